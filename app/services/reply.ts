@@ -1,0 +1,43 @@
+/** The envelope of every reply of the backend. `code` 0 means success. */
+export interface ApiResponse<T = unknown> {
+  code?: number | string
+  msg?: string
+  message?: string
+  error?: string
+  data?: T
+  status?: number
+  success?: boolean
+  result?: unknown
+}
+
+/** One page of a list, asked for with `pageNo` (from 1) and `pageSize`. */
+export interface PageResult<T> {
+  list: T[]
+  total: number
+}
+
+export interface PageQuery {
+  pageNo: number
+  pageSize: number
+}
+
+/** What `request` fails with when the backend refuses: its `message` may be shown to the user. */
+export interface RequestFailure {
+  statusCode: number
+  code?: number | string
+  message: string
+  data?: unknown
+}
+
+/** The only test of success: the client answers some refusals with an empty record. */
+export function succeeded<T>(reply: ApiResponse<T> | null | undefined): reply is ApiResponse<T> & { code: 0 } {
+  return reply?.code === 0
+}
+
+/** The text of a refusal or failure that may be shown, else the page's own text. */
+export function messageOf(failure: unknown, fallback: string): string {
+  const record = (failure ?? {}) as { message?: unknown; msg?: unknown }
+  if (typeof record.message === 'string' && record.message.trim()) return record.message
+  if (typeof record.msg === 'string' && record.msg.trim()) return record.msg
+  return fallback
+}
