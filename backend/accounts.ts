@@ -1,0 +1,27 @@
+import type { UserInfo } from '../app/data/user'
+import { defineTable } from './store'
+
+/** Sample users: one with a bit of everything, one with very many spaces, one who was invited by the first. */
+export const XIAOLIN = 1
+export const COLLECTOR = 2
+export const FRIEND = 3
+
+export const ACCOUNTS = defineTable<UserInfo>('accounts', () => [
+  { ...newAccount('13800000001'), id: XIAOLIN, nickname: '小林', avatar: '/static/sample/avatar-1.png', signature: '和毛孩子们一起慢慢生活' },
+  { ...newAccount('13800000002'), id: COLLECTOR, nickname: '阿满', avatar: '/static/sample/avatar-2.png', signature: '家里只剩阳台没有鱼缸了' },
+  { ...newAccount('13800000003'), id: FRIEND, nickname: '周周', avatar: '/static/sample/avatar-3.png' },
+])
+
+export const newAccount = (mobile: string) => ({
+  identityId: `T${mobile.slice(-8)}`,
+  nickname: `用户${mobile.slice(-4)}`,
+  avatar: '',
+  mobile,
+  sex: 0,
+  signature: '',
+  point: 0,
+  experience: 0,
+  postCount: 0,
+  fansCount: 0,
+  followingCount: 0,
+})

@@ -1,0 +1,92 @@
+import { EventEmitter } from 'node:events'
+import multipart from '@fastify/multipart'
+import websocket from '@fastify/websocket'
+import Fastify, { type FastifyRequest } from 'fastify'
+import type { UserInfo } from '../app/data/user'
+import { type Area, type Events, Input, Refusal, refuse } from './area'
+import { sessionsOf, tokenOf } from './sessions'
+import { Store } from './store'
+
+/** Every area of the backend. A new one is a file of its own and a line here. */
+const areas: Area[] = []
+
+declare module 'fastify' {
+  interface FastifyRequest {
+    /** The signed-in user; reading it without one refuses the call. */
+    user: UserInfo
+    input: Input
+  }
+  interface FastifyContextConfig {
+    open?: boolean
+  }
+}
+
+export interface ServerOptions {
+  dataDir: string
+  /** Adds the switchboard for tests. */
+  control?: boolean
+}
+
+export async function buildServer({ dataDir }: ServerOptions) {
+  const store = new Store(dataDir)
+  const bus = new EventEmitter<Events>()
+  const sessions = sessionsOf(store)
+
+  const site = Fastify({
+    routerOptions: { ignoreDuplicateSlashes: true },
+    // A browser cannot send a GET with a body: the app sends it as POST and names the method it means.
+    rewriteUrl(request) {
+      if (request.method === 'POST' && request.headers['x-http-method-override'] === 'GET') request.method = 'GET'
+      return request.url!
+    },
+  })
+  site.addHttpMethod('GET', { hasBody: true, overrideExisting: true })
+
+  const parseJson = site.getDefaultJsonParser('error', 'ignore')
+  site.removeContentTypeParser('application/json')
+  site.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) => {
+    if (text.length) parseJson(request, text as string, done)
+    else done(null, {})
+  })
+
+  site.decorateRequest('user', {
+    getter(this: FastifyRequest) {
+      return sessions.userOf(tokenOf(this)) ?? refuse(401, '账号未登录')
+    },
+  })
+  site.decorateRequest('input', {
+    getter(this: FastifyRequest) {
+      return new Input({ ...given(this.query), ...(this.body as object), ...(this.params as object) })
+    },
+  })
+
+  site.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
+    if (error instanceof Refusal) return reply.code(200).send({ code: error.code, msg: error.message, data: null })
+    const status = error.statusCode ?? 500
+    if (status >= 500) console.error(request.method, request.url.split('?')[0], error)
+    return reply.code(status).send({ code: status, msg: status < 500 ? '请求参数不正确' : '系统异常', data: null })
+  })
+
+  site.addHook('onClose', () => store.close())
+  // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
+  site.addHook('onSend', () => store.saved())
+
+  await site.register(multipart, { limits: { fileSize: 200 * 1024 * 1024, files: 1 } })
+  await site.register(websocket)
+  await site.register(
+    async (api) => {
+      api.addHook('preHandler', async (request) => {
+        if (!request.routeOptions.config.open && !request.is404) void request.user
+      })
+      api.setNotFoundHandler(() => refuse(404, '该功能暂未开放'))
+      for (const area of areas) area({ api, site, store, bus, dataDir })
+    },
+    { prefix: '/api' },
+  )
+  return site
+}
+
+/** Query values that mean "not given" are left out. */
+function given(query: unknown) {
+  return Object.fromEntries(Object.entries(query as object).filter(([, value]) => !['', 'null', 'undefined'].includes(value)))
+}
