@@ -1,0 +1,153 @@
+/** A picture as SVG markup; one unit is one pixel of the file it becomes. */
+export interface Picture {
+  width: number
+  height: number
+  art: string
+}
+
+export const picture = (width: number, height: number, ...layers: string[]): Picture => ({
+  width,
+  height,
+  art: layers.join('')
+})
+
+export const over = (below: Picture, ...layers: string[]): Picture =>
+  picture(below.width, below.height, below.art, ...layers)
+
+/** Scales a picture until it covers the new size and cuts off what hangs over. `focus` is the side to keep. */
+export function crop(whole: Picture, width: number, height: number, focus: 'xMin' | 'xMid' | 'xMax' = 'xMid') {
+  return picture(
+    width,
+    height,
+    `<svg width="${width}" height="${height}" viewBox="0 0 ${whole.width} ${whole.height}" preserveAspectRatio="${focus}YMid slice">${whole.art}</svg>`
+  )
+}
+
+/** A picture laid into another one, `width` wide, with its top left corner at x, y. */
+export function inset({ width: w, height: h, art }: Picture, x: number, y: number, width: number) {
+  return `<svg x="${x}" y="${y}" width="${width}" height="${(width * h) / w}" viewBox="0 0 ${w} ${h}">${art}</svg>`
+}
+
+interface Pose {
+  flip?: boolean
+  turn?: number
+}
+
+/** One figure of the emoji set, centred on x, y. The renderer fills in the drawing. */
+export function figure(name: string, x: number, y: number, size: number, { flip, turn = 0 }: Pose = {}) {
+  const half = size / 2
+  return `<image href="emoji:${name}" width="${size}" height="${size}" transform="translate(${x} ${y}) rotate(${turn}) scale(${flip ? -1 : 1} 1) translate(${-half} ${-half})"/>`
+}
+
+export const shade = (x: number, y: number, rx: number, ry = rx / 5, strength = 1) =>
+  `<ellipse cx="${x}" cy="${y}" rx="${rx}" ry="${ry}" fill="url(#shade)" opacity="${strength}"/>`
+
+/** A figure with its feet on the ground at `y`. */
+export const standing = (name: string, x: number, y: number, size: number, pose?: Pose) =>
+  shade(x, y - size * 0.01, size * 0.46, size * 0.085) + figure(name, x, y - size * 0.46, size, pose)
+
+/** A figure that swims or flies; its shadow falls softly below it. */
+export const floating = (name: string, x: number, y: number, size: number, pose?: Pose) =>
+  shade(x + size * 0.03, y + size * 0.16, size * 0.5, size * 0.42, 0.7) + figure(name, x, y, size, pose)
+
+/** An icon of the line set in one colour, with its top left corner at x, y. */
+export const icon = (name: string, colour: string, size: number, x = 0, y = 0) =>
+  `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="0 0 24 24" color="${colour}"><use href="icon:${name}"/></svg>`
+
+export const rect = (x: number, y: number, width: number, height: number, fill: string, radius = 0, more = '') =>
+  `<rect x="${x}" y="${y}" width="${width}" height="${height}" rx="${radius}" fill="${fill}" ${more}/>`
+
+export const disc = (x: number, y: number, radius: number, fill: string, more = '') =>
+  `<circle cx="${x}" cy="${y}" r="${radius}" fill="${fill}" ${more}/>`
+
+export const oval = (x: number, y: number, rx: number, ry: number, fill: string, more = '') =>
+  `<ellipse cx="${x}" cy="${y}" rx="${rx}" ry="${ry}" fill="${fill}" ${more}/>`
+
+export const shape = (d: string, fill: string, more = '') => `<path d="${d}" fill="${fill}" ${more}/>`
+
+export const stroke = (d: string, colour: string, width: number, more = '') =>
+  `<path d="${d}" fill="none" stroke="${colour}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round" ${more}/>`
+
+export const group = (attributes: string, ...layers: string[]) => `<g ${attributes}>${layers.join('')}</g>`
+
+/** A long pointed leaf that grows from x, y and leans sideways. */
+export function blade(x: number, y: number, height: number, lean: number, fill: string, width = height * 0.13) {
+  const tip = `${x + lean} ${y - height}`
+  return shape(
+    `M${x - width * 0.3} ${y}C${x - width} ${y - height * 0.35} ${x - width * 0.7 + lean * 0.5} ${y - height * 0.75} ${tip}` +
+      `C${x + width * 0.9 + lean * 0.6} ${y - height * 0.7} ${x + width} ${y - height * 0.3} ${x + width * 0.3} ${y}Z`,
+    fill
+  )
+}
+
+/** A fan of blades from one root. */
+export const tuft = (x: number, y: number, height: number, fills = ['url(#leaf)', 'url(#deepleaf)', 'url(#freshleaf)']) =>
+  [-0.5, 0.42, -0.22, 0.2, 0]
+    .map((lean, i) => blade(x + lean * height * 0.3, y, height * (1 - Math.abs(lean) * 0.8), lean * height, fills[i % fills.length]!))
+    .join('')
+
+/** `count` things spread by chance, but in the same way at every build. */
+export function scatter(count: number, seed: number, draw: (random: () => number, index: number) => string) {
+  let state = seed
+  const random = () => (state = (state * 16807) % 2147483647) / 2147483647
+  random()
+  return Array.from({ length: count }, (_, i) => draw(random, i)).join('')
+}
+
+const down = (id: string, ...colours: string[]) => gradient(id, 'x2="0" y2="1"', colours)
+const across = (id: string, ...colours: string[]) => gradient(id, 'x2="1" y2=".35"', colours)
+
+function gradient(id: string, direction: string, colours: string[]) {
+  const stops = colours.map((colour, i) => `<stop offset="${i / (colours.length - 1)}" stop-color="${colour}"/>`)
+  return `<linearGradient id="${id}" x1="0" y1="0" ${direction}>${stops.join('')}</linearGradient>`
+}
+
+const glow = (id: string, colour: string, strength: number) =>
+  `<radialGradient id="${id}"><stop stop-color="${colour}" stop-opacity="${strength}"/><stop offset="1" stop-color="${colour}" stop-opacity="0"/></radialGradient>`
+
+/** The colours that pictures share, to be used as `url(#name)`. */
+export const palette = [
+  down('water', '#8fded6', '#3fa9ab', '#24808a'),
+  down('deepwater', '#5fc3c4', '#2b8f9b', '#1b6377'),
+  down('sand', '#ecdcb2', '#cbb37c'),
+  down('gravel', '#d9cdb8', '#a89b86'),
+  down('soil', '#8a6446', '#5b3f2c'),
+  down('terra', '#fff3d6', '#f3dfb0', '#dcc48e'),
+  down('bark', '#b98556', '#7c5032'),
+  down('leaf', '#5cc06c', '#2f8c4c'),
+  down('deepleaf', '#3fa35c', '#1f6e43'),
+  down('freshleaf', '#a2e08a', '#52b25c'),
+  down('redleaf', '#f39a86', '#b8485a'),
+  down('stone', '#a9b4b5', '#6f7d80'),
+  down('palestone', '#cdd5d3', '#97a4a3'),
+  down('wood', '#c08a5c', '#8a5a38'),
+  across('palewood', '#f0d2a8', '#d6a974'),
+  down('mist', '#ddf1de', '#eff8ec', '#f6fbf4', '#e6f5e4'),
+  down('rope', '#ecd2a8', '#cda877'),
+  down('cushion', '#ffc9a3', '#f08f74'),
+  down('sofa', '#9fd6c4', '#5ea793'),
+  down('sofaseat', '#b9e4d5', '#7cc0ad'),
+  down('bedding', '#f6e2b8', '#dcb980'),
+  down('sky', '#bfe8f7', '#e6f7ee'),
+  down('dusk', '#ffd9b8', '#ffeedd'),
+  down('hill', '#a5dda0', '#6fc07a'),
+  down('farhill', '#cdeecb', '#a7dcae'),
+  down('grass', '#8fd384', '#4ea55c'),
+  down('wall', '#f6efe2', '#ecdfc9'),
+  down('mintwall', '#e8f5e6', '#cfe8d2'),
+  down('floor', '#e3bf92', '#c99b69'),
+  down('pot', '#f0a176', '#cf7048'),
+  down('whitepot', '#ffffff', '#d9e3e0'),
+  down('brand', '#63c56b', '#24703a'),
+  down('paper', '#ffffff', '#dcebdd'),
+  across('shell', '#ffffff', '#dfe6ea', '#c3ced6'),
+  across('dark', '#5b6b7c', '#2b3746'),
+  across('steel', '#c9d3da', '#8d9aa6'),
+  down('ember', '#ffb066', '#f2603c'),
+  down('beam', '#ffffff66', '#ffffff00'),
+  down('warmbeam', '#ffe9a888', '#ffe9a800'),
+  down('glass', '#ffffff55', '#bfe9ee33'),
+  glow('shade', '#12352a', 0.34),
+  glow('sun', '#fff6cf', 0.95),
+  glow('spark', '#ffffff', 0.9)
+].join('')

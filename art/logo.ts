@@ -1,0 +1,56 @@
+import { disc, figure, group, oval, picture, rect, shade, shape, stroke } from './draw'
+
+/** A paw whose pad is a pair of leaves, drawn on a field of 200 by 200. */
+const paw = (fill: string) =>
+  oval(52, 88, 17, 23, fill, 'transform="rotate(-24 52 88)"') +
+  oval(82, 58, 18, 25, fill, 'transform="rotate(-7 82 58)"') +
+  oval(118, 58, 18, 25, fill, 'transform="rotate(7 118 58)"') +
+  oval(148, 88, 17, 23, fill, 'transform="rotate(24 148 88)"') +
+  shape('M97 164C58 158 44 136 52 108C80 102 98 116 97 164Z', fill) +
+  shape('M103 164C142 158 156 136 148 108C120 102 102 116 103 164Z', fill)
+
+/** The mark fills the square; `room` is the share of the side that the paw takes. */
+const mark = (size: number, radius: number, room: number) =>
+  picture(
+    size,
+    size,
+    rect(0, 0, size, size, 'url(#brand)', radius),
+    group(`transform="scale(${size / 200})"`, disc(56, 26, 120, 'url(#spark)', 'opacity=".35"')),
+    group(
+      `transform="translate(${(size * (1 - room)) / 2} ${(size * (1 - room)) / 2}) scale(${(size * room) / 200})"`,
+      group('transform="translate(0 7)" opacity=".22"', paw('#0d3a1d')),
+      paw('url(#paper)')
+    )
+  )
+
+export const appIcon = (size: number) => mark(size, size * 0.225, 0.92)
+/** Launchers cut their own shape out of these, so nothing that matters lies near the edge. */
+export const fullBleedIcon = (size: number) => mark(size, 0, 0.74)
+
+/** The name, drawn as strokes so that no font is needed; 560 by 150. */
+export const wordmark = (colour: string) =>
+  stroke(
+    'M16 22H104M60 22V130' +
+      'M112 96H172A31 31 0 1 0 162 120' +
+      'M244 78C236 66 200 64 200 82C200 102 246 92 246 112C246 134 206 134 196 118' +
+      'M316 78C308 66 272 64 272 82C272 102 318 92 318 112C318 134 278 134 268 118' +
+      'M348 68V130' +
+      'M376 68L402 130L428 68',
+    colour,
+    18
+  ) +
+  disc(482, 99, 31, 'none', `stroke="${colour}" stroke-width="18"`) +
+  shape('M348 46C330 40 330 20 350 12C366 22 366 40 348 46Z', '#8ed07a')
+
+/** Friends looking over the name: the head of the sign-in page. */
+export const welcome = picture(
+  720,
+  440,
+  shade(360, 262, 300, 24),
+  figure('parrot', 108, 150, 130, { flip: true }),
+  figure('rabbit-face', 214, 186, 150),
+  figure('dog-face', 484, 184, 156),
+  figure('cat-face', 350, 156, 200),
+  figure('potted-plant', 612, 178, 150),
+  group('transform="translate(96 284)"', wordmark('#3d9a4a'))
+)

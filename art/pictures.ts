@@ -1,0 +1,305 @@
+import * as device from './devices'
+import { crop, disc, figure, group, icon, inset, oval, over, picture, rect, shade, shape, standing, floating, stroke, type Picture } from './draw'
+import { appIcon, fullBleedIcon, welcome } from './logo'
+import { balcony } from './scenes/balcony'
+import { meadow, pond, quietMorning } from './scenes/garden'
+import { birdCage, cage, catCorner, livingRoom } from './scenes/room'
+import { plantedTank, tank } from './scenes/tank'
+import { terrarium } from './scenes/terrarium'
+
+const BRAND = '#51b459'
+const IDLE = '#94a3b8'
+
+/** One figure with nothing behind it. */
+const cutout = (name: string, size = 480) => picture(size, size, figure(name, size / 2, size / 2, size))
+
+/** A line icon for buttons and tabs. */
+const line = (name: string, colour = BRAND, size = 96) => picture(size, size, icon(name, colour, size))
+
+/** A figure on a soft round light, filling a square: it can be cut to a circle. */
+const portrait = (name: string, ground: string, size = 360) =>
+  picture(
+    size,
+    size,
+    rect(0, 0, size, size, ground),
+    disc(size / 2, size * 0.4, size * 0.52, 'url(#spark)', 'opacity=".6"'),
+    shade(size / 2, size * 0.84, size * 0.34),
+    figure(name, size / 2, size * 0.52, Math.round(size * 0.7))
+  )
+
+/** A thing for sale on a light table. */
+const offer = (thing: Picture | string, ground = '#e8f4e6') =>
+  picture(
+    600,
+    600,
+    rect(0, 0, 600, 600, ground),
+    disc(300, 250, 270, 'url(#spark)'),
+    rect(0, 470, 600, 130, '#ffffff66'),
+    shade(300, 494, 190, 24),
+    typeof thing === 'string' ? figure(thing, 300, 310, 370) : inset(thing, 100, 104, 400)
+  )
+
+/** Drawings for empty pages stand on a tint that suits light and dark. */
+const empty = (...layers: string[]) =>
+  picture(
+    600,
+    440,
+    group('opacity=".16"', shape('M90 250C50 120 190 40 310 60S560 120 540 260S420 390 300 390S120 370 90 250Z', BRAND)),
+    group('opacity=".5"', disc(96, 110, 9, '#ffd65c'), disc(520, 84, 12, '#8ed07a'), disc(556, 300, 7, '#7fd0e6'), disc(60, 300, 6, '#ffb3c8')),
+    ...layers
+  )
+
+const openBox = (x: number, y: number, peeking: string) =>
+  shade(x, y + 150, 170, 20) +
+  shape(`M${x - 120} ${y}L${x + 120} ${y}L${x + 104} ${y + 40}H${x - 104}Z`, '#8a5a38') +
+  figure(peeking, x, y - 26, 170) +
+  shape(`M${x - 120} ${y}H${x + 120}L${x + 112} ${y + 140}Q${x + 110} ${y + 152} ${x + 98} ${y + 152}H${x - 98}Q${x - 110} ${y + 152} ${x - 112} ${y + 140}Z`, 'url(#palewood)') +
+  shape(`M${x - 120} ${y}L${x - 180} ${y + 44}L${x - 64} ${y + 52}L${x - 30} ${y}Z`, '#e2b681') +
+  shape(`M${x + 120} ${y}L${x + 180} ${y + 44}L${x + 64} ${y + 52}L${x + 30} ${y}Z`, '#e2b681') +
+  rect(x - 24, y + 100, 48, 30, '#ffffff77', 8)
+
+const person = () =>
+  picture(
+    240,
+    240,
+    rect(0, 0, 240, 240, '#dfeee0'),
+    disc(120, 96, 44, '#a9c9ae'),
+    shape('M32 240C32 180 70 156 120 156S208 180 208 240Z', '#a9c9ae')
+  )
+
+const home = picture(
+  480,
+  480,
+  figure('house-with-garden', 240, 220, 420),
+  standing('dog', 330, 460, 150),
+  standing('cat', 150, 464, 150, { flip: true })
+)
+
+const startScreen = (width: number, height: number) => {
+  const whole = over(quietMorning, inset(appIcon(200), 290, 640, 200))
+  return crop(whole, width, height)
+}
+
+/** Paw prints that step across, for "being made". */
+const walking = Array.from({ length: 24 }, (_, frame) =>
+  picture(
+    160,
+    160,
+    rect(0, 0, 160, 160, '#e4f4e6'),
+    figure('cat', 80, 76 - Math.round(Math.abs(Math.sin((frame / 12) * Math.PI)) * 8), 96),
+    ...[0, 1, 2].map((i) => disc(56 + i * 24, 138, 5 + 2.5 * Math.max(0, Math.sin(((frame - i * 4) / 24) * 2 * Math.PI)), BRAND))
+  )
+)
+
+/** Every picture that the app ships: its path under `public/static/` and what it shows. */
+export const pictures: Record<string, Picture | Picture[]> = {
+  // The app itself
+  'app/icon-192.png': appIcon(192),
+  'app/icon-512.png': appIcon(512),
+  'app/icon-maskable-512.png': fullBleedIcon(512),
+  'app/apple-touch-icon.png': fullBleedIcon(180),
+  'app/favicon.svg': appIcon(64),
+  'app/favicon.png': appIcon(48),
+  'logo.png': appIcon(288),
+  'bg/app480x720.png': startScreen(480, 720),
+  'bg/app720x1242.png': startScreen(720, 1242),
+  'bg/app1080x1882.png': startScreen(1080, 1882),
+  'openimg/8.png': crop(pond, 780, 1690),
+  'tabbar-icons/home.png': line('home-5-line', IDLE),
+  'tabbar-icons/home-active.png': line('home-5-fill'),
+  'tabbar-icons/profile.png': line('user-3-line', IDLE),
+  'tabbar-icons/profile-active.png': line('user-3-fill'),
+
+  // Sign-in
+  'login/beijin.png': quietMorning,
+  'login/logo.png': appIcon(192),
+  'login/top.png': welcome,
+  'login/ip.png': home,
+
+  // Home
+  'index/hometop.png': home,
+  'index/Magnifier.png': line('book-open-line'),
+  'index/Picture.png': line('image-line'),
+  'index/ai.png': line('magic-line'),
+  'index/u.png': empty(inset(device.smartTank, 190, 90, 240), figure('electric-plug', 130, 250, 110, { turn: -30 })),
+
+  // People and pets without a picture of their own
+  'user.png': person(),
+  'default-avatar.png': person(),
+  'default.png': picture(480, 480, rect(0, 0, 480, 480, '#e4efe4'), icon('image-line', '#a9c9ae', 160, 160, 160)),
+  'cat/1.png': portrait('cat-face', '#ffe3c2'),
+  'cat/1.jpg': portrait('cat-face', '#ffe3c2'),
+  'cat/2.png': over(livingRoom, standing('cat', 640, 640, 250)),
+  'cat/3.png': portrait('dog-face', '#d8ecf7'),
+  'cat/4.png': portrait('rabbit-face', '#fbdce6'),
+  'cat/5.png': portrait('hamster', '#fff0bf'),
+  'cat/6.png': portrait('parrot', '#d9f2dc'),
+  'cat/bumu.png': cutout('cat', 240),
+  'cat/buou.png': cutout('grinning-cat-with-smiling-eyes', 240),
+  'cat/cat2.png': cutout('black-cat', 240),
+
+  // Covers and backgrounds
+  'banner/1.jpg': over(meadow, standing('dog', 560, 640, 240), standing('rabbit', 800, 636, 160, { flip: true }), figure('balloon', 960, 330, 150), figure('balloon', 1040, 260, 130, { turn: 12 })),
+  'bg/17740657128557952.jpg': meadow,
+
+  // Nothing here yet
+  'empty/01.png': empty(figure('cloud', 320, 130, 220), figure('electric-plug', 420, 290, 130, { turn: 50 }), standing('cat', 230, 380, 220)),
+  'empty/04.png': empty(shade(300, 370, 170, 20), figure('shopping-bags', 330, 250, 250), standing('hamster', 170, 384, 130)),
+  'empty/05.png': empty(figure('house-with-garden', 290, 240, 270), figure('round-pushpin', 440, 150, 130)),
+  'empty/07.png': empty(openBox(300, 210, 'cat-face')),
+  'empty/08.png': empty(shade(300, 370, 190, 20), figure('package', 330, 250, 250), standing('dog', 170, 390, 180)),
+  'empty/empty.png': empty(shade(300, 370, 160, 20), figure('wrapped-gift', 300, 250, 240), figure('sparkles', 450, 120, 90)),
+  'empty/camera-off-line.svg': line('camera-off-line', '#ffffff', 48),
+
+  // Devices and goods without a picture of their own
+  'shebei/yugang.png': device.smartTank,
+  'shebei/msp.png': offer(device.litterBox),
+  'device/device-default.png': device.sensor,
+  'product/1.png': offer('shopping-bags'),
+  'lvluo/1.jpg': offer('potted-plant'),
+
+  // Pet and device pages
+  'pet/img.png': line('image-line'),
+  'pet/can.png': line('camera-line'),
+  'pet/del.png': line('delete-bin-line', '#ef4444'),
+  'pet/ld1.png': line('sun-line', IDLE),
+  'pet/ld2.png': line('sun-fill', IDLE),
+  'pet/jrkj.png': cutout('house', 144),
+  'pet/czgj.png': cutout('seedling', 144),
+  'pet/hyxc.png': cutout('framed-picture', 144),
+  'pet/ycbd.png': cutout('open-book', 144),
+  'load.gif': walking,
+  'video/bofang.png': picture(160, 160, disc(80, 80, 78, '#10231a77'), icon('play-fill', '#ffffff', 88, 40, 36)),
+
+  // Icons to choose from
+  'icon/shop.png': line('store-2-line'),
+  'icon/profile.png': line('user-3-line'),
+  'icon/search.png': line('search-line'),
+  'icon/search-black.png': line('search-line', '#1f2937'),
+  'icon/device.png': line('device-line'),
+  'icon/notification.png': line('notification-3-line'),
+  'icon/home.png': line('home-5-line'),
+  'top/shop.png': cutout('shopping-cart', 144),
+  'top/pet.png': cutout('paw-prints', 144),
+  'top/reminder.png': cutout('alarm-clock', 144),
+  'top/plant-knowledge.png': cutout('herb', 144),
+  'yuan/intimacy.png': cutout('two-hearts', 144),
+  'yuan/mood.png': cutout('smiling-face-with-smiling-eyes', 144),
+  'yuan/appetite.png': cutout('fork-and-knife-with-plate', 144),
+
+  // What the local backend shows: spaces
+  'sample/cover/tank.jpg': tank,
+  'sample/cover/planted-tank.jpg': plantedTank,
+  'sample/cover/terrarium.jpg': terrarium,
+  'sample/cover/cage.jpg': cage,
+  'sample/cover/bird-cage.jpg': birdCage,
+  'sample/cover/balcony.jpg': balcony,
+  'sample/cover/cat-corner.jpg': catCorner,
+  'sample/cover/living-room.jpg': livingRoom,
+  'sample/cover/garden.jpg': meadow,
+
+  // Animals and plants, cut out
+  ...cutouts('pet', {
+    cat: 'cat',
+    'black-cat': 'black-cat',
+    dog: 'dog',
+    poodle: 'poodle',
+    rabbit: 'rabbit',
+    hamster: 'hamster',
+    hedgehog: 'hedgehog',
+    parrot: 'parrot',
+    chick: 'front-facing-baby-chick',
+    angelfish: 'tropical-fish',
+    pufferfish: 'blowfish',
+    'blue-fish': 'fish',
+    shrimp: 'shrimp',
+    snail: 'snail',
+    turtle: 'turtle',
+    lizard: 'lizard',
+    snake: 'snake',
+    frog: 'frog'
+  }),
+  ...cutouts('plant', {
+    'money-tree': 'potted-plant',
+    cactus: 'cactus',
+    sunflower: 'sunflower',
+    tulip: 'tulip',
+    rose: 'rose',
+    hibiscus: 'hibiscus',
+    hyacinth: 'hyacinth',
+    lotus: 'lotus',
+    clover: 'four-leaf-clover',
+    herb: 'herb',
+    seedling: 'seedling'
+  }),
+
+  // People
+  'sample/person/woman.png': portrait('woman', '#ffe9c9', 240),
+  'sample/person/man.png': portrait('man', '#d8ecf7', 240),
+  'sample/person/girl.png': portrait('girl', '#fbdce6', 240),
+  'sample/person/boy.png': portrait('boy', '#d9f2dc', 240),
+  'sample/person/woman-red-hair.png': portrait('woman-red-hair', '#d8f1ee', 240),
+  'sample/person/woman-curly-hair.png': portrait('woman-curly-hair', '#e7e1f7', 240),
+  'sample/person/man-beard.png': portrait('man-beard', '#ffe3c2', 240),
+  'sample/person/old-woman.png': portrait('old-woman', '#e4f4e6', 240),
+  'sample/person/old-man.png': portrait('old-man', '#fff0bf', 240),
+  'sample/person/gardener.png': portrait('farmer', '#e4f4e6', 240),
+  'sample/person/vet.png': portrait('health-worker', '#d8ecf7', 240),
+
+  // Devices
+  'sample/device/tank.png': device.smartTank,
+  'sample/device/light.png': device.light,
+  'sample/device/pump.png': device.pump,
+  'sample/device/filter.png': device.filter,
+  'sample/device/feeder.png': device.feeder,
+  'sample/device/heater.png': device.heater,
+  'sample/device/sensor.png': device.sensor,
+  'sample/device/wavemaker.png': device.wavemaker,
+  'sample/device/camera.png': device.camera,
+  'sample/device/litter-box.png': device.litterBox,
+  'sample/device/fountain.png': device.fountain,
+  'sample/device/socket.png': device.socket,
+
+  // Photos for albums, posts and the growth record
+  'sample/photo/cat-on-the-sofa.jpg': crop(over(livingRoom, standing('cat', 330, 500, 260)), 900, 900, 'xMin'),
+  'sample/photo/cat-playing.jpg': crop(over(catCorner, standing('black-cat', 470, 610, 260, { flip: true })), 900, 675),
+  'sample/photo/cat-on-the-tower.jpg': crop(over(catCorner, standing('cat', 868, 236, 200)), 900, 900, 'xMax'),
+  'sample/photo/dog-in-the-park.jpg': crop(over(meadow, standing('dog', 640, 640, 320), figure('tennis', 380, 610, 70)), 900, 675),
+  'sample/photo/dogs-meeting.jpg': crop(over(meadow, standing('dog', 500, 640, 290), standing('poodle', 800, 640, 260)), 900, 675),
+  'sample/photo/rabbit-in-the-garden.jpg': crop(over(meadow, standing('rabbit', 620, 640, 280), figure('carrot', 420, 600, 100)), 900, 900),
+  'sample/photo/hamster-at-home.jpg': crop(over(cage, standing('hamster', 620, 620, 220)), 900, 675),
+  'sample/photo/parrot-on-the-perch.jpg': crop(over(birdCage, figure('parrot', 600, 216, 240)), 900, 900),
+  'sample/photo/fish-in-the-morning.jpg': crop(over(tank, floating('tropical-fish', 560, 380, 250), floating('blowfish', 860, 210, 140)), 900, 675),
+  'sample/photo/fish-and-shrimp.jpg': crop(over(plantedTank, floating('fish', 560, 260, 200), floating('shrimp', 800, 560, 120)), 900, 675),
+  'sample/photo/lizard-basking.jpg': crop(over(terrarium, floating('lizard', 850, 500, 220, { turn: 60 })), 900, 675, 'xMax'),
+  'sample/photo/turtle-on-the-stone.jpg': crop(over(terrarium, standing('turtle', 860, 570, 230)), 900, 900, 'xMax'),
+  'sample/photo/balcony-in-bloom.jpg': crop(over(balcony, figure('sunflower', 600, 480, 240), figure('rose', 720, 510, 170)), 900, 675),
+
+  // Goods
+  'sample/product/cat-food.jpg': offer('canned-food', '#ffe9d6'),
+  'sample/product/dog-treats.jpg': offer('bone', '#fff0cf'),
+  'sample/product/yarn-ball.jpg': offer('yarn', '#dfeefa'),
+  'sample/product/bowl.jpg': offer('bowl-with-spoon', '#e0f0fb'),
+  'sample/product/shampoo.jpg': offer('lotion-bottle', '#fbe4ea'),
+  'sample/product/plush-toy.jpg': offer('teddy-bear', '#fdebd8'),
+  'sample/product/potted-plant.jpg': offer('potted-plant'),
+  'sample/product/cactus.jpg': offer('cactus', '#fff0cf'),
+  'sample/product/coral.jpg': offer('coral', '#dff3f5'),
+  'sample/product/travel-bag.jpg': offer('backpack', '#fbe4ea'),
+  'sample/product/feeder.jpg': offer(device.feeder),
+  'sample/product/light.jpg': offer(device.light, '#fff3d4'),
+  'sample/product/filter.jpg': offer(device.filter, '#dff3f5'),
+  'sample/product/litter-box.jpg': offer(device.litterBox, '#e9ecf8'),
+  'sample/product/fountain.jpg': offer(device.fountain, '#e0f0fb'),
+  'sample/product/smart-tank.jpg': offer(device.smartTank, '#dff3f5'),
+
+  // Adverts and activities
+  'sample/advert/spring.jpg': crop(pond, 1080, 2340),
+  'sample/activity/plant-swap.jpg': over(balcony, standing('potted-plant', 600, 650, 250)),
+  'sample/activity/adoption-day.jpg': over(meadow, standing('cat', 520, 640, 220, { flip: true }), standing('dog', 740, 644, 250), figure('red-heart', 640, 350, 90)),
+  'sample/activity/aquarium-evening.jpg': over(plantedTank, floating('tropical-fish', 480, 250, 180), floating('jellyfish', 760, 230, 170))
+}
+
+function cutouts(folder: string, names: Record<string, string>) {
+  return Object.fromEntries(Object.entries(names).map(([name, emoji]) => [`sample/${folder}/${name}.png`, cutout(emoji)]))
+}

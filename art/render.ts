@@ -1,0 +1,55 @@
+import emojiSet from '@iconify-json/fluent-emoji/icons.json'
+import iconSet from '@iconify-json/ri/icons.json'
+import sharp from 'sharp'
+import { palette, type Picture } from './draw'
+
+const emojis: Record<string, { body: string }> = emojiSet.icons
+const icons: Record<string, { body: string }> = iconSet.icons
+
+const svg = (width: number, height: number, viewBox: string, body: string) =>
+  Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${viewBox}">${body}</svg>`)
+
+function bodyOf(set: typeof emojis, name: string) {
+  const found = set[name]
+  if (!found) throw new Error(`no drawing named "${name}" in the icon sets`)
+  return found.body
+}
+
+// The figures are full of blur filters, whose cost grows with the whole canvas: each is drawn alone, once for each size.
+const drawn = new Map<string, Promise<string>>()
+
+function emojiAsImage(name: string, size: number) {
+  const key = `${name} ${size}`
+  let image = drawn.get(key)
+  if (!image) {
+    image = sharp(svg(size, size, '0 0 32 32', bodyOf(emojis, name)))
+      .png({ compressionLevel: 1 })
+      .toBuffer()
+      .then((png) => `data:image/png;base64,${png.toString('base64')}`)
+    drawn.set(key, image)
+  }
+  return image
+}
+
+async function complete({ width, height, art }: Picture) {
+  const figures = new Map<string, string>()
+  for (const [whole, name, size] of art.matchAll(/href="emoji:([\w-]+)" width="([\d.]+)"/g))
+    figures.set(whole, `href="${await emojiAsImage(name!, Math.ceil(Number(size)))}" width="${size}"`)
+  const body = art
+    .replace(/href="emoji:[\w-]+" width="[\d.]+"/g, (whole) => figures.get(whole)!)
+    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => bodyOf(icons, name))
+  return svg(width, height, `0 0 ${width} ${height}`, `<defs>${palette}</defs>${body}`)
+}
+
+/** Renders a picture in the format that the file's ending names. */
+export async function render(file: string, subject: Picture | Picture[]) {
+  if (Array.isArray(subject)) {
+    const frames = await Promise.all(subject.map(complete))
+    return sharp(frames, { join: { animated: true } }).gif({ delay: 60, loop: 0, colours: 64 }).toBuffer()
+  }
+  const source = await complete(subject)
+  if (file.endsWith('.svg')) return source
+  const image = sharp(source, { unlimited: true })
+  if (file.endsWith('.jpg')) return image.flatten({ background: '#fff' }).jpeg({ quality: 84, mozjpeg: true }).toBuffer()
+  return image.png({ palette: true, quality: 92, effort: 7, dither: 0.6 }).toBuffer()
+}
