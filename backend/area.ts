@@ -14,7 +14,7 @@ export interface Backend {
   dataDir: string
 }
 
-export type Area = (backend: Backend) => void
+export type Area = (backend: Backend) => void | Promise<void>
 
 /** What areas tell each other. Listeners run at once, and a refusal thrown by one reaches the caller. */
 export interface Events {

@@ -1,14 +1,26 @@
 import { EventEmitter } from 'node:events'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
-import Fastify, { type FastifyRequest } from 'fastify'
+import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { UserInfo } from '../app/data/user'
+import { accounts } from './accounts'
+import { adverts } from './adverts'
+import { agreements } from './agreements'
 import { type Area, type Events, Input, Refusal, refuse } from './area'
+import { chat } from './chat'
+import { addSwitchboard } from './control'
+import { dictionaries } from './dictionaries'
+import { files } from './files'
+import { notices } from './notices'
+import { push } from './push'
 import { sessionsOf, tokenOf } from './sessions'
+import { signIn } from './sign-in'
+import { builtApp } from './site'
 import { Store } from './store'
+import { usage } from './usage'
 
 /** Every area of the backend. A new one is a file of its own and a line here. */
-const areas: Area[] = []
+const areas: Area[] = [signIn, accounts, agreements, push, notices, dictionaries, adverts, usage, files, chat, builtApp]
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -27,13 +39,13 @@ export interface ServerOptions {
   control?: boolean
 }
 
-export async function buildServer({ dataDir }: ServerOptions) {
+export async function buildServer({ dataDir, control }: ServerOptions) {
   const store = new Store(dataDir)
   const bus = new EventEmitter<Events>()
   const sessions = sessionsOf(store)
 
   const site = Fastify({
-    routerOptions: { ignoreDuplicateSlashes: true },
+    routerOptions: { ignoreDuplicateSlashes: true, ignoreTrailingSlash: true },
     // A browser cannot send a GET with a body: the app sends it as POST and names the method it means.
     rewriteUrl(request) {
       if (request.method === 'POST' && request.headers['x-http-method-override'] === 'GET') request.method = 'GET'
@@ -73,16 +85,14 @@ export async function buildServer({ dataDir }: ServerOptions) {
 
   await site.register(multipart, { limits: { fileSize: 200 * 1024 * 1024, files: 1 } })
   await site.register(websocket)
-  await site.register(
-    async (api) => {
-      api.addHook('preHandler', async (request) => {
-        if (!request.routeOptions.config.open && !request.is404) void request.user
-      })
-      api.setNotFoundHandler(() => refuse(404, '该功能暂未开放'))
-      for (const area of areas) area({ api, site, store, bus, dataDir })
-    },
-    { prefix: '/api' },
-  )
+  // Before the areas: their routes take over the hooks that stand here by then.
+  if (control) addSwitchboard(site, { store, bus })
+  let api!: FastifyInstance
+  await site.register(async (scope) => void (api = scope), { prefix: '/api' })
+  api.addHook('preHandler', async (request) => {
+    if (!request.routeOptions.config.open) void request.user
+  })
+  for (const area of areas) await area({ api, site, store, bus, dataDir })
   return site
 }
 

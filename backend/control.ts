@@ -1,0 +1,92 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { FastifyInstance } from 'fastify'
+import { ACCOUNTS } from './accounts'
+import { publishAgreement } from './agreements'
+import { type Backend, ok, refuse } from './area'
+import { sessionsOf, TOKEN } from './sessions'
+import { SMS_CODES } from './sms'
+
+/** How the next call of a path is to end. */
+interface Plan {
+  path: string
+  /** Business code of the answer. */
+  code?: number
+  msg?: string
+  /** HTTP status of the answer. */
+  status?: number
+  /** Milliseconds before the answer. */
+  delay?: number
+  /** Close the connection without an answer. */
+  drop?: boolean
+}
+
+const KEPT_CALLS = 5000
+
+/** Tokens keep their last characters, so that a test can tell one from another. */
+const mask = <T>(value: T): T => value && JSON.parse(JSON.stringify(value).replace(TOKEN, '$1***$2'))
+
+/** The switchboard for tests. It shows codes and changes what the backend answers, so it exists only when asked for. */
+export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backend, 'store' | 'bus'>) {
+  const sessions = sessionsOf(store)
+  const codes = store.open(SMS_CODES)
+  let calls: unknown[] = []
+  let plans: Plan[] = []
+
+  site.addHook('preValidation', async (request, reply) => {
+    const path = request.url.split('?')[0]!
+    if (!/^\/(api|wechat)\b/.test(path)) return
+    const { method, query, headers, body } = request
+    calls.push(mask({ method, path, query, headers, body, time: Date.now() }))
+    calls = calls.slice(-KEPT_CALLS)
+
+    const plan = plans.find((one) => one.path === path || `/api${one.path}` === path)
+    if (!plan) return
+    plans = plans.filter((one) => one !== plan)
+    if (plan.delay) await wait(plan.delay)
+    if (plan.drop) {
+      reply.hijack()
+      request.raw.destroy()
+    } else if (plan.code !== undefined || plan.status) {
+      const { status = 200, code = status, msg = '测试指定的应答' } = plan
+      return reply.code(status).send({ code, msg, data: null })
+    }
+  })
+
+  site.get('/control/requests', () => calls)
+
+  site.get('/control/sms', ({ input }) => {
+    const sent = codes.filter((one) => one.mobile === input.text('mobile')).sort((a, b) => a.sentAt - b.sentAt)
+    return { code: sent.at(-1)?.code ?? null }
+  })
+
+  site.post<{ Body: Plan }>('/control/next', ({ body }) => {
+    plans.push(body)
+    return ok()
+  })
+
+  site.post('/control/tokens', ({ input }) => {
+    const account = store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(404, 'no such user')
+    sessions.cut(account.id, Boolean(input.all.revoke))
+    return ok()
+  })
+
+  site.post('/control/agreement', ({ input }) => ok(publishAgreement(store, input.text('type'))))
+
+  site.post('/control/device', ({ input }) => {
+    bus.emit('control-device', { ...input.all, id: input.text('id') })
+    return ok()
+  })
+
+  site.post('/control/sockets', ({ input }) => {
+    if (input.all.drop) for (const socket of site.websocketServer.clients) socket.terminate()
+    return ok()
+  })
+
+  site.post('/control/reset', () => {
+    calls = []
+    plans = []
+    store.reset()
+    bus.emit('reset')
+    return ok()
+  })
+}

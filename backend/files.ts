@@ -1,0 +1,46 @@
+import { randomUUID } from 'node:crypto'
+import { createWriteStream, mkdirSync } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import fastifyStatic from '@fastify/static'
+import { API_ENDPOINTS } from '../app/services/endpoints'
+import { type Area, ok, open, refuse } from './area'
+
+/** What a browser may show at once. Everything else is only ever downloaded: a page or a drawing could run scripts. */
+const SHOWN = /^\.(jpe?g|png|gif|webp|avif|bmp|heic|mp4|m4v|mov|webm|mp3|m4a|aac|wav|ogg)$/
+
+export const files: Area = async ({ api, site, dataDir }) => {
+  const folder = join(dataDir, 'files')
+  mkdirSync(folder, { recursive: true })
+
+  await site.register(fastifyStatic, {
+    root: folder,
+    prefix: '/files/',
+    decorateReply: false,
+    immutable: true,
+    maxAge: '365d',
+    setHeaders(response, path) {
+      response.setHeader('Access-Control-Allow-Origin', '*')
+      response.setHeader('Cross-Origin-Resource-Policy', 'cross-origin')
+      response.setHeader('X-Content-Type-Options', 'nosniff')
+      if (!SHOWN.test(extname(path))) response.setHeader('Content-Disposition', 'attachment')
+    },
+  })
+
+  api.post(API_ENDPOINTS.FILE.UPLOAD, open, async (request) => {
+    const part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
+    const endings = [extname(part.filename ?? '').toLowerCase(), `.${part.mimetype.split('/')[1]}`]
+    const name = randomUUID() + (endings.find((ending) => SHOWN.test(ending)) ?? '.bin')
+    const path = join(folder, name)
+    try {
+      await pipeline(part.file, createWriteStream(`${path}.part`))
+      if (part.file.truncated) refuse(400, '文件过大，请压缩后再上传')
+      await rename(`${path}.part`, path)
+    } catch (error) {
+      await rm(`${path}.part`, { force: true })
+      throw error
+    }
+    return ok(`${request.protocol}://${request.host}/files/${name}`)
+  })
+}
