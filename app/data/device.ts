@@ -1,0 +1,90 @@
+export type DeviceState = 'online' | 'offline' | 'notActive'
+
+/** A bound device. Its ids are longer than a number can hold, so they are text everywhere. */
+export interface DeviceRecord {
+  id: string
+  name: string
+  productId: string
+  productName: string
+  photoUrl?: string
+  state: DeviceState | { value: DeviceState }
+  /** The product's thing model, as JSON text or as a record. */
+  metadata?: string | ThingModel
+  /** The space that it is bound to. */
+  spaceId?: number | null
+  /** Times are milliseconds since the epoch. */
+  createTime?: number
+  onlineTime?: number
+  offlineTime?: number
+}
+
+/** A device that can still be bound to a space. */
+export interface BindableDevice {
+  deviceId: string
+  deviceName: string
+  productName: string
+  state: DeviceState | { value: DeviceState }
+}
+
+/** One thing that was done with a device. */
+export interface DeviceLogRecord {
+  id: number
+  type: 'WRITE_PROPERTY' | 'INVOKE_FUNCTION' | (string & {})
+  content: string
+  createTime: number
+}
+
+/** What a product can do: the app shows a control only for what stands here. */
+export interface ThingModel {
+  properties: ThingProperty[] | Record<string, ThingProperty>
+  functions: ThingFunction[] | Record<string, ThingFunction>
+  events: ThingEvent[] | Record<string, ThingEvent>
+}
+
+export interface ThingProperty {
+  id: string
+  name: string
+  description?: string
+  defaultValue?: unknown
+  valueType: ThingValueType
+  expands?: {
+    type?: string[]
+    groupId?: string
+    groupName?: string
+    metrics?: { id: string; name?: string; range?: boolean; value?: unknown; step?: number }[]
+  }
+}
+
+export interface ThingValueType {
+  type: string
+  elements?: { value: string | number; text: string }[]
+  min?: number
+  max?: number
+  step?: number
+  /** The range of a setting that is picked from a list. */
+  spec?: { min: number; max: number; step?: number; scale?: number }
+  unit?: string
+  /** Decimals. */
+  scale?: number
+}
+
+export interface ThingFunction {
+  id: string
+  name: string
+  description?: string
+  inputs?: { id: string; name: string; valueType?: ThingValueType }[]
+  expands?: { groupId?: string }
+}
+
+export interface ThingEvent {
+  id: string
+  name: string
+  description?: string
+  level?: string
+}
+
+/** One current value, as the backend lists them. */
+export interface DeviceProperty {
+  property: string
+  value: unknown
+}

@@ -1,0 +1,29 @@
+/** The signed-in user as the backend tells it. */
+export interface UserInfo {
+  id: number
+  identityId?: string
+  nickname: string
+  avatar: string
+  mobile: string
+  sex?: number
+  signature?: string
+  point?: number
+  experience?: number
+  level?: unknown
+  postCount?: number
+  fansCount?: number
+  followingCount?: number
+}
+
+/** The answer to a sign-in or a token refresh. */
+export interface LoginData {
+  userId?: number | string
+  accessToken?: string
+  /** Some answers name the access token so. */
+  token?: string
+  refreshToken?: string
+  /** Milliseconds since the epoch, or a date text. */
+  expiresTime?: number | string
+  openid?: string
+  userInfo?: UserInfo
+}
