@@ -1,0 +1,151 @@
+import type { PageRoute } from './shell/page-stack'
+
+export const ENTRY_PAGE = '/pages/splash/splash'
+export const HOME_PAGE = '/pages/index/index'
+export const MINE_PAGE = '/pages/profile/profile'
+export const SIGN_IN_PAGE = '/pages/login/login'
+export const WEB_PAGE = '/pagesB/webview/webview'
+
+/**
+ * Every page of the app. The paths are a contract with push messages, share links and other apps.
+ * A page without `page` is not built yet and opens as "尚未开放"; who may open a page stands in `services/login-guard.ts`.
+ */
+export const routes: PageRoute[] = [
+  // First pages and tabs
+  { path: 'pages/splash/splash', title: '启动页', quitOnBack: true, noBounce: true, noSwipeBack: true, whiteBar: true },
+  { path: 'pages/index/index', title: '首页', tab: 0, quitOnBack: true, noScroll: true, whiteBar: true },
+  { path: 'pages/chatList/chatList', title: '聊天', whiteBar: true },
+  { path: 'pages/profile/profile', title: '我的', tab: 1, quitOnBack: true, whiteBar: true },
+  { path: 'pages/useless/useless', title: '无用', reachBottom: 50, whiteBar: true },
+  { path: 'pages/icon-editor/icon-editor', title: '图标编辑' },
+  {
+    path: 'pages/video/video-player',
+    title: '视频播放',
+    noBounce: true,
+    noSwipeBack: true,
+    rotates: true,
+    whiteBar: true,
+  },
+  {
+    path: 'pages/login/login',
+    title: '登录',
+    noScroll: true,
+    noBounce: true,
+    unitBase: { width: 400, above: 600 },
+    whiteBar: true,
+  },
+  { path: 'pages/splash-settings/splash-settings', title: '启动设置' },
+  { path: 'pages/no-network/no-network', title: '网络异常', noBounce: true, noSwipeBack: true, whiteBar: true },
+
+  // Orders
+  { path: 'pagesA/order/order-center/order-center', title: '订单中心' },
+  { path: 'pagesA/order/order-detail', title: '订单详情' },
+
+  // User centre
+  { path: 'pagesB/user/profile/user-profile', title: '个人资料' },
+  { path: 'pagesB/user/visitor-profile/visitor-profile', title: '访客资料' },
+  {
+    path: 'pagesB/user/customer-service/customer-service',
+    title: '客服',
+    noScroll: true,
+    unitBase: { width: 325, above: 600 },
+  },
+  { path: 'pagesB/user/fans/fans-list', title: '粉丝列表' },
+  { path: 'pagesB/user/following/following-list', title: '关注列表' },
+  { path: 'pagesB/user/coupon/coupon-list', title: '优惠券' },
+  { path: 'pagesB/user/collection/collection', title: '收藏' },
+  { path: 'pagesB/user/points/points', title: '积分' },
+  { path: 'pagesB/user/points/exchange', title: '积分兑换' },
+  { path: 'pagesB/user/points/exchange-detail', title: '兑换详情' },
+  { path: 'pagesB/user/points/detail', title: '积分明细' },
+  { path: 'pagesB/user/points/tasks', title: '积分任务' },
+  { path: 'pagesB/user/settings/settings', title: '设置', noScroll: true },
+  { path: 'pagesB/user/account-deletion/account-deletion', title: '注销账号' },
+  { path: 'pagesB/user/feedback/create-feedback', title: '意见反馈' },
+  { path: 'pagesB/user/feedback/feedback-list', title: '反馈列表' },
+  { path: 'pagesB/user/feedback/feedback-detail', title: '反馈详情' },
+  { path: 'pagesB/user/about/about', title: '关于我们' },
+  { path: 'pagesB/user/system-permissions/system-permissions', title: '系统权限' },
+  { path: 'pagesB/user/user-agreement/user-agreement', title: '用户协议', noScroll: true, noBounce: true },
+  { path: 'pagesB/user/family/family', title: '我的分享' },
+  { path: 'pagesB/user/my-activities/my-activities', title: '我的活动' },
+  { path: 'pagesB/webview/webview', title: '网页' },
+
+  // Devices
+  { path: 'pagesC/device/my-devices/my-devices', title: '我的设备' },
+  { path: 'pagesC/device/add-device/add-device', title: '添加设备' },
+  { path: 'pagesC/device/device-config/device-config', title: '设备配置' },
+  { path: 'pagesC/device/device-rename/device-rename', title: '重命名设备' },
+  { path: 'pagesC/device/device-info/device-info', title: '设备信息' },
+  { path: 'pagesC/device/history-data/history-data', title: '历史数据' },
+  { path: 'pagesC/device/consumable-detail/consumable-detail', title: '耗材详情' },
+  { path: 'pagesC/device/consumable-list/consumable-list', title: '耗材列表' },
+
+  // Pets, plants, spaces and breeds
+  { path: 'pagesD/pet/add-pet/add-pet', title: '添加宠物', noScroll: true, noBounce: true },
+  { path: 'pagesD/pet/edit-pet/edit-pet', title: '编辑宠物', noScroll: true, noBounce: true },
+  { path: 'pagesD/pet/pet-info/pet-info', title: '宠物信息', noScroll: true },
+  { path: 'pagesD/pet/pet-info-detail/pet-info-detail', title: '宠物详情' },
+  { path: 'pagesD/pet/img2img/img2img', title: '修改卡通图', noScroll: true },
+  { path: 'pagesD/pet/pet-memory/pet-memory', title: '宠物回忆' },
+  { path: 'pagesD/pet/pet-album-list/pet-album-list', title: '宠物相册' },
+  { path: 'pagesD/pet/meme-generator/meme-generator', title: '表情包生成器' },
+  { path: 'pagesD/pet/growth-track/growth-track', title: '成长轨迹' },
+  { path: 'pagesD/pet/growth-track/add-record', title: '添加记录' },
+  { path: 'pagesD/plant/add-plant/add-plant', title: '添加植物' },
+  { path: 'pagesD/plant/my-plants/my-plants', title: '我的植物' },
+  { path: 'pagesD/space/my-space/my-space', title: '我的空间', noBounce: true },
+  { path: 'pagesD/space/add-space/add-space', title: '添加空间', noScroll: true },
+  { path: 'pagesD/space/space-select/space-select', title: '选择空间' },
+  { path: 'pagesD/space/img2img/img2img', title: '图片转换', noScroll: true },
+  { path: 'pagesD/knowledge/category-list/category-list', title: '知识分类', noScroll: true },
+  { path: 'pagesD/knowledge/breed-detail/breed-detail', title: '品种详情' },
+
+  // Community, sharing and AI
+  { path: 'pagesE/community/detail', title: '帖子详情' },
+  { path: 'pagesE/community/forum-detail', title: '论坛详情' },
+  { path: 'pagesE/community/question-detail', title: '问题详情' },
+  { path: 'pagesE/community/activity-detail', title: '活动详情' },
+  { path: 'pagesE/community/knowledge-detail', title: '知识详情' },
+  { path: 'pagesE/community/publish', title: '发布' },
+  { path: 'pagesE/community/publish-question', title: '发布问题' },
+  { path: 'pagesE/community/publish-idea', title: '发布想法' },
+  { path: 'pagesE/community/publish-article', title: '发布文章' },
+  { path: 'pagesE/community/search', title: '搜索' },
+  { path: 'pagesE/community/search-result', title: '搜索结果' },
+  { path: 'pagesE/share/create-share/create-share', title: '创建分享' },
+  { path: 'pagesE/share/share-receive/share-receive', title: '接收分享' },
+  { path: 'pagesE/pet/ai-list/ai-list', title: 'AI列表', noSwipeBack: true },
+  { path: 'pagesE/pet/ai-selector/ai-selector', title: 'AI选宠', noSwipeBack: true },
+  {
+    path: 'pagesE/pet/pet-recognition/pet-recognition',
+    title: '宠物识别',
+    noSwipeBack: true,
+    unitBase: { width: 350, above: 600 },
+  },
+  { path: 'pagesE/pet/ai-personality/ai-personality', title: '宠物专属性格测试', noSwipeBack: true },
+
+  // Messages
+  { path: 'pagesF/message/message', title: '消息' },
+  { path: 'pagesF/message/chat', title: '聊天', keyboardResize: true },
+  { path: 'pagesF/message/chat-info', title: '聊天信息' },
+  { path: 'pagesF/message/start-chat', title: '发起聊天' },
+  { path: 'pagesF/message/add-friend', title: '添加好友' },
+  { path: 'pagesF/message/qrcode', title: '二维码' },
+  { path: 'pagesF/message/scan', title: '扫一扫' },
+
+  // The space page
+  { path: 'pagesG/pet-detail/pet-detail', title: '空间详情', noBounce: true, unitBase: { width: 350, above: 600 } },
+
+  // Shop
+  { path: 'pagesH/category/category', title: '分类', pullRefresh: true },
+  { path: 'pagesH/cart/cart', title: '购物车' },
+  { path: 'pagesH/product/product', title: '商品详情' },
+  { path: 'pagesH/search/search', title: '搜索' },
+  { path: 'pagesH/search/search-result', title: '搜索结果' },
+  { path: 'pagesH/order/order', title: '订单' },
+  { path: 'pagesH/cashier/cashier', title: '收银台' },
+  { path: 'pagesH/payment/payment-result', title: '支付结果' },
+  { path: 'pagesH/address/address-list', title: '地址管理' },
+  { path: 'pagesH/address/address-form', title: '编辑地址' },
+]

@@ -1,0 +1,23 @@
+/**
+ * Build settings: everything that differs between installations stands here.
+ * Each can be given to the build as an environment variable of the same name with the prefix `VITE_`.
+ */
+const given = (import.meta as { env?: Record<string, string | undefined> }).env ?? {}
+
+const host = given.VITE_SERVICE_HOST ?? location.origin
+
+export const settings = {
+  /** Scheme and host of the backend. Without it, the host that serves the app. */
+  serviceHost: host,
+  /** The same for websockets. */
+  socketHost: host.replace(/^http/, 'ws'),
+  /** Scheme and host under which friend cards are published. */
+  friendCardHost: given.VITE_FRIEND_CARD_HOST ?? host,
+  /** The app's id at the WeChat open platform. */
+  wechatAppId: given.VITE_WECHAT_APP_ID ?? 'local-wechat-app',
+  packageId: 'com.quillmoor.app',
+  version: '1.0.1',
+  versionCode: 100,
+  /** True when the app is a guest in somebody's browser page; then pictures are left to the browser's own cache. */
+  runsInBrowserPage: given.VITE_RUNS_IN_BROWSER_PAGE === 'true',
+} as const

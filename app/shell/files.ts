@@ -1,0 +1,23 @@
+/** Saved files lie in this cache; the service worker answers their addresses from it, also offline. */
+const CACHE_NAME = 'saved-files'
+const SAVED_PATH = '/saved-files/'
+
+/**
+ * Keeps a temporary file for good. The answer is an address that works in pictures, videos and uploads
+ * and outlives a reload.
+ */
+export async function saveFile(tempFilePath: string): Promise<string> {
+  if (!navigator.serviceWorker?.controller) throw new Error('saveFile:fail no lasting files in this browser')
+  const file = await (await fetch(tempFilePath)).blob()
+  const path = `${SAVED_PATH}${crypto.randomUUID()}`
+  const cache = await caches.open(CACHE_NAME)
+  await cache.put(path, new Response(file, { headers: { 'Content-Type': file.type } }))
+  releaseFile(tempFilePath)
+  return path
+}
+
+/** Forgets a file that is no longer needed, temporary or saved. */
+export function releaseFile(path: string): void {
+  if (path.startsWith('blob:')) URL.revokeObjectURL(path)
+  else if (path.startsWith(SAVED_PATH)) void caches.open(CACHE_NAME).then((cache) => cache.delete(path))
+}

@@ -1,0 +1,106 @@
+import { isConnected } from './network'
+
+export interface HttpReply {
+  status: number
+  headers: Record<string, string>
+  /** A record or list where the reply was JSON, else its text. */
+  body: unknown
+}
+
+/** How a call without any answer fails. `errMsg` says why, in the form "request:fail timeout". */
+export class TransportFailure extends Error {
+  constructor(readonly errMsg: string) {
+    super(errMsg)
+  }
+}
+
+export interface HttpCall {
+  url: string
+  method?: string
+  headers?: Record<string, string>
+  /** JSON text or a form; a GET with a body travels as POST with `X-HTTP-Method-Override`. */
+  body?: BodyInit
+  /** Milliseconds. */
+  timeout?: number
+}
+
+const DEFAULT_TIMEOUT = 60_000
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+async function exchange<T>(call: HttpCall, operation: string, read: (response: Response) => Promise<T>): Promise<T> {
+  if (!isConnected()) throw new TransportFailure(`${operation}:fail network is down`)
+  const abort = new AbortController()
+  const timer = setTimeout(() => abort.abort(), call.timeout ?? DEFAULT_TIMEOUT)
+  const bodyOnGet = call.body !== undefined && (call.method ?? 'GET') === 'GET'
+  try {
+    const response = await fetch(call.url, {
+      method: bodyOnGet ? 'POST' : call.method,
+      headers: bodyOnGet ? { ...call.headers, 'X-HTTP-Method-Override': 'GET' } : call.headers,
+      body: call.body,
+      signal: abort.signal,
+      cache: 'no-store',
+    })
+    return await read(response)
+  } catch (error) {
+    if (abort.signal.aborted) throw new TransportFailure(`${operation}:fail timeout`)
+    throw new TransportFailure(`${operation}:fail ${error instanceof Error ? error.message : ''}`)
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+async function readReply(response: Response): Promise<HttpReply> {
+  return {
+    status: response.status,
+    headers: Object.fromEntries(response.headers),
+    body: parse(await response.text()),
+  }
+}
+
+/** One call; any HTTP status is an answer, only silence is a failure. */
+export const send = (call: HttpCall): Promise<HttpReply> => exchange(call, 'request', readReply)
+
+export interface UploadCall extends Omit<HttpCall, 'method' | 'body'> {
+  /** A path that `chooseImage`, `chooseVideo` or `saveFile` gave. */
+  filePath: string
+  name: string
+  formData?: Record<string, string>
+}
+
+/** Sends one local file as a multipart form. The reply's body is its text. */
+export async function upload({ filePath, name, formData, ...call }: UploadCall): Promise<HttpReply & { body: string }> {
+  let file: Blob
+  try {
+    file = await (await fetch(filePath)).blob()
+  } catch {
+    throw new TransportFailure('uploadFile:fail file not found')
+  }
+  const form = new FormData()
+  for (const [key, value] of Object.entries(formData ?? {})) form.append(key, value)
+  form.append(name, file, file instanceof File ? file.name : fileName(filePath, file.type))
+  return exchange({ ...call, method: 'POST', body: form }, 'uploadFile', async (response) => ({
+    status: response.status,
+    headers: Object.fromEntries(response.headers),
+    body: await response.text(),
+  }))
+}
+
+function fileName(path: string, type: string): string {
+  const name = path.split(/[/?#]/).findLast(Boolean) ?? 'file'
+  const ending = type.split('/')[1]?.replace('jpeg', 'jpg').replace('quicktime', 'mov')
+  return /\.\w+$/.test(name) || !ending ? name : `${name}.${ending}`
+}
+
+/** Fetches a file to a temporary place; `saveFile` keeps it for good. */
+export const download = (call: HttpCall): Promise<{ status: number; tempFilePath: string }> =>
+  exchange(call, 'downloadFile', async (response) => ({
+    status: response.status,
+    tempFilePath: response.ok ? URL.createObjectURL(await response.blob()) : '',
+  }))

@@ -1,0 +1,124 @@
+import { simulatedPhone } from './simulated-phone'
+
+export type MediaSource = 'album' | 'camera'
+
+export interface PickedFile {
+  path: string
+  /** Bytes. */
+  size: number
+  name?: string
+}
+
+/** How a chooser fails: the text tells a cancel from a refused permission. */
+export class ChooserFailure extends Error {
+  constructor(
+    readonly errMsg: string,
+    readonly code?: number,
+  ) {
+    super(errMsg)
+  }
+}
+
+function pickFiles(accept: string, sources: MediaSource[], multiple: boolean, operation: string): Promise<File[]> {
+  const onlyCamera = sources.length === 1 && sources[0] === 'camera'
+  if (!simulatedPhone.permissions[onlyCamera ? 'camera' : 'album']) {
+    return Promise.reject(new ChooserFailure(`${operation}:fail auth denied`))
+  }
+  return new Promise((resolve, reject) => {
+    const input = document.createElement('input')
+    input.type = 'file'
+    input.accept = accept
+    input.multiple = multiple
+    if (onlyCamera) input.capture = 'environment'
+    // iOS drops the answer of an input that is not in the document.
+    input.hidden = true
+    document.body.append(input)
+    input.onchange = () => {
+      resolve([...(input.files ?? [])])
+      input.remove()
+    }
+    input.oncancel = () => {
+      reject(new ChooserFailure(`${operation}:fail cancel`))
+      input.remove()
+    }
+    input.click()
+  })
+}
+
+/** Longest side of a compressed picture, in px. */
+const LONGEST_SIDE = 2048
+const SMALL_ENOUGH = 1024 * 1024
+
+/** Makes a camera picture small enough for a bad network. What cannot be drawn here stays as it is. */
+async function compress(file: File): Promise<File> {
+  if (file.size <= SMALL_ENOUGH || !/jpe?g|png|webp/.test(file.type)) return file
+  try {
+    const picture = await createImageBitmap(file)
+    const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height))
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.round(picture.width * scale)
+    canvas.height = Math.round(picture.height * scale)
+    canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    const type = file.type === 'image/png' ? 'image/png' : 'image/jpeg'
+    const smaller = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
+    return smaller && smaller.size < file.size ? new File([smaller], file.name, { type }) : file
+  } catch {
+    return file
+  }
+}
+
+export interface ChooseImageOptions {
+  count: number
+  sizeType: string[]
+  sourceType: MediaSource[]
+}
+
+export async function chooseImage(
+  options: ChooseImageOptions,
+): Promise<{ tempFilePaths: string[]; tempFiles: PickedFile[] }> {
+  const picked = await pickFiles('image/*', options.sourceType, options.count > 1, 'chooseImage')
+  const files = picked.slice(0, options.count)
+  const wanted = options.sizeType.includes('original') ? files : await Promise.all(files.map(compress))
+  const tempFiles = wanted.map((file) => ({ path: URL.createObjectURL(file), size: file.size, name: file.name }))
+  return { tempFilePaths: tempFiles.map(({ path }) => path), tempFiles }
+}
+
+export interface PickedVideo {
+  tempFilePath: string
+  thumbTempFilePath?: string
+  /** Seconds. */
+  duration?: number
+  /** Bytes. */
+  size?: number
+}
+
+export async function chooseVideo(options: { sourceType: MediaSource[] }): Promise<PickedVideo | undefined> {
+  const [file] = await pickFiles('video/*', options.sourceType, false, 'chooseMedia')
+  if (!file) return undefined
+  const tempFilePath = URL.createObjectURL(file)
+  return { tempFilePath, size: file.size, ...(await lookInto(tempFilePath)) }
+}
+
+/** Length and first picture of a video; neither where this phone cannot play it. */
+function lookInto(path: string): Promise<Pick<PickedVideo, 'duration' | 'thumbTempFilePath'>> {
+  return new Promise((resolve) => {
+    const video = document.createElement('video')
+    const giveUp = setTimeout(() => resolve({}), 3000)
+    video.muted = true
+    video.preload = 'auto'
+    video.onerror = () => resolve({})
+    video.onloadeddata = () => {
+      clearTimeout(giveUp)
+      const canvas = document.createElement('canvas')
+      canvas.width = video.videoWidth
+      canvas.height = video.videoHeight
+      canvas.getContext('2d')?.drawImage(video, 0, 0)
+      const duration = Number.isFinite(video.duration) ? video.duration : undefined
+      canvas.toBlob(
+        (picture) => resolve({ duration, thumbTempFilePath: picture ? URL.createObjectURL(picture) : undefined }),
+        'image/jpeg',
+      )
+    }
+    video.src = path
+  })
+}

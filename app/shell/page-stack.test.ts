@@ -1,0 +1,117 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { onBackPress, onHide, onLoad, onShow, onUnload } from './page'
+import {
+  interceptBack,
+  navigateBack,
+  navigateTo,
+  pageStack,
+  reLaunch,
+  redirectTo,
+  startPages,
+  switchTab,
+} from './page-stack'
+import { mountComponent } from '../testing/mount'
+import PageStack from './PageStack.vue'
+
+let life: string[] = []
+let stays = false
+
+const page = (name: string) => async () => ({
+  default: defineComponent(() => {
+    onLoad((query) => life.push(`${name} load ${JSON.stringify(query)}`))
+    onShow(() => life.push(`${name} show`))
+    onHide(() => life.push(`${name} hide`))
+    onUnload(() => life.push(`${name} unload`))
+    onBackPress(() => {
+      life.push(`${name} back`)
+      return stays
+    })
+    return () => h('p', name)
+  }),
+})
+
+function openApp() {
+  life = []
+  stays = false
+  pageStack.splice(0)
+  history.replaceState(null, '', '/')
+  startPages(
+    [
+      { path: 'home', title: '', tab: 0, page: page('home') },
+      { path: 'mine', title: '', tab: 1, page: page('mine') },
+      { path: 'one', title: '', page: page('one') },
+      { path: 'two', title: '', page: page('two') },
+    ],
+    '/home',
+  )
+  mountComponent(PageStack, { home: '/home' })
+  return vi.waitFor(() => expect(life).toContain('home show'))
+}
+afterEach(async () => {
+  await reLaunch('/home')
+  await vi.waitFor(() => expect(history.state.position).toBe(0))
+})
+
+test('a page loads, shows, hides and unloads in order, with its query decoded once', async () => {
+  await openApp()
+  await navigateTo('/one?name=%E7%8C%AB%2520&bad=%')
+  await vi.waitFor(() => expect(life).toContain('one show'))
+  await navigateBack()
+  expect(life).toEqual([
+    'home load {}',
+    'home show',
+    'home hide',
+    'one load {"name":"猫%20","bad":"%"}',
+    'one show',
+    'one hide',
+    'one unload',
+    'home show',
+  ])
+})
+
+test('what cannot be opened rejects and changes nothing', async () => {
+  await openApp()
+  await expect(navigateTo('/nowhere')).rejects.toThrow()
+  await expect(navigateTo('/mine')).rejects.toThrow()
+  await expect(redirectTo('/mine')).rejects.toThrow()
+  await expect(switchTab('/one')).rejects.toThrow()
+  await expect(navigateBack()).rejects.toThrow()
+  for (let i = 0; i < 9; i++) await navigateTo('/one')
+  await expect(navigateTo('/one')).rejects.toThrow()
+  expect(pageStack).toHaveLength(10)
+})
+
+test('the address follows the stack, and the browser’s back button is the back key', async () => {
+  await openApp()
+  await navigateTo('/one?a=1')
+  await navigateTo('/two')
+  await vi.waitFor(() => expect(location.pathname).toBe('/two'))
+
+  stays = true
+  history.back()
+  await vi.waitFor(() => expect(life.at(-1)).toBe('two back'))
+  await vi.waitFor(() => expect(location.pathname).toBe('/two'))
+  expect(pageStack).toHaveLength(3)
+
+  stays = false
+  history.back()
+  await vi.waitFor(() => expect(pageStack).toHaveLength(2))
+  expect(location.pathname + location.search).toBe('/one?a=1')
+
+  await switchTab('/mine?dropped=1')
+  await vi.waitFor(() => expect(location.pathname + location.search).toBe('/mine'))
+  expect(life).toContain('one unload')
+  expect(life).not.toContain('home unload')
+})
+
+test('whoever intercepts "back" keeps the page until it lets go', async () => {
+  await openApp()
+  await navigateTo('/one')
+  const release = interceptBack(() => true)
+  await navigateBack()
+  expect(pageStack).toHaveLength(2)
+  release()
+  await navigateBack()
+  expect(pageStack).toHaveLength(1)
+})

@@ -1,0 +1,326 @@
+import { shallowReactive, shallowRef, type Component } from 'vue'
+import { isAppInForeground, onAppHide, onAppShow } from './app-life'
+import { log } from './log'
+import * as browserHistory from './browser-history'
+
+export interface PageRoute {
+  /** Path without a leading slash. */
+  path: string
+  title: string
+  /** Absent while nobody has built the page. */
+  page?: () => Promise<{ default: Component }>
+  /** Place in the tab bar. */
+  tab?: number
+  /** The phone's back key leaves the app here. */
+  quitOnBack?: boolean
+  /** The page itself does not scroll; its own areas do. */
+  noScroll?: boolean
+  noBounce?: boolean
+  noSwipeBack?: boolean
+  pullRefresh?: boolean
+  /** Follows the phone when it is turned; every other page stays upright. */
+  rotates?: boolean
+  keyboardResize?: boolean
+  /** px before the end at which the end counts as reached. */
+  reachBottom?: number
+  /** On screens wider than `above` px, lengths are computed as if the screen were `width` px wide. */
+  unitBase?: { width: number; above: number }
+  /** White status-bar text. */
+  whiteBar?: boolean
+}
+
+export interface PageHooks {
+  load: ((query: Record<string, string>) => void)[]
+  show: (() => void)[]
+  hide: (() => void)[]
+  unload: (() => void)[]
+  backPress: (() => boolean | void)[]
+  reachBottom: (() => void)[]
+  pullDownRefresh: (() => void | Promise<unknown>)[]
+  pageScroll: ((position: { scrollTop: number }) => void)[]
+}
+
+export interface OpenPage {
+  key: number
+  definition: PageRoute
+  /** Path without a leading slash. */
+  route: string
+  /** Path with its query, as it was opened. */
+  fullPath: string
+  query: Record<string, string>
+  hooks: PageHooks
+  /** It has been in front, so it has a screen. Pages restored after a reload wait until they are needed. */
+  awake: boolean
+  loaded: boolean
+  shown: boolean
+  gone: boolean
+}
+
+export type NavigateType = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab'
+
+const MOST_PAGES = 10
+
+let routes = new Map<string, PageRoute>()
+let nextKey = 1
+
+/** Open pages, the visible one last. */
+export const pageStack = shallowReactive<OpenPage[]>([])
+/** Tab pages that were left for another tab; they keep their state. */
+export const parkedTabs = shallowReactive<OpenPage[]>([])
+/** How the last change of the stack moves the screen. */
+export const transition = shallowRef<'none' | 'forward' | 'back' | 'fade'>('none')
+
+export const topPage = (): OpenPage | undefined => pageStack[pageStack.length - 1]
+
+function run<Args extends unknown[]>(hooks: ((...args: Args) => unknown)[], ...args: Args): void {
+  for (const hook of [...hooks]) {
+    try {
+      hook(...args)
+    } catch (error) {
+      log('error', 'shell/page-stack', error)
+    }
+  }
+}
+
+/** Decodes each value once; one that does not decode arrives as it came. */
+export function parseQuery(text: string): Record<string, string> {
+  const query: Record<string, string> = {}
+  for (const pair of text.split('&')) {
+    if (!pair) continue
+    const [key, ...rest] = pair.split('=')
+    const value = rest.join('=').replaceAll('+', ' ')
+    try {
+      query[key] = decodeURIComponent(value)
+    } catch {
+      query[key] = value
+    }
+  }
+  return query
+}
+
+/** The part of an address before its query. */
+export const pathOf = (url: string): string => url.split('?')[0]
+
+/** Resolves an address such as "../webview/webview" against the page in front. */
+function resolve(url: string): string {
+  if (url.startsWith('/')) return url
+  const base = new URL(`/${topPage()?.route ?? ''}`, 'app://pages')
+  const target = new URL(pathOf(url), base)
+  return target.pathname + url.slice(pathOf(url).length)
+}
+
+function makePage(url: string): OpenPage {
+  const fullPath = resolve(url)
+  const route = pathOf(fullPath).slice(1)
+  const definition = routes.get(route)
+  if (!definition) throw new Error(`${url} is not a page of the app`)
+  return shallowReactive<OpenPage>({
+    key: nextKey++,
+    definition,
+    route,
+    fullPath,
+    query: parseQuery(fullPath.split('?').slice(1).join('?')),
+    hooks: {
+      load: [],
+      show: [],
+      hide: [],
+      unload: [],
+      backPress: [],
+      reachBottom: [],
+      pullDownRefresh: [],
+      pageScroll: [],
+    },
+    awake: false,
+    loaded: false,
+    shown: false,
+    gone: false,
+  })
+}
+
+function hide(page: OpenPage | undefined): void {
+  if (!page?.shown) return
+  page.shown = false
+  run(page.hooks.hide)
+}
+
+function show(page: OpenPage | undefined): void {
+  if (!page) return
+  page.awake = true
+  // A page that has not finished its set-up shows itself as soon as it has.
+  if (!page.loaded || page.shown || !isAppInForeground()) return
+  page.shown = true
+  run(page.hooks.show)
+}
+
+function close(pages: OpenPage[]): void {
+  for (const page of pages) {
+    page.shown = false
+    run(page.hooks.unload)
+    page.gone = true
+  }
+}
+
+/** Called by the page's frame when the page's set-up is done: load, then show. */
+export function startPage(page: OpenPage): void {
+  if (page.loaded || page.gone) return
+  page.loaded = true
+  run(page.hooks.load, page.query)
+  if (page === topPage()) show(page)
+}
+
+onAppShow(() => show(topPage()))
+onAppHide(() => hide(topPage()))
+
+function changeStack(how: typeof transition.value, change: () => void): void {
+  transition.value = how
+  change()
+  show(topPage())
+}
+
+const addresses = (): string[] => pageStack.map(({ fullPath }) => fullPath)
+
+// ---- Navigation as the app uses it -------------------------------------------------------------------------------
+
+/** Answers false to stop the call. */
+export type NavigationGuard = (type: NavigateType, url: string) => boolean
+const guards: NavigationGuard[] = []
+
+/** Every later navigation of the app asks this guard first. */
+export const guardNavigation = (guard: NavigationGuard): void => void guards.push(guard)
+
+/** A call that a guard stopped never settles, so that its caller does not go on. */
+function guarded(type: NavigateType, url: string, go: () => void): Promise<void> {
+  if (!guards.every((guard) => guard(type, url))) return new Promise(() => {})
+  return new Promise((done) => {
+    go()
+    done()
+  })
+}
+
+function makeOrdinaryPage(url: string): OpenPage {
+  const page = makePage(url)
+  if (page.definition.tab !== undefined) throw new Error(`${url} is a tab page: use switchTab`)
+  return page
+}
+
+/** Opens a page past the guards; for the guards themselves. */
+export function openPage(url: string): void {
+  const page = makeOrdinaryPage(url)
+  if (pageStack.length >= MOST_PAGES) throw new Error(`${MOST_PAGES} pages are open already`)
+  changeStack('forward', () => {
+    hide(topPage())
+    pageStack.push(page)
+  })
+  browserHistory.push(addresses())
+}
+
+/** Opens a page on top of the others. */
+export const navigateTo = (url: string): Promise<void> => guarded('navigateTo', url, () => openPage(url))
+
+/** Opens a page in place of the one in front. */
+export const redirectTo = (url: string): Promise<void> =>
+  guarded('redirectTo', url, () => {
+    const page = makeOrdinaryPage(url)
+    changeStack('fade', () => close(pageStack.splice(-1, 1, page)))
+    browserHistory.replace(addresses())
+  })
+
+/** Closes everything and opens one page. */
+export const reLaunch = (url: string): Promise<void> =>
+  guarded('reLaunch', url, () => {
+    const page = makePage(url)
+    const before = pageStack.length
+    changeStack('fade', () => {
+      close(parkedTabs.splice(0))
+      close(pageStack.splice(0, before, page))
+    })
+    browserHistory.backTo(0, before, addresses())
+  })
+
+/** Shows a tab and closes the pages above it. A query is dropped. */
+export const switchTab = (url: string): Promise<void> =>
+  guarded('switchTab', url, () => {
+    const route = pathOf(resolve(url)).slice(1)
+    if (routes.get(route)?.tab === undefined) throw new Error(`${url} is not a tab page`)
+    const before = pageStack.length
+    const [bottom, ...above] = pageStack
+    const staying = bottom?.route === route
+    const parked = parkedTabs.find((page) => page.route === route)
+    const page = staying ? bottom : (parked ?? makePage(`/${route}`))
+    changeStack(above.length ? 'back' : 'none', () => {
+      if (before > 1 || !staying) hide(topPage())
+      close(above)
+      if (!staying && bottom) {
+        if (bottom.definition.tab === undefined) close([bottom])
+        else parkedTabs.push(bottom)
+      }
+      if (parked) parkedTabs.splice(parkedTabs.indexOf(parked), 1)
+      pageStack.splice(0, before, page)
+    })
+    browserHistory.backTo(0, before, addresses())
+  })
+
+/** Answers true when the back was used up. */
+export type BackInterceptor = () => boolean
+const interceptors: BackInterceptor[] = []
+
+/** Catches every "back", newest interceptor first, until the returned function is called. */
+export function interceptBack(interceptor: BackInterceptor): () => void {
+  interceptors.unshift(interceptor)
+  return () => {
+    const place = interceptors.indexOf(interceptor)
+    if (place >= 0) interceptors.splice(place, 1)
+  }
+}
+
+function closeTop(count: number): void {
+  changeStack('back', () => {
+    hide(topPage())
+    close(pageStack.splice(-count))
+  })
+}
+
+function goBack(delta: number): void {
+  const before = pageStack.length
+  closeTop(Math.min(delta, before - 1))
+  browserHistory.backTo(pageStack.length - 1, before, addresses())
+}
+
+/** Goes back; rejects when there is no page to go back to. */
+export async function navigateBack(delta = 1): Promise<void> {
+  if (interceptors.some((intercept) => intercept())) return
+  if (pageStack.length <= 1) throw new Error('there is no page to go back to')
+  goBack(delta)
+}
+
+/** Asks all who may use up the phone's own back. */
+const mayLeave = (): boolean =>
+  !interceptors.some((intercept) => intercept()) && !topPage()?.hooks.backPress.some((hook) => hook() === true)
+
+/** The phone's back gesture. */
+export function swipeBack(): void {
+  if (pageStack.length > 1 && mayLeave()) goBack(1)
+}
+
+// ---- Start -------------------------------------------------------------------------------------------------------
+
+/**
+ * Opens the first page: the one that the address names (a link from outside, past all guards), the pages that were
+ * open before a reload, or the entry page.
+ */
+export function startPages(table: PageRoute[], entry: string): void {
+  routes = new Map(table.map((route) => [route.path, route]))
+  const known = browserHistory
+    .start({
+      moved(position) {
+        const top = pageStack.length - 1
+        // There is no way forward on a phone.
+        if (position < top && mayLeave()) closeTop(top - position)
+        else browserHistory.restore(top)
+      },
+    })
+    .filter((url) => routes.has(pathOf(url).slice(1)))
+  pageStack.push(...(known.length ? known : [entry]).map(makePage))
+  browserHistory.replace(addresses())
+  show(topPage())
+}

@@ -1,0 +1,89 @@
+import { reactive } from 'vue'
+
+export type Platform = 'android' | 'ios' | 'harmonyos'
+export type NetworkType = 'wifi' | '5g' | '4g' | '3g' | '2g' | 'unknown' | 'none'
+export type Permission = 'album' | 'camera' | 'microphone' | 'bluetooth' | 'location' | 'notifications'
+
+export interface PushMessage {
+  type: 'receive' | 'click'
+  data: { payload?: unknown }
+}
+
+/**
+ * What a browser lacks, played by a phone that can be told how to behave: `window.simulatedPhone`.
+ * Values set on that object before the app's script runs are taken over.
+ */
+export interface SimulatedPhone {
+  platform: Platform
+  /** Height in px of a drawn status bar; 0 leaves the place to the real phone. */
+  statusBar: number
+  /** Where a permission is false, the phone refuses as if the user had. */
+  permissions: Record<Permission, boolean>
+  /** Null follows the browser. */
+  network: NetworkType | null
+  /** Devices that a Bluetooth search finds. */
+  nearbyDevices: { id: string; name: string; signal: number }[]
+  /** WeChat's answer to a request for a sign-in code; `error` refuses with that text. */
+  wechat: { installed: boolean; code: string; error: string }
+  /** Null: this phone has no push service. */
+  pushClientId: string | null
+  /** What started the app, when that was a tapped notification. */
+  launchOptions: unknown
+  /** The answer to the phone's own privacy prompt; null where it has none. */
+  privacyAgreed: boolean | null
+  /** A message from the push service. */
+  push(message: PushMessage): void
+  /** The app goes to the background. */
+  hide(): void
+  /** The app returns to the foreground. */
+  show(): void
+}
+
+declare global {
+  interface Window {
+    simulatedPhone?: Partial<SimulatedPhone>
+  }
+}
+
+type Signal = 'push' | 'hide' | 'show'
+const receivers = new Map<Signal, (message?: PushMessage) => void>()
+
+/** The part of the shell that owns a signal takes it here. */
+export function receiveSignal(signal: Signal, receiver: (message?: PushMessage) => void): void {
+  receivers.set(signal, receiver)
+}
+
+function guessPlatform(): Platform {
+  return /iPhone|iPad|Macintosh/.test(navigator.userAgent) ? 'ios' : 'android'
+}
+
+const preset = window.simulatedPhone ?? {}
+
+export const simulatedPhone: SimulatedPhone = reactive({
+  platform: guessPlatform(),
+  statusBar: 0,
+  network: null,
+  nearbyDevices: [
+    { id: 'PAV-7C2E41', name: 'PAV-水族灯', signal: -48 },
+    { id: 'PAV-90B1D7', name: 'PAV-喂食器', signal: -63 },
+  ],
+  pushClientId: 'simulated-phone',
+  launchOptions: null,
+  privacyAgreed: null,
+  ...preset,
+  permissions: {
+    album: true,
+    camera: true,
+    microphone: true,
+    bluetooth: true,
+    location: true,
+    notifications: true,
+    ...preset.permissions,
+  },
+  wechat: { installed: true, code: 'wechat-code-1', error: '', ...preset.wechat },
+  push: (message: PushMessage) => receivers.get('push')?.(message),
+  hide: () => receivers.get('hide')?.(),
+  show: () => receivers.get('show')?.(),
+})
+
+window.simulatedPhone = simulatedPhone

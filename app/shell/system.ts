@@ -1,0 +1,161 @@
+import { computed, ref } from 'vue'
+import { settings } from '../settings'
+import { showDialog } from './feedback'
+import { simulatedPhone } from './simulated-phone'
+
+const windowSize = ref({ width: window.innerWidth, height: window.innerHeight })
+window.addEventListener('resize', () => {
+  windowSize.value = { width: window.innerWidth, height: window.innerHeight }
+})
+
+/** Reads one of the screen's safe-area insets, which only CSS knows. */
+function inset(side: 'top' | 'bottom'): number {
+  const probe = document.createElement('div')
+  probe.style.cssText = `position:fixed;visibility:hidden;height:env(safe-area-inset-${side},0px)`
+  document.documentElement.append(probe)
+  const height = probe.offsetHeight
+  probe.remove()
+  return height
+}
+const insets = { top: inset('top'), bottom: inset('bottom') }
+
+/** Width and height in px; changes with the window. */
+export const screenSize = computed(() => windowSize.value)
+export const statusBarHeight = computed(() => simulatedPhone.statusBar || insets.top)
+
+export interface SystemInfo {
+  platform: string
+  osName: string
+  osVersion: string
+  /** Name and version of the system in one text. */
+  system: string
+  language: string
+  brand: string
+  model: string
+  deviceId: string
+  windowWidth: number
+  windowHeight: number
+  screenWidth: number
+  screenHeight: number
+  statusBarHeight: number
+  safeAreaBottom: number
+}
+
+export function systemInfo(): SystemInfo {
+  const { userAgent, language } = navigator
+  const osVersion = userAgent.match(/(?:Android|OS|Mac OS X) ([\d._]+)/)?.[1]?.replaceAll('_', '.') ?? ''
+  const model = userAgent.match(/Android [^;]+; ([^;)]+)/)?.[1] ?? userAgent.match(/iPhone|iPad|Macintosh/)?.[0] ?? ''
+  const { platform } = simulatedPhone
+  return {
+    platform,
+    osName: platform,
+    osVersion,
+    system: `${platform} ${osVersion}`.trim(),
+    language,
+    brand: '',
+    model,
+    deviceId: '',
+    windowWidth: windowSize.value.width,
+    windowHeight: windowSize.value.height,
+    screenWidth: screen.width,
+    screenHeight: screen.height,
+    statusBarHeight: statusBarHeight.value,
+    safeAreaBottom: insets.bottom,
+  }
+}
+
+/** Above this width lengths stop growing with the screen. */
+const WIDEST = 480
+
+/** px of one design unit (1/750 of the width). `base` gives a page's own rule: as if `width` wide above `above`. */
+export function unitSize(base: { width: number; above: number } = { width: WIDEST, above: WIDEST }): number {
+  const { width } = windowSize.value
+  return (width > base.above ? base.width : width) / 750
+}
+
+/** Design units to px, for code that computes; styles write `32rpx`. */
+export const rpx = (units: number): number => units * unitSize()
+
+/** Dark or light surfaces; the colours themselves stand in `styles/`. */
+export function setAppearance(dark: boolean): void {
+  document.documentElement.dataset.theme = dark ? 'dark' : 'light'
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', dark ? '#1B2F29' : '#DDF1DE')
+}
+
+/** Hears "dark" or "light" when the phone's own theme changes. */
+export function onSystemThemeChange(listener: (theme: 'dark' | 'light') => void): void {
+  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', ({ matches }) =>
+    listener(matches ? 'dark' : 'light'),
+  )
+}
+
+export type Orientation = 'portrait-primary' | 'landscape-primary'
+
+/** False where the screen cannot be locked, as in most browsers outside full screen. */
+export async function lockOrientation(orientation: Orientation): Promise<boolean> {
+  try {
+    await (screen.orientation as unknown as { lock(to: Orientation): Promise<void> }).lock(orientation)
+    return true
+  } catch {
+    return false
+  }
+}
+
+export function unlockOrientation(): void {
+  try {
+    screen.orientation.unlock()
+  } catch {
+    // Nothing was locked.
+  }
+}
+
+let vibrationSilenced = false
+/** No page makes the phone vibrate from now on; asking for it stays harmless. */
+export const silenceVibration = (): void => void (vibrationSilenced = true)
+export const vibrateShort = (): void => void (vibrationSilenced || navigator.vibrate?.(15))
+export const vibrateLong = (): void => void (vibrationSilenced || navigator.vibrate?.(400))
+
+export async function copyText(text: string): Promise<void> {
+  await navigator.clipboard.writeText(text)
+}
+
+/** Opens an address in the system's browser; anything but http and https is refused. */
+export function openExternal(address: string): boolean {
+  const url = new URL(address, location.origin)
+  if (url.protocol !== 'https:' && url.protocol !== 'http:') return false
+  window.open(url, '_blank', 'noopener')
+  return true
+}
+
+/** Where the user gives or takes permissions. A browser has no such page, so it says where to look. */
+export const openAppSettings = (): Promise<boolean> =>
+  showDialog({ title: '权限设置', content: '请在手机的系统设置中找到本应用，打开需要的权限。', showCancel: false })
+
+/** The app as the phone has it installed. */
+export const runtime = {
+  packageId: settings.packageId as string | null,
+  version: settings.version as string | undefined,
+  /** Some phones report it as text. */
+  versionCode: settings.versionCode as number | string | undefined,
+  quit(): void {
+    window.close()
+    // A browser closes only what a script opened; an empty page is the nearest thing to a closed app.
+    location.replace('about:blank')
+  },
+  restart(): void {
+    location.assign('/')
+  },
+}
+
+/** The phone's own privacy prompt. Where there is none, `agreed` is false and answering does nothing. */
+export const privacyPrompt = {
+  agreed: (): boolean => simulatedPhone.privacyAgreed === true,
+  answer(agreed: boolean): void {
+    if (simulatedPhone.privacyAgreed !== null) simulatedPhone.privacyAgreed = agreed
+  },
+}
+
+/** Plays a short packaged sound; a phone that refuses stays silent. */
+export async function playSound(path: string): Promise<void> {
+  await new Audio(path).play()
+}

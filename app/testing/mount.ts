@@ -1,0 +1,40 @@
+import { createApp, h, reactive, type App, type Component } from 'vue'
+import PageFrame from '../shell/PageFrame.vue'
+import { pageStack, startPages, type OpenPage } from '../shell/page-stack'
+
+const mounted: App[] = []
+
+function mount(component: Component): HTMLElement {
+  const host = document.createElement('div')
+  document.body.append(host)
+  const app = createApp(component)
+  app.mount(host)
+  mounted.push(app)
+  return host
+}
+
+/** Draws one component. Change `props` to see it follow. */
+export function mountComponent<Props extends Record<string, unknown>>(
+  component: Component,
+  given: Props = {} as Props,
+) {
+  const props = reactive({ ...given })
+  let instance: unknown
+  const host = mount({ render: () => h(component, { ...props, ref: (it: unknown) => (instance = it) }) })
+  return { host, props, instance: instance as Record<string, (...args: never[]) => unknown> }
+}
+
+/** Opens one page as the app would, with its life and its query. */
+export function mountPage(component: Component, address = '/pages/test/test') {
+  const path = address.split('?')[0].slice(1)
+  history.replaceState(null, '', address)
+  pageStack.splice(0)
+  startPages([{ path, title: '测试', page: async () => ({ default: component }) }], address)
+  const page: OpenPage = pageStack[0]
+  return { page, host: mount({ render: () => h(PageFrame, { page, home: address }) }) }
+}
+
+export function unmountAll(): void {
+  for (const app of mounted.splice(0)) app.unmount()
+  document.body.replaceChildren()
+}

@@ -1,0 +1,67 @@
+import js from '@eslint/js'
+import vue from 'eslint-plugin-vue'
+import globals from 'globals'
+import ts from 'typescript-eslint'
+
+/** Imports go one way: pages → components, composables → data → services → shell. */
+const floors = ['shell', 'services', 'data', 'composables', 'components', 'pages']
+
+const mayNotClimb = floors.slice(0, -1).map((floor, index) => {
+  const above = floors.slice(floor === 'composables' ? index + 2 : index + 1)
+  return {
+    files: [`app/${floor}/**/*.{ts,vue}`],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              regex: `^(\\.\\./)+(${above.join('|')})/`,
+              // A record's type may be named anywhere; it is gone after the build.
+              allowTypeImports: true,
+              message: `${floor}/ knows nothing of the floors above it.`,
+            },
+          ],
+        },
+      ],
+    },
+  }
+})
+
+export default ts.config(
+  { ignores: ['dist', 'node_modules', 'public', 'data'] },
+  js.configs.recommended,
+  ts.configs.recommended,
+  vue.configs['flat/recommended'],
+  {
+    languageOptions: { globals: { ...globals.browser, ...globals.node } },
+    rules: {
+      'no-undef': 'off',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_' }],
+      'vue/multi-word-component-names': 'off',
+      'vue/no-v-html': 'error',
+      'vue/require-default-prop': 'off',
+      'vue/one-component-per-file': 'off',
+      // Prettier's business.
+      'vue/max-attributes-per-line': 'off',
+      'vue/singleline-html-element-content-newline': 'off',
+      'vue/html-self-closing': 'off',
+      'vue/html-indent': 'off',
+      'vue/html-closing-bracket-newline': 'off',
+      'vue/multiline-html-element-content-newline': 'off',
+      'vue/first-attribute-linebreak': 'off',
+    },
+  },
+  { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
+  ...mayNotClimb,
+  {
+    files: ['app/pages/*/**/*.{ts,vue}'],
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        { patterns: [{ regex: '^\\.\\./(?!\\.\\.)', message: 'An area never imports from another area.' }] },
+      ],
+    },
+  },
+)
