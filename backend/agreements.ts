@@ -43,11 +43,11 @@ const latest = (store: Store, type: string) =>
 
 /** Puts a new version in force: everybody is asked for consent again. */
 export function publishAgreement(store: Store, type: string) {
-  const { id: _, ...last } = latest(store, type) ?? refuse(NOT_POSSIBLE, '没有这种协议')
+  const last = latest(store, type) ?? refuse(NOT_POSSIBLE, '没有这种协议')
   const now = Date.now()
   return store
     .open(AGREEMENTS)
-    .add({ ...last, version: `${parseInt(last.version) + 1}.0`, effectiveAt: now, updateTime: now })
+    .add({ ...last, id: undefined, version: `${parseInt(last.version) + 1}.0`, effectiveAt: now, updateTime: now })
 }
 
 export const agreements: Area = ({ api, site, store }) => {
@@ -64,7 +64,13 @@ export const agreements: Area = ({ api, site, store }) => {
     const agreement = store.open(AGREEMENTS).get(input.text('agreementId')) ?? refuse(NOT_POSSIBLE, '协议不存在')
     const id = consentId(user.id, agreement.id)
     if (!consents.get(id))
-      consents.add({ id, userId: user.id, agreementId: agreement.id, deviceType: input.text('deviceType'), givenAt: Date.now() })
+      consents.add({
+        id,
+        userId: user.id,
+        agreementId: agreement.id,
+        deviceType: input.text('deviceType'),
+        givenAt: Date.now(),
+      })
     return ok(true)
   })
 
@@ -83,9 +89,9 @@ const page = ({ title, content, version, effectiveAt }: AgreementRecord) => `<!d
 <meta name="color-scheme" content="light dark">
 <title>${title}</title>
 <style>
-  :root { --ground: #f3f7f2; --glow: #ddf1de; --surface: #fff; --ink: #1f2937; --soft: #566476; --deep: #2a7837; --wash: #e4f4e6 }
+  :root { --ground: #f3f7f2; --glow: #ddf1de; --surface: #fff; --ink: #1f2937; --soft: #566476; --deep: #2a7837 }
   @media (prefers-color-scheme: dark) {
-    :root { --ground: #111827; --glow: #1b2f29; --surface: #1e293b; --ink: #f1f5f9; --soft: #a0aec0; --deep: #7ed386; --wash: #21382c }
+    :root { --ground: #111827; --glow: #1b2f29; --surface: #1e293b; --ink: #f1f5f9; --soft: #a0aec0; --deep: #7ed386 }
   }
   body {
     margin: 0; padding: max(32px, env(safe-area-inset-top)) 16px max(32px, env(safe-area-inset-bottom)); min-height: 100vh; box-sizing: border-box;
@@ -96,7 +102,7 @@ const page = ({ title, content, version, effectiveAt }: AgreementRecord) => `<!d
   header { padding: 0 4px 20px }
   h1 { margin: 0 0 8px; font-size: 24px; line-height: 1.3; font-weight: 650 }
   header p { margin: 0; color: var(--soft); font-size: 14px }
-  header b { margin-left: 8px; padding: 2px 10px; border-radius: 99px; background: var(--wash); color: var(--deep); font-weight: 550 }
+  header b { margin-left: 8px; padding: 2px 10px; border-radius: 99px; background: var(--surface); color: var(--deep); font-weight: 550 }
   main { box-sizing: border-box; padding: 8px 20px 16px; border-radius: 20px; background: var(--surface); box-shadow: 0 6px 22px rgba(38, 84, 50, .07) }
   h2 { margin: 28px 0 8px; font-size: 18px; line-height: 1.4; font-weight: 650 }
   p, ul { margin: 12px 0 }

@@ -45,7 +45,7 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
     if (plan.delay) await wait(plan.delay)
     if (plan.drop) {
       reply.hijack()
-      request.raw.destroy()
+      request.raw.socket.destroy()
     } else if (plan.code !== undefined || plan.status) {
       const { status = 200, code = status, msg = '测试指定的应答' } = plan
       return reply.code(status).send({ code, msg, data: null })
@@ -65,7 +65,8 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   })
 
   site.post('/control/tokens', ({ input }) => {
-    const account = store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(404, 'no such user')
+    const account =
+      store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(404, 'no such user')
     sessions.cut(account.id, Boolean(input.all.revoke))
     return ok()
   })

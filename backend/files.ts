@@ -7,6 +7,9 @@ import fastifyStatic from '@fastify/static'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, ok, open, refuse } from './area'
 
+/** The address of an uploaded file, under whatever name this machine had when it came. */
+const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
+
 /** What a browser may show at once. Everything else is only ever downloaded: a page or a drawing could run scripts. */
 const SHOWN = /^\.(jpe?g|png|gif|webp|avif|bmp|heic|mp4|m4v|mov|webm|mp3|m4a|aac|wav|ogg)$/
 
@@ -16,7 +19,7 @@ export const files: Area = async ({ api, site, dataDir }) => {
 
   await site.register(fastifyStatic, {
     root: folder,
-    prefix: '/files/',
+    prefix: '/api/files/',
     decorateReply: false,
     immutable: true,
     maxAge: '365d',
@@ -27,6 +30,11 @@ export const files: Area = async ({ api, site, dataDir }) => {
       if (!SHOWN.test(extname(path))) response.setHeader('Content-Disposition', 'attachment')
     },
   })
+
+  // Records keep addresses as they were; a phone may know this machine by another name than the computer did.
+  api.addHook('onSend', async (request, _, payload) =>
+    typeof payload === 'string' ? payload.replace(ADDRESS, `${request.protocol}://${request.host}$1`) : payload,
+  )
 
   api.post(API_ENDPOINTS.FILE.UPLOAD, open, async (request) => {
     const part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
@@ -41,6 +49,6 @@ export const files: Area = async ({ api, site, dataDir }) => {
       await rm(`${path}.part`, { force: true })
       throw error
     }
-    return ok(`${request.protocol}://${request.host}/files/${name}`)
+    return ok(`${request.protocol}://${request.host}/api/files/${name}`)
   })
 }

@@ -65,13 +65,16 @@ export const notices: Area = ({ api, store }) => {
 
   api.get(NOTIFY_MESSAGE.MY_PAGE, ({ user, input }) => {
     const type = input.number('type')
-    const mine = all.filter((notice) => notice.userId === user.id && (type ?? notice.templateType) === notice.templateType)
+    const mine = all.filter(
+      (notice) => notice.userId === user.id && (type ?? notice.templateType) === notice.templateType,
+    )
     return ok(pageOf(mine.reverse(), input))
   })
 
   api.put(NOTIFY_MESSAGE.UPDATE_READ, ({ user, body }) => {
     const ids = (Array.isArray(body) ? body : []).map(String)
-    for (const notice of unreadOf(user.id)) if (ids.includes(String(notice.id))) all.update(notice.id, { readStatus: true })
+    for (const notice of unreadOf(user.id))
+      if (ids.includes(String(notice.id))) all.update(notice.id, { readStatus: true })
     return ok(true)
   })
 

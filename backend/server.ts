@@ -80,8 +80,6 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
   })
 
   site.addHook('onClose', () => store.close())
-  // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
-  site.addHook('onSend', () => store.saved())
 
   await site.register(multipart, { limits: { fileSize: 200 * 1024 * 1024, files: 1 } })
   await site.register(websocket)
@@ -92,11 +90,15 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
   api.addHook('preHandler', async (request) => {
     if (!request.routeOptions.config.open) void request.user
   })
+  // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
+  api.addHook('onSend', () => store.saved())
   for (const area of areas) await area({ api, site, store, bus, dataDir })
   return site
 }
 
 /** Query values that mean "not given" are left out. */
 function given(query: unknown) {
-  return Object.fromEntries(Object.entries(query as object).filter(([, value]) => !['', 'null', 'undefined'].includes(value)))
+  return Object.fromEntries(
+    Object.entries(query as object).filter(([, value]) => !['', 'null', 'undefined'].includes(value)),
+  )
 }

@@ -20,7 +20,10 @@ export const builtApp: Area = async ({ site }) => {
     cacheControl: false,
     setHeaders(response, path) {
       // Names below assets/ change with their content.
-      response.setHeader('Cache-Control', path.startsWith(join(built, 'assets/')) ? 'public, max-age=31536000, immutable' : 'no-cache')
+      response.setHeader(
+        'Cache-Control',
+        path.startsWith(join(built, 'assets/')) ? 'public, max-age=31536000, immutable' : 'no-cache',
+      )
       response.setHeader('Vary', 'Accept-Encoding')
     },
   })

@@ -31,7 +31,13 @@ export function smsCodesOf(store: Store) {
       const last = codes.get(id)
       if (last && Date.now() - last.sentAt < PAUSE) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请稍后再试')
       codes.remove(id)
-      const { code } = codes.add({ id, mobile, code: String(randomInt(10_000)).padStart(4, '0'), sentAt: Date.now(), wrongTries: 0 })
+      const { code } = codes.add({
+        id,
+        mobile,
+        code: String(randomInt(10_000)).padStart(4, '0'),
+        sentAt: Date.now(),
+        wrongTries: 0,
+      })
       console.log(`SMS ${mobile} ${code}`)
     },
 

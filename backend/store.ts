@@ -170,7 +170,7 @@ export class Store {
       if (table.definition.saved && !this.texts.has(name)) this.texts.set(name, JSON.stringify(table))
     }
     const entries = [...this.texts].map(([name, text]) => `${JSON.stringify(name)}:${text}`)
-    await writeFile(`${this.file}.new`, `{${entries.join(',\n')}}`)
+    await writeFile(`${this.file}.new`, `{${entries.join(',\n')}}`, { flush: true })
     await rename(`${this.file}.new`, this.file)
     this.written = version
   }
@@ -184,7 +184,9 @@ export class Store {
     } catch (error) {
       const kept = `${this.file}.damaged-${Date.now()}`
       renameSync(this.file, kept)
-      console.error(`The saved records cannot be read (${(error as Error).message}). Starting afresh; the old file is kept as ${kept}`)
+      console.error(
+        `The saved records cannot be read (${(error as Error).message}). Starting afresh; the old file is kept as ${kept}`,
+      )
       return {}
     }
   }

@@ -1,0 +1,236 @@
+import { spawn } from 'node:child_process'
+import { readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import WebSocket from 'ws'
+import { ACCOUNTS, XIAOLIN } from './accounts'
+import { Store } from './store'
+import { clientOf, newDataDir, startBackend } from './testing'
+
+const USER = '/app-api/member/user/get'
+const UNREAD = '/app-api/system/notify-message/get-unread-count'
+const refreshPath = (token: string) => `/app-api/member/auth/refresh-token?refreshToken=${encodeURIComponent(token)}`
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  backend = await startBackend()
+})
+beforeEach(() => backend.control('reset', {}))
+afterAll(() => backend.stop())
+
+describe('what was answered stays', () => {
+  test('after the process is killed', async () => {
+    const dataDir = newDataDir()
+    const child = spawn(process.execPath, ['--import', 'tsx', 'main.ts'], {
+      cwd: fileURLToPath(new URL('.', import.meta.url)),
+      env: { ...process.env, DATA_DIR: dataDir, PORT: '0', CONTROL: '1' },
+    })
+    const address = await new Promise<string>((resolve) =>
+      child.stdout.on('data', (text) => {
+        const found = /http:\S+/.exec(String(text))
+        if (found) resolve(found[0])
+      }),
+    )
+    const running = clientOf(address)
+    const form = new FormData()
+    form.append('file', new Blob(['picture'], { type: 'image/png' }), 'a.png')
+    const upload = await fetch(`${address}/api/app-api/infra/file/upload`, { method: 'POST', body: form })
+    const picture = new URL(((await upload.json()) as { data: string }).data)
+    const sessions = await Promise.all(Array.from({ length: 40 }, (_, i) => running.signIn(`139000000${10 + i}`)))
+    child.kill('SIGKILL')
+    await new Promise((resolve) => child.on('exit', resolve))
+
+    const next = await startBackend(dataDir)
+    const users = await Promise.all(sessions.map(({ accessToken }) => next.call(USER, { token: accessToken })))
+    expect(users.map((reply) => reply.data?.id)).toEqual(sessions.map(({ userId }) => userId))
+    const served = await next.send(picture.pathname)
+    expect([
+      served.headers.get('content-type'),
+      served.headers.get('access-control-allow-origin'),
+      await served.text(),
+    ]).toEqual(['image/png', '*', 'picture'])
+    await next.stop()
+  }, 30_000)
+
+  test('a damaged file is kept, and the sample users are back', async () => {
+    const dataDir = newDataDir()
+    writeFileSync(join(dataDir, 'records.json'), '{"accounts":{"rows":[')
+    const fresh = await startBackend(dataDir)
+    expect(await fresh.signIn('13800000001')).toMatchObject({ userId: 1 })
+    expect(readdirSync(dataDir).filter((name) => name.includes('damaged'))).toHaveLength(1)
+    await fresh.stop()
+  })
+})
+
+test('pictures have the name by which the caller knows this machine', async () => {
+  const dataDir = newDataDir()
+  const store = new Store(dataDir)
+  const picture = '/api/files/0b5d9f0e-3c5b-4f0e-9d57-1f6f2d1c7a11.png'
+  store
+    .open(ACCOUNTS)
+    .update(XIAOLIN, { avatar: `http://192.168.1.5:8080${picture}`, signature: 'http://a.example/b.png' })
+  await store.close()
+  const moved = await startBackend(dataDir)
+  const { accessToken: token } = await moved.signIn('13800000001')
+  const { avatar, signature } = (await moved.call(USER, { token })).data
+  expect([avatar, signature]).toEqual([moved.url + picture, 'http://a.example/b.png'])
+  await moved.stop()
+})
+
+describe('sessions', () => {
+  test('a refresh token serves once and ends the old pair', async () => {
+    const old = await backend.signIn('13800000001')
+    const renewed = await backend.call(refreshPath(old.refreshToken), { body: {}, token: old.accessToken })
+    expect((await backend.call(USER, { token: renewed.data.accessToken })).data.nickname).toBe('小林')
+    expect((await backend.call(USER, { token: `Bearer ${renewed.data.accessToken}` })).code).toBe(0)
+    expect((await backend.call(USER, { token: old.accessToken })).code).toBe(401)
+    expect((await backend.call(refreshPath(old.refreshToken), { body: {} })).code).toBe(401)
+  })
+
+  test('an expired access token can be refreshed, a revoked session cannot', async () => {
+    const { accessToken, refreshToken } = await backend.signIn('13800000001')
+    await backend.control('tokens', { mobile: '13800000001', expire: true })
+    expect((await backend.call(USER, { token: accessToken })).code).toBe(401)
+    const renewed = await backend.call(refreshPath(refreshToken), { body: {} })
+    expect(renewed.code).toBe(0)
+    await backend.control('tokens', { mobile: '13800000001', revoke: true })
+    expect((await backend.call(refreshPath(renewed.data.refreshToken), { body: {} })).code).toBe(401)
+  })
+
+  test('SMS codes: a pause between two, few tries, a short life', async () => {
+    const mobile = '13811112222'
+    const send = () => backend.call('/app-api/member/auth/send-sms-code', { body: { mobile, scene: 1 } })
+    const use = async (code: string) =>
+      (await backend.call('/app-api/member/auth/sms-login', { body: { mobile, code } })).msg
+    const sentCode = async () => (await backend.control(`sms?mobile=${mobile}`)).code as string
+
+    expect((await send()).code).toBe(0)
+    expect((await send()).msg).toBe('验证码发送过于频繁，请稍后再试')
+    for (let i = 0; i < 5; i++) expect(await use('wrong')).toBe('验证码不正确')
+    expect(await use(await sentCode())).toBe('验证码错误次数过多，请重新获取')
+
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 })
+    expect((await send()).code).toBe(0)
+    vi.setSystemTime(Date.now() + 301_000)
+    expect(await use(await sentCode())).toBe('验证码已失效，请重新获取')
+    vi.useRealTimers()
+  })
+
+  test('a WeChat account signs in whom it was bound to, and nobody else can take it', async () => {
+    const social = () =>
+      backend.call('/app-api/member/auth/social-login-for-bind', { body: { type: 32, code: 'c', state: 's' } })
+    const bind = (token: string, userId: unknown) =>
+      backend.call('/app-api/member/auth/social-login-and-bind', {
+        headers: { authorization: `Bearer ${token}` },
+        body: { type: 32, code: 'c', state: 's', openId: '', userId },
+      })
+    const first = await backend.signIn('13800000001')
+    const second = await backend.signIn('13800000002')
+    expect((await social()).data).toEqual({ openid: 'openid-c' })
+    expect((await bind(second.accessToken, first.userId)).code).not.toBe(0)
+    expect((await bind(first.accessToken, first.userId)).code).toBe(0)
+    expect((await bind(second.accessToken, second.userId)).code).not.toBe(0)
+    expect((await social()).data).toMatchObject({ userId: first.userId, accessToken: expect.any(String) })
+  })
+})
+
+test('users see and change only what is theirs', async () => {
+  const [xiaolin, friend] = [await backend.signIn('13800000001'), await backend.signIn('13800000003')]
+  const unread = async (token: string) => (await backend.call(UNREAD, { token })).data
+  expect([await unread(xiaolin.accessToken), await unread(friend.accessToken)]).toEqual([1, 0])
+
+  const read = (token: string) =>
+    backend.call('/app-api/system/notify-message/update-read', { method: 'PUT', token, body: [2] })
+  await read(friend.accessToken)
+  expect(await unread(xiaolin.accessToken)).toBe(1)
+  await read(xiaolin.accessToken)
+  expect(await unread(xiaolin.accessToken)).toBe(0)
+})
+
+test('a new version of an agreement asks for consent again', async () => {
+  const { accessToken: token } = await backend.signIn('13800000001')
+  const path = '/app-api/member/app/agreement'
+  const consented = async () => (await backend.call(`${path}/check?type=user_agreement`, { token })).data
+  const consent = async () => {
+    const { data } = await backend.call(`${path}/latest?type=user_agreement`)
+    await backend.call(`${path}/consent?agreementId=${data.id}&deviceType=iOS`, { token, body: {} })
+  }
+  expect(await consented()).toBe(false)
+  await consent()
+  expect(await consented()).toBe(true)
+  await backend.control('agreement', { type: 'user_agreement' })
+  expect(await consented()).toBe(false)
+  await consent()
+  expect(await consented()).toBe(true)
+})
+
+test.each([
+  ['not signed in', USER, {}, 200, { code: 401, msg: '账号未登录', data: null }],
+  ['no such call', '/app-api/nothing', {}, 200, { code: 404, msg: '该功能暂未开放', data: null }],
+  [
+    'not allowed',
+    '/app-api/member/auth/sms-login',
+    { body: {} },
+    200,
+    { code: 1004003005, msg: '验证码已失效，请重新获取', data: null },
+  ],
+  [
+    'a GET whose body came as POST',
+    USER,
+    { body: {}, headers: { 'x-http-method-override': 'GET' } },
+    200,
+    { code: 401, msg: '账号未登录', data: null },
+  ],
+])('the form of a refusal: %s', async (_, path, options, status, body) => {
+  const reply = await backend.send(`/api${path}`, options)
+  expect([reply.status, await reply.json()]).toEqual([status, body])
+})
+
+describe('the switchboard', () => {
+  test('decides how the next call of a path ends, once', async () => {
+    const path = '/app-api/pet/ad/list'
+    await backend.control('next', { path, code: 500 })
+    await backend.control('next', { path, status: 502 })
+    await backend.control('next', { path, delay: 300 })
+    await backend.control('next', { path, drop: true })
+    expect((await backend.call(path)).code).toBe(500)
+    expect((await backend.send(`/api${path}`)).status).toBe(502)
+    const start = performance.now()
+    expect((await backend.call(path)).code).toBe(0)
+    expect(performance.now() - start).toBeGreaterThan(290)
+    await expect(backend.call(path)).rejects.toThrow()
+    expect((await backend.call(path)).code).toBe(0)
+  })
+
+  test('lists the calls without their tokens', async () => {
+    const { accessToken, refreshToken } = await backend.signIn('13800000001')
+    await backend.call(refreshPath(refreshToken), { body: { accessToken }, token: `Bearer ${accessToken}` })
+    const calls = await backend.control('requests')
+    expect(calls.at(-1)).toMatchObject({
+      method: 'POST',
+      path: '/api/app-api/member/auth/refresh-token',
+      query: { refreshToken: `rt_***${refreshToken.slice(-4)}` },
+      headers: { authorization: `Bearer at_***${accessToken.slice(-4)}` },
+    })
+    expect(JSON.stringify(calls)).not.toContain(accessToken)
+  })
+
+  test('closes the websockets', async () => {
+    const { accessToken } = await backend.signIn('13800000001')
+    const connect = (token: string) => {
+      const socket = new WebSocket(`${backend.url.replace('http', 'ws')}/api/pet/chat/ws/${token}`)
+      return {
+        opened: new Promise((resolve) => (socket.onopen = resolve)),
+        closed: new Promise((resolve) => (socket.onclose = resolve)),
+      }
+    }
+    const { opened, closed } = connect(accessToken)
+    await opened
+    await connect('unknown').closed
+    await backend.control('sockets', { drop: true })
+    await closed
+  })
+})

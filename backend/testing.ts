@@ -1,0 +1,62 @@
+import { mkdtempSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { LoginData } from '../app/data/user'
+import type { ApiResponse } from '../app/services/reply'
+import { buildServer } from './server'
+
+export const newDataDir = () => mkdtempSync(join(tmpdir(), 'backend-'))
+
+/** A backend on a free port, with the switchboard. */
+export async function startBackend(dataDir = newDataDir()) {
+  const server = await buildServer({ dataDir, control: true })
+  await server.listen({ port: 0 })
+  return {
+    ...clientOf(`http://localhost:${(server.server.address() as AddressInfo).port}`),
+    dataDir,
+    stop: () => server.close(),
+  }
+}
+
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- a test says what it expects of an answer
+type Answer = any
+
+interface CallOptions {
+  method?: string
+  token?: string
+  headers?: Record<string, string>
+  body?: unknown
+}
+
+/** Calls a backend as the app does. A call with a body is a POST unless it says otherwise. */
+export function clientOf(url: string) {
+  const send = (
+    path: string,
+    { token, headers, body, method = body === undefined ? 'GET' : 'POST' }: CallOptions = {},
+  ) =>
+    fetch(url + path, {
+      method,
+      headers: {
+        'content-type': 'application/json',
+        ...(token && { authorization: token, 'x-access-token': token }),
+        ...headers,
+      },
+      body: body === undefined ? undefined : JSON.stringify(body),
+    })
+
+  const call = async (path: string, options?: CallOptions): Promise<ApiResponse<Answer>> =>
+    (await send(`/api${path}`, options)).json()
+
+  const control = async (path: string, body?: unknown): Promise<Answer> =>
+    (await send(`/control/${path}`, { body })).json()
+
+  async function signIn(mobile: string): Promise<Required<LoginData>> {
+    await call('/app-api/member/auth/send-sms-code', { body: { mobile, scene: 1 } })
+    const { code } = await control(`sms?mobile=${encodeURIComponent(mobile)}`)
+    const reply = await call('/app-api/member/auth/sms-login', { body: { mobile, code } })
+    return reply.data
+  }
+
+  return { url, send, call, control, signIn }
+}
