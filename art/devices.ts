@@ -1,8 +1,10 @@
 import { blade, disc, figure, group, oval, picture, rect, shade, shape, stroke, type Picture } from './draw'
 
 const device = (...layers: string[]): Picture => picture(400, 400, ...layers)
-const lamp = (x: number, y: number, colour = '#63e08a') => disc(x, y, 14, colour, 'opacity=".35"') + disc(x, y, 7, colour)
-const shine = (x: number, y: number, width: number, height: number) => rect(x, y, width, height, '#ffffff', width / 2, 'opacity=".5"')
+const lamp = (x: number, y: number, colour = '#63e08a') =>
+  disc(x, y, 14, colour, 'opacity=".35"') + disc(x, y, 7, colour)
+const shine = (x: number, y: number, width: number, height: number) =>
+  rect(x, y, width, height, '#ffffff', width / 2, 'opacity=".5"')
 
 /** The picture that stands for any device of the home. */
 export const smartTank = device(
@@ -22,7 +24,7 @@ export const smartTank = device(
   rect(22, 44, 356, 42, 'url(#shell)', 20),
   rect(120, 80, 160, 8, '#fff2b8', 4),
   lamp(332, 331),
-  rect(64, 326, 88, 10, '#ffffff33', 5)
+  rect(64, 326, 88, 10, '#ffffff33', 5),
 )
 
 export const light = device(
@@ -32,7 +34,7 @@ export const light = device(
   rect(60, 150, 280, 20, '#ffe28a', 10),
   ...[90, 134, 178, 222, 266, 310].map((x) => disc(x, 160, 6, '#ffffff')),
   lamp(326, 124),
-  shine(62, 112, 180, 10)
+  shine(62, 112, 180, 10),
 )
 
 export const pump = device(
@@ -44,10 +46,15 @@ export const pump = device(
   rect(240, 320, 60, 26, '#2b3746', 10),
   disc(180, 230, 64, 'url(#steel)'),
   disc(180, 230, 48, '#37475a'),
-  group('', ...[0, 60, 120, 180, 240, 300].map((a) => shape('M180 230Q196 200 180 186Q164 204 180 230Z', '#7fd0e6', `transform="rotate(${a} 180 230)"`))),
+  group(
+    '',
+    ...[0, 60, 120, 180, 240, 300].map((a) =>
+      shape('M180 230Q196 200 180 186Q164 204 180 230Z', '#7fd0e6', `transform="rotate(${a} 180 230)"`),
+    ),
+  ),
   disc(180, 230, 10, '#e6eef2'),
   lamp(282, 176),
-  shine(112, 146, 120, 9)
+  shine(112, 146, 120, 9),
 )
 
 export const filter = device(
@@ -62,7 +69,7 @@ export const filter = device(
   ...[136, 168, 200, 232, 264].map((x) => disc(x, 251, 9, '#4d5f6d')),
   rect(96, 146, 208, 214, 'none', 34, 'stroke="#ffffff" stroke-width="8"'),
   lamp(286, 122),
-  shine(106, 102, 110, 9)
+  shine(106, 102, 110, 9),
 )
 
 export const feeder = device(
@@ -77,7 +84,7 @@ export const feeder = device(
   oval(200, 330, 148, 16, '#e9f1ee'),
   oval(200, 330, 110, 11, '#d39a5c'),
   lamp(200, 226),
-  shine(104, 198, 60, 9)
+  shine(104, 198, 60, 9),
 )
 
 export const heater = device(
@@ -89,7 +96,7 @@ export const heater = device(
   ...[176, 206, 236, 266, 296].map((y) => stroke(`M182 ${y}Q200 ${y + 14} 218 ${y}`, '#fff0d0', 6)),
   stroke('M96 180Q72 208 96 236T96 292M304 180Q328 208 304 236T304 292', '#ff9b6a', 14, 'opacity=".7"'),
   lamp(200, 86, '#ff8a5c'),
-  shine(170, 140, 8, 170)
+  shine(170, 140, 8, 170),
 )
 
 export const sensor = device(
@@ -101,7 +108,7 @@ export const sensor = device(
   shape('M200 92C218 116 228 128 228 144A28 28 0 0 1 172 144C172 128 182 116 200 92Z', '#6fd6ea'),
   stroke('M184 146Q188 158 200 160', '#ffffff', 5, 'opacity=".8"'),
   lamp(200, 218),
-  stroke('M60 110Q40 150 60 190M340 110Q360 150 340 190', '#51b459', 12, 'opacity=".6"')
+  stroke('M60 110Q40 150 60 190M340 110Q360 150 340 190', '#51b459', 12, 'opacity=".6"'),
 )
 
 export const wavemaker = device(
@@ -110,10 +117,20 @@ export const wavemaker = device(
   rect(228, 170, 70, 40, '#4c5a68', 14),
   disc(156, 190, 112, 'url(#steel)'),
   disc(156, 190, 92, '#2f3f50'),
-  group('', ...[0, 90, 180, 270].map((a) => shape('M156 190C130 160 136 124 164 108C186 130 182 164 156 190Z', '#7fd0e6', `transform="rotate(${a} 156 190)"`))),
-  group('opacity=".5"', ...[0, 45, 90, 135].map((a) => `<path d="M64 190H248" stroke="#c9d3da" stroke-width="6" transform="rotate(${a} 156 190)"/>`)),
+  group(
+    '',
+    ...[0, 90, 180, 270].map((a) =>
+      shape('M156 190C130 160 136 124 164 108C186 130 182 164 156 190Z', '#7fd0e6', `transform="rotate(${a} 156 190)"`),
+    ),
+  ),
+  group(
+    'opacity=".5"',
+    ...[0, 45, 90, 135].map(
+      (a) => `<path d="M64 190H248" stroke="#c9d3da" stroke-width="6" transform="rotate(${a} 156 190)"/>`,
+    ),
+  ),
   disc(156, 190, 18, '#e6eef2'),
-  stroke('M40 330Q70 306 100 330T160 330T220 330T280 330', '#5cc6da', 12)
+  stroke('M40 330Q70 306 100 330T160 330T220 330T280 330', '#5cc6da', 12),
 )
 
 export const camera = device(
@@ -125,7 +142,7 @@ export const camera = device(
   disc(200, 168, 50, '#16222e'),
   disc(200, 168, 28, '#3b82a6'),
   disc(184, 150, 14, '#ffffff', 'opacity=".8"'),
-  lamp(200, 270)
+  lamp(200, 270),
 )
 
 export const litterBox = device(
@@ -139,7 +156,7 @@ export const litterBox = device(
   rect(150, 300, 100, 26, '#2b3746', 13),
   lamp(172, 313),
   rect(196, 309, 38, 8, '#7ed386', 4),
-  shine(96, 92, 70, 10)
+  shine(96, 92, 70, 10),
 )
 
 export const fountain = device(
@@ -150,7 +167,7 @@ export const fountain = device(
   stroke('M200 200V120Q200 84 168 92Q140 100 138 150V196', '#8fdcee', 16),
   stroke('M200 200V120Q200 84 232 92Q260 100 262 150V196', '#8fdcee', 16),
   oval(200, 204, 26, 8, '#ffffff99'),
-  lamp(200, 300)
+  lamp(200, 300),
 )
 
 export const socket = device(
@@ -161,5 +178,5 @@ export const socket = device(
   rect(164, 160, 14, 46, '#4c5a68', 6),
   rect(222, 160, 14, 46, '#4c5a68', 6),
   rect(150, 300, 100, 18, '#dfe6ea', 9),
-  lamp(200, 309)
+  lamp(200, 309),
 )

@@ -8,7 +8,7 @@ export interface Picture {
 export const picture = (width: number, height: number, ...layers: string[]): Picture => ({
   width,
   height,
-  art: layers.join('')
+  art: layers.join(''),
 })
 
 export const over = (below: Picture, ...layers: string[]): Picture =>
@@ -19,7 +19,7 @@ export function crop(whole: Picture, width: number, height: number, focus: 'xMin
   return picture(
     width,
     height,
-    `<svg width="${width}" height="${height}" viewBox="0 0 ${whole.width} ${whole.height}" preserveAspectRatio="${focus}YMid slice">${whole.art}</svg>`
+    `<svg width="${width}" height="${height}" viewBox="0 0 ${whole.width} ${whole.height}" preserveAspectRatio="${focus}YMid slice">${whole.art}</svg>`,
   )
 }
 
@@ -71,20 +71,52 @@ export const stroke = (d: string, colour: string, width: number, more = '') =>
 export const group = (attributes: string, ...layers: string[]) => `<g ${attributes}>${layers.join('')}</g>`
 
 /** A long pointed leaf that grows from x, y and leans sideways. */
-export function blade(x: number, y: number, height: number, lean: number, fill: string, width = height * 0.13) {
-  const tip = `${x + lean} ${y - height}`
+export function blade(x: number, y: number, height: number, lean: number, fill: string, width = height * 0.11) {
+  const length = Math.hypot(height, lean)
+  const across = (width * 0.62 * height) / length
+  const along = (width * 0.62 * lean) / length
+  const bend = x + lean * 0.5
+  const low = x + lean * 0.1
   return shape(
-    `M${x - width * 0.3} ${y}C${x - width} ${y - height * 0.35} ${x - width * 0.7 + lean * 0.5} ${y - height * 0.75} ${tip}` +
-      `C${x + width * 0.9 + lean * 0.6} ${y - height * 0.7} ${x + width} ${y - height * 0.3} ${x + width * 0.3} ${y}Z`,
-    fill
+    `M${x - width * 0.3} ${y}C${low - width} ${y - height * 0.34} ${bend - across} ${y - height * 0.72 - along} ${x + lean} ${y - height}` +
+      `C${bend + across} ${y - height * 0.72 + along} ${low + width} ${y - height * 0.34} ${x + width * 0.3} ${y}Z`,
+    fill,
   )
 }
 
 /** A fan of blades from one root. */
-export const tuft = (x: number, y: number, height: number, fills = ['url(#leaf)', 'url(#deepleaf)', 'url(#freshleaf)']) =>
-  [-0.5, 0.42, -0.22, 0.2, 0]
-    .map((lean, i) => blade(x + lean * height * 0.3, y, height * (1 - Math.abs(lean) * 0.8), lean * height, fills[i % fills.length]!))
+export const tuft = (
+  x: number,
+  y: number,
+  height: number,
+  fills = ['url(#leaf)', 'url(#deepleaf)', 'url(#freshleaf)'],
+) =>
+  [-0.46, 0.4, -0.22, 0.2, 0.02]
+    .map((lean, i) =>
+      blade(
+        x + lean * height * 0.26,
+        y,
+        height * (1 - Math.abs(lean) * 0.85),
+        lean * height * 0.9,
+        fills[i % fills.length]!,
+        height * 0.1,
+      ),
+    )
     .join('')
+
+/** A flower pot with its foot at x, y. */
+export const pot = (x: number, y: number, width: number, fill = 'url(#pot)') =>
+  shade(x, y, width * 0.72, width * 0.12) +
+  shape(
+    `M${x - width * 0.42} ${y - width * 0.72}H${x + width * 0.42}L${x + width * 0.32} ${y - 6}Q${x + width * 0.31} ${y} ${x + width * 0.26} ${y}H${x - width * 0.26}Q${x - width * 0.31} ${y} ${x - width * 0.32} ${y - 6}Z`,
+    fill,
+  ) +
+  rect(x - width * 0.5, y - width * 0.84, width, width * 0.2, fill, width * 0.06) +
+  rect(x - width * 0.42, y - width * 0.64, width * 0.84, width * 0.05, '#00000014')
+
+/** Long leaves in a pot. */
+export const houseplant = (x: number, y: number, width: number, height: number, fill?: string) =>
+  tuft(x, y - width * 0.76, height) + pot(x, y, width, fill)
 
 /** `count` things spread by chance, but in the same way at every build. */
 export function scatter(count: number, seed: number, draw: (random: () => number, index: number) => string) {
@@ -111,7 +143,7 @@ export const palette = [
   down('deepwater', '#5fc3c4', '#2b8f9b', '#1b6377'),
   down('sand', '#ecdcb2', '#cbb37c'),
   down('gravel', '#d9cdb8', '#a89b86'),
-  down('soil', '#8a6446', '#5b3f2c'),
+  down('soil', '#c9a676', '#a98456'),
   down('terra', '#fff3d6', '#f3dfb0', '#dcc48e'),
   down('bark', '#b98556', '#7c5032'),
   down('leaf', '#5cc06c', '#2f8c4c'),
@@ -149,5 +181,5 @@ export const palette = [
   down('glass', '#ffffff55', '#bfe9ee33'),
   glow('shade', '#12352a', 0.34),
   glow('sun', '#fff6cf', 0.95),
-  glow('spark', '#ffffff', 0.9)
+  glow('spark', '#ffffff', 0.9),
 ].join('')

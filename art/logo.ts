@@ -1,13 +1,21 @@
 import { disc, figure, group, oval, picture, rect, shade, shape, stroke } from './draw'
 
-/** A paw whose pad is a pair of leaves, drawn on a field of 200 by 200. */
+/** A paw on a field of 200 by 200. */
 const paw = (fill: string) =>
-  oval(52, 88, 17, 23, fill, 'transform="rotate(-24 52 88)"') +
-  oval(82, 58, 18, 25, fill, 'transform="rotate(-7 82 58)"') +
-  oval(118, 58, 18, 25, fill, 'transform="rotate(7 118 58)"') +
-  oval(148, 88, 17, 23, fill, 'transform="rotate(24 148 88)"') +
-  shape('M97 164C58 158 44 136 52 108C80 102 98 116 97 164Z', fill) +
-  shape('M103 164C142 158 156 136 148 108C120 102 102 116 103 164Z', fill)
+  oval(43, 97, 16, 21, fill, 'transform="rotate(-26 43 97)"') +
+  oval(77, 59, 17.5, 25, fill, 'transform="rotate(-8 77 59)"') +
+  oval(123, 59, 17.5, 25, fill, 'transform="rotate(8 123 59)"') +
+  oval(157, 97, 16, 21, fill, 'transform="rotate(26 157 97)"') +
+  shape(
+    'M100 96C126 96 138 112 147 132C157 155 141 174 118 172Q100 170 82 172C59 174 43 155 53 132C62 112 74 96 100 96Z',
+    fill,
+  )
+
+/** The sprout that grows in its pad. */
+const sprout =
+  stroke('M100 160V138', '#2f8c4c', 6.5) +
+  shape('M100 145C84 147 73 138 71 122C87 120 98 129 100 145Z', 'url(#leaf)') +
+  shape('M100 140C101 124 111 115 129 116C128 132 118 142 100 140Z', 'url(#freshleaf)')
 
 /** The mark fills the square; `room` is the share of the side that the paw takes. */
 const mark = (size: number, radius: number, room: number) =>
@@ -19,8 +27,9 @@ const mark = (size: number, radius: number, room: number) =>
     group(
       `transform="translate(${(size * (1 - room)) / 2} ${(size * (1 - room)) / 2}) scale(${(size * room) / 200})"`,
       group('transform="translate(0 7)" opacity=".22"', paw('#0d3a1d')),
-      paw('url(#paper)')
-    )
+      paw('url(#paper)'),
+      sprout,
+    ),
   )
 
 export const appIcon = (size: number) => mark(size, size * 0.225, 0.92)
@@ -37,7 +46,7 @@ export const wordmark = (colour: string) =>
       'M348 68V130' +
       'M376 68L402 130L428 68',
     colour,
-    18
+    18,
   ) +
   disc(482, 99, 31, 'none', `stroke="${colour}" stroke-width="18"`) +
   shape('M348 46C330 40 330 20 350 12C366 22 366 40 348 46Z', '#8ed07a')
@@ -52,5 +61,5 @@ export const welcome = picture(
   figure('dog-face', 484, 184, 156),
   figure('cat-face', 350, 156, 200),
   figure('potted-plant', 612, 178, 150),
-  group('transform="translate(96 284)"', wordmark('#3d9a4a'))
+  group('transform="translate(96 284)"', wordmark('#3d9a4a')),
 )

@@ -1,8 +1,23 @@
 import * as device from './devices'
-import { crop, disc, figure, group, icon, inset, oval, over, picture, rect, shade, shape, standing, floating, stroke, type Picture } from './draw'
+import {
+  crop,
+  disc,
+  figure,
+  floating,
+  group,
+  icon,
+  inset,
+  over,
+  picture,
+  rect,
+  shade,
+  shape,
+  standing,
+  type Picture,
+} from './draw'
 import { appIcon, fullBleedIcon, welcome } from './logo'
 import { balcony } from './scenes/balcony'
-import { meadow, pond, quietMorning } from './scenes/garden'
+import { meadow, quietMorning, springPond, summerPond } from './scenes/garden'
 import { birdCage, cage, catCorner, livingRoom } from './scenes/room'
 import { plantedTank, tank } from './scenes/tank'
 import { terrarium } from './scenes/terrarium'
@@ -24,7 +39,7 @@ const portrait = (name: string, ground: string, size = 360) =>
     rect(0, 0, size, size, ground),
     disc(size / 2, size * 0.4, size * 0.52, 'url(#spark)', 'opacity=".6"'),
     shade(size / 2, size * 0.84, size * 0.34),
-    figure(name, size / 2, size * 0.52, Math.round(size * 0.7))
+    figure(name, size / 2, size * 0.52, Math.round(size * 0.7)),
   )
 
 /** A thing for sale on a light table. */
@@ -36,7 +51,7 @@ const offer = (thing: Picture | string, ground = '#e8f4e6') =>
     disc(300, 250, 270, 'url(#spark)'),
     rect(0, 470, 600, 130, '#ffffff66'),
     shade(300, 494, 190, 24),
-    typeof thing === 'string' ? figure(thing, 300, 310, 370) : inset(thing, 100, 104, 400)
+    typeof thing === 'string' ? figure(thing, 300, 310, 370) : inset(thing, 100, 104, 400),
   )
 
 /** Drawings for empty pages stand on a tint that suits light and dark. */
@@ -44,16 +59,28 @@ const empty = (...layers: string[]) =>
   picture(
     600,
     440,
-    group('opacity=".16"', shape('M90 250C50 120 190 40 310 60S560 120 540 260S420 390 300 390S120 370 90 250Z', BRAND)),
-    group('opacity=".5"', disc(96, 110, 9, '#ffd65c'), disc(520, 84, 12, '#8ed07a'), disc(556, 300, 7, '#7fd0e6'), disc(60, 300, 6, '#ffb3c8')),
-    ...layers
+    group(
+      'opacity=".16"',
+      shape('M90 250C50 120 190 40 310 60S560 120 540 260S420 390 300 390S120 370 90 250Z', BRAND),
+    ),
+    group(
+      'opacity=".5"',
+      disc(96, 110, 9, '#ffd65c'),
+      disc(520, 84, 12, '#8ed07a'),
+      disc(556, 300, 7, '#7fd0e6'),
+      disc(60, 300, 6, '#ffb3c8'),
+    ),
+    ...layers,
   )
 
 const openBox = (x: number, y: number, peeking: string) =>
   shade(x, y + 150, 170, 20) +
   shape(`M${x - 120} ${y}L${x + 120} ${y}L${x + 104} ${y + 40}H${x - 104}Z`, '#8a5a38') +
   figure(peeking, x, y - 26, 170) +
-  shape(`M${x - 120} ${y}H${x + 120}L${x + 112} ${y + 140}Q${x + 110} ${y + 152} ${x + 98} ${y + 152}H${x - 98}Q${x - 110} ${y + 152} ${x - 112} ${y + 140}Z`, 'url(#palewood)') +
+  shape(
+    `M${x - 120} ${y}H${x + 120}L${x + 112} ${y + 140}Q${x + 110} ${y + 152} ${x + 98} ${y + 152}H${x - 98}Q${x - 110} ${y + 152} ${x - 112} ${y + 140}Z`,
+    'url(#palewood)',
+  ) +
   shape(`M${x - 120} ${y}L${x - 180} ${y + 44}L${x - 64} ${y + 52}L${x - 30} ${y}Z`, '#e2b681') +
   shape(`M${x + 120} ${y}L${x + 180} ${y + 44}L${x + 64} ${y + 52}L${x + 30} ${y}Z`, '#e2b681') +
   rect(x - 24, y + 100, 48, 30, '#ffffff77', 8)
@@ -64,7 +91,7 @@ const person = () =>
     240,
     rect(0, 0, 240, 240, '#dfeee0'),
     disc(120, 96, 44, '#a9c9ae'),
-    shape('M32 240C32 180 70 156 120 156S208 180 208 240Z', '#a9c9ae')
+    shape('M32 240C32 180 70 156 120 156S208 180 208 240Z', '#a9c9ae'),
   )
 
 const home = picture(
@@ -72,7 +99,7 @@ const home = picture(
   480,
   figure('house-with-garden', 240, 220, 420),
   standing('dog', 330, 460, 150),
-  standing('cat', 150, 464, 150, { flip: true })
+  standing('cat', 150, 464, 150, { flip: true }),
 )
 
 const startScreen = (width: number, height: number) => {
@@ -87,8 +114,10 @@ const walking = Array.from({ length: 24 }, (_, frame) =>
     160,
     rect(0, 0, 160, 160, '#e4f4e6'),
     figure('cat', 80, 76 - Math.round(Math.abs(Math.sin((frame / 12) * Math.PI)) * 8), 96),
-    ...[0, 1, 2].map((i) => disc(56 + i * 24, 138, 5 + 2.5 * Math.max(0, Math.sin(((frame - i * 4) / 24) * 2 * Math.PI)), BRAND))
-  )
+    ...[0, 1, 2].map((i) =>
+      disc(56 + i * 24, 138, 5 + 2.5 * Math.max(0, Math.sin(((frame - i * 4) / 24) * 2 * Math.PI)), BRAND),
+    ),
+  ),
 )
 
 /** Every picture that the app ships: its path under `public/static/` and what it shows. */
@@ -104,7 +133,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'bg/app480x720.png': startScreen(480, 720),
   'bg/app720x1242.png': startScreen(720, 1242),
   'bg/app1080x1882.png': startScreen(1080, 1882),
-  'openimg/8.png': crop(pond, 780, 1690),
+  'openimg/8.png': crop(summerPond, 780, 1690),
   'tabbar-icons/home.png': line('home-5-line', IDLE),
   'tabbar-icons/home-active.png': line('home-5-fill'),
   'tabbar-icons/profile.png': line('user-3-line', IDLE),
@@ -139,16 +168,34 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'cat/cat2.png': cutout('black-cat', 240),
 
   // Covers and backgrounds
-  'banner/1.jpg': over(meadow, standing('dog', 560, 640, 240), standing('rabbit', 800, 636, 160, { flip: true }), figure('balloon', 960, 330, 150), figure('balloon', 1040, 260, 130, { turn: 12 })),
+  'banner/1.jpg': over(
+    meadow,
+    standing('dog', 560, 640, 240),
+    standing('rabbit', 800, 636, 160, { flip: true }),
+    figure('balloon', 960, 330, 150),
+    figure('balloon', 1040, 260, 130, { turn: 12 }),
+  ),
   'bg/17740657128557952.jpg': meadow,
 
   // Nothing here yet
-  'empty/01.png': empty(figure('cloud', 320, 130, 220), figure('electric-plug', 420, 290, 130, { turn: 50 }), standing('cat', 230, 380, 220)),
-  'empty/04.png': empty(shade(300, 370, 170, 20), figure('shopping-bags', 330, 250, 250), standing('hamster', 170, 384, 130)),
+  'empty/01.png': empty(
+    figure('cloud', 320, 130, 220),
+    figure('electric-plug', 420, 290, 130, { turn: 50 }),
+    standing('cat', 230, 380, 220),
+  ),
+  'empty/04.png': empty(
+    shade(300, 370, 170, 20),
+    figure('shopping-bags', 330, 250, 250),
+    standing('hamster', 170, 384, 130),
+  ),
   'empty/05.png': empty(figure('house-with-garden', 290, 240, 270), figure('round-pushpin', 440, 150, 130)),
   'empty/07.png': empty(openBox(300, 210, 'cat-face')),
   'empty/08.png': empty(shade(300, 370, 190, 20), figure('package', 330, 250, 250), standing('dog', 170, 390, 180)),
-  'empty/empty.png': empty(shade(300, 370, 160, 20), figure('wrapped-gift', 300, 250, 240), figure('sparkles', 450, 120, 90)),
+  'empty/empty.png': empty(
+    shade(300, 370, 160, 20),
+    figure('wrapped-gift', 300, 250, 240),
+    figure('sparkles', 450, 120, 90),
+  ),
   'empty/camera-off-line.svg': line('camera-off-line', '#ffffff', 48),
 
   // Devices and goods without a picture of their own
@@ -217,7 +264,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
     turtle: 'turtle',
     lizard: 'lizard',
     snake: 'snake',
-    frog: 'frog'
+    frog: 'frog',
   }),
   ...cutouts('plant', {
     'money-tree': 'potted-plant',
@@ -230,7 +277,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
     lotus: 'lotus',
     clover: 'four-leaf-clover',
     herb: 'herb',
-    seedling: 'seedling'
+    seedling: 'seedling',
   }),
 
   // People
@@ -264,16 +311,45 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'sample/photo/cat-on-the-sofa.jpg': crop(over(livingRoom, standing('cat', 330, 500, 260)), 900, 900, 'xMin'),
   'sample/photo/cat-playing.jpg': crop(over(catCorner, standing('black-cat', 470, 610, 260, { flip: true })), 900, 675),
   'sample/photo/cat-on-the-tower.jpg': crop(over(catCorner, standing('cat', 868, 236, 200)), 900, 900, 'xMax'),
-  'sample/photo/dog-in-the-park.jpg': crop(over(meadow, standing('dog', 640, 640, 320), figure('tennis', 380, 610, 70)), 900, 675),
-  'sample/photo/dogs-meeting.jpg': crop(over(meadow, standing('dog', 500, 640, 290), standing('poodle', 800, 640, 260)), 900, 675),
-  'sample/photo/rabbit-in-the-garden.jpg': crop(over(meadow, standing('rabbit', 620, 640, 280), figure('carrot', 420, 600, 100)), 900, 900),
+  'sample/photo/dog-in-the-park.jpg': crop(
+    over(meadow, standing('dog', 640, 640, 320), figure('soccer-ball', 400, 606, 80)),
+    900,
+    675,
+  ),
+  'sample/photo/dogs-meeting.jpg': crop(
+    over(meadow, standing('dog', 500, 640, 290), standing('poodle', 800, 640, 260)),
+    900,
+    675,
+  ),
+  'sample/photo/rabbit-in-the-garden.jpg': crop(
+    over(meadow, standing('rabbit', 620, 640, 280), figure('carrot', 420, 600, 100)),
+    900,
+    900,
+  ),
   'sample/photo/hamster-at-home.jpg': crop(over(cage, standing('hamster', 620, 620, 220)), 900, 675),
   'sample/photo/parrot-on-the-perch.jpg': crop(over(birdCage, figure('parrot', 600, 216, 240)), 900, 900),
-  'sample/photo/fish-in-the-morning.jpg': crop(over(tank, floating('tropical-fish', 560, 380, 250), floating('blowfish', 860, 210, 140)), 900, 675),
-  'sample/photo/fish-and-shrimp.jpg': crop(over(plantedTank, floating('fish', 560, 260, 200), floating('shrimp', 800, 560, 120)), 900, 675),
-  'sample/photo/lizard-basking.jpg': crop(over(terrarium, floating('lizard', 850, 500, 220, { turn: 60 })), 900, 675, 'xMax'),
+  'sample/photo/fish-in-the-morning.jpg': crop(
+    over(tank, floating('tropical-fish', 560, 380, 250), floating('blowfish', 860, 210, 140)),
+    900,
+    675,
+  ),
+  'sample/photo/fish-and-shrimp.jpg': crop(
+    over(plantedTank, floating('fish', 560, 260, 200), floating('shrimp', 800, 560, 120)),
+    900,
+    675,
+  ),
+  'sample/photo/lizard-basking.jpg': crop(
+    over(terrarium, floating('lizard', 850, 500, 220, { turn: 60 })),
+    900,
+    675,
+    'xMax',
+  ),
   'sample/photo/turtle-on-the-stone.jpg': crop(over(terrarium, standing('turtle', 860, 570, 230)), 900, 900, 'xMax'),
-  'sample/photo/balcony-in-bloom.jpg': crop(over(balcony, figure('sunflower', 600, 480, 240), figure('rose', 720, 510, 170)), 900, 675),
+  'sample/photo/balcony-in-bloom.jpg': crop(
+    over(balcony, figure('sunflower', 600, 480, 240), figure('rose', 720, 510, 170)),
+    900,
+    675,
+  ),
 
   // Goods
   'sample/product/cat-food.jpg': offer('canned-food', '#ffe9d6'),
@@ -294,12 +370,23 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'sample/product/smart-tank.jpg': offer(device.smartTank, '#dff3f5'),
 
   // Adverts and activities
-  'sample/advert/spring.jpg': crop(pond, 1080, 2340),
+  'sample/advert/spring.jpg': springPond,
   'sample/activity/plant-swap.jpg': over(balcony, standing('potted-plant', 600, 650, 250)),
-  'sample/activity/adoption-day.jpg': over(meadow, standing('cat', 520, 640, 220, { flip: true }), standing('dog', 740, 644, 250), figure('red-heart', 640, 350, 90)),
-  'sample/activity/aquarium-evening.jpg': over(plantedTank, floating('tropical-fish', 480, 250, 180), floating('jellyfish', 760, 230, 170))
+  'sample/activity/adoption-day.jpg': over(
+    meadow,
+    standing('black-cat', 520, 640, 220, { flip: true }),
+    standing('dog', 750, 644, 250),
+    figure('red-heart', 640, 350, 90),
+  ),
+  'sample/activity/aquarium-evening.jpg': over(
+    plantedTank,
+    floating('tropical-fish', 480, 250, 180),
+    floating('jellyfish', 760, 230, 170),
+  ),
 }
 
 function cutouts(folder: string, names: Record<string, string>) {
-  return Object.fromEntries(Object.entries(names).map(([name, emoji]) => [`sample/${folder}/${name}.png`, cutout(emoji)]))
+  return Object.fromEntries(
+    Object.entries(names).map(([name, emoji]) => [`sample/${folder}/${name}.png`, cutout(emoji)]),
+  )
 }

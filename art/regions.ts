@@ -19,7 +19,7 @@ export function regionTree() {
         areas: areas
           .filter((area) => area.cityCode === city.code)
           .sort(byCode)
-          .map((area) => ({ area: area.name, code: area.code.padEnd(12, '0') }))
-      }))
+          .map((area) => ({ area: area.name, code: area.code.padEnd(12, '0') })),
+      })),
   }))
 }

@@ -7,7 +7,9 @@ const emojis: Record<string, { body: string }> = emojiSet.icons
 const icons: Record<string, { body: string }> = iconSet.icons
 
 const svg = (width: number, height: number, viewBox: string, body: string) =>
-  Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${viewBox}">${body}</svg>`)
+  Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${viewBox}">${body}</svg>`,
+  )
 
 function bodyOf(set: typeof emojis, name: string) {
   const found = set[name]
@@ -22,7 +24,9 @@ function emojiAsImage(name: string, size: number) {
   const key = `${name} ${size}`
   let image = drawn.get(key)
   if (!image) {
-    image = sharp(svg(size, size, '0 0 32 32', bodyOf(emojis, name)))
+    // Masked parts come out with hard edges: small figures are drawn twice as large, and shrink where they are placed.
+    const pixels = size < 320 ? size * 2 : size
+    image = sharp(svg(pixels, pixels, '0 0 32 32', bodyOf(emojis, name)))
       .png({ compressionLevel: 1 })
       .toBuffer()
       .then((png) => `data:image/png;base64,${png.toString('base64')}`)
@@ -45,11 +49,18 @@ async function complete({ width, height, art }: Picture) {
 export async function render(file: string, subject: Picture | Picture[]) {
   if (Array.isArray(subject)) {
     const frames = await Promise.all(subject.map(complete))
-    return sharp(frames, { join: { animated: true } }).gif({ delay: 60, loop: 0, colours: 64 }).toBuffer()
+    return sharp(frames, { join: { animated: true } })
+      .gif({ delay: 60, loop: 0, colours: 64 })
+      .toBuffer()
   }
   const source = await complete(subject)
   if (file.endsWith('.svg')) return source
   const image = sharp(source, { unlimited: true })
-  if (file.endsWith('.jpg')) return image.flatten({ background: '#fff' }).jpeg({ quality: 84, mozjpeg: true }).toBuffer()
-  return image.png({ palette: true, quality: 92, effort: 7, dither: 0.6 }).toBuffer()
+  if (file.endsWith('.jpg'))
+    return image.flatten({ background: '#fff' }).jpeg({ quality: 84, mozjpeg: true }).toBuffer()
+  // 256 colours are plenty for a figure, but show as bands in a wide sky.
+  const wide = subject.width * subject.height > 500_000
+  return image
+    .png(wide ? { adaptiveFiltering: true } : { palette: true, quality: 92, effort: 7, dither: 0.6 })
+    .toBuffer()
 }

@@ -16,12 +16,21 @@ function strike(time: number, pitch: number) {
   const partials = [
     [1, 1, 5],
     [2, 0.28, 8],
-    [3.93, 0.16, 16]
+    [3.93, 0.16, 16],
   ] as const
-  return partials.reduce((sum, [ratio, loud, fade]) => sum + loud * Math.exp(-fade * time) * Math.sin(2 * Math.PI * pitch * ratio * time), 0) * attack
+  return (
+    partials.reduce(
+      (sum, [ratio, loud, fade]) => sum + loud * Math.exp(-fade * time) * Math.sin(2 * Math.PI * pitch * ratio * time),
+      0,
+    ) * attack
+  )
 }
 
 /** Two soft rising notes, a fifth apart. */
-export const chime = () => mp3(1.1, (time) => 0.32 * (strike(time, 783.99) + 0.9 * strike(time - 0.13, 1174.66)) * Math.min(1, (1.1 - time) / 0.1))
+export const chime = () =>
+  mp3(
+    1.1,
+    (time) => 0.32 * (strike(time, 783.99) + 0.9 * strike(time - 0.13, 1174.66)) * Math.min(1, (1.1 - time) / 0.1),
+  )
 
 export const silence = () => mp3(2, () => 0)

@@ -1,11 +1,15 @@
-import { disc, figure, group, oval, picture, rect, shade, shape, stroke, tuft } from '../draw'
-import { pot } from './room'
+import { disc, figure, group, houseplant, oval, picture, pot, rect, shape, stroke } from '../draw'
 
 const W = 1200
 const H = 690
 
 const cloud = (x: number, y: number, size: number) =>
-  group('opacity=".85"', oval(x, y, size, size * 0.3, '#fff'), disc(x - size * 0.3, y - size * 0.16, size * 0.34, '#fff'), disc(x + size * 0.22, y - size * 0.24, size * 0.42, '#fff'))
+  group(
+    'opacity=".85"',
+    oval(x, y, size, size * 0.3, '#fff'),
+    disc(x - size * 0.3, y - size * 0.16, size * 0.34, '#fff'),
+    disc(x + size * 0.22, y - size * 0.24, size * 0.42, '#fff'),
+  )
 
 const town = group(
   'opacity=".55"',
@@ -15,8 +19,8 @@ const town = group(
     [270, 330, 130],
     [760, 280, 100],
     [880, 220, 120],
-    [1020, 310, 150]
-  ].map(([x, y, w]) => rect(x!, y!, w!, 400, '#b9dfe0', 12))
+    [1020, 310, 150],
+  ].map(([x, y, w]) => rect(x!, y!, w!, 400, '#b9dfe0', 12)),
 )
 
 const trailing = (x: number, y: number, reach: number) =>
@@ -29,7 +33,10 @@ const trailing = (x: number, y: number, reach: number) =>
         Array.from({ length: 5 }, (_, k) => {
           const py = y + 10 + (length * (k + 0.5)) / 5
           const out = k % 2 ? 30 : -30
-          return shape(`M${end} ${py}q${out * 0.1} -22 ${out} -12q${-out * 0.2} 28 ${-out} 12Z`, k % 2 ? 'url(#leaf)' : 'url(#freshleaf)')
+          return shape(
+            `M${end} ${py}q${out * 0.1} -22 ${out} -12q${-out * 0.2} 28 ${-out} 12Z`,
+            k % 2 ? 'url(#leaf)' : 'url(#freshleaf)',
+          )
         }).join('')
       )
     })
@@ -57,15 +64,12 @@ export const balcony = picture(
   rect(0, 636, W, 3, '#8a5a3822'),
   hanging(150, 130),
   hanging(1060, 100),
-  tuft(110, 520, 230, ['url(#leaf)', 'url(#deepleaf)']),
-  pot(110, 640, 150),
+  houseplant(110, 640, 150, 250),
   figure('hibiscus', 290, 494, 130),
   figure('herb', 240, 510, 100, { turn: -30 }),
   pot(280, 640, 116, 'url(#whitepot)'),
-  shade(940, 640, 60, 8),
   figure('tulip', 900, 500, 120, { turn: -10 }),
   figure('tulip', 966, 494, 130, { turn: 8 }),
   pot(934, 640, 120),
-  tuft(1094, 520, 250),
-  pot(1094, 644, 160, 'url(#whitepot)')
+  houseplant(1094, 644, 160, 270, 'url(#whitepot)'),
 )

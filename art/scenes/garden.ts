@@ -1,35 +1,94 @@
-import { blade, disc, figure, floating, group, oval, picture, rect, scatter, shade, shape, standing, stroke, tuft, type Picture } from '../draw'
+import {
+  blade,
+  disc,
+  figure,
+  floating,
+  group,
+  oval,
+  picture,
+  rect,
+  scatter,
+  shade,
+  shape,
+  standing,
+  stroke,
+  tuft,
+} from '../draw'
 
 const petal = (x: number, y: number, size: number, turn: number) =>
-  shape(`M0 0Q${size} ${-size * 0.9} ${size * 1.7} 0Q${size} ${size * 0.7} 0 0Z`, '#ffc4d6', `transform="translate(${x} ${y}) rotate(${turn})" opacity=".9"`)
+  shape(
+    `M0 0Q${size} ${-size * 0.9} ${size * 1.7} 0Q${size} ${size * 0.7} 0 0Z`,
+    '#ffc4d6',
+    `transform="translate(${x} ${y}) rotate(${turn})" opacity=".9"`,
+  )
 
-const blossoms = (x: number, y: number, width: number, height: number, seed: number) =>
-  scatter(30, seed, (r) => {
+const SPRING = ['#ffe3eb', '#ffd3e0', '#ffc3d5']
+const SUMMER = ['#a8dd8e', '#83c979', '#63b56a']
+
+const crown = (x: number, y: number, width: number, height: number, seed: number, colours: string[]) =>
+  scatter(44, seed, (r, i) => {
     const angle = r() * 6.283
     const far = Math.sqrt(r())
-    const px = x + Math.cos(angle) * far * width
-    const py = y + Math.sin(angle) * far * height
-    return disc(px, py, width * (0.16 + r() * 0.12), ['#ffd3e0', '#ffc0d3', '#ffe3eb'][Math.floor(r() * 3)]!)
+    // Darker puffs first, lighter ones above them, as if lit from the top.
+    const colour = colours[2 - Math.floor(i / 15)]!
+    return disc(
+      x + Math.cos(angle) * far * width,
+      y + Math.sin(angle) * far * height - i * height * 0.006,
+      width * (0.14 + r() * 0.12),
+      colour,
+    )
   })
 
-const cherryTree = (x: number, y: number, size: number) =>
-  shade(x, y, size * 0.3, size * 0.05) +
-  stroke(`M${x} ${y}C${x + size * 0.02} ${y - size * 0.3} ${x - size * 0.02} ${y - size * 0.4} ${x + size * 0.04} ${y - size * 0.62}`, 'url(#bark)', size * 0.075) +
-  stroke(`M${x} ${y - size * 0.34}Q${x - size * 0.2} ${y - size * 0.46} ${x - size * 0.26} ${y - size * 0.62}`, '#8a5a38', size * 0.04) +
-  stroke(`M${x} ${y - size * 0.4}Q${x + size * 0.16} ${y - size * 0.5} ${x + size * 0.26} ${y - size * 0.64}`, '#8a5a38', size * 0.035) +
-  blossoms(x - size * 0.26, y - size * 0.7, size * 0.22, size * 0.14, 9) +
-  blossoms(x + size * 0.28, y - size * 0.72, size * 0.22, size * 0.15, 31) +
-  blossoms(x, y - size * 0.86, size * 0.3, size * 0.17, 57) +
-  scatter(9, 77, (r) => figure('cherry-blossom', Math.round(x + (r() - 0.5) * size * 0.8), Math.round(y - size * (0.64 + r() * 0.32)), Math.round(size * 0.09), { turn: Math.round(r() * 90) }))
+/** A tree on a field of 1000 by 1000, its root at the middle of the lower edge. */
+const tree = (x: number, y: number, size: number, colours = SPRING) =>
+  group(
+    `transform="translate(${x - size / 2} ${y - size}) scale(${size / 1000})"`,
+    shade(500, 1000, 260, 34),
+    crown(500, 180, 270, 140, 19, [colours[1]!, colours[2]!, colours[2]!]),
+    shape(
+      'M440 1000C462 900 452 780 440 700C400 620 300 560 240 440L268 424C330 520 410 570 468 610C474 520 480 440 470 320H520C520 420 528 500 540 570C620 540 690 480 740 400L768 420C720 520 640 600 556 660C548 780 550 900 580 1000Z',
+      'url(#bark)',
+    ),
+    crown(240, 340, 190, 110, 9, colours),
+    crown(770, 320, 190, 110, 31, colours),
+    crown(500, 200, 270, 130, 57, colours),
+  )
+
+const blossoms = (x: number, y: number, size: number) =>
+  [
+    [-0.33, 0.62, 20],
+    [-0.16, 0.74, 0],
+    [0.02, 0.9, 40],
+    [0.16, 0.7, 60],
+    [0.34, 0.66, 10],
+    [-0.2, 0.92, 30],
+    [0.22, 0.86, 50],
+    [0.01, 0.72, 15],
+  ]
+    .map(([dx, dy, turn]) =>
+      figure('cherry-blossom', x + dx! * size, y - dy! * size, Math.round(size * 0.075), { turn }),
+    )
+    .join('')
+
+const cherryTree = (x: number, y: number, size: number) => tree(x, y, size) + blossoms(x, y, size)
 
 const cloud = (x: number, y: number, size: number, opacity = 0.8) =>
-  group(`opacity="${opacity}"`, oval(x, y, size, size * 0.26, '#fff'), disc(x - size * 0.3, y - size * 0.14, size * 0.3, '#fff'), disc(x + size * 0.2, y - size * 0.22, size * 0.4, '#fff'))
+  group(
+    `opacity="${opacity}"`,
+    oval(x, y, size, size * 0.26, '#fff'),
+    disc(x - size * 0.3, y - size * 0.14, size * 0.3, '#fff'),
+    disc(x + size * 0.2, y - size * 0.22, size * 0.4, '#fff'),
+  )
 
 const flowers = (left: number, right: number, top: number, bottom: number, count: number, seed: number) =>
   scatter(count, seed, (r) => {
     const x = left + r() * (right - left)
     const y = top + r() * (bottom - top)
-    return stroke(`M${x} ${y}v-16`, '#3fa35c', 4) + disc(x, y - 20, 8, ['#fff', '#ffd65c', '#ffb3c8'][Math.floor(r() * 3)]!) + disc(x, y - 20, 3, '#f2a23c')
+    return (
+      stroke(`M${x} ${y}v-16`, '#3fa35c', 4) +
+      disc(x, y - 20, 8, ['#fff', '#ffd65c', '#ffb3c8'][Math.floor(r() * 3)]!) +
+      disc(x, y - 20, 3, '#f2a23c')
+    )
   })
 
 /** Hills under a morning sky, wide. */
@@ -44,49 +103,61 @@ export const meadow = picture(
   shape('M0 500Q340 400 700 480T1200 450V690H0Z', 'url(#hill)'),
   cherryTree(170, 560, 440),
   shape('M0 570Q400 500 800 560T1200 540V690H0Z', 'url(#grass)'),
-  flowers(20, 1180, 600, 680, 34, 13)
+  flowers(20, 1180, 600, 680, 34, 13),
 )
 
-/** A spring day over a pond that shows its water: the app's animals and plants in one tall picture. */
-export const pond: Picture = picture(
-  1080,
-  2340,
-  rect(0, 0, 1080, 2340, 'url(#sky)'),
-  disc(800, 380, 420, 'url(#sun)'),
-  cloud(220, 520, 150),
-  cloud(880, 700, 110, 0.7),
-  shape('M0 1130Q260 940 560 1060T1080 980V1700H0Z', 'url(#farhill)'),
-  shape('M0 1260Q340 1120 640 1230T1080 1170V1700H0Z', 'url(#hill)'),
-  cherryTree(250, 1390, 1000),
-  shape('M0 1400Q420 1290 760 1370T1080 1340V1800H0Z', 'url(#grass)'),
-  flowers(30, 1050, 1420, 1500, 30, 21),
-  standing('rabbit', 830, 1450, 170, { flip: true }),
-  standing('dog', 610, 1500, 270),
-  standing('cat', 350, 1510, 240, { flip: true }),
-  figure('butterfly', 760, 1130, 90, { turn: 16 }),
-  floating('parrot', 560, 930, 150),
-  shape('M0 1560Q270 1520 540 1560T1080 1560V2340H0Z', 'url(#water)'),
-  stroke('M0 1560Q270 1520 540 1560T1080 1560', '#ffffffaa', 10),
-  shape('M120 1556L420 1540L180 2340H-160Z', 'url(#beam)'),
-  shape('M640 1570L860 1570L700 2340H360Z', 'url(#beam)'),
-  group('opacity=".3"', tuft(240, 2260, 460, ['#1d6f74', '#257f80']), tuft(760, 2260, 420, ['#1d6f74', '#257f80'])),
-  shape('M0 2200Q300 2120 620 2190T1080 2150V2340H0Z', 'url(#sand)'),
-  shade(330, 2240, 170, 30),
-  oval(310, 2200, 110, 56, 'url(#stone)'),
-  oval(420, 2220, 66, 34, 'url(#palestone)'),
-  tuft(90, 2250, 520),
-  tuft(990, 2240, 560),
-  blade(870, 2250, 240, -70, 'url(#freshleaf)'),
-  oval(850, 1580, 110, 22, 'url(#deepleaf)'),
-  oval(980, 1600, 80, 17, 'url(#leaf)'),
-  figure('lotus', 850, 1560, 84),
-  floating('tropical-fish', 430, 1840, 260),
-  floating('blowfish', 760, 1730, 150),
-  floating('fish', 700, 2010, 170, { flip: true }),
-  floating('turtle', 250, 2030, 170),
-  scatter(8, 41, (r, i) => disc(560 + r() * 60, 1960 - i * 46, 5 + r() * 10, '#ffffff66', 'stroke="#ffffffaa" stroke-width="2"')),
-  scatter(26, 63, (r) => petal(r() * 1080, 560 + r() * 980, 12 + r() * 8, r() * 360))
-)
+/** A day over a pond that shows its water: the app's animals and plants in one tall picture. */
+const pond = (season: 'spring' | 'summer') =>
+  picture(
+    1080,
+    2340,
+    rect(0, 0, 1080, 2340, 'url(#sky)'),
+    disc(800, 380, 420, 'url(#sun)'),
+    cloud(180, 330, 130),
+    cloud(880, 700, 110, 0.7),
+    shape('M0 1130Q260 940 560 1060T1080 980V1700H0Z', 'url(#farhill)'),
+    shape('M0 1260Q340 1120 640 1230T1080 1170V1700H0Z', 'url(#hill)'),
+    season === 'spring' ? cherryTree(330, 1390, 1000) : tree(330, 1390, 1000, SUMMER),
+    stroke('M480 960C580 990 660 980 760 950', 'url(#bark)', 24),
+    shape('M742 954q12 -44 58 -46q-8 44 -58 46Z', season === 'spring' ? '#ffc3d5' : 'url(#freshleaf)'),
+    figure('parrot', 660, 896, 170),
+    shape('M0 1400Q420 1290 760 1370T1080 1340V1800H0Z', 'url(#grass)'),
+    flowers(30, 1050, 1420, 1520, 34, 21),
+    standing('rabbit', 850, 1450, 180, { flip: true }),
+    standing('dog', 620, 1510, 270),
+    standing('cat', 350, 1516, 240, { flip: true }),
+    figure('butterfly', 880, 1170, 84, { turn: 16 }),
+    shape('M0 1560Q270 1520 540 1560T1080 1560V2340H0Z', 'url(#water)'),
+    stroke('M0 1560Q270 1520 540 1560T1080 1560', '#ffffffaa', 10),
+    shape('M120 1552L420 1548L180 2340H-160Z', 'url(#beam)'),
+    shape('M640 1570L860 1580L700 2340H360Z', 'url(#beam)'),
+    group('opacity=".3"', tuft(300, 2260, 460, ['#1d6f74', '#257f80']), tuft(720, 2260, 420, ['#1d6f74', '#257f80'])),
+    shape('M0 2200Q300 2120 620 2190T1080 2150V2340H0Z', 'url(#sand)'),
+    scatter(40, 7, (r) =>
+      oval(r() * 1080, 2230 + r() * 100, 3 + r() * 5, 2 + r() * 3, r() > 0.5 ? '#b59a63' : '#f7ecc9', 'opacity=".7"'),
+    ),
+    shade(330, 2250, 190, 30),
+    oval(310, 2200, 120, 60, 'url(#stone)'),
+    oval(430, 2224, 70, 36, 'url(#palestone)'),
+    tuft(100, 2250, 500),
+    tuft(980, 2240, 560),
+    blade(830, 2256, 200, -50, 'url(#freshleaf)'),
+    blade(852, 2258, 130, 26, 'url(#leaf)'),
+    oval(850, 1580, 110, 22, 'url(#deepleaf)'),
+    oval(990, 1596, 80, 17, 'url(#leaf)'),
+    figure('lotus', 850, 1556, 92),
+    floating('tropical-fish', 440, 1830, 260),
+    floating('blowfish', 760, 1730, 150),
+    floating('fish', 690, 2010, 170, { flip: true }),
+    floating('turtle', 270, 2050, 170),
+    scatter(7, 41, (r, i) =>
+      disc(575 + r() * 50, 1950 - i * 50, 5 + r() * 10, '#ffffff66', 'stroke="#ffffffaa" stroke-width="2"'),
+    ),
+    season === 'spring' ? scatter(26, 63, (r) => petal(r() * 1080, 560 + r() * 960, 12 + r() * 8, r() * 360)) : '',
+  )
+
+export const springPond = pond('spring')
+export const summerPond = pond('summer')
 
 /** The same morning without a subject: a quiet ground for forms. */
 export const quietMorning = picture(
@@ -100,5 +171,5 @@ export const quietMorning = picture(
   shape('M0 1500Q260 1420 500 1490T780 1460V1690H0Z', '#bce5bf'),
   shape('M0 1590Q300 1530 560 1580T780 1560V1690H0Z', '#a0d8a6'),
   group('opacity=".75"', tuft(40, 1700, 250), tuft(746, 1700, 300)),
-  flowers(120, 660, 1630, 1680, 16, 5)
+  flowers(120, 660, 1630, 1680, 16, 5),
 )

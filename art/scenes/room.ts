@@ -1,4 +1,18 @@
-import { disc, figure, group, oval, over, picture, rect, scatter, shade, shape, stroke, tuft } from '../draw'
+import {
+  disc,
+  figure,
+  group,
+  houseplant,
+  oval,
+  over,
+  picture,
+  rect,
+  scatter,
+  shade,
+  shape,
+  stroke,
+  tuft,
+} from '../draw'
 
 const W = 1200
 const H = 690
@@ -9,7 +23,10 @@ const view = (x: number, y: number, width: number, height: number) =>
     `transform="translate(${x} ${y})"`,
     rect(0, 0, width, height, 'url(#sky)', 14),
     disc(width * 0.74, height * 0.28, height * 0.3, 'url(#sun)'),
-    shape(`M0 ${height * 0.72}Q${width * 0.3} ${height * 0.5} ${width * 0.6} ${height * 0.7}T${width} ${height * 0.62}V${height - 14}Q${width} ${height} ${width - 14} ${height}H14Q0 ${height} 0 ${height - 14}Z`, 'url(#hill)')
+    shape(
+      `M0 ${height * 0.72}Q${width * 0.3} ${height * 0.5} ${width * 0.6} ${height * 0.7}T${width} ${height * 0.62}V${height - 14}Q${width} ${height} ${width - 14} ${height}H14Q0 ${height} 0 ${height - 14}Z`,
+      'url(#hill)',
+    ),
   ) +
   rect(x + width / 2 - 7, y, 14, height, '#fffdf8') +
   rect(x - 34, y + height + 12, width + 68, 20, '#ffffff', 10)
@@ -23,14 +40,8 @@ const room = (wall: string) =>
     rect(0, 0, W, H, wall),
     rect(0, 540, W, 150, 'url(#floor)'),
     rect(0, 530, W, 14, '#ffffffaa'),
-    ...[575, 615, 655].map((y) => rect(0, y, W, 3, '#8a5a3822'))
+    ...[575, 615, 655].map((y) => rect(0, y, W, 3, '#8a5a3822')),
   )
-
-export const pot = (x: number, y: number, width: number, fill = 'url(#pot)') =>
-  shade(x, y, width * 0.72, width * 0.12) +
-  shape(`M${x - width * 0.42} ${y - width * 0.72}H${x + width * 0.42}L${x + width * 0.32} ${y - 6}Q${x + width * 0.31} ${y} ${x + width * 0.26} ${y}H${x - width * 0.26}Q${x - width * 0.31} ${y} ${x - width * 0.32} ${y - 6}Z`, fill) +
-  rect(x - width * 0.5, y - width * 0.84, width, width * 0.2, fill, width * 0.06) +
-  rect(x - width * 0.42, y - width * 0.64, width * 0.84, width * 0.05, '#00000014')
 
 const catTree =
   shade(960, 640, 210, 26) +
@@ -51,29 +62,48 @@ export const catCorner = over(
   room('url(#mintwall)'),
   view(330, 90, 330, 260),
   sunlight,
-  tuft(140, 470, 300, ['url(#leaf)', 'url(#deepleaf)']),
-  pot(140, 610, 150, 'url(#whitepot)'),
+  houseplant(140, 610, 150, 320, 'url(#whitepot)'),
   catTree,
   shade(480, 640, 240, 36),
   oval(480, 606, 220, 48, 'url(#cushion)'),
   oval(480, 592, 170, 26, '#ffffff77'),
-  figure('yarn', 720, 622, 90)
+  figure('yarn', 720, 622, 90),
 )
 
 const hay = (x: number, y: number, width: number, seed: number) =>
-  scatter(46, seed, (r) => {
-    const px = x + (r() - 0.5) * width
-    const py = y - r() * 46 * (1 - Math.abs(px - x) / width)
-    return stroke(`M${px} ${py}l${r() * 60 - 30} ${r() * 16 - 12}`, ['#e5c46a', '#d3ab4c', '#f1da92'][Math.floor(r() * 3)]!, 5)
+  shade(x, y + 8, width * 0.56, 16) +
+  scatter(150, seed, (r) => {
+    const px = x + (r() + r() - 1) * width * 0.5
+    const py = y - r() * 74 * (1 - (2 * Math.abs(px - x)) / width)
+    return stroke(
+      `M${px} ${py}l${r() * 60 - 30} ${r() * 16 - 12}`,
+      ['#e5c46a', '#d3ab4c', '#f1da92'][Math.floor(r() * 3)]!,
+      5,
+    )
   })
 
 const bars = (gap: number, top: number, bottom: number) =>
-  group('', ...Array.from({ length: Math.floor(W / gap) + 1 }, (_, i) => rect(i * gap + 8, top, 6, bottom - top, '#ffffffcc', 3)))
+  group(
+    '',
+    ...Array.from({ length: Math.floor(W / gap) + 1 }, (_, i) =>
+      rect(i * gap + 8, top, 6, bottom - top, '#ffffffcc', 3),
+    ),
+  )
 
 const wheel = (x: number, y: number, radius: number) =>
-  stroke(`M${x - radius * 0.7} ${y + radius * 1.16}L${x} ${y}L${x + radius * 0.7} ${y + radius * 1.16}`, '#e58b62', 14) +
+  stroke(
+    `M${x - radius * 0.7} ${y + radius * 1.16}L${x} ${y}L${x + radius * 0.7} ${y + radius * 1.16}`,
+    '#e58b62',
+    14,
+  ) +
   disc(x, y, radius, '#ffffff66', `stroke="#f0a176" stroke-width="16"`) +
-  group('opacity=".7"', ...[0, 30, 60, 90, 120, 150].map((a) => `<path d="M${x - radius} ${y}H${x + radius}" stroke="#f0a176" stroke-width="5" transform="rotate(${a} ${x} ${y})"/>`)) +
+  group(
+    'opacity=".7"',
+    ...[0, 30, 60, 90, 120, 150].map(
+      (a) =>
+        `<path d="M${x - radius} ${y}H${x + radius}" stroke="#f0a176" stroke-width="5" transform="rotate(${a} ${x} ${y})"/>`,
+    ),
+  ) +
   disc(x, y, 16, '#cf7048')
 
 const bottle =
@@ -93,7 +123,13 @@ export const cage = picture(
   rect(0, 250, W, 8, '#ffffffcc'),
   bottle,
   shape(`M0 520C300 496 620 520 860 506S1100 500 ${W} 512V${H}H0Z`, 'url(#bedding)'),
-  scatter(120, 17, (r) => rect(r() * W, 532 + r() * 90, 10 + r() * 18, 5, ['#fff4d8', '#dcb87c', '#f6dca6'][Math.floor(r() * 3)]!, 2, `transform="rotate(${Math.round(r() * 50 - 25)} 600 ${560})"`)),
+  scatter(130, 17, (r) =>
+    stroke(
+      `M${r() * W} ${532 + r() * 92}l${10 + r() * 16} ${r() * 14 - 7}`,
+      ['#fff4d8', '#dcb87c', '#f6dca6'][Math.floor(r() * 3)]!,
+      5,
+    ),
+  ),
   shade(240, 566, 190, 26),
   rect(120, 392, 240, 172, 'url(#palewood)', 16),
   shape('M90 400L240 296L390 400Q394 420 372 420H108Q86 420 90 400Z', 'url(#ember)'),
@@ -104,7 +140,7 @@ export const cage = picture(
   shape('M1010 530H1150L1130 580Q1126 588 1116 588H1044Q1034 588 1030 580Z', 'url(#whitepot)'),
   oval(1080, 530, 70, 14, '#e9b568'),
   rect(0, 636, W, 54, 'url(#brand)'),
-  rect(0, 636, W, 10, '#ffffff44')
+  rect(0, 636, W, 10, '#ffffff44'),
 )
 
 /** A light bird cage with perches and a swing. */
@@ -114,7 +150,12 @@ export const birdCage = picture(
   rect(0, 0, W, H, 'url(#sky)'),
   disc(980, 120, 260, 'url(#sun)'),
   group('opacity=".45"', tuft(60, 690, 560), tuft(1150, 690, 520), tuft(260, 690, 300), tuft(960, 690, 280)),
-  group('opacity=".85"', ...Array.from({ length: 13 }, (_, i) => stroke(`M${150 + i * 75} 610V300Q${150 + i * 75} ${120 - Math.abs(6 - i)} 600 40`, '#ffffff', 7))),
+  group(
+    'opacity=".85"',
+    ...Array.from({ length: 13 }, (_, i) =>
+      stroke(`M${150 + i * 75} 610V300Q${150 + i * 75} ${120 - Math.abs(6 - i)} 600 40`, '#ffffff', 7),
+    ),
+  ),
   stroke('M150 300H1050', '#ffffff', 9),
   disc(600, 34, 18, 'none', 'stroke="#d6a974" stroke-width="9"'),
   stroke('M500 82V330M700 82V330', '#d6a974', 6),
@@ -131,7 +172,7 @@ export const birdCage = picture(
   shape('M262 556H398L384 594Q382 600 374 600H286Q278 600 276 594Z', 'url(#whitepot)'),
   oval(330, 556, 68, 12, '#e9b568'),
   shape('M822 556H958L944 594Q942 600 934 600H846Q838 600 836 594Z', 'url(#whitepot)'),
-  oval(890, 556, 68, 12, '#7fd0e6')
+  oval(890, 556, 68, 12, '#7fd0e6'),
 )
 
 /** A living room for pets without a home of their own in the app. */
@@ -147,8 +188,6 @@ export const livingRoom = over(
   rect(160, 380, 120, 100, 'url(#cushion)', 30, 'transform="rotate(-8 220 430)"'),
   rect(90, 586, 24, 36, '#8a5a38', 8),
   rect(546, 586, 24, 36, '#8a5a38', 8),
-  shade(800, 650, 300, 22),
   oval(800, 640, 290, 34, 'url(#cushion)', 'opacity=".55"'),
-  tuft(1110, 470, 330),
-  pot(1110, 606, 150, 'url(#whitepot)')
+  houseplant(1110, 606, 150, 340, 'url(#whitepot)'),
 )

@@ -12,14 +12,14 @@ const bubbles = (x: number, y: number) =>
     [0, 0, 13],
     [28, -66, 9],
     [-18, -110, 7],
-    [14, -165, 5]
+    [14, -165, 5],
   ]
     .map(([dx, dy, r]) => disc(x + dx!, y + dy!, r!, '#ffffff77', 'stroke="#ffffffaa" stroke-width="2"'))
     .join('')
 
 const farPlants = group(
   'opacity=".32"',
-  ...[110, 250, 700, 820, 1000].map((x, i) => tuft(x, 610, 260 + (i % 3) * 60, ['#1d6f74', '#257f80']))
+  ...[110, 250, 700, 820, 1000].map((x, i) => tuft(x, 610, 260 + (i % 3) * 60, ['#1d6f74', '#257f80'])),
 )
 
 const ground = (fill: string) =>
@@ -40,7 +40,9 @@ export const tank = picture(
   farPlants,
   beams,
   ground('url(#sand)'),
-  scatter(46, 7, (r) => oval(r() * W, 610 + r() * 74, 3 + r() * 4, 2 + r() * 2, r() > 0.5 ? '#b59a63' : '#f7ecc9', 'opacity=".7"')),
+  scatter(46, 7, (r) =>
+    oval(r() * W, 610 + r() * 74, 3 + r() * 4, 2 + r() * 2, r() > 0.5 ? '#b59a63' : '#f7ecc9', 'opacity=".7"'),
+  ),
   stones,
   shade(110, 628, 110, 18),
   tuft(100, 628, 350),
@@ -48,7 +50,7 @@ export const tank = picture(
   tuft(1100, 620, 400),
   blade(1000, 626, 190, -60, 'url(#freshleaf)'),
   blade(1022, 628, 130, 20, 'url(#leaf)'),
-  bubbles(690, 250)
+  bubbles(690, 250),
 )
 
 const stem = (x: number, y: number, height: number, fill: string) =>
@@ -67,9 +69,9 @@ const driftwood = group(
   shade(620, 628, 250, 28),
   shape(
     'M400 630C470 600 500 560 560 520C600 490 610 430 590 370C620 400 640 440 636 486C690 440 740 430 800 380C790 440 730 490 690 530C760 530 820 560 850 620C780 600 700 610 640 634Z',
-    'url(#wood)'
+    'url(#wood)',
   ),
-  stroke('M470 614C540 580 590 540 612 480M640 590C680 560 700 545 740 560', '#6d4429', 5, 'opacity=".45"')
+  stroke('M470 614C540 580 590 540 612 480M640 590C680 560 700 545 740 560', '#6d4429', 5, 'opacity=".45"'),
 )
 
 /** A planted tank: driftwood, red and green stems, a carpet of moss. */
@@ -80,11 +82,20 @@ export const plantedTank = picture(
   farPlants,
   beams,
   ground('url(#gravel)'),
-  tuft(90, 610, 420, ['url(#deepleaf)', 'url(#leaf)']),
+  tuft(80, 610, 330, ['url(#deepleaf)', 'url(#leaf)']),
   ...[190, 232, 276, 318].map((x, i) => stem(x, 616, 230 + (i % 2) * 70, i > 1 ? 'url(#redleaf)' : 'url(#freshleaf)')),
   driftwood,
   ...[930, 972, 1012].map((x, i) => stem(x, 606, 270 - i * 46, 'url(#redleaf)')),
-  tuft(1120, 610, 440, ['url(#leaf)', 'url(#deepleaf)']),
-  scatter(150, 11, (r, i) => blade((i * W) / 150 + r() * 8, 668 + r() * 24, 34 + r() * 30, r() * 26 - 13, i % 3 ? 'url(#leaf)' : 'url(#freshleaf)', 9)),
-  bubbles(860, 260)
+  tuft(1130, 610, 360, ['url(#leaf)', 'url(#deepleaf)']),
+  scatter(150, 11, (r, i) =>
+    blade(
+      (i * W) / 150 + r() * 8,
+      668 + r() * 24,
+      34 + r() * 30,
+      r() * 26 - 13,
+      i % 3 ? 'url(#leaf)' : 'url(#freshleaf)',
+      9,
+    ),
+  ),
+  bubbles(860, 260),
 )

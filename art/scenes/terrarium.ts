@@ -10,8 +10,14 @@ const fern = (x: number, y: number, size: number, lean: number) => {
     const py = y - size * t
     const reach = size * 0.3 * (1 - t * 0.7)
     return (
-      shape(`M${px} ${py}q${-reach * 0.6} ${-reach * 0.7} ${-reach} ${-reach * 0.1}q${reach * 0.5} ${reach * 0.3} ${reach} ${reach * 0.1}Z`, 'url(#leaf)') +
-      shape(`M${px} ${py}q${reach * 0.6} ${-reach * 0.7} ${reach} ${-reach * 0.1}q${-reach * 0.5} ${reach * 0.3} ${-reach} ${reach * 0.1}Z`, 'url(#freshleaf)')
+      shape(
+        `M${px} ${py}q${-reach * 0.6} ${-reach * 0.7} ${-reach} ${-reach * 0.1}q${reach * 0.5} ${reach * 0.3} ${reach} ${reach * 0.1}Z`,
+        'url(#leaf)',
+      ) +
+      shape(
+        `M${px} ${py}q${reach * 0.6} ${-reach * 0.7} ${reach} ${-reach * 0.1}q${-reach * 0.5} ${reach * 0.3} ${-reach} ${reach * 0.1}Z`,
+        'url(#freshleaf)',
+      )
     )
   })
   return stroke(`M${x} ${y}Q${x} ${y - size * 0.5} ${x + lean} ${y - size}`, '#2f8c4c', 5) + leaves.join('')
@@ -23,7 +29,7 @@ const lamp = group(
   rect(822, 0, 16, 40, '#4a5868'),
   shape('M776 94C776 54 800 36 830 36S884 54 884 94Z', 'url(#dark)'),
   oval(830, 94, 46, 10, '#ffe28a'),
-  disc(830, 100, 130, 'url(#sun)', 'opacity=".6"')
+  disc(830, 100, 130, 'url(#sun)', 'opacity=".6"'),
 )
 
 /** A dry, warm glass box with a basking stone, a branch and ferns. */
@@ -31,22 +37,30 @@ export const terrarium = picture(
   W,
   H,
   rect(0, 0, W, H, 'url(#terra)'),
-  group('opacity=".35"', ...[120, 330, 560, 1010, 1150].map((x, i) => tuft(x, 600, 300 + (i % 2) * 90, ['#7fae6a', '#6ba063']))),
+  group(
+    'opacity=".35"',
+    ...[120, 330, 560, 1010, 1150].map((x, i) => tuft(x, 600, 300 + (i % 2) * 90, ['#7fae6a', '#6ba063'])),
+  ),
   lamp,
   shape(`M0 560C200 520 420 556 640 548S1020 520 ${W} 548V${H}H0Z`, 'url(#soil)'),
   shape(`M0 590C240 560 460 600 700 584S1040 566 ${W} 586V${H}H0Z`, 'url(#sand)'),
-  scatter(60, 3, (r) => oval(r() * W, 606 + r() * 80, 3 + r() * 5, 2 + r() * 3, r() > 0.5 ? '#a98d58' : '#fbf0cf', 'opacity=".7"')),
+  scatter(60, 3, (r) =>
+    oval(r() * W, 606 + r() * 80, 3 + r() * 5, 2 + r() * 3, r() > 0.5 ? '#a98d58' : '#fbf0cf', 'opacity=".7"'),
+  ),
   fern(90, 610, 330, 70),
   fern(150, 616, 260, 130),
   fern(60, 616, 240, -60),
   stroke('M170 600C300 500 420 470 560 380M400 480C430 420 430 370 410 320', 'url(#bark)', 34),
   stroke('M190 588C300 498 420 458 550 376', '#ffffff33', 6),
   shade(860, 640, 230, 34),
-  shape('M650 640C650 580 720 540 800 536S960 520 1020 570S1080 640 1060 644Z', 'url(#stone)'),
+  shape(
+    'M642 628C650 576 720 540 800 536S960 520 1020 566S1090 620 1066 636S700 664 662 648Q640 644 642 628Z',
+    'url(#stone)',
+  ),
   shape('M700 580C740 552 800 548 860 544S970 546 1000 572C920 560 800 566 700 580Z', '#ffffff44'),
   oval(1096, 640, 54, 28, 'url(#palestone)'),
   tuft(1150, 624, 220, ['url(#deepleaf)', 'url(#leaf)']),
   blade(590, 650, 70, -16, 'url(#freshleaf)', 10),
   blade(602, 650, 90, 16, 'url(#leaf)', 10),
-  rect(0, 0, W, 16, '#ffffff55')
+  rect(0, 0, W, 16, '#ffffff55'),
 )

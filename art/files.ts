@@ -1,0 +1,23 @@
+import productIds from './data/product-ids.json'
+import propertyMapping from './data/product-property-mapping.json'
+import sceneTaskConfig from './data/scene-task-config.json'
+import { pictures } from './pictures'
+import { regionTree } from './regions'
+import { render } from './render'
+import { chime, silence } from './sounds'
+
+type Recipe = () => string | Uint8Array | Promise<Uint8Array>
+
+const drawn: [string, Recipe][] = Object.entries(pictures).map(([path, picture]) => [path, () => render(path, picture)])
+
+/** Everything that the app ships: its path under `public/static/` and how it is made. */
+export const files: Record<string, Recipe> = {
+  ...Object.fromEntries(drawn),
+  'music/tishiyin.mp3': chime,
+  'mp3/wus.mp3': silence,
+  'address/ChinaCitys.json': () => JSON.stringify(regionTree()),
+  'json/product-ids.json': () => JSON.stringify(productIds),
+  'json/product-property-mapping.json': () => JSON.stringify(propertyMapping),
+  'product-property-mapping.json': () => JSON.stringify(propertyMapping),
+  'json/scene-task-config.json': () => JSON.stringify(sceneTaskConfig),
+}
