@@ -7,20 +7,40 @@ import { accounts } from './accounts'
 import { adverts } from './adverts'
 import { agreements } from './agreements'
 import { type Area, type Events, Input, Refusal, refuse } from './area'
+import { bindings } from './bindings'
+import { categories } from './categories'
 import { chat } from './chat'
 import { addSwitchboard } from './control'
 import { dictionaries } from './dictionaries'
 import { files } from './files'
 import { notices } from './notices'
+import { pets } from './pets'
 import { push } from './push'
 import { sessionsOf, tokenOf } from './sessions'
 import { signIn } from './sign-in'
 import { builtApp } from './site'
+import { spaces } from './spaces'
 import { Store } from './store'
 import { usage } from './usage'
 
 /** Every area of the backend. A new one is a file of its own and a line here. */
-const areas: Area[] = [signIn, accounts, agreements, push, notices, dictionaries, adverts, usage, files, chat, builtApp]
+const areas: Area[] = [
+  signIn,
+  accounts,
+  agreements,
+  push,
+  notices,
+  dictionaries,
+  adverts,
+  usage,
+  files,
+  chat,
+  categories,
+  spaces,
+  bindings,
+  pets,
+  builtApp,
+]
 
 declare module 'fastify' {
   interface FastifyRequest {

@@ -1,0 +1,153 @@
+import type { PetRecord } from '../app/data/pet'
+import { BINDING, type SpaceRecord } from '../app/data/space'
+import { NOT_POSSIBLE, refuse, sameId } from './area'
+import type { SimulatedDevice } from './device-simulation'
+import { sampleBindings, sampleDevices, samplePets, sampleShares, sampleSpaces } from './sample-homes'
+import { defineTable, type Id, type Store } from './store'
+
+export type Space = Pick<SpaceRecord, 'id' | 'name' | 'description' | 'catatoryId' | 'spaceTemplateId' | 'viewMode'> & {
+  owner: number
+  /** Empty while the owner has chosen no cover. */
+  spaceImag: string
+  spaceCartoonImag: string
+  /** Users who marked it as a favourite. */
+  favouriteOf: number[]
+  createTime: number
+}
+
+/** What can be told from a pet's category, its breed and where it lives is not kept with it. */
+type Derived = 'type' | 'catatoryName' | 'varietyName' | 'spaceId' | 'spaceTemplateId' | 'deviceIds' | 'creator'
+export type Pet = Omit<PetRecord, Derived> & { owner: number }
+
+export interface Device extends SimulatedDevice {
+  id: string
+  owner: number
+  name: string
+  createTime: number
+}
+
+export type Resident = typeof BINDING.PET | typeof BINDING.DEVICE
+
+/** The one place that knows where a pet or device lives. Its id is made of what lives there, so nothing lives twice. */
+export interface Binding {
+  id: string
+  spaceId: number
+  objectType: Resident
+  objectId: Id
+}
+
+export const SHARE = { REVOKED: 0, ACCEPTED: 1, REJECTED: 2, PENDING: 3 } as const
+
+export interface Share {
+  id: number
+  petSpaceId: number
+  /** Milliseconds since the epoch; up to `FOREVER` it is no date. */
+  expireTime: number
+  /** What lives in the space but is withheld from the receivers. */
+  excludeItems: { objectId: Id; objectType: Resident }[]
+  recipients: { id: number; recipientUserId: number; acceptStatus: number }[]
+}
+const FOREVER = 10_000
+
+export const SPACES = defineTable<Space>('spaces', sampleSpaces)
+export const PETS = defineTable<Pet>('pets', samplePets)
+export const DEVICES = defineTable<Device>('devices', sampleDevices)
+export const SHARES = defineTable<Share>('shares', sampleShares)
+const BINDINGS = defineTable<Binding>('bindings', sampleBindings)
+
+/** For what is gone, or was never the caller's to see. */
+export const GONE = 404
+
+/** Who lives where, and who may see and change it. */
+export function homesOf(store: Store) {
+  const spaces = store.open(SPACES)
+  const pets = store.open(PETS)
+  const devices = store.open(DEVICES)
+  const shares = store.open(SHARES)
+  const bindings = store.open(BINDINGS)
+
+  const bindingOf = (type: Resident, id: Id) => bindings.get(`${type}-${id}`)
+
+  /** The share that lets a user into somebody else's space. */
+  const shareFor = (userId: number, spaceId: Id | undefined) =>
+    shares.find(
+      ({ petSpaceId, expireTime, recipients }) =>
+        sameId(petSpaceId, spaceId) &&
+        (expireTime <= FOREVER || expireTime > Date.now()) &&
+        recipients.some((one) => one.recipientUserId === userId && one.acceptStatus === SHARE.ACCEPTED),
+    )
+
+  const grants = (share: Share, { objectType, objectId }: Binding) =>
+    !share.excludeItems.some((item) => item.objectType === objectType && sameId(item.objectId, objectId))
+
+  const homes = {
+    /** The space where a pet or device lives. */
+    spaceIdOf: (type: Resident, id: Id) => bindingOf(type, id)?.spaceId ?? null,
+
+    /** A user's own spaces, newest first. */
+    spacesOf: (userId: number) => spaces.filter((space) => space.owner === userId).reverse(),
+
+    /** The same with those that others share with the user. */
+    spacesFor: (userId: number) =>
+      spaces.filter((space) => space.owner === userId || shareFor(userId, space.id) !== undefined).reverse(),
+
+    space(userId: number, id: Id) {
+      const space = spaces.get(id)
+      return space && (space.owner === userId || shareFor(userId, id)) ? space : refuse(GONE, '空间不存在或已被删除')
+    },
+    ownSpace(userId: number, id: Id) {
+      const space = homes.space(userId, id)
+      return space.owner === userId ? space : refuse(NOT_POSSIBLE, '只有空间主人可以这样做')
+    },
+
+    pet(userId: number, id: Id) {
+      const pet = pets.get(id)
+      const mayLook = pet?.owner === userId || shareFor(userId, bindingOf(BINDING.PET, id)?.spaceId)
+      return pet && mayLook ? pet : refuse(GONE, '宠物不存在或已被删除')
+    },
+    ownPet(userId: number, id: Id) {
+      const pet = homes.pet(userId, id)
+      return pet.owner === userId ? pet : refuse(NOT_POSSIBLE, '只有宠物主人可以这样做')
+    },
+
+    /** A device that the user may see and operate, or undefined. */
+    findDevice(userId: number, id: Id) {
+      const device = devices.get(id)
+      if (device?.owner === userId) return device
+      const binding = bindingOf(BINDING.DEVICE, id)
+      const share = shareFor(userId, binding?.spaceId)
+      return binding && share && grants(share, binding) ? device : undefined
+    },
+    device: (userId: number, id: Id) => homes.findDevice(userId, id) ?? refuse(GONE, '设备不存在或已解绑'),
+
+    /** Who and what lives in a space, as far as the user may know. */
+    bindingsFor(userId: number, space: Space) {
+      const share = space.owner === userId ? undefined : shareFor(userId, space.id)
+      return bindings.filter((one) => one.spaceId === space.id && (!share || grants(share, one)))
+    },
+
+    /** Whatever it was bound to before, it lives in this space from now on. */
+    bind(spaceId: number, objectType: Resident, objectId: Id) {
+      homes.unbind(objectType, objectId)
+      return bindings.add({ id: `${objectType}-${objectId}`, spaceId, objectType, objectId })
+    },
+    unbind: (type: Resident, id: Id) => bindings.remove(`${type}-${id}`),
+
+    removeSpace(space: Space) {
+      for (const binding of bindings.filter((one) => one.spaceId === space.id)) bindings.remove(binding.id)
+      for (const share of shares.filter((one) => one.petSpaceId === space.id)) shares.remove(share.id)
+      spaces.remove(space.id)
+    },
+
+    /** A receiver gives up a space that was shared with them. */
+    leave(userId: number, spaceId: Id) {
+      for (let share = shareFor(userId, spaceId); share; share = shareFor(userId, spaceId)) {
+        const recipients = share.recipients.map((one) =>
+          one.recipientUserId === userId ? { ...one, acceptStatus: SHARE.REVOKED } : one,
+        )
+        shares.update(share.id, { recipients })
+      }
+    },
+  }
+  return homes
+}

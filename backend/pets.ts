@@ -1,0 +1,104 @@
+import type { PetRecord } from '../app/data/pet'
+import { BINDING } from '../app/data/space'
+import { API_ENDPOINTS } from '../app/services/endpoints'
+import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse } from './area'
+import { categoryOf, varietyOf } from './categories'
+import { DEVICES, homesOf, type Pet, PETS, SPACES } from './homes'
+
+const { PET } = API_ENDPOINTS
+
+/** Animals and plants. */
+export const pets: Area = ({ api, store }) => {
+  const all = store.open(PETS)
+  const spaces = store.open(SPACES)
+  const devices = store.open(DEVICES)
+  const homes = homesOf(store)
+
+  function recordOf({ owner, ...pet }: Pet): PetRecord {
+    const category = categoryOf(pet.catatoryId)!
+    const space = spaces.get(homes.spaceIdOf(BINDING.PET, pet.id))
+    const neighbours = space ? homes.bindingsFor(owner, space) : []
+    return {
+      ...pet,
+      type: category.type,
+      catatoryName: category.name,
+      varietyName: varietyOf(pet.varietyId)?.name,
+      spaceId: space?.id ?? null,
+      spaceTemplateId: space?.spaceTemplateId,
+      deviceIds: neighbours.filter((one) => one.objectType === BINDING.DEVICE).map((one) => String(one.objectId)),
+      creator: String(owner),
+    }
+  }
+
+  /** A user's pets that a call asks for, newest first. */
+  function search(userId: number, input: Input) {
+    const [type, category, variety, sex] = ['type', 'catatoryId', 'varietyId', 'sex'].map((name) => input.number(name))
+    return all
+      .filter(
+        (pet) =>
+          pet.owner === userId &&
+          pet.name.includes(input.text('name')) &&
+          (type ?? categoryOf(pet.catatoryId)?.type) === categoryOf(pet.catatoryId)?.type &&
+          (category ?? pet.catatoryId) === pet.catatoryId &&
+          (variety ?? pet.varietyId) === pet.varietyId &&
+          (sex ?? pet.sex) === pet.sex,
+      )
+      .reverse()
+  }
+
+  function changesIn(input: Input): Partial<Pet> {
+    const changes: Record<string, unknown> = {}
+    for (const field of ['name', 'birthday', 'avatar', 'feature', 'cartoonImg', 'neuteredDate', 'foodBrand']) {
+      if (input.has(field)) changes[field] = input.text(field)
+    }
+    for (const field of ['catatoryId', 'varietyId', 'sex', 'weight', 'isCartoon', 'isNeutered']) {
+      if (input.has(field)) changes[field] = input.number(field)
+    }
+    if (input.has('fields')) changes.fields = input.all.fields
+    if (changes.name === '') refuse(NOT_POSSIBLE, '昵称不能为空')
+    if (changes.catatoryId && !categoryOf(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')
+    return changes
+  }
+
+  api.get(PET.PAGE, ({ user, input }) => {
+    const { list, total } = pageOf(search(user.id, input), input)
+    return ok({ list: list.map(recordOf), total })
+  })
+
+  api.get(PET.GET, ({ user, input }) => ok(recordOf(homes.pet(user.id, input.text('id')))))
+
+  api.post(PET.CREATE, ({ user, input }) => {
+    const { name, catatoryId, ...rest } = changesIn(input)
+    if (!name || !catatoryId) refuse(NOT_POSSIBLE, '请填写昵称并选择种类')
+    const space = input.text('spaceId') && homes.ownSpace(user.id, input.text('spaceId'))
+    const pet = all.add({ ...rest, name, catatoryId, owner: user.id })
+    if (space) homes.bind(space.id, BINDING.PET, pet.id)
+    return ok(pet.id)
+  })
+
+  for (const path of [PET.UPDATE, PET.UPDATE_CARTOON]) {
+    api.put(path, ({ user, input }) => {
+      all.update(homes.ownPet(user.id, input.text('id')).id, changesIn(input))
+      return ok(true)
+    })
+  }
+
+  api.delete(PET.DELETE, ({ user, input }) => {
+    const { id } = homes.ownPet(user.id, input.text('id'))
+    homes.unbind(BINDING.PET, id)
+    all.remove(id)
+    return ok(true)
+  })
+
+  /** Those who live in no space yet. */
+  api.get(PET.GET_PET_FORBIND, ({ user, input }) => {
+    const free = search(user.id, input).filter((pet) => !homes.spaceIdOf(BINDING.PET, pet.id))
+    return ok(pageOf(free, input).list.map(recordOf))
+  })
+
+  api.get(PET.HOME_INFO, ({ user }) => {
+    const count = (type: number) =>
+      all.filter((pet) => pet.owner === user.id && categoryOf(pet.catatoryId)?.type === type).length
+    return ok({ devices: devices.filter((one) => one.owner === user.id).length, pets: count(1), plants: count(2) })
+  })
+}

@@ -1,0 +1,266 @@
+import { BINDING } from '../app/data/space'
+import { COLLECTOR, FRIEND, XIAOLIN } from './accounts'
+import { categoryOf, templateOf, varietyOf } from './categories'
+import { newDevice, type SimulatedDevice, type Values } from './device-simulation'
+import type { Binding, Device, Pet, Resident, Share, Space } from './homes'
+import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
+
+/*
+ * 小林 keeps a tank with four devices, a terrarium, a cat corner and a balcony; a dog and a spare light live nowhere yet.
+ * 阿满 has 25 spaces and 25 plants, more than fit on a page. 周周 was invited into 小林's tank.
+ */
+
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+const picture = (path: string) => `/static/sample/${path}`
+
+const BALCONY = 1
+const CAT_CORNER = 2
+const TERRARIUM = 3
+const TANK = 4
+
+const MAIN_TANK = '1965028713094516737'
+const BREEDING_TANK = '1965031946202451969'
+const SICK_BAY = '1968427731650277377'
+const PLANT_LIGHT = '1970096358231601153'
+
+function space(
+  id: number,
+  owner: number,
+  name: string,
+  templateId: number,
+  daysOld: number,
+  more?: Partial<Space>,
+): Space {
+  return {
+    id,
+    owner,
+    name,
+    catatoryId: templateOf(templateId)!.category.id,
+    spaceTemplateId: templateId,
+    spaceImag: '',
+    spaceCartoonImag: '',
+    favouriteOf: [],
+    createTime: Date.now() - daysOld * DAY,
+    ...more,
+  }
+}
+
+export const sampleSpaces = (): Space[] => [
+  space(BALCONY, XIAOLIN, '南阳台小花园', 101, 412, {
+    description: '早上有三个小时直射光',
+    spaceCartoonImag: picture('plant/sunflower.png'),
+  }),
+  space(CAT_CORNER, XIAOLIN, '年糕的小天地', 51, 365, { spaceCartoonImag: picture('pet/cat.png') }),
+  space(TERRARIUM, XIAOLIN, '苔藓雨林缸', 41, 203, { spaceCartoonImag: picture('pet/lizard.png') }),
+  space(TANK, XIAOLIN, '客厅鱼缸', 12, 158, {
+    description: '60厘米草缸，养了一年多终于稳定了',
+    spaceCartoonImag: picture('pet/angelfish.png'),
+    favouriteOf: [XIAOLIN],
+  }),
+  space(5, FRIEND, '花卷的笼子', 81, 64, { spaceCartoonImag: picture('pet/hamster.png') }),
+  ...COLLECTOR_SPACES.map(([name, templateId], i) => space(101 + i, COLLECTOR, name, templateId, 700 - i * 27)),
+]
+
+const COLLECTOR_SPACES: [name: string, templateId: number][] = [
+  ['玄关水陆缸', 31],
+  ['书房草缸', 12],
+  ['书桌虾缸', 12],
+  ['客厅六尺缸', 11],
+  ['金鱼池', 13],
+  ['锦鲤池', 13],
+  ['斗鱼小缸一号', 11],
+  ['斗鱼小缸二号', 11],
+  ['繁殖缸', 11],
+  ['守宫柜上层', 41],
+  ['守宫柜下层', 41],
+  ['鬃狮蜥的沙漠', 41],
+  ['陆龟围栏', 31],
+  ['文鸟笼', 91],
+  ['鹦鹉站架', 91],
+  ['仓鼠别墅', 81],
+  ['兔子阳光房', 71],
+  ['猫爬架角落', 51],
+  ['多肉铁架', 111],
+  ['北窗蕨类', 101],
+  ['客厅大绿植', 101],
+  ['楼梯间吊篮', 101],
+  ['月季花圃', 121],
+  ['厨房窗台', 122],
+  ['卧室花瓶', 123],
+]
+
+function pet(id: number, owner: number, name: string, varietyId: number, birthday: string, more: Partial<Pet>): Pet {
+  const { catatoryId } = varietyOf(varietyId)!
+  return { id, owner, name, varietyId, catatoryId, birthday, avatar: categoryOf(catatoryId)!.imgUrl, ...more }
+}
+
+export const samplePets = (): Pet[] => [
+  pet(1, XIAOLIN, '发财', 1001, '2024-02-10', { feature: '春节搬回来的，已经换过一次大盆' }),
+  pet(2, XIAOLIN, '小太阳', 1202, '2025-04-06', {
+    avatar: picture('plant/sunflower.png'),
+    cartoonImg: picture('plant/sunflower.png'),
+  }),
+  pet(3, XIAOLIN, '年糕', 501, '2022-05-18', {
+    sex: 1,
+    weight: 5.2,
+    avatar: picture('photo/cat-on-the-sofa.jpg'),
+    cartoonImg: picture('pet/cat.png'),
+    feature: '橘猫，见到罐头会自己坐好',
+  }),
+  pet(4, XIAOLIN, '抹茶', 402, '2024-08-03', {
+    sex: 2,
+    weight: 0.04,
+    avatar: picture('photo/lizard-basking.jpg'),
+    cartoonImg: picture('pet/lizard.png'),
+    feature: '白天趴在树枝上，晚上才肯出来',
+  }),
+  pet(5, XIAOLIN, '泡泡', 101, '2024-11-20', {
+    avatar: picture('photo/fish-in-the-morning.jpg'),
+    cartoonImg: picture('pet/angelfish.png'),
+    feature: '缸里的老大，喂食时总是第一个到',
+  }),
+  pet(6, XIAOLIN, '小蓝', 105, '2025-01-12', {
+    avatar: picture('photo/fish-and-shrimp.jpg'),
+    cartoonImg: picture('pet/blue-fish.png'),
+  }),
+  pet(7, XIAOLIN, '可乐', 602, '2023-09-30', {
+    sex: 1,
+    weight: 9.8,
+    avatar: picture('photo/dog-in-the-park.jpg'),
+    cartoonImg: picture('pet/dog.png'),
+    feature: '柴犬，平时住在爸妈家',
+  }),
+  pet(8, FRIEND, '花卷', 801, '2025-06-01', { sex: 2, weight: 0.12, cartoonImg: picture('pet/hamster.png') }),
+  ...COLLECTOR_PLANTS.map(([name, varietyId], i) =>
+    pet(101 + i, COLLECTOR, name, varietyId, `20${20 + (i % 6)}-0${1 + (i % 9)}-1${i % 10}`, {}),
+  ),
+]
+
+const COLLECTOR_PLANTS: [name: string, varietyId: number][] = [
+  ['大龟背', 1003],
+  ['小龟背', 1003],
+  ['提琴叶子', 1004],
+  ['客厅虎皮', 1005],
+  ['楼梯吊兰', 1006],
+  ['老散尾', 1007],
+  ['橡皮糖', 1008],
+  ['文先生', 1009],
+  ['铜板', 1011],
+  ['绿油油', 1002],
+  ['第二盆绿萝', 1002],
+  ['金球', 1101],
+  ['熊掌', 1102],
+  ['小玻璃', 1103],
+  ['屁股花', 1104],
+  ['桃子', 1105],
+  ['彩豆', 1106],
+  ['粉月季', 1201],
+  ['黄月季', 1201],
+  ['窗边郁金香', 1203],
+  ['紫风信子', 1204],
+  ['扶桑', 1205],
+  ['无尽夏', 1206],
+  ['茉莉一号', 1207],
+  ['阳台栀子', 1208],
+]
+
+function device(
+  id: string,
+  owner: number,
+  name: string,
+  productId: string,
+  daysOld: number,
+  values: Values = {},
+  more: Partial<SimulatedDevice> = {},
+): Device {
+  const createTime = Date.now() - daysOld * DAY
+  const started = Date.now() - Math.min(daysOld, 2.3 + (daysOld % 17)) * DAY
+  return { ...newDevice(productId, started, values), id, owner, name, createTime, ...more }
+}
+
+export const sampleDevices = (): Device[] => [
+  device(
+    MAIN_TANK,
+    XIAOLIN,
+    '主缸管家',
+    AQUARIUM_KEEPER,
+    157,
+    { feeding_guard_minute: 5, fed_portions: 462 },
+    {
+      // The lamps left and right, for when one of them is chosen.
+      lamps: {
+        1: { light_on: true, light_brightness: 60, light_color: 0x5cc8ff, favorite_color_index: 3 },
+        2: { light_on: false, light_brightness: 40, light_color: 0xb28dff, favorite_color_index: 5 },
+      },
+    },
+  ),
+  device(BREEDING_TANK, XIAOLIN, '繁殖缸管家', AQUARIUM_KEEPER, 157, {
+    temp: 27.5,
+    tds: 120,
+    liquid_level: 85,
+    light_brightness: 35,
+    wave_module_active: false,
+    back_module_active: false,
+    top_off_available: false,
+  }),
+  device(
+    SICK_BAY,
+    XIAOLIN,
+    '检疫缸管家',
+    AQUARIUM_KEEPER,
+    98,
+    { temp: 25 },
+    {
+      state: 'offline',
+      offlineTime: Date.now() - 3.2 * DAY,
+    },
+  ),
+  device(PLANT_LIGHT, XIAOLIN, '水草补光灯', HABITAT_LIGHT, 96, { temp: 24, humidity: 55, light_brightness: 90 }),
+  device('1972541880437428225', XIAOLIN, '雨林缸顶灯', HABITAT_LIGHT, 201, { temp: 25.5, humidity: 82 }),
+  device('1973288016459321345', XIAOLIN, '年糕的饭碗', SMART_FEEDER, 340, { fed_portions: 1287 }),
+  device(
+    '1974410672290816001',
+    XIAOLIN,
+    '阳台补光灯',
+    HABITAT_LIGHT,
+    88,
+    { temp: 19, humidity: 48, light_on: false },
+    {
+      state: 'offline',
+      offlineTime: Date.now() - 9 * HOUR,
+    },
+  ),
+  device('1981736540928843777', XIAOLIN, '备用生态灯', HABITAT_LIGHT, 12),
+  device('1979012654387826689', COLLECTOR, '六尺缸管家', AQUARIUM_KEEPER, 300),
+]
+
+const HOMES: Record<number, { pets: number[]; devices: string[] }> = {
+  [BALCONY]: { pets: [1, 2], devices: ['1974410672290816001'] },
+  [CAT_CORNER]: { pets: [3], devices: ['1973288016459321345'] },
+  [TERRARIUM]: { pets: [4], devices: ['1972541880437428225'] },
+  [TANK]: { pets: [5, 6], devices: [MAIN_TANK, BREEDING_TANK, SICK_BAY, PLANT_LIGHT] },
+  5: { pets: [8], devices: [] },
+  104: { pets: [], devices: ['1979012654387826689'] },
+}
+
+export const sampleBindings = (): Binding[] =>
+  Object.entries(HOMES).flatMap(([spaceId, { pets, devices }]) => {
+    const bind = (objectType: Resident) => (objectId: number | string) => ({
+      id: `${objectType}-${objectId}`,
+      spaceId: Number(spaceId),
+      objectType,
+      objectId,
+    })
+    return [...pets.map(bind(BINDING.PET)), ...devices.map(bind(BINDING.DEVICE))]
+  })
+
+export const sampleShares = (): Share[] => [
+  {
+    id: 1,
+    petSpaceId: TANK,
+    expireTime: Date.now() + 180 * DAY,
+    excludeItems: [{ objectType: BINDING.DEVICE, objectId: SICK_BAY }],
+    recipients: [{ id: 1, recipientUserId: FRIEND, acceptStatus: 1 }],
+  },
+]
