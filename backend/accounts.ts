@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import type { UserInfo } from '../app/data/user'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, NOT_POSSIBLE, ok, refuse } from './area'
@@ -26,19 +27,23 @@ export const ACCOUNTS = defineTable<UserInfo>('accounts', () => [
   { ...newAccount('13800000003'), id: FRIEND, nickname: '周周', avatar: '/static/sample/person/girl.png' },
 ])
 
-export const newAccount = (mobile: string) => ({
-  identityId: `T${mobile.slice(-8)}`,
-  nickname: `用户${mobile.slice(-4)}`,
-  avatar: '',
-  mobile,
-  sex: 0,
-  signature: '',
-  point: 0,
-  experience: 0,
-  postCount: 0,
-  fansCount: 0,
-  followingCount: 0,
-})
+export function newAccount(mobile: string) {
+  // Others see this number, so it says nothing of the mobile number.
+  const identityId = String(randomInt(10_000_000, 100_000_000))
+  return {
+    identityId,
+    nickname: `用户${identityId.slice(-4)}`,
+    avatar: '',
+    mobile,
+    sex: 0,
+    signature: '',
+    point: 0,
+    experience: 0,
+    postCount: 0,
+    fansCount: 0,
+    followingCount: 0,
+  }
+}
 
 export const accounts: Area = ({ api, store }) => {
   const all = store.open(ACCOUNTS)

@@ -74,7 +74,7 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   site.post('/control/agreement', ({ input }) => ok(publishAgreement(store, input.text('type'))))
 
   site.post('/control/device', ({ input }) => {
-    bus.emit('control-device', { ...input.all, id: input.text('id') })
+    if (!bus.emit('control-device', { ...input.all, id: input.text('id') })) refuse(404, 'no devices here')
     return ok()
   })
 
