@@ -134,8 +134,8 @@ function gradient(id: string, direction: string, colours: string[]) {
   return `<linearGradient id="${id}" x1="0" y1="0" ${direction}>${stops.join('')}</linearGradient>`
 }
 
-const glow = (id: string, colour: string, strength: number) =>
-  `<radialGradient id="${id}"><stop stop-color="${colour}" stop-opacity="${strength}"/><stop offset="1" stop-color="${colour}" stop-opacity="0"/></radialGradient>`
+const glow = (id: string, colour: string, strength: number, place = '') =>
+  `<radialGradient id="${id}" ${place}><stop stop-color="${colour}" stop-opacity="${strength}"/><stop offset="1" stop-color="${colour}" stop-opacity="0"/></radialGradient>`
 
 /** The colours that pictures share, to be used as `url(#name)`. */
 export const palette = [
@@ -180,6 +180,7 @@ export const palette = [
   down('warmbeam', '#ffe9a888', '#ffe9a800'),
   down('glass', '#ffffff55', '#bfe9ee33'),
   glow('shade', '#12352a', 0.34),
+  glow('sheen', '#ffffff', 0.32, 'cx=".28" cy=".12" r=".62"'),
   glow('sun', '#fff6cf', 0.95),
   glow('spark', '#ffffff', 0.9),
 ].join('')

@@ -23,7 +23,7 @@ const mark = (size: number, radius: number, room: number) =>
     size,
     size,
     rect(0, 0, size, size, 'url(#brand)', radius),
-    group(`transform="scale(${size / 200})"`, disc(56, 26, 120, 'url(#spark)', 'opacity=".35"')),
+    rect(0, 0, size, size, 'url(#sheen)', radius),
     group(
       `transform="translate(${(size * (1 - room)) / 2} ${(size * (1 - room)) / 2}) scale(${(size * room) / 200})"`,
       group('transform="translate(0 7)" opacity=".22"', paw('#0d3a1d')),
@@ -54,12 +54,12 @@ export const wordmark = (colour: string) =>
 /** Friends looking over the name: the head of the sign-in page. */
 export const welcome = picture(
   720,
-  440,
-  shade(360, 262, 300, 24),
-  figure('parrot', 108, 150, 130, { flip: true }),
-  figure('rabbit-face', 214, 186, 150),
-  figure('dog-face', 484, 184, 156),
-  figure('cat-face', 350, 156, 200),
-  figure('potted-plant', 612, 178, 150),
-  group('transform="translate(96 284)"', wordmark('#3d9a4a')),
+  370,
+  shade(360, 204, 300, 22),
+  figure('parrot', 104, 142, 130, { flip: true }),
+  figure('rabbit-face', 214, 128, 150),
+  figure('dog-face', 484, 126, 156),
+  figure('cat-face', 350, 100, 196),
+  figure('potted-plant', 616, 132, 146),
+  group('transform="translate(96 226)"', wordmark('#3d9a4a')),
 )

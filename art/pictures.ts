@@ -9,6 +9,7 @@ import {
   inset,
   over,
   picture,
+  pot,
   rect,
   shade,
   shape,
@@ -38,8 +39,7 @@ const portrait = (name: string, ground: string, size = 360) =>
     size,
     rect(0, 0, size, size, ground),
     disc(size / 2, size * 0.4, size * 0.52, 'url(#spark)', 'opacity=".6"'),
-    shade(size / 2, size * 0.84, size * 0.34),
-    figure(name, size / 2, size * 0.52, Math.round(size * 0.7)),
+    figure(name, size / 2, size / 2, Math.round(size * 0.74)),
   )
 
 /** A thing for sale on a light table. */
@@ -76,7 +76,7 @@ const empty = (...layers: string[]) =>
 const openBox = (x: number, y: number, peeking: string) =>
   shade(x, y + 150, 170, 20) +
   shape(`M${x - 120} ${y}L${x + 120} ${y}L${x + 104} ${y + 40}H${x - 104}Z`, '#8a5a38') +
-  figure(peeking, x, y - 26, 170) +
+  figure(peeking, x, y - 52, 170) +
   shape(
     `M${x - 120} ${y}H${x + 120}L${x + 112} ${y + 140}Q${x + 110} ${y + 152} ${x + 98} ${y + 152}H${x - 98}Q${x - 110} ${y + 152} ${x - 112} ${y + 140}Z`,
     'url(#palewood)',
@@ -107,8 +107,8 @@ const startScreen = (width: number, height: number) => {
   return crop(whole, width, height)
 }
 
-/** Paw prints that step across, for "being made". */
-const walking = Array.from({ length: 24 }, (_, frame) =>
+/** A cat that hops while a picture is being made. */
+const hopping = Array.from({ length: 24 }, (_, frame) =>
   picture(
     160,
     160,
@@ -150,7 +150,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'index/Magnifier.png': line('book-open-line'),
   'index/Picture.png': line('image-line'),
   'index/ai.png': line('magic-line'),
-  'index/u.png': empty(inset(device.smartTank, 190, 90, 240), figure('electric-plug', 130, 250, 110, { turn: -30 })),
+  'index/u.png': empty(inset(device.smartTank, 206, 84, 260), figure('electric-plug', 176, 316, 120, { turn: -40 })),
 
   // People and pets without a picture of their own
   'user.png': person(),
@@ -179,21 +179,21 @@ export const pictures: Record<string, Picture | Picture[]> = {
 
   // Nothing here yet
   'empty/01.png': empty(
-    figure('cloud', 320, 130, 220),
-    figure('electric-plug', 420, 290, 130, { turn: 50 }),
-    standing('cat', 230, 380, 220),
+    inset(device.socket, 390, 84, 130),
+    figure('electric-plug', 400, 290, 130, { turn: 24 }),
+    standing('cat', 236, 384, 230, { flip: true }),
   ),
   'empty/04.png': empty(
     shade(300, 370, 170, 20),
-    figure('shopping-bags', 330, 250, 250),
-    standing('hamster', 170, 384, 130),
+    figure('shopping-bags', 350, 246, 250),
+    standing('rabbit', 196, 388, 150, { flip: true }),
   ),
-  'empty/05.png': empty(figure('house-with-garden', 290, 240, 270), figure('round-pushpin', 440, 150, 130)),
-  'empty/07.png': empty(openBox(300, 210, 'cat-face')),
-  'empty/08.png': empty(shade(300, 370, 190, 20), figure('package', 330, 250, 250), standing('dog', 170, 390, 180)),
+  'empty/05.png': empty(figure('house-with-garden', 300, 236, 270), figure('round-pushpin', 446, 150, 120)),
+  'empty/07.png': empty(openBox(316, 216, 'cat-face')),
+  'empty/08.png': empty(shade(300, 370, 190, 20), figure('package', 360, 240, 250), standing('dog', 200, 390, 180)),
   'empty/empty.png': empty(
-    shade(300, 370, 160, 20),
-    figure('wrapped-gift', 300, 250, 240),
+    shade(310, 370, 160, 20),
+    figure('wrapped-gift', 310, 250, 240),
     figure('sparkles', 450, 120, 90),
   ),
   'empty/camera-off-line.svg': line('camera-off-line', '#ffffff', 48),
@@ -215,7 +215,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'pet/czgj.png': cutout('seedling', 144),
   'pet/hyxc.png': cutout('framed-picture', 144),
   'pet/ycbd.png': cutout('open-book', 144),
-  'load.gif': walking,
+  'load.gif': hopping,
   'video/bofang.png': picture(160, 160, disc(80, 80, 78, '#10231a77'), icon('play-fill', '#ffffff', 88, 40, 36)),
 
   // Icons to choose from
@@ -227,7 +227,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'icon/notification.png': line('notification-3-line'),
   'icon/home.png': line('home-5-line'),
   'top/shop.png': cutout('shopping-cart', 144),
-  'top/pet.png': cutout('paw-prints', 144),
+  'top/pet.png': cutout('dog-face', 144),
   'top/reminder.png': cutout('alarm-clock', 144),
   'top/plant-knowledge.png': cutout('herb', 144),
   'yuan/intimacy.png': cutout('two-hearts', 144),
@@ -346,7 +346,13 @@ export const pictures: Record<string, Picture | Picture[]> = {
   ),
   'sample/photo/turtle-on-the-stone.jpg': crop(over(terrarium, standing('turtle', 860, 570, 230)), 900, 900, 'xMax'),
   'sample/photo/balcony-in-bloom.jpg': crop(
-    over(balcony, figure('sunflower', 600, 480, 240), figure('rose', 720, 510, 170)),
+    over(
+      balcony,
+      figure('sunflower', 560, 420, 230),
+      pot(560, 640, 150),
+      figure('rose', 720, 480, 170),
+      pot(720, 640, 116, 'url(#whitepot)'),
+    ),
     900,
     675,
   ),
