@@ -1,0 +1,152 @@
+import { log } from '../shell/log'
+import { pushService, type PushMessage } from '../shell/push'
+import { storage } from '../shell/storage'
+import { privacyPrompt, systemInfo } from '../shell/system'
+import { isColdStart, keepLink, openLinkInUse, takeLink } from './outside-links'
+import type { ApiResponse } from './reply'
+import { request } from './request'
+import { currentSession, getAccessToken, onSessionBegin } from './session'
+
+const CLIENT_ID = 'UNI_PUSH_CLIENT_ID'
+const REGISTERED = 'UNI_PUSH_CLIENT_ID_REGISTER'
+const BOUND = 'UNI_PUSH_CLIENT_ID_BOUND'
+
+const storedClientId = () => storage.get<string>(CLIENT_ID) ?? ''
+
+/** The user has agreed, on the splash page or in the phone's own prompt. */
+export function hasPrivacyConsent(): boolean {
+  const isYes = (key: string) => [true, 1, '1', 'true', 'yes'].includes(storage.get(key) as string)
+  if (isYes('splash_privacy_consent_v1') || isYes('user_privacy_consented')) return true
+  return ['android', 'ios'].includes(systemInfo().osName) && privacyPrompt.agreed()
+}
+
+/** What the push service's backend wants to know of this phone; every value a text. */
+export function collectDeviceInfo(): Record<string, string> {
+  const info = systemInfo()
+  return {
+    deviceId: info.deviceId,
+    vendor: info.brand,
+    oaid: '',
+    idfa: '',
+    imei: '',
+    model: info.model,
+    platform: info.platform,
+    uniPlatform: '',
+    osName: info.osName,
+    osVersion: info.osVersion,
+    osLanguage: info.language,
+    screenWidth: String(info.screenWidth),
+    screenHeight: String(info.screenHeight),
+  }
+}
+
+/** An empty record is a refusal that the request client has already told the user. */
+function accepted(reply: ApiResponse): boolean {
+  const { code } = Object(reply.data ?? reply) as ApiResponse
+  return Object.keys(reply).length > 0 && (code === undefined || code === 0 || code === 200)
+}
+
+async function tell(path: string, data: object): Promise<boolean> {
+  try {
+    const done = accepted(await request({ url: `/app-api/member/uni/${path}`, method: 'POST', data }))
+    if (!done) log('warn', 'services/push-client', path, '未被接受')
+    return done
+  } catch (error) {
+    log('warn', 'services/push-client', path, error)
+    return false
+  }
+}
+
+/** Asks the push service for this installation's id. Fails where there is no service. */
+export async function fetchPushClientId(): Promise<string> {
+  const { cid } = await pushService.clientId()
+  if (cid) storage.trySet(CLIENT_ID, cid)
+  return cid || ''
+}
+
+/** Makes this installation known to the backend, once for each id. */
+export async function registerPushClient(cid = storedClientId()): Promise<boolean> {
+  if (!cid || cid === storage.get(REGISTERED)) return false
+  const done = await tell('register', { pushClientid: cid, ...collectDeviceInfo() })
+  if (done) storage.trySet(REGISTERED, cid)
+  return done
+}
+
+/** From here on the signed-in user's messages come to this phone. */
+export async function bindPushClient(cid = storedClientId()): Promise<boolean> {
+  if (!cid || cid === storage.get(BOUND) || !getAccessToken()) return false
+  const session = currentSession()
+  const done = await tell('bind', { pushClientid: cid, ...collectDeviceInfo() })
+  if (done && session === currentSession()) storage.trySet(BOUND, cid)
+  return done
+}
+
+/** The user's messages no longer come to this phone. */
+export async function unbindPushClient(cid = storedClientId()): Promise<boolean> {
+  return !!cid && tell(`unbind?pushClientid=${cid}`, {})
+}
+
+export async function bindPushClientAfterLogin(): Promise<void> {
+  if (hasPrivacyConsent()) await bindPushClient(storedClientId() || (await fetchPushClientId()))
+}
+
+onSessionBegin(() => bindPushClientAfterLogin().catch((error) => log('warn', 'services/push-client', error)))
+
+/** The page that a message leads to; its payload is a record or the JSON text of one. */
+function pageOf(payload: unknown): string {
+  try {
+    const { page } = Object(typeof payload === 'string' ? JSON.parse(payload) : payload) as { page?: unknown }
+    return typeof page === 'string' ? page : ''
+  } catch {
+    return ''
+  }
+}
+
+function openTapped({ type, data }: PushMessage): void {
+  const page = type === 'click' && pageOf(data?.payload)
+  if (!page) return
+  keepLink(page)
+  if (!getAccessToken() || isColdStart) return
+  setTimeout(() => {
+    const path = takeLink()
+    if (path) openLinkInUse(path)
+  }, 300)
+}
+
+/** When a tapped message started the app, its page waits for the splash page. */
+export function keepLaunchLink(): void {
+  const options = pushService.launchOptions()
+  const page = pageOf((Object(options) as { payload?: unknown }).payload ?? options)
+  if (page) keepLink(page)
+}
+
+let listening = false
+
+/** Taps on messages are followed with or without the user's consent. */
+export function listenPushMessages(): void {
+  if (listening) return
+  listening = true
+  pushService.onMessage(openTapped)
+}
+
+async function start(): Promise<string> {
+  listenPushMessages()
+  try {
+    const cid = await fetchPushClientId()
+    await registerPushClient(cid)
+    await bindPushClient(cid)
+    return cid
+  } catch (error) {
+    log('warn', 'services/push-client', error)
+    return ''
+  }
+}
+
+let starting: Promise<string> | null = null
+
+/** Registers this phone and binds it to the user; what is done already is not sent again. "" without consent. */
+export function initPushClient(): Promise<string> {
+  if (!hasPrivacyConsent()) return Promise.resolve('')
+  starting ??= start().finally(() => (starting = null))
+  return starting
+}
