@@ -1,7 +1,8 @@
 import emojiSet from '@iconify-json/fluent-emoji/icons.json'
 import iconSet from '@iconify-json/ri/icons.json'
 import sharp from 'sharp'
-import { palette, type Picture } from './draw'
+import type { Picture } from './draw'
+import { palette } from './palette'
 
 const emojis: Record<string, { body: string }> = emojiSet.icons
 const icons: Record<string, { body: string }> = iconSet.icons
@@ -42,7 +43,8 @@ async function complete({ width, height, art }: Picture) {
   const body = art
     .replace(/href="emoji:[\w-]+" width="[\d.]+"/g, (whole) => figures.get(whole)!)
     .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => bodyOf(icons, name))
-  return svg(width, height, `0 0 ${width} ${height}`, `<defs>${palette}</defs>${body}`)
+  const paints = palette.filter(({ id }) => art.includes(`url(#${id})`)).map(({ markup }) => markup)
+  return svg(width, height, `0 0 ${width} ${height}`, `<defs>${paints.join('')}</defs>${body}`)
 }
 
 /** Renders a picture in the format that the file's ending names. */

@@ -1,15 +1,7 @@
-import { disc, figure, group, houseplant, oval, picture, pot, rect, shape, stroke } from '../draw'
+import { cloud, disc, figure, group, houseplant, picture, pot, rect, shape, stroke } from '../draw'
 
 const W = 1200
 const H = 690
-
-const cloud = (x: number, y: number, size: number) =>
-  group(
-    'opacity=".85"',
-    oval(x, y, size, size * 0.3, '#fff'),
-    disc(x - size * 0.3, y - size * 0.16, size * 0.34, '#fff'),
-    disc(x + size * 0.22, y - size * 0.24, size * 0.42, '#fff'),
-  )
 
 const town = group(
   'opacity=".55"',

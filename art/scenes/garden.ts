@@ -1,10 +1,12 @@
 import {
   blade,
+  cloud,
   disc,
   figure,
   floating,
   group,
   oval,
+  pebbles,
   picture,
   rect,
   scatter,
@@ -72,14 +74,6 @@ const blossoms = (x: number, y: number, size: number) =>
 
 const cherryTree = (x: number, y: number, size: number) => tree(x, y, size) + blossoms(x, y, size)
 
-const cloud = (x: number, y: number, size: number, opacity = 0.8) =>
-  group(
-    `opacity="${opacity}"`,
-    oval(x, y, size, size * 0.26, '#fff'),
-    disc(x - size * 0.3, y - size * 0.14, size * 0.3, '#fff'),
-    disc(x + size * 0.2, y - size * 0.22, size * 0.4, '#fff'),
-  )
-
 const flowers = (left: number, right: number, top: number, bottom: number, count: number, seed: number) =>
   scatter(count, seed, (r) => {
     const x = left + r() * (right - left)
@@ -133,9 +127,7 @@ const pond = (season: 'spring' | 'summer') =>
     shape('M640 1570L860 1580L700 2340H360Z', 'url(#beam)'),
     group('opacity=".3"', tuft(300, 2260, 460, ['#1d6f74', '#257f80']), tuft(720, 2260, 420, ['#1d6f74', '#257f80'])),
     shape('M0 2200Q300 2120 620 2190T1080 2150V2340H0Z', 'url(#sand)'),
-    scatter(40, 7, (r) =>
-      oval(r() * 1080, 2230 + r() * 100, 3 + r() * 5, 2 + r() * 3, r() > 0.5 ? '#b59a63' : '#f7ecc9', 'opacity=".7"'),
-    ),
+    pebbles(40, 1080, 2230, 100),
     shade(330, 2250, 190, 30),
     oval(310, 2200, 120, 60, 'url(#stone)'),
     oval(430, 2224, 70, 36, 'url(#palestone)'),

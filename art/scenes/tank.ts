@@ -1,4 +1,4 @@
-import { blade, disc, group, oval, picture, rect, scatter, shade, shape, stroke, tuft } from '../draw'
+import { blade, disc, group, oval, pebbles, picture, rect, scatter, shade, shape, stroke, tuft } from '../draw'
 
 const W = 1200
 const H = 690
@@ -40,9 +40,7 @@ export const tank = picture(
   farPlants,
   beams,
   ground('url(#sand)'),
-  scatter(46, 7, (r) =>
-    oval(r() * W, 610 + r() * 74, 3 + r() * 4, 2 + r() * 2, r() > 0.5 ? '#b59a63' : '#f7ecc9', 'opacity=".7"'),
-  ),
+  pebbles(46, W, 610, 74),
   stones,
   shade(110, 628, 110, 18),
   tuft(100, 628, 350),

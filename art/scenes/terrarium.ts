@@ -1,4 +1,4 @@
-import { blade, disc, group, oval, picture, rect, scatter, shade, shape, stroke, tuft } from '../draw'
+import { blade, disc, group, oval, pebbles, picture, rect, shade, shape, stroke, tuft } from '../draw'
 
 const W = 1200
 const H = 690
@@ -44,9 +44,7 @@ export const terrarium = picture(
   lamp,
   shape(`M0 560C200 520 420 556 640 548S1020 520 ${W} 548V${H}H0Z`, 'url(#soil)'),
   shape(`M0 590C240 560 460 600 700 584S1040 566 ${W} 586V${H}H0Z`, 'url(#sand)'),
-  scatter(60, 3, (r) =>
-    oval(r() * W, 606 + r() * 80, 3 + r() * 5, 2 + r() * 3, r() > 0.5 ? '#a98d58' : '#fbf0cf', 'opacity=".7"'),
-  ),
+  pebbles(60, W, 606, 80),
   fern(90, 610, 330, 70),
   fern(150, 616, 260, 130),
   fern(60, 616, 240, -60),
