@@ -1,10 +1,15 @@
-import { inject, onScopeDispose, type InjectionKey } from 'vue'
+import { inject, onScopeDispose, type InjectionKey, type ShallowRef } from 'vue'
 import type { OpenPage, PageHooks } from './page-stack'
 
 export const PAGE_KEY: InjectionKey<OpenPage> = Symbol('page')
 
+export const PAGE_ELEMENT_KEY: InjectionKey<Readonly<ShallowRef<HTMLElement | null>>> = Symbol('page element')
+
 /** The page that this component is on; null when it is drawn outside any page. */
 export const usePage = (): OpenPage | null => inject(PAGE_KEY, null)
+
+/** Where dialogs and sheets are drawn: above all of their page, and gone from the screen with it. */
+export const usePageElement = () => inject(PAGE_ELEMENT_KEY, null)
 
 function addHook<Name extends keyof PageHooks>(name: Name, hook: PageHooks[Name][number]): void {
   const page = usePage()
