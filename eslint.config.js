@@ -38,7 +38,7 @@ export default ts.config(
     languageOptions: { globals: { ...globals.browser, ...globals.node } },
     rules: {
       'no-undef': 'off',
-      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_' }],
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', ignoreRestSiblings: true }],
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
       'vue/require-default-prop': 'off',
@@ -55,6 +55,23 @@ export default ts.config(
   },
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
   ...mayNotClimb,
+  {
+    files: ['backend/**/*.ts'],
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              regex: '/app/(?!data/codes$|services/endpoints$)',
+              allowTypeImports: true,
+              message: 'The backend shares records, codes and endpoints with the app, not its code.',
+            },
+          ],
+        },
+      ],
+    },
+  },
   {
     files: ['app/pages/*/**/*.{ts,vue}'],
     rules: {

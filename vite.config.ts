@@ -1,7 +1,10 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
 import { iconsByName } from './build/icons.ts'
+import { offline } from './build/offline.ts'
 import { rpx } from './build/rpx.ts'
+
+const backend = `http://localhost:${process.env.PORT || 8080}`
 
 /** The components' gallery is a second small app of the dev server: /gallery/ and the pages below it. */
 const gallery = (): Plugin => ({
@@ -16,14 +19,21 @@ const gallery = (): Plugin => ({
 
 export default defineConfig({
   // Pictures are plain addresses below /static/, not modules.
-  plugins: [vue({ template: { transformAssetUrls: false } }), iconsByName(), gallery()],
+  plugins: [vue({ template: { transformAssetUrls: false } }), iconsByName(), gallery(), offline()],
   css: { postcss: { plugins: [rpx()] } },
-  build: { target: 'es2022', assetsInlineLimit: 0 },
+  build: {
+    target: 'es2022',
+    assetsInlineLimit: 0,
+    rolldownOptions: {
+      input: { index: 'index.html', sw: 'app/service-worker.ts' },
+      output: { entryFileNames: ({ name }) => (name === 'sw' ? 'sw.js' : 'assets/[name]-[hash].js') },
+    },
+  },
   server: {
     proxy: {
-      '/api': { target: 'http://localhost:8080', ws: true },
-      '/wechat': 'http://localhost:8080',
-      '/agreement-view.html': 'http://localhost:8080',
+      '/api': { target: backend, ws: true },
+      '/wechat': backend,
+      '/agreement-view.html': backend,
     },
   },
 })

@@ -5,6 +5,7 @@ import { findChromium } from './scripts/chromium.mjs'
 // The app's code runs in a real browser, everything else in Node.js.
 export default defineConfig({
   test: {
+    silent: 'passed-only',
     projects: [
       {
         extends: './vite.config.ts',

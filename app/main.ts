@@ -10,3 +10,7 @@ import { startPages } from './shell/page-stack'
 startAppLife()
 startPages(routes, ENTRY_PAGE)
 createApp(App).mount('#app')
+
+if (import.meta.env.PROD) {
+  window.addEventListener('load', () => navigator.serviceWorker?.register('/sw.js'))
+}

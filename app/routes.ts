@@ -12,7 +12,15 @@ export const WEB_PAGE = '/pagesB/webview/webview'
  */
 export const routes: PageRoute[] = [
   // First pages and tabs
-  { path: 'pages/splash/splash', title: '启动页', quitOnBack: true, noBounce: true, noSwipeBack: true, whiteBar: true },
+  {
+    path: 'pages/splash/splash',
+    title: '启动页',
+    page: () => import('./pages/splash/SplashPage.vue'),
+    quitOnBack: true,
+    noBounce: true,
+    noSwipeBack: true,
+    whiteBar: true,
+  },
   { path: 'pages/index/index', title: '首页', tab: 0, quitOnBack: true, noScroll: true, whiteBar: true },
   { path: 'pages/chatList/chatList', title: '聊天', whiteBar: true },
   { path: 'pages/profile/profile', title: '我的', tab: 1, quitOnBack: true, whiteBar: true },

@@ -1,4 +1,5 @@
-import { ADVERT_LINK, type AdvertRecord } from '../app/data/advert'
+import { ADVERT_LINK } from '../app/data/codes'
+import type { AdvertRecord } from '../app/data/advert'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, ok, open } from './area'
 

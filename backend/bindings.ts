@@ -1,5 +1,6 @@
 import type { BindableDevice } from '../app/data/device'
-import { BINDING, type SpaceBinding } from '../app/data/space'
+import { BINDING } from '../app/data/codes'
+import type { SpaceBinding } from '../app/data/space'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, type Input, NOT_POSSIBLE, ok, refuse } from './area'
 import { categoryOf, varietyOf } from './categories'

@@ -1,5 +1,6 @@
 import type { PetRecord } from '../app/data/pet'
-import { BINDING, type SpaceRecord } from '../app/data/space'
+import { BINDING } from '../app/data/codes'
+import type { SpaceRecord } from '../app/data/space'
 import { NOT_POSSIBLE, refuse, sameId } from './area'
 import type { SimulatedDevice } from './device-simulation'
 import { sampleBindings, sampleDevices, samplePets, sampleShares, sampleSpaces } from './sample-homes'

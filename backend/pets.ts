@@ -1,5 +1,5 @@
 import type { PetRecord } from '../app/data/pet'
-import { BINDING } from '../app/data/space'
+import { BINDING } from '../app/data/codes'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse } from './area'
 import { categoryOf, varietyOf } from './categories'

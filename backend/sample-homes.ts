@@ -1,6 +1,7 @@
-import { BINDING } from '../app/data/space'
+import { BINDING } from '../app/data/codes'
 import { COLLECTOR, FRIEND, XIAOLIN } from './accounts'
 import { categoryOf, templateOf, varietyOf } from './categories'
+import type { DeviceLog } from './device-logs'
 import { newDevice, type SimulatedDevice, type Values } from './device-simulation'
 import type { Binding, Device, Pet, Resident, Share, Space } from './homes'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
@@ -263,4 +264,36 @@ export const sampleShares = (): Share[] => [
     excludeItems: [{ objectType: BINDING.DEVICE, objectId: SICK_BAY }],
     recipients: [{ id: 1, recipientUserId: FRIEND, acceptStatus: 1 }],
   },
+]
+
+/** A week of the main tank by the clock, and yesterday evening somebody who could not decide on the light. */
+export function sampleLogs(): DeviceLog[] {
+  const midnight = new Date().setHours(0, 0, 0, 0)
+  const week = [7, 6, 5, 4, 3, 2, 1, 0].flatMap((daysAgo) =>
+    DAILY_ROUTINE.map(([hour, type, item, content]) => ({
+      type,
+      item,
+      content,
+      createTime: midnight - daysAgo * DAY + hour * HOUR,
+    })),
+  )
+  const dimming = Array.from({ length: 45 - DAILY_ROUTINE.length }, (_, i) => ({
+    type: 'WRITE_PROPERTY',
+    item: 'light_brightness',
+    content: `亮度：${20 + ((i * 17) % 80)}%`,
+    createTime: midnight - DAY + 20 * HOUR + i * 40_000,
+  }))
+  return [...week, ...dimming]
+    .filter((log) => log.createTime < Date.now())
+    .sort((a, b) => a.createTime - b.createTime)
+    .map((log, index) => ({ ...log, id: index + 1, deviceId: MAIN_TANK }))
+}
+
+const DAILY_ROUTINE: [hour: number, type: string, item: string, content: string][] = [
+  [7.5, 'WRITE_PROPERTY', 'light_on', '照明：开启'],
+  [8.1, 'INVOKE_FUNCTION', 'execute_feeding', '喂食，份数：2'],
+  [12.3, 'WRITE_PROPERTY', 'filter_gear', '过滤档位：3档'],
+  [18.4, 'INVOKE_FUNCTION', 'execute_feeding', '喂食，份数：1'],
+  [19, 'INVOKE_FUNCTION', 'sunset', '日落模式'],
+  [22.5, 'WRITE_PROPERTY', 'light_on', '照明：关闭'],
 ]

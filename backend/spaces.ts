@@ -1,4 +1,5 @@
-import { BINDING, type SpaceReading, type SpaceRecord } from '../app/data/space'
+import { BINDING } from '../app/data/codes'
+import type { SpaceReading, SpaceRecord } from '../app/data/space'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route } from './area'
 import { categoryOf, templateOf, templatesFor } from './categories'

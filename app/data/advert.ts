@@ -1,4 +1,5 @@
-export const ADVERT_LINK = { WEB: 1, ROUTE: 2, NONE: 4 } as const
+import { API_ENDPOINTS } from '../services/endpoints'
+import { request } from '../services/request'
 
 export interface AdvertRecord {
   /** Address of the picture. */
@@ -7,3 +8,7 @@ export interface AdvertRecord {
   adLink?: string
   linkType?: number
 }
+
+/** The advert for the start of the app; readable signed out. */
+export const listSplashAdverts = () =>
+  request<AdvertRecord[]>({ url: API_ENDPOINTS.AD.LIST, data: { adType: 1, limit: 1 }, skipAuth: true })

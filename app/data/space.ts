@@ -1,3 +1,9 @@
+import type { BindingType } from './codes'
+import { API_ENDPOINTS } from '../services/endpoints'
+import type { PageQuery } from '../services/reply'
+import { request } from '../services/request'
+import { checkPage } from './page-query'
+
 /** Kinds of space, and of the pets that live there. */
 export type SpaceKind = 1 | 2
 
@@ -39,9 +45,6 @@ export interface SpaceRecord {
   createTime: number | string
 }
 
-export const BINDING = { PET: 1, DEVICE: 2, PRODUCT: 3 } as const
-export type BindingType = (typeof BINDING)[keyof typeof BINDING]
-
 /** Something bound to a space. Which fields are set depends on `objectType`. */
 export interface SpaceBinding {
   objectType: BindingType
@@ -60,4 +63,16 @@ export interface SpaceBinding {
 export interface SpaceTemplate {
   id: number
   name: string
+}
+
+/** The user's own spaces, without those that others share; a plain list. */
+export async function getMySpacePage(query: PageQuery & { type?: SpaceKind }) {
+  checkPage(query)
+  return request<SpaceRecord[]>({ url: API_ENDPOINTS.PET_SPACE.GET_MY_SPACE, data: query })
+}
+
+/** Everything that is bound to a space: pets, devices and products. */
+export async function getSpaceDevices(spaceId: number | string) {
+  if (!spaceId) throw new Error('spaceId 参数必需')
+  return request<SpaceBinding[]>({ url: API_ENDPOINTS.PET_SPACE.GET_BIND, data: { spaceId } })
 }

@@ -419,3 +419,22 @@ export const API_ENDPOINTS = {
     WS_TOKEN: '/app-api/pet/chat/ws-token',
   },
 } as const
+
+/**
+ * An address of the backend: each placeholder gets the value of its name, and what is left becomes the query.
+ * Values are encoded; null and undefined are left out, 0 and false are sent.
+ */
+export function fillPath(path: string, values: Record<string, unknown>): string {
+  const query = { ...values }
+  const filled = path.replace(/\{(\w+)\}/g, (_, name: string) => {
+    delete query[name]
+    return encodeURIComponent(String(values[name]))
+  })
+  const pairs = Object.entries(query).flatMap(([key, value]) =>
+    (Array.isArray(value) ? value : [value])
+      .filter((one) => one !== null && one !== undefined)
+      .map((one) => `${encodeURIComponent(key)}=${encodeURIComponent(String(one))}`),
+  )
+  if (!pairs.length) return filled
+  return `${filled}${filled.includes('?') ? '&' : '?'}${pairs.join('&')}`
+}

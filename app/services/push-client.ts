@@ -86,11 +86,17 @@ export async function unbindPushClient(cid = storedClientId()): Promise<boolean>
   return !!cid && tell(`unbind?pushClientid=${cid}`, {})
 }
 
+/** Binds this phone to the user who has just signed in. Never rejects. */
 export async function bindPushClientAfterLogin(): Promise<void> {
-  if (hasPrivacyConsent()) await bindPushClient(storedClientId() || (await fetchPushClientId()))
+  if (!hasPrivacyConsent()) return
+  try {
+    await bindPushClient(storedClientId() || (await fetchPushClientId()))
+  } catch (error) {
+    log('warn', 'services/push-client', error)
+  }
 }
 
-onSessionBegin(() => bindPushClientAfterLogin().catch((error) => log('warn', 'services/push-client', error)))
+onSessionBegin(() => void bindPushClientAfterLogin())
 
 /** The page that a message leads to; its payload is a record or the JSON text of one. */
 function pageOf(payload: unknown): string {

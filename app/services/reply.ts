@@ -21,12 +21,16 @@ export interface PageQuery {
   pageSize: number
 }
 
-/** What `request` fails with when the backend refuses: its `message` may be shown to the user. */
-export interface RequestFailure {
-  statusCode: number
-  code?: number | string
-  message: string
-  data?: unknown
+/** What `request` fails with when the backend refuses. Its `message` may be shown to the user. */
+export class RequestFailure extends Error {
+  constructor(
+    readonly statusCode: number,
+    readonly code: number | string | undefined,
+    message: string,
+    readonly data: unknown,
+  ) {
+    super(message)
+  }
 }
 
 /** The only test of success: the client answers some refusals with an empty record. */
@@ -36,8 +40,6 @@ export function succeeded<T>(reply: ApiResponse<T> | null | undefined): reply is
 
 /** The text of a refusal or failure that may be shown, else the page's own text. */
 export function messageOf(failure: unknown, fallback: string): string {
-  const record = (failure ?? {}) as { message?: unknown; msg?: unknown }
-  if (typeof record.message === 'string' && record.message.trim()) return record.message
-  if (typeof record.msg === 'string' && record.msg.trim()) return record.msg
-  return fallback
+  const { message, msg } = (failure ?? {}) as { message?: unknown; msg?: unknown }
+  return [message, msg].find((text): text is string => typeof text === 'string' && !!text.trim()) ?? fallback
 }

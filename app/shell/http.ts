@@ -7,10 +7,14 @@ export interface HttpReply {
   body: unknown
 }
 
-/** How a call without any answer fails. `errMsg` says why, in the form "request:fail timeout". */
+/**
+ * How a call without any answer fails. `errMsg` says why, in the form "request:fail timeout"; it is not fit to show,
+ * so `message` stays empty.
+ */
 export class TransportFailure extends Error {
   constructor(readonly errMsg: string) {
-    super(errMsg)
+    super()
+    this.name = errMsg
   }
 }
 
@@ -74,6 +78,9 @@ export interface UploadCall extends Omit<HttpCall, 'method' | 'body'> {
   formData?: Record<string, string>
 }
 
+/** Servers cut the connection of a larger upload instead of answering. */
+const TOO_LARGE = 50 * 1024 * 1024
+
 /** Sends one local file as a multipart form. The reply's body is its text. */
 export async function upload({ filePath, name, formData, ...call }: UploadCall): Promise<HttpReply & { body: string }> {
   let file: Blob
@@ -89,7 +96,10 @@ export async function upload({ filePath, name, formData, ...call }: UploadCall):
     status: response.status,
     headers: Object.fromEntries(response.headers),
     body: await response.text(),
-  }))
+  })).catch((failure: TransportFailure) => {
+    const wasCut = file.size > TOO_LARGE && isConnected() && !failure.errMsg.includes('timeout')
+    throw wasCut ? new TransportFailure('uploadFile:fail statusCode: null') : failure
+  })
 }
 
 function fileName(path: string, type: string): string {

@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { settings } from '../settings'
 import { showDialog } from './feedback'
+import { nativeModule } from './native'
 import { simulatedPhone } from './simulated-phone'
 
 const windowSize = ref({ width: window.innerWidth, height: window.innerHeight })
@@ -89,7 +90,7 @@ export function onSystemThemeChange(listener: (theme: 'dark' | 'light') => void)
   )
 }
 
-export type Orientation = 'portrait-primary' | 'landscape-primary'
+export type Orientation = 'portrait-primary' | 'landscape-primary' | 'landscape'
 
 /** False where the screen cannot be locked, as in most browsers outside full screen. */
 export async function lockOrientation(orientation: Orientation): Promise<boolean> {
@@ -108,6 +109,10 @@ export function unlockOrientation(): void {
     // Nothing was locked.
   }
 }
+
+/** Hides the status bar. Only the native frame can; a browser keeps its bars. */
+export const setFullScreen = (on: boolean): void =>
+  nativeModule<{ setFullScreen(on: boolean): void }>('screen')?.setFullScreen(on)
 
 let vibrationSilenced = false
 /** No page makes the phone vibrate from now on; asking for it stays harmless. */

@@ -1,0 +1,8 @@
+/** Numbers that the app and the backend write into records for each other. */
+
+/** What is bound to a space. */
+export const BINDING = { PET: 1, DEVICE: 2, PRODUCT: 3 } as const
+export type BindingType = (typeof BINDING)[keyof typeof BINDING]
+
+/** Where an advert leads. */
+export const ADVERT_LINK = { WEB: 1, ROUTE: 2, NONE: 4 } as const

@@ -1,0 +1,52 @@
+import { computed, ref, shallowRef } from 'vue'
+import { listSplashAdverts, type AdvertRecord } from '../../data/advert'
+import { ADVERT_LINK } from '../../data/codes'
+import { WEB_PAGE } from '../../routes'
+import { fillPath } from '../../services/endpoints'
+import { $staticUrl } from '../../services/environment'
+import { cacheImage, getCachedImageUrl } from '../../services/image-cache'
+import { storage } from '../../shell/storage'
+
+const LAST_PICTURE = 'splash_image_url'
+
+/** The page of the app that an advert leads to; empty for none. */
+function targetOf({ adLink = '', linkType }: AdvertRecord): string {
+  if (linkType === ADVERT_LINK.ROUTE) return adLink
+  if (linkType === ADVERT_LINK.WEB && /^https?:\/\//i.test(adLink)) return fillPath(WEB_PAGE, { url: adLink })
+  return ''
+}
+
+/** Last time's picture stands at once; a new one takes its place as soon as the backend has told of it. */
+export function useSplashAdvert() {
+  const splashImage = ref(storage.get<string>(LAST_PICTURE) ?? '')
+  const imageReady = ref(false)
+  const adInfo = shallowRef<AdvertRecord | null>(null)
+  /** Where a tap on the advert sends the user once the app moves on. */
+  const tappedTarget = ref('')
+
+  async function loadSplashAd() {
+    const { data } = await listSplashAdverts().catch(() => ({ data: [] }))
+    const [advert] = Array.isArray(data) ? data : []
+    if (!advert) return
+    adInfo.value = advert
+    const url = $staticUrl(advert.adContent)
+    if (!url) return
+    if (url !== storage.get(LAST_PICTURE)) {
+      storage.trySet(LAST_PICTURE, url)
+      splashImage.value = url
+    }
+    cacheImage(url)
+  }
+
+  function handleAdClick() {
+    if (adInfo.value) tappedTarget.value = targetOf(adInfo.value)
+  }
+
+  return {
+    picture: computed(() => splashImage.value && getCachedImageUrl(splashImage.value)),
+    imageReady,
+    tappedTarget,
+    loadSplashAd,
+    handleAdClick,
+  }
+}

@@ -1,0 +1,71 @@
+/**
+ * Keeps the app's own files on the phone, so that it opens at once and without a network, and answers the addresses
+ * of files that the app saved (`shell/files.ts`).
+ */
+interface WorkerEvent extends Event {
+  waitUntil(work: Promise<unknown>): void
+}
+interface FetchEvent extends WorkerEvent {
+  request: Request
+  respondWith(reply: Promise<Response>): void
+}
+
+// Filled in by the build: every file to keep from the start, and a name that changes whenever one of them does.
+declare const APP_FILES: string[]
+declare const APP_VERSION: string
+
+const worker = self as unknown as EventTarget & { skipWaiting(): void; clients: { claim(): Promise<void> } }
+const CACHE = `app-${APP_VERSION}`
+
+async function install() {
+  const cache = await caches.open(CACHE)
+  await cache.addAll(APP_FILES)
+  worker.skipWaiting()
+}
+
+/** A page that is still open runs the version before this one and may yet load a part of it. */
+async function removeOldVersions() {
+  const versions = (await caches.keys()).filter((name) => name.startsWith('app-') && name !== CACHE)
+  await Promise.all(versions.slice(0, -1).map((name) => caches.delete(name)))
+  await worker.clients.claim()
+}
+
+/** Players ask for a video piece by piece. */
+async function piece(reply: Response, range: string) {
+  const file = await reply.blob()
+  const [, from, to] = range.match(/bytes=(\d*)-(\d*)/) ?? []
+  const start = Number(from || 0)
+  const end = to ? Math.min(Number(to), file.size - 1) : file.size - 1
+  return new Response(file.slice(start, end + 1), {
+    status: 206,
+    headers: { 'Content-Type': file.type, 'Content-Range': `bytes ${start}-${end}/${file.size}` },
+  })
+}
+
+async function answer(request: Request) {
+  const isPage = request.mode === 'navigate'
+  const known = await caches.match(isPage ? '/' : request, { ignoreSearch: true })
+  const range = request.headers.get('range')
+  if (known) return range ? piece(known, range) : known
+  const reply = await fetch(request)
+  if (reply.status === 200 && !isPage) {
+    const copy = reply.clone()
+    void caches.open(CACHE).then((cache) => cache.put(request, copy))
+  }
+  return reply
+}
+
+/** Pages of the backend's own, its answers and its uploads are never kept here. */
+function isOurs({ method, url, mode }: Request) {
+  const { origin, pathname } = new URL(url)
+  if (method !== 'GET' || origin !== location.origin) return false
+  if (mode === 'navigate') return pathname === '/' || pathname.startsWith('/pages')
+  return /^\/(assets|static|saved-files)\//.test(pathname)
+}
+
+worker.addEventListener('install', (event) => (event as WorkerEvent).waitUntil(install()))
+worker.addEventListener('activate', (event) => (event as WorkerEvent).waitUntil(removeOldVersions()))
+worker.addEventListener('fetch', (event) => {
+  const { request } = event as FetchEvent
+  if (isOurs(request)) (event as FetchEvent).respondWith(answer(request))
+})

@@ -1,0 +1,39 @@
+import { onAppHide, onAppShow } from '../shell/app-life'
+import { storage } from '../shell/storage'
+import { lockOrientation, onSystemThemeChange, silenceVibration } from '../shell/system'
+import { chatWebSocketManager } from './chat-connection'
+import { darkModeManager, initTabBarTheme } from './dark-mode'
+import { endColdStart, isColdStart, openForgottenLink } from './outside-links'
+import { bindPushClientAfterLogin, initPushClient, keepLaunchLink, listenPushMessages } from './push-client'
+import { checkAndRefreshToken } from './request'
+import { activateTracker } from './tracker'
+
+function handleShow(): void {
+  chatWebSocketManager.onAppShow()
+  void initPushClient().then(bindPushClientAfterLogin)
+  if (isColdStart) {
+    endColdStart()
+    // By then the splash page has had its turn at it.
+    setTimeout(openForgottenLink, 600)
+  }
+  initTabBarTheme()
+  setTimeout(initTabBarTheme, 100)
+  setTimeout(initTabBarTheme, 300)
+  void checkAndRefreshToken()
+}
+
+/** Starts what runs beside the pages; call it before the app is shown for the first time. */
+export function startServices(): void {
+  if (storage.get('user_privacy_consented') === true) activateTracker()
+  chatWebSocketManager.init()
+  listenPushMessages()
+  keepLaunchLink()
+  void initPushClient()
+  void lockOrientation('portrait-primary')
+  onSystemThemeChange((theme) => darkModeManager.setMode(theme === 'dark'))
+  setTimeout(initTabBarTheme, 100)
+  setTimeout(checkAndRefreshToken, 1000)
+  silenceVibration()
+  onAppShow(handleShow)
+  onAppHide(chatWebSocketManager.onAppHide)
+}

@@ -1,0 +1,31 @@
+import { SIGN_IN_PAGE } from '../routes'
+import { showToast } from '../shell/feedback'
+import { log } from '../shell/log'
+import { navigateTo } from '../shell/page-stack'
+import { API_ENDPOINTS, fillPath } from './endpoints'
+import { unbindPushClient } from './push-client'
+import { request } from './request'
+import { clearAuthData, getUserInfo, isLoggedIn } from './session'
+import { trackEventAsync } from './tracker'
+
+/** Signs out here whatever the backend answers; false when it could not be told. */
+export async function logout(): Promise<boolean> {
+  trackEventAsync('退出登录', { user_id: getUserInfo()?.id ?? 'unknown', timestamp: Date.now() })
+  await unbindPushClient()
+  try {
+    await request({ url: API_ENDPOINTS.AUTH.LOGOUT, method: 'POST' })
+    return true
+  } catch (error) {
+    log('warn', 'services/auth', '退出登录请求失败:', error)
+    return false
+  } finally {
+    clearAuthData()
+  }
+}
+
+/** True when signed in; otherwise opens the sign-in page, which comes back to `redirect`. */
+export function requireLogin(redirect = ''): boolean {
+  if (isLoggedIn()) return true
+  navigateTo(fillPath(SIGN_IN_PAGE, { redirect: redirect || null })).catch(() => showToast({ title: '请先登录' }))
+  return false
+}

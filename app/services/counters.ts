@@ -1,0 +1,82 @@
+import { log } from '../shell/log'
+import { storage } from '../shell/storage'
+import { API_ENDPOINTS } from './endpoints'
+import { createListeners } from './listeners'
+import { succeeded, type PageResult } from './reply'
+import { request, type RequestOptions } from './request'
+import { currentSession, onSessionEnd } from './session'
+
+const STORAGE_KEYS = {
+  deviceCount: 'global_deviceCount',
+  petCount: 'global_petCount',
+  plantCount: 'global_plantCount',
+  spaceTotalCount: 'global_spaceTotalCount',
+  postCount: 'global_postCount',
+  fansCount: 'global_fansCount',
+  followingCount: 'global_followingCount',
+}
+type Counter = keyof typeof STORAGE_KEYS
+export type Counters = Record<Counter, number>
+
+const names = Object.keys(STORAGE_KEYS) as Counter[]
+const countersFrom = (read: (name: Counter) => number) =>
+  Object.fromEntries(names.map((name) => [name, read(name)])) as Counters
+
+const counters = countersFrom((name) => storage.get<number>(STORAGE_KEYS[name]) || 0)
+const { addListener, removeListener, tell } = createListeners<Counters>('services/counters')
+
+/** Asks the backend for some of the counters; they keep their values when that fails. */
+async function fetchCounters<T>(call: RequestOptions, read: (data: T) => Partial<Counters>): Promise<void> {
+  const session = currentSession()
+  try {
+    const reply = await request<T>(call)
+    if (succeeded(reply) && reply.data && session === currentSession()) globalDataStore.updateData(read(reply.data))
+  } catch (error) {
+    log('warn', 'services/counters', '❌ 获取数据失败:', call.url, error)
+  }
+}
+
+/** The user's numbers as both tabs show them: at once from the last run, then from the backend. */
+export const globalDataStore = {
+  addListener,
+  removeListener,
+  getData: (): Counters => ({ ...counters }),
+
+  /** Takes new values, stores them and tells the listeners once; nothing happens when nothing differs. */
+  updateData(values: Partial<Counters>): void {
+    const changed = names.filter((name) => values[name] !== undefined && values[name] !== counters[name])
+    if (!changed.length) return
+    for (const name of changed) counters[name] = values[name]!
+    for (const name of names) storage.trySet(STORAGE_KEYS[name], counters[name])
+    tell(counters)
+  },
+
+  clear(): void {
+    globalDataStore.updateData(countersFrom(() => 0))
+  },
+
+  fetchHomeData: () =>
+    fetchCounters<{ devices?: number; pets?: number; plants?: number }>(
+      { url: API_ENDPOINTS.PET.HOME_INFO },
+      ({ devices = 0, pets = 0, plants = 0 }) => ({ deviceCount: devices, petCount: pets, plantCount: plants }),
+    ),
+
+  fetchSpaceData: () =>
+    fetchCounters<PageResult<unknown>>(
+      { url: API_ENDPOINTS.PET_SPACE.PAGE, data: { pageNo: 1, pageSize: 100 } },
+      ({ total = 0 }) => ({ spaceTotalCount: total }),
+    ),
+
+  fetchPostCount: () =>
+    fetchCounters<PageResult<unknown>>(
+      { url: API_ENDPOINTS.COMMUNITY.POST_LIST_MY, method: 'POST', data: { pageNo: 1, pageSize: 1 } },
+      ({ total = 0 }) => ({ postCount: total }),
+    ),
+
+  /** Posts, fans and following come with the user's record: who loads that hands them to `updateData`. */
+  async refreshAll(): Promise<void> {
+    await Promise.all([globalDataStore.fetchHomeData(), globalDataStore.fetchSpaceData()])
+  },
+}
+
+onSessionEnd(() => globalDataStore.clear())

@@ -1,0 +1,95 @@
+import { SIGN_IN_PAGE } from '../routes'
+import { showToast } from '../shell/feedback'
+import { log } from '../shell/log'
+import { guardNavigation, openPage, pathOf, topPage } from '../shell/page-stack'
+import { isLoggedIn } from './session'
+import { trackEventAsync } from './tracker'
+
+const LOGIN_REQUIRED_PATHS = [
+  '/pagesA/order/',
+  '/pagesB/user/profile/',
+  '/pagesB/user/fans/',
+  '/pagesB/user/following/',
+  '/pagesB/user/coupon/',
+  '/pagesB/user/collection/',
+  '/pagesB/user/points/',
+  '/pagesB/user/family/',
+  '/pagesB/user/customer-service/',
+  '/pagesC/device/',
+  '/pagesD/pet/',
+  '/pagesD/plant/',
+  '/pagesD/space/',
+  '/pagesD/knowledge/',
+  // Without a slash at the end: all four pages for publishing.
+  '/pagesE/community/publish',
+  '/pagesE/share/',
+  '/pagesE/pet/',
+  '/pagesF/message/',
+  '/pagesG/pet-detail/',
+  '/pagesH/address/',
+  '/pagesH/order/',
+  '/pagesH/cart/',
+]
+
+const PUBLIC_PATHS = [
+  '/pages/login/login',
+  '/pages/splash/splash',
+  '/pages/index/index',
+  '/pages/community/community',
+  '/pages/profile/profile',
+  '/pages/chatList/chatList',
+  '/pages/shop/shop',
+  '/pages/video/video-player',
+  '/pages/no-network/no-network',
+  '/pages/icon-editor/icon-editor',
+  '/pages/splash-settings/splash-settings',
+  '/pagesE/community/detail',
+  '/pagesE/community/search',
+  '/pagesE/community/search-result',
+  '/pagesH/category/category',
+  '/pagesH/product/product',
+  '/pagesB/user/settings/',
+  '/pagesB/user/about/',
+  '/pagesB/user/user-agreement/',
+]
+
+export function needsLogin(url: string): boolean {
+  const path = pathOf(url)
+  const holds = (part: string) => path.includes(part)
+  return !PUBLIC_PATHS.some(holds) && LOGIN_REQUIRED_PATHS.some(holds)
+}
+
+/** Pages hand names, phone numbers, addresses and share codes to each other in these. */
+const PERSONAL = /([?&](?:orderInfo|resultInfo|productInfo|data|shareCode)=)[^&]*/g
+
+let onTheWay = false
+
+/** However many pages are refused at once, there is one toast and one sign-in page. */
+function redirectToLogin(): void {
+  if (onTheWay) return
+  onTheWay = true
+  showToast({ title: '请先登录', duration: 1500 })
+  setTimeout(() => {
+    try {
+      openPage(SIGN_IN_PAGE)
+    } catch (error) {
+      log('error', 'services/login-guard', error)
+    }
+    setTimeout(() => (onTheWay = false), 500)
+  }, 300)
+}
+
+/** From here on every navigation is counted, and pages of a user's own ask for a sign-in first. */
+export function startLoginGuard(): void {
+  guardNavigation((type, url) => {
+    trackEventAsync(type === 'switchTab' ? 'Tab切换' : '页面跳转', {
+      navigate_type: type,
+      from_page: topPage() ? `/${topPage()!.route}` : '',
+      to_page: url.replace(PERSONAL, '$1'),
+      timestamp: Date.now(),
+    })
+    if (!needsLogin(url) || isLoggedIn()) return true
+    redirectToLogin()
+    return false
+  })
+}

@@ -1,0 +1,162 @@
+import { showDialog, showToast } from '../shell/feedback'
+import { upload } from '../shell/http'
+import { chooseImage, chooseVideo as pickVideo, type MediaSource, type PickedVideo } from '../shell/media'
+import { openAppSettings, systemInfo } from '../shell/system'
+import { API_ENDPOINTS } from './endpoints'
+import { buildApiUrl } from './environment'
+import { messageOf, succeeded, type ApiResponse } from './reply'
+
+const MB = 1024 * 1024
+const bothSources: MediaSource[] = ['album', 'camera']
+const positive = <T>(limit: number | undefined, otherwise: T) => (limit && limit > 0 ? limit : otherwise)
+
+/** The ending of a file name or path, in lower case; "" where there is none. */
+export function getFileExtension(name: unknown): string {
+  if (typeof name !== 'string') return ''
+  // Some phones write a full-width dot.
+  const [path] = name.trim().replaceAll('．', '.').split(/[?#]/)
+  const pieces = path.split('/').at(-1)!.split('.')
+  return pieces.length > 1 ? pieces.at(-1)!.toLowerCase() : ''
+}
+
+export const hasAllowedExtension = (name: unknown, extensions: string[]): boolean =>
+  extensions.includes(getFileExtension(name))
+
+interface FileToCheck {
+  name?: string
+  path: string
+  size?: number
+}
+
+/** `maxSize` is in MB. */
+export function validateUploadFile(file: FileToCheck, extensions: string[], maxSize?: number) {
+  const isFormatErr = !hasAllowedExtension(file.name?.trim() || file.path, extensions)
+  const isSizeErr = !!maxSize && (file.size ?? 0) > maxSize * MB
+  return { valid: !isFormatErr && !isSizeErr, isFormatErr, isSizeErr }
+}
+
+/**
+ * Lets the user choose. A cancel is no failure: the promise then never settles, and the page hears nothing.
+ * A refused permission leads to the phone's settings.
+ */
+async function choose<T>(open: () => Promise<T>, permission: string, hint: string): Promise<T> {
+  try {
+    return await open()
+  } catch (failure) {
+    const { errMsg, message, code } = failure as { errMsg?: string; message?: string; code?: number }
+    const text = errMsg || message || ''
+    if (/cancel|取消/.test(text) || (code === 0 && /choose(Image|Media|Video):fail/.test(text))) {
+      return new Promise(() => {})
+    }
+    if (!/权限|auth|permission/i.test(text)) throw failure
+    if (['android', 'ios'].includes(systemInfo().platform)) {
+      void showDialog({ title: permission, content: hint, cancelText: '取消', confirmText: '去设置' }).then(
+        (confirmed) => confirmed && openAppSettings(),
+      )
+    }
+    throw new Error(permission, { cause: failure })
+  }
+}
+
+export interface ImageChoice {
+  count?: number
+  sizeType?: string[]
+  sourceType?: MediaSource[]
+  /** In lower case. */
+  allowedExtensions?: string[]
+  /** MB for each picture. */
+  maxSize?: number
+  /** Tell the user how many pictures were left out. */
+  showTip?: boolean
+  /** Without it, one unfit picture refuses the whole choice. */
+  continueOnError?: boolean
+}
+
+/** Local paths of the pictures that the user chose and that may be uploaded. */
+export async function chooseImages(options: ImageChoice = {}): Promise<string[]> {
+  const { count = 1, sizeType = ['compressed'], sourceType = bothSources } = options
+  const { allowedExtensions = ['jpg', 'jpeg', 'png', 'heic'], showTip = true, continueOnError = true } = options
+  const extensions = allowedExtensions.length ? allowedExtensions : ['jpg', 'jpeg', 'png']
+  const maxSize = positive(options.maxSize, undefined)
+  const kinds = extensions.join('/')
+
+  const { tempFiles } = await choose(
+    () => chooseImage({ count, sizeType, sourceType }),
+    '需要相册权限',
+    '请在设置中开启相册访问权限',
+  )
+  if (!tempFiles.length) throw new Error('未选择任何图片')
+
+  let badFormats = 0
+  let badSizes = 0
+  const fit = tempFiles.filter((file) => {
+    const { isFormatErr, isSizeErr } = validateUploadFile(file, extensions, maxSize)
+    // Some albums name no ending at all; the backend looks for itself then.
+    const isBadFormat = isFormatErr && !!(getFileExtension(file.name) || getFileExtension(file.path))
+    if (isBadFormat) badFormats++
+    if (isSizeErr) badSizes++
+    return !isBadFormat && !isSizeErr
+  })
+  const bad = badFormats + badSizes
+  if (!bad) return fit.map(({ path }) => path)
+
+  let tip = `已过滤${bad}张，仅支持 ${kinds}`
+  let refusal = `仅支持 ${kinds} 格式图片`
+  if (badFormats && badSizes) {
+    tip = `已过滤${bad}张（格式${badFormats}张、大小${badSizes}张）`
+    refusal = `图片格式或大小不符合要求（支持 ${kinds}，≤${maxSize}MB）`
+  } else if (badSizes) {
+    tip = `已过滤${bad}张，单图不超过${maxSize}MB`
+    refusal = `图片大小不能超过 ${maxSize}MB`
+  }
+  if (showTip) showToast({ title: tip, duration: 2000 })
+  if (!fit.length) throw new Error(refusal)
+  if (!continueOnError) throw new Error('存在不符合要求的图片，请重新选择')
+  return fit.map(({ path }) => path)
+}
+
+export interface VideoChoice {
+  sourceType?: MediaSource[]
+  /** Seconds. */
+  maxDuration?: number
+  /** MB. */
+  maxSize?: number
+  /** Tell the user when the video is beyond a limit. */
+  showTip?: boolean
+}
+
+/** One video within the limits. */
+export async function chooseVideo(options: VideoChoice = {}): Promise<Required<PickedVideo>> {
+  const { sourceType = bothSources, showTip = true } = options
+  const maxDuration = positive(options.maxDuration, 60)
+  const maxSize = positive(options.maxSize, 30)
+
+  const video = await choose(() => pickVideo({ sourceType }), '需要相册/相机权限', '请在设置中开启相册或相机权限')
+  if (!video?.tempFilePath) throw new Error('未选择任何视频')
+  const { tempFilePath, thumbTempFilePath = '', duration = 0, size = 0 } = video
+
+  let refusal = ''
+  if (size > maxSize * MB) refusal = `视频大小不能超过 ${maxSize}MB`
+  else if (duration > maxDuration) refusal = `视频时长不能超过 ${maxDuration}秒`
+  if (refusal) {
+    if (showTip) showToast({ title: refusal, duration: 2000 })
+    throw new Error(refusal)
+  }
+  return { tempFilePath, thumbTempFilePath, duration, size }
+}
+
+/** Sends one picture without the user's token and answers its address. Failures carry a text to show. */
+export async function uploadImage(filePath: string): Promise<string> {
+  if (!filePath) throw new Error('文件路径不能为空')
+  const reply = await upload({ url: buildApiUrl(API_ENDPOINTS.UPLOAD.FILE), filePath, name: 'file' }).catch((cause) => {
+    throw new Error('网络连接失败，请检查网络后重试', { cause })
+  })
+  let body: ApiResponse<string>
+  try {
+    body = JSON.parse(reply.body)
+  } catch {
+    throw new Error('解析上传结果失败')
+  }
+  if (!succeeded(body) || !body.data) throw new Error(messageOf(body, '上传失败'))
+  return body.data
+}

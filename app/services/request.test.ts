@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { feedback, hideToast } from '../shell/feedback'
+import { stubBackend } from '../testing/backend'
+import { API_ENDPOINTS, fillPath } from './endpoints'
+import { refreshAccessToken, reportTroubleTo, request } from './request'
+import { isLoggedIn, saveLoginData } from './session'
+
+const PATH = '/app-api/pet/pet/get'
+const REFRESH = `POST ${API_ENDPOINTS.AUTH.REFRESH_TOKEN}`
+const hour = 3_600_000
+
+const signIn = (expiresIn = hour) =>
+  saveLoginData({ userId: 1, accessToken: 'old', refreshToken: 'once', expiresTime: Date.now() + expiresIn })
+const renewed = () => ({ code: 0, data: { accessToken: 'new', refreshToken: 'next', expiresTime: Date.now() + hour } })
+/** Refuses every token but the renewed one. */
+const onlyNewToken = ({ headers }: { headers: Record<string, string> }) =>
+  headers.authorization === 'new' ? { code: 0, data: 'ok' } : { code: 401, msg: '请登录' }
+
+let now = Date.now()
+beforeEach(() => {
+  // Toasts of trouble show once in half a minute; each test starts after that.
+  now += hour
+  vi.useFakeTimers({ now, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  hideToast()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const html = (status: number) => new Response('<html>', { status })
+
+describe('what becomes of a reply', () => {
+  test.each<[string, unknown, { resolves?: unknown; fails?: unknown; toast?: string }]>([
+    ['success', { code: 0, data: 1 }, { resolves: { code: 0, data: 1 } }],
+    ['success in words', { code: 'success' }, { resolves: { code: 'success' } }],
+    ['"0" as text is none', { code: '0', msg: '不行' }, { fails: { code: '0', message: '不行' } }],
+    ['a result with code 10000', { code: 10000, result: 1 }, { fails: { code: 10000, message: '请求失败' } }],
+    ['told to the user', { code: 400, msg: '名字太长' }, { resolves: {}, toast: '名字太长' }],
+    ['busy', { code: 503 }, { resolves: {}, toast: '服务器开小差了,小的正在紧急抢修中！' }],
+    ['a refusal for the page', { code: 1004003005, msg: '验证码不正确' }, { fails: { message: '验证码不正确' } }],
+    ['an HTML page', () => html(200), { fails: { message: '请求失败' } }],
+    ['HTTP 400', () => Response.json({ message: '缺少名字' }, { status: 400 }), { fails: { message: '缺少名字' } }],
+    ['HTTP 502', () => html(502), { fails: { status: 502 }, toast: '服务器开小差了！' }],
+    ['no answer', new TypeError('Failed to fetch'), { fails: { message: '' }, toast: '网络开小差了！' }],
+  ])('%s', async (_, answer, { resolves, fails, toast }) => {
+    stubBackend({ [`GET ${PATH}`]: answer })
+    const outcome = request({ url: PATH })
+    if (fails) await expect(outcome).rejects.toMatchObject(fails as object)
+    else await expect(outcome).resolves.toEqual(resolves)
+    expect(feedback.toast?.title).toBe(toast)
+  })
+
+  test('trouble is told once in half a minute, and never for the device poll', async () => {
+    const poll = fillPath(API_ENDPOINTS.DEVICE.PROPERTIES, { deviceId: 'a' })
+    stubBackend({ [`GET ${PATH}`]: { code: 500 }, [`GET ${poll}`]: new TypeError('dead') })
+    await expect(request({ url: poll })).rejects.toThrow()
+    expect(feedback.toast).toBeNull()
+    for (const [wait, shows] of [
+      [0, true],
+      [29_000, false],
+      [2_000, true],
+    ] as const) {
+      vi.setSystemTime(Date.now() + wait)
+      hideToast()
+      await request({ url: PATH })
+      expect(!!feedback.toast).toBe(shows)
+    }
+  })
+
+  test('a reported trouble names no query', async () => {
+    const reporter = vi.fn()
+    reportTroubleTo(reporter)
+    stubBackend({ [`GET ${PATH}`]: { code: 7, msg: '不行' } })
+    await expect(request({ url: `${PATH}?token=secret` })).rejects.toThrow()
+    expect(reporter.mock.calls[0][0]).toBe('服务器异常-200-*')
+    expect(JSON.stringify(reporter.mock.calls)).not.toContain('secret')
+  })
+})
+
+test('a query leaves out what is absent and sends 0 and false; a forced body replaces it', async () => {
+  const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [`POST ${PATH}`]: { code: 0 } })
+  const data = { id: 0, open: false, name: undefined, kind: null, text: 'a&b=猫' }
+  await request({ url: PATH, data })
+  expect(calls[0].query).toEqual({ id: '0', open: 'false', text: 'a&b=猫' })
+  await request({ url: PATH, data: { id: 1 }, forceBody: true })
+  expect(calls[1]).toMatchObject({ query: {}, body: { id: 1 }, headers: { 'x-http-method-override': 'GET' } })
+})
+
+describe('an expired sign-in', () => {
+  test('is renewed once for all who met it, and each call is sent again', async () => {
+    signIn()
+    const calls = stubBackend({ [`GET ${PATH}`]: onlyNewToken, [REFRESH]: renewed })
+    const replies = await Promise.all([request({ url: PATH }), request({ url: PATH }), refreshAccessToken()])
+    expect(replies.slice(0, 2)).toEqual([
+      { code: 0, data: 'ok' },
+      { code: 0, data: 'ok' },
+    ])
+    expect(calls.filter(({ path }) => path === API_ENDPOINTS.AUTH.REFRESH_TOKEN)).toHaveLength(1)
+  })
+
+  test.each([
+    [299_000, 2],
+    [301_000, 1],
+  ])('with %i ms left %i calls go out', async (left, count) => {
+    signIn(left)
+    const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [REFRESH]: renewed })
+    await request({ url: PATH })
+    expect(calls).toHaveLength(count)
+  })
+
+  test('two retries that meet it again sign the user out', async () => {
+    signIn()
+    stubBackend({ [`GET ${PATH}`]: { code: 401, msg: '请登录' }, [REFRESH]: renewed })
+    await expect(request({ url: PATH })).rejects.toMatchObject({ statusCode: 401, message: '请登录' })
+    expect(isLoggedIn()).toBe(true)
+    await Promise.allSettled([request({ url: PATH }), request({ url: PATH })])
+    expect(isLoggedIn()).toBe(false)
+    expect(feedback.toast?.title).toBe('登录已过期，请重新登录')
+  })
+
+  test('a refused refresh token signs the user out; a busy server does not', async () => {
+    signIn()
+    stubBackend({ [`GET ${PATH}`]: { code: 401 }, [REFRESH]: { code: 500 } })
+    await expect(request({ url: PATH })).rejects.toMatchObject({ message: 'Token刷新失败' })
+    expect(isLoggedIn()).toBe(true)
+    stubBackend({ [`GET ${PATH}`]: { code: 401 }, [REFRESH]: { code: 401 } })
+    await expect(request({ url: PATH })).rejects.toThrow()
+    expect(isLoggedIn()).toBe(false)
+  })
+
+  test('a refresh that answers after another user signed in changes nothing', async () => {
+    signIn()
+    stubBackend({
+      [REFRESH]: () => {
+        saveLoginData({ userId: 2, accessToken: 'theirs', refreshToken: 'theirs' })
+        return renewed()
+      },
+    })
+    expect(await refreshAccessToken()).toBe(false)
+    expect(localStorage.getItem('access_token')).toBe('"theirs"')
+  })
+})

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { storage } from '../shell/storage'
+import { clearAuthData, clearHomeCache, isLoggedIn, onSessionBegin, onSessionEnd, saveLoginData } from './session'
+
+test('a sign-in is stored in one form, whichever way it was told', () => {
+  saveLoginData({ userId: 7, token: 'abc', expiresTime: '2030-01-01T00:00:00Z' })
+  expect(storage.get('access_token')).toBe('abc')
+  expect(storage.get('token_expires_time')).toBe(Date.UTC(2030, 0, 1))
+  expect(isLoggedIn()).toBe(true)
+})
+
+test('listeners hear a begin and an end for each user, and nothing of a renewed token', () => {
+  const heard: string[] = []
+  onSessionBegin(() => heard.push('begin'))
+  onSessionEnd(() => heard.push('end'))
+  saveLoginData({ userId: 1, accessToken: 'a' })
+  saveLoginData({ accessToken: 'b' })
+  saveLoginData({ userId: '1', accessToken: 'c' })
+  storage.set('index_spaceList_cache', ['theirs'])
+  saveLoginData({ userId: 2, accessToken: 'd' })
+  expect(storage.get('index_spaceList_cache')).toBeUndefined()
+  clearAuthData()
+  expect(heard).toEqual(['begin', 'end', 'begin', 'end'])
+  expect(storage.get('login_timestamp')).toBeDefined()
+})
+
+test('a write that fails is tried three times, then raised', () => {
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  expect(() => saveLoginData({ accessToken: 'a' })).toThrow('full')
+  expect(full).toHaveBeenCalledTimes(3)
+  full.mockRestore()
+})
+
+test('the home cache goes with every pet position and nothing else', () => {
+  for (const key of ['pet_pos_1', 'pet_pos_22', 'petCount', 'global_petCount']) storage.set(key, 1)
+  clearHomeCache()
+  expect(storage.keys()).toEqual(['global_petCount'])
+})

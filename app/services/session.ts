@@ -1,0 +1,127 @@
+import type { LoginData } from '../data/user'
+import { log } from '../shell/log'
+import { storage } from '../shell/storage'
+
+const SESSION_KEYS = [
+  'is_logged_in',
+  'access_token',
+  'refresh_token',
+  'token_expires_time',
+  'user_id',
+  'user_info',
+  'saved_credentials',
+  'UNI_PUSH_CLIENT_ID',
+  'UNI_PUSH_CLIENT_ID_REGISTER',
+  'UNI_PUSH_CLIENT_ID_BOUND',
+]
+const HOME_KEYS = [
+  'index_spaceList_cache',
+  'index_bannerList_cache',
+  'spaceTotalCount',
+  'deviceCount',
+  'petCount',
+  'plantCount',
+]
+const PET_POSITION = 'pet_pos_'
+
+type Listener = () => void
+const beginListeners = new Set<Listener>()
+const endListeners = new Set<Listener>()
+let session = 0
+
+/** Runs whenever a user has signed in; a refreshed token is no new session. */
+export const onSessionBegin = (listener: Listener): void => void beginListeners.add(listener)
+/** Runs whenever a session has ended, however that came: whoever keeps a user's data in memory forgets it here. */
+export const onSessionEnd = (listener: Listener): void => void endListeners.add(listener)
+
+/** Tells sessions apart: an answer that was asked for in another session is nobody's any more. */
+export const currentSession = (): number => session
+
+function tell(listeners: Set<Listener>): void {
+  session++
+  for (const listener of listeners) {
+    try {
+      listener()
+    } catch (error) {
+      log('error', 'services/session', error)
+    }
+  }
+}
+
+export const isLoggedIn = (): boolean => !!storage.get('is_logged_in')
+/** The user's record as the backend or a profile page stored it; `data/user` reads both forms. */
+export const getUserInfo = <T = Record<string, unknown>>(): T | null => storage.get<T>('user_info') ?? null
+export const getAccessToken = (): string | null => storage.get<string>('access_token') || null
+export const getRefreshToken = (): string | null => storage.get<string>('refresh_token') || null
+
+/** Milliseconds since the epoch; a stored date text is read as well. */
+export function tokenExpiry(): number | null {
+  const stored = storage.get<number | string>('token_expires_time')
+  return stored ? new Date(stored).getTime() : null
+}
+
+export function isTokenExpiringSoon(minutes = 5): boolean {
+  const expiry = tokenExpiry()
+  return expiry !== null && expiry - Date.now() <= minutes * 60_000
+}
+
+/** Raises the failure of the last try. */
+export function setStorageWithRetry(key: string, value: unknown, tries = 3): true {
+  for (let left = tries; ; left--) {
+    try {
+      storage.set(key, value)
+      return true
+    } catch (error) {
+      if (left <= 1) throw error
+    }
+  }
+}
+
+/** Begins a session, or renews the tokens of the running one. Another user's session ends first. */
+export function saveLoginData(data: LoginData): void {
+  const before = storage.get('user_id')
+  const isOther = data.userId !== undefined && before !== undefined && String(before) !== String(data.userId)
+  if (isOther) clearAuthStorage()
+  const isNew = !isLoggedIn()
+
+  const { expiresTime } = data
+  const values: [string, unknown][] = [
+    ['access_token', data.accessToken || data.token],
+    ['refresh_token', data.refreshToken],
+    ['token_expires_time', typeof expiresTime === 'string' ? new Date(expiresTime).getTime() : expiresTime],
+    ['user_id', data.userId],
+    ['user_info', data.userInfo],
+    ['login_timestamp', Date.now()],
+    ['is_logged_in', true],
+  ]
+  for (const [key, value] of values) {
+    if (value !== undefined && value !== null && value !== '') setStorageWithRetry(key, value)
+  }
+  if (isNew) tell(beginListeners)
+}
+
+function clear(keys: string[]): void {
+  try {
+    for (const key of keys) storage.remove(key)
+  } catch (error) {
+    log('error', 'services/session', '清除本地数据失败:', error)
+  }
+}
+
+/** What the home tab keeps of the user's spaces. */
+export const clearHomeCache = (): void =>
+  clear([...HOME_KEYS, ...storage.keys().filter((key) => key.startsWith(PET_POSITION))])
+
+/** Ends the session on this phone. */
+export function clearAuthStorage(): void {
+  const wasSignedIn = isLoggedIn()
+  clear(SESSION_KEYS)
+  clearHomeCache()
+  if (wasSignedIn) tell(endListeners)
+}
+
+/** The same, and forgets that usage may be counted. */
+export function clearAuthData(): void {
+  clearAuthStorage()
+  clear(['user_privacy_consented'])
+}

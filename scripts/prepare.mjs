@@ -1,0 +1,52 @@
+import { execFileSync, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = fileURLToPath(new URL('..', import.meta.url))
+
+const read = (path) => (existsSync(path) ? readFileSync(path, 'utf8') : '')
+const digest = (parts) => createHash('sha256').update(parts.join('\n')).digest('hex')
+
+/** Does the work unless it was done before for the same sources. */
+function unlessDone(stampFile, stamp, work) {
+  if (read(stampFile) === stamp) return
+  work()
+  writeFileSync(stampFile, stamp)
+}
+
+/** Runs a command of this project; ends everything when it fails. */
+export function run(command, ...args) {
+  const { status } = spawnSync(process.execPath, [join(root, command), ...args], { cwd: root, stdio: 'inherit' })
+  if (status !== 0) process.exit(status ?? 1)
+}
+
+export function install() {
+  const lock = read(join(root, 'package-lock.json'))
+  unlessDone(join(root, 'node_modules/.installed'), digest([lock, process.version]), () => {
+    console.log('Installing packages …')
+    const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
+    const how = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
+    execFileSync(npm, [how, '--no-audit', '--no-fund', '--loglevel=error'], { cwd: root, stdio: 'inherit' })
+  })
+}
+
+/** Name, size and time of every file that the build reads. */
+function sources() {
+  const folders = ['app', 'art', 'build', 'public'].flatMap((folder) =>
+    readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name)),
+  )
+  return [...folders, 'index.html', 'package-lock.json', 'vite.config.ts']
+    .map((name) => [name, statSync(join(root, name))])
+    .filter(([name, stat]) => stat.isFile() && !name.endsWith('.test.ts'))
+    .map(([name, { size, mtimeMs }]) => `${name} ${size} ${mtimeMs}`)
+}
+
+export function build() {
+  run('art/build.mjs')
+  unlessDone(join(root, 'dist/.built'), digest(sources()), () => {
+    console.log('Building the app …')
+    run('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')
+  })
+}
