@@ -1,3 +1,8 @@
+import { API_ENDPOINTS } from '../services/endpoints'
+import type { PageQuery, PageResult } from '../services/reply'
+import { request } from '../services/request'
+import { checkPage } from './page-query'
+
 /** A pet, or a plant as `type` 2. */
 export interface PetRecord {
   id: number
@@ -45,3 +50,42 @@ export interface VarietyRecord {
   catatoryName?: string
   imgUrl?: string
 }
+
+/** A category with its entries in the breed knowledge base; one with a `parentId` stands below that category. */
+export interface KnowledgeCategory extends CategoryRecord {
+  parentId?: number | null
+}
+
+export interface PetQuery extends PageQuery {
+  name?: string
+  catatoryId?: number | null
+  type?: 1 | 2 | null
+  varietyId?: number | null
+  sex?: number | null
+}
+
+export async function getPetPage(query: PetQuery) {
+  checkPage(query)
+  const { pageNo, pageSize, name, catatoryId, type, varietyId, sex } = query
+  const data = { pageNo, pageSize, name: name || undefined, catatoryId, type, varietyId, sex }
+  return request<PageResult<PetRecord>>({ url: API_ENDPOINTS.PET.PAGE, data })
+}
+
+export async function getPetCategoryPage(query: PageQuery & { type?: 1 | 2; spaceTemplateId?: number }) {
+  checkPage(query)
+  return request<PageResult<CategoryRecord>>({ url: API_ENDPOINTS.PET.CATEGORY_PAGE, data: query })
+}
+
+export async function getPetVarietyPage(
+  query: PageQuery & { catatoryId?: number; name?: string; isAllStatus?: boolean },
+) {
+  checkPage(query)
+  return request<PageResult<VarietyRecord>>({ url: API_ENDPOINTS.PET.VARIETY_PAGE, data: query })
+}
+
+/** Answers one list, or a list for each top-level number of the dictionary `pet_catatory_outline`. */
+export const getCategoriesWithKnowledge = (level?: number) =>
+  request<KnowledgeCategory[] | Record<string, KnowledgeCategory[]>>({
+    url: API_ENDPOINTS.PET.CATEGORY_WITH_KNOWLEDGE,
+    data: { level: level || undefined },
+  })

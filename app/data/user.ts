@@ -1,3 +1,6 @@
+import { fillPath } from '../services/endpoints'
+import { settings } from '../settings'
+
 /** The signed-in user as the backend tells it. */
 export interface UserInfo {
   id: number
@@ -27,3 +30,7 @@ export interface LoginData {
   openid?: string
   userInfo?: UserInfo
 }
+
+/** The link in a user's friend card; the scanner reads `uid` back from it. */
+export const buildAddFriendLink = (userId: number | string): string =>
+  settings.friendCardHost + fillPath('/pagesF/message/add-friend', { uid: userId })
