@@ -1,4 +1,4 @@
-import type { DeviceState, ThingValueType } from '../app/data/device'
+import type { DeviceState, ThingInput } from '../app/data/device'
 import { NOT_POSSIBLE, refuse } from './area'
 import { productOf } from './products'
 
@@ -61,8 +61,8 @@ export function valuesOf(device: SimulatedDevice, time: number): Values {
   return values
 }
 
-/** Alarms that the readings give cause for, as event ids. */
-export function alarmsOf(values: Values): string[] {
+/** Alarms that the device gives cause for, as event ids. Drift alone raises none, or they would come and go. */
+export function alarmsOf({ values }: SimulatedDevice): string[] {
   const beyond = (reading: string, limit: string, sign: number) =>
     limit in values && (Number(values[reading]) - Number(values[limit])) * sign > 0
   return [
@@ -73,11 +73,18 @@ export function alarmsOf(values: Values): string[] {
   ].filter((alarm) => alarm !== false)
 }
 
-/** The device after a user has set a property. */
-export function writeProperty<D extends SimulatedDevice>(device: D, id: string, value: unknown, now: number): D {
-  const property = productOf(device.productId)!.properties.find((one) => one.id === id)
+/** What a user wants to set, with the value in the property's own type. */
+export function settingOf({ productId }: SimulatedDevice, id: string, value: unknown) {
+  const property = productOf(productId)!.properties.find((one) => one.id === id)
   if (!property?.expands?.type?.includes('write')) refuse(NOT_POSSIBLE, '设备不支持该设置')
-  return changed(device, id, typed(property.name, property.valueType, value), now)
+  return { property, value: typed(property, value) }
+}
+
+/** A function that a user wants to call, with its inputs. */
+export function functionOf({ productId }: SimulatedDevice, id: string, given: Values) {
+  const task = productOf(productId)!.functions.find((one) => one.id === id)
+  if (!task) refuse(NOT_POSSIBLE, '设备不支持该功能')
+  return { task, inputs: Object.fromEntries(task.inputs.map((input) => [input.id, typed(input, given[input.id])])) }
 }
 
 /** The device after one of its values has changed, by whatever cause, with what follows from it. */
@@ -114,13 +121,8 @@ export function changed<D extends SimulatedDevice>(device: D, id: string, value:
   }
 }
 
-/** The device after a user has called one of its functions. */
-export function callFunction<D extends SimulatedDevice>(device: D, id: string, given: Values, now: number): D {
-  const called = productOf(device.productId)!.functions.find((one) => one.id === id)
-  if (!called) refuse(NOT_POSSIBLE, '设备不支持该功能')
-  const inputs = Object.fromEntries(
-    called.inputs!.map((input) => [input.id, typed(input.name, input.valueType!, given[input.id])]),
-  )
+/** The device after one of its functions was called. */
+export function called<D extends SimulatedDevice>(device: D, id: string, inputs: Values, now: number): D {
   const level = Number({ ...device.values, ...waterOf(device, now) }.liquid_level)
   const moveWater = (...levels: number[]): D => ({ ...device, water: { levels: [level, ...levels], since: now } })
   const shine = (changes: Values) =>
@@ -163,7 +165,7 @@ function fed<D extends SimulatedDevice>(device: D, portions: number, now: number
 
 function waterOf({ water }: SimulatedDevice, now: number): Values {
   if (!water) return {}
-  let moved = ((now - water.since) / 1000) * LEVEL_PER_SECOND
+  let moved = (Math.max(now - water.since, 0) / 1000) * LEVEL_PER_SECOND
   let level = water.levels[0]!
   for (const next of water.levels.slice(1)) {
     const way = Math.abs(next - level)
@@ -185,11 +187,14 @@ function drift(id: string, now: number) {
 const rounded = (id: string, value: number) => (id === 'temp' ? Math.round(value * 10) / 10 : Math.round(value))
 
 /** The value in the property's own type; calls carry numbers and booleans also as text. */
-function typed(name: string, { type, elements, ...range }: ThingValueType, value: unknown) {
+function typed({ name, valueType }: ThingInput, value: unknown) {
+  const { type, elements, ...range } = valueType
   const { min = -Infinity, max = Infinity } = { ...range.spec, ...range }
   const number = typeof value === 'string' && value.trim() === '' ? NaN : Number(value ?? NaN)
-  if (type === 'boolean' && ['true', 'false', '1', '0'].includes(String(value)))
-    return ['true', '1'].includes(String(value))
+  if (type === 'boolean') {
+    if (['true', '1'].includes(String(value))) return true
+    if (['false', '0'].includes(String(value))) return false
+  }
   if (type === 'enum') {
     const element = elements?.find((one) => String(one.value) === String(value))
     if (element) return element.value

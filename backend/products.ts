@@ -1,4 +1,6 @@
-import type { ThingEvent, ThingFunction, ThingProperty, ThingValueType } from '../app/data/device'
+import type { ThingEvent, ThingFunction, ThingInput, ThingProperty, ThingValueType } from '../app/data/device'
+
+type ProductFunction = ThingFunction & { inputs: ThingInput[] }
 
 /** A kind of device and what it can do. */
 export interface Product {
@@ -6,7 +8,7 @@ export interface Product {
   name: string
   photoUrl: string
   properties: ThingProperty[]
-  functions: ThingFunction[]
+  functions: ProductFunction[]
   events: ThingEvent[]
   /** Readings that stand beside the space, with the unit that is shown. */
   shown: Record<string, string>
@@ -131,7 +133,7 @@ const thresholds = [
   }),
 ]
 
-const call = (id: string, name: string, description: string, inputs: ThingFunction['inputs'] = []): ThingFunction => ({
+const call = (id: string, name: string, description: string, inputs: ThingInput[] = []): ProductFunction => ({
   id,
   name,
   description,

@@ -11,11 +11,14 @@ import { bindings } from './bindings'
 import { categories } from './categories'
 import { chat } from './chat'
 import { addSwitchboard } from './control'
+import { deviceLogs } from './device-logs'
+import { devices } from './devices'
 import { dictionaries } from './dictionaries'
 import { files } from './files'
 import { notices } from './notices'
 import { pets } from './pets'
 import { push } from './push'
+import { scenes } from './scenes'
 import { sessionsOf, tokenOf } from './sessions'
 import { signIn } from './sign-in'
 import { builtApp } from './site'
@@ -39,6 +42,9 @@ const areas: Area[] = [
   spaces,
   bindings,
   pets,
+  devices,
+  deviceLogs,
+  scenes,
   builtApp,
 ]
 

@@ -68,11 +68,17 @@ export interface ThingValueType {
   scale?: number
 }
 
+export interface ThingInput {
+  id: string
+  name: string
+  valueType: ThingValueType
+}
+
 export interface ThingFunction {
   id: string
   name: string
   description?: string
-  inputs?: { id: string; name: string; valueType?: ThingValueType }[]
+  inputs?: ThingInput[]
   expands?: { groupId?: string }
 }
 

@@ -1,0 +1,51 @@
+import type { DeviceLogRecord, ThingInput } from '../app/data/device'
+import { API_ENDPOINTS } from '../app/services/endpoints'
+import { type Area, ok, pageOf, sameId } from './area'
+import { homesOf } from './homes'
+import { sampleLogs } from './sample-homes'
+import { defineTable } from './store'
+
+export interface DeviceLog extends DeviceLogRecord {
+  deviceId: string
+  /** The property or function. */
+  item: string
+}
+
+export const DEVICE_LOGS = defineTable<DeviceLog>('device-logs', sampleLogs, { keep: 2000 })
+
+const UNITS: Record<string, string> = {
+  percent: '%',
+  celsiusDegrees: '℃',
+  ppm: 'ppm',
+  minutes: '分钟',
+  seconds: '秒',
+  档: '档',
+}
+
+/** What was set, in words. */
+export function describe({ name, valueType: { type, elements, unit = '', max } }: ThingInput, value: unknown) {
+  if (type === 'array') return name
+  if (type === 'boolean') return `${name}：${value ? '开启' : '关闭'}`
+  if (max === 0xffffff) return `${name}：#${Number(value).toString(16).padStart(6, '0').toUpperCase()}`
+  return `${name}：${elements?.find((one) => one.value === value)?.text ?? `${value}${UNITS[unit] ?? ''}`}`
+}
+
+/** What was done with a device, newest first. */
+export const deviceLogs: Area = ({ api, store }) => {
+  const logs = store.open(DEVICE_LOGS)
+  const homes = homesOf(store)
+
+  api.post(API_ENDPOINTS.DEVICE.LOGS_QUERY, ({ user, input }) => {
+    const device = homes.device(user.id, input.text('deviceId'))
+    const midnight = (day: string, otherwise: number) => (day ? new Date(`${day}T00:00`).getTime() : otherwise)
+    const from = midnight(input.text('startTime'), 0)
+    const to = midnight(input.text('endTime'), Infinity)
+    const found = logs.filter((log) => sameId(log.deviceId, device.id) && log.createTime >= from && log.createTime < to)
+    return ok(
+      pageOf(
+        found.sort((a, b) => b.createTime - a.createTime || b.id - a.id),
+        input,
+      ),
+    )
+  })
+}
