@@ -72,13 +72,17 @@ export default ts.config(
       ],
     },
   },
-  {
-    files: ['app/pages/*/**/*.{ts,vue}'],
+  ...['', '/*'].map((folder, depth) => ({
+    files: [`app/pages/*${folder}/*.{ts,vue}`],
     rules: {
       '@typescript-eslint/no-restricted-imports': [
         'error',
-        { patterns: [{ regex: '^\\.\\./(?!\\.\\.)', message: 'An area never imports from another area.' }] },
+        {
+          patterns: [
+            { regex: `^(\\.\\./){${depth + 1}}(?!\\.\\.)`, message: 'An area never imports from another area.' },
+          ],
+        },
       ],
     },
-  },
+  })),
 )
