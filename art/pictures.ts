@@ -27,7 +27,7 @@ const BRAND = '#51b459'
 const IDLE = '#94a3b8'
 
 /** One figure with nothing behind it. */
-const cutout = (name: string, size = 480) => picture(size, size, figure(name, size / 2, size / 2, size))
+const cutout = (name: string, size = 400) => picture(size, size, figure(name, size / 2, size / 2, size))
 
 /** A line icon for buttons and tabs. */
 const line = (name: string, colour = BRAND, size = 96) => picture(size, size, icon(name, colour, size))
@@ -97,7 +97,7 @@ const person = () =>
 const home = picture(
   480,
   480,
-  figure('house-with-garden', 240, 220, 420),
+  figure('house-with-garden', 240, 220, 400),
   standing('dog', 330, 460, 150),
   standing('cat', 150, 464, 150, { flip: true }),
 )
@@ -108,14 +108,14 @@ const startScreen = (width: number, height: number) => {
 }
 
 /** A cat that hops while a picture is being made. */
-const hopping = Array.from({ length: 24 }, (_, frame) =>
+const hopping = Array.from({ length: 12 }, (_, frame) =>
   picture(
     160,
     160,
     rect(0, 0, 160, 160, '#e4f4e6'),
     figure('cat', 80, 76 - Math.round(Math.abs(Math.sin((frame / 12) * Math.PI)) * 8), 96),
     ...[0, 1, 2].map((i) =>
-      disc(56 + i * 24, 138, 5 + 2.5 * Math.max(0, Math.sin(((frame - i * 4) / 24) * 2 * Math.PI)), BRAND),
+      disc(56 + i * 24, 138, 5 + 2.5 * Math.max(0, Math.sin(((frame - i * 2) / 12) * 2 * Math.PI)), BRAND),
     ),
   ),
 )

@@ -4,6 +4,9 @@ import sharp from 'sharp'
 import type { Picture } from './draw'
 import { palette } from './palette'
 
+// Many pictures are rendered side by side, each in a thread of its own.
+sharp.concurrency(1)
+
 const emojis: Record<string, { body: string }> = emojiSet.icons
 const icons: Record<string, { body: string }> = iconSet.icons
 
@@ -18,30 +21,28 @@ function bodyOf(set: typeof emojis, name: string) {
   return found.body
 }
 
-// The figures are full of blur filters, whose cost grows with the whole canvas: each is drawn alone, once for each size.
+// Figures are full of blur filters, whose cost grows with the whole canvas, and their masked parts come out with hard
+// edges: each is drawn once, alone and large, and shrinks where it is placed.
+const FIGURE = 400
 const drawn = new Map<string, Promise<string>>()
 
-function emojiAsImage(name: string, size: number) {
-  const key = `${name} ${size}`
-  let image = drawn.get(key)
+function drawnFigure(name: string) {
+  let image = drawn.get(name)
   if (!image) {
-    // Masked parts come out with hard edges: small figures are drawn twice as large, and shrink where they are placed.
-    const pixels = size < 320 ? size * 2 : size
-    image = sharp(svg(pixels, pixels, '0 0 32 32', bodyOf(emojis, name)))
+    image = sharp(svg(FIGURE, FIGURE, '0 0 32 32', bodyOf(emojis, name)))
       .png({ compressionLevel: 1 })
       .toBuffer()
       .then((png) => `data:image/png;base64,${png.toString('base64')}`)
-    drawn.set(key, image)
+    drawn.set(name, image)
   }
   return image
 }
 
 async function complete({ width, height, art }: Picture) {
   const figures = new Map<string, string>()
-  for (const [whole, name, size] of art.matchAll(/href="emoji:([\w-]+)" width="([\d.]+)"/g))
-    figures.set(whole, `href="${await emojiAsImage(name!, Math.ceil(Number(size)))}" width="${size}"`)
+  for (const [, name] of art.matchAll(/"emoji:([\w-]+)"/g)) figures.set(name!, await drawnFigure(name!))
   const body = art
-    .replace(/href="emoji:[\w-]+" width="[\d.]+"/g, (whole) => figures.get(whole)!)
+    .replace(/"emoji:([\w-]+)"/g, (_, name: string) => `"${figures.get(name)}"`)
     .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => bodyOf(icons, name))
   const paints = palette.filter(({ id }) => art.includes(`url(#${id})`)).map(({ markup }) => markup)
   return svg(width, height, `0 0 ${width} ${height}`, `<defs>${paints.join('')}</defs>${body}`)
@@ -52,7 +53,7 @@ export async function render(file: string, subject: Picture | Picture[]) {
   if (Array.isArray(subject)) {
     const frames = await Promise.all(subject.map(complete))
     return sharp(frames, { join: { animated: true } })
-      .gif({ delay: 60, loop: 0, colours: 64 })
+      .gif({ delay: 80, loop: 0, colours: 64 })
       .toBuffer()
   }
   const source = await complete(subject)
