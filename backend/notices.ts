@@ -39,6 +39,24 @@ const NOTICES = defineTable<Notice>('notices', () => [
     createTime: Date.now() - 2 * HOUR,
     readStatus: false,
   },
+  {
+    id: 3,
+    userId: XIAOLIN,
+    templateType: NOTICE.SYSTEM,
+    templateTitle: '周周接受了空间分享',
+    templateContent: '现在周周也能看到「客厅鱼缸」，并操作您分享的设备。',
+    createTime: Date.now() - 1.5 * HOUR,
+    readStatus: false,
+  },
+  {
+    id: 4,
+    userId: XIAOLIN,
+    templateType: NOTICE.SYSTEM,
+    templateTitle: '阳台补光灯已离线',
+    templateContent: '请检查设备电源和家里的无线网络。',
+    createTime: Date.now() - 0.7 * HOUR,
+    readStatus: false,
+  },
 ])
 
 /** Tells a user something; it stands in the notice centre until they have read it. */

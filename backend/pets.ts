@@ -14,10 +14,11 @@ export const pets: Area = ({ api, store }) => {
   const devices = store.open(DEVICES)
   const homes = homesOf(store)
 
-  function recordOf({ owner, ...pet }: Pet): PetRecord {
+  /** A pet as one user sees it. */
+  function recordOf(userId: number, { owner, ...pet }: Pet): PetRecord {
     const category = categoryOf(pet.catatoryId)!
     const space = spaces.get(homes.spaceIdOf(BINDING.PET, pet.id))
-    const neighbours = space ? homes.bindingsFor(owner, space) : []
+    const neighbours = space ? homes.bindingsFor(userId, space) : []
     return {
       ...pet,
       type: category.type,
@@ -62,10 +63,10 @@ export const pets: Area = ({ api, store }) => {
 
   api.get(PET.PAGE, ({ user, input }) => {
     const { list, total } = pageOf(search(user.id, input), input)
-    return ok({ list: list.map(recordOf), total })
+    return ok({ list: list.map((pet) => recordOf(user.id, pet)), total })
   })
 
-  api.get(PET.GET, ({ user, input }) => ok(recordOf(homes.pet(user.id, input.text('id')))))
+  api.get(PET.GET, ({ user, input }) => ok(recordOf(user.id, homes.pet(user.id, input.text('id')))))
 
   api.post(PET.CREATE, ({ user, input }) => {
     const { name, catatoryId, ...rest } = changesIn(input)
@@ -93,7 +94,7 @@ export const pets: Area = ({ api, store }) => {
   /** Those who live in no space yet. */
   api.get(PET.GET_PET_FORBIND, ({ user, input }) => {
     const free = search(user.id, input).filter((pet) => !homes.spaceIdOf(BINDING.PET, pet.id))
-    return ok(pageOf(free, input).list.map(recordOf))
+    return ok(pageOf(free, input).list.map((pet) => recordOf(user.id, pet)))
   })
 
   api.get(PET.HOME_INFO, ({ user }) => {

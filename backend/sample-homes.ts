@@ -229,7 +229,7 @@ export const sampleDevices = (): Device[] => [
     { temp: 19, humidity: 48, light_on: false },
     {
       state: 'offline',
-      offlineTime: Date.now() - 9 * HOUR,
+      offlineTime: Date.now() - 0.7 * HOUR,
     },
   ),
   device('1981736540928843777', XIAOLIN, '备用生态灯', HABITAT_LIGHT, 12),

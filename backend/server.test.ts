@@ -140,14 +140,14 @@ describe('sessions', () => {
 test('users see and change only what is theirs', async () => {
   const [xiaolin, friend] = [await backend.signIn('13800000001'), await backend.signIn('13800000003')]
   const unread = async (token: string) => (await backend.call(UNREAD, { token })).data
-  expect([await unread(xiaolin.accessToken), await unread(friend.accessToken)]).toEqual([1, 0])
+  expect([await unread(xiaolin.accessToken), await unread(friend.accessToken)]).toEqual([3, 0])
 
   const read = (token: string) =>
     backend.call('/app-api/system/notify-message/update-read', { method: 'PUT', token, body: [2] })
   await read(friend.accessToken)
-  expect(await unread(xiaolin.accessToken)).toBe(1)
+  expect(await unread(xiaolin.accessToken)).toBe(3)
   await read(xiaolin.accessToken)
-  expect(await unread(xiaolin.accessToken)).toBe(0)
+  expect(await unread(xiaolin.accessToken)).toBe(2)
 })
 
 test('a new version of an agreement asks for consent again', async () => {
