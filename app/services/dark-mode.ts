@@ -3,7 +3,7 @@ import { emit } from '../shell/events'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'
 import { screenSize, setAppearance, statusBarHeight } from '../shell/system'
-import { setTabBarStyle, type TabBarStyle } from '../shell/tab-bar'
+import { setTabBarStyle, tabBar, type TabBarStyle } from '../shell/tab-bar'
 import { createListeners } from './listeners'
 
 export const TABBAR_LIGHT_THEME: TabBarStyle = {
@@ -20,11 +20,12 @@ export const TABBAR_DARK_THEME: TabBarStyle = {
 }
 
 const MOST_RETRIES = 8
+const tabBarTheme = (dark: boolean) => (dark ? TABBAR_DARK_THEME : TABBAR_LIGHT_THEME)
 
 /** Paints the tab bar. The phone refuses while another page covers it, so this tries for about two seconds. */
 export async function applyTabBarTheme(dark: boolean, attempt = 0): Promise<void> {
   try {
-    await setTabBarStyle(dark ? TABBAR_DARK_THEME : TABBAR_LIGHT_THEME)
+    await setTabBarStyle(tabBarTheme(dark))
   } catch (error) {
     if (!String(error).includes('not TabBar page')) log('error', 'services/dark-mode', '❌ TabBar 主题切换失败:', error)
     else if (attempt < MOST_RETRIES) setTimeout(() => void applyTabBarTheme(dark, attempt + 1), 220)
@@ -37,6 +38,8 @@ export const initTabBarTheme = (): void =>
 
 const isDark = ref(storage.get('dark_mode') === true)
 setAppearance(isDark.value)
+// Its first colours are the app's own; only later ones need the phone's leave.
+tabBar.style = tabBarTheme(isDark.value)
 
 const { addListener, removeListener, tell } = createListeners<boolean>('services/dark-mode')
 

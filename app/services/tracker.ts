@@ -14,7 +14,7 @@ const QUEUE_WAIT = 5000
 
 /** Before the user's consent nothing is recorded, and nothing is kept for later. */
 let active = false
-let flushing = false
+let flush: Promise<unknown> | null = null
 const queue: TrackRecord[] = []
 let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -63,12 +63,10 @@ export function trackEventAsync(name: string, data: EventData = {}): void {
   if (queue.length >= QUEUE_LIMIT) void flushTrackQueue()
 }
 
-/** Sends what waits. While a flush is under way, new events wait for the next one. */
+/** Sends what waits; resolves when it has arrived. New events wait until the flush under way is over. */
 export async function flushTrackQueue(): Promise<void> {
-  if (flushing || !queue.length) return
-  flushing = true
-  await Promise.all(queue.splice(0).map(sendTrackEvent))
-  flushing = false
+  if (queue.length) flush ??= Promise.all(queue.splice(0).map(sendTrackEvent)).finally(() => (flush = null))
+  await flush
 }
 
 /** The user has agreed that usage is counted; later starts remember it. */

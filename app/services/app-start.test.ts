@@ -1,0 +1,53 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { HOME_PAGE, routes } from '../routes'
+import { pageStack, startPages, topPage } from '../shell/page-stack'
+import { simulatedPhone } from '../shell/simulated-phone'
+import { storage } from '../shell/storage'
+import { vibrateShort } from '../shell/system'
+import { stubBackend } from '../testing/backend'
+import { startServices } from './app-start'
+import { chatWebSocketManager } from './chat-connection'
+import { keepLink } from './outside-links'
+import { saveLoginData } from './session'
+
+const NOTICES = '/pagesF/message/message'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('the first show opens a forgotten link; every show looks after the sign-in', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('WebSocket', class {})
+  const calls = stubBackend({})
+  const refreshes = () => calls.filter(({ path }) => path.endsWith('/refresh-token')).length
+  const vibrate = vi.spyOn(navigator, 'vibrate')
+  const shown = vi.spyOn(chatWebSocketManager, 'onAppShow')
+  saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b', expiresTime: Date.now() + 60_000 })
+  simulatedPhone.launchOptions = { page: NOTICES }
+  simulatedPhone.hide()
+  pageStack.splice(0)
+  history.replaceState(null, '', '/')
+  startPages(routes, HOME_PAGE)
+
+  startServices()
+  simulatedPhone.show()
+  expect(shown).toHaveBeenCalledTimes(1)
+  expect(refreshes()).toBe(1)
+  await vi.advanceTimersByTimeAsync(599)
+  expect(pageStack).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(`/${topPage()?.route}`).toBe(NOTICES)
+  await vi.advanceTimersByTimeAsync(400)
+  expect(refreshes()).toBe(2)
+
+  keepLink(HOME_PAGE)
+  simulatedPhone.hide()
+  simulatedPhone.show()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(storage.get('PUSH_REDIRECT_PATH')).toBe(HOME_PAGE)
+  expect(refreshes()).toBe(3)
+  vibrateShort()
+  expect(vibrate).not.toHaveBeenCalled()
+})

@@ -1,0 +1,133 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { dialogs, feedback, hideToast } from '../shell/feedback'
+import { chooseImage, chooseVideo as pickVideo, ChooserFailure } from '../shell/media'
+import { simulatedPhone } from '../shell/simulated-phone'
+import { stubBackend } from '../testing/backend'
+import {
+  chooseImages,
+  chooseVideo,
+  getFileExtension,
+  uploadImage,
+  type ImageChoice,
+  type VideoChoice,
+} from './media-choice'
+
+vi.mock(import('../shell/media'), async (original) => ({
+  ...(await original()),
+  chooseImage: vi.fn(),
+  chooseVideo: vi.fn(),
+}))
+
+const MB = 1024 * 1024
+afterEach(() => {
+  hideToast()
+  vi.unstubAllGlobals()
+})
+
+test.each([
+  ['cat.JPG?x=1.png', 'jpg'],
+  ['  猫．JPG ', 'jpg'],
+  ['blob:https://app.test/1234', ''],
+  ['cat', ''],
+  [null, ''],
+])('the ending of %s is "%s"', (name, ending) => expect(getFileExtension(name)).toBe(ending))
+
+const KINDS = 'jpg/jpeg/png/heic'
+test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: string; tip?: string }]>([
+  [
+    'a GIF among three',
+    [
+      ['a.jpg', 1],
+      ['b.gif', 1],
+      ['c', 1],
+    ],
+    {},
+    { picked: 2, tip: `已过滤1张，仅支持 ${KINDS}` },
+  ],
+  ['a GIF alone', [['b.gif', 1]], {}, { fails: `仅支持 ${KINDS} 格式图片`, tip: `已过滤1张，仅支持 ${KINDS}` }],
+  [
+    'one too many',
+    [
+      ['a.jpg', 1],
+      ['b.gif', 1],
+    ],
+    { continueOnError: false, showTip: false },
+    { fails: '存在不符合要求的图片，请重新选择' },
+  ],
+  [
+    'an empty list of endings',
+    [['a.heic', 1]],
+    { allowedExtensions: [] },
+    { fails: '仅支持 jpg/jpeg/png 格式图片', tip: '已过滤1张，仅支持 jpg/jpeg/png' },
+  ],
+  ['a large one', [['a.jpg', 3]], { maxSize: 2 }, { fails: '图片大小不能超过 2MB', tip: '已过滤1张，单图不超过2MB' }],
+  [
+    'a large one and a GIF',
+    [
+      ['a.jpg', 3],
+      ['b.gif', 1],
+    ],
+    { maxSize: 2 },
+    { fails: `图片格式或大小不符合要求（支持 ${KINDS}，≤2MB）`, tip: '已过滤2张（格式1张、大小1张）' },
+  ],
+  ['nothing', [], {}, { fails: '未选择任何图片' }],
+])('pictures: %s', async (_, files, options, { picked, fails, tip }) => {
+  const tempFiles = files.map(([name, size], index) => ({
+    name,
+    size: size * MB,
+    path: `blob:https://app.test/${index}`,
+  }))
+  vi.mocked(chooseImage).mockResolvedValue({ tempFiles, tempFilePaths: [] })
+  const choice = chooseImages(options)
+  if (fails) await expect(choice).rejects.toThrow(fails)
+  else expect(await choice).toHaveLength(picked!)
+  expect(feedback.toast?.title).toBe(tip)
+})
+
+test.each<[string, { size?: number; duration?: number } | undefined, VideoChoice, string | undefined]>([
+  ['fits', { size: 10 * MB, duration: 60 }, {}, undefined],
+  ['of unknown length', {}, {}, undefined],
+  ['too large and too long', { size: 35 * MB, duration: 90 }, {}, '视频大小不能超过 30MB'],
+  ['too long', { size: 10 * MB, duration: 90 }, {}, '视频时长不能超过 60秒'],
+  ['too long for this page', { duration: 11 }, { maxDuration: 10 }, '视频时长不能超过 10秒'],
+  ['missing', undefined, {}, '未选择任何视频'],
+])('a video: %s', async (_, video, options, refusal) => {
+  vi.mocked(pickVideo).mockResolvedValue(video && { tempFilePath: 'blob:v', ...video })
+  const choice = chooseVideo(options)
+  if (refusal) await expect(choice).rejects.toThrow(refusal)
+  else expect(await choice).toEqual({ tempFilePath: 'blob:v', thumbTempFilePath: '', duration: 0, size: 0, ...video })
+})
+
+test('a cancel is heard by nobody', async () => {
+  vi.mocked(chooseImage).mockRejectedValueOnce(new ChooserFailure('chooseImage:fail cancel'))
+  vi.mocked(pickVideo).mockRejectedValueOnce(new ChooserFailure('chooseMedia:fail', 0))
+  const heard = vi.fn()
+  for (const choice of [chooseImages(), chooseVideo()]) choice.then(heard, heard)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(heard).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['android', 1],
+  ['harmonyos', 0],
+] as const)('a refused album on %s opens %i dialog', async (platform, count) => {
+  simulatedPhone.platform = platform
+  vi.mocked(chooseImage).mockRejectedValueOnce(new ChooserFailure('chooseImage:fail auth denied'))
+  await expect(chooseImages()).rejects.toThrow('需要相册权限')
+  expect(dialogs).toHaveLength(count)
+  dialogs[0]?.settle(false)
+})
+
+test.each<[string, unknown, string, boolean]>([
+  ['its address', { code: 0, data: 'https://pictures.test/1.png' }, 'https://pictures.test/1.png', true],
+  ['a refusal', { code: 401, message: '请登录' }, '请登录', false],
+  ['no address', { code: 0 }, '上传失败', false],
+  ['no JSON', new Response('<html>'), '解析上传结果失败', false],
+  ['a dead network', new TypeError('dead'), '网络连接失败，请检查网络后重试', false],
+])('an uploaded picture gives %s', async (_, answer, text, works) => {
+  const calls = stubBackend({ 'GET /cat.png': () => new Response('cat'), 'POST /app-api/infra/file/upload': answer })
+  const upload = uploadImage('/cat.png')
+  if (works) expect(await upload).toBe(text)
+  else await expect(upload).rejects.toThrow(text)
+  expect(calls[1].headers).toEqual({})
+})
