@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
+import type { DeviceLogRecord, DeviceProperty } from '../app/data/device'
 import { AQUARIUM_KEEPER } from './products'
 import { startBackend } from './testing'
 
@@ -30,11 +31,16 @@ const latest = async (property: string) =>
   (await device(xiaolin, `instance/${TANK}/properties/latest`)).data.find((one: any) => one.property === property)
     ?.value
 
+interface Frame {
+  topic: string
+  payload: { properties?: Record<string, number> }
+}
+
 /** Listens to a device as the app does. */
 async function listen(token: string, id: string) {
   const { data: key } = await device(token, 'getwstoken')
   const socket = new WebSocket(`${backend.url.replace('http', 'ws')}/api/messaging/${key}`)
-  const frames: any[] = []
+  const frames: Frame[] = []
   socket.on('message', (text) => frames.push(JSON.parse(String(text))))
   await once(socket, 'open')
   const subscribe = async (type: 'sub' | 'unsub') => {
@@ -60,7 +66,7 @@ test('a write is kept in its own type, answered with the whole record and logged
   expect(await latest('light_ctrl_sele_silent')).toBe(1)
   await device(xiaolin, `instance/${TANK}/function/execute_feeding`, { times: 3 })
   const { data: logs } = await device(xiaolin, 'logs/query', { pageNo: 1, pageSize: 20, deviceId: TANK })
-  expect(logs.list.slice(0, 2).map((log: any) => [log.type, log.content])).toEqual([
+  expect(logs.list.slice(0, 2).map((log: DeviceLogRecord) => [log.type, log.content])).toEqual([
     ['INVOKE_FUNCTION', '喂食，份数：3'],
     ['WRITE_PROPERTY', '灯光选择：1'],
   ])
@@ -111,7 +117,7 @@ test('everybody who follows a device hears what happens to it', async () => {
   expect(guest.frames).toEqual(owner.frames)
   expect(outsider.frames).toEqual([])
   const { data: notices } = await backend.call('/app-api/system/notify-message/my-page', { token: xiaolin })
-  expect(notices.list.slice(0, 2).map((one: any) => one.templateTitle)).toEqual([
+  expect(notices.list.slice(0, 2).map((one: { templateTitle: string }) => one.templateTitle)).toEqual([
     '主缸管家：漏水告警',
     '主缸管家：温度过高',
   ])
@@ -127,7 +133,7 @@ test('everybody who follows a device hears what happens to it', async () => {
 test('a running program reports by itself', async () => {
   const { frames, close } = await listen(xiaolin, TANK)
   await device(xiaolin, `instance/${TANK}/function/start_drain`, {})
-  const levels = () => frames.map((one) => one.payload.properties?.liquid_level).filter(Boolean)
+  const levels = () => frames.map((one) => one.payload.properties?.liquid_level).filter((level) => level !== undefined)
   await vi.waitFor(() => expect(levels().length).toBeGreaterThan(1), 4000)
   expect(levels().every((level, i) => level < (levels()[i - 1] ?? 60))).toBe(true)
   close()

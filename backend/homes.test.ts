@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { SpaceRecord } from '../app/data/space'
 import { startBackend } from './testing'
 
 const TANK = 4
@@ -26,7 +27,8 @@ const space = (token: string, path: string, body?: unknown, method?: string) =>
   backend.call(`/app-api/pet/space/${path}`, { token, body, method })
 const bind = (spaceId: number, objectId: number, method = 'POST', path = 'createBind') =>
   space(xiaolin, path, { spaceId, objectId: String(objectId), objectType: 1 }, method)
-const petIds = async (path: string) => (await space(xiaolin, path)).data.map((one: any) => one.objectId ?? one.id)
+const petIds = async (path: string) =>
+  (await space(xiaolin, path)).data.map((one: { id?: number; objectId?: number }) => one.objectId ?? one.id)
 const homeOf = async (id: number) =>
   (await backend.call(`/app-api/pet/pet/get?id=${id}`, { token: xiaolin })).data.spaceId
 
@@ -51,11 +53,12 @@ test('a removed space sets free whoever lived there', async () => {
   expect((await space(xiaolin, `delete?id=${TANK}`, {}, 'DELETE')).code).toBe(0)
   expect(await petIds('get-pet-forbind')).toEqual([DOG, 6, FISH])
   expect((await space(xiaolin, 'getdeviceforbind')).data).toHaveLength(5)
-  expect((await space(friend, 'page')).data.list.map((one: any) => one.name)).toEqual(['花卷的笼子'])
+  expect((await space(friend, 'page')).data.list.map((one: SpaceRecord) => one.name)).toEqual(['花卷的笼子'])
 })
 
 describe('a shared space', () => {
-  const listed = async (token: string) => (await space(token, 'page')).data.list.find((one: any) => one.id === TANK)
+  const listed = async (token: string) =>
+    (await space(token, 'page')).data.list.find((one: SpaceRecord) => one.id === TANK)
 
   test('is a favourite for each user alone, and can be left', async () => {
     expect(await listed(friend)).toMatchObject({ isInvited: true, isFavorite: 0, creator: 1, deviceCount: 3 })
