@@ -28,8 +28,9 @@ const device = (token: string, path: string, body?: unknown) =>
 const set = (token: string, id: string, propertyId: string, value: unknown) =>
   device(token, `${id}/property/set`, { propertyId, value })
 const latest = async (property: string) =>
-  (await device(xiaolin, `instance/${TANK}/properties/latest`)).data.find((one: any) => one.property === property)
-    ?.value
+  (await device(xiaolin, `instance/${TANK}/properties/latest`)).data.find(
+    (one: DeviceProperty) => one.property === property,
+  )?.value
 
 interface Frame {
   topic: string
