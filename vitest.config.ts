@@ -24,6 +24,16 @@ export default defineConfig({
         },
       },
       { test: { name: 'node', include: ['{backend,build,art,scripts}/**/*.test.ts'] } },
+      // A person's ways through the built app.
+      {
+        test: {
+          name: 'walks',
+          include: ['walks/**/*.test.ts'],
+          globalSetup: 'walks/build.ts',
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+        },
+      },
     ],
   },
 })

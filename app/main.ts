@@ -3,14 +3,23 @@ import App from './App.vue'
 import './styles/tokens.css'
 import './styles/base.css'
 import './styles/parts.css'
-import { ENTRY_PAGE, routes } from './routes'
+import { ENTRY_PAGE, routes, tabs } from './routes'
+import { startServices } from './services/app-start'
+import { startLoginGuard } from './services/login-guard'
 import { startAppLife } from './shell/app-life'
+import { log } from './shell/log'
 import { startPages } from './shell/page-stack'
+import { tabBar } from './shell/tab-bar'
 
+window.addEventListener('unhandledrejection', ({ reason }) => log('error', 'main', '未处理的错误:', reason))
+
+tabBar.tabs = tabs
+startLoginGuard()
+startServices()
 startAppLife()
 startPages(routes, ENTRY_PAGE)
 createApp(App).mount('#app')
 
 if (import.meta.env.PROD) {
-  window.addEventListener('load', () => navigator.serviceWorker?.register('/sw.js'))
+  window.addEventListener('load', () => void navigator.serviceWorker?.register('/sw.js'))
 }

@@ -1,10 +1,18 @@
 import type { PageRoute } from './shell/page-stack'
+import type { Tab } from './shell/tab-bar'
 
 export const ENTRY_PAGE = '/pages/splash/splash'
 export const HOME_PAGE = '/pages/index/index'
 export const MINE_PAGE = '/pages/profile/profile'
 export const SIGN_IN_PAGE = '/pages/login/login'
 export const WEB_PAGE = '/pagesB/webview/webview'
+
+const tabIcon = (name: string) => `/static/tabbar-icons/${name}.png`
+
+export const tabs: Tab[] = [
+  { page: HOME_PAGE, text: '首页', icon: tabIcon('home'), selectedIcon: tabIcon('home-active') },
+  { page: MINE_PAGE, text: '我的', icon: tabIcon('profile'), selectedIcon: tabIcon('profile-active') },
+]
 
 /**
  * Every page of the app. The paths are a contract with push messages, share links and other apps.
@@ -37,6 +45,7 @@ export const routes: PageRoute[] = [
   {
     path: 'pages/login/login',
     title: '登录',
+    page: () => import('./pages/sign-in/SignInPage.vue'),
     noScroll: true,
     noBounce: true,
     unitBase: { width: 400, above: 600 },

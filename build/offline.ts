@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { brotliCompressSync, constants } from 'node:zlib'
 import type { Plugin } from 'vite'
 
-/** Larger pictures are kept when they are first seen. */
+/** Larger pictures, and parts such as the whole icon set, are kept when they are first needed. */
 const SMALL_PICTURE = 12 * 1024
+const SMALL_PART = 300 * 1024
 const COMPRESSIBLE = /\.(js|css|html|json|svg|webmanifest)$/
 
 function smallPictures(folder: string): string[] {
@@ -24,19 +25,22 @@ export const offline = (): Plugin => ({
   generateBundle(_, bundle) {
     const worker = bundle['sw.js']
     if (worker?.type !== 'chunk') return
-    const parts = Object.keys(bundle).filter((file) => /\.(js|css)$/.test(file) && file !== 'sw.js')
+    const parts = Object.values(bundle)
+      .filter((file) => (file.type === 'chunk' ? file.code : file.source).length <= SMALL_PART)
+      .map(({ fileName }) => fileName)
+      .filter((name) => /\.(js|css)$/.test(name) && name !== 'sw.js')
     const files = ['/', '/manifest.webmanifest', ...parts.map((file) => `/${file}`), ...smallPictures('public/static')]
     const version = createHash('sha256')
       .update(JSON.stringify([files, bundle['index.html']]))
       .digest('hex')
       .slice(0, 12)
     worker.code = `const APP_FILES = ${JSON.stringify(files)}, APP_VERSION = '${version}';\n${worker.code}`
-
-    for (const [name, file] of Object.entries(bundle)) {
-      if (!COMPRESSIBLE.test(name)) continue
-      const text = Buffer.from(file.type === 'chunk' ? file.code : file.source)
-      const params = { [constants.BROTLI_PARAM_QUALITY]: 11 }
-      this.emitFile({ type: 'asset', fileName: `${name}.br`, source: brotliCompressSync(text, { params }) })
+  },
+  writeBundle({ dir }, bundle) {
+    const params = { [constants.BROTLI_PARAM_QUALITY]: 11 }
+    for (const name of Object.keys(bundle).filter((file) => COMPRESSIBLE.test(file))) {
+      const file = join(dir!, name)
+      writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file), { params }))
     }
   },
 })

@@ -18,7 +18,9 @@ function unlessDone(stampFile, stamp, work) {
 
 /** Runs a command of this project; ends everything when it fails. */
 export function run(command, ...args) {
-  const { status } = spawnSync(process.execPath, [join(root, command), ...args], { cwd: root, stdio: 'inherit' })
+  // A test runner says "test" here, which would build another app than the one that ships.
+  const env = { ...process.env, NODE_ENV: 'production' }
+  const { status } = spawnSync(process.execPath, [join(root, command), ...args], { cwd: root, stdio: 'inherit', env })
   if (status !== 0) process.exit(status ?? 1)
 }
 

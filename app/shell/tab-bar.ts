@@ -16,7 +16,7 @@ export interface Tab {
   selectedIcon: string
 }
 
-export const tabBar = reactive({ tabs: [] as Tab[], style: {} as TabBarStyle })
+export const tabBar = reactive({ tabs: [] as Tab[], style: null as TabBarStyle | null })
 
 /** Paints the tab bar; refused while the page in front is no tab page. */
 export async function setTabBarStyle(style: TabBarStyle): Promise<void> {

@@ -1,0 +1,63 @@
+import { chromium, devices, type Browser, type BrowserContext, type Page } from 'playwright-core'
+import { afterAll, beforeAll, onTestFailed } from 'vitest'
+import { startBackend } from '../backend/testing'
+import { findChromium } from '../scripts/chromium.mjs'
+
+export type LocalBackend = Awaited<ReturnType<typeof startBackend>>
+
+/** A backend of its own for the walks of one file, with the sample content. */
+export let backend: LocalBackend
+let browser: Browser
+
+beforeAll(async () => {
+  backend = await startBackend()
+  browser = await chromium.launch({ executablePath: findChromium() })
+})
+afterAll(async () => {
+  await browser?.close()
+  await backend?.stop()
+})
+
+export interface PhoneOptions {
+  /** Mobile number of the user who is signed in already. */
+  signedInAs?: string
+  /** The user has not yet agreed to anything. */
+  isNew?: boolean
+  dark?: boolean
+  width?: number
+  height?: number
+}
+
+/** A phone in a person's hand, with the app not yet opened. */
+export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Page; phone: BrowserContext }> {
+  const phone = await browser.newContext({
+    ...devices['Pixel 7'],
+    baseURL: backend.url,
+    viewport: { width: options.width ?? 390, height: options.height ?? 844 },
+    locale: 'zh-CN',
+  })
+  const stored: Record<string, unknown> = {}
+  if (!options.isNew) stored.splash_privacy_consent_v1 = 1
+  if (options.dark) stored.dark_mode = true
+  if (options.signedInAs) {
+    const login = await backend.signIn(options.signedInAs)
+    Object.assign(stored, {
+      access_token: login.accessToken,
+      refresh_token: login.refreshToken,
+      token_expires_time: login.expiresTime,
+      user_id: login.userId,
+      is_logged_in: true,
+    })
+  }
+  // Once: what the app changes later must stay changed after a reload.
+  await phone.addInitScript((values) => {
+    if (localStorage.length) return
+    for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
+  }, stored)
+  const page = await phone.newPage()
+  page.setDefaultTimeout(10_000)
+  onTestFailed(async () => {
+    await page.screenshot({ path: `test-results/${Date.now()}.png` }).catch(() => {})
+  })
+  return { page, phone }
+}

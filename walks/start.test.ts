@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { backend, takePhone } from './phone'
+
+const HOME = '**/pages/index/index'
+
+test('a new user agrees, sees the app open, and is not asked again', async () => {
+  const { page } = await takePhone({ isNew: true })
+  await page.goto('/')
+  await page.getByRole('button', { name: '同意并继续' }).click()
+  await page.waitForURL(HOME)
+  await page.goto('/')
+  await page.waitForURL(HOME)
+  expect(await page.getByText('温馨提示').count()).toBe(0)
+})
+
+test('nothing is sent before the user has agreed', async () => {
+  await backend.control('reset', {})
+  const { page } = await takePhone({ isNew: true })
+  await page.goto('/')
+  await page.getByText('温馨提示').waitFor()
+  expect(await backend.control('requests')).toEqual([])
+})
+
+test('a link from outside opens its page, a page that does not exist the front door', async () => {
+  const { page } = await takePhone()
+  await page.goto('/pagesE/share/share-receive/share-receive?shareCode=abc')
+  await page.getByText('接收分享').waitFor()
+  await page.goto('/pages/nowhere')
+  await page.waitForURL(HOME)
+})
+
+test('the app opens without a network', async () => {
+  const { page, phone } = await takePhone()
+  await page.goto('/')
+  await page.waitForURL(HOME)
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  await phone.setOffline(true)
+  await page.goto('/')
+  await page.waitForURL(HOME)
+})
+
+test('a tapped notification opens its page over the home tab', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto('/')
+  await page.waitForURL(HOME)
+  await page.evaluate(() =>
+    window.simulatedPhone!.push!({ type: 'click', data: { payload: '{"page":"/pagesF/message/message"}' } }),
+  )
+  await page.waitForURL('**/pagesF/message/message')
+  await page.goBack()
+  await page.waitForURL(HOME)
+})
