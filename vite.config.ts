@@ -33,6 +33,7 @@ export default defineConfig({
     proxy: {
       '/api': { target: backend, ws: true },
       '/wechat': backend,
+      '/control': backend,
       '/agreement-view.html': backend,
     },
   },
