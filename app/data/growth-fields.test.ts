@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { areMetricsComplete, metricAnswer, prepareMetrics, readMetrics, type StoredMetricValue } from './growth-fields'
+
+const prepare = (dataType: string, validationRule = {}, more = {}) =>
+  prepareMetrics([{ metricCode: 'm', metricName: '指标', dataType, validationRule, ...more }])
+
+const options = ['A', 'B', '其他']
+
+test.each<[string, object, Partial<StoredMetricValue>, unknown]>([
+  ['NUMBER', {}, { stringValue: '3.25' }, '3.25'],
+  ['NUMBER', {}, { stringValue: null, numberValue: 3.5 }, '3.5'],
+  ['NUMBER', { min: 0 }, { stringValue: '0' }, '0.01'],
+  ['BOOLEAN', {}, { stringValue: 'true' }, true],
+  ['BOOLEAN', {}, { booleanValue: false }, null],
+  ['TIME', {}, { timeValue: '08:30:00' }, '08:30'],
+  ['DATETIME', {}, { datetimeValue: '2024-03-05 08:30' }, '2024-03-05 08:30'],
+  ['JSON', { options }, { stringValue: '自己写的' }, '自己写的'],
+  ['GROUP', { options, multi: true }, { stringValue: 'A,B' }, 'A,B'],
+  ['GROUP', { options, multi: true }, { stringValue: 'A,自己,写的' }, 'A,自己,写的'],
+])('%s %o: %o is saved again unchanged', (dataType, rule, stored, saved) => {
+  const metrics = prepare(dataType, rule)
+  readMetrics(metrics, [{ metricCode: 'm', ...stored }])
+  expect(metricAnswer(metrics[0])).toBe(saved)
+})
+
+test.each([
+  ['nothing in it', prepare('STRING'), {}, false],
+  ['a value', prepare('STRING'), { metricValue: '散步' }, true],
+  ['a pending message', prepare('NUMBER'), { metricValue: '999', validationError: '数值不能超过999' }, false],
+  ['only a switch that is off', prepare('BOOLEAN'), { metricValue: false }, false],
+  ['其他 without own text', prepare('JSON', { options }), { metricValue: '其他', otherValue: ' ' }, false],
+  ['其他 with own text', prepare('JSON', { options }), { metricValue: '其他', otherValue: '游泳' }, true],
+  [
+    'a required switch off beside a value',
+    [...prepare('BOOLEAN', { isRequired: 1 }), ...prepare('STRING')],
+    { metricValue: false },
+    false,
+  ],
+])('a record with %s: ready to be saved?', (_, metrics, values, ready) => {
+  Object.assign(metrics[0], values)
+  expect(areMetricsComplete(metrics)).toBe(ready)
+})

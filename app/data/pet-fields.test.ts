@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { checkFields, displayValue, normaliseField, normaliseFields, readFields, serialiseFields } from './pet-fields'
+
+const define = (dataType: string, validationRule: object | string = {}, more = {}) =>
+  normaliseField({ fieldCode: 'f', fieldName: '字段', dataType, validationRule: validationRule as string, ...more })
+
+test('fields come in their order, with rule and unit read from text', () => {
+  const fields = normaliseFields([
+    { fieldCode: 'a', fieldName: 'a', dataType: 'NUMBER', sortOrder: '10', fieldConfig: '{"unit":"kg"}' },
+    { fieldCode: 'b', fieldName: 'b', dataType: 'GROUP', sortOrder: 9, validationRule: '{"multi":true}' },
+    { fieldCode: 'c', fieldName: 'c', dataType: 'STRING', validationRule: 'not json', fieldConfig: 'not json' },
+  ])
+  expect(fields).toMatchObject([
+    { fieldCode: 'c', validationRule: {}, unit: '', fieldValue: '' },
+    { fieldCode: 'b', validationRule: { multi: true }, fieldValue: [] },
+    { fieldCode: 'a', unit: 'kg' },
+  ])
+})
+
+const options = ['A', 'B', '其他']
+
+/** What is stored, what it becomes when it is read and saved again, and how the pet's page shows it. */
+test.each([
+  ['NUMBER', {}, '5.2', '5.2', '5.2kg'],
+  ['STRING', {}, ' 你好 ', ' 你好 ', ' 你好 '],
+  ['BOOLEAN', {}, 'true', 'true', '是'],
+  ['BOOLEAN', {}, 'false', 'false', '否'],
+  ['DATE', {}, '2024-03-05', '2024-03-05', '2024-03-05'],
+  ['TIME', {}, '08:30:00', '08:30:00', '08:30:00'],
+  ['TIME', {}, '08:30', '08:30:00', '08:30'],
+  ['DATETIME', {}, '2024-03-05 08:30:00', '2024-03-05 08:30:00', '2024-03-05 08:30:00'],
+  ['JSON', { options }, 'A', 'A', 'A'],
+  ['JSON', { options }, '自己写的', '自己写的', '自己写的'],
+  ['GROUP', { options, multi: true }, '["A","B"]', '["A","B"]', 'A、B'],
+  ['GROUP', { options, multi: true }, '["A","红,绿"]', '["A","红,绿"]', 'A、红,绿'],
+  ['GROUP', { options, multi: true }, 'A,B', '["A","B"]', 'A,B'],
+  ['GROUP', { options, multi: true }, '[]', undefined, '待完善'],
+  ['STRING', {}, undefined, undefined, '待完善'],
+])('%s %o: %s', (dataType, rule, stored, saved, shown) => {
+  const field = define(dataType, rule, { fieldConfig: '{"unit":"kg"}' })
+  readFields([field], { f: stored })
+  expect(serialiseFields([field])?.f).toBe(saved)
+  expect(displayValue(field, stored)).toBe(shown)
+})
+
+test.each([
+  ['a required field without value', define('STRING', {}, { isRequired: '1' }), '', '请填写字段'],
+  ['a required choice without option', define('GROUP', { multi: true }, { isRequired: 1 }), [], '请填写字段'],
+  ['one that only its rule requires', define('STRING', { required: true }), '', ''],
+  ['a switch that is off', define('BOOLEAN', {}, { isRequired: true }), false, ''],
+  ['a number below its bound', define('NUMBER', { min: 10 }), '5', '字段：数值不能低于 10'],
+])('checked before saving: %s', (_, field, value, told) => {
+  field.fieldValue = value
+  expect(checkFields([field])).toBe(told)
+})
