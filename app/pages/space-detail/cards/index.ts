@@ -1,0 +1,18 @@
+import type { Component } from 'vue'
+import type { DeviceLink } from '../device-link/types'
+
+/**
+ * One kind of thing that devices do. Its component takes nothing from the page: it asks `useCardHost()`, draws itself
+ * in a `CardFrame` and brings its own dialogs.
+ */
+export interface SpaceCard {
+  id: string
+  component: Component
+  /** What the devices can do decides; asked again with every change. */
+  isShown: (link: DeviceLink) => boolean
+  /** Waits until the first screen stands. Such a card is best loaded on demand (`defineAsyncComponent`). */
+  isSecondary?: boolean
+}
+
+/** All cards, in the order in which they stand on the page. */
+export const cards: SpaceCard[] = []
