@@ -1,3 +1,6 @@
+import { API_ENDPOINTS, fillPath } from '../services/endpoints'
+import { request } from '../services/request'
+
 export type DeviceState = 'online' | 'offline' | 'notActive'
 
 /** A bound device. Its ids are longer than a number can hold, so they are text everywhere. */
@@ -94,3 +97,33 @@ export interface DeviceProperty {
   property: string
   value: unknown
 }
+
+const { DEVICE } = API_ENDPOINTS
+
+export const stateOf = ({ state }: Pick<DeviceRecord, 'state'>): DeviceState =>
+  typeof state === 'object' ? state?.value : state
+
+export const isOnline = (device: Pick<DeviceRecord, 'state'> | undefined): boolean =>
+  !!device && stateOf(device) === 'online'
+
+/** The whole record, with the thing model. */
+export const getDevice = (id: string) => request<DeviceRecord>({ url: fillPath(DEVICE.DETAIL, { id }) })
+
+export const getLatestProperties = (deviceId: string) =>
+  request<DeviceProperty[]>({ url: fillPath(DEVICE.PROPERTIES, { deviceId }) })
+
+/** The reply's first record is the device after the change. */
+export const setDeviceProperty = (deviceId: string, propertyId: string, value: unknown) =>
+  request<Record<string, unknown>[]>({
+    url: fillPath(DEVICE.PROPERTY_SET, { deviceId }),
+    method: 'POST',
+    data: { propertyId, value },
+  })
+
+/** `params` is input id → value. */
+export const callDeviceFunction = (deviceId: string, functionId: string, params: Record<string, unknown> = {}) =>
+  request<{ errMsg?: string }[]>({
+    url: fillPath(DEVICE.FUNCTION, { deviceId, functionId }),
+    method: 'POST',
+    data: { ...params },
+  })

@@ -1,0 +1,183 @@
+import { shallowReactive } from 'vue'
+import type { DeviceProperty } from '../../../data/device'
+import { isOn } from './decoders'
+import { saveDevicePropertiesToCache } from './property-cache'
+import type { DeviceProperties } from './types'
+
+/** A switch that was just told keeps its position so long against reports that left the device before it obeyed. */
+const TIME_TO_OBEY = 2000
+/** Writing to the phone's storage costs time: once in a while is enough. */
+const SAVE_PAUSE = 1000
+
+type Values = Record<string, unknown>
+
+/** Orders what is known of one device. Numbers come from one clock that ticks with every event. */
+interface History {
+  /** When the newest reading that counts was asked for. */
+  readAt: number
+  /** When a value last came by another way than a reading. */
+  changedAt: Map<string, number>
+  /** When the newest write that worked was sent. */
+  writtenAt: Map<string, number>
+  told: Map<string, { isOn: boolean; until: number }>
+}
+
+const same = (one: unknown, other: unknown) =>
+  one === other || (typeof one === 'object' && JSON.stringify(one) === JSON.stringify(other))
+
+interface Callbacks {
+  /** Values that count have come. */
+  onValues: (deviceId: string, properties: DeviceProperties) => void
+  /** A report was not believed: the device should be asked again. */
+  onDoubt: (deviceId: string) => void
+}
+
+/**
+ * The latest values of every device, whatever the order in which answers, reports and the outcomes of writes arrive.
+ * Reports are gathered until the next frame of the screen, so that a talkative device costs no more than a quiet one.
+ */
+export function createDeviceValues({ onValues, onDoubt }: Callbacks) {
+  const map = shallowReactive<Record<string, DeviceProperties>>({})
+  const histories = new Map<string, History>()
+  const gathered = new Map<string, Values>()
+  const unsaved = new Set<string>()
+  const doubts = new Map<string, ReturnType<typeof setTimeout>>()
+  let clock = 0
+  let frame = 0
+  let saveTimer: ReturnType<typeof setTimeout> | undefined
+
+  function historyOf(deviceId: string): History {
+    let history = histories.get(deviceId)
+    if (!history) {
+      history = { readAt: 0, changedAt: new Map(), writtenAt: new Map(), told: new Map() }
+      histories.set(deviceId, history)
+    }
+    return history
+  }
+
+  function put(deviceId: string, next: Values): boolean {
+    const known = map[deviceId]
+    const isNews =
+      !known ||
+      Object.keys(known).length !== Object.keys(next).length ||
+      Object.entries(next).some(([id, value]) => !same(value, known[id]))
+    // Nothing is drawn anew for values that are the old ones.
+    if (isNews) map[deviceId] = next
+    return isNews
+  }
+
+  function isBelieved(deviceId: string, property: string, value: unknown): boolean {
+    const told = historyOf(deviceId).told.get(property)
+    if (!told || told.until <= Date.now() || told.isOn === isOn(value)) return true
+    if (!doubts.has(deviceId)) {
+      const ask = () => {
+        doubts.delete(deviceId)
+        onDoubt(deviceId)
+      }
+      doubts.set(deviceId, setTimeout(ask, TIME_TO_OBEY))
+    }
+    return false
+  }
+
+  function save(deviceId: string): void {
+    unsaved.add(deviceId)
+    saveTimer ??= setTimeout(saveAll, SAVE_PAUSE)
+  }
+
+  function saveAll(): void {
+    clearTimeout(saveTimer)
+    saveTimer = undefined
+    for (const deviceId of unsaved) if (map[deviceId]) saveDevicePropertiesToCache(deviceId, map[deviceId])
+    unsaved.clear()
+  }
+
+  /** Lets what was gathered count now. */
+  function flush(): void {
+    cancelAnimationFrame(frame)
+    frame = 0
+    for (const [deviceId, properties] of [...gathered]) {
+      gathered.delete(deviceId)
+      const { changedAt } = historyOf(deviceId)
+      for (const property of Object.keys(properties)) changedAt.set(property, ++clock)
+      put(deviceId, { ...map[deviceId], ...properties })
+      save(deviceId)
+      onValues(deviceId, properties)
+    }
+  }
+
+  return {
+    map: map as Readonly<Record<string, DeviceProperties>>,
+
+    report(deviceId: string, properties: DeviceProperties): void {
+      const believed = Object.entries(properties).filter(([id, value]) => isBelieved(deviceId, id, value))
+      if (!believed.length) return
+      gathered.set(deviceId, Object.assign(gathered.get(deviceId) ?? {}, Object.fromEntries(believed)))
+      frame ||= requestAnimationFrame(flush)
+    },
+
+    /** Call it when the reading is asked for, and the result with the answer: true when it brought something new. */
+    beginReading(deviceId: string): (list: readonly DeviceProperty[]) => boolean {
+      flush()
+      const askedAt = ++clock
+      return (list) => {
+        flush()
+        const history = historyOf(deviceId)
+        if (history.readAt > askedAt) return false
+        history.readAt = askedAt
+        const known = map[deviceId] ?? {}
+        const next: Values = {}
+        for (const { property, value } of list) if (property) next[property] = value
+        // Whatever changed since the question is newer than the answer.
+        for (const property of new Set([...Object.keys(next), ...history.changedAt.keys()])) {
+          const isOlder = (history.changedAt.get(property) ?? 0) > askedAt
+          if ((isOlder || !isBelieved(deviceId, property, next[property])) && property in known) {
+            next[property] = known[property]
+          }
+        }
+        const isNews = put(deviceId, next)
+        save(deviceId)
+        onValues(deviceId, next)
+        return isNews
+      }
+    },
+
+    /** Call it when a write is sent, and the result with its outcome. */
+    beginWrite(deviceId: string, property: string, value: unknown): (hasWorked: boolean) => void {
+      const sentAt = ++clock
+      const { told, writtenAt, changedAt } = historyOf(deviceId)
+      const order = { isOn: value === true, until: Infinity }
+      if (typeof value === 'boolean') told.set(property, order)
+      return (hasWorked) => {
+        if (told.get(property) === order) {
+          if (hasWorked) order.until = Date.now() + TIME_TO_OBEY
+          else told.delete(property)
+        }
+        if (!hasWorked || (writtenAt.get(property) ?? 0) > sentAt) return
+        writtenAt.set(property, sentAt)
+        changedAt.set(property, ++clock)
+        put(deviceId, { ...map[deviceId], [property]: value })
+      }
+    },
+
+    /** Values of an earlier visit stand in until the device itself has said something. */
+    restore(deviceId: string, properties: DeviceProperties): void {
+      if (map[deviceId]) return
+      map[deviceId] = properties
+      onValues(deviceId, properties)
+    },
+
+    forget(deviceId: string): void {
+      delete map[deviceId]
+      histories.delete(deviceId)
+      gathered.delete(deviceId)
+    },
+
+    saveAll,
+
+    close(): void {
+      saveAll()
+      cancelAnimationFrame(frame)
+      for (const timer of doubts.values()) clearTimeout(timer)
+    },
+  }
+}

@@ -1,0 +1,84 @@
+import type { DeviceNotice, DeviceProperties, LinkHost } from './types'
+
+/** What arrives over the device socket. */
+export interface DeviceFrame {
+  topic?: unknown
+  payload?: Record<string, unknown>
+  data?: Record<string, unknown>
+  headers?: { deviceName?: string }
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export const bodyOf = ({ payload, data }: DeviceFrame): Record<string, unknown> => payload ?? data ?? {}
+
+/** Topics begin with /device/<product>/<device>/. */
+export const deviceOfTopic = (topic: string): string | undefined => /^\/device\/[^/]+\/([^/]+)\//.exec(topic)?.[1]
+
+export function propertiesOf(frame: DeviceFrame): DeviceProperties | null {
+  const body = bodyOf(frame)
+  const properties = body.properties ?? body
+  return isRecord(properties) ? properties : null
+}
+
+const UNITS: Record<string, string> = {
+  temperature: '°C',
+  temp: '°C',
+  tds: ' ppm',
+  humidity: '%',
+  water_level: '%',
+  light: ' lux',
+}
+const NO_READINGS = ['timestamp', 'time', 'deviceId', 'productId', 'eventId']
+
+/** Readings as one text: "Temp: 28.5°C, Water Level: 35%". */
+export function formatEventData(readings: unknown): string {
+  if (!isRecord(readings)) return ''
+  return Object.entries(readings)
+    .filter(([key, value]) => value !== undefined && value !== null && !NO_READINGS.includes(key))
+    .map(([key, value]) => {
+      const label = key.replaceAll('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase())
+      return `${label}: ${value}${UNITS[key.toLowerCase()] ?? ''}`
+    })
+    .join(', ')
+}
+
+const EMERGENCY = /emergency|alarm|leak|critical|error|fault/i
+const WARNING = /warn|abnormal/i
+const TITLES = { warning: '警告', emergency: '紧急告警' }
+
+const REPEAT_WINDOW = 3000
+const FORGET_AFTER = 10_000
+
+/** Turns events into notices: only those that a user must know of, and one of several that say the same. */
+export function createEventReader(getEventConfig: LinkHost['getEventConfig'], nameOf: (deviceId: string) => string) {
+  /** Device and event → when it was last taken. */
+  const eventCache = new Map<string, number>()
+
+  function isRepeated(key: string): boolean {
+    const now = Date.now()
+    if (now - (eventCache.get(key) ?? -Infinity) < REPEAT_WINDOW) return true
+    eventCache.set(key, now)
+    for (const [other, time] of eventCache) if (now - time > FORGET_AFTER) eventCache.delete(other)
+    return false
+  }
+
+  return function noticeOf(frame: DeviceFrame): DeviceNotice | null {
+    const body = bodyOf(frame)
+    const eventId = String(body.eventId ?? body.event ?? '')
+    const deviceId = deviceOfTopic(String(frame.topic)) ?? 'unknown'
+    if (isRepeated(`${deviceId}_${eventId}`)) return null
+
+    const { name, description, level } = getEventConfig(eventId)
+    const isWarning = level === 'warning' || (level === 'info' && WARNING.test(eventId))
+    const type = EMERGENCY.test(eventId) || level === 'emergency' ? 'emergency' : isWarning ? 'warning' : null
+    if (!type) return null
+
+    const headers = isRecord(body.headers) ? (body.headers as DeviceFrame['headers']) : undefined
+    const deviceName = headers?.deviceName || frame.headers?.deviceName || nameOf(deviceId) || '设备'
+    const details = formatEventData(body.data)
+    const text = details ? `${name} | ${details}` : description ? `${name}: ${description}` : name
+    return { type, title: TITLES[type], content: `[${deviceName}] ${text}`, eventId, deviceName, data: body }
+  }
+}

@@ -1,0 +1,133 @@
+import { callDeviceFunction, setDeviceProperty } from '../../../data/device'
+import { messageOf, succeeded } from '../../../services/reply'
+import type { LinkCore } from './core'
+import type { CardState, DeviceLink, Operation, ToastOptions } from './types'
+
+type Fields = Partial<Record<keyof CardState, unknown>>
+
+/** Fields that were changed with a tap whose outcome is still open, and what they were before. */
+interface Promised {
+  before: Fields
+}
+
+const PAUSE = 2000
+
+/** Tells devices what to do: the two plain ways, and the one course that every control follows. */
+export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) => void) {
+  const { devices, values, busy, guard, host } = core
+  const { feedback } = host
+  const cards = core.cards as Fields
+  /** Which operation each field was last taken from. Operations are numbered as they start. */
+  const settledBy = new Map<string, number>()
+  const open = new Map<number, Promised>()
+  let count = 0
+
+  const writeDeviceProperty: DeviceLink['writeDeviceProperty'] = async (propertyId, value, deviceId) => {
+    const target = deviceId || devices.selectedDeviceId
+    pauseAutoRefresh(PAUSE)
+    if (!target) throw new Error('未选中设备')
+    if (!core.findDevice(target)) throw new Error('设备不存在')
+    if (!core.isOnline(target)) throw new Error('设备离线，无法控制')
+    const settle = values.beginWrite(target, propertyId, value)
+    try {
+      const reply = await setDeviceProperty(target, propertyId, value)
+      if (!succeeded(reply)) throw new Error(reply.msg ?? '')
+      settle(true)
+      return reply
+    } catch (failure) {
+      settle(false)
+      throw failure
+    }
+  }
+
+  const handleFunctionExecute: DeviceLink['handleFunctionExecute'] = async (call) => {
+    const { functionId, params, onSuccess, onError } = call
+    const target = call.deviceId || devices.selectedDeviceId
+    if (!target) {
+      if (onError) onError('请先选择设备')
+      else feedback.show({ message: '请先选择设备', type: 'warning', simple: true })
+      return
+    }
+    feedback.show({ type: 'loading', centered: true })
+    pauseAutoRefresh(PAUSE)
+    let failure: unknown
+    const reply = await callDeviceFunction(target, functionId, params).catch((reason) => void (failure = reason))
+    if (succeeded(reply) && !onSuccess) {
+      const name = core.model.functionsMetadata.find(({ id }) => id === functionId)?.name ?? '功能'
+      feedback.show({ message: `${name}执行成功`, type: 'success', centered: true })
+      return
+    }
+    feedback.hide()
+    if (succeeded(reply)) onSuccess?.(reply)
+    else onError?.(messageOf(failure ?? reply, ''))
+  }
+
+  // ---- What a card shows of an operation, in whatever order the outcomes come ----
+
+  function showAtOnce(number: number, fields: Fields): void {
+    const before = Object.fromEntries(Object.keys(fields).map((field) => [field, cards[field as keyof CardState]]))
+    open.set(number, { before })
+    Object.assign(cards, fields)
+  }
+
+  function takeBack(number: number): void {
+    for (const [field, value] of Object.entries(open.get(number)?.before ?? {})) {
+      // A later tap shows its own; should that one fail too, this is what it goes back to.
+      const later = [...open].find(([other, { before }]) => other > number && field in before)
+      if (later) Object.assign(later[1].before, { [field]: value })
+      else if ((settledBy.get(field) ?? 0) < number) Object.assign(cards, { [field]: value })
+    }
+  }
+
+  function showOutcome(number: number, fields: Fields): void {
+    for (const [field, value] of Object.entries(fields)) {
+      if ((settledBy.get(field) ?? 0) > number) continue
+      settledBy.set(field, number)
+      if (!open.has(number)) Object.assign(cards, { [field]: value })
+    }
+  }
+
+  /** A toast that names its type has a look of its own. */
+  function toast(told: string | ToastOptions | undefined, look: ToastOptions): void {
+    if (typeof told === 'string') feedback.show({ message: told, ...look })
+    else if (told) feedback.show(told.type ? told : { ...look, ...told })
+  }
+
+  async function operate<Reply>(operation: Operation<Reply>): Promise<boolean> {
+    const { module, device, refusals = [], ask, lock, marks, quiet, shows, atOnce, send, success, failure } = operation
+    const refusal = refusals.find(([isRefused]) => isRefused)
+    if (refusal) {
+      toast(refusal[1], { type: 'warning', simple: true })
+      return false
+    }
+    if (ask && !(await feedback.showConfirm(ask))) return false
+    if (lock && busy[lock.flag]) return false
+
+    const number = ++count
+    const release = () => lock && setTimeout(() => (busy[lock.flag] = false), lock.release)
+    if (lock) busy[lock.flag] = true
+    if (lock?.from === 'start') release()
+    if (marks) guard.touchComponentOperation()
+    if (!quiet) feedback.show({ type: 'loading', centered: true })
+    if (atOnce) showAtOnce(number, shows as Fields)
+    try {
+      const reply = await send()
+      const shown = typeof shows === 'function' ? shows(reply) : (shows ?? {})
+      if (!shown) throw new Error()
+      if (core.deviceOf(module) === device) showOutcome(number, shown)
+      if (success) toast(typeof success === 'function' ? success(reply) : success, { type: 'success', centered: true })
+      else if (!quiet) feedback.hide()
+      return true
+    } catch (error) {
+      if (core.deviceOf(module) === device) takeBack(number)
+      if (failure) toast(failure(messageOf(error, '')), { type: 'error', simple: true })
+      else if (!quiet) feedback.hide()
+      return false
+    } finally {
+      open.delete(number)
+      if (lock?.from !== 'start') release()
+    }
+  }
+
+  return { writeDeviceProperty, handleFunctionExecute, operate }
+}
