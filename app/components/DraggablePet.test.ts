@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { usePetDrag } from '../composables/usePetDrag'
+import { storage } from '../shell/storage'
+import { mountComponent, unmountAll } from '../testing/mount'
+import DraggablePet from './DraggablePet.vue'
+
+const space = { id: 7 }
+const KEY = 'pet_pos_7'
+const picture = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  // Touches made by a script cannot be captured.
+  vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+/** A photo of 300 × 200 px; on a screen 390 px wide the pet on it is 93.6 px square. */
+function open(height = 200) {
+  const host = defineComponent({
+    setup() {
+      const drag = usePetDrag()
+      drag.restorePetPositions([space])
+      return () =>
+        h('div', { style: `position: absolute; top: 30px; left: 10px; width: 300px; height: ${height}px` }, [
+          h(DraggablePet, { space, picture, drag }),
+        ])
+    },
+  })
+  const pet = mountComponent(host).host.querySelector('img')!
+  const touch = (type: string, x: number, y: number) =>
+    pet.dispatchEvent(new PointerEvent(type, { clientX: x, clientY: y, bubbles: true }))
+  const place = () => {
+    const { left, top } = pet.getBoundingClientRect()
+    return [Math.round(left - 10), Math.round(top - 30)]
+  }
+  const dragBy = async (x: number, y: number) => {
+    touch('pointerdown', 60, 140)
+    touch('pointermove', 60 + x / 2, 140 + y / 2)
+    touch('pointermove', 60 + x, 140 + y)
+    await vi.advanceTimersToNextFrame()
+    touch('lostpointercapture', 60 + x, 140 + y)
+    await vi.advanceTimersByTimeAsync(119)
+  }
+  return { place, dragBy }
+}
+
+test.each([
+  ['follows the finger', [50, -30], [70, 50]],
+  ['stops at the top left corner', [-400, -400], [0, 0]],
+  ['stops at the bottom right corner', [400, 400], [206, 106]],
+])('the pet %s and stands there next time', async (_, [x, y], place) => {
+  const first = open()
+  expect(first.place()).toEqual([20, 80])
+  await first.dragBy(x, y)
+  expect(first.place()).toEqual(place)
+  expect(storage.get(KEY)).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(1)
+  unmountAll()
+  expect(open().place()).toEqual(place)
+})
+
+test('a pet placed on a larger photo stays in sight, and moves on from there', async () => {
+  storage.set(KEY, { x: 40, y: 170 })
+  const { place, dragBy } = open(150)
+  expect(place()).toEqual([40, 56])
+  await dragBy(10, -20)
+  expect(place()).toEqual([50, 36])
+})
+
+test('a stored place that makes no sense is the usual one', () => {
+  storage.set(KEY, 'left')
+  expect(open().place()).toEqual([20, 80])
+})
