@@ -1,7 +1,8 @@
-import type { BindingType } from './codes'
-import { API_ENDPOINTS } from '../services/endpoints'
-import type { PageQuery } from '../services/reply'
+import { API_ENDPOINTS, fillPath } from '../services/endpoints'
+import type { PageQuery, PageResult } from '../services/reply'
 import { request } from '../services/request'
+import type { BindingType } from './codes'
+import type { BindableDevice } from './device'
 import { checkPage } from './page-query'
 
 /** Kinds of space, and of the pets that live there. */
@@ -65,6 +66,80 @@ export interface SpaceTemplate {
   name: string
 }
 
+// ---- What a record says -------------------------------------------------------------------------------------------
+
+const isOn = (flag: unknown) => flag === true || flag === 1
+/** An address as it may be drawn; some records hold the words for nothing. */
+const address = (value: unknown) => {
+  const text = typeof value === 'string' ? value.trim() : ''
+  return text === 'null' || text === 'undefined' ? '' : text
+}
+
+/** The space belongs to somebody else who shares it. */
+export function isInvited(space: Partial<Pick<SpaceRecord, 'isInvited' | 'creator'>>): boolean {
+  if (space.isInvited !== undefined) return isOn(space.isInvited)
+  const user = getUserInfo()?.id
+  return !!user && !!space.creator && String(user) !== String(space.creator)
+}
+
+export const isFavorite = (space: Pick<SpaceRecord, 'isFavorite'>): boolean => isOn(space.isFavorite)
+
+type Covers = Pick<SpaceRecord, 'spaceImag' | 'defaultSpaceImg'>
+const BUILT_IN_COVER = '/static/cat/2.png'
+
+/** The space's cover, and after it what to show when that does not load. */
+export function coversOf({ spaceImag, defaultSpaceImg }: Covers): string[] {
+  const covers = [address(spaceImag), address(defaultSpaceImg)].filter(Boolean)
+  return covers.length ? [...new Set(covers)] : [BUILT_IN_COVER]
+}
+
+/** The owner chose the cover, so it can be taken away again. */
+export function hasOwnCover({ spaceImag, defaultSpaceImg }: Covers): boolean {
+  const cover = address(spaceImag)
+  return !!cover && cover !== address(defaultSpaceImg) && !cover.startsWith('/static/') && !cover.includes('logo_')
+}
+
+/** The pet to draw over the cover; empty for none. */
+export const cartoonOf = ({ viewMode, spaceCartoonImag }: Pick<SpaceRecord, 'viewMode' | 'spaceCartoonImag'>): string =>
+  viewMode === 'real' ? '' : address(spaceCartoonImag)
+
+/** The latest readings; none while all devices are offline. */
+export const readingsOf = ({ topicProp }: Pick<SpaceRecord, 'topicProp'>): SpaceReading[] =>
+  (topicProp ?? []).filter((reading) => !!reading?.property) as SpaceReading[]
+
+const isRuntime = ({ propertyName }: SpaceReading) => propertyName === '运行时间'
+
+const TIME_UNITS: [name: string, seconds: number][] = [
+  ['天', 86_400],
+  ['小时', 3600],
+  ['分', 60],
+  ['秒', 1],
+]
+
+/** Seconds of running time in their two largest units; any other value as it is. */
+export function formatRuntimeValue(reading: SpaceReading, value: unknown): unknown {
+  if (!isRuntime(reading) || reading.unit !== 's') return value
+  const seconds = Number.parseInt(String(value)) || 0
+  if (seconds < 60) return seconds
+  const largest = TIME_UNITS.findIndex(([, size]) => seconds >= size)
+  const [[name, size], [nextName, nextSize]] = TIME_UNITS.slice(largest)
+  const rest = Math.floor((seconds % size) / nextSize)
+  return `${Math.floor(seconds / size)}${name}${rest ? `${rest}${nextName}` : ''}`
+}
+
+/** A reading as it is shown. */
+export const readingText = (reading: SpaceReading) => ({
+  label: reading.propertyName || reading.property,
+  value: String(formatRuntimeValue(reading, reading.value ?? '--')),
+  unit: isRuntime(reading) ? '' : (reading.unit ?? ''),
+})
+
+// ---- Calls --------------------------------------------------------------------------------------------------------
+
+/** The spaces that the user can see, own and shared ones. */
+export const listSpaces = (query: PageQuery & { catatoryType?: SpaceKind; catatoryId?: number }) =>
+  request<PageResult<SpaceRecord>>({ url: API_ENDPOINTS.PET_SPACE.PAGE, data: query })
+
 /** The user's own spaces, without those that others share; a plain list. */
 export async function getMySpacePage(query: PageQuery & { type?: SpaceKind }) {
   checkPage(query)
@@ -76,3 +151,33 @@ export async function getSpaceDevices(spaceId: number | string) {
   if (!spaceId) throw new Error('spaceId 参数必需')
   return request<SpaceBinding[]>({ url: API_ENDPOINTS.PET_SPACE.GET_BIND, data: { spaceId } })
 }
+
+const { PET_SPACE } = API_ENDPOINTS
+
+export const getSpace = (id: number | string) => request<SpaceRecord>({ url: PET_SPACE.GET, data: { id } })
+
+/** For the user who asks; others keep their own mark. */
+export const markFavorite = (spaceId: number | string, isFavorite: boolean) =>
+  request({ url: fillPath(PET_SPACE.FAVORITE, { spaceId, isFavorite: isFavorite ? 1 : 0 }), method: 'POST' })
+
+/** Gives up a space that somebody else shared. */
+export const leaveSharedSpace = (spaceId: number | string) =>
+  request({ url: fillPath(PET_SPACE.INVITED_DELETE, { spaceId }), method: 'POST' })
+
+// Ids travel as text: a long one would be rounded as a number.
+const bindingOf = (spaceId: number | string, objectType: BindingType, objectId: number | string) => ({
+  spaceId: String(spaceId),
+  objectId: String(objectId),
+  objectType,
+})
+
+/** Takes a pet or device that lives nowhere into a space. */
+export const bindToSpace = (...binding: Parameters<typeof bindingOf>) =>
+  request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data: bindingOf(...binding) })
+
+export const unbindFromSpace = (...binding: Parameters<typeof bindingOf>) =>
+  request({ url: PET_SPACE.DELETE_BIND, method: 'DELETE', data: bindingOf(...binding) })
+
+/** The user's devices that live in no space yet. */
+export const listDevicesForBinding = (spaceId: number | string) =>
+  request<BindableDevice[]>({ url: PET_SPACE.GET_DEVICE_FOR_BIND, data: { spaceId } })
