@@ -5,11 +5,6 @@ import type { CardState, DeviceLink, Operation, ToastOptions } from './types'
 
 type Fields = Partial<Record<keyof CardState, unknown>>
 
-/** Fields that were changed with a tap whose outcome is still open, and what they were before. */
-interface Promised {
-  before: Fields
-}
-
 const PAUSE = 2000
 
 /** Tells devices what to do: the two plain ways, and the one course that every control follows. */
@@ -19,7 +14,8 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
   const cards = core.cards as Fields
   /** Which operation each field was last taken from. Operations are numbered as they start. */
   const settledBy = new Map<string, number>()
-  const open = new Map<number, Promised>()
+  /** Operations whose outcome is already shown but still open: what their fields were before. */
+  const open = new Map<number, Fields>()
   let count = 0
 
   const writeDeviceProperty: DeviceLink['writeDeviceProperty'] = async (propertyId, value, deviceId) => {
@@ -65,16 +61,15 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
   // ---- What a card shows of an operation, in whatever order the outcomes come ----
 
   function showAtOnce(number: number, fields: Fields): void {
-    const before = Object.fromEntries(Object.keys(fields).map((field) => [field, cards[field as keyof CardState]]))
-    open.set(number, { before })
+    open.set(number, Object.fromEntries(Object.keys(fields).map((field) => [field, cards[field as keyof CardState]])))
     Object.assign(cards, fields)
   }
 
   function takeBack(number: number): void {
-    for (const [field, value] of Object.entries(open.get(number)?.before ?? {})) {
+    for (const [field, value] of Object.entries(open.get(number) ?? {})) {
       // A later tap shows its own; should that one fail too, this is what it goes back to.
-      const later = [...open].find(([other, { before }]) => other > number && field in before)
-      if (later) Object.assign(later[1].before, { [field]: value })
+      const later = [...open].find(([other, before]) => other > number && field in before)?.[1]
+      if (later) Object.assign(later, { [field]: value })
       else if ((settledBy.get(field) ?? 0) < number) Object.assign(cards, { [field]: value })
     }
   }
