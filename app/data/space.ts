@@ -1,6 +1,7 @@
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
 import type { PageQuery, PageResult } from '../services/reply'
 import { request } from '../services/request'
+import { getUserInfo } from '../services/session'
 import type { BindingType } from './codes'
 import type { BindableDevice } from './device'
 import { checkPage } from './page-query'
