@@ -1,3 +1,5 @@
+import { formatDate } from './time-labels'
+
 /**
  * Forms whose fields the backend defines: the fields of a pet category, the measurements of a growth record. A field
  * carries its value with it; these are the rules for changing and reading that value, whatever kind of record it is for.
@@ -180,7 +182,7 @@ export const formatTimeValue = (time: unknown): string => `${time ?? ''}`.split(
 export function writeMoment(field: FormFieldRecord, { valueKey }: FormKind, half: 'dateValue' | 'timeValue', picked: string) {
   field[half] = picked
   const { dateValue, timeValue } = field
-  field[valueKey] = dateValue || timeValue ? `${dateValue || localDate(new Date())} ${timeValue || '00:00'}` : ''
+  field[valueKey] = dateValue || timeValue ? `${dateValue || formatDate(new Date())} ${timeValue || '00:00'}` : ''
 }
 
 /** Takes a stored date and time. */
@@ -188,7 +190,3 @@ export function readMoment(field: FormFieldRecord, { valueKey }: FormKind, momen
   const [date, ...rest] = moment.split(' ')
   Object.assign(field, { [valueKey]: moment, dateValue: date, timeValue: rest.join(' ') })
 }
-
-/** YYYY-MM-DD by the phone's own clock. */
-export const localDate = (date: Date): string =>
-  [date.getFullYear(), date.getMonth() + 1, date.getDate()].map((part) => `${part}`.padStart(2, '0')).join('-')

@@ -11,6 +11,10 @@ function readTime(value: Time): Date {
   return new Date(/^\d+$/.test(value) ? Number(value) : value.trim().replace(' ', 'T'))
 }
 
+/** YYYY-MM-DD by the phone's own clock. */
+export const formatDate = (time: Date): string =>
+  `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())}`
+
 /** HH:mm, or "" without a time. */
 export function formatHourMinute(value: Time): string {
   const time = readTime(value)
