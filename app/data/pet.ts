@@ -19,6 +19,8 @@ export interface PetRecord {
   /** Kilograms. */
   weight?: number | string
   avatar?: string
+  /** Stands in for an empty `avatar`. */
+  avatarUrl?: string
   feature?: string
   isCartoon?: 0 | 1
   cartoonImg?: string
@@ -64,6 +66,8 @@ export interface PetQuery extends PageQuery {
   sex?: number | null
 }
 
+export const getPet = (id: number | string) => request<PetRecord>({ url: API_ENDPOINTS.PET.GET, data: { id } })
+
 export async function getPetPage(query: PetQuery) {
   checkPage(query)
   const { pageNo, pageSize, name, catatoryId, type, varietyId, sex } = query
@@ -89,3 +93,8 @@ export const getCategoriesWithKnowledge = (level?: number) =>
     url: API_ENDPOINTS.PET.CATEGORY_WITH_KNOWLEDGE,
     data: { level: level || undefined },
   })
+
+/** One page of the pets that a space may take in. The answer is a plain list; some of them may live elsewhere. */
+export const listPetsForBinding = (
+  query: PageQuery & { spaceId: number | string | null; name?: string; catatoryId?: number | string },
+) => request<PetRecord[]>({ url: API_ENDPOINTS.PET.GET_PET_FORBIND, data: query })
