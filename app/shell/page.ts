@@ -1,4 +1,4 @@
-import { inject, onScopeDispose, type InjectionKey, type ShallowRef } from 'vue'
+import { computed, inject, onScopeDispose, type InjectionKey, type ShallowRef } from 'vue'
 import type { OpenPage, PageHooks } from './page-stack'
 
 export const PAGE_KEY: InjectionKey<OpenPage> = Symbol('page')
@@ -9,7 +9,10 @@ export const PAGE_ELEMENT_KEY: InjectionKey<Readonly<ShallowRef<HTMLElement | nu
 export const usePage = (): OpenPage | null => inject(PAGE_KEY, null)
 
 /** Where dialogs and sheets are drawn: above all of their page, and gone from the screen with it. */
-export const usePageElement = () => inject(PAGE_ELEMENT_KEY, null)
+export function usePageElement() {
+  const element = inject(PAGE_ELEMENT_KEY, null)
+  return computed(() => element?.value ?? document.body)
+}
 
 function addHook<Name extends keyof PageHooks>(name: Name, hook: PageHooks[Name][number]): void {
   const page = usePage()

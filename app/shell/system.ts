@@ -22,6 +22,15 @@ const insets = { top: inset('top'), bottom: inset('bottom') }
 
 /** Width and height in px; changes with the window. */
 export const screenSize = computed(() => windowSize.value)
+
+const coveredBelow = ref(0)
+window.visualViewport?.addEventListener('resize', () => {
+  const { height, offsetTop, scale } = window.visualViewport!
+  coveredBelow.value = scale === 1 ? Math.max(0, window.innerHeight - height - offsetTop) : 0
+})
+/** px at the bottom that the on-screen keyboard lies over. */
+export const keyboardHeight = computed(() => coveredBelow.value)
+
 export const statusBarHeight = computed(() => simulatedPhone.statusBar || insets.top)
 
 export interface SystemInfo {

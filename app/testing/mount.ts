@@ -1,4 +1,4 @@
-import { createApp, h, reactive, type App, type Component } from 'vue'
+import { createApp, h, nextTick, reactive, type App, type Component } from 'vue'
 import PageFrame from '../shell/PageFrame.vue'
 import { pageStack, startPages, type OpenPage } from '../shell/page-stack'
 
@@ -32,6 +32,15 @@ export function mountPage(component: Component, address = '/pages/test/test') {
   startPages([{ path, title: '测试', page: async () => ({ default: component }) }], address)
   const page: OpenPage = pageStack[0]
   return { page, host: mount({ render: () => h(PageFrame, { page, home: address }) }) }
+}
+
+/** Taps the topmost button of that name, dialogs included. */
+export async function tap(name: string): Promise<void> {
+  const buttons = [...document.querySelectorAll('button')]
+  const button = buttons.findLast((one) => (one.ariaLabel ?? one.textContent?.trim()) === name)
+  if (!button) throw new Error(`no button "${name}" among ${buttons.map((one) => one.ariaLabel ?? one.textContent)}`)
+  button.click()
+  await nextTick()
 }
 
 export function unmountAll(): void {

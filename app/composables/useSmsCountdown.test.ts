@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { createRepeatGuard } from './repeat-guard'
+import { useSmsCountdown } from './useSmsCountdown'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test('one request at a time, then none for a minute', async () => {
+  const scope = effectScope()
+  const code = scope.run(useSmsCountdown)!
+  const send = vi.fn(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    code.startCountdown()
+  })
+  void code.sendOnce(send)
+  void code.sendOnce(send)
+  expect(code.isSending.value).toBe(true)
+  await vi.advanceTimersByTimeAsync(500)
+  expect([code.isSending.value, code.counting.value, code.countdown.value]).toEqual([false, true, 60])
+  await code.sendOnce(send)
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect(code.countdown.value).toBe(1)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([code.counting.value, code.countdown.value]).toEqual([false, 60])
+  expect(send).toHaveBeenCalledOnce()
+  scope.stop()
+})
+
+test('a failed request leaves the button usable', async () => {
+  const code = effectScope().run(useSmsCountdown)!
+  await expect(code.sendOnce(() => Promise.reject(new Error('no network')))).rejects.toThrow('no network')
+  expect([code.isSending.value, code.counting.value]).toEqual([false, false])
+})
+
+test('the repeat guard lets a tap pass every 300 ms, or at once after a reset', () => {
+  const guard = createRepeatGuard()
+  const passes = [0, 299, 1, 0].map((wait) => {
+    vi.advanceTimersByTime(wait)
+    return guard.pass()
+  })
+  guard.reset()
+  expect([...passes, guard.pass()]).toEqual([true, false, true, false, true])
+})
