@@ -29,7 +29,15 @@ export const routes: PageRoute[] = [
     noSwipeBack: true,
     whiteBar: true,
   },
-  { path: 'pages/index/index', title: '首页', tab: 0, quitOnBack: true, noScroll: true, whiteBar: true },
+  {
+    path: 'pages/index/index',
+    title: '首页',
+    page: () => import('./pages/home/HomePage.vue'),
+    tab: 0,
+    quitOnBack: true,
+    noScroll: true,
+    whiteBar: true,
+  },
   { path: 'pages/chatList/chatList', title: '聊天', whiteBar: true },
   { path: 'pages/profile/profile', title: '我的', tab: 1, quitOnBack: true, whiteBar: true },
   { path: 'pages/useless/useless', title: '无用', reachBottom: 50, whiteBar: true },
@@ -37,6 +45,7 @@ export const routes: PageRoute[] = [
   {
     path: 'pages/video/video-player',
     title: '视频播放',
+    page: () => import('./pages/video/VideoPlayerPage.vue'),
     noBounce: true,
     noSwipeBack: true,
     rotates: true,
@@ -51,8 +60,19 @@ export const routes: PageRoute[] = [
     unitBase: { width: 400, above: 600 },
     whiteBar: true,
   },
-  { path: 'pages/splash-settings/splash-settings', title: '启动设置' },
-  { path: 'pages/no-network/no-network', title: '网络异常', noBounce: true, noSwipeBack: true, whiteBar: true },
+  {
+    path: 'pages/splash-settings/splash-settings',
+    title: '启动设置',
+    page: () => import('./pages/splash-settings/SplashSettingsPage.vue'),
+  },
+  {
+    path: 'pages/no-network/no-network',
+    title: '网络异常',
+    page: () => import('./pages/no-network/NoNetworkPage.vue'),
+    noBounce: true,
+    noSwipeBack: true,
+    whiteBar: true,
+  },
 
   // Orders
   { path: 'pagesA/order/order-center/order-center', title: '订单中心' },
@@ -152,7 +172,13 @@ export const routes: PageRoute[] = [
   { path: 'pagesF/message/scan', title: '扫一扫' },
 
   // The space page
-  { path: 'pagesG/pet-detail/pet-detail', title: '空间详情', noBounce: true, unitBase: { width: 350, above: 600 } },
+  {
+    path: 'pagesG/pet-detail/pet-detail',
+    title: '空间详情',
+    page: () => import('./pages/space-detail/SpaceDetailPage.vue'),
+    noBounce: true,
+    unitBase: { width: 350, above: 600 },
+  },
 
   // Shop
   { path: 'pagesH/category/category', title: '分类', pullRefresh: true },

@@ -13,6 +13,8 @@ export const settings = {
   socketHost: host.replace(/^http/, 'ws'),
   /** Scheme and host under which friend cards are published. */
   friendCardHost: given.VITE_FRIEND_CARD_HOST ?? host,
+  /** Folder with the clips of the sample video page. */
+  sampleClips: given.VITE_SAMPLE_CLIPS ?? `${host}/sample-clips`,
   /** The app's id at the WeChat open platform. */
   wechatAppId: given.VITE_WECHAT_APP_ID ?? 'local-wechat-app',
   packageId: 'com.quillmoor.app',

@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { feedback, hideToast } from '../../shell/feedback'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { stubBackend } from '../../testing/backend'
+import { mountPage } from '../../testing/mount'
+import NoNetworkPage from './NoNetworkPage.vue'
+
+const PROBE = 'GET /app-api/iot/scene/list'
+
+beforeEach(hideToast)
+afterEach(() => {
+  simulatedPhone.network = null
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+async function check() {
+  const { host } = mountPage(NoNetworkPage)
+  await vi.waitFor(() => expect(host.querySelectorAll('button')).toHaveLength(2))
+  vi.useFakeTimers()
+  host.querySelectorAll('button')[1].click()
+}
+
+test.each<[string, unknown, string]>([
+  ['the service answers', { code: 0, data: [] }, '网络已恢复'],
+  ['the service asks for a sign-in', { code: 401, msg: '账号未登录' }, '网络已恢复'],
+  ['the service is broken', new Response('', { status: 502 }), '网络仍然无法访问'],
+  ['nobody answers', new TypeError('Failed to fetch'), '网络仍然无法访问'],
+])('%s', async (_, answer, toast) => {
+  stubBackend({ [PROBE]: answer })
+  await check()
+  await vi.waitFor(() => expect(feedback.loading).toBeNull())
+  expect(feedback.toast?.title).toBe(toast)
+})
+
+test('an answer after five seconds comes too late', async () => {
+  stubBackend({ [PROBE]: () => new Promise((resolve) => setTimeout(() => resolve({ code: 0 }), 6000)) })
+  await check()
+  await vi.advanceTimersByTimeAsync(4999)
+  expect(feedback.loading?.title).toBe('检测中...')
+  await vi.advanceTimersByTimeAsync(1)
+  expect(feedback.toast?.title).toBe('网络仍然无法访问')
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(feedback.toast?.title).toBe('网络仍然无法访问')
+})
+
+test('in airplane mode nothing is asked', async () => {
+  const calls = stubBackend({})
+  simulatedPhone.network = 'none'
+  await check()
+  await vi.waitFor(() => expect(feedback.toast?.title).toBe('设备未连接网络'))
+  expect(calls).toEqual([])
+})

@@ -1,0 +1,64 @@
+import { computed, ref } from 'vue'
+import { chooseImages } from '../../services/media-choice'
+import { showToast } from '../../shell/feedback'
+import { log } from '../../shell/log'
+import { storage } from '../../shell/storage'
+
+const DEFAULT = { name: '默认启动图', path: '/static/openimg/8.png' }
+const SMALLEST = { width: 720, height: 1280 }
+
+async function sizeOf(path: string) {
+  const picture = new Image()
+  picture.src = path
+  await picture.decode()
+  return { width: picture.naturalWidth, height: picture.naturalHeight }
+}
+
+/** The pictures to choose the start screen from. Chosen photos stay on the phone, for as long as the page is open. */
+export function useSplashImages() {
+  const splashImages = ref([DEFAULT])
+  const currentSplashIndex = ref(0)
+  const current = computed(() => splashImages.value[currentSplashIndex.value] ?? DEFAULT)
+
+  function loadSplashSettings() {
+    const index = storage.get('splash_image_index')
+    if (typeof index === 'number') currentSplashIndex.value = index
+  }
+
+  const selectSplash = (index: number) => void (currentSplashIndex.value = index)
+
+  async function uploadCustomSplash() {
+    let path: string
+    try {
+      ;[path] = await chooseImages()
+    } catch (failure) {
+      // The chooser has told the user already.
+      return log('warn', 'pages/splash-settings', failure)
+    }
+    try {
+      const { width, height } = await sizeOf(path)
+      if (width < SMALLEST.width || height < SMALLEST.height) return showToast({ title: '图片尺寸过小' })
+    } catch {
+      return showToast({ title: '图片加载失败' })
+    }
+    splashImages.value.push({ name: '自定义启动图', path })
+    selectSplash(splashImages.value.length - 1)
+    showToast({ title: '上传成功', icon: 'success' })
+  }
+
+  /** False when the phone has no room left. */
+  const storeSplash = () =>
+    storage.trySet('splash_image_index', currentSplashIndex.value) &&
+    storage.trySet('splash_image_path', current.value.path)
+
+  return {
+    splashImages,
+    currentSplashIndex,
+    currentSplashImage: computed(() => current.value.path),
+    currentSplashName: computed(() => current.value.name),
+    loadSplashSettings,
+    selectSplash,
+    uploadCustomSplash,
+    storeSplash,
+  }
+}

@@ -1,0 +1,66 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { feedback, hideToast } from '../../shell/feedback'
+import { mountPage } from '../../testing/mount'
+import { formatCount, formatTime } from './labels'
+import VideoPlayerPage from './VideoPlayerPage.vue'
+
+beforeEach(hideToast)
+
+test.each([
+  [415, '415'],
+  [1109, '1.1k'],
+  [9999, '10.0k'],
+  [10000, '1.0w'],
+  [23156, '2.3w'],
+])('%i is written %s', (count, text) => expect(formatCount(count)).toBe(text))
+
+test.each([
+  ['2024-08-25 13:00', '30分钟前'],
+  ['2024-08-25 12:00', '1小时前'],
+  ['2024-08-22 13:30', '3天前'],
+  ['2024-08-18 13:30', '2024-08-18'],
+])('published %s: %s', (publishTime, text) => {
+  vi.setSystemTime(new Date('2024-08-25T13:30'))
+  expect(formatTime(publishTime)).toBe(text)
+  vi.useRealTimers()
+})
+
+async function open(query: string) {
+  const { host } = mountPage(VideoPlayerPage, `/pages/video/video-player${query}`)
+  await vi.waitFor(() => expect(host.querySelector('video')).not.toBeNull())
+  return host
+}
+
+test.each([
+  ['?aspectRatio=9%3A16', 4],
+  ['?aspectRatio=9%253A16', 4],
+  ['?aspectRatio=9%3', 1],
+  ['', 1],
+])('"%s" shows %i video(s)', async (query, count) => {
+  expect((await open(query)).querySelectorAll('video')).toHaveLength(count)
+})
+
+test('a like can be taken back', async () => {
+  const like = (await open('')).querySelector<HTMLElement>('[aria-label="点赞"]')!
+  for (const [toast, count] of [
+    ['点赞成功', '1110'],
+    ['已取消点赞', '1109'],
+  ]) {
+    like.click()
+    expect(feedback.toast?.title).toBe(toast)
+    await vi.waitFor(() => expect(like.textContent).toBe(count))
+  }
+})
+
+test('"重试" takes the error away and leaves the video alone', async () => {
+  const host = await open('')
+  const video = host.querySelector('video')!
+  const load = vi.spyOn(video, 'load')
+  await vi.waitFor(() => {
+    video.dispatchEvent(new Event('error'))
+    expect(host.textContent).toContain('视频加载失败')
+  })
+  ;[...host.querySelectorAll('button')].find(({ textContent }) => textContent === '重试')!.click()
+  await vi.waitFor(() => expect(host.textContent).not.toContain('视频加载失败'))
+  expect(load).not.toHaveBeenCalled()
+})
