@@ -1,3 +1,9 @@
+import { API_ENDPOINTS, fillPath } from '../services/endpoints'
+import { succeeded } from '../services/reply'
+import { request } from '../services/request'
+import { log } from '../shell/log'
+import { systemInfo } from '../shell/system'
+
 export type AgreementType = 'privacy_agreement' | 'user_agreement'
 
 export interface AgreementRecord {
@@ -10,4 +16,49 @@ export interface AgreementRecord {
   status: number
   effectiveAt: number
   updateTime: number
+}
+
+/** Answers false when the user has not yet consented to the newest version. */
+export const checkAgreement = (type: AgreementType) =>
+  request<boolean>({ url: '/app-api/member/app/agreement/check', data: { type } })
+
+export const latestAgreement = (type: AgreementType) =>
+  request<AgreementRecord>({
+    url: API_ENDPOINTS.AGREEMENT.LATEST,
+    data: { type },
+    skipAuth: type === 'privacy_agreement',
+  })
+
+const DEVICE_TYPES: Record<string, string> = { harmonyos: '鸿蒙', android: '安卓', ios: 'iOS' }
+
+/** What a consent says of the phone that it was given on. */
+export function getDeviceType(): string {
+  const { osName, platform } = systemInfo()
+  return DEVICE_TYPES[osName === 'harmonyos' ? osName : platform] ?? (platform || 'unknown')
+}
+
+/** Records the user's consent to one version; false when it was not recorded. Never rejects. */
+export async function submitAgreementConsent(agreementId: number): Promise<boolean> {
+  try {
+    const url = fillPath('/app-api/member/app/agreement/consent', { agreementId, deviceType: getDeviceType() })
+    return succeeded(await request({ url, method: 'POST' }))
+  } catch (error) {
+    log('warn', 'data/agreement', '记录协议同意失败:', error)
+    return false
+  }
+}
+
+/** Consents to the newest version of both agreements; true when both consents were recorded. Never rejects. */
+export async function consentToLatestAgreements(): Promise<boolean> {
+  try {
+    const recorded: boolean[] = []
+    for (const type of ['user_agreement', 'privacy_agreement'] as const) {
+      const reply = await latestAgreement(type)
+      recorded.push(succeeded(reply) && !!reply.data && (await submitAgreementConsent(reply.data.id)))
+    }
+    return recorded.every(Boolean)
+  } catch (error) {
+    log('warn', 'data/agreement', '获取最新协议失败:', error)
+    return false
+  }
 }
