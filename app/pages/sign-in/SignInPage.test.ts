@@ -1,0 +1,186 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { clearAuthStorage, isLoggedIn } from '../../services/session'
+import { feedback } from '../../shell/feedback'
+import { guardNavigation } from '../../shell/page-stack'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { stubBackend, type RecordedCall } from '../../testing/backend'
+import { mountPage, unmountAll } from '../../testing/mount'
+import SignInPage from './SignInPage.vue'
+
+const AUTH = '/app-api/member/auth'
+const AGREEMENT = '/app-api/member/app/agreement'
+const LOGIN = { userId: 7, accessToken: 'access', refreshToken: 'refresh', expiresTime: Date.now() + 9e6 }
+const ANSWERS = {
+  [`POST ${AUTH}/send-sms-code`]: { code: 0 },
+  [`POST ${AUTH}/sms-login`]: { code: 0, data: LOGIN },
+  [`POST ${AUTH}/social-login-and-bind`]: { code: 0 },
+  [`GET ${AGREEMENT}/latest`]: ({ query }: RecordedCall) => ({ code: 0, data: { id: query.type } }),
+  [`POST ${AGREEMENT}/consent`]: { code: 0 },
+}
+
+const went: string[] = []
+guardNavigation((type, url) => {
+  went.push(`${type} ${url}`)
+  // Only this one really goes, and fails.
+  return url === '/nowhere'
+})
+
+const settle = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
+const seen = (text: string) => expect.poll(() => document.body.textContent).toContain(text)
+/** The last of that name: a screen that slides in comes after the one that goes. */
+const field = (name: string) => [...document.querySelectorAll<HTMLInputElement>(`[aria-label="${name}"]`)].at(-1)!
+
+async function open(query = '', answers: Record<string, unknown> = {}) {
+  const calls = stubBackend({ ...ANSWERS, ...answers })
+  const { page } = mountPage(SignInPage, `/pages/login/login${query}`)
+  await vi.waitFor(() => expect(page.shown).toBe(true))
+  return { page, calls, sent: () => calls.map(({ path }) => path.split('/').at(-1)) }
+}
+async function type(name: string, text: string) {
+  field(name).value = text
+  field(name).dispatchEvent(new Event('input'))
+  await settle()
+}
+async function tap(name: string) {
+  const buttons = [...document.querySelectorAll<HTMLElement>('button, [type=checkbox]')]
+  buttons.findLast((button) => (button.ariaLabel ?? button.textContent!.trim()) === name)!.click()
+  await settle()
+}
+const tick = () => tap('')
+async function signIn() {
+  await tick()
+  await type('手机号', '13800000001')
+  await type('验证码', '1234')
+  await tap('登录')
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
+  went.length = 0
+  Object.assign(simulatedPhone, { platform: 'android', wechat: { installed: true, code: 'grant', error: '' } })
+})
+afterEach(async () => {
+  unmountAll()
+  clearAuthStorage()
+  await settle(60_000)
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test.each([
+  ['sent', { code: 0 }, '验证码已发送', '60秒后重试'],
+  ['refused after a toast', { code: 400, msg: '号码停用' }, '号码停用', '获取验证码'],
+  ['refused', { code: 1004, msg: '今天不能再发' }, '今天不能再发', '获取验证码'],
+  ['a dead network', new Error(), '获取验证码失败，请重试', '获取验证码'],
+])('two taps ask for one SMS code: %s', async (_, answer, toast, button) => {
+  const { sent } = await open('', { [`POST ${AUTH}/send-sms-code`]: answer })
+  await type('手机号', '13800000001')
+  void tap('获取验证码')
+  await tap('获取验证码')
+  await expect.poll(() => feedback.toast?.title).toBe(toast)
+  await seen(button)
+  expect(sent()).toEqual(['send-sms-code'])
+})
+
+test('what cannot be right is said, and nothing is sent', async () => {
+  const { sent } = await open()
+  const steps: [act: () => Promise<void>, toast: string][] = [
+    [async () => {}, '请先阅读并同意《隐私政策》和《用户协议》'],
+    [tick, '请输入正确的11位手机号'],
+    [() => type('手机号', '17000000001'), '手机号格式不正确或号段无效'],
+    [() => type('手机号', '138000000019'), '请输入4位验证码'],
+  ]
+  for (const [act, toast] of steps) {
+    await act()
+    if (!document.body.textContent!.includes(toast)) await tap('登录')
+    await seen(toast)
+  }
+  expect(field('手机号').value).toBe('13800000001')
+  expect(sent()).toEqual([])
+})
+
+test.each([
+  ['', ['reLaunch /pages/index/index']],
+  ['?redirect=%2Fpages%2Fprofile%2Fprofile', ['switchTab /pages/profile/profile']],
+  ['?redirect=%2Fa%2Fb%3Fc%3D1&shareCode=x%26y', ['redirectTo /a/b?c=1&shareCode=x%26y']],
+  ['?shareCode=x', ['redirectTo /pagesB/user/family/family?shareCode=x']],
+  ['?redirect=%2Fnowhere', ['redirectTo /nowhere', 'reLaunch /pages/index/index']],
+])('whoever has signed in goes where they were heading: %s', async (query, expected) => {
+  simulatedPhone.platform = 'harmonyos'
+  const { calls, sent } = await open(query)
+  await signIn()
+  await seen('登录成功')
+  expect(sent()).toEqual(['sms-login', 'latest', 'consent', 'latest', 'consent'])
+  expect(calls[2].query).toEqual({ agreementId: 'user_agreement', deviceType: '鸿蒙' })
+  expect(calls[3].headers.authorization).toBeUndefined()
+  expect(went).toEqual([])
+  await settle(800)
+  expect(went).toEqual(expected)
+})
+
+test('agreements that cannot be had do not stop a sign-in; a page that was left opens nothing', async () => {
+  const { page, sent } = await open('', { [`GET ${AGREEMENT}/latest`]: new Error() })
+  await signIn()
+  await seen('登录成功')
+  expect(sent()).toEqual(['sms-login', 'latest'])
+  for (const hook of page.hooks.unload) hook()
+  await settle(800)
+  expect(went).toEqual([])
+})
+
+test('a refused sign-in says why and keeps what was typed', async () => {
+  await open('', { [`POST ${AUTH}/sms-login`]: { code: 1004, msg: '验证码不正确' } })
+  await signIn()
+  await seen('验证码不正确')
+  expect(field('验证码').value).toBe('1234')
+  expect(isLoggedIn()).toBe(false)
+})
+
+const BINDING = '您的微信尚未绑定账号'
+test.each<[string, object, unknown, string]>([
+  ['cancelled', { error: 'fail cancel' }, null, ''],
+  ['denied', { error: 'auth denied' }, null, '微信授权被拒绝'],
+  ['another failure', { error: 'busy' }, null, '微信授权失败: busy'],
+  ['no WeChat', { installed: false }, null, '当前设备未安装微信或微信版本过低'],
+  ['a known account', {}, { code: 0, data: LOGIN }, '登录成功'],
+  ['a new account', {}, { code: 0, data: { openId: 'me' } }, BINDING],
+  ['out of order', {}, { code: 1002018000, msg: '社交' }, '微信登录暂时不可用，请使用手机号登录'],
+  ['refused', {}, { code: 1004, msg: '账号已冻结' }, '账号已冻结'],
+  ['a dead network', {}, new Error(), '微信授权失败，请重试'],
+])('WeChat: %s', async (_, wechat, answer, text) => {
+  Object.assign(simulatedPhone.wechat, wechat)
+  await open('', { [`POST ${AUTH}/social-login-for-bind`]: answer })
+  await tick()
+  await tap('微信登录')
+  await seen(text)
+  expect(document.querySelectorAll('[role=alert]')).toHaveLength(text && text !== BINDING ? 1 : 0)
+})
+
+test('a new WeChat account is bound before its user is signed in; one SMS code is enough for two tries', async () => {
+  let answer: object = { code: 400, msg: '稍后再试' }
+  const { calls, sent } = await open('', {
+    [`POST ${AUTH}/social-login-for-bind`]: { code: 0, data: { openId: 'me' } },
+    [`POST ${AUTH}/social-login-and-bind`]: () => answer,
+  })
+  await tick()
+  await tap('微信登录')
+  await seen(BINDING)
+  await type('手机号', '13800000001')
+  await type('验证码', '1234')
+  await tap('绑定并登录')
+  await seen('绑定失败，请重试')
+  expect(isLoggedIn()).toBe(false)
+  answer = { code: 0 }
+  await tap('绑定并登录')
+  await seen('登录成功')
+  expect(isLoggedIn()).toBe(true)
+  expect(sent().slice(0, 4)).toEqual([
+    'social-login-for-bind',
+    'sms-login',
+    'social-login-and-bind',
+    'social-login-and-bind',
+  ])
+  expect(calls[3].body).toMatchObject({ type: 32, code: 'grant', openId: 'me', userId: 7 })
+  expect(calls[3].headers).toMatchObject({ authorization: 'Bearer access' })
+  expect(calls[3].headers).not.toHaveProperty('x-access-token')
+})

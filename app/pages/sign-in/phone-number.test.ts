@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { countryList, digitsOf, mobileOf, phoneProblem } from './phone-number'
+
+const [MAINLAND, HONG_KONG, MACAO, TAIWAN] = countryList
+
+test.each([
+  [MAINLAND, '13800000001', '13800000001'],
+  [MAINLAND, '16600000001', '16600000001'],
+  [MAINLAND, '19200000001', '19200000001'],
+  [MAINLAND, '+86 138-0000-0001', '13800000001'],
+  [MAINLAND, '17000000001', null],
+  [MAINLAND, '19400000001', null],
+  [MAINLAND, '14000000001', null],
+  [MAINLAND, '23800000001', null],
+  [MAINLAND, '1380000000', null],
+  [HONG_KONG, '6123456', null],
+  [HONG_KONG, '61234567', '+85261234567'],
+  [MACAO, '612345678', '+85361234567'],
+  [TAIWAN, '0912345678', '+8860912345678'],
+])('a number typed for $name: %s is sent as %s', (country, typed, sent) => {
+  const phone = digitsOf(typed, country)
+  expect(phoneProblem(phone, country) ? null : mobileOf(phone, country)).toBe(sent)
+})

@@ -1,0 +1,80 @@
+import { latestAgreement, submitAgreementConsent } from '../../data/agreement'
+import type { LoginData } from '../../data/user'
+import { HOME_PAGE } from '../../routes'
+import { fillPath } from '../../services/endpoints'
+import { openLink } from '../../services/outside-links'
+import { succeeded } from '../../services/reply'
+import { saveLoginData } from '../../services/session'
+import { trackEventAsync } from '../../services/tracker'
+import { log } from '../../shell/log'
+import { onLoad, onShow, onUnload, usePage } from '../../shell/page'
+import { redirectTo, reLaunch, topPage } from '../../shell/page-stack'
+import { systemInfo } from '../../shell/system'
+
+const SHARES_PAGE = '/pagesB/user/family/family'
+/** The success card stands this long before the page goes. */
+const PAUSE = 800
+
+async function consentToLatestAgreements(): Promise<void> {
+  try {
+    for (const type of ['user_agreement', 'privacy_agreement'] as const) {
+      const reply = await latestAgreement(type)
+      if (succeeded(reply) && reply.data) await submitAgreementConsent(reply.data.id)
+    }
+  } catch (error) {
+    log('warn', 'pages/sign-in', '获取最新协议失败:', error)
+  }
+}
+
+function countSignIn(phone: string): void {
+  const { platform, system } = systemInfo()
+  trackEventAsync('用户登录', {
+    phone,
+    type: platform === 'ios' ? '苹果' : '安卓',
+    address: `${platform} ${system}`,
+    timestamp: Date.now(),
+  })
+}
+
+/** What follows every way of signing in: the session begins, and the user goes where they were heading. */
+export function useLoginSuccess(showLoginResult: (kind: 'success', message: string) => void) {
+  const page = usePage()!
+  let shareCode: string | null = null
+  let redirectPath: string | null = null
+  let loginRedirectTimer: ReturnType<typeof setTimeout> | undefined
+  let leavesOnShow = false
+
+  onLoad((query) => {
+    shareCode = query.shareCode || null
+    redirectPath = query.redirect || null
+  })
+  onShow(() => void (leavesOnShow && leave()))
+  onUnload(() => clearTimeout(loginRedirectTimer))
+
+  function leave(): void {
+    // Whoever is reading an agreement finishes that first.
+    leavesOnShow = topPage() !== page
+    if (leavesOnShow) return
+    const goHome = () => reLaunch(HOME_PAGE)
+    const target = redirectPath || (shareCode && SHARES_PAGE)
+    if (target) void openLink(fillPath(target, { shareCode }), (path) => redirectTo(path).catch(goHome))
+    else void goHome()
+  }
+
+  /** `phone`: as typed, when that was the way in. Rejects only when the session cannot be stored. */
+  async function handleLoginSuccessFlow(answer: LoginData, phone = ''): Promise<void> {
+    const { userId, accessToken, refreshToken, expiresTime, openid } = answer
+    countSignIn(phone)
+    try {
+      saveLoginData({ userId, accessToken, refreshToken, expiresTime, openid })
+    } catch (cause) {
+      throw new Error('手机存储空间不足，请清理后重试', { cause })
+    }
+    await consentToLatestAgreements()
+    if (page.gone) return
+    showLoginResult('success', '登录成功')
+    loginRedirectTimer = setTimeout(leave, PAUSE)
+  }
+
+  return { handleLoginSuccessFlow }
+}

@@ -1,0 +1,56 @@
+import { ref, shallowRef, watch, type Ref } from 'vue'
+import { signInByPhone } from '../../data/sign-in'
+import type { LoginData } from '../../data/user'
+import { messageOf } from '../../services/reply'
+import { countryList, MAINLAND, validateChinesePhone, type Country } from './phone-number'
+import { useSmsForm, type Toast } from './useSmsForm'
+
+/** What both ways of signing in need of the page. */
+export interface SignInPage {
+  toast: Toast
+  /** A sign-in is under way, whichever. */
+  isLoading: Ref<boolean>
+  /** Tells the user when the agreements are not ticked. */
+  hasAgreed: () => boolean
+  showLoginResult: (kind: 'success' | 'error', message: string) => void
+  handleLoginSuccessFlow: (answer: LoginData, phone?: string) => Promise<void>
+}
+
+/** Signing in with a mobile number and an SMS code. */
+export function usePhoneSignIn({ toast, isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInPage) {
+  const selectedCountry = shallowRef<Country>(countryList[0])
+  const showCountrySelector = ref(false)
+  const phoneForm = useSmsForm(selectedCountry, toast, { sent: '验证码已发送', failed: '获取验证码失败，请重试' })
+
+  watch(
+    () => phoneForm.form.phone,
+    (phone) => {
+      const { code, maxLength } = selectedCountry.value
+      if (code !== MAINLAND.code || phone.length < maxLength || validateChinesePhone(phone)) return
+      toast('手机号格式不正确或号段无效')
+    },
+  )
+
+  function selectCountry(country: Country) {
+    selectedCountry.value = country
+    showCountrySelector.value = false
+    phoneForm.setPhone('')
+  }
+
+  async function handlePhoneLoginSubmit() {
+    if (isLoading.value || !hasAgreed() || !phoneForm.isComplete()) return
+    isLoading.value = true
+    const { phone, captcha } = phoneForm.form
+    try {
+      const { data } = await signInByPhone(phoneForm.mobile.value, captcha)
+      if (!data) throw new Error('登录响应格式错误：未找到data')
+      await handleLoginSuccessFlow(data, phone)
+    } catch (failure) {
+      showLoginResult('error', messageOf(failure, '登录失败，请重试'))
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  return { selectedCountry, showCountrySelector, selectCountry, phoneForm, handlePhoneLoginSubmit }
+}

@@ -1,0 +1,120 @@
+import { ref, shallowRef } from 'vue'
+import { bindWechat, signInByPhone, signInByWechat, type WechatGrant } from '../../data/sign-in'
+import type { LoginData } from '../../data/user'
+import { messageOf, RequestFailure, succeeded } from '../../services/reply'
+import { MAINLAND } from './phone-number'
+import type { SignInPage } from './usePhoneSignIn'
+import { useSmsForm, type SmsForm } from './useSmsForm'
+import { getWechatGrant } from './wechat-grant'
+
+/** The backend has no working access to WeChat. */
+const SOCIAL_LOGIN_UNAVAILABLE = 1002018000
+
+function failureText(failure: unknown): string {
+  const message = messageOf(failure, '微信授权失败，请重试')
+  const isUnavailable =
+    (failure instanceof RequestFailure && Number(failure.code) === SOCIAL_LOGIN_UNAVAILABLE) ||
+    /appsecret|appid|社交授权失败/.test(message)
+  return isUnavailable ? '微信登录暂时不可用，请使用手机号登录' : message
+}
+
+/** Signing in with WeChat; an account that is nobody's yet is bound to a mobile number first. */
+export function useWechatSignIn(
+  { toast, isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInPage,
+  phoneForm: SmsForm,
+) {
+  const activePage = ref<'guide' | 'wechatBind'>('guide')
+  /** The WeChat account that waits for its number. */
+  const wechatTempData = shallowRef<(WechatGrant & { openId: string }) | null>(null)
+  const wechatBindForm = useSmsForm(ref(MAINLAND), toast, { failed: '获取验证码失败' })
+  const wechatBindLoading = ref(false)
+
+  async function signIn(grant: WechatGrant) {
+    const reply = await signInByWechat(grant)
+    if (!succeeded(reply)) throw new Error(messageOf(reply, '微信授权失败，请重试'))
+    const { data } = reply
+    if (data?.accessToken) return handleLoginSuccessFlow(data)
+    wechatTempData.value = { ...grant, openId: data?.openid || data?.openId || '' }
+    activePage.value = 'wechatBind'
+  }
+
+  let attempts = 0
+
+  async function handleWechatLogin() {
+    if (isLoading.value || !hasAgreed()) return
+    const attempt = ++attempts
+    try {
+      const grant = await getWechatGrant()
+      // WeChat may never answer, so the buttons stay free meanwhile: only the last thing the user began counts.
+      if (attempt !== attempts || isLoading.value) return
+      isLoading.value = true
+      await signIn(grant).finally(() => (isLoading.value = false))
+    } catch (failure) {
+      const text = failureText(failure)
+      if (!/取消|cancel/i.test(text)) showLoginResult('error', text)
+    }
+  }
+
+  /** An SMS code serves once: after a binding that failed, the next try goes on from here. */
+  let proof: { mobile: string; captcha: string; login: LoginData } | null = null
+
+  async function provePhone(): Promise<LoginData> {
+    const mobile = wechatBindForm.mobile.value
+    const { captcha } = wechatBindForm.form
+    if (proof?.mobile === mobile && proof.captcha === captcha) return proof.login
+    const reply = await signInByPhone(mobile, captcha, true)
+    if (!reply.data?.accessToken) throw new Error(messageOf(reply, '手机号登录失败，请重试'))
+    proof = { mobile, captcha, login: reply.data }
+    return reply.data
+  }
+
+  function forgetBinding() {
+    wechatTempData.value = proof = null
+    wechatBindForm.clear()
+  }
+
+  async function handleWechatBindSubmit() {
+    if (wechatBindLoading.value || !wechatBindForm.isComplete()) return
+    const account = wechatTempData.value
+    if (!account) {
+      toast('微信授权信息已过期，请重新登录')
+      closeWechatBindModal()
+      return
+    }
+    wechatBindLoading.value = true
+    try {
+      const login = await provePhone()
+      // The user has given up and gone back.
+      if (account !== wechatTempData.value) return
+      const reply = await bindWechat(account, login)
+      if (!succeeded(reply)) throw new Error('绑定失败，请重试')
+      forgetBinding()
+      await handleLoginSuccessFlow(login)
+    } catch (failure) {
+      toast(messageOf(failure, '绑定失败，请重试'), 2500)
+    } finally {
+      wechatBindLoading.value = false
+    }
+  }
+
+  /** The phone's own back: WeChat's answer and what was typed stay. */
+  function handleBackToGuide() {
+    phoneForm.stopCountdown()
+    activePage.value = 'guide'
+  }
+
+  function closeWechatBindModal() {
+    handleBackToGuide()
+    forgetBinding()
+  }
+
+  return {
+    activePage,
+    wechatBindForm,
+    wechatBindLoading,
+    handleWechatLogin,
+    handleWechatBindSubmit,
+    handleBackToGuide,
+    closeWechatBindModal,
+  }
+}
