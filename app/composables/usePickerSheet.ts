@@ -1,16 +1,25 @@
-import { ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 
-/**
- * A picker that its host opens by calling `show` and that answers once it has slid away: with what `read` gave when it
- * was confirmed, else with a cancel.
- */
-export function usePickerSheet<Value>(
-  prepare: () => void,
-  read: () => Value,
-  { picked, cancelled }: { picked: (value: Value) => void; cancelled: () => void },
-) {
+interface Picker<Value> {
+  /** What the host gives to start from. */
+  value: () => unknown
+  /** Turns the wheels to it. */
+  prepare: () => void
+  /** What the wheels stand at. */
+  read: () => Value
+  emit: {
+    (event: 'confirm', value: Value): void
+    (event: 'input', value: Value): void
+    (event: 'cancel'): void
+  }
+}
+
+/** A picker that its host opens by calling `show`, and that answers once it has slid away. */
+export function usePickerSheet<Value>({ value, prepare, read, emit }: Picker<Value>) {
   const open = ref(false)
   let answer: (() => void) | undefined
+
+  watch(value, () => open.value && prepare())
 
   function closed() {
     const due = answer
@@ -23,19 +32,31 @@ export function usePickerSheet<Value>(
     answer = withAnswer
   }
 
+  function show() {
+    // Opened again before the last answer was given, perhaps for another value: that one comes first.
+    closed()
+    prepare()
+    open.value = true
+  }
+  const close = () => leave(() => emit('cancel'))
+  function confirm() {
+    const picked = read()
+    leave(() => {
+      emit('confirm', picked)
+      emit('input', picked)
+    })
+  }
+
   return {
-    open,
-    closed,
-    show() {
-      // Opened again within those 300 ms, for another value: the last answer comes first.
-      closed()
-      prepare()
-      open.value = true
-    },
-    close: () => leave(cancelled),
-    confirm() {
-      const value = read()
-      leave(() => picked(value))
-    },
+    methods: { show, close, confirm },
+    /** For the `BottomSheet` that the wheels lie on. */
+    sheet: computed(() => ({
+      open: open.value,
+      cancelText: '取消',
+      confirmText: '确定',
+      onCancel: close,
+      onConfirm: confirm,
+      onClosed: closed,
+    })),
   }
 }
