@@ -10,27 +10,22 @@ const LONGEST_WAIT = 30_000
 /** What belongs to a fresh connection settles first. */
 const SETTLE = 100
 
-async function getWebSocketToken(): Promise<string | null> {
-  try {
-    const { data } = await request<string>({ url: API_ENDPOINTS.DEVICE.GET_WS_TOKEN })
-    return data || null
-  } catch (error) {
-    log('warn', PLACE, '获取WebSocket token失败:', error)
-    return null
-  }
-}
-
 const TOPICS = { event: 'message/event/**', property: 'properties/**', online: 'online', offline: 'offline' }
 type TopicKind = keyof typeof TOPICS
 
-export interface DeviceSocketHandlers {
+interface SocketDevice {
+  id: string
+  productId: string
+}
+
+interface Handlers {
   /** Subscribe here: a new connection knows nothing of the old one's topics. */
   open: () => void
   message: (text: string) => void
 }
 
 /** A connection over which devices report, kept up until it is closed. Whatever a replaced one still says is ignored. */
-export function createDeviceSocket(handlers: DeviceSocketHandlers) {
+export function createDeviceSocket(handlers: Handlers) {
   let ws: Socket | null = null
   let wsConnected = false
   /** Tries since the last connection that stood. */
@@ -38,8 +33,7 @@ export function createDeviceSocket(handlers: DeviceSocketHandlers) {
   let wsReconnectTimer: ReturnType<typeof setTimeout> | undefined
   /** Counts connects; each belongs to its number and ends with it. */
   let newest = 0
-  /** Device id → product id. */
-  const subscribed = new Map<string, string>()
+  let subscribed: SocketDevice | null = null
 
   function disconnect(): void {
     newest++
@@ -52,7 +46,7 @@ export function createDeviceSocket(handlers: DeviceSocketHandlers) {
   function drop(): void {
     ws = null
     wsConnected = false
-    subscribed.clear()
+    subscribed = null
   }
 
   /** A connection that failed may say so twice, as error and as close: after the first it is no longer the newest. */
@@ -67,17 +61,20 @@ export function createDeviceSocket(handlers: DeviceSocketHandlers) {
     disconnect()
     const number = newest
     const isNewest = () => number === newest
-    const token = await getWebSocketToken()
+    const token = await request<string>({ url: API_ENDPOINTS.DEVICE.GET_WS_TOKEN }).catch((failure) => {
+      log('warn', PLACE, '获取WebSocket token失败:', failure)
+      return null
+    })
     if (!isNewest()) return
     const base = getWebSocketBaseUrl().replace(/\/$/, '')
-    if (!token || !base) {
-      // The network that broke the connection may be gone for the token as well.
-      if (isRetry) attemptReconnect()
+    if (!token?.data || !base) {
+      // A network that fails may come back; a backend that gives no token has its reasons.
+      if (isRetry || !token) attemptReconnect()
       return
     }
     try {
       // The address carries the token: it is never logged, nor is an error that may quote it.
-      ws = connectSocket(`${base}/messaging/${token}`, {
+      ws = connectSocket(`${base}/messaging/${token.data}`, {
         open() {
           if (!isNewest()) return
           wsConnected = true
@@ -98,11 +95,13 @@ export function createDeviceSocket(handlers: DeviceSocketHandlers) {
     }
   }
 
-  function send(kind: TopicKind, type: 'sub' | 'unsub', deviceId: string, productId: string): void {
-    if (!ws || !wsConnected) return
-    const id = `${kind}-${type}-${deviceId}-${Date.now()}`
-    const topic = `/device/${productId}/${deviceId}/${TOPICS[kind]}`
-    if (!ws.send(JSON.stringify({ id, topic, type }))) attemptReconnect()
+  function send(type: 'sub' | 'unsub', device: SocketDevice, kinds: TopicKind[]): void {
+    for (const kind of kinds) {
+      if (!ws || !wsConnected) return
+      const id = `${kind}-${type}-${device.id}-${Date.now()}`
+      const topic = `/device/${device.productId}/${device.id}/${TOPICS[kind]}`
+      if (!ws.send(JSON.stringify({ id, topic, type }))) attemptReconnect()
+    }
   }
 
   return {
@@ -111,14 +110,11 @@ export function createDeviceSocket(handlers: DeviceSocketHandlers) {
     isOpen: () => wsConnected,
 
     /** Follows this device and no other. */
-    subscribeDevice({ id, productId }: { id: string; productId: string }): void {
-      if (!wsConnected || !id || !productId || subscribed.has(id)) return
-      for (const [old, oldProduct] of [...subscribed]) {
-        subscribed.delete(old)
-        for (const kind of ['event', 'property', 'online', 'offline'] as const) send(kind, 'unsub', old, oldProduct)
-      }
-      subscribed.set(id, productId)
-      for (const kind of ['event', 'online', 'offline'] as const) send(kind, 'sub', id, productId)
+    subscribeDevice({ id, productId }: SocketDevice): void {
+      if (!wsConnected || !id || !productId || subscribed?.id === id) return
+      if (subscribed) send('unsub', subscribed, ['event', 'property', 'online', 'offline'])
+      subscribed = { id, productId }
+      send('sub', subscribed, ['event', 'online', 'offline'])
     },
   }
 }

@@ -52,6 +52,21 @@ test('the selected device is followed with exact frames, also after the connecti
   expect(link.cards.currentFanGear).toBe(3)
 })
 
+test('when the selected device leaves the space, the socket turns to the next', async () => {
+  const home = openHome([device('a'), device('b')])
+  const link = await enter(home)
+  await link.takeDevices([home.devices[1]])
+  expect(FakeSocket.newest.sent.slice(3).map(({ type, topic }) => `${type} ${topic}`)).toEqual([
+    'unsub /device/tank/a/message/event/**',
+    'unsub /device/tank/a/properties/**',
+    'unsub /device/tank/a/online',
+    'unsub /device/tank/a/offline',
+    'sub /device/tank/b/message/event/**',
+    'sub /device/tank/b/online',
+    'sub /device/tank/b/offline',
+  ])
+})
+
 test('a hundred reports a second are drawn once a frame and stored once a second', async () => {
   const home = openHome()
   const link = await enter(home)

@@ -26,7 +26,7 @@ const NO_READING_WHILE: (keyof BusyFlags)[] = [
 const PATIENCE = 2
 
 export function createDeviceLink(host: LinkHost): DeviceLink {
-  const core = createCore(host, (deviceId) => void reading.loadDevicePropertiesForComponent(deviceId))
+  const core = createCore(host, (deviceId) => isShown && readAll([deviceId]))
   const { devices, busy, guard, values } = core
   const reading = createReading(core, noticeNews)
   const operating = createOperating(core, pauseAutoRefresh)
@@ -34,6 +34,8 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
   const socket = createDeviceSocket({ open: followSelected, message: handleWebSocketMessage })
 
   let isShown = false
+  /** Whatever happened since it was hidden is unknown. */
+  let wasHidden = false
   let autoRefreshPausedUntil = 0
   /** Counts the lists of devices that were taken: an older one gives way to a newer. */
   let newestList = 0
@@ -134,6 +136,7 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
     for (const deviceId of inUse) {
       const known = loadDevicePropertiesFromCache(deviceId)
       if (known) values.restore(deviceId, known)
+      core.syncDeviceParametersToUI(deviceId, values.map[deviceId] ?? {})
     }
 
     const { id, productId, metadata } = core.findDevice(devices.selectedDeviceId)!
@@ -177,11 +180,12 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
 
     resume() {
       isShown = true
-      catchUp()
+      if (wasHidden) catchUp()
     },
 
     suspend() {
       isShown = false
+      wasHidden = true
       autoRefresh.stopAutoRefresh()
       values.saveAll()
     },

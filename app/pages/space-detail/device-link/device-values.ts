@@ -129,8 +129,8 @@ export function createDeviceValues({ onValues, onDoubt }: Callbacks) {
         for (const { property, value } of list) if (property) next[property] = value
         // Whatever changed since the question is newer than the answer.
         for (const property of new Set([...Object.keys(next), ...history.changedAt.keys()])) {
-          const isOlder = (history.changedAt.get(property) ?? 0) > askedAt
-          if ((isOlder || !isBelieved(deviceId, property, next[property])) && property in known) {
+          const isOutdated = (history.changedAt.get(property) ?? 0) > askedAt
+          if ((isOutdated || !isBelieved(deviceId, property, next[property])) && property in known) {
             next[property] = known[property]
           }
         }
@@ -161,9 +161,7 @@ export function createDeviceValues({ onValues, onDoubt }: Callbacks) {
 
     /** Values of an earlier visit stand in until the device itself has said something. */
     restore(deviceId: string, properties: DeviceProperties): void {
-      if (map[deviceId]) return
-      map[deviceId] = properties
-      onValues(deviceId, properties)
+      map[deviceId] ??= properties
     },
 
     forget(deviceId: string): void {

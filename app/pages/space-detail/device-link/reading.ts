@@ -86,14 +86,16 @@ export function createReading(core: LinkCore, onNews: (deviceId: string) => void
       return !!core.findDevice(deviceId)
     },
 
-    async reloadAllComponentDevices(): Promise<void> {
+    async reloadAllComponentDevices(): Promise<boolean> {
       const all = new Set([...devicesThat('isReloaded', devices), devices.selectedDeviceId].filter(Boolean))
-      await Promise.all(
+      const outcomes = await Promise.all(
         [...all].map(async (deviceId) => {
-          const [detail] = await Promise.all([loadDeviceDetail(deviceId), loadDevicePropertiesForComponent(deviceId)])
-          if (detail?.productId) await core.loadProductMetadata(detail.productId)
+          const both = await Promise.all([loadDeviceDetail(deviceId), loadDevicePropertiesForComponent(deviceId)])
+          if (both[0]?.productId) await core.loadProductMetadata(both[0].productId)
+          return both.every(Boolean)
         }),
       )
+      return outcomes.every(Boolean)
     },
   }
 }

@@ -259,7 +259,8 @@ export interface DeviceLink {
   loadDeviceProperties(deviceId: string): Promise<boolean>
   /** Any device, silently. */
   loadDevicePropertiesForComponent(deviceId: string): Promise<boolean>
-  reloadAllComponentDevices(): Promise<void>
+  /** False when one of the cards' devices could not be read. */
+  reloadAllComponentDevices(): Promise<boolean>
 
   // Staying up to date. Both do nothing while the page is not shown.
   connectWebSocket(): Promise<void>
