@@ -8,9 +8,8 @@ export const findIcon = (name: string): string | undefined => outlines[name]
 /** For names that only the backend knows: the whole set, loaded at first need. Unknown names draw nothing. */
 export async function loadIcon(name: string): Promise<string> {
   try {
-    const { icons } = await import('@iconify-json/ri/icons.json')
-    const { body } = (icons as Record<string, { body: string }>)[name.replace('ri:', '')] ?? { body: '' }
-    return (outlines[name] = body.match(/ d="([^"]+)"/)?.[1] ?? '')
+    const { default: set } = await import('@iconify-json/ri/icons.json')
+    return (outlines[name] = set.icons[name.replace('ri:', '')]?.body.match(/ d="([^"]+)"/)?.[1] ?? '')
   } catch {
     return ''
   }
