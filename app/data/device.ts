@@ -23,7 +23,10 @@ export interface DeviceRecord {
 
 /** A device that can still be bound to a space. */
 export interface BindableDevice {
-  deviceId: string
+  deviceId?: string
+  /** Some records name the device so. */
+  id?: string
+  deviceNo?: string
   deviceName: string
   productName: string
   state: DeviceState | { value: DeviceState }

@@ -1,0 +1,106 @@
+import { ref, shallowRef } from 'vue'
+import { BINDING } from '../../data/codes'
+import type { BindableDevice } from '../../data/device'
+import type { PetRecord } from '../../data/pet'
+import { bindToSpace, listDevicesForBinding, unbindFromSpace } from '../../data/space'
+import { fillPath } from '../../services/endpoints'
+import { messageOf, succeeded, type ApiResponse } from '../../services/reply'
+import { showToast } from '../../shell/feedback'
+import { navigateTo } from '../../shell/page-stack'
+import type { Feedback } from './device-link/types'
+import type { SpaceState } from './space-state'
+
+/** One sheet at a time: the lists of what lives in the space, and of what could move in. */
+export type Sheet = '' | 'pets' | 'devices' | 'newPet' | 'newDevice'
+
+interface Needs {
+  space: SpaceState
+  feedback: Feedback
+  loadSpaceBindObjects: () => Promise<unknown>
+}
+
+/** A new binding takes the backend a moment to pass on to the device's records. */
+const SETTLE = 1000
+
+/** Who and what lives in the space, and how that changes. */
+export function useBindings({ space, feedback, loadSpaceBindObjects }: Needs) {
+  const sheet = ref<Sheet>('')
+  const bindableDevices = shallowRef<BindableDevice[]>([])
+
+  function knowsSpace(otherwise: string): boolean {
+    if (!space.spaceId) feedback.show({ message: otherwise, type: 'warning', simple: true })
+    return !!space.spaceId
+  }
+
+  /** A spinner while it works, and why it failed. Null then. */
+  async function attempt<T>(call: Promise<ApiResponse<T>>, failure: string): Promise<ApiResponse<T> | null> {
+    feedback.show({ type: 'loading', centered: true })
+    const reply = await call.catch((reason: unknown) => reason as ApiResponse<T>)
+    if (succeeded(reply)) {
+      feedback.hide()
+      return reply
+    }
+    feedback.show({ message: messageOf(reply, failure), type: 'error', simple: true })
+    return null
+  }
+
+  async function confirmDeleteBind(objectId: string | number, isDevice: boolean): Promise<void> {
+    const kind = isDevice ? '设备' : '宠物'
+    const question = { title: `解绑${kind}`, content: `确定要解绑该${kind}？此操作不可恢复。` }
+    if (!(await feedback.showConfirm(question))) return
+    const type = isDevice ? BINDING.DEVICE : BINDING.PET
+    if (!(await attempt(unbindFromSpace(space.spaceId, type, objectId), '解绑失败'))) return
+    showToast({ title: '解除绑定成功', icon: 'success' })
+    await loadSpaceBindObjects()
+  }
+
+  async function showAddDeviceDialog(): Promise<void> {
+    sheet.value = ''
+    if (!knowsSpace('空间信息不完整')) return
+    const reply = await attempt(listDevicesForBinding(space.spaceId), '获取设备列表失败')
+    if (!reply) return
+    bindableDevices.value = reply.data ?? []
+    sheet.value = 'newDevice'
+  }
+
+  let isBinding = false
+  async function bindDeviceToSpace({ deviceId, id, deviceNo }: BindableDevice): Promise<void> {
+    const objectId = deviceId || id || deviceNo
+    if (isBinding || !knowsSpace('空间信息不完整')) return
+    if (!objectId) return feedback.show({ message: '设备ID不存在', type: 'warning', simple: true })
+    isBinding = true
+    const isBound = await attempt(bindToSpace(space.spaceId, BINDING.DEVICE, objectId), '绑定失败')
+    isBinding = false
+    if (!isBound) return
+    feedback.show({ message: '设备绑定成功', simple: true })
+    sheet.value = ''
+    setTimeout(loadSpaceBindObjects, SETTLE)
+  }
+
+  /** True when the pet has moved in. */
+  async function handlePetSelected({ id }: PetRecord): Promise<boolean> {
+    if (!(await attempt(bindToSpace(space.spaceId, BINDING.PET, id), '添加失败'))) return false
+    feedback.show({ message: '添加成功', centered: true })
+    sheet.value = 'pets'
+    void loadSpaceBindObjects()
+    return true
+  }
+
+  return {
+    sheet,
+    bindableDevices,
+    confirmDeleteBind,
+    showAddDeviceDialog,
+    bindDeviceToSpace,
+    handlePetSelected,
+
+    addPetToSpace(): void {
+      sheet.value = knowsSpace('空间信息加载中，请稍后') ? 'newPet' : ''
+    },
+
+    goToAddDevice: () =>
+      void navigateTo(fillPath('/pagesC/device/add-device/add-device', { spaceId: space.spaceId || undefined })),
+  }
+}
+
+export type Bindings = ReturnType<typeof useBindings>

@@ -1,0 +1,110 @@
+import { isFavorite, leaveSharedSpace, markFavorite } from '../../data/space'
+import { fillPath } from '../../services/endpoints'
+import { messageOf, succeeded } from '../../services/reply'
+import { trackEventAsync } from '../../services/tracker'
+import { emit } from '../../shell/events'
+import { hideLoading, showLoading, showToast } from '../../shell/feedback'
+import { navigateBack, navigateTo, pageStack, reLaunch, switchTab } from '../../shell/page-stack'
+import { HOME_PAGE } from '../../routes'
+import type { DeviceLink, Feedback } from './device-link/types'
+import type { SpacePet, SpaceState } from './space-state'
+
+interface Needs {
+  space: SpaceState
+  link: DeviceLink
+  feedback: Feedback
+}
+
+const open = (route: string, query: Record<string, unknown> = {}) => void navigateTo(fillPath(route, query))
+
+/** What a tap on the page does that touches no device: the mark, and the ways to other pages. */
+export function useSpaceActions({ space, link, feedback }: Needs) {
+  const warn = (message: string) => feedback.show({ message, type: 'warning', simple: true })
+  const spaceIdOr = (message: string) => space.spaceId || void warn(message)
+
+  async function toggleFavorite(): Promise<void> {
+    const spaceId = spaceIdOr('空间信息不存在')
+    if (!spaceId) return
+    const before = space.spaceInfo.isFavorite
+    const isMarked = !isFavorite({ isFavorite: before ?? 0 })
+    const show = (mark: typeof before) => (space.spaceInfo = { ...space.spaceInfo, isFavorite: mark })
+    show(isMarked ? 1 : 0)
+    trackEventAsync(isMarked ? '收藏空间' : '取消收藏', { spaceId })
+    const reply = await markFavorite(spaceId, isMarked).catch((failure: unknown) => failure as never)
+    if (succeeded(reply)) {
+      feedback.show({ message: isMarked ? '已收藏' : '已取消收藏', centered: true })
+    } else {
+      show(before)
+      feedback.show({ message: messageOf(reply, '操作失败'), type: 'error', simple: true })
+    }
+  }
+
+  function shareSpace(): void {
+    const spaceId = spaceIdOr('空间信息不存在')
+    if (!spaceId) return
+    trackEventAsync('空间详情分享', { spaceId, timestamp: Date.now() })
+    open('/pagesE/share/create-share/create-share', { spaceId })
+  }
+
+  /** Gives up a space that somebody else shared. */
+  async function deleteSpace(): Promise<void> {
+    showLoading('删除中...')
+    try {
+      const reply = await leaveSharedSpace(space.spaceId)
+      if (!succeeded(reply)) return
+      showToast({ title: '删除空间成功', icon: 'success', duration: 1500 })
+      setTimeout(leave, 500)
+    } catch (failure) {
+      showToast({ title: messageOf(failure, '网络异常，请稍后重试'), icon: 'error' })
+    } finally {
+      hideLoading()
+    }
+  }
+
+  async function leave(): Promise<void> {
+    try {
+      await navigateBack()
+      emit('shareCreated')
+    } catch {
+      void reLaunch(HOME_PAGE)
+    }
+  }
+
+  return {
+    toggleFavorite,
+    shareSpace,
+    deleteSpace,
+
+    goBack: () => void (pageStack.length > 1 ? navigateBack() : switchTab(HOME_PAGE)),
+
+    goToPetDetail: ({ id }: SpacePet) =>
+      open('/pagesD/pet/pet-info-detail/pet-info-detail', { id, from: 'space-detail', spaceId: space.spaceId }),
+
+    toAddPet: () =>
+      open('/pagesD/pet/add-pet/add-pet', {
+        spaceId: space.spaceId,
+        spaceTempId: space.spaceInfo.spaceTemplateId ?? space.petInfo.spaceTemplateId ?? 'null',
+      }),
+
+    openConsumableSelector() {
+      const spaceId = spaceIdOr('获取空间信息失败')
+      if (spaceId) open('/pagesC/device/consumable-list/consumable-list', { spaceId })
+    },
+
+    goToDeviceHistory() {
+      if (link.devices.spaceDevices.length) {
+        open('/pagesC/device/history-data/history-data', { spaceId: space.spaceId })
+      } else warn('暂无设备')
+    },
+
+    /** A home for the page's pet. */
+    goToCreateSpace() {
+      const { id, catatoryId, name } = space.petInfo
+      if (!id || !catatoryId) return warn('宠物信息不完整')
+      const query = { petId: id, categoryId: catatoryId, petName: name || '宠物' }
+      open('/pagesD/space/space-select/space-select', query)
+    },
+  }
+}
+
+export type SpaceActions = ReturnType<typeof useSpaceActions>

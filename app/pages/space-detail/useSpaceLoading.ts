@@ -1,0 +1,185 @@
+import { BINDING } from '../../data/codes'
+import { getDevice, type DeviceRecord } from '../../data/device'
+import { getPet } from '../../data/pet'
+import { getSpace, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/space'
+import { $staticUrl } from '../../services/environment'
+import { messageOf, RequestFailure, succeeded } from '../../services/reply'
+import { TransportFailure } from '../../shell/http'
+import { log } from '../../shell/log'
+import type { PageNotices } from './cards/notices'
+import type { DeviceLink, Feedback } from './device-link/types'
+import { rememberSpace, takeSpaceRecord, type SpacePet, type SpaceState } from './space-state'
+
+interface Needs {
+  space: SpaceState
+  link: DeviceLink
+  feedback: Feedback
+  notices: PageNotices
+  loadSmartScenes: () => Promise<void>
+}
+
+/** Answers may overtake each other: each call is told whether its answer is newer than what is shown. */
+function createOrder() {
+  let asked = 0
+  let shown = 0
+  return () => {
+    const number = ++asked
+    return () => number > shown && (shown = number) > 0
+  }
+}
+
+const GONE = 404
+const isGone = (failure: unknown) => failure instanceof RequestFailure && Number(failure.code) === GONE
+
+/** Fills the page: the pet, its space, and what lives there. What could not be read stays as it was. */
+export function useSpaceLoading({ space, link, feedback, notices, loadSmartScenes }: Needs) {
+  const askForSpace = createOrder()
+  const askForContents = createOrder()
+  /** The load of what lives in the space; it goes on while the page is in use already. True when it came. */
+  let contents: Promise<boolean> = Promise.resolve(true)
+  let hasRecord = false
+
+  // ---- What lives in the space ----
+
+  async function loadSpacePets(bindings: SpaceBinding[]): Promise<void> {
+    const shown = new Map(space.spacePetList.map(({ id, avatar }) => [String(id), avatar]))
+    const pets = bindings.map(({ objectId, objectName, cartoonImg, avatar, varietyName, catatoryName }): SpacePet => {
+      const own = String(objectId) === space.petId ? space.petInfo.avatar : ''
+      return {
+        id: objectId,
+        name: objectName || '未知宠物',
+        avatar: $staticUrl(cartoonImg || avatar || own || shown.get(String(objectId))),
+        varietyName: varietyName ?? '',
+        catatoryName: catatoryName ?? '',
+      }
+    })
+    space.spacePetList = pets
+    const isPictured = ({ avatar, id }: SpacePet) => avatar || String(id) === space.petId
+    if (pets.every(isPictured)) return
+    const pictured = await Promise.all(pets.map(async (pet) => (isPictured(pet) ? pet : withPicture(pet))))
+    if (space.spacePetList === pets) space.spacePetList = pictured
+  }
+
+  async function withPicture(pet: SpacePet): Promise<SpacePet> {
+    const reply = await getPet(pet.id).catch(() => null)
+    return succeeded(reply) ? { ...pet, avatar: $staticUrl(reply.data?.avatar || reply.data?.cartoonImg) } : pet
+  }
+
+  /** Undefined for a device that may not be read any more; one that only could not be read stays as it was. */
+  async function loadDevice(id: string): Promise<DeviceRecord | undefined> {
+    try {
+      const reply = await getDevice(id)
+      if (succeeded(reply) && reply.data) return reply.data
+      feedback.show({ message: '获取设备详情失败', type: 'warning', simple: true })
+    } catch (failure) {
+      log('warn', 'space-detail', '获取设备详情失败:', id, failure)
+      if (failure instanceof RequestFailure) return undefined
+    }
+    return link.findDevice(id)
+  }
+
+  async function loadSpaceBindObjects(): Promise<boolean> {
+    const { spaceId } = space
+    if (!spaceId) return true
+    const isNews = askForContents()
+    try {
+      const { code, data } = await getSpaceDevices(spaceId)
+      if (code !== 0 || !data) return false
+      const ids = new Set(data.filter((one) => one.objectType === BINDING.DEVICE).map((one) => String(one.objectId)))
+      const [devices] = await Promise.all([
+        Promise.all([...ids].map(loadDevice)),
+        loadSpacePets(data.filter((one) => one.objectType === BINDING.PET)),
+      ])
+      if (!isNews()) return true
+      const found = devices.filter((one) => !!one)
+      space.deviceCount = ids.size
+      const taken = link.takeDevices(found)
+      if (found.length) void link.connectWebSocket()
+      rememberSpace(space, found)
+      await taken
+      return true
+    } catch (failure) {
+      log('warn', 'space-detail', '加载空间绑定对象失败:', failure)
+      return false
+    }
+  }
+
+  // ---- The space ----
+
+  /** Settles with the space's record; `contents` goes on. False when no space came. */
+  async function loadSpaceInfo(): Promise<boolean> {
+    const isNews = askForSpace()
+    const { isFavorite } = space.spaceInfo
+    let record: SpaceRecord | undefined
+    try {
+      const reply = await getSpace(space.spaceId)
+      if (succeeded(reply)) record = reply.data
+    } catch (failure) {
+      log('warn', 'space-detail', '加载空间失败:', failure)
+      // The network's trouble is told elsewhere.
+      if (failure instanceof TransportFailure) return false
+      if (isGone(failure)) return isNews() && loseSpace(messageOf(failure, ''))
+    }
+    if (!isNews()) return true
+    if (record) {
+      hasRecord = true
+      // A mark that the user changed meanwhile is newer than this answer.
+      const isMarked = space.spaceInfo.isFavorite
+      takeSpaceRecord(space, isMarked === isFavorite ? record : { ...record, isFavorite: isMarked! })
+      contents = loadSpaceBindObjects()
+    } else if (!hasRecord) Object.assign(space, { spaceLoadError: true, spaceErrorText: '' })
+    return !!record
+  }
+
+  /** The pet can get another home; a page that was opened for the space has nothing left to show. */
+  function loseSpace(reason: string): false {
+    hasRecord = false
+    if (space.petId) {
+      space.noSpaceReason = 'space_deleted'
+      space.spaceId = ''
+    } else Object.assign(space, { spaceLoadError: true, spaceErrorText: reason })
+    return false
+  }
+
+  async function loadSpaceDetailBySpaceId(): Promise<boolean> {
+    const [isLoaded] = await Promise.all([loadSpaceInfo(), loadSmartScenes()])
+    link.startAutoRefresh()
+    return isLoaded
+  }
+
+  async function loadPetDetail(): Promise<boolean> {
+    try {
+      const { code, data } = await getPet(space.petId)
+      if (!data || ![0, 200].includes(code as number)) throw new Error('获取宠物详情失败')
+      space.petInfo = { ...data, avatar: $staticUrl(data.avatar) }
+      if (data.spaceId) {
+        space.spaceId = String(data.spaceId)
+        notices.loadMessageQueue()
+        await loadSpaceInfo()
+        if (space.noSpaceReason) return false
+        if (space.spaceLoadError) throw new Error('空间加载失败')
+        link.startAutoRefresh()
+      } else space.deviceCount = 0
+    } catch (failure) {
+      const message = messageOf(failure, '加载宠物信息失败')
+      feedback.show({ message, type: 'error', simple: true })
+      return false
+    }
+    await loadSmartScenes()
+    return true
+  }
+
+  return {
+    loadSpaceBindObjects,
+
+    /** Everything anew. True when all of it came. */
+    async load(): Promise<boolean> {
+      if (!space.spaceId && !space.petId) return false
+      const isLoaded = await (space.spaceId ? loadSpaceDetailBySpaceId() : loadPetDetail())
+      space.isPageLoading = false
+      return isLoaded && contents
+    },
+  }
+}
+
+export type SpaceLoading = ReturnType<typeof useSpaceLoading>
