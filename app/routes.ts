@@ -41,7 +41,11 @@ export const routes: PageRoute[] = [
   { path: 'pages/chatList/chatList', title: '聊天', whiteBar: true },
   { path: 'pages/profile/profile', title: '我的', tab: 1, quitOnBack: true, whiteBar: true },
   { path: 'pages/useless/useless', title: '无用', reachBottom: 50, whiteBar: true },
-  { path: 'pages/icon-editor/icon-editor', title: '图标编辑' },
+  {
+    path: 'pages/icon-editor/icon-editor',
+    title: '图标编辑',
+    page: () => import('./pages/icon-editor/IconEditorPage.vue'),
+  },
   {
     path: 'pages/video/video-player',
     title: '视频播放',

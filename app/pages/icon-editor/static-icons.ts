@@ -1,0 +1,29 @@
+export interface IconEntry {
+  name: string
+  /** Only pictures have one. */
+  path?: string
+}
+
+/** The app's picture icons. */
+export const staticIconsList: IconEntry[] = [
+  '/static/icon/shop.png',
+  '/static/icon/profile.png',
+  '/static/icon/search.png',
+  '/static/icon/search-black.png',
+  '/static/icon/device.png',
+  '/static/icon/notification.png',
+  '/static/icon/home.png',
+  '/static/top/shop.png',
+  '/static/top/pet.png',
+  '/static/top/reminder.png',
+  '/static/top/plant-knowledge.png',
+  '/static/yuan/intimacy.png',
+  '/static/yuan/mood.png',
+  '/static/yuan/appetite.png',
+  '/static/cat/1.png',
+  '/static/cat/1.jpg',
+  '/static/cat/2.png',
+  '/static/cat/bumu.png',
+  '/static/cat/buou.png',
+  '/static/cat/cat2.png',
+].map((path) => ({ name: path.split('/').at(-1)!, path }))

@@ -1,0 +1,99 @@
+import { ref, shallowRef } from 'vue'
+import { showToast } from '../../shell/feedback'
+import { storage } from '../../shell/storage'
+import { copyText } from '../../shell/system'
+import type { IconEntry } from './static-icons'
+
+/** The set that `AppIcon` draws from. */
+export const ICON_FONT = 'Remix'
+export type TabKey = typeof ICON_FONT | 'static'
+
+export const colorOptions = ['#333333', '#007AFF', '#FF3B30', '#34C759', '#FF9500', '#AF52DE', '#FF2D92', '#5AC8FA']
+
+const STORAGE_KEY = 'icon_configs'
+const MOST_CONFIGS = 50
+
+interface IconConfig {
+  type: TabKey
+  icon: IconEntry
+  size: number
+  color: string
+  timestamp: number
+}
+
+/** One icon under preview: its size, its colour, the code that places it. */
+export function useIconChoice() {
+  const activeTab = ref<TabKey>(ICON_FONT)
+  /** The edit panel is open as long as there is one. */
+  const chosen = shallowRef<IconEntry | null>(null)
+  /** px */
+  const previewSize = ref(32)
+  const previewColor = ref(colorOptions[0])
+  const customColor = ref('')
+
+  function resetPreviewSettings() {
+    previewSize.value = 32
+    previewColor.value = colorOptions[0]
+    customColor.value = ''
+  }
+
+  function select(entry: IconEntry) {
+    chosen.value = entry
+    resetPreviewSettings()
+  }
+  const closeEditPanel = () => void (chosen.value = null)
+
+  function switchTab(tab: TabKey) {
+    activeTab.value = tab
+    closeEditPanel()
+  }
+
+  const changeColor = (color: string) => void (previewColor.value = customColor.value = color)
+  function applyCustomColor() {
+    if (/^#[\da-f]{6}$/i.test(customColor.value)) previewColor.value = customColor.value
+  }
+
+  function codeOf({ name, path }: IconEntry): string {
+    const size = previewSize.value
+    return path
+      ? `<img src="${path}" alt="" style="width: ${size}px; height: ${size}px; object-fit: contain" />`
+      : `<AppIcon name="ri:${name}" style="font-size: ${size}px; color: ${previewColor.value}" />`
+  }
+
+  async function copyCode() {
+    try {
+      await copyText(codeOf(chosen.value!))
+      showToast({ title: '代码已复制', icon: 'success' })
+    } catch {
+      showToast({ title: '复制失败' })
+    }
+  }
+
+  function saveConfig() {
+    const config: IconConfig = {
+      type: activeTab.value,
+      icon: chosen.value!,
+      size: previewSize.value,
+      color: previewColor.value,
+      timestamp: Date.now(),
+    }
+    const configs = [config, ...(storage.get<IconConfig[]>(STORAGE_KEY) ?? [])].slice(0, MOST_CONFIGS)
+    showToast(storage.trySet(STORAGE_KEY, configs) ? { title: '配置已保存', icon: 'success' } : { title: '保存失败' })
+  }
+
+  return {
+    activeTab,
+    chosen,
+    previewSize,
+    previewColor,
+    customColor,
+    select,
+    closeEditPanel,
+    switchTab,
+    changeColor,
+    applyCustomColor,
+    copyCode,
+    saveConfig,
+  }
+}
+export type IconChoice = ReturnType<typeof useIconChoice>
