@@ -3,7 +3,7 @@ import App from './App.vue'
 import './styles/tokens.css'
 import './styles/base.css'
 import './styles/parts.css'
-import { ENTRY_PAGE, routes, tabs } from './routes'
+import { ENTRY_PAGE, HOME_PAGE, routes, tabs } from './routes'
 import { startServices } from './services/app-start'
 import { startLoginGuard } from './services/login-guard'
 import { startAppLife } from './shell/app-life'
@@ -17,7 +17,7 @@ tabBar.tabs = tabs
 startLoginGuard()
 startServices()
 startAppLife()
-startPages(routes, ENTRY_PAGE)
+startPages(routes, ENTRY_PAGE, HOME_PAGE)
 createApp(App).mount('#app')
 
 if (import.meta.env.PROD) {

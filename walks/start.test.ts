@@ -47,6 +47,8 @@ test('a tapped notification opens its page over the home tab', async () => {
     window.simulatedPhone!.push!({ type: 'click', data: { payload: '{"page":"/pagesF/message/message"}' } }),
   )
   await page.waitForURL('**/pagesF/message/message')
+  // A reload keeps the pages below it.
+  await page.reload()
   await page.goBack()
   await page.waitForURL(HOME)
 })

@@ -1,8 +1,10 @@
 /**
  * Keeps the browser's history in step with the page stack: one entry for each open page, so that the address bar
- * shows the page in front and the browser's back button is the phone's back key.
+ * shows the page in front and the browser's back button is the phone's back key. One more lies below them, the
+ * doorstep: without it nobody could ask a lone page before the app is left.
  */
 interface Entry {
+  /** Place in the stack; -1 is the doorstep. */
   position: number
   /** Addresses of all open pages up to this one, so that a reload finds them again. */
   pages: string[]
@@ -40,19 +42,25 @@ export function backTo(position: number, before: number, pages: string[]): void 
 /** The user went back, but the page stays. */
 export function restore(position: number): void {
   inTurn(async () => {
-    const at = (history.state as Entry | null)?.position ?? 0
+    const at = (history.state as Entry | null)?.position ?? -1
     if (at !== position) await move(position - at)
   })
 }
 
-/** Answers the addresses of the pages to open; none when the app was opened at its front door. */
+/** Leaves the app for wherever the browser was before. */
+export const leave = (): void => inTurn(() => history.back())
+
+/** Answers the addresses of the pages to open: those from before a reload, else the one in the address bar. */
 export function start(user: { moved: (position: number) => void }): string[] {
   window.onpopstate = ({ state }) => {
     const own = ownMoves.shift()
     if (own) own()
-    else user.moved((state as Entry | null)?.position ?? 0)
+    else user.moved((state as Entry | null)?.position ?? -1)
   }
-  const { pages } = (history.state as Entry | null) ?? {}
   const address = location.pathname + location.search
-  return pages?.at(-1) === address ? pages : [address]
+  const { pages } = (history.state as Entry | null) ?? {}
+  if (pages?.length && pages.at(-1) === address) return pages
+  history.replaceState({ position: -1, pages: [] } satisfies Entry, '')
+  history.pushState(null, '')
+  return [address]
 }

@@ -105,6 +105,20 @@ test('the address follows the stack, and the browser’s back button is the back
   expect(life).not.toContain('home unload')
 })
 
+test('back on a lone page asks it first, then leads home', async () => {
+  await openApp()
+  await reLaunch('/one')
+  await vi.waitFor(() => expect(life).toContain('one show'))
+  stays = true
+  history.back()
+  await vi.waitFor(() => expect(life.at(-1)).toBe('one back'))
+  await vi.waitFor(() => expect(history.state.position).toBe(0))
+  expect(pageStack[0].route).toBe('one')
+  stays = false
+  history.back()
+  await vi.waitFor(() => expect(pageStack[0].route).toBe('home'))
+})
+
 test('whoever intercepts "back" keeps the page until it lets go', async () => {
   await openApp()
   await navigateTo('/one')

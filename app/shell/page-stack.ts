@@ -306,17 +306,23 @@ export function swipeBack(): void {
 
 /**
  * Opens the first page: the one that the address names (a link from outside, past all guards), the pages that were
- * open before a reload, or the entry page.
+ * open before a reload, or the entry page. From a page that stands alone "back" leads to `home`, from there out of
+ * the app.
  */
-export function startPages(table: PageRoute[], entry: string): void {
+export function startPages(table: PageRoute[], entry: string, home = entry): void {
   routes = new Map(table.map((route) => [route.path, route]))
   const known = browserHistory
     .start({
       moved(position) {
         const top = pageStack.length - 1
         // There is no way forward on a phone.
-        if (position < top && mayLeave()) closeTop(top - position)
-        else browserHistory.restore(top)
+        if (position >= top || !mayLeave()) browserHistory.restore(top)
+        else if (position >= 0) closeTop(top - position)
+        else if (topPage()?.definition.quitOnBack) browserHistory.leave()
+        else {
+          browserHistory.restore(top)
+          void reLaunch(home)
+        }
       },
     })
     .filter((url) => routes.has(pathOf(url).slice(1)))
