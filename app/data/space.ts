@@ -2,7 +2,7 @@ import { API_ENDPOINTS, fillPath } from '../services/endpoints'
 import type { PageQuery, PageResult } from '../services/reply'
 import { request } from '../services/request'
 import { getUserInfo } from '../services/session'
-import type { BindingType } from './codes'
+import { BINDING, type BindingType } from './codes'
 import type { BindableDevice } from './device'
 import { checkPage } from './page-query'
 
@@ -156,6 +156,21 @@ export async function getSpaceDevices(spaceId: number | string) {
 const { PET_SPACE } = API_ENDPOINTS
 
 export const getSpace = (id: number | string) => request<SpaceRecord>({ url: PET_SPACE.GET, data: { id } })
+
+/** Changes what is given, and nothing else. */
+export const updateSpace = (changes: Partial<SpaceRecord> & Pick<SpaceRecord, 'id'>) =>
+  request({ url: PET_SPACE.UPDATE, method: 'PUT', data: changes })
+
+export const deleteSpace = (id: number | string) =>
+  request({ url: fillPath(PET_SPACE.DELETE, { id }), method: 'DELETE' })
+
+/** Only the pets, plants included. */
+export const listPetsInSpace = (spaceId: number | string) =>
+  request<SpaceBinding[]>({ url: PET_SPACE.GET_BIND, data: { spaceId, objectType: BINDING.PET } })
+
+/** Gives the space a copy of the pet's cartoon picture. */
+export const takeCartoonFromPet = (spaceId: number | string, petId: number | string) =>
+  request({ url: fillPath(PET_SPACE.UPDATE_CARTOON, { spaceId, petId }), method: 'PUT' })
 
 /** For the user who asks; others keep their own mark. */
 export const markFavorite = (spaceId: number | string, isFavorite: boolean) =>
