@@ -46,6 +46,7 @@ export function usePetDrag() {
     furthest = { x: photo.width - at.width, y: photo.height - at.height }
     petDragging.value = id
     clearTimeout(saves.get(id))
+    saves.delete(id)
   }
 
   function onPetTouchMove({ clientX, clientY }: PointerEvent, { id }: Space) {
@@ -69,13 +70,19 @@ export function usePetDrag() {
     if (petDragging.value !== id) return
     movePet()
     petDragging.value = null
-    const save = () => storage.trySet(storageKey(id), petPositions.value[id] ?? DEFAULT_PLACE)
+    const save = () => {
+      saves.delete(id)
+      storage.trySet(storageKey(id), petPositions.value[id] ?? DEFAULT_PLACE)
+    }
     saves.set(id, setTimeout(save, SAVE_DELAY))
   }
 
   /** Call it whenever the page's spaces have come, and when it returns to the front. */
   function restorePetPositions(spaces: Space[]) {
-    for (const space of spaces) petPositions.value[space.id] = storedPlace(space)
+    for (const space of spaces) {
+      const isInHand = petDragging.value === space.id || saves.has(space.id)
+      if (!isInHand) petPositions.value[space.id] = storedPlace(space)
+    }
   }
 
   onScopeDispose(() => {

@@ -1,4 +1,5 @@
-import { fillPath } from '../services/endpoints'
+import { API_ENDPOINTS, fillPath } from '../services/endpoints'
+import { request } from '../services/request'
 import { settings } from '../settings'
 
 /** The signed-in user as the backend tells it. */
@@ -30,6 +31,13 @@ export interface LoginData {
   openid?: string
   userInfo?: UserInfo
 }
+
+/** The signed-in user's own record. */
+export const getUser = () => request<UserInfo>({ url: API_ENDPOINTS.AUTH.USER_INFO })
+
+/** What to call a user. The stored record has one of two forms, and each may leave some of these out. */
+export const displayName = (user: { nickname?: string; name?: string; username?: string } | null): string =>
+  user?.nickname || user?.name || user?.username || ''
 
 /** The link in a user's friend card; the scanner reads `uid` back from it. */
 export const buildAddFriendLink = (userId: number | string): string =>

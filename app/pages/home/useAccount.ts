@@ -1,0 +1,60 @@
+import { ref } from 'vue'
+import { displayName, getUser, type UserInfo } from '../../data/user'
+import { cacheImage } from '../../services/image-cache'
+import type { RequestFailure } from '../../services/reply'
+import { clearAuthStorage, currentSession, getUserInfo, isLoggedIn as isSignedIn } from '../../services/session'
+import { storage } from '../../shell/storage'
+
+const LONGEST_NAME = 6
+
+/** Hours from which on each word holds. */
+const WORDS: [hour: number, word: string][] = [
+  [22, '该睡了'],
+  [18, '晚上好'],
+  [14, '下午好'],
+  [11, '中午好'],
+  [6, '早上好'],
+  [0, '该睡了'],
+]
+
+export function greet(name: string, hour = new Date().getHours()): string {
+  const word = WORDS.find(([from]) => hour >= from)![1]
+  if (!name) return word
+  return `${word}，${name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}...` : name}`
+}
+
+/** Who holds the phone: at once as last known, then as the backend says. */
+export function useAccount() {
+  const isLoggedIn = ref(false)
+  const userAvatar = ref('')
+  const greetingText = ref('我的家')
+
+  function showUser(user: Partial<UserInfo> | null) {
+    userAvatar.value = user?.avatar || ''
+    cacheImage(userAvatar.value)
+    greetingText.value = isLoggedIn.value ? greet(displayName(user)) : '未登录'
+  }
+
+  function checkLoginStatus() {
+    isLoggedIn.value = isSignedIn()
+    showUser(isLoggedIn.value ? getUserInfo() : null)
+    if (isLoggedIn.value) void fetchUserInfo()
+  }
+
+  async function fetchUserInfo() {
+    const session = currentSession()
+    try {
+      const { data } = await getUser()
+      if (!data || session !== currentSession()) return
+      storage.trySet('user_info', data)
+      showUser(data)
+    } catch (failure) {
+      const { statusCode, code } = failure as Partial<RequestFailure>
+      if (statusCode !== 401 && code !== 401) return
+      if (session === currentSession()) clearAuthStorage()
+      checkLoginStatus()
+    }
+  }
+
+  return { isLoggedIn, userAvatar, greetingText, checkLoginStatus }
+}

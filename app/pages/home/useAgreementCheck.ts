@@ -1,0 +1,27 @@
+import { ref } from 'vue'
+import { checkAgreement } from '../../data/agreement'
+import { succeeded } from '../../services/reply'
+import { currentSession, isLoggedIn } from '../../services/session'
+import { activateTracker } from '../../services/tracker'
+import { log } from '../../shell/log'
+
+/** Finds out whether an agreement has changed since the user's consent. */
+export function useAgreementCheck() {
+  /** Undefined until the dialog is needed for the first time. */
+  const showAgreementModal = ref<boolean>()
+
+  async function checkAgreementConsent() {
+    if (!isLoggedIn()) return
+    const session = currentSession()
+    try {
+      const answers = [await checkAgreement('user_agreement'), await checkAgreement('privacy_agreement')]
+      if (session !== currentSession()) return
+      if (answers.some((answer) => succeeded(answer) && answer.data === false)) showAgreementModal.value = true
+      else activateTracker()
+    } catch (error) {
+      log('warn', 'pages/home', '检查协议失败:', error)
+    }
+  }
+
+  return { showAgreementModal, checkAgreementConsent }
+}
