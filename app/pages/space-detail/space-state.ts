@@ -27,7 +27,7 @@ export interface SpaceState {
   spacePetList: readonly SpacePet[]
   /** Devices that live here, whether or not their records could be read; null while unknown. */
   deviceCount: number | null
-  /** Nothing is known yet that could be shown. */
+  /** Nothing is known yet that could be shown, and it takes a while. */
   isPageLoading: boolean
   /** The backend answered, but not with a space. */
   spaceLoadError: boolean

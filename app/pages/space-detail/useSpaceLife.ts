@@ -30,7 +30,6 @@ export function useSpaceLife({ space, link, feedback, notices, loading, closeShe
     if (id) space.petId = id
     else if (spaceId) openSpace(spaceId)
     else return
-    space.isPageLoading = !space.spaceInfo.id
     notices.loadMessageHistory()
     void loading.load()
   })
@@ -67,7 +66,7 @@ export function useSpaceLife({ space, link, feedback, notices, loading, closeShe
     if (!request?.spaceId || String(request.spaceId) !== String(space.spaceInfo.id)) return
     closeSheets()
     feedback.show({ type: 'loading', centered: true })
-    const isDone = await loading.load()
+    const isDone = (await loading.load()) && (await link.reloadAllComponentDevices())
     feedback.show({ message: isDone ? '刷新成功' : '刷新失败', type: isDone ? 'success' : 'error', centered: true })
   }
   const stopListening = on('reloadPetDetail', handleReloadRequest)

@@ -28,6 +28,9 @@ function createOrder() {
   }
 }
 
+/** Milliseconds that an empty page may wait before it says so. */
+const PATIENCE = 300
+
 const GONE = 404
 const isGone = (failure: unknown) => failure instanceof RequestFailure && Number(failure.code) === GONE
 
@@ -38,6 +41,7 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
   /** The load of what lives in the space; it goes on while the page is in use already. True when it came. */
   let contents: Promise<boolean> = Promise.resolve(true)
   let hasRecord = false
+  let isFirstLoad = true
 
   // ---- What lives in the space ----
 
@@ -175,7 +179,10 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
     /** Everything anew. True when all of it came. */
     async load(): Promise<boolean> {
       if (!space.spaceId && !space.petId) return false
+      const cover = isFirstLoad && !space.spaceInfo.id ? setTimeout(() => (space.isPageLoading = true), PATIENCE) : 0
+      isFirstLoad = false
       const isLoaded = await (space.spaceId ? loadSpaceDetailBySpaceId() : loadPetDetail())
+      clearTimeout(cover)
       space.isPageLoading = false
       return isLoaded && contents
     },

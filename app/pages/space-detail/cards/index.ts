@@ -1,4 +1,4 @@
-import type { Component } from 'vue'
+import { defineAsyncComponent, type Component } from 'vue'
 import type { DeviceLink } from '../device-link/types'
 
 /**
@@ -15,4 +15,11 @@ export interface SpaceCard {
 }
 
 /** All cards, in the order in which they stand on the page. */
-export const cards: SpaceCard[] = []
+export const cards: SpaceCard[] = [
+  {
+    id: 'temperature',
+    component: defineAsyncComponent(() => import('./TemperatureCard.vue')),
+    isShown: ({ hasProperty }) => ['temp_max', 'temp_min', 'temp_control'].some(hasProperty),
+    isSecondary: true,
+  },
+]

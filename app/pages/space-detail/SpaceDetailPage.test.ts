@@ -1,0 +1,168 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { emit } from '../../shell/events'
+import { storage } from '../../shell/storage'
+import { mountPage } from '../../testing/mount'
+import { delayed, device, openHome } from './device-link/testing'
+import SpaceDetailPage from './SpaceDetailPage.vue'
+
+afterEach(() => vi.unstubAllGlobals())
+
+const SPACE = 'GET /app-api/pet/space/get'
+const CONTENTS = 'GET /app-api/pet/space/getbind'
+const PET = 'GET /app-api/pet/pet/get'
+const gone = { code: 404, msg: '空间不存在或已被删除' }
+const busy = { code: 500, msg: '' }
+
+const space = (changes = {}) => ({ code: 0, data: { id: 7, name: '鱼缸', creator: 1, topicProp: [], ...changes } })
+const living = (...ids: string[]) => ({ code: 0, data: ids.map((objectId) => ({ objectType: 2, objectId })) })
+
+let number = 7
+/** Opens the page of a space that no test has opened before. */
+function open(query = '', answers: Record<string, unknown> = {}) {
+  const id = String(++number)
+  const home = openHome([device('a'), device('b', { state: 'offline' })])
+  Object.assign(home.answers, {
+    [SPACE]: space({ id }),
+    [CONTENTS]: living('a', 'b'),
+    'GET /app-api/iot/scene/list': { code: 0, data: [] },
+    ...answers,
+  })
+  const { page } = mountPage(SpaceDetailPage, `/pagesG/pet-detail/pet-detail?${query || `spaceId=${id}`}`)
+  const run = (name: 'hide' | 'show') => page.hooks[name].forEach((hook) => hook())
+  const comeBack = () => (run('hide'), run('show'))
+  return { ...home, id, comeBack }
+}
+
+const title = () => document.querySelector('h1')?.textContent
+const sees = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text))
+const tap = (name: string) =>
+  vi.waitFor(() => {
+    const button = [...document.querySelectorAll('button')].find(
+      (one) => (one.ariaLabel ?? one.textContent!.trim()) === name,
+    )
+    expect(button, name).toBeDefined()
+    button!.click()
+  })
+
+test.each<[string, string, Record<string, unknown>, string, string]>([
+  ['a space that nobody has', '', { [SPACE]: gone }, '服务器错误', '空间不存在或已被删除'],
+  ['a backend in trouble', '', { [SPACE]: busy }, '服务器错误', '请等待工程师修复后再试'],
+  ['a space without devices', '', { [CONTENTS]: living() }, '鱼缸', '去添加 宠物 / 设备'],
+  ["somebody else's space", '', { [SPACE]: space({ isInvited: '1' }) }, '鱼缸', '受邀'],
+  [
+    'a pet without a space',
+    'id=3&spaceId=7',
+    { [PET]: { code: 0, data: { id: 3, name: '可乐' } } },
+    '可乐',
+    '绑定空间',
+  ],
+])('%s', async (_, query, answers, heading, text) => {
+  open(query, answers)
+  await sees(text)
+  expect(title()).toBe(heading)
+})
+
+test('a pet whose space is gone can get another', async () => {
+  const pet = { id: 3, name: '可乐', catatoryId: 6, spaceId: 7 }
+  const { answers, comeBack } = open('id=3', { [PET]: { code: 0, data: pet }, [SPACE]: gone })
+  await sees('此空间宝贝删除或不见了')
+  answers[PET] = { code: 0, data: { ...pet, spaceId: 8 } }
+  answers[SPACE] = space({ id: 8, name: '新家' })
+  comeBack()
+  await vi.waitFor(() => expect(title()).toBe('新家'))
+})
+
+test('what the home tab knew stands before the first answer', async () => {
+  storage.set('index_spaceList_cache', [{ id: 500, name: '客厅', deviceProperties: [{ property: 'temp', value: 0 }] }])
+  const { answer, reply } = delayed()
+  open('spaceId=500', { [SPACE]: answer })
+  await vi.waitFor(() => expect(title()).toBe('客厅'))
+  expect(document.querySelector('dd')?.textContent).toBe('0')
+  expect(document.body.textContent).not.toContain('加载中')
+  reply(0, space({ id: 500, name: '书房' }))
+  await vi.waitFor(() => expect(title()).toBe('书房'))
+})
+
+test('a space that was open before begins with what was known', async () => {
+  // The card of scenes stands only where there are devices.
+  const cards = () => document.querySelectorAll('[aria-label="智能场景"]')
+  const { id } = open()
+  await vi.waitFor(() => expect(cards()).toHaveLength(1))
+  const slow = delayed().answer
+  open(`spaceId=${id}`, { [SPACE]: slow, [CONTENTS]: slow })
+  await vi.waitFor(() => expect(cards()).toHaveLength(2))
+  expect(document.querySelectorAll('h1')[1].textContent).toBe('鱼缸')
+})
+
+test('trouble on return leaves the last truth, and an overtaken answer changes nothing', async () => {
+  const { answers, comeBack, calls } = open()
+  await vi.waitFor(() => expect(title()).toBe('鱼缸'))
+  answers[SPACE] = busy
+  comeBack()
+  await vi.waitFor(() => expect(calls.filter(({ path }) => path.endsWith('space/get'))).toHaveLength(2))
+  const { answer, reply } = delayed()
+  answers[SPACE] = answer
+  comeBack()
+  comeBack()
+  await vi.waitFor(() => reply(1, space({ name: '新名字' })))
+  await vi.waitFor(() => expect(title()).toBe('新名字'))
+  reply(0, space({ name: '旧名字' }))
+  await new Promise((done) => setTimeout(done, 50))
+  expect(title()).toBe('新名字')
+})
+
+test('of the devices only those that may no longer be read leave the page', async () => {
+  const { answers, id } = open()
+  const listed = () => [...document.querySelectorAll('[aria-label="空间设备列表"] h3')].map((one) => one.textContent)
+  await tap('更多')
+  await tap('空间设备')
+  await vi.waitFor(() => expect(listed()).toEqual(['设备a', '设备b', '绑定设备']))
+  answers['GET /app-api/iot/device/instance/a/detail'] = { code: 404, msg: '设备不存在或已解绑' }
+  answers['GET /app-api/iot/device/instance/b/detail'] = new TypeError('dead network')
+  emit('reloadPetDetail', { spaceId: Number(id) })
+  await tap('更多')
+  await tap('空间设备')
+  await vi.waitFor(() => expect(listed()).toEqual(['设备b', '绑定设备']))
+})
+
+test('a reload for another page tells whether it worked', async () => {
+  const { answers, id } = open()
+  await vi.waitFor(() => expect(title()).toBe('鱼缸'))
+  emit('reloadPetDetail', { petId: id })
+  emit('reloadPetDetail', { spaceId: Number(id) })
+  await sees('刷新成功')
+  answers[CONTENTS] = busy
+  emit('reloadPetDetail', { spaceId: id })
+  await sees('刷新失败')
+})
+
+test('a long id is unbound as it is', async () => {
+  const { calls } = open('spaceId=1960163782781816833', {
+    [SPACE]: space({ id: '1960163782781816833' }),
+    'DELETE /app-api/pet/space/deleteBind': { code: 0 },
+  })
+  await tap('更多')
+  await tap('空间设备')
+  await tap('解绑')
+  await tap('确定')
+  await vi.waitFor(() =>
+    expect(calls.find(({ method }) => method === 'DELETE')?.body).toEqual({
+      spaceId: '1960163782781816833',
+      objectId: 'a',
+      objectType: 2,
+    }),
+  )
+})
+
+test('a refused mark goes back to what it was', async () => {
+  const { answers } = open('', { [SPACE]: space({ isFavorite: 1 }) })
+  const star = () => document.querySelector('[aria-label="收藏"]')?.ariaPressed
+  await vi.waitFor(() => expect(star()).toBe('true'))
+  const { answer, reply } = delayed()
+  answers[`POST /app-api/pet/space/${number}/favorite`] = answer
+  await tap('收藏')
+  await vi.waitFor(() => expect(star()).toBe('false'))
+  reply(0, { code: 1001, msg: '收藏太多了' })
+  await sees('收藏太多了')
+  expect(star()).toBe('true')
+})
