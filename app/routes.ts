@@ -135,7 +135,12 @@ export const routes: PageRoute[] = [
   { path: 'pagesD/pet/growth-track/add-record', title: '添加记录' },
   { path: 'pagesD/plant/add-plant/add-plant', title: '添加植物' },
   { path: 'pagesD/plant/my-plants/my-plants', title: '我的植物' },
-  { path: 'pagesD/space/my-space/my-space', title: '我的空间', noBounce: true },
+  {
+    path: 'pagesD/space/my-space/my-space',
+    title: '我的空间',
+    page: () => import('./pages/space/MySpacePage.vue'),
+    noBounce: true,
+  },
   { path: 'pagesD/space/add-space/add-space', title: '添加空间', noScroll: true },
   { path: 'pagesD/space/space-select/space-select', title: '选择空间' },
   { path: 'pagesD/space/img2img/img2img', title: '图片转换', noScroll: true },

@@ -1,0 +1,197 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SpaceRecord } from '../../data/space'
+import { saveLoginData } from '../../services/session'
+import { emit } from '../../shell/events'
+import { feedback, hideToast } from '../../shell/feedback'
+import { chooseImage } from '../../shell/media'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { stubBackend, type RecordedCall } from '../../testing/backend'
+import { mountPage } from '../../testing/mount'
+import MySpacePage from './MySpacePage.vue'
+
+vi.mock(import('../../shell/media'), async (original) => ({ ...(await original()), chooseImage: vi.fn() }))
+
+const SPACE = '/app-api/pet/space'
+const space = (id: number, more: Partial<SpaceRecord> = {}) => ({
+  id,
+  name: `空间${id}`,
+  type: 1,
+  catatoryId: 7,
+  spaceTemplateId: 1,
+  spaceTemplateName: '鱼缸模板',
+  spaceImag: '/static/cat/2.png',
+  defaultSpaceImg: '/static/cat/2.png',
+  spaceCartoonImag: '',
+  isFavorite: 0,
+  creator: 1,
+  isAllOffline: false,
+  topicProp: [],
+  ...more,
+})
+const page = (...list: object[]) => ({ code: 0, data: { list, total: list.length } })
+
+beforeEach(() => {
+  hideToast()
+  saveLoginData({ userId: 1, accessToken: 'a', userInfo: { id: 1, nickname: '', avatar: '', mobile: '' } })
+})
+afterEach(() => {
+  simulatedPhone.network = null
+  vi.unstubAllGlobals()
+})
+
+async function open(answers: Record<string, unknown>) {
+  const calls = stubBackend(answers)
+  const { host } = mountPage(MySpacePage)
+  await vi.waitFor(() => expect(host.querySelector('.filters')).not.toBeNull(), 3000)
+  const cards = () => [...host.querySelectorAll('article')].map((card) => card.querySelector('h2')?.textContent)
+  /** A button by its text, or by what a screen reader calls it. */
+  const button = (name: string) =>
+    [...host.querySelectorAll('button')].find((one) => (one.ariaLabel ?? one.textContent!.trim()) === name)
+  const tap = async (name: string) => (await vi.waitUntil(() => button(name))).click()
+  const told = (title: string) => vi.waitFor(() => expect(feedback.toast?.title).toBe(title))
+  const sent = (method: string) => calls.filter((call) => call.method === method)
+  return { host, calls, cards, button, tap, told, sent }
+}
+
+test('each filter shows its spaces', async () => {
+  const { cards, tap } = await open({
+    [`GET ${SPACE}/page`]: page(
+      space(1, { isFavorite: 1 }),
+      space(2, { spaceTemplateId: null }),
+      space(3, { isFavorite: 1, creator: 2, spaceTemplateId: 5, spaceTemplateName: '花园模板' }),
+    ),
+  })
+  for (const [tab, shown] of [
+    ['收藏', ['空间1']],
+    ['受邀', ['空间3']],
+    ['鱼缸', []],
+    ['花园', ['空间3']],
+  ] as const) {
+    await tap(tab)
+    await vi.waitFor(() => expect(cards()).toEqual(shown))
+  }
+})
+
+test('a slow answer for another kind changes nothing', async () => {
+  let answerPets = (_: unknown) => {}
+  const { cards, tap, calls } = await open({
+    [`GET ${SPACE}/page`]: ({ query }: RecordedCall) =>
+      query.catatoryType === '1' ? new Promise((resolve) => (answerPets = resolve)) : page(space(2, { type: 2 })),
+  })
+  await tap('萌宠')
+  await tap('植物')
+  await vi.waitFor(() => expect(cards()).toEqual(['空间2']))
+  await tap('植物(1)')
+  answerPets(page(space(1)))
+  await new Promise((done) => setTimeout(done, 50))
+  expect(cards()).toEqual(['空间2'])
+  expect(calls.map(({ query }) => query.catatoryType)).toEqual([undefined, '1', '2'])
+})
+
+test('the star answers at once; quick taps reach the backend one after the other', async () => {
+  const answers: ((reply: unknown) => void)[] = []
+  const { host, told, sent } = await open({
+    [`GET ${SPACE}/page`]: page(space(1)),
+    [`POST ${SPACE}/1/favorite`]: () => new Promise((resolve) => answers.push(resolve)),
+  })
+  const star = host.querySelector<HTMLElement>('article [aria-label="收藏"]')!
+  for (const marked of ['true', 'false']) {
+    star.click()
+    await vi.waitFor(() => expect(star.ariaPressed).toBe(marked))
+  }
+  answers[0]({ code: 0 })
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  expect(sent('POST').map(({ query }) => query.isFavorite)).toEqual(['1', '0'])
+  answers[1]({ code: 400 })
+  await told('操作失败')
+  await vi.waitFor(() => expect(star.ariaPressed).toBe('true'))
+})
+
+test('a new name is checked, saved and shown', async () => {
+  const { host, cards, tap, told, sent } = await open({
+    [`GET ${SPACE}/page`]: page(space(1)),
+    [`PUT ${SPACE}/update`]: { code: 0 },
+  })
+  async function rename(name: string) {
+    await tap('重命名')
+    const field = await vi.waitUntil(() => host.querySelector<HTMLInputElement>('article input'))
+    field.value = name
+    field.dispatchEvent(new Event('input'))
+    await tap('确认')
+  }
+  await rename(' 空间1 ')
+  await vi.waitFor(() => expect(cards()).toEqual(['空间1']))
+  await rename('  ')
+  await told('空间名称不能为空')
+  expect(sent('PUT')).toEqual([])
+  await tap('取消')
+  await rename('大鱼缸')
+  await told('修改成功')
+  await vi.waitFor(() => expect(cards()).toEqual(['大鱼缸']))
+  expect(sent('PUT').map(({ body }) => body)).toEqual([{ id: 1, name: '大鱼缸' }])
+})
+
+test('a cover that did not get through can be sent again', async () => {
+  const canvas = new OffscreenCanvas(2, 2)
+  canvas.getContext('2d')
+  const path = URL.createObjectURL(await canvas.convertToBlob())
+  vi.mocked(chooseImage).mockResolvedValue({ tempFilePaths: [path], tempFiles: [{ path, size: 7, name: 'a.png' }] })
+  let answer = (_: unknown) => {}
+  const { host, button, tap, told, sent } = await open({
+    [`GET ${SPACE}/page`]: page(space(1)),
+    'POST /app-api/infra/file/upload': () => new Promise((resolve) => (answer = resolve)),
+    [`PUT ${SPACE}/update`]: { code: 0 },
+  })
+  const cover = () => host.querySelector('article img')!.getAttribute('src')
+  await tap('更换封面')
+  await vi.waitFor(() => expect(button('相册')).toBeDefined())
+  expect(button('删除封面')).toBeUndefined()
+  await tap('相册')
+  await vi.waitFor(() => expect(cover()).toBe(path))
+  await vi.waitFor(() => expect(sent('POST')).toHaveLength(1))
+  answer(new TypeError('no network'))
+  await told('更新失败')
+  await vi.waitFor(() => expect(cover()).toBe('/static/cat/2.png'))
+  await tap('重新上传')
+  await vi.waitFor(() => expect(sent('POST')).toHaveLength(2))
+  answer({ code: 0, data: '/files/a.png' })
+  await told('封面更新成功')
+  await vi.waitFor(() => expect(cover()).toBe('/files/a.png'))
+  expect(sent('PUT')[0].body).toEqual({ id: 1, name: '空间1', catatoryId: 7, spaceImag: '/files/a.png' })
+  expect(button('删除封面')).toBeDefined()
+})
+
+test('deleting asks first, stays open when refused, and leaves an emptied filter', async () => {
+  const spaces = [space(1), space(2, { spaceTemplateId: 5, spaceTemplateName: '花园模板' })]
+  let isAllowed = false
+  const { cards, tap, told } = await open({
+    [`GET ${SPACE}/page`]: () => page(...spaces),
+    [`DELETE ${SPACE}/delete`]: ({ query }: RecordedCall) => {
+      if (!isAllowed) return { code: 1002, msg: '还有设备在运行' }
+      spaces.splice(Number(query.id) - 1, 1)
+      return { code: 0 }
+    },
+  })
+  await tap('花园')
+  await vi.waitFor(() => expect(cards()).toEqual(['空间2']))
+  await tap('删除')
+  await tap('确定')
+  await told('还有设备在运行')
+  isAllowed = true
+  await tap('确定')
+  await told('删除成功')
+  await vi.waitFor(() => expect(cards()).toEqual(['空间1']))
+})
+
+test('without a network the list says so and comes back by itself', async () => {
+  simulatedPhone.network = 'none'
+  const { host, cards, tap, told, calls } = await open({ [`GET ${SPACE}/page`]: page(space(1)) })
+  expect(host.textContent).toContain('您的网络故障了，请检查网络再试')
+  await tap('刷新重试')
+  await told('当前网络不可用，请检查网络设置')
+  expect(calls).toEqual([])
+  simulatedPhone.network = 'wifi'
+  await vi.waitFor(() => expect(cards()).toEqual(['空间1']))
+  emit('refreshSpaceList')
+  await told('刷新成功')
+})
