@@ -1,0 +1,25 @@
+import { shallowRef } from 'vue'
+import { storage } from '../shell/storage'
+
+const MOST = 8
+
+/** The colours that the user chose lately, newest first, kept on the phone under `key`. */
+export function useRecentColors(key: string) {
+  const recentColors = shallowRef<readonly string[]>([])
+
+  /** Another list under the same key may have grown meanwhile. */
+  function loadRecentColors(): void {
+    const stored = storage.get<string[]>(key)
+    if (Array.isArray(stored)) recentColors.value = stored
+  }
+  loadRecentColors()
+
+  function addRecentColor(hex: string): void {
+    loadRecentColors()
+    const colour = hex.toUpperCase()
+    recentColors.value = [colour, ...recentColors.value.filter((one) => one !== colour)].slice(0, MOST)
+    storage.trySet(key, recentColors.value)
+  }
+
+  return { recentColors, loadRecentColors, addRecentColor }
+}
