@@ -1,5 +1,7 @@
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
+import type { PageQuery, PageResult } from '../services/reply'
 import { request } from '../services/request'
+import { formatDate } from './time-labels'
 
 export type DeviceState = 'online' | 'offline' | 'notActive'
 
@@ -112,6 +114,22 @@ export const isOnline = (device: Pick<DeviceRecord, 'state'> | undefined): boole
 /** The whole record, with the thing model. */
 export const getDevice = (id: string) => request<DeviceRecord>({ url: fillPath(DEVICE.DETAIL, { id }) })
 
+/** All devices of these products that the user can see. */
+export const listDevicesOfProducts = (productIds: readonly string[]) =>
+  request<{ data: DeviceRecord[] }>({
+    url: DEVICE.QUERY,
+    method: 'POST',
+    data: {
+      pageIndex: 0,
+      pageSize: 100,
+      terms: [
+        productIds.length === 1
+          ? { column: 'productId', value: productIds[0], termType: 'eq' }
+          : { column: 'productId', value: productIds, termType: 'in' },
+      ],
+    },
+  })
+
 export const getLatestProperties = (deviceId: string) =>
   request<DeviceProperty[]>({ url: fillPath(DEVICE.PROPERTIES, { deviceId }) })
 
@@ -122,6 +140,16 @@ export const setDeviceProperty = (deviceId: string, propertyId: string, value: u
     method: 'POST',
     data: { propertyId, value },
   })
+
+/** What was done with a device on one day, newest first. */
+export function listDeviceLogs(deviceId: string, day: Date, page: PageQuery) {
+  const next = new Date(day.getFullYear(), day.getMonth(), day.getDate() + 1)
+  return request<PageResult<DeviceLogRecord>>({
+    url: DEVICE.LOGS_QUERY,
+    method: 'POST',
+    data: { ...page, deviceId, startTime: formatDate(day), endTime: formatDate(next) },
+  })
+}
 
 /** `params` is input id → value. */
 export const callDeviceFunction = (deviceId: string, functionId: string, params: Record<string, unknown> = {}) =>
