@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { on } from '../../shell/events'
 import { onHide, onLoad, onShow, onUnload } from '../../shell/page'
-import type { PageNotices } from './cards/notices'
+import type { PageNotices } from './cards/usePageNotices'
 import type { DeviceLink, Feedback } from './device-link/types'
 import { recallSpace, type SpaceState } from './space-state'
 import type { SpaceLoading } from './useSpaceLoading'
@@ -30,7 +30,6 @@ export function useSpaceLife({ space, link, feedback, notices, loading, closeShe
     if (id) space.petId = id
     else if (spaceId) openSpace(spaceId)
     else return
-    notices.loadMessageHistory()
     void loading.load()
   })
 

@@ -6,7 +6,7 @@ import { $staticUrl } from '../../services/environment'
 import { messageOf, RequestFailure, succeeded } from '../../services/reply'
 import { TransportFailure } from '../../shell/http'
 import { log } from '../../shell/log'
-import type { PageNotices } from './cards/notices'
+import type { PageNotices } from './cards/usePageNotices'
 import type { DeviceLink, Feedback } from './device-link/types'
 import { rememberSpace, takeSpaceRecord, type SpacePet, type SpaceState } from './space-state'
 

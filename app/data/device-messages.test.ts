@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import type { DeviceLogRecord } from './device'
+import { detailsOfMessage, entryOfLog, eventConfigOf, formatLogContent } from './device-messages'
+
+const events = [
+  { id: 'filter_fault', name: '滤芯', description: '该换了', level: 'warning' },
+  { id: 'door', name: '舱门', level: 'emergency' },
+  { id: 'over_tds', name: '' },
+]
+test.each([
+  ['water_leak', '漏水告警', 'emergency'],
+  ['over_heat', 'over_heat', 'warning'],
+  ['hello', 'hello', 'info'],
+  ['filter_fault', '滤芯', 'emergency'],
+  ['door', '舱门', 'emergency'],
+  ['over_tds', 'over_tds', 'warning'],
+])('the event %s is called %s and counts as %s', (id, name, level) => {
+  expect(eventConfigOf(id, events)).toMatchObject({ id, name, level })
+})
+
+test.each([
+  ['{"power":true,"gear":2,"note":"","lamp":{"on":false}}', 'power：开启，gear：2，lamp：{"on":false}'],
+  [{ power: false, gear: null }, 'power：关闭'],
+  ['{}', '{}'],
+  ['照明：开启', '照明：开启'],
+  ['42', '42'],
+  ['null', 'null'],
+  [undefined, '操作记录'],
+])('the log %o reads %s', (content, text) => expect(formatLogContent(content)).toBe(text))
+
+test('a message tells all that is known of it', () => {
+  const timestamp = new Date(2030, 0, 2, 3, 4, 5).getTime()
+  const log: DeviceLogRecord = { id: 1, type: 'WRITE_PROPERTY', content: '照明：开启', createTime: timestamp }
+  const entry = entryOfLog(log)
+  expect(entry).toMatchObject({ title: 'WRITE_PROPERTY', type: '设置属性', timestamp })
+  expect(detailsOfMessage({ ...entry, data: {} })).toBe('时间: 2030-01-02 03:04:05\n\n内容: 照明：开启')
+  expect(detailsOfMessage({ ...entry, deviceName: '主灯', eventId: 'leak', data: { at: 1 } })).toBe(
+    '时间: 2030-01-02 03:04:05\n\n设备: 主灯\n\n事件ID: leak\n\n内容: 照明：开启\n\n详细信息:\n{\n  "at": 1\n}',
+  )
+})

@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, nextTick } from 'vue'
+import { storage } from '../../../shell/storage'
+import { mountComponent, unmountAll } from '../../../testing/mount'
+import type { DeviceNotice } from '../device-link/types'
+import NoticeStack from './NoticeStack.vue'
+import { usePageNotices, type PageNotices } from './usePageNotices'
+
+const KEY = 'messageQueue_7'
+const play = vi.fn(async () => {})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(play)
+  play.mockClear()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const notice = (content: string): DeviceNotice => ({
+  type: 'emergency',
+  title: '紧急告警',
+  content,
+  eventId: 'water_leak',
+  deviceName: '主缸',
+  data: {},
+})
+
+function openPage() {
+  let notices!: PageNotices
+  const page = defineComponent(() => {
+    notices = usePageNotices({ place: () => ({ petId: '', spaceId: '7' }), eventsMetadata: () => [] })
+    notices.loadMessageQueue()
+    return () => h(NoticeStack, { notices })
+  })
+  mountComponent(page)
+  const shown = () => notices.activePopups.value.map(({ content }) => content)
+  return { notices, shown }
+}
+const kept = () => storage.get<{ content: string; dismissed: boolean }[]>(KEY)!
+
+test('notices pop up over each other, each with its sound and for six seconds, and not again on the next visit', async () => {
+  const { notices, shown } = openPage()
+  notices.showMessagePopup(notice('一'))
+  vi.advanceTimersByTime(1000)
+  notices.showMessagePopup(notice('二'))
+  // The page's loads go on meanwhile.
+  notices.loadMessageQueue()
+  await nextTick()
+  const tops = [...document.querySelectorAll('article')].map((one) => [one.textContent, one.offsetTop])
+  expect(tops).toEqual([
+    ['紧急告警二', 52],
+    ['紧急告警一', 62],
+  ])
+  expect(play).toHaveBeenCalledTimes(2)
+  vi.advanceTimersByTime(5000)
+  expect(shown()).toEqual(['二'])
+  unmountAll()
+  vi.advanceTimersByTime(5000)
+  expect(kept().map(({ dismissed }) => dismissed)).toEqual([false, true])
+
+  const later = openPage()
+  expect(later.shown()).toEqual([])
+  later.notices.showMessagePopup(notice('三'))
+  await nextTick()
+  document.querySelector('article')!.click()
+  expect(later.shown()).toEqual([])
+  expect(kept().map(({ content, dismissed }) => [content, dismissed])).toEqual([
+    ['三', true],
+    ['二', true],
+    ['一', true],
+  ])
+})
+
+test('a full phone keeps the newest notices, and one that cannot play still shows them', () => {
+  play.mockRejectedValueOnce(new Error('refused'))
+  const { notices, shown } = openPage()
+  const write = Storage.prototype.setItem
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, text) {
+    if (text.length > 1000) throw new DOMException('full', 'QuotaExceededError')
+    write.call(this, key, text)
+  })
+  for (let number = 1; number <= 20; number++) notices.showMessagePopup(notice(`${number}`))
+  expect(shown()).toHaveLength(20)
+  expect(kept().length).toBeGreaterThan(2)
+  expect(kept()[0].content).toBe('20')
+})
