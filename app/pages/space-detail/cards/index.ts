@@ -1,5 +1,7 @@
 import { defineAsyncComponent, type Component } from 'vue'
 import type { DeviceLink } from '../device-link/types'
+import BackLightCard from './light/BackLightCard.vue'
+import LightCard from './light/LightCard.vue'
 
 /**
  * One kind of thing that devices do. Its component takes nothing from the page: it asks `useCardHost()`, draws itself
@@ -16,6 +18,8 @@ export interface SpaceCard {
 
 /** All cards, in the order in which they stand on the page. */
 export const cards: SpaceCard[] = [
+  { id: 'light', component: LightCard, isShown: ({ hasProperty }) => hasProperty('light_on') },
+  { id: 'backLight', component: BackLightCard, isShown: ({ hasProperty }) => hasProperty('back_light_on') },
   {
     id: 'temperature',
     component: defineAsyncComponent(() => import('./TemperatureCard.vue')),

@@ -1,17 +1,11 @@
 import { readReport } from '../../device-link/card-state'
-import type { DeviceLink, Feedback, Refusal } from '../../device-link/types'
+import type { DeviceLink, Refusal } from '../../device-link/types'
 import type { CardHost } from '../host'
-
-/** 255 and nothing at all stand for a colour that is no favourite. */
-export const isCustomColor = (index: number | null): boolean => index === null || index < 0 || index > 5
 
 /** The main light: its switch, the lamp that the controls mean, its favourite colours. */
 export function useLight(link: DeviceLink, { trackOperation }: Pick<CardHost, 'trackOperation'>) {
   const { cards } = link
-  const refusals = (): Refusal[] => [
-    [!link.isModuleOnline('light'), '设备离线，无法操作'],
-    [!link.deviceOf('light'), '请先选中设备'],
-  ]
+  const offline = (): Refusal => [!link.isModuleOnline('light'), '设备离线，无法操作']
 
   function toggleLight() {
     const device = link.deviceOf('light')
@@ -19,7 +13,7 @@ export function useLight(link: DeviceLink, { trackOperation }: Pick<CardHost, 't
     return link.operate({
       module: 'light',
       device,
-      refusals: [...refusals(), [!link.hasProperty('light_on'), '设备不支持灯光控制']],
+      refusals: [offline(), [!link.hasProperty('light_on'), '设备不支持灯光控制']],
       lock: { flag: 'isTogglingLight', release: 2000 },
       marks: true,
       send: () => link.writeDeviceProperty('light_on', isOn, device),
@@ -36,7 +30,7 @@ export function useLight(link: DeviceLink, { trackOperation }: Pick<CardHost, 't
       module: 'light',
       device,
       refusals: [
-        ...refusals(),
+        offline(),
         [!link.hasProperty('light_ctrl_sele_silent'), '设备不支持灯光双控'],
         [mode === cards.lightCtrlSeleSilent],
       ],
@@ -56,10 +50,7 @@ export function useLight(link: DeviceLink, { trackOperation }: Pick<CardHost, 't
     const isDone = await link.operate({
       module: 'light',
       device,
-      refusals: [
-        [!device, '请先选择设备'],
-        [!link.isModuleOnline('light'), '设备离线，无法操作'],
-      ],
+      refusals: [[!device, '请先选择设备'], offline()],
       send: () => link.writeDeviceProperty('favorite_color_index', index, device),
       shows: { favoriteColorIndex: index, customLightColor: color },
       success: { message: '设置成功', duration: 1000 },
