@@ -42,7 +42,7 @@ afterEach(() => {
 async function open(answers: Record<string, unknown>) {
   const calls = stubBackend(answers)
   const { host } = mountPage(MySpacePage)
-  await vi.waitFor(() => expect(host.querySelector('.filters')).not.toBeNull(), 3000)
+  await vi.waitFor(() => expect(host.querySelector('.segment')).not.toBeNull(), 3000)
   const cards = () => [...host.querySelectorAll('article')].map((card) => card.querySelector('h2')?.textContent)
   /** A button by its text, or by what a screen reader calls it. */
   const button = (name: string) =>
@@ -134,8 +134,10 @@ test('a new name is checked, saved and shown', async () => {
 test('a cover that did not get through can be sent again', async () => {
   const canvas = new OffscreenCanvas(2, 2)
   canvas.getContext('2d')
-  const path = URL.createObjectURL(await canvas.convertToBlob())
+  const picture = await canvas.convertToBlob()
+  const path = URL.createObjectURL(picture)
   vi.mocked(chooseImage).mockResolvedValue({ tempFilePaths: [path], tempFiles: [{ path, size: 7, name: 'a.png' }] })
+  const url = URL.createObjectURL(picture)
   let answer = (_: unknown) => {}
   const { host, button, tap, told, sent } = await open({
     [`GET ${SPACE}/page`]: page(space(1)),
@@ -154,10 +156,10 @@ test('a cover that did not get through can be sent again', async () => {
   await vi.waitFor(() => expect(cover()).toBe('/static/cat/2.png'))
   await tap('重新上传')
   await vi.waitFor(() => expect(sent('POST')).toHaveLength(2))
-  answer({ code: 0, data: '/files/a.png' })
+  answer({ code: 0, data: url })
   await told('封面更新成功')
-  await vi.waitFor(() => expect(cover()).toBe('/files/a.png'))
-  expect(sent('PUT')[0].body).toEqual({ id: 1, name: '空间1', catatoryId: 7, spaceImag: '/files/a.png' })
+  await vi.waitFor(() => expect(cover()).toBe(url))
+  expect(sent('PUT')[0].body).toEqual({ id: 1, name: '空间1', catatoryId: 7, spaceImag: url })
   expect(button('删除封面')).toBeDefined()
 })
 

@@ -19,10 +19,11 @@ export function useSpaceFilters(spaces: Readonly<Ref<SpaceRecord[]>>) {
     for (const { spaceTemplateId: id, spaceTemplateName: name } of spaces.value) {
       if (id !== null && id !== undefined && !found.has(id)) found.set(id, name?.replace('模板', '') || String(id))
     }
-    return [...found].map(([id, label]) => ({ id, label })).sort((a, b) => a.id - b.id)
+    const tabs = [...found].map(([key, label]) => ({ key, label })).sort((a, b) => a.key - b.key)
+    return [{ key: null, label: '全部' }, ...tabs]
   })
   /** None while the chosen one has no tab, as among spaces of another kind. */
-  const template = computed(() => templates.value.find(({ id }) => id === chosenTemplate.value)?.id ?? null)
+  const template = computed(() => templates.value.find(({ key }) => key === chosenTemplate.value)?.key ?? null)
 
   const owned = computed(() => spaces.value.filter(ownerships.find(({ key }) => key === ownership.value)!.passes))
   const shown = computed(() =>

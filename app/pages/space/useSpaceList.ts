@@ -23,7 +23,8 @@ export function useSpaceList() {
   const isRefreshing = ref(false)
   const loadingText = ref('')
   const isOffline = ref(false)
-  const hasFailed = ref(false)
+  /** The list, also an empty one, is what the backend said of this kind. */
+  const hasLoaded = ref(false)
 
   /** True when new spaces are there. The user hears of a failure here. */
   async function load(text: string, how = list.reload): Promise<boolean> {
@@ -32,10 +33,9 @@ export function useSpaceList() {
     loadingText.value = text
     try {
       const isNew = await how()
-      if (isNew) hasFailed.value = false
+      if (isNew) hasLoaded.value = true
       return isNew
     } catch (failure) {
-      hasFailed.value = true
       showToast({ title: messageOf(failure, '加载失败') })
       return false
     }
@@ -59,6 +59,7 @@ export function useSpaceList() {
   function chooseKind(chosen: SpaceKind | 0) {
     if (chosen === kind.value) return
     list.clear()
+    hasLoaded.value = false
     kind.value = chosen
     void load('加载中...')
   }
@@ -111,7 +112,8 @@ export function useSpaceList() {
     void previews.set(id, { ...previews.get(id), ...changes })
   function endPreview(id: number, field: keyof SpaceRecord) {
     const { [field]: _, ...others } = previews.get(id) ?? {}
-    previews.set(id, others)
+    if (Object.keys(others).length) previews.set(id, others)
+    else previews.delete(id)
   }
 
   return {
@@ -119,7 +121,9 @@ export function useSpaceList() {
     /** As they came; a new list each time. */
     records: list.items,
     /** As they are shown. */
-    spaces: computed(() => list.items.value.map((space) => ({ ...space, ...previews.get(space.id) }))),
+    spaces: computed(() =>
+      list.items.value.map((space) => (previews.has(space.id) ? { ...space, ...previews.get(space.id) } : space)),
+    ),
     total: list.total,
     hasMore: list.hasMore,
     isLoading: list.isLoading,
@@ -127,8 +131,8 @@ export function useSpaceList() {
     isOpening,
     isRefreshing,
     loadingText,
-    /** There is nothing to show, and not because the user has no spaces. */
-    isCutOff: computed(() => isOffline.value || (hasFailed.value && !list.items.value.length)),
+    hasLoaded,
+    isOffline,
     refresh,
     refreshQuietly: () => load('刷新中...', list.refresh),
     loadMorePets,
