@@ -87,8 +87,9 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
     if (!spaceId) return true
     const isNews = askForContents()
     try {
-      const { code, data } = await getSpaceDevices(spaceId)
-      if (code !== 0 || !data) return false
+      const reply = await getSpaceDevices(spaceId)
+      if (!succeeded(reply) || !reply.data) return false
+      const { data } = reply
       const ids = new Set(data.filter((one) => one.objectType === BINDING.DEVICE).map((one) => String(one.objectId)))
       const [devices] = await Promise.all([
         Promise.all([...ids].map(loadDevice)),
