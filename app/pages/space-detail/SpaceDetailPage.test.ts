@@ -44,6 +44,9 @@ const tap = (name: string) =>
     button!.click()
   })
 
+/** For what must not happen. */
+const settled = () => new Promise((done) => setTimeout(done, 50))
+
 test.each<[string, string, Record<string, unknown>, string, string]>([
   ['a space that nobody has', '', { [SPACE]: gone }, '服务器错误', '空间不存在或已被删除'],
   ['a backend in trouble', '', { [SPACE]: busy }, '服务器错误', '请等待工程师修复后再试'],
@@ -100,6 +103,8 @@ test('trouble on return leaves the last truth, and an overtaken answer changes n
   answers[SPACE] = busy
   comeBack()
   await vi.waitFor(() => expect(calls.filter(({ path }) => path.endsWith('space/get'))).toHaveLength(2))
+  await settled()
+  expect(title()).toBe('鱼缸')
   const { answer, reply } = delayed()
   answers[SPACE] = answer
   comeBack()
@@ -107,7 +112,7 @@ test('trouble on return leaves the last truth, and an overtaken answer changes n
   await vi.waitFor(() => reply(1, space({ name: '新名字' })))
   await vi.waitFor(() => expect(title()).toBe('新名字'))
   reply(0, space({ name: '旧名字' }))
-  await new Promise((done) => setTimeout(done, 50))
+  await settled()
   expect(title()).toBe('新名字')
 })
 
