@@ -36,6 +36,8 @@ export function usePagedList<Raw extends Identified, Item extends Identified = R
   const items = ref([]) as Ref<Item[]>
   const total = ref(0)
   const hasMore = ref(false)
+  /** The list, also an empty one, is what the backend said. */
+  const hasLoaded = ref(false)
   const running = ref<'' | 'anew' | 'more'>('')
   /** The last page that arrived. */
   let pageNo = 0
@@ -50,12 +52,13 @@ export function usePagedList<Raw extends Identified, Item extends Identified = R
       const reply = await ask(page)
       if (isOvertaken()) return false
       if (!succeeded(reply) || !reply.data) throw reply
-      const list = reply.data.list ?? []
-      items.value = mergeById(kind === 'more' ? items.value : [], list.map(read))
+      const known = kind === 'more' ? items.value : []
+      items.value = mergeById(known, (reply.data.list ?? []).map(read))
+      hasLoaded.value = true
       total.value = reply.data.total ?? (kind === 'more' ? total.value : 0)
       pageNo = (page.pageNo * page.pageSize) / pageSize
-      // An empty page ends the list, whatever the total says.
-      hasMore.value = list.length > 0 && items.value.length < total.value
+      // A page that brings nothing new ends the list, whatever the total says.
+      hasMore.value = items.value.length > known.length && items.value.length < total.value
       return true
     } catch (failure) {
       if (isOvertaken()) return false
@@ -83,7 +86,7 @@ export function usePagedList<Raw extends Identified, Item extends Identified = R
     running.value = ''
     items.value = []
     total.value = pageNo = 0
-    hasMore.value = false
+    hasMore.value = hasLoaded.value = false
   }
 
   onScopeDispose(() => newest++)
@@ -92,6 +95,7 @@ export function usePagedList<Raw extends Identified, Item extends Identified = R
     items,
     total,
     hasMore,
+    hasLoaded,
     isLoading: computed(() => running.value === 'anew'),
     isLoadingMore: computed(() => running.value === 'more'),
     reload,

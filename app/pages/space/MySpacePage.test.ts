@@ -42,6 +42,7 @@ afterEach(() => {
 async function open(answers: Record<string, unknown>) {
   const calls = stubBackend(answers)
   const { host } = mountPage(MySpacePage)
+  host.style.cssText = 'display: flex; height: 844px'
   await vi.waitFor(() => expect(host.querySelector('.segment')).not.toBeNull(), 3000)
   const cards = () => [...host.querySelectorAll('article')].map((card) => card.querySelector('h2')?.textContent)
   /** A button by its text, or by what a screen reader calls it. */
@@ -86,6 +87,15 @@ test('a slow answer for another kind changes nothing', async () => {
   await new Promise((done) => setTimeout(done, 50))
   expect(cards()).toEqual(['空间2'])
   expect(calls.map(({ query }) => query.catatoryType)).toEqual([undefined, '1', '2'])
+})
+
+test('further pages wait until the user gets there', async () => {
+  const many = Array.from({ length: 10 }, (_, i) => space(i + 1))
+  const { cards, tap, calls } = await open({ [`GET ${SPACE}/page`]: { code: 0, data: { list: many, total: 25 } } })
+  await tap('萌宠')
+  await vi.waitFor(() => expect(cards()).toHaveLength(10))
+  await new Promise((done) => setTimeout(done, 50))
+  expect(calls.map(({ query }) => query.pageNo)).toEqual(['1', '1'])
 })
 
 test('the star answers at once; quick taps reach the backend one after the other', async () => {

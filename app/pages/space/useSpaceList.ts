@@ -23,8 +23,6 @@ export function useSpaceList() {
   const isRefreshing = ref(false)
   const loadingText = ref('')
   const isOffline = ref(false)
-  /** The list, also an empty one, is what the backend said of this kind. */
-  const hasLoaded = ref(false)
 
   /** True when new spaces are there. The user hears of a failure here. */
   async function load(text: string, how = list.reload): Promise<boolean> {
@@ -32,9 +30,7 @@ export function useSpaceList() {
     if (isOffline.value) return false
     loadingText.value = text
     try {
-      const isNew = await how()
-      if (isNew) hasLoaded.value = true
-      return isNew
+      return await how()
     } catch (failure) {
       showToast({ title: messageOf(failure, '加载失败') })
       return false
@@ -59,7 +55,6 @@ export function useSpaceList() {
   function chooseKind(chosen: SpaceKind | 0) {
     if (chosen === kind.value) return
     list.clear()
-    hasLoaded.value = false
     kind.value = chosen
     void load('加载中...')
   }
@@ -131,7 +126,7 @@ export function useSpaceList() {
     isOpening,
     isRefreshing,
     loadingText,
-    hasLoaded,
+    hasLoaded: list.hasLoaded,
     isOffline,
     refresh,
     refreshQuietly: () => load('刷新中...', list.refresh),
