@@ -114,7 +114,7 @@ async function open(path, consent = 1) {
   await cdp.send('Performance.enable')
   const openAndClose = async (times) => {
     for (let i = 0; i < times; i++) {
-      await page.getByText('请登录').first().click()
+      await page.getByRole('button', { name: '登 录' }).click()
       await page.waitForURL('**/pages/login/login')
       await page.goBack()
       await page.waitForURL('**/pages/index/index')

@@ -25,6 +25,8 @@ export function greet(name: string, hour = new Date().getHours()): string {
 
 /** Who holds the phone: at once as last known, then as the backend says. */
 export function useAccount() {
+  /** Another one whenever somebody has signed in or out. */
+  const session = ref(currentSession())
   const isLoggedIn = ref(false)
   const userAvatar = ref('')
   const greetingText = ref('我的家')
@@ -36,25 +38,26 @@ export function useAccount() {
   }
 
   function checkLoginStatus() {
+    session.value = currentSession()
     isLoggedIn.value = isSignedIn()
     showUser(isLoggedIn.value ? getUserInfo() : null)
     if (isLoggedIn.value) void fetchUserInfo()
   }
 
   async function fetchUserInfo() {
-    const session = currentSession()
+    const asked = currentSession()
     try {
       const { data } = await getUser()
-      if (!data || session !== currentSession()) return
+      if (!data || asked !== currentSession()) return
       storage.trySet('user_info', data)
       showUser(data)
     } catch (failure) {
       const { statusCode, code } = failure as Partial<RequestFailure>
       if (statusCode !== 401 && code !== 401) return
-      if (session === currentSession()) clearAuthStorage()
+      if (asked === currentSession()) clearAuthStorage()
       checkLoginStatus()
     }
   }
 
-  return { isLoggedIn, userAvatar, greetingText, checkLoginStatus }
+  return { session, isLoggedIn, userAvatar, greetingText, checkLoginStatus }
 }

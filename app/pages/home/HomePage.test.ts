@@ -1,0 +1,156 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import type { SpaceRecord } from '../../data/space'
+import { clearAuthStorage, saveLoginData } from '../../services/session'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { storage } from '../../shell/storage'
+import { stubBackend } from '../../testing/backend'
+import { mountPage } from '../../testing/mount'
+import HomePage from './HomePage.vue'
+import { greet } from './useAccount'
+
+const SPACES = 'GET /app-api/pet/space/page'
+const USER = 'GET /app-api/member/user/get'
+const CHECK = 'GET /app-api/member/app/agreement/check'
+const never = () => new Promise(() => {})
+
+const reading = { property: 'temp', propertyName: '水温', value: 25.6, unit: '℃' }
+const space = (id: number, more: Partial<SpaceRecord> = {}) =>
+  ({
+    id,
+    name: `空间${id}`,
+    spaceImag: '',
+    isFavorite: 0,
+    isInvited: false,
+    topicProp: [reading],
+    ...more,
+  }) as SpaceRecord
+const page = (...list: SpaceRecord[]) => ({ code: 0, data: { list, total: list.length } })
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  storage.set('hasShowGuide', '1')
+  saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b' })
+})
+afterEach(() => {
+  clearAuthStorage()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+async function open() {
+  const { host } = mountPage(HomePage)
+  await vi.waitFor(() => expect(host.querySelector('.home')).toBeTruthy())
+  const front = () => host.querySelector('.pager .page:not([inert]) h3')?.textContent
+  const press = (key: string) =>
+    host.querySelector('.pager')!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  return { host, front, press }
+}
+const comeBack = () => {
+  simulatedPhone.hide()
+  simulatedPhone.show()
+}
+
+test.each([
+  [5, '该睡了'],
+  [6, '早上好'],
+  [11, '中午好'],
+  [14, '下午好'],
+  [18, '晚上好'],
+  [22, '该睡了'],
+])('at %i o’clock the greeting is %s', (hour, word) => {
+  expect(greet('', hour)).toBe(word)
+  expect(greet('六个字的名字', hour)).toBe(`${word}，六个字的名字`)
+  expect(greet('七个字的名字呀', hour)).toBe(`${word}，七个字的名字...`)
+})
+
+test('the spaces of last time are there before any answer, however many', async () => {
+  stubBackend({ [SPACES]: never })
+  storage.set(
+    'index_spaceList_cache',
+    Array.from({ length: 200 }, (_, index) => space(index + 1)),
+  )
+  const { host, front } = await open()
+  expect(front()).toBe('空间1')
+  expect(host.querySelectorAll('.space')).toHaveLength(3)
+})
+
+test('favourites come first, then spaces with devices; the last leads on to the first', async () => {
+  const spaces = [space(1), space(2, { isFavorite: 1, topicProp: [] }), space(3, { isFavorite: 1 })]
+  stubBackend({ [SPACES]: page(...spaces) })
+  const { front, press } = await open()
+  const seen: unknown[] = []
+  for (let i = 0; i < 4; i++) {
+    await vi.waitFor(() => expect(front()).toBeTruthy())
+    seen.push(front())
+    press('ArrowRight')
+    await nextTick()
+  }
+  expect(seen).toEqual(['空间3', '空间2', '空间1', '空间3'])
+})
+
+test('a new order does not take the space away that the user looks at', async () => {
+  const answers = { [SPACES]: page(space(1), space(2), space(3)) }
+  stubBackend(answers)
+  const { front, press, host } = await open()
+  await vi.waitFor(() => expect(front()).toBe('空间1'))
+  press('ArrowRight')
+  answers[SPACES] = page(space(1), space(3), space(2, { isFavorite: 1, name: '新名字' }))
+  comeBack()
+  await vi.waitFor(() => expect(front()).toBe('新名字'))
+  expect(host.querySelector('.dots .current')?.previousElementSibling).toBeNull()
+})
+
+test('nothing of one user reaches the next, not even a late answer', async () => {
+  let answerLate = (_: unknown) => {}
+  const late = new Promise((resolve) => (answerLate = resolve))
+  const answers: Record<string, unknown> = {
+    [USER]: { code: 0, data: { id: 1, nickname: '小林' } },
+    [SPACES]: page(space(1, { name: '小林的鱼缸' })),
+    'GET /app-api/system/notify-message/get-unread-count': { code: 0, data: 3 },
+  }
+  stubBackend(answers)
+  const { host } = await open()
+  await vi.waitFor(() => expect(host.textContent).toMatch(/小林(.|\n)*3(.|\n)*小林的鱼缸/))
+
+  answers[SPACES] = answers[USER] = () => late
+  comeBack()
+  clearAuthStorage()
+  saveLoginData({ userId: 2, accessToken: 'c', refreshToken: 'd' })
+  stubBackend({})
+  comeBack()
+  answerLate({ code: 0, data: { nickname: '小林', list: [space(1, { name: '小林的鱼缸' })], total: 1 } })
+  await vi.waitFor(() => expect(host.textContent).toContain('空间服务器存在故障请稍后重试'))
+  expect(host.textContent).not.toContain('小林')
+  expect(host.querySelector('.unread')).toBeNull()
+  expect(storage.get('user_info')).toBeUndefined()
+  expect(storage.get('index_spaceList_cache')).toBeUndefined()
+})
+
+test('a user whom the backend no longer knows is a guest', async () => {
+  stubBackend({ [USER]: { code: 401 }, [SPACES]: page(space(1)) })
+  const { host } = await open()
+  await vi.waitFor(() => expect(host.textContent).toContain('登录后查看您的宠物空间与智能设备'))
+  expect(storage.get('access_token')).toBeUndefined()
+})
+
+test('consent counts only once it is recorded', async () => {
+  const latest = { code: 0, data: { id: 7 } }
+  const answers: Record<string, unknown> = {
+    [CHECK]: { code: 0, data: false },
+    'GET /app-api/member/app/agreement/latest': latest,
+    'POST /app-api/member/app/agreement/consent': { code: 1002, msg: '稍后再试' },
+  }
+  const calls = stubBackend(answers)
+  const { host } = await open()
+  const agree = () => [...document.querySelectorAll('button')].find((one) => one.textContent === '同意')
+  await vi.waitFor(() => expect(agree()).toBeTruthy())
+  agree()!.click()
+  await vi.waitFor(() => expect(calls.filter(({ path }) => path.endsWith('/consent'))).toHaveLength(2))
+  await vi.waitFor(() => expect(agree()).toBeTruthy())
+  expect(host.textContent).toContain('协议已更新')
+
+  answers['POST /app-api/member/app/agreement/consent'] = { code: 0, data: true }
+  agree()!.click()
+  await vi.waitFor(() => expect(agree()).toBeUndefined())
+})
