@@ -26,3 +26,12 @@ test.each([
     wave,
   ])
 })
+
+test('a device that has not spoken yet is not said to lack anything', () => {
+  const link = { deviceOf: () => 'a', devicePropertiesMap: {} }
+  expect([checkLidGateway(link, 'light'), isBackLightModuleActive(link), isWaveModuleActive(link)]).toEqual([
+    yes,
+    yes,
+    yes,
+  ])
+})

@@ -7,8 +7,12 @@ type Values = Pick<DeviceLink, 'deviceOf' | 'devicePropertiesMap'>
 const reported = (link: Values, module: ModuleName, property: string): unknown =>
   link.devicePropertiesMap[link.deviceOf(module)]?.[property] ?? undefined
 
-/** The lid through which light, fan and feeder are reached; a device that says nothing of one has none. */
-export const checkLidGateway = (link: Values, module: ModuleName) => checkVal(reported(link, module, 'gateway_active'))
+/**
+ * The lid through which light, fan and feeder are reached. A device that says nothing of one has none; of a device that
+ * has not said anything yet nobody should claim so.
+ */
+export const checkLidGateway = (link: Values, module: ModuleName) =>
+  !link.devicePropertiesMap[link.deviceOf(module)] || checkVal(reported(link, module, 'gateway_active'))
 export const checkOxygen = (link: Values) => checkVal(reported(link, 'switch', 'oxygen_available'))
 export const checkUSB = (link: Values) => checkVal(reported(link, 'switch', 'usb_power_available'))
 export const checkTopOff = (link: Values) => checkVal(reported(link, 'waterChange', 'top_off_available'))

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { ref } from 'vue'
 import { useRecentColors } from '../../../../composables/useRecentColors'
 import type { DeviceLink, Feedback } from '../../device-link/types'
 
@@ -27,11 +27,6 @@ export function useCustomColor(link: DeviceLink, feedback: Feedback, module: key
   const { addRecentColor } = useRecentColors('pet_recent_colors')
 
   const showLightSettings = ref(false)
-  /** The light's colour is none of its favourites. */
-  const isCustomColorActive = computed(() => {
-    const index = cards[favorite]
-    return index === null || index < 0 || index > 5
-  })
 
   function openCustomColor(): void {
     if (cards[status]) showLightSettings.value = true
@@ -54,5 +49,5 @@ export function useCustomColor(link: DeviceLink, feedback: Feedback, module: key
     if (isDone) addRecentColor(hex)
   }
 
-  return { showLightSettings, isCustomColorActive, openCustomColor, closeLightSettings, handleColorPickerChange }
+  return { showLightSettings, openCustomColor, closeLightSettings, handleColorPickerChange }
 }

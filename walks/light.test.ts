@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { backend, takePhone } from './phone'
+
+const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
+const MAIN_TANK = '1965028713094516737'
+
+/** What the devices were told so far: the last digits of the device, what, and how. */
+async function orders() {
+  const calls = (await backend.control('requests')) as { path: string; body: { propertyId: string; value: unknown } }[]
+  return calls
+    .filter(({ path }) => path.endsWith('/property/set'))
+    .map(({ path, body }) => [path.split('/').at(-3)!.slice(-4), body.propertyId, body.value])
+}
+
+test('an evening with the lamp: dimmer, another lamp, a colour of its own, then off; another tank keeps its light', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(TANK)
+  const card = page.getByRole('region', { name: '灯光控制' })
+  const text = (words: string) => card.getByText(words, { exact: true }).waitFor()
+  await text('亮度：80%')
+
+  const slider = card.locator('.slider')
+  await slider.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await slider.boundingBox())!
+  await page.mouse.move(x + width * 0.8, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 4, y + height, { steps: 5 })
+  await text('亮度：25%')
+  expect(await orders()).toEqual([])
+  await page.mouse.up()
+
+  await card.getByRole('button', { name: '左灯' }).tap()
+  await text('亮度：60%')
+
+  await card.getByRole('button', { name: '自定义颜色' }).tap()
+  await page.getByRole('button', { name: '#FF0080' }).tap()
+  await page.getByRole('button', { name: '#0040FF' }).tap()
+  await page.getByRole('button', { name: '关闭' }).tap()
+
+  await card.getByRole('switch').tap()
+  await page.getByText('灯已关闭').waitFor()
+  expect(await orders()).toEqual([
+    ['6737', 'light_brightness', 25],
+    ['6737', 'light_ctrl_sele_silent', 1],
+    ['6737', 'light_color', 0xff0080],
+    ['6737', 'light_color', 0x0040ff],
+    ['6737', 'light_on', false],
+  ])
+
+  await card.getByRole('button', { name: '繁殖缸管家' }).tap()
+  await text('亮度：35%')
+  expect(await card.getByRole('switch').getAttribute('aria-checked')).toBe('true')
+})
+
+test('a leak is told at once, and a lamp that is gone is not said to obey', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  const isListening = page
+    .waitForEvent('websocket', (socket) => socket.url().includes('/messaging/'))
+    .then((socket) => socket.waitForEvent('framesent'))
+  await page.goto(TANK)
+  await isListening
+  await backend.control('device', { id: MAIN_TANK, event: 'water_leak' })
+  const notice = page.getByRole('article').filter({ hasText: '漏水告警' })
+  await notice.tap()
+  await notice.waitFor({ state: 'detached' })
+
+  await backend.control('device', { id: MAIN_TANK, online: false })
+  const card = page.getByRole('region', { name: '灯光控制' })
+  await card.getByText('离线', { exact: true }).first().waitFor()
+  await card.getByRole('switch').tap()
+  await page.getByText('设备离线，无法操作').waitFor()
+})
