@@ -57,22 +57,21 @@ export function eventConfigOf(eventId: string, events: readonly ThingEvent[]) {
 // ---- Looks --------------------------------------------------------------------------------------------------------
 
 interface MessageLook {
-  tone: 'info' | 'success' | 'warning' | 'emergency' | 'error'
   icon: string
   color: string
 }
 
 const BLUE = '#5a9bff'
 const LOOKS: Record<string, MessageLook> = {
-  property: { tone: 'info', icon: 'ri:dashboard-3-line', color: BLUE },
-  status: { tone: 'info', icon: 'ri:wifi-line', color: BLUE },
-  info: { tone: 'info', icon: 'ri:information-line', color: BLUE },
-  success: { tone: 'success', icon: 'ri:checkbox-circle-line', color: '#22c55e' },
-  warning: { tone: 'warning', icon: 'ri:alert-line', color: '#ef4444' },
-  emergency: { tone: 'emergency', icon: 'ri:error-warning-line', color: '#dc2626' },
-  error: { tone: 'error', icon: 'ri:close-circle-line', color: '#ef4444' },
+  property: { icon: 'ri:dashboard-3-line', color: BLUE },
+  status: { icon: 'ri:wifi-line', color: BLUE },
+  info: { icon: 'ri:information-line', color: BLUE },
+  success: { icon: 'ri:checkbox-circle-line', color: '#22c55e' },
+  warning: { icon: 'ri:alert-line', color: '#ef4444' },
+  emergency: { icon: 'ri:error-warning-line', color: '#dc2626' },
+  error: { icon: 'ri:close-circle-line', color: '#ef4444' },
 }
-const PLAIN: MessageLook = { tone: 'info', icon: 'ri:notification-3-line', color: BLUE }
+const PLAIN: MessageLook = { icon: 'ri:notification-3-line', color: BLUE }
 
 export const lookOfMessage = (type: string): MessageLook => LOOKS[type] ?? PLAIN
 
