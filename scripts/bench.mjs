@@ -33,7 +33,12 @@ for (const name of ['bare', 'requests']) {
       outDir: folder,
       emptyOutDir: false,
       copyPublicDir: false,
-      rolldownOptions: { input: `scripts/bench/${name}.ts`, output: { entryFileNames: `${name}.js` } },
+      rolldownOptions: {
+        input: `scripts/bench/${name}.ts`,
+        output: { entryFileNames: `${name}.js` },
+        // The table of routes names every page, and none is opened here.
+        external: /\.vue$/,
+      },
     },
   })
   writeFileSync(
