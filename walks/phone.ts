@@ -1,5 +1,5 @@
 import { chromium, devices, type Browser, type BrowserContext, type Page } from 'playwright-core'
-import { afterAll, beforeAll, onTestFailed } from 'vitest'
+import { afterAll, beforeAll, onTestFailed, onTestFinished } from 'vitest'
 import { startBackend } from '../backend/testing'
 import { findChromium } from '../scripts/chromium.mjs'
 
@@ -36,6 +36,8 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
     viewport: { width: options.width ?? 390, height: options.height ?? 844 },
     locale: 'zh-CN',
   })
+  // Put away, so that it no longer talks to the backend.
+  onTestFinished(() => phone.close())
   const stored: Record<string, unknown> = {}
   if (!options.isNew) stored.splash_privacy_consent_v1 = 1
   if (options.dark) stored.dark_mode = true
