@@ -134,7 +134,8 @@ async function open(path, consent = 1) {
       intervals: await page.evaluate(() => window.countIntervals()),
     }
   }
-  const before = await openAndClose(20)
+  // The engine itself learns for a while: compiled code, strings, shapes.
+  const before = await openAndClose(200)
   const after = await openAndClose(200)
   tell('memory that stays after 200 pages', after.heap - before.heap, 300, ' KB')
   tell('listeners left', after.listeners - before.listeners, 0)

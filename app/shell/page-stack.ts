@@ -51,6 +51,8 @@ export interface OpenPage {
   hooks: PageHooks
   /** It has been in front, so it has a screen. Pages restored after a reload wait until they are needed. */
   awake: boolean
+  /** There is something to see: its content, or why it has none. */
+  drawn: boolean
   loaded: boolean
   shown: boolean
   gone: boolean
@@ -131,6 +133,7 @@ function makePage(url: string): OpenPage {
       pageScroll: [],
     },
     awake: false,
+    drawn: false,
     loaded: false,
     shown: false,
     gone: false,
@@ -159,6 +162,9 @@ function close(pages: OpenPage[]): void {
     page.gone = true
   }
 }
+
+/** Called by the page's frame when it has something to show. */
+export const pageDrawn = (page: OpenPage): void => void (page.drawn = true)
 
 /** Called by the page's frame when the page's set-up is done: load, then show. */
 export function startPage(page: OpenPage): void {
