@@ -16,6 +16,7 @@ test.each<Case>([
   ['report', 'light', { favorite_color_array: [0xffd700, ''] }, { favoriteColors: ['#FFD700', '#FFFFFF'] }],
   ['restore', 'light', { favorite_color_array: [0xffd700] }, { favoriteColors: [] }],
   ['report', 'light', { favorite_color_index: 'none' }, { favoriteColorIndex: NaN }],
+  ['choice', 'light', { light_ctrl_sele_silent: 2 }, { lightCtrlSeleSilent: 2 }],
   ['choice', 'light', {}, { lightMode: 'warm', lightBrightness: 80, favoriteColorIndex: null }],
   ['report', 'fan', { fan_on: 1, fan_gear: '2' }, { fanOn: true, currentFanGear: 2 }],
   ['choice', 'filter', { filter_gear: 'high' }, { filterOn: false, currentFilterGear: 0 }],

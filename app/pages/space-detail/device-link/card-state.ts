@@ -165,7 +165,7 @@ const ROWS: Row[] = [
     property: 'light_ctrl_sele_silent',
     field: 'lightCtrlSeleSilent',
     told: 'deviceLightCtrlSeleSilent',
-    read: { report: wholeNumber, restore: wholeNumber },
+    read: WHOLE,
     heldBy: ['isSelectingLightCtrlMode'],
     isGuarded: true,
   },

@@ -193,7 +193,7 @@ test('returning shows the truth at once, though the socket missed it', async () 
   link.touchComponentOperation()
   link.suspend()
   // A sleeping phone runs no timers.
-  vi.setSystemTime(Date.now() + 3_600_000)
+  vi.setSystemTime(Date.now() + 3_000)
   home.values.a = { light_on: false, light_brightness: 60 }
   link.resume()
   await pass(0)

@@ -110,9 +110,9 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
     }
   }
 
-  /** The truth by the shortest way, whatever has been missed. */
+  /** The truth by the shortest way, whatever was missed and whatever the user did before. */
   function catchUp(): void {
-    guard.check()
+    guard.endGuard()
     readAll(devicesInUse())
   }
 

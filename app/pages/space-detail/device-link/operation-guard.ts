@@ -19,7 +19,7 @@ export function createOperationGuard(cards: CardState, busy: BusyFlags, onEnd: (
 
   function end(): void {
     clearTimeout(timer)
-    timer = undefined
+    lastComponentOperationTime = 0
     unlockBrightness()
     onEnd()
   }
@@ -41,11 +41,7 @@ export function createOperationGuard(cards: CardState, busy: BusyFlags, onEnd: (
       touchComponentOperation()
     },
 
-    /** Timers stand still while a phone sleeps, the clock does not. */
-    check(): void {
-      if (timer !== undefined && !isComponentOperationActive()) end()
-    },
-
+    endGuard: end,
     stop: () => clearTimeout(timer),
   }
 }
