@@ -20,7 +20,14 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const CAN = ['light_on', 'light_brightness', 'light_color', 'light_ctrl_sele_silent', 'back_light_on']
+const CAN = [
+  'light_on',
+  'light_brightness',
+  'light_color',
+  'light_ctrl_sele_silent',
+  'lighting_effect',
+  'back_light_on',
+]
 const LIT = { light_on: true, light_brightness: 30, back_light_on: true, favorite_color_array: [0xffd700, 0x2255aa] }
 
 async function open(values: Record<string, unknown> = {}) {
@@ -32,16 +39,15 @@ async function open(values: Record<string, unknown> = {}) {
   const feedback = { show: home.toasts.push.bind(home.toasts), hide: () => {}, showConfirm: async () => true }
   const trackOperation = vi.fn()
   card = effectScope()
+  const color = useCustomColor(link, feedback, 'light')
   return {
     home,
     link,
     trackOperation,
-    ...card.run(() => ({
-      light: useLight(link, { trackOperation }),
-      backLight: useBackLight(link),
-      brightness: useBrightness(link),
-      color: useCustomColor(link, feedback, 'light'),
-    }))!,
+    color,
+    light: useLight(link, { trackOperation, ...color }),
+    backLight: useBackLight(link),
+    brightness: card.run(() => useBrightness(link))!,
     /** What was written, and to which device. */
     writes: () =>
       home.writes().map(({ path, body }) => {
@@ -154,6 +160,30 @@ test('a favourite is lit, marked and counted', async () => {
   expect(link.cards.favoriteColorIndex).toBe(1)
   expect(home.toasts.at(-1)).toMatchObject({ message: '设置失败' })
   expect(trackOperation).toHaveBeenCalledOnce()
+})
+
+test('an effect is shown once the device has it; a colour of its own leads to the sheet', async () => {
+  const { home, link, light, color, writes } = await open()
+  await light.selectLightMode('warm_white')
+  expect([writes(), link.cards.lightMode]).toEqual([[['a', 'lighting_effect', 'warm_white']], 'warm_white'])
+  await pass(2000)
+  home.answers[SET_A] = REFUSED
+  await light.selectLightMode('white')
+  expect(home.toasts.at(-1)).toMatchObject({ message: '设备忙' })
+  expect(link.cards.lightMode).toBe('warm_white')
+  await light.selectLightMode('custom')
+  expect(color.showLightSettings.value).toBe(true)
+})
+
+test('a favourite can be given another colour; the device gets all of them', async () => {
+  const { home, link, light, writes } = await open()
+  await light.saveCustomColor('#FF0000', 0)
+  expect(writes()).toEqual([['a', 'favorite_color_array', [0xff0000, 0x2255aa]]])
+  expect(home.toasts.at(-1)).toMatchObject({ message: '颜色已保存', centered: true })
+  home.answers[SET_A] = REFUSED
+  await light.saveCustomColor('#00FF00', 1)
+  expect(home.toasts.at(-1)).toMatchObject({ message: '保存失败' })
+  expect(link.cards.favoriteColors).toEqual(['#FF0000', '#2255AA'])
 })
 
 test('the light follows the sheet in order, without a word unless it fails', async () => {

@@ -1,9 +1,14 @@
+import { hexToRgb, rgbToNumber } from '../../../../data/colours'
 import { readReport } from '../../device-link/card-state'
 import type { DeviceLink, Refusal } from '../../device-link/types'
 import type { CardHost } from '../host'
 
-/** The main light: its switch, the lamp that the controls mean, its favourite colours. */
-export function useLight(link: DeviceLink, { trackOperation }: Pick<CardHost, 'trackOperation'>) {
+interface Needs extends Pick<CardHost, 'trackOperation'> {
+  openCustomColor: () => void
+}
+
+/** The main light: its switch, the lamp that the controls mean, its effects and its favourite colours. */
+export function useLight(link: DeviceLink, { trackOperation, openCustomColor }: Needs) {
   const { cards } = link
   const offline = (): Refusal => [!link.isModuleOnline('light'), '设备离线，无法操作']
 
@@ -44,6 +49,25 @@ export function useLight(link: DeviceLink, { trackOperation }: Pick<CardHost, 't
     })
   }
 
+  /** One of the link's `lightModes`; "custom" leads to the choice of a colour. */
+  async function selectLightMode(mode: string): Promise<void> {
+    if (mode === 'custom') return openCustomColor()
+    const device = link.deviceOf('light')
+    await link.operate({
+      module: 'light',
+      device,
+      refusals: [
+        [!device, '请先选中设备'],
+        [!link.hasProperty('lighting_effect'), '设备不支持灯效控制'],
+      ],
+      lock: { flag: 'isSelectingLightMode', release: 2000 },
+      marks: true,
+      send: () => link.writeDeviceProperty('lighting_effect', mode, device),
+      shows: { lightMode: mode, deviceLightingEffect: mode },
+      failure: (message) => message || '模式切换失败',
+    })
+  }
+
   async function selectFavoriteColor(index: number): Promise<void> {
     const device = link.deviceOf('light')
     const color = cards.favoriteColors[index]
@@ -60,5 +84,23 @@ export function useLight(link: DeviceLink, { trackOperation }: Pick<CardHost, 't
     trackOperation('light', 'preset', { preset_id: index, preset_name: color ? `收藏${index + 1}` : '未知' })
   }
 
-  return { toggleLight, selectLightCtrlMode, selectFavoriteColor }
+  /** Makes a colour one of the device's six favourites, which it takes only all at once. */
+  function saveCustomColor(color: string, slot: number) {
+    const device = link.deviceOf('light')
+    const favoriteColors = cards.favoriteColors.map((one, index) => (index === slot ? color : one))
+    return link.operate({
+      module: 'light',
+      device,
+      refusals: [[!device, '请先选择设备']],
+      send: () => {
+        const values = favoriteColors.map((one) => rgbToNumber(hexToRgb(one)!))
+        return link.writeDeviceProperty('favorite_color_array', values, device)
+      },
+      shows: { favoriteColors },
+      success: '颜色已保存',
+      failure: () => '保存失败',
+    })
+  }
+
+  return { toggleLight, selectLightCtrlMode, selectLightMode, selectFavoriteColor, saveCustomColor }
 }
