@@ -12,12 +12,12 @@ const placeOf = async (picture: Locator) => {
   return { x: Math.round(x), y: Math.round(y) }
 }
 
-test('a first morning: the guide, new agreements, the spaces, and a fish that stays where it was put', async () => {
+test('a first morning: new agreements, the guide, the spaces, and a fish that stays where it was put', async () => {
   const { page } = await takePhone({ signedInAs: XIAOLIN })
   await page.goto(HOME)
-  await page.getByRole('button', { name: '跳过' }).click()
   await page.getByRole('button', { name: '同意', exact: true }).click()
   await page.getByText('已同意协议').waitFor()
+  await page.getByRole('button', { name: '跳过' }).click()
   await page.getByText('水温').waitFor()
 
   const fish = page.locator(`#space-photo-${TANK} img[draggable]`).last()

@@ -9,6 +9,8 @@ import { log } from '../../shell/log'
 export function useAgreementCheck() {
   /** Undefined until the dialog is needed for the first time. */
   const showAgreementModal = ref<boolean>()
+  /** The answer is there, or it will not come. */
+  const hasCheckedAgreements = ref(false)
 
   async function checkAgreementConsent() {
     if (!isLoggedIn()) return
@@ -20,8 +22,10 @@ export function useAgreementCheck() {
       else activateTracker()
     } catch (error) {
       log('warn', 'pages/home', '检查协议失败:', error)
+    } finally {
+      hasCheckedAgreements.value = true
     }
   }
 
-  return { showAgreementModal, checkAgreementConsent }
+  return { showAgreementModal, hasCheckedAgreements, checkAgreementConsent }
 }
