@@ -1,12 +1,10 @@
-import { latestAgreement, submitAgreementConsent } from '../../data/agreement'
+import { consentToLatestAgreements } from '../../data/agreement'
 import type { LoginData } from '../../data/user'
 import { HOME_PAGE } from '../../routes'
 import { fillPath } from '../../services/endpoints'
 import { openLink } from '../../services/outside-links'
-import { succeeded } from '../../services/reply'
 import { saveLoginData } from '../../services/session'
 import { trackEventAsync } from '../../services/tracker'
-import { log } from '../../shell/log'
 import { onLoad, onShow, onUnload, usePage } from '../../shell/page'
 import { redirectTo, reLaunch, topPage } from '../../shell/page-stack'
 import { systemInfo } from '../../shell/system'
@@ -14,17 +12,6 @@ import { systemInfo } from '../../shell/system'
 const SHARES_PAGE = '/pagesB/user/family/family'
 /** The success card stands this long before the page goes. */
 const PAUSE = 800
-
-async function consentToLatestAgreements(): Promise<void> {
-  try {
-    for (const type of ['user_agreement', 'privacy_agreement'] as const) {
-      const reply = await latestAgreement(type)
-      if (succeeded(reply) && reply.data) await submitAgreementConsent(reply.data.id)
-    }
-  } catch (error) {
-    log('warn', 'pages/sign-in', '获取最新协议失败:', error)
-  }
-}
 
 function countSignIn(phone: string): void {
   const { platform, system } = systemInfo()
