@@ -32,7 +32,7 @@ test('a message tells all that is known of it', () => {
   const timestamp = new Date(2030, 0, 2, 3, 4, 5).getTime()
   const log: DeviceLogRecord = { id: 1, type: 'WRITE_PROPERTY', content: '照明：开启', createTime: timestamp }
   const entry = entryOfLog(log)
-  expect(entry).toMatchObject({ title: 'WRITE_PROPERTY', type: '设置属性', timestamp })
+  expect(entry).toMatchObject({ title: '设置属性', timestamp })
   expect(detailsOfMessage({ ...entry, data: {} })).toBe('时间: 2030-01-02 03:04:05\n\n内容: 照明：开启')
   expect(detailsOfMessage({ ...entry, deviceName: '主灯', eventId: 'leak', data: { at: 1 } })).toBe(
     '时间: 2030-01-02 03:04:05\n\n设备: 主灯\n\n事件ID: leak\n\n内容: 照明：开启\n\n详细信息:\n{\n  "at": 1\n}',

@@ -105,7 +105,7 @@ export function formatLogContent(content: unknown): string {
 
 export const entryOfLog = ({ id, type, content, createTime }: DeviceLogRecord): MessageHistoryEntry => ({
   id,
-  title: type || '设备操作',
+  title: LOG_TYPES[type] ?? (type || '设备操作'),
   type: LOG_TYPES[type] ?? (type || '操作'),
   content: formatLogContent(content),
   timestamp: createTime,

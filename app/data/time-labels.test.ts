@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { formatChatListTime, formatExpiryText, formatHourMinute } from './time-labels'
+import { formatChatListTime, formatExpiryText, formatHourMinute, formatMessageTime } from './time-labels'
 
 const now = new Date(2030, 4, 15, 14, 5)
 const hour = 3_600_000
@@ -22,6 +22,14 @@ describe('beside a conversation', () => {
     ['nothing', null, ''],
   ])('%s', (_, value, label) => expect(formatChatListTime(value)).toBe(label))
 })
+
+test.each([
+  [0.01, '刚刚'],
+  [1 / 60, '1分钟前'],
+  [1, '1小时前'],
+  [167.9, '6天前'],
+  [168, '5月8日'],
+])('a message %f hours old', (age, label) => expect(formatMessageTime(at(-age))).toBe(label))
 
 describe('of an expiry', () => {
   test.each([

@@ -37,6 +37,17 @@ export function formatChatListTime(value: Time): string {
   return `${two(time.getMonth() + 1)}-${two(time.getDate())}`
 }
 
+/** How long ago a device told something. */
+export function formatMessageTime(time: number): string {
+  const minutes = Math.floor((Date.now() - time) / 60_000)
+  if (minutes < 1) return '刚刚'
+  if (minutes < 60) return `${minutes}分钟前`
+  if (minutes < 24 * 60) return `${Math.floor(minutes / 60)}小时前`
+  if (minutes < 7 * 24 * 60) return `${Math.floor(minutes / 60 / 24)}天前`
+  const date = new Date(time)
+  return `${date.getMonth() + 1}月${date.getDate()}日`
+}
+
 export interface ExpiryLabel {
   text: string
   isPermanent: boolean

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { ThingEvent } from '../../../data/device'
 import { eventConfigOf } from '../../../data/device-messages'
 import { log } from '../../../shell/log'
@@ -28,14 +28,18 @@ export function usePageNotices({ place, eventsMetadata }: Needs) {
   /** Newest first. */
   const messageQueue = shallowRef<readonly PopupMessage[]>([])
   const activePopups = computed(() => messageQueue.value.filter(({ dismissed }) => !dismissed))
+  const unreadMessagesCount = computed(() => messageQueue.value.filter(({ read }) => !read).length)
+  /** The message centre is open; nothing until it was open once. */
+  const showMessageLogModal = ref<boolean>()
   const timers = new Set<ReturnType<typeof setTimeout>>()
   let messageIdCounter = 0
   let loadedKey = ''
 
   const storageKey = () => `messageQueue_${place().spaceId}`
 
-  function saveMessageQueue(): void {
-    let kept = messageQueue.value
+  function setMessageQueue(queue: readonly PopupMessage[]): void {
+    messageQueue.value = queue
+    let kept = queue
     // On a full phone the oldest go first.
     while (!storage.trySet(storageKey(), kept) && kept.length) kept = kept.slice(0, Math.floor(kept.length * 0.8))
   }
@@ -50,11 +54,7 @@ export function usePageNotices({ place, eventsMetadata }: Needs) {
 
   function showMessagePopup(notice: DeviceNotice): void {
     const id = ++messageIdCounter
-    messageQueue.value = [
-      { ...notice, id, timestamp: Date.now(), dismissed: false, read: false },
-      ...messageQueue.value,
-    ]
-    saveMessageQueue()
+    setMessageQueue([{ ...notice, id, timestamp: Date.now(), dismissed: false, read: false }, ...messageQueue.value])
     playSound('/static/music/tishiyin.mp3').catch((error) => log('warn', 'space-detail/notices', '提示音', error))
     const timer = setTimeout(() => {
       timers.delete(timer)
@@ -67,18 +67,29 @@ export function usePageNotices({ place, eventsMetadata }: Needs) {
   function dismissPopup(id: number): void {
     const popup = activePopups.value.find((one) => one.id === id)
     if (!popup) return
-    messageQueue.value = messageQueue.value.map((one) => (one === popup ? { ...one, dismissed: true } : one))
-    saveMessageQueue()
+    setMessageQueue(messageQueue.value.map((one) => (one === popup ? { ...one, dismissed: true } : one)))
+  }
+
+  function markMessagesAsRead(): void {
+    if (unreadMessagesCount.value) setMessageQueue(messageQueue.value.map((one) => ({ ...one, read: true })))
   }
 
   onScopeDispose(() => timers.forEach(clearTimeout))
 
   return {
+    messageQueue,
     activePopups,
+    unreadMessagesCount,
+    showMessageLogModal,
+    openMessageLog: () => void (showMessageLogModal.value = true),
+    closeMessageLog: () => void (showMessageLogModal.value = false),
     getEventConfig: (eventId: string) => eventConfigOf(eventId, eventsMetadata()),
     loadMessageQueue,
     showMessagePopup,
     dismissPopup,
+    markMessagesAsRead,
+    dismissMessage: (message: PopupMessage) => setMessageQueue(messageQueue.value.filter((one) => one !== message)),
+    clearMessageQueue: () => setMessageQueue([]),
   }
 }
 

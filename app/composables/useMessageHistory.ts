@@ -1,0 +1,71 @@
+import { computed, ref, shallowRef } from 'vue'
+import type { DeviceLogRecord } from '../data/device'
+import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../data/device-messages'
+import type { Feedback } from '../pages/space-detail/device-link/types'
+import { messageOf, type ApiResponse, type PageQuery, type PageResult } from '../services/reply'
+import { TransportFailure } from '../shell/http'
+import { storage } from '../shell/storage'
+import { usePagedList } from './usePagedList'
+
+interface Needs {
+  /** Asks for one page of what was done with a device. */
+  ask: (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogRecord>>>
+  read?: (log: DeviceLogRecord) => MessageHistoryEntry
+  feedback: Feedback
+}
+
+/** What was done with a device, page by page, among what the phone has kept of a pet's messages; newest first. */
+export function useMessageHistory({ ask, read = entryOfLog, feedback }: Needs) {
+  const logs = usePagedList(ask, { pageSize: 20, read })
+  const kept = shallowRef<readonly MessageHistoryEntry[]>([])
+  const deviceLogsLoadFailed = ref(false)
+
+  const messageHistory = computed(() =>
+    [...logs.items.value, ...kept.value].sort((one, other) => other.timestamp - one.timestamp),
+  )
+
+  function loadMessageHistory(petId: string): void {
+    const stored = petId && storage.get<MessageHistoryEntry[]>(`message_history_pet_${petId}`)
+    kept.value = Array.isArray(stored) ? stored : []
+  }
+
+  async function load(page: () => Promise<boolean>): Promise<void> {
+    try {
+      if (await page()) deviceLogsLoadFailed.value = false
+    } catch (failure) {
+      deviceLogsLoadFailed.value = true
+      if (failure instanceof TransportFailure) return
+      feedback.show({ message: messageOf(failure, '加载日志失败'), type: 'error', simple: true })
+    }
+  }
+
+  function confirmClearMessageLog(): void {
+    logs.clear()
+    kept.value = []
+  }
+
+  return {
+    messageHistory,
+    unreadMessageCount: computed(() => kept.value.filter((one) => !one.read).length),
+    deviceLogsHasMore: logs.hasMore,
+    isLoadingDeviceLogs: computed(() => logs.isLoading.value || logs.isLoadingMore.value),
+    deviceLogsLoadFailed,
+    loadMessageHistory,
+
+    /** From the first page, also for another device. */
+    retryLoadDeviceLogs(): Promise<void> {
+      logs.clear()
+      return load(logs.reload)
+    },
+    loadMoreDeviceLogs: () => load(logs.loadMore),
+    confirmClearMessageLog,
+
+    showMessageDetail: (entry: MessageHistoryEntry) =>
+      feedback.showConfirm({
+        title: entry.title,
+        content: detailsOfMessage(entry),
+        confirmText: '知道了',
+        cancelText: '',
+      }),
+  }
+}
