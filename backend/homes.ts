@@ -70,7 +70,7 @@ export function homesOf(store: Store) {
   const bindingOf = (type: Resident, id: Id) => bindings.get(`${type}-${id}`)
 
   /** The share that lets a user into somebody else's space. */
-  const shareFor = (userId: number, spaceId: Id | undefined) =>
+  const shareFor = (userId: number, spaceId: Id) =>
     shares.find(
       ({ petSpaceId, expireTime, recipients }) =>
         sameId(petSpaceId, spaceId) &&
@@ -80,6 +80,13 @@ export function homesOf(store: Store) {
 
   const grants = (share: Share, { objectType, objectId }: Binding) =>
     !share.excludeItems.some((item) => item.objectType === objectType && sameId(item.objectId, objectId))
+
+  /** Something of somebody else's that a share lets the user see. */
+  const isShared = (userId: number, type: Resident, id: Id) => {
+    const binding = bindingOf(type, id)
+    const share = binding && shareFor(userId, binding.spaceId)
+    return !!share && grants(share, binding)
+  }
 
   const homes = {
     /** The space where a pet or device lives. */
@@ -103,7 +110,7 @@ export function homesOf(store: Store) {
 
     pet(userId: number, id: Id) {
       const pet = pets.get(id)
-      const mayLook = pet?.owner === userId || shareFor(userId, bindingOf(BINDING.PET, id)?.spaceId)
+      const mayLook = pet?.owner === userId || isShared(userId, BINDING.PET, id)
       return pet && mayLook ? pet : refuse(GONE, '宠物不存在或已被删除')
     },
     ownPet(userId: number, id: Id) {
@@ -114,10 +121,7 @@ export function homesOf(store: Store) {
     /** A device that the user may see and operate, or undefined. */
     findDevice(userId: number, id: Id) {
       const device = devices.get(id)
-      if (device?.owner === userId) return device
-      const binding = bindingOf(BINDING.DEVICE, id)
-      const share = shareFor(userId, binding?.spaceId)
-      return binding && share && grants(share, binding) ? device : undefined
+      return device?.owner === userId || isShared(userId, BINDING.DEVICE, id) ? device : undefined
     },
     device: (userId: number, id: Id) => homes.findDevice(userId, id) ?? refuse(GONE, '设备不存在或已解绑'),
 
