@@ -9,7 +9,6 @@ export function usePlayer() {
   const hasError = ref(false)
   const isPlaying = ref(false)
   const showPlayIcon = ref(false)
-  const currentTime = ref(0)
   let videoContext: HTMLVideoElement | null = null
 
   let iconTimer: ReturnType<typeof setTimeout> | undefined
@@ -66,7 +65,6 @@ export function usePlayer() {
     },
     pause: () => (isPlaying.value = false),
     ended: () => (isPlaying.value = false),
-    timeupdate: (video) => (currentTime.value = video.currentTime || currentTime.value),
     error() {
       hasError.value = true
       isLoading.value = isPlaying.value = false
@@ -79,20 +77,12 @@ export function usePlayer() {
   /** To be bound to every video of the page. */
   const videoEvents = Object.fromEntries(Object.keys(reactions).map((name) => [name, hear]))
 
-  /** For another video of the list, which this sample page does not have. */
-  function restart() {
-    initVideo()
-    currentTime.value = 0
-  }
-
   return {
     isLoading,
     hasError,
     isPlaying,
     showPlayIcon,
-    currentTime,
     initVideo,
-    restart,
     start,
     pause,
     togglePlay,
