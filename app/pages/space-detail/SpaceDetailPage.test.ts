@@ -76,7 +76,7 @@ test('a pet whose space is gone can get another', async () => {
 })
 
 test('what the home tab knew stands before the first answer', async () => {
-  storage.set('index_spaceList_cache', [{ id: 500, name: '客厅', deviceProperties: [{ property: 'temp', value: 0 }] }])
+  storage.set('index_spaceList_cache', [{ id: 500, name: '客厅', topicProp: [{ property: 'temp', value: 0 }] }])
   const { answer, reply } = delayed()
   open('spaceId=500', { [SPACE]: answer })
   await vi.waitFor(() => expect(title()).toBe('客厅'))

@@ -27,8 +27,10 @@ export interface SpaceState {
   spacePetList: readonly SpacePet[]
   /** Devices that live here, whether or not their records could be read; null while unknown. */
   deviceCount: number | null
-  /** Nothing is known yet that could be shown, and it takes a while. */
+  /** The first load takes a while. */
   isPageLoading: boolean
+  /** What lives here is being read. */
+  isFilling: boolean
   /** The backend answered, but not with a space. */
   spaceLoadError: boolean
   /** What the backend says about it, if it says anything. */
@@ -47,6 +49,7 @@ export const newSpaceState = () =>
     spacePetList: [],
     deviceCount: null,
     isPageLoading: false,
+    isFilling: false,
     spaceLoadError: false,
     spaceErrorText: '',
     noSpaceReason: '',
@@ -67,11 +70,9 @@ export function rememberSpace(space: SpaceState, devices: readonly DeviceRecord[
   known.set(space.spaceId, { spaceInfo, spaceDeviceProperties, spacePetList, deviceCount, devices })
 }
 
-type HomeCard = Partial<SpaceRecord> & { id: number | string; deviceProperties?: SpaceReading[] }
-
 /** The space as the home tab last showed it. */
-function homeCardOf(spaceId: string): HomeCard | undefined {
-  const cards = storage.get<HomeCard[]>('index_spaceList_cache')
+function homeCardOf(spaceId: string): SpaceRecord | undefined {
+  const cards = storage.get<SpaceRecord[]>('index_spaceList_cache')
   return Array.isArray(cards) ? cards.find((card) => String(card?.id) === spaceId) : undefined
 }
 
@@ -81,8 +82,8 @@ export function recallSpace(space: SpaceState): readonly DeviceRecord[] {
   Object.assign(space, rest)
   const card = homeCardOf(space.spaceId)
   if (card && !space.spaceInfo.id) {
-    space.spaceInfo = card as Partial<SpaceRecord>
-    space.spaceDeviceProperties = card.deviceProperties ?? []
+    space.spaceInfo = card
+    space.spaceDeviceProperties = readingsOf(card)
   }
   return devices
 }

@@ -1,16 +1,14 @@
 import { ref } from 'vue'
 import { on } from '../../shell/events'
 import { onHide, onLoad, onShow, onUnload } from '../../shell/page'
-import type { PageNotices } from './cards/usePageNotices'
 import type { DeviceLink, Feedback } from './device-link/types'
-import { recallSpace, type SpaceState } from './space-state'
+import type { SpaceState } from './space-state'
 import type { SpaceLoading } from './useSpaceLoading'
 
 interface Needs {
   space: SpaceState
   link: DeviceLink
   feedback: Feedback
-  notices: PageNotices
   loading: SpaceLoading
   closeSheets: () => void
 }
@@ -19,7 +17,7 @@ interface Needs {
 const moduleLoadDelay = 1000
 
 /** When the page loads, and what it stops when nobody sees it. */
-export function useSpaceLife({ space, link, feedback, notices, loading, closeSheets }: Needs) {
+export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Needs) {
   const isNetworkConnected = ref(true)
   const showSecondaryModules = ref(false)
   let moduleLoadTimer: ReturnType<typeof setTimeout> | undefined
@@ -28,17 +26,10 @@ export function useSpaceLife({ space, link, feedback, notices, loading, closeShe
   onLoad(({ id, spaceId }) => {
     // A pet's page finds its space by the pet.
     if (id) space.petId = id
-    else if (spaceId) openSpace(spaceId)
+    else if (spaceId) loading.openSpace(spaceId)
     else return
     void loading.load()
   })
-
-  function openSpace(spaceId: string): void {
-    space.spaceId = spaceId
-    notices.loadMessageQueue()
-    const devices = recallSpace(space)
-    if (devices.length) void link.takeDevices(devices)
-  }
 
   onShow(() => {
     isNetworkConnected.value = true

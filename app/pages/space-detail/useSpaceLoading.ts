@@ -8,7 +8,7 @@ import { TransportFailure } from '../../shell/http'
 import { log } from '../../shell/log'
 import type { PageNotices } from './cards/usePageNotices'
 import type { DeviceLink, Feedback } from './device-link/types'
-import { rememberSpace, takeSpaceRecord, type SpacePet, type SpaceState } from './space-state'
+import { recallSpace, rememberSpace, takeSpaceRecord, type SpacePet, type SpaceState } from './space-state'
 
 interface Needs {
   space: SpaceState
@@ -111,6 +111,14 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
 
   // ---- The space ----
 
+  /** Begins with what is known of it. */
+  function openSpace(spaceId: string): void {
+    space.spaceId = spaceId
+    notices.loadMessageQueue()
+    const devices = recallSpace(space)
+    if (devices.length) void link.takeDevices(devices)
+  }
+
   /** Settles with the space's record; `contents` goes on. False when no space came. */
   async function loadSpaceInfo(): Promise<boolean> {
     const isNews = askForSpace()
@@ -158,8 +166,7 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
       if (!data || ![0, 200].includes(code as number)) throw new Error('获取宠物详情失败')
       space.petInfo = { ...data, avatar: $staticUrl(data.avatar) }
       if (data.spaceId) {
-        space.spaceId = String(data.spaceId)
-        notices.loadMessageQueue()
+        openSpace(String(data.spaceId))
         await loadSpaceInfo()
         if (space.noSpaceReason) return false
         if (space.spaceLoadError) throw new Error('空间加载失败')
@@ -175,17 +182,21 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
   }
 
   return {
+    openSpace,
     loadSpaceBindObjects,
 
     /** Everything anew. True when all of it came. */
     async load(): Promise<boolean> {
       if (!space.spaceId && !space.petId) return false
-      const cover = isFirstLoad && !space.spaceInfo.id ? setTimeout(() => (space.isPageLoading = true), PATIENCE) : 0
+      const cover = isFirstLoad ? setTimeout(() => (space.isPageLoading = true), PATIENCE) : 0
       isFirstLoad = false
+      space.isFilling = true
       const isLoaded = await (space.spaceId ? loadSpaceDetailBySpaceId() : loadPetDetail())
       clearTimeout(cover)
       space.isPageLoading = false
-      return isLoaded && contents
+      const isFilled = await contents
+      space.isFilling = false
+      return isLoaded && isFilled
     },
   }
 }
