@@ -114,6 +114,9 @@ export const isOnline = (device: Pick<DeviceRecord, 'state'> | undefined): boole
 /** The whole record, with the thing model. */
 export const getDevice = (id: string) => request<DeviceRecord>({ url: fillPath(DEVICE.DETAIL, { id }) })
 
+export const getDeviceState = (id: string) =>
+  request<DeviceRecord['state']>({ url: fillPath(DEVICE.STATE, { id }) })
+
 /** All devices of these products that the user can see. */
 export const listDevicesOfProducts = (productIds: readonly string[]) =>
   request<{ data: DeviceRecord[] }>({

@@ -44,7 +44,7 @@ const REFRESH_BELOW = 300_000
 const isRefreshCall = (url: string) => url.includes('/auth/refresh-token')
 const isTrackerCall = (url: string) => url.includes(USER_TRACK.SEND)
 /** Asked every few seconds: a dead network would show nothing but its toasts. */
-const isDevicePoll = (url: string) => url.includes('/properties/latest')
+const isDevicePoll = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
 const sendsBodyOnGet = (call: Call) => !!call.forceBody && (call.method ?? 'GET') === 'GET'
 
 // ---- What the user and the usage tracker hear of trouble ---------------------------------------------------------

@@ -200,6 +200,22 @@ test('returning shows the truth at once, though the socket missed it', async () 
   expect(link.cards).toMatchObject({ lightStatus: false, lightBrightness: 60 })
 })
 
+test('devices that the socket does not follow are found offline by the next refresh', async () => {
+  const home = openHome([device('a'), device('b')])
+  const link = await enter(home)
+  const slow = delayed()
+  home.answers['GET /app-api/iot/device/instance/a/state'] = slow.answer
+  home.answers['GET /app-api/iot/device/instance/b/state'] = { code: 0, data: { value: 'offline' } }
+  await pass(3000)
+  expect([link.isOnline('a'), link.isOnline('b')]).toEqual([true, false])
+
+  // What the socket says is newer than an answer that was asked for before.
+  FakeSocket.newest.say('/device/tank/a/offline', {})
+  slow.reply(0, { code: 0, data: 'online' })
+  await pass(0)
+  expect(link.isOnline('a')).toBe(false)
+})
+
 test('a socket that no longer reports what readings find is replaced; so is one that slept', async () => {
   const home = openHome()
   await enter(home)

@@ -101,7 +101,9 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
       return
     }
     const isPaused = Date.now() < autoRefreshPausedUntil || NO_READING_WHILE.some((flag) => busy[flag])
-    if (!isPaused) readAll(devicesThat('isTicked', devices))
+    if (isPaused) return
+    readAll(devicesThat('isTicked', devices))
+    reading.loadDeviceStates()
   }
 
   function readAll(deviceIds: Iterable<string>): void {
@@ -114,6 +116,7 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
   function catchUp(): void {
     guard.endGuard()
     readAll(devicesInUse())
+    reading.loadDeviceStates()
   }
 
   const devicesInUse = () => new Set([devices.selectedDeviceId, ...MODULE_NAMES.map(core.deviceOf)].filter(Boolean))

@@ -1,4 +1,4 @@
-import { getDevice, getLatestProperties, type DeviceRecord } from '../../../data/device'
+import { getDevice, getDeviceState, getLatestProperties, stateOf, type DeviceRecord } from '../../../data/device'
 import { succeeded } from '../../../services/reply'
 import { log } from '../../../shell/log'
 import type { LinkCore } from './core'
@@ -10,8 +10,9 @@ const isSignedOut = (failure: unknown) =>
 /** Asks the backend for what devices are and say. `onNews` hears of a device that had more to say than was known. */
 export function createReading(core: LinkCore, onNews: (deviceId: string) => void) {
   const { devices, values, host } = core
-  /** When the socket last told a device's state; a detail that was asked for before is older. */
+  /** When the state that counts was told by the socket, or asked for: an answer to an older question is older. */
   const toldStates = new Map<string, number>()
+  const askedForState = new Set<string>()
   let clock = 0
 
   const warn = (message: string, type: 'error' | 'warning' = 'error') =>
@@ -39,9 +40,24 @@ export function createReading(core: LinkCore, onNews: (deviceId: string) => void
     return outcome === true
   }
 
-  function setState(deviceId: string, state: 'online' | 'offline'): void {
-    toldStates.set(deviceId, ++clock)
-    replace(deviceId, { state })
+  function setState(deviceId: string, state: DeviceRecord['state'], since = ++clock): void {
+    const device = core.findDevice(deviceId)
+    if (!device || (toldStates.get(deviceId) ?? 0) > since) return
+    toldStates.set(deviceId, since)
+    if (stateOf(device) !== stateOf({ state })) replace(deviceId, { state })
+  }
+
+  /** Asks silently whether devices can be reached: the socket tells it of the selected one only. */
+  function loadDeviceStates(): void {
+    for (const { id } of devices.spaceDevices) {
+      if (askedForState.has(id)) continue
+      askedForState.add(id)
+      const askedAt = ++clock
+      getDeviceState(id)
+        .then((reply) => void (succeeded(reply) && reply.data && setState(id, reply.data, askedAt)))
+        .catch((failure: unknown) => log('warn', 'space-detail/device-link', '读取设备状态失败:', id, failure))
+        .finally(() => askedForState.delete(id))
+    }
   }
 
   /** Records are replaced, never edited: whoever shows one sees the change. */
@@ -55,7 +71,8 @@ export function createReading(core: LinkCore, onNews: (deviceId: string) => void
       const reply = await getDevice(deviceId)
       if (!succeeded(reply) || !reply.data) return null
       const { state, ...detail } = reply.data
-      replace(deviceId, (toldStates.get(deviceId) ?? 0) > askedAt ? detail : { ...detail, state })
+      replace(deviceId, detail)
+      setState(deviceId, state, askedAt)
       return reply.data
     } catch (failure) {
       log('warn', 'space-detail/device-link', '获取设备详情失败:', deviceId, failure)
@@ -68,6 +85,7 @@ export function createReading(core: LinkCore, onNews: (deviceId: string) => void
 
   return {
     setState,
+    loadDeviceStates,
     loadDeviceDetail,
     loadDevicePropertiesForComponent,
 

@@ -73,6 +73,7 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
     values[one.id] = {}
     const instance = `/app-api/iot/device/instance/${one.id}`
     answers[`GET ${instance}/detail`] = { code: 0, data: one }
+    answers[`GET ${instance}/state`] = { code: 0, data: one.state }
     answers[`GET ${instance}/properties/latest`] = () => ({
       code: 0,
       data: Object.entries(values[one.id]).map(([property, value]) => ({ property, value })),
