@@ -96,7 +96,7 @@ test('a question comes before the deed; the lock may run from its start', async 
   expect(home.toasts).toEqual([SPINNER, { message: '喂食成功 1 份', type: 'success', centered: true }])
 })
 
-// Two taps on one switch, on and then off; the outcomes come in any order.
+// Two taps, on and then off, each written to a property of its own; the outcomes come in any order.
 test.each([
   ['both work', [0, 1], [true, true], false],
   ['both work, the first answers last', [1, 0], [true, true], false],
@@ -115,7 +115,7 @@ test.each([
       device: 'a',
       shows: { fanOn: on },
       atOnce: true,
-      send: () => link.writeDeviceProperty('fan_on', on, 'a'),
+      send: () => link.writeDeviceProperty(on ? 'fan_on' : 'fan_off', true, 'a'),
     })
   const taps = [turn(true)]
   expect(link.cards.fanOn).toBe(true)
@@ -127,7 +127,30 @@ test.each([
     await taps[index]
   }
   expect(link.cards.fanOn).toBe(shown)
-  expect(link.devicePropertiesMap.a.fan_on).toBe(shown)
+})
+
+test('a value waits for the one before it, but not for ever; of those that wait only the newest is written', async () => {
+  const { home, link } = await openDevices()
+  const slow = delayed()
+  home.answers[SET_A] = slow.answer
+  const written = () => home.writes().map(({ body }) => (body as { value: unknown }).value)
+  const write = (value: number) => link.writeDeviceProperty('light_color', value, 'a')
+  const outcomes = Promise.allSettled([1, 2, 3].map(write))
+  await pass(0)
+  expect(written()).toEqual([1])
+  slow.reply(0, { code: 1001, msg: '设备忙' })
+  await pass(0)
+  expect(written()).toEqual([1, 3])
+  const last = write(4)
+  await pass(2999)
+  expect(written()).toEqual([1, 3])
+  await pass(1)
+  expect(written()).toEqual([1, 3, 4])
+  slow.reply(2, { code: 0 })
+  slow.reply(1, { code: 0 })
+  await last
+  expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled'])
+  expect(link.devicePropertiesMap.a.light_color).toBe(4)
 })
 
 test('an outcome does not reach a card that went to another device', async () => {

@@ -1,6 +1,7 @@
 import { callDeviceFunction, setDeviceProperty } from '../../../data/device'
 import { messageOf, succeeded } from '../../../services/reply'
 import type { LinkCore } from './core'
+import { createTurns } from './turns'
 import type { CardState, DeviceLink, Operation, ToastOptions } from './types'
 
 type Fields = Partial<Record<keyof CardState, unknown>>
@@ -18,15 +19,12 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
   const open = new Map<number, Fields>()
   let count = 0
 
-  const writeDeviceProperty: DeviceLink['writeDeviceProperty'] = async (propertyId, value, deviceId) => {
-    const target = deviceId || devices.selectedDeviceId
-    pauseAutoRefresh(PAUSE)
-    if (!target) throw new Error('未选中设备')
-    if (!core.findDevice(target)) throw new Error('设备不存在')
-    if (!core.isOnline(target)) throw new Error('设备离线，无法控制')
-    const settle = values.beginWrite(target, propertyId, value)
+  const inTurn = createTurns<Awaited<ReturnType<DeviceLink['writeDeviceProperty']>>>()
+
+  async function send(deviceId: string, propertyId: string, value: unknown) {
+    const settle = values.beginWrite(deviceId, propertyId, value)
     try {
-      const reply = await setDeviceProperty(target, propertyId, value)
+      const reply = await setDeviceProperty(deviceId, propertyId, value)
       if (!succeeded(reply)) throw new Error(reply.msg ?? '')
       settle(true)
       return reply
@@ -34,6 +32,15 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
       settle(false)
       throw failure
     }
+  }
+
+  const writeDeviceProperty: DeviceLink['writeDeviceProperty'] = async (propertyId, value, deviceId) => {
+    const target = deviceId || devices.selectedDeviceId
+    pauseAutoRefresh(PAUSE)
+    if (!target) throw new Error('未选中设备')
+    if (!core.findDevice(target)) throw new Error('设备不存在')
+    if (!core.isOnline(target)) throw new Error('设备离线，无法控制')
+    return inTurn(`${target} ${propertyId}`, () => send(target, propertyId, value))
   }
 
   const handleFunctionExecute: DeviceLink['handleFunctionExecute'] = async (call) => {

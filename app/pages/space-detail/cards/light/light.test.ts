@@ -191,16 +191,18 @@ test('the light follows the sheet in order, without a word unless it fails', asy
   const slow = delayed()
   home.answers[SET_A] = slow.answer
   void color.handleColorPickerChange({ hex: '#FF0000', rgbw: 0xff0000 })
+  void color.handleColorPickerChange({ hex: '#FFFF00', rgbw: 0xffff00 })
   void color.handleColorPickerChange({ hex: '#00FF00', rgbw: 0x00ff00 })
   await pass(0)
-  slow.reply(1, { code: 0 })
-  await pass(0)
+  expect(writes()).toHaveLength(1)
   slow.reply(0, { code: 0 })
+  await pass(0)
+  slow.reply(1, { code: 0 })
   await pass(0)
   expect(writes().map(([, , value]) => value)).toEqual([0xff0000, 0x00ff00])
   expect(link.cards).toMatchObject({ customLightColor: '#00FF00', favoriteColorIndex: null })
   expect(home.toasts).toEqual([])
-  expect(storage.get('pet_recent_colors')).toHaveLength(2)
+  expect(storage.get('pet_recent_colors')).toHaveLength(3)
 
   home.answers[SET_A] = REFUSED
   await color.handleColorPickerChange({ hex: '#0000FF', rgbw: 0x0000ff })
