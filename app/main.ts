@@ -23,8 +23,8 @@ createApp(App).mount('#app')
 // The first picture stands until there is a page to see.
 watch(
   () => topPage()?.drawn,
-  () => document.getElementById('opening')?.remove(),
-  { flush: 'post' },
+  (drawn) => drawn && document.getElementById('opening')?.remove(),
+  { flush: 'post', immediate: true },
 )
 
 if (import.meta.env.PROD) {

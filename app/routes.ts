@@ -27,7 +27,6 @@ export const routes: PageRoute[] = [
     quitOnBack: true,
     noBounce: true,
     noSwipeBack: true,
-    whiteBar: true,
   },
   {
     path: 'pages/index/index',
@@ -36,11 +35,10 @@ export const routes: PageRoute[] = [
     tab: 0,
     quitOnBack: true,
     noScroll: true,
-    whiteBar: true,
   },
-  { path: 'pages/chatList/chatList', title: '聊天', whiteBar: true },
-  { path: 'pages/profile/profile', title: '我的', tab: 1, quitOnBack: true, whiteBar: true },
-  { path: 'pages/useless/useless', title: '无用', reachBottom: 50, whiteBar: true },
+  { path: 'pages/chatList/chatList', title: '聊天' },
+  { path: 'pages/profile/profile', title: '我的', tab: 1, quitOnBack: true },
+  { path: 'pages/useless/useless', title: '无用', reachBottom: 50 },
   {
     path: 'pages/icon-editor/icon-editor',
     title: '图标编辑',
@@ -53,7 +51,6 @@ export const routes: PageRoute[] = [
     noBounce: true,
     noSwipeBack: true,
     rotates: true,
-    whiteBar: true,
   },
   {
     path: 'pages/login/login',
@@ -62,7 +59,6 @@ export const routes: PageRoute[] = [
     noScroll: true,
     noBounce: true,
     unitBase: { width: 400, above: 600 },
-    whiteBar: true,
   },
   {
     path: 'pages/splash-settings/splash-settings',
@@ -75,7 +71,6 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/no-network/NoNetworkPage.vue'),
     noBounce: true,
     noSwipeBack: true,
-    whiteBar: true,
   },
 
   // Orders

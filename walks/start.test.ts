@@ -25,6 +25,8 @@ test('a link from outside opens its page, a page that does not exist the front d
   const { page } = await takePhone()
   await page.goto('/pagesE/share/share-receive/share-receive?shareCode=abc')
   await page.getByText('接收分享').waitFor()
+  await page.getByRole('button', { name: '返回' }).click()
+  await page.waitForURL(HOME)
   await page.goto('/pages/nowhere')
   await page.waitForURL(HOME)
 })
@@ -44,9 +46,9 @@ test('a tapped notification opens its page over the home tab', async () => {
   await page.goto('/')
   await page.waitForURL(HOME)
   await page.evaluate(() =>
-    window.simulatedPhone!.push!({ type: 'click', data: { payload: '{"page":"/pagesF/message/message"}' } }),
+    window.simulatedPhone!.push!({ type: 'click', data: { payload: '{"page":"/pagesF/message/message?title=小猫"}' } }),
   )
-  await page.waitForURL('**/pagesF/message/message')
+  await page.waitForURL('**/pagesF/message/message?**')
   // A reload keeps the pages below it.
   await page.reload()
   await page.goBack()

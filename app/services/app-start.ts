@@ -1,6 +1,6 @@
 import { onAppHide, onAppShow } from '../shell/app-life'
 import { storage } from '../shell/storage'
-import { lockOrientation, onSystemThemeChange, silenceVibration } from '../shell/system'
+import { onSystemThemeChange, silenceVibration } from '../shell/system'
 import { chatWebSocketManager } from './chat-connection'
 import { darkModeManager, initTabBarTheme } from './dark-mode'
 import { endColdStart, isColdStart, openForgottenLink } from './outside-links'
@@ -29,7 +29,6 @@ export function startServices(): void {
   listenPushMessages()
   keepLaunchLink()
   void initPushClient()
-  void lockOrientation('portrait-primary')
   onSystemThemeChange((theme) => darkModeManager.setMode(theme === 'dark'))
   setTimeout(initTabBarTheme, 100)
   setTimeout(checkAndRefreshToken, 1000)

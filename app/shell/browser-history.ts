@@ -10,40 +10,41 @@ interface Entry {
   pages: string[]
 }
 
+const entry = (): Entry => (history.state as Entry | null) ?? { position: -1, pages: [] }
+
 /** Moves that we asked for ourselves; the browser reports each later. */
 const ownMoves: (() => void)[] = []
 /** Changes wait for the moves before them. */
 let queue: Promise<unknown> = Promise.resolve()
 
-const write = (how: 'pushState' | 'replaceState', pages: string[]): void =>
-  history[how]({ position: pages.length - 1, pages } satisfies Entry, '', pages.at(-1))
-
-const move = (delta: number): Promise<void> =>
+const moveTo = (position: number): Promise<void> =>
   new Promise((resolve) => {
     ownMoves.push(resolve)
-    history.go(delta)
+    history.go(position - entry().position)
   })
+
+function write(how: 'pushState' | 'replaceState', pages: string[]): void {
+  history[how]({ position: pages.length - 1, pages } satisfies Entry, '', pages.at(-1))
+}
 
 function inTurn(change: () => void | Promise<void>): void {
   queue = queue.then(change)
 }
 
-export const push = (pages: string[]): void => inTurn(() => write('pushState', pages))
-export const replace = (pages: string[]): void => inTurn(() => write('replaceState', pages))
-
-/** The stack shrank from `before` pages to one that ends at `position`. */
-export function backTo(position: number, before: number, pages: string[]): void {
+/** Makes the history that of these open pages, wherever it stands: after a "back" out of the app on the doorstep. */
+export function follow(pages: string[]): void {
+  const top = pages.length - 1
   inTurn(async () => {
-    if (before - 1 > position) await move(position - (before - 1))
-    write('replaceState', pages)
+    if (entry().position > top) await moveTo(top)
+    if (entry().position === top) write('replaceState', pages)
+    while (entry().position < top) write('pushState', pages.slice(0, entry().position + 2))
   })
 }
 
-/** The user went back, but the page stays. */
+/** The user moved, but the page at `position` stays in front. */
 export function restore(position: number): void {
   inTurn(async () => {
-    const at = (history.state as Entry | null)?.position ?? -1
-    if (at !== position) await move(position - at)
+    if (entry().position !== position) await moveTo(position)
   })
 }
 
@@ -52,15 +53,13 @@ export const leave = (): void => inTurn(() => history.back())
 
 /** Answers the addresses of the pages to open: those from before a reload, else the one in the address bar. */
 export function start(user: { moved: (position: number) => void }): string[] {
-  window.onpopstate = ({ state }) => {
+  window.onpopstate = () => {
     const own = ownMoves.shift()
     if (own) own()
-    else user.moved((state as Entry | null)?.position ?? -1)
+    else user.moved(entry().position)
   }
-  const address = location.pathname + location.search
-  const { pages } = (history.state as Entry | null) ?? {}
-  if (pages?.length && pages.at(-1) === address) return pages
-  history.replaceState({ position: -1, pages: [] } satisfies Entry, '')
-  history.pushState(null, '')
-  return [address]
+  const { pages } = entry()
+  if (pages.length) return pages
+  history.replaceState(entry(), '')
+  return [location.pathname + location.search]
 }

@@ -86,3 +86,11 @@ export function showActionSheet(items: string[]): Promise<number> {
     sheets.push(sheet)
   })
 }
+
+/** The phone's "back" puts away what lies on top; false when there is nothing. */
+export function dismissTop(): boolean {
+  const [sheet, dialog] = [sheets.at(-1), dialogs.at(-1)]
+  if (sheet) sheet.settle(-1)
+  else dialog?.settle(false)
+  return !!(sheet ?? dialog)
+}

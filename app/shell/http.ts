@@ -39,7 +39,9 @@ function parse(text: string): unknown {
 }
 
 async function exchange<T>(call: HttpCall, operation: string, read: (response: Response) => Promise<T>): Promise<T> {
-  if (!isConnected()) throw new TransportFailure(`${operation}:fail network is down`)
+  // The app's own files lie on the phone.
+  const isPackaged = call.url.startsWith('/static/')
+  if (!isPackaged && !isConnected()) throw new TransportFailure(`${operation}:fail network is down`)
   const abort = new AbortController()
   const timer = setTimeout(() => abort.abort(), call.timeout ?? DEFAULT_TIMEOUT)
   const bodyOnGet = call.body !== undefined && (call.method ?? 'GET') === 'GET'

@@ -21,7 +21,7 @@ export class ChooserFailure extends Error {
 
 function pickFiles(accept: string, sources: MediaSource[], multiple: boolean, operation: string): Promise<File[]> {
   const onlyCamera = sources.length === 1 && sources[0] === 'camera'
-  if (!simulatedPhone.permissions[onlyCamera ? 'camera' : 'album']) {
+  if (simulatedPhone.permissions[onlyCamera ? 'camera' : 'album'] === false) {
     return Promise.reject(new ChooserFailure(`${operation}:fail auth denied`))
   }
   return new Promise((resolve, reject) => {

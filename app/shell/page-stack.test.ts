@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
+import { showDialog } from './feedback'
 import { onBackPress, onHide, onLoad, onShow, onUnload } from './page'
 import {
   interceptBack,
@@ -9,6 +10,7 @@ import {
   reLaunch,
   redirectTo,
   startPages,
+  swipeBack,
   switchTab,
 } from './page-stack'
 import { mountComponent } from '../testing/mount'
@@ -45,7 +47,7 @@ function openApp() {
     ],
     '/home',
   )
-  mountComponent(PageStack, { home: '/home' })
+  mountComponent(PageStack)
   return vi.waitFor(() => expect(life).toContain('home show'))
 }
 afterEach(async () => {
@@ -117,6 +119,17 @@ test('back on a lone page asks it first, then leads home', async () => {
   stays = false
   history.back()
   await vi.waitFor(() => expect(pageStack[0].route).toBe('home'))
+})
+
+test('"back" first puts away a system dialog, as a cancel', async () => {
+  await openApp()
+  await navigateTo('/one')
+  const answer = showDialog({ title: '?' })
+  swipeBack()
+  expect(await answer).toBe(false)
+  expect(pageStack).toHaveLength(2)
+  swipeBack()
+  expect(pageStack).toHaveLength(1)
 })
 
 test('whoever intercepts "back" keeps the page until it lets go', async () => {

@@ -1,5 +1,6 @@
 import { shallowReactive, shallowRef, type Component } from 'vue'
 import { isAppInForeground, onAppHide, onAppShow } from './app-life'
+import { dismissTop } from './feedback'
 import { log } from './log'
 import * as browserHistory from './browser-history'
 
@@ -25,8 +26,6 @@ export interface PageRoute {
   reachBottom?: number
   /** On screens wider than `above` px, lengths are computed as if the screen were `width` px wide. */
   unitBase?: { width: number; above: number }
-  /** White status-bar text. */
-  whiteBar?: boolean
 }
 
 export interface PageHooks {
@@ -63,6 +62,7 @@ export type NavigateType = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab
 const MOST_PAGES = 10
 
 let routes = new Map<string, PageRoute>()
+let home = ''
 let nextKey = 1
 
 /** Open pages, the visible one last. */
@@ -74,14 +74,17 @@ export const transition = shallowRef<'none' | 'forward' | 'back' | 'fade'>('none
 
 export const topPage = (): OpenPage | undefined => pageStack[pageStack.length - 1]
 
-function run<Args extends unknown[]>(hooks: ((...args: Args) => unknown)[], ...args: Args): void {
-  for (const hook of [...hooks]) {
-    try {
-      hook(...args)
-    } catch (error) {
-      log('error', 'shell/page-stack', error)
-    }
+/** One hook that fails keeps neither the next nor the app from going on. */
+function attempt<Args extends unknown[]>(hook: (...args: Args) => unknown, ...args: Args): unknown {
+  try {
+    return hook(...args)
+  } catch (error) {
+    log('error', 'shell/page-stack', error)
   }
+}
+
+export function run<Args extends unknown[]>(hooks: ((...args: Args) => unknown)[], ...args: Args): void {
+  for (const hook of [...hooks]) attempt(hook, ...args)
 }
 
 /** Decodes each value once; one that does not decode arrives as it came. */
@@ -115,7 +118,8 @@ function makePage(url: string): OpenPage {
   const fullPath = resolve(url)
   const route = pathOf(fullPath).slice(1)
   const definition = routes.get(route)
-  if (!definition) throw new Error(`${url} is not a page of the app`)
+  // Queries may name people and codes: no error quotes them.
+  if (!definition) throw new Error(`/${route} is not a page of the app`)
   return shallowReactive<OpenPage>({
     key: nextKey++,
     definition,
@@ -180,10 +184,9 @@ onAppHide(() => hide(topPage()))
 function changeStack(how: typeof transition.value, change: () => void): void {
   transition.value = how
   change()
+  browserHistory.follow(pageStack.map(({ fullPath }) => fullPath))
   show(topPage())
 }
-
-const addresses = (): string[] => pageStack.map(({ fullPath }) => fullPath)
 
 // ---- Navigation as the app uses it -------------------------------------------------------------------------------
 
@@ -205,7 +208,7 @@ function guarded(type: NavigateType, url: string, go: () => void): Promise<void>
 
 function makeOrdinaryPage(url: string): OpenPage {
   const page = makePage(url)
-  if (page.definition.tab !== undefined) throw new Error(`${url} is a tab page: use switchTab`)
+  if (page.definition.tab !== undefined) throw new Error(`/${page.route} is a tab page: use switchTab`)
   return page
 }
 
@@ -217,7 +220,6 @@ export function openPage(url: string): void {
     hide(topPage())
     pageStack.push(page)
   })
-  browserHistory.push(addresses())
 }
 
 /** Opens a page on top of the others. */
@@ -228,42 +230,37 @@ export const redirectTo = (url: string): Promise<void> =>
   guarded('redirectTo', url, () => {
     const page = makeOrdinaryPage(url)
     changeStack('fade', () => close(pageStack.splice(-1, 1, page)))
-    browserHistory.replace(addresses())
   })
 
 /** Closes everything and opens one page. */
 export const reLaunch = (url: string): Promise<void> =>
   guarded('reLaunch', url, () => {
     const page = makePage(url)
-    const before = pageStack.length
     changeStack('fade', () => {
       close(parkedTabs.splice(0))
-      close(pageStack.splice(0, before, page))
+      close(pageStack.splice(0, pageStack.length, page))
     })
-    browserHistory.backTo(0, before, addresses())
   })
 
 /** Shows a tab and closes the pages above it. A query is dropped. */
 export const switchTab = (url: string): Promise<void> =>
   guarded('switchTab', url, () => {
     const route = pathOf(resolve(url)).slice(1)
-    if (routes.get(route)?.tab === undefined) throw new Error(`${url} is not a tab page`)
-    const before = pageStack.length
+    if (routes.get(route)?.tab === undefined) throw new Error(`/${route} is not a tab page`)
     const [bottom, ...above] = pageStack
     const staying = bottom?.route === route
     const parked = parkedTabs.find((page) => page.route === route)
     const page = staying ? bottom : (parked ?? makePage(`/${route}`))
     changeStack(above.length ? 'back' : 'none', () => {
-      if (before > 1 || !staying) hide(topPage())
+      if (above.length || !staying) hide(topPage())
       close(above)
       if (!staying && bottom) {
         if (bottom.definition.tab === undefined) close([bottom])
         else parkedTabs.push(bottom)
       }
       if (parked) parkedTabs.splice(parkedTabs.indexOf(parked), 1)
-      pageStack.splice(0, before, page)
+      pageStack.splice(0, pageStack.length, page)
     })
-    browserHistory.backTo(0, before, addresses())
   })
 
 /** Answers true when the back was used up. */
@@ -279,44 +276,45 @@ export function interceptBack(interceptor: BackInterceptor): () => void {
   }
 }
 
+/** The page at the bottom stays. */
 function closeTop(count: number): void {
   changeStack('back', () => {
     hide(topPage())
-    close(pageStack.splice(-count))
+    close(pageStack.splice(Math.max(1, pageStack.length - count)))
   })
-}
-
-function goBack(delta: number): void {
-  const before = pageStack.length
-  closeTop(Math.min(delta, before - 1))
-  browserHistory.backTo(pageStack.length - 1, before, addresses())
 }
 
 /** Goes back; rejects when there is no page to go back to. */
 export async function navigateBack(delta = 1): Promise<void> {
   if (interceptors.some((intercept) => intercept())) return
   if (pageStack.length <= 1) throw new Error('there is no page to go back to')
-  goBack(delta)
+  closeTop(delta)
 }
 
-/** Asks all who may use up the phone's own back. */
+/** One page back; from a page that stands alone, home. */
+export const leavePage = (): Promise<void> => (pageStack.length > 1 ? navigateBack() : reLaunch(home))
+
+/** Asks all who may use up the phone's own back: what lies on top answers first. */
 const mayLeave = (): boolean =>
-  !interceptors.some((intercept) => intercept()) && !topPage()?.hooks.backPress.some((hook) => hook() === true)
+  !dismissTop() &&
+  !interceptors.some((intercept) => attempt(intercept)) &&
+  !topPage()?.hooks.backPress.some((hook) => attempt(hook) === true)
 
 /** The phone's back gesture. */
 export function swipeBack(): void {
-  if (pageStack.length > 1 && mayLeave()) goBack(1)
+  if (pageStack.length > 1 && mayLeave()) closeTop(1)
 }
 
 // ---- Start -------------------------------------------------------------------------------------------------------
 
 /**
  * Opens the first page: the one that the address names (a link from outside, past all guards), the pages that were
- * open before a reload, or the entry page. From a page that stands alone "back" leads to `home`, from there out of
- * the app.
+ * open before a reload, or the entry page. From a page that stands alone "back" leads to `homePage`, from there out
+ * of the app.
  */
-export function startPages(table: PageRoute[], entry: string, home = entry): void {
+export function startPages(table: PageRoute[], entry: string, homePage = entry): void {
   routes = new Map(table.map((route) => [route.path, route]))
+  home = homePage
   const known = browserHistory
     .start({
       moved(position) {
@@ -332,7 +330,5 @@ export function startPages(table: PageRoute[], entry: string, home = entry): voi
       },
     })
     .filter((url) => routes.has(pathOf(url).slice(1)))
-  pageStack.push(...(known.length ? known : [entry]).map(makePage))
-  browserHistory.replace(addresses())
-  show(topPage())
+  changeStack('none', () => pageStack.push(...(known.length ? known : [entry]).map(makePage)))
 }

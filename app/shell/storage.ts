@@ -1,6 +1,6 @@
 /**
  * Key-value storage of the phone: synchronous, keeps types and records.
- * Reading never throws: a value that cannot be read counts as absent. Writing may throw (full, refused).
+ * Reading and removing never throw: a value that cannot be read counts as absent. Writing may throw (full, refused).
  */
 export const storage = {
   get<T = unknown>(key: string): T | undefined {
@@ -27,10 +27,18 @@ export const storage = {
   },
 
   remove(key: string): void {
-    localStorage.removeItem(key)
+    try {
+      localStorage.removeItem(key)
+    } catch {
+      // What cannot be reached cannot be read either.
+    }
   },
 
   keys(): string[] {
-    return Object.keys(localStorage)
+    try {
+      return Object.keys(localStorage)
+    } catch {
+      return []
+    }
   },
 }

@@ -24,10 +24,12 @@ const insets = { top: inset('top'), bottom: inset('bottom') }
 export const screenSize = computed(() => windowSize.value)
 
 const coveredBelow = ref(0)
-window.visualViewport?.addEventListener('resize', () => {
+function measureKeyboard() {
   const { height, offsetTop, scale } = window.visualViewport!
   coveredBelow.value = scale === 1 ? Math.max(0, window.innerHeight - height - offsetTop) : 0
-})
+}
+// The browser may also push the page up to show a field.
+for (const change of ['resize', 'scroll']) window.visualViewport?.addEventListener(change, measureKeyboard)
 /** px at the bottom that the on-screen keyboard lies over. */
 export const keyboardHeight = computed(() => coveredBelow.value)
 
@@ -74,17 +76,11 @@ export function systemInfo(): SystemInfo {
   }
 }
 
-/** Above this width lengths stop growing with the screen. */
-const WIDEST = 480
-
-/** px of one design unit (1/750 of the width). `base` gives a page's own rule: as if `width` wide above `above`. */
-export function unitSize(base: { width: number; above: number } = { width: WIDEST, above: WIDEST }): number {
+/** px of one design unit (1/750 of the width) on a page with a rule of its own: as if `width` wide above `above`. */
+export function unitSize(base: { width: number; above: number }): number {
   const { width } = windowSize.value
   return (width > base.above ? base.width : width) / 750
 }
-
-/** Design units to px, for code that computes; styles write `32rpx`. */
-export const rpx = (units: number): number => units * unitSize()
 
 /** Dark or light surfaces; the colours themselves stand in `styles/`. */
 export function setAppearance(dark: boolean): void {
@@ -99,7 +95,7 @@ export function onSystemThemeChange(listener: (theme: 'dark' | 'light') => void)
   )
 }
 
-export type Orientation = 'portrait-primary' | 'landscape-primary' | 'landscape'
+export type Orientation = 'any' | 'portrait-primary' | 'landscape-primary' | 'landscape'
 
 /** False where the screen cannot be locked, as in most browsers outside full screen. */
 export async function lockOrientation(orientation: Orientation): Promise<boolean> {
@@ -111,13 +107,16 @@ export async function lockOrientation(orientation: Orientation): Promise<boolean
   }
 }
 
-export function unlockOrientation(): void {
-  try {
-    screen.orientation.unlock()
-  } catch {
-    // Nothing was locked.
-  }
+let resting: Orientation = 'portrait-primary'
+
+/** How the page in front stands; a video may turn the screen for a while. */
+export function setRestingOrientation(orientation: Orientation): void {
+  resting = orientation
+  void lockOrientation(resting)
 }
+
+/** The screen stands again as the page wants it. */
+export const unlockOrientation = (): void => void lockOrientation(resting)
 
 /** Hides the status bar. Only the native frame can; a browser keeps its bars. */
 export const setFullScreen = (on: boolean): void =>
@@ -135,10 +134,14 @@ export async function copyText(text: string): Promise<void> {
 
 /** Opens an address in the system's browser; anything but http and https is refused. */
 export function openExternal(address: string): boolean {
-  const url = new URL(address, location.origin)
-  if (url.protocol !== 'https:' && url.protocol !== 'http:') return false
-  window.open(url, '_blank', 'noopener')
-  return true
+  try {
+    const { protocol, href } = new URL(address, location.origin)
+    if (protocol !== 'https:' && protocol !== 'http:') return false
+    window.open(href, '_blank', 'noopener')
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** Where the user gives or takes permissions. A browser has no such page, so it says where to look. */

@@ -26,7 +26,7 @@ export function usePullRefresh(
     pulled.value = 0
     if (!far) return
     refreshing.value = true
-    await Promise.allSettled(hooks.map((hook) => hook()))
+    await Promise.allSettled(hooks.map(async (hook) => hook()))
     refreshing.value = false
   }
   return { pulled, refreshing, start, move, end }

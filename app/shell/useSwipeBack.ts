@@ -24,13 +24,15 @@ export function useSwipeBack() {
     if (!offset.value && Math.abs(touches[0].clientY - from.y) > Math.abs(across)) from = null
     else offset.value = Math.max(0, across)
   }
+  function cancel() {
+    from = null
+    offset.value = 0
+  }
   function end() {
     if (!from) return
     const speed = offset.value / Math.max(1, Date.now() - from.at)
-    const leaves = offset.value > innerWidth * FAR_ENOUGH || (speed > FLICK && offset.value > EDGE)
-    from = null
-    if (leaves) swipeBack()
-    offset.value = 0
+    if (offset.value > innerWidth * FAR_ENOUGH || (speed > FLICK && offset.value > EDGE)) swipeBack()
+    cancel()
   }
-  return { offset, start, move, end }
+  return { offset, start, move, end, cancel }
 }

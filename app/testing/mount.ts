@@ -31,7 +31,7 @@ export function mountPage(component: Component, address = '/pages/test/test') {
   pageStack.splice(0)
   startPages([{ path, title: '测试', page: async () => ({ default: component }) }], address)
   const page: OpenPage = pageStack[0]
-  return { page, host: mount({ render: () => h(PageFrame, { page, home: address }) }) }
+  return { page, host: mount({ render: () => h(PageFrame, { page }) }) }
 }
 
 /** Taps the topmost button of that name, dialogs included. */
