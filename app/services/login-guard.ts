@@ -61,6 +61,8 @@ export function needsLogin(url: string): boolean {
 
 /** Pages hand names, phone numbers, addresses and share codes to each other in these. */
 const PERSONAL = /([?&](?:orderInfo|resultInfo|productInfo|data|shareCode)=)[^&]*/g
+/** The query of an address that is itself a value, such as that of the page to return to. */
+const INNER_QUERY = /%3F[^&]*/gi
 
 let onTheWay = false
 
@@ -85,7 +87,7 @@ export function startLoginGuard(): void {
     trackEventAsync(type === 'switchTab' ? 'Tab切换' : '页面跳转', {
       navigate_type: type,
       from_page: topPage() ? `/${topPage()!.route}` : '',
-      to_page: url.replace(PERSONAL, '$1'),
+      to_page: url.replace(PERSONAL, '$1').replace(INNER_QUERY, ''),
       timestamp: Date.now(),
     })
     if (!needsLogin(url) || isLoggedIn()) return true

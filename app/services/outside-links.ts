@@ -20,9 +20,9 @@ export const endColdStart = (): void => void (isColdStart = false)
 export const keepLink = (path: string): void => void storage.trySet(WAITING, path)
 
 export function takeLink(): string {
-  const path = storage.get<string>(WAITING) || ''
+  const path = storage.get(WAITING)
   storage.remove(WAITING)
-  return path
+  return typeof path === 'string' ? path : ''
 }
 
 const isTab = (path: string) => [HOME_PAGE, MINE_PAGE].includes(pathOf(path))

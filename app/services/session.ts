@@ -100,22 +100,14 @@ export function saveLoginData(data: LoginData): void {
   if (isNew) tell(beginListeners)
 }
 
-function clear(keys: string[]): void {
-  try {
-    for (const key of keys) storage.remove(key)
-  } catch (error) {
-    log('error', 'services/session', '清除本地数据失败:', error)
-  }
-}
-
 /** What the home tab keeps of the user's spaces. */
 export const clearHomeCache = (): void =>
-  clear([...HOME_KEYS, ...storage.keys().filter((key) => key.startsWith(PET_POSITION))])
+  [...HOME_KEYS, ...storage.keys().filter((key) => key.startsWith(PET_POSITION))].forEach(storage.remove)
 
 /** Ends the session on this phone. */
 export function clearAuthStorage(): void {
   const wasSignedIn = isLoggedIn()
-  clear(SESSION_KEYS)
+  SESSION_KEYS.forEach(storage.remove)
   clearHomeCache()
   if (wasSignedIn) tell(endListeners)
 }
@@ -123,5 +115,5 @@ export function clearAuthStorage(): void {
 /** The same, and forgets that usage may be counted. */
 export function clearAuthData(): void {
   clearAuthStorage()
-  clear(['user_privacy_consented'])
+  storage.remove('user_privacy_consented')
 }

@@ -41,7 +41,8 @@ function mayTrack(name: string): boolean {
 }
 
 /** A failed event is lost: counting never disturbs anybody. */
-async function sendTrackEvent(record: TrackRecord): Promise<void> {
+export async function sendTrackEvent(record: TrackRecord): Promise<void> {
+  if (!active) return
   try {
     await request({ url: API_ENDPOINTS.USER_TRACK.SEND, method: 'POST', data: record })
   } catch (error) {
