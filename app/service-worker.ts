@@ -34,8 +34,9 @@ async function removeOldVersions() {
 async function piece(reply: Response, range: string) {
   const file = await reply.blob()
   const [, from, to] = range.match(/bytes=(\d*)-(\d*)/) ?? []
-  const start = Number(from || 0)
-  const end = to ? Math.min(Number(to), file.size - 1) : file.size - 1
+  // Without a start the number counts from the end.
+  const start = from ? Number(from) : Math.max(0, file.size - Number(to))
+  const end = from && to ? Math.min(Number(to), file.size - 1) : file.size - 1
   return new Response(file.slice(start, end + 1), {
     status: 206,
     headers: { 'Content-Type': file.type, 'Content-Range': `bytes ${start}-${end}/${file.size}` },
@@ -44,13 +45,16 @@ async function piece(reply: Response, range: string) {
 
 async function answer(request: Request) {
   const isPage = request.mode === 'navigate'
-  const known = await caches.match(isPage ? '/' : request, { ignoreSearch: true })
+  const wanted = isPage ? '/' : request
+  const cache = await caches.open(CACHE)
+  // The version before this one comes last: it is there for pages that still run it.
+  const known =
+    (await cache.match(wanted, { ignoreSearch: true })) ?? (await caches.match(wanted, { ignoreSearch: true }))
   const range = request.headers.get('range')
   if (known) return range ? piece(known, range) : known
   const reply = await fetch(request)
   if (reply.status === 200 && !isPage) {
-    const copy = reply.clone()
-    void caches.open(CACHE).then((cache) => cache.put(request, copy))
+    void cache.put(request, reply.clone())
   }
   return reply
 }

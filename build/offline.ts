@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, sep } from 'node:path'
 import { brotliCompressSync, constants } from 'node:zlib'
 import type { Plugin } from 'vite'
 
@@ -9,13 +9,14 @@ const SMALL_PICTURE = 12 * 1024
 const SMALL_PART = 300 * 1024
 const COMPRESSIBLE = /\.(js|css|html|json|svg|webmanifest)$/
 
-function smallPictures(folder: string): string[] {
-  if (!existsSync(folder)) return []
-  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
-    .filter((file) => /\.(png|jpg|svg)$/.test(file) && !file.startsWith('sample'))
-    .filter((file) => statSync(join(folder, file)).size <= SMALL_PICTURE)
-    .map((file) => `/static/${file}`)
-}
+/** Files that ship as they are, by their address. */
+const packaged = (): Map<string, Buffer> =>
+  new Map(
+    readdirSync('public', { recursive: true, withFileTypes: true })
+      .filter((file) => file.isFile())
+      .map(({ parentPath, name }) => join(parentPath, name))
+      .map((path) => [path.slice('public'.length).replaceAll(sep, '/'), readFileSync(path)]),
+  )
 
 /** Tells the service worker which files make up the app, and lays a compressed copy beside each. */
 export const offline = (): Plugin => ({
@@ -29,11 +30,14 @@ export const offline = (): Plugin => ({
       .filter((file) => (file.type === 'chunk' ? file.code : file.source).length <= SMALL_PART)
       .map(({ fileName }) => fileName)
       .filter((name) => /\.(js|css)$/.test(name) && name !== 'sw.js')
-    const files = ['/', '/manifest.webmanifest', ...parts.map((file) => `/${file}`), ...smallPictures('public/static')]
-    const version = createHash('sha256')
-      .update(JSON.stringify([files, bundle['index.html']]))
-      .digest('hex')
-      .slice(0, 12)
+    const others = packaged()
+    const pictures = [...others]
+      .filter(([name, { length }]) => /^\/static\/(?!sample).*\.(png|jpg|svg)$/.test(name) && length <= SMALL_PICTURE)
+      .map(([name]) => name)
+    const files = ['/', '/manifest.webmanifest', ...parts.map((file) => `/${file}`), ...pictures]
+    const hash = createHash('sha256').update(JSON.stringify([files, bundle['index.html']]))
+    for (const content of others.values()) hash.update(content)
+    const version = hash.digest('hex').slice(0, 12)
     worker.code = `const APP_FILES = ${JSON.stringify(files)}, APP_VERSION = '${version}';\n${worker.code}`
   },
   writeBundle({ dir }, bundle) {
