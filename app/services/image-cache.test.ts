@@ -5,7 +5,11 @@ import { stubBackend } from '../testing/backend'
 import { cacheImage, getCachedImageUrl } from './image-cache'
 
 // The real one needs the installed app's service worker.
-vi.mock('../shell/files', () => ({ saveFile: vi.fn(async () => '/saved-files/1'), releaseFile: vi.fn() }))
+vi.mock('../shell/files', () => ({
+  canSaveFiles: () => true,
+  saveFile: vi.fn(async () => '/saved-files/1'),
+  releaseFile: vi.fn(),
+}))
 
 const picture = () => new Response('picture')
 let now = Date.now()

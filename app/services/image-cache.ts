@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { releaseFile, saveFile } from '../shell/files'
+import { canSaveFiles, releaseFile, saveFile } from '../shell/files'
 import { download } from '../shell/http'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'
@@ -27,7 +27,7 @@ export function getCachedImageUrl<T>(value: T): T | string {
 /** Saves a copy of a picture for later starts, when that is worth it. */
 export function cacheImage(value: unknown): void {
   const url = String(value ?? '')
-  if (!isRemote(url) || saved.has(url) || inFlight.has(url)) return
+  if (!isRemote(url) || saved.has(url) || inFlight.has(url) || !canSaveFiles()) return
   if (Date.now() - (failed.get(url) ?? -Infinity) < COOL_DOWN) return
   inFlight.add(url)
   void save(url).finally(() => inFlight.delete(url))

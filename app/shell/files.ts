@@ -2,12 +2,15 @@
 const CACHE_NAME = 'saved-files'
 const SAVED_PATH = '/saved-files/'
 
+/** False in a browser without a service worker, and until the first start has installed it. */
+export const canSaveFiles = (): boolean => !!navigator.serviceWorker?.controller
+
 /**
  * Keeps a temporary file for good. The answer is an address that works in pictures, videos and uploads
  * and outlives a reload.
  */
 export async function saveFile(tempFilePath: string): Promise<string> {
-  if (!navigator.serviceWorker?.controller) throw new Error('saveFile:fail no lasting files in this browser')
+  if (!canSaveFiles()) throw new Error('saveFile:fail no lasting files in this browser')
   const file = await (await fetch(tempFilePath)).blob()
   const path = `${SAVED_PATH}${crypto.randomUUID()}`
   const cache = await caches.open(CACHE_NAME)
