@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
 import { ACCOUNTS, XIAOLIN } from './accounts'
+import { buildServer } from './server'
 import { Store } from './store'
 import { clientOf, newDataDir, startBackend } from './testing'
 
@@ -190,6 +191,12 @@ test.each([
 })
 
 describe('the switchboard', () => {
+  test('exists only when asked for', async () => {
+    const plain = await buildServer({ dataDir: newDataDir() })
+    expect((await plain.inject('/control/requests')).statusCode).toBe(404)
+    await plain.close()
+  })
+
   test('decides how the next call of a path ends, once', async () => {
     const path = '/app-api/pet/ad/list'
     await backend.control('next', { path, code: 500 })

@@ -33,7 +33,8 @@ export const builtApp: Area = async ({ site }) => {
     if (path.startsWith('/api/')) refuse(404, '该功能暂未开放')
     // Without a build, pictures and sounds come from where they are made.
     if (path.startsWith('/static/')) return reply.sendFile(decodeURIComponent(path), fromRoot('public'))
-    if (/\.\w+$/.test(path) || !['GET', 'HEAD'].includes(request.method)) return reply.code(404).send('Not found')
+    if (/^\/control\/|\.\w+$/.test(path) || !['GET', 'HEAD'].includes(request.method))
+      return reply.code(404).send('Not found')
     if (existsSync(join(built, 'index.html'))) return reply.sendFile('index.html')
     return reply.code(503).send('The app is not built yet: run `npm start`.')
   })
