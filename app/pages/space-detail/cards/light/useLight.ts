@@ -1,6 +1,6 @@
 import { hexToRgb, rgbToNumber } from '../../../../data/colours'
 import { readReport } from '../../device-link/card-state'
-import type { DeviceLink, Refusal } from '../../device-link/types'
+import type { DeviceLink, LightMode, Refusal } from '../../device-link/types'
 import type { CardHost } from '../host'
 
 interface Needs extends Pick<CardHost, 'trackOperation'> {
@@ -50,7 +50,7 @@ export function useLight(link: DeviceLink, { trackOperation, openCustomColor }: 
   }
 
   /** One of the link's `lightModes`; "custom" leads to the choice of a colour. */
-  async function selectLightMode(mode: string): Promise<void> {
+  async function selectLightMode(mode: LightMode['value']): Promise<void> {
     if (mode === 'custom') return openCustomColor()
     const device = link.deviceOf('light')
     await link.operate({
@@ -63,7 +63,7 @@ export function useLight(link: DeviceLink, { trackOperation, openCustomColor }: 
       lock: { flag: 'isSelectingLightMode', release: 2000 },
       marks: true,
       send: () => link.writeDeviceProperty('lighting_effect', mode, device),
-      shows: { lightMode: mode, deviceLightingEffect: mode },
+      shows: { lightMode: String(mode), deviceLightingEffect: String(mode) },
       failure: (message) => message || '模式切换失败',
     })
   }
