@@ -37,6 +37,13 @@ test.each([
   expect(chips()).toEqual(expected)
 })
 
+test('a device that comes online keeps its place', async () => {
+  const { props, chips } = await open({ devices: FOUR.slice(0, 2) })
+  props.devices = [device('one', 'online'), device('two', 'offline')]
+  await nextTick()
+  expect(chips()).toEqual(['two离线', 'one在线'])
+})
+
 test('an offline device is refused unless the host allows it; nothing is taken while the host is busy', async () => {
   const { props, host, onSelect } = await open({ devices: FOUR, selectedDeviceId: 'two' })
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('two在线')
