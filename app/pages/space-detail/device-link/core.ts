@@ -78,6 +78,21 @@ export function createCore(host: LinkHost, onDoubt: (deviceId: string) => void) 
     applyModel(known)
   }
 
+  /** Never fails: without an answer the model that was in force stays. */
+  async function loadProductMetadata(productId: string): Promise<void> {
+    try {
+      await loadThingModel(productId)
+      enforceModel(productId)
+    } catch (error) {
+      log('warn', 'space-detail/device-link', '加载产品物模型失败:', error)
+    }
+  }
+
+  function parseDeviceMetadata(metadata: unknown): void {
+    const lists = readThingModel(metadata)
+    if (lists) applyModel(lists)
+  }
+
   const deviceOf = (module: ModuleName) => devices[keyOf(module)] || devices.selectedDeviceId
 
   return {
@@ -91,20 +106,12 @@ export function createCore(host: LinkHost, onDoubt: (deviceId: string) => void) 
     syncDeviceParametersToUI,
     showModule,
 
-    /** Never fails: without an answer the model that was in force stays. */
-    async loadProductMetadata(productId: string): Promise<void> {
-      try {
-        await loadThingModel(productId)
-        enforceModel(productId)
-      } catch (error) {
-        log('warn', 'space-detail/device-link', '加载产品物模型失败:', error)
-      }
-    },
+    loadProductMetadata,
 
-    /** A thing model that the device's own record carries, for a product that tells no light effects. */
-    parseDeviceMetadata(metadata: unknown): void {
-      const lists = readThingModel(metadata)
-      if (lists) applyModel(lists)
+    /** What the main device can do. Where its product tells no light effects, its own record may. */
+    async loadModelOf({ id, productId, metadata }: DeviceRecord): Promise<void> {
+      if (productId) await loadProductMetadata(productId)
+      if (id === devices.selectedDeviceId && !model.lightingEffects.length && metadata) parseDeviceMetadata(metadata)
     },
 
     findDevice,

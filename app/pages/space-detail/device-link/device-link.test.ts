@@ -256,6 +256,31 @@ test('the model in force is that of the selected device, whichever arrives last'
   expect([link.hasProperty('light_on'), link.hasProperty('back_light_on')]).toEqual([true, false])
 })
 
+test('the main device changes, or is read anew, at the wish of the user', async () => {
+  const home = openHome([device('a'), device('b'), device('c', { state: 'offline' })])
+  const link = await enter(home)
+  const [a, b, c] = home.devices
+  const told = () => home.toasts.splice(0).map((toast) => (toast === 'hide' ? toast : (toast.message ?? toast.type)))
+
+  await link.selectDevice(c)
+  await link.selectDevice(b)
+  expect(told()).toEqual(['设备离线，无法获取数据', 'loading', 'hide'])
+  expect(link.devices).toMatchObject({ selectedDeviceId: 'b', lightDeviceId: 'a' })
+  expect(FakeSocket.newest.sent.at(-1)?.topic).toBe('/device/tank/b/offline')
+  await link.selectDeviceFromPopup(a)
+  await link.refreshDeviceData()
+  expect(told()).toEqual(['loading', '已切换到设备"设备a"', '数据刷新中...', '刷新成功'])
+
+  for (const part of ['detail', 'properties/latest']) {
+    home.answers[`GET /app-api/iot/device/instance/a/${part}`] = new Error('offline')
+  }
+  await link.refreshDeviceData()
+  expect(told().at(-1)).toBe('刷新失败')
+  link.busy.isTogglingLight = true
+  await link.refreshDeviceData()
+  expect(told()).toEqual(['操作进行中...'])
+})
+
 test('a model that cannot be read leaves the last one in force', async () => {
   const home = openHome([device('a', { productId: 'kept' })])
   home.answers['GET /app-api/iot/device/product/kept'] = { code: 0, data: { metadata: modelWith('light_on') } }

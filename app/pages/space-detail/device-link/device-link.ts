@@ -5,6 +5,7 @@ import * as autoRefresh from './auto-refresh'
 import { createCore } from './core'
 import { createEventReader, deviceOfTopic, propertiesOf, type DeviceFrame } from './frames'
 import { chooseDevices, devicesThat, keyOf, MODULE_NAMES, saveComponentDeviceSelections } from './modules'
+import { createMainDevice } from './main-device'
 import { createOperating } from './operating'
 import { loadDevicePropertiesFromCache } from './property-cache'
 import { createReading } from './reading'
@@ -32,6 +33,7 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
   const operating = createOperating(core, pauseAutoRefresh)
   const noticeOf = createEventReader(host.getEventConfig, (id) => core.findDevice(id)?.name ?? '')
   const socket = createDeviceSocket({ open: followSelected, message: handleWebSocketMessage })
+  const mainDevice = createMainDevice(core, reading, { follow: followSelected, isOperating })
 
   let isShown = false
   /** Whatever happened since it was hidden is unknown. */
@@ -94,14 +96,17 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
     autoRefreshPausedUntil = Date.now() + ms
   }
 
+  function isOperating(): boolean {
+    return NO_READING_WHILE.some((flag) => busy[flag])
+  }
+
   function tick(hasSlept: boolean): void {
     if (hasSlept) {
       catchUp()
       if (devices.spaceDevices.length) void connectWebSocket()
       return
     }
-    const isPaused = Date.now() < autoRefreshPausedUntil || NO_READING_WHILE.some((flag) => busy[flag])
-    if (isPaused) return
+    if (Date.now() < autoRefreshPausedUntil || isOperating() || mainDevice.isRefreshing()) return
     readAll(devicesThat('isTicked', devices))
     reading.loadDeviceStates()
   }
@@ -125,7 +130,6 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
 
   async function takeDevices(list: readonly DeviceRecord[]): Promise<void> {
     const number = ++newestList
-    const isNewest = () => number === newestList
     devices.spaceDevices = list
     if (!list.length) return
 
@@ -142,17 +146,13 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
       core.syncDeviceParametersToUI(deviceId, values.map[deviceId] ?? {})
     }
 
-    const { id, productId, metadata } = core.findDevice(devices.selectedDeviceId)!
-    const loadModel = async () => {
-      if (productId) await core.loadProductMetadata(productId)
-      if (isNewest() && !core.model.lightingEffects.length && metadata) core.parseDeviceMetadata(metadata)
-    }
+    const selected = core.findDevice(devices.selectedDeviceId)!
     await Promise.all([
-      loadModel(),
-      reading.loadDeviceProperties(id),
-      ...inUse.filter((other) => other !== id).map(reading.loadDevicePropertiesForComponent),
+      core.loadModelOf(selected),
+      reading.loadDeviceProperties(selected.id),
+      ...inUse.filter((id) => id !== selected.id).map(reading.loadDevicePropertiesForComponent),
     ])
-    if (wasRestored && isNewest()) for (const module of MODULE_NAMES) core.showModule('restore', module)
+    if (wasRestored && number === newestList) for (const module of MODULE_NAMES) core.showModule('restore', module)
   }
 
   async function handleComponentDeviceSelect(device: DeviceRecord, module: ModuleName): Promise<void> {
@@ -172,6 +172,7 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
     ...core,
     ...reading,
     ...operating,
+    ...mainDevice,
     ...guard,
     devicePropertiesMap: values.map,
     pauseAutoRefresh,

@@ -36,6 +36,9 @@ export const MODULE_NAMES = Object.keys(MODULES) as ModuleName[]
 export const keyOf = (module: ModuleName) => `${module}DeviceId` as const
 const modulesThat = (rule: keyof ModuleRules) => MODULE_NAMES.filter((name) => MODULES[name][rule])
 
+/** Cards whose device the user chooses and the phone remembers. */
+export const CHOSEN_MODULES = modulesThat('isSaved')
+
 export const newModuleDeviceIds = () =>
   Object.fromEntries(MODULE_NAMES.map((name) => [keyOf(name), ''])) as ModuleDeviceIds
 
@@ -71,7 +74,7 @@ function recall<Record extends SavedPlace>(key: string, { petId, spaceId }: Plac
 }
 
 export function saveComponentDeviceSelections(place: Place, devices: SpaceDevices): void {
-  const chosen = modulesThat('isSaved').map((name) => [keyOf(name), devices[keyOf(name)]])
+  const chosen = CHOSEN_MODULES.map((name) => [keyOf(name), devices[keyOf(name)]])
   const { selectedDeviceId } = devices
   storage.trySet(SELECTIONS, { ...place, selectedDeviceId, ...Object.fromEntries(chosen), timestamp: Date.now() })
 }
@@ -80,7 +83,7 @@ export function saveComponentDeviceSelections(place: Place, devices: SpaceDevice
 export function restoreComponentDeviceSelections(place: Place, devices: SpaceDevices): boolean {
   const saved = recall<SavedPlace & Partial<ModuleDeviceIds>>(SELECTIONS, place)
   if (!saved) return false
-  for (const name of modulesThat('isSaved')) {
+  for (const name of CHOSEN_MODULES) {
     const device = devices.spaceDevices.find(({ id }) => id === saved[keyOf(name)])
     if (isOnline(device)) devices[keyOf(name)] = device!.id
   }

@@ -253,12 +253,18 @@ export interface DeviceLink {
   /** Takes the space's devices, chooses one for the page and for every card without, and loads their values. */
   takeDevices(devices: readonly DeviceRecord[]): Promise<void>
   handleComponentDeviceSelect(device: DeviceRecord, module: ModuleName): Promise<void>
+  /** Another main device for the page. */
+  selectDevice(device: DeviceRecord): Promise<void>
+  /** The same; cards that have no device yet follow it. */
+  selectDeviceFromPopup(device: DeviceRecord): Promise<void>
 
   // Reading.
   /** The selected device only; says so when it fails. */
   loadDeviceProperties(deviceId: string): Promise<boolean>
   /** Any device, silently. */
   loadDevicePropertiesForComponent(deviceId: string): Promise<boolean>
+  /** The main device at the user's wish; tells how it went. */
+  refreshDeviceData(): Promise<void>
   /** False when one of the cards' devices could not be read. */
   reloadAllComponentDevices(): Promise<boolean>
 
