@@ -43,20 +43,26 @@ async function piece(reply: Response, range: string) {
   })
 }
 
-async function answer(request: Request) {
+const isSavedFile = (url: string) => new URL(url).pathname.startsWith('/saved-files/')
+
+async function find(request: Request): Promise<Response> {
+  if (isSavedFile(request.url)) return (await caches.match(request)) ?? new Response(null, { status: 404 })
   const isPage = request.mode === 'navigate'
   const wanted = isPage ? '/' : request
   const cache = await caches.open(CACHE)
-  // The version before this one comes last: it is there for pages that still run it.
-  const known =
-    (await cache.match(wanted, { ignoreSearch: true })) ?? (await caches.match(wanted, { ignoreSearch: true }))
+  const kept = await cache.match(wanted, { ignoreSearch: true })
+  if (kept) return kept
+  const reply = await fetch(request).catch(() => undefined)
+  if (reply?.status === 200 && !isPage) void cache.put(request, reply.clone())
+  if (reply?.ok) return reply
+  // A part of the version before this one, for a page that still runs it.
+  return (await caches.match(wanted, { ignoreSearch: true })) ?? reply ?? Response.error()
+}
+
+async function answer(request: Request) {
+  const reply = await find(request)
   const range = request.headers.get('range')
-  if (known) return range ? piece(known, range) : known
-  const reply = await fetch(request)
-  if (reply.status === 200 && !isPage) {
-    void cache.put(request, reply.clone())
-  }
-  return reply
+  return range && reply.status === 200 ? piece(reply, range) : reply
 }
 
 /** Pages of the backend's own, its answers and its uploads are never kept here. */

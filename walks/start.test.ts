@@ -41,6 +41,24 @@ test('the app opens without a network', async () => {
   await page.waitForURL(HOME)
 })
 
+test('of two versions kept on the phone the newer one opens', async () => {
+  const { page } = await takePhone()
+  await page.goto('/')
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  // As after an update: the version before is still there, and was there first.
+  await page.evaluate(async () => {
+    const [name] = await caches.keys()
+    const current = await caches.open(name)
+    const files = await Promise.all((await current.keys()).map(async (key) => [key, await current.match(key)] as const))
+    await caches.delete(name)
+    await (await caches.open('app-before')).put('/', new Response('the version before'))
+    const again = await caches.open(name)
+    await Promise.all(files.map(([key, file]) => again.put(key, file!)))
+  })
+  await page.goto('/')
+  await page.waitForURL(HOME)
+})
+
 test('a tapped notification opens its page over the home tab', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto('/')
