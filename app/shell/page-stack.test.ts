@@ -13,11 +13,15 @@ import {
   swipeBack,
   switchTab,
 } from './page-stack'
-import { mountComponent } from '../testing/mount'
+import { mountComponent, tap } from '../testing/mount'
 import PageStack from './PageStack.vue'
 
 let life: string[] = []
 let stays = false
+let isReachable = false
+const fail = (why: string): never => {
+  throw new Error(why)
+}
 
 const page = (name: string) => async () => ({
   default: defineComponent(() => {
@@ -44,6 +48,12 @@ function openApp() {
       { path: 'mine', title: '', tab: 1, page: page('mine') },
       { path: 'one', title: '', page: page('one') },
       { path: 'two', title: '', page: page('two') },
+      { path: 'broken', title: '', page: async () => ({ default: { render: () => fail('boom') } }) },
+      {
+        path: 'distant',
+        title: '',
+        page: () => (isReachable ? page('distant')() : Promise.reject(new Error('offline'))),
+      },
     ],
     '/home',
   )
@@ -119,6 +129,20 @@ test('back on a lone page asks it first, then leads home', async () => {
   stays = false
   history.back()
   await vi.waitFor(() => expect(pageStack[0].route).toBe('home'))
+})
+
+test('a page that fails leads back, one that does not arrive is asked for again', async () => {
+  await openApp()
+  await navigateTo('/broken')
+  await vi.waitFor(() => expect(document.body.textContent).toContain('出错了'))
+  await tap('返回')
+  expect(pageStack.map(({ route }) => route)).toEqual(['home'])
+
+  await navigateTo('/distant')
+  await vi.waitFor(() => expect(document.body.textContent).toContain('页面没有打开'))
+  isReachable = true
+  await tap('重试')
+  await vi.waitFor(() => expect(life.at(-1)).toBe('distant show'))
 })
 
 test('"back" first puts away a system dialog, as a cancel', async () => {

@@ -15,7 +15,7 @@ export interface PushMessage {
  */
 export interface SimulatedPhone {
   platform: Platform
-  /** Height in px of a drawn status bar; 0 leaves the place to the real phone. */
+  /** px that the status bar covers at the top; 0 asks the real phone. */
   statusBar: number
   /** Where a permission is false, the phone refuses as if the user had. */
   permissions: Record<Permission, boolean>
