@@ -55,7 +55,7 @@ export function createReading(core: LinkCore, onNews: (deviceId: string) => void
       const askedAt = ++clock
       getDeviceState(id)
         .then((reply) => void (succeeded(reply) && reply.data && setState(id, reply.data, askedAt)))
-        .catch((failure: unknown) => log('warn', 'space-detail/device-link', '读取设备状态失败:', id, failure))
+        .catch(() => {}) // The next refresh asks again.
         .finally(() => askedForState.delete(id))
     }
   }
