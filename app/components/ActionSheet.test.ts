@@ -3,6 +3,7 @@ import { nextTick } from 'vue'
 import { mountComponent, tap } from '../testing/mount'
 import ActionSheet from './ActionSheet.vue'
 import FabMenu from './FabMenu.vue'
+import ImagePreview from './image-preview/ImagePreview.vue'
 
 test.each([
   ['编辑', [['select', 0], ['visible', false], ['close']]],
@@ -22,6 +23,16 @@ test.each([
   await nextTick()
   await tap(name)
   expect(told.mock.calls).toEqual(expected)
+})
+
+test('ActionSheet lies above the picture whose menu it is', async () => {
+  mountComponent(ImagePreview, { visible: true, images: ['/static/default.png'] })
+  mountComponent(ActionSheet, { visible: true, items: ['保存图片'] })
+  await nextTick()
+  const [picture, menu] = [...document.querySelectorAll('[role=dialog]')].map(({ parentElement }) =>
+    Number(parentElement!.style.zIndex),
+  )
+  expect(menu).toBeGreaterThan(picture)
 })
 
 test('FabMenu fans its actions out and reports the chosen one after it has closed', async () => {

@@ -57,6 +57,8 @@ test('AlbumInputModal says what is wrong with a name', async () => {
   expect(document.querySelector('[role=alert]')!.textContent).toBe('')
   await tap('创建')
   expect(document.querySelector('[role=alert]')!.textContent).toBe('名称不能超过 3 个字')
+  await tap('清空')
+  expect([input().value, document.activeElement]).toEqual(['', input()])
   await type(' 猫 ')
   await tap('创建')
   props.loading = true
