@@ -4,7 +4,7 @@ import { messageOf, succeeded } from '../../services/reply'
 import { trackEventAsync } from '../../services/tracker'
 import { emit } from '../../shell/events'
 import { hideLoading, showLoading, showToast } from '../../shell/feedback'
-import { navigateBack, navigateTo, pageStack, reLaunch, switchTab } from '../../shell/page-stack'
+import { leavePage, navigateBack, navigateTo, reLaunch } from '../../shell/page-stack'
 import { HOME_PAGE } from '../../routes'
 import type { DeviceLink, Feedback } from './device-link/types'
 import type { SpacePet, SpaceState } from './space-state'
@@ -75,7 +75,7 @@ export function useSpaceActions({ space, link, feedback }: Needs) {
     shareSpace,
     deleteSpace,
 
-    goBack: () => void (pageStack.length > 1 ? navigateBack() : switchTab(HOME_PAGE)),
+    goBack: () => void leavePage(),
 
     goToPetDetail: ({ id }: SpacePet) =>
       open('/pagesD/pet/pet-info-detail/pet-info-detail', { id, from: 'space-detail', spaceId: space.spaceId }),
