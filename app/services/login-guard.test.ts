@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { HOME_PAGE, routes } from '../routes'
+import { feedback } from '../shell/feedback'
+import { navigateTo, pageStack, reLaunch, startPages, switchTab, topPage } from '../shell/page-stack'
+import { stubBackend } from '../testing/backend'
+import { needsLogin, startLoginGuard } from './login-guard'
+import { clearAuthStorage, saveLoginData } from './session'
+import { activateTracker, flushTrackQueue } from './tracker'
+
+const DEVICES = '/pagesC/device/my-devices/my-devices'
+const SIGN_IN = 'pages/login/login'
+const openRoutes = () => pageStack.map(({ route }) => route)
+const settle = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
+
+startLoginGuard()
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  pageStack.splice(0)
+  history.replaceState(null, '', '/')
+  startPages(routes, HOME_PAGE)
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  clearAuthStorage()
+  await reLaunch(HOME_PAGE)
+  await vi.waitFor(() => expect(history.state.position).toBe(0))
+})
+
+test('62 pages are for signed-in users', () => {
+  expect(routes.filter(({ path }) => needsLogin(`/${path}`))).toHaveLength(62)
+})
+
+test.each([
+  ['/pagesB/user/settings/settings', false],
+  ['/pagesB/user/visitor-profile/visitor-profile', false],
+  ['/pagesE/community/detail', false],
+  ['/pagesE/community/publish-article', true],
+  ['/pagesB/webview/webview?url=/pagesC/device/', false],
+  ['/pagesD/pet/pet-info/pet-info?from=/pages/index/index', true],
+  ['../webview/webview', false],
+])('%s asks for a sign-in: %s', (url, expected) => expect(needsLogin(url)).toBe(expected))
+
+test('however many pages are refused at once, one sign-in page opens, and no caller goes on', async () => {
+  const goneOn = vi.fn()
+  void navigateTo(DEVICES).then(goneOn, goneOn)
+  await settle(100)
+  void navigateTo(DEVICES).then(goneOn, goneOn)
+  expect(feedback.toast?.title).toBe('请先登录')
+  await settle(200)
+  expect(openRoutes()).toEqual(['pages/index/index', SIGN_IN])
+  await settle(600)
+  void navigateTo(DEVICES).then(goneOn, goneOn)
+  await settle(300)
+  expect(openRoutes()).toEqual(['pages/index/index', SIGN_IN, SIGN_IN])
+  expect(goneOn).not.toHaveBeenCalled()
+})
+
+test('signed in, every page opens; what pages tell each other is not counted', async () => {
+  saveLoginData({ userId: 1, accessToken: 'a' })
+  const calls = stubBackend({ 'POST /app-api/system/user-track/send': { code: 0 } })
+  activateTracker()
+  await navigateTo(`${DEVICES}?id=1&data=小林&shareCode=s1`)
+  await navigateTo('/pages/login/login?redirect=%2Fpages%2Fa%3FshareCode%3Ds1&b=2')
+  await switchTab('/pages/profile/profile')
+  expect(topPage()?.route).toBe('pages/profile/profile')
+  await flushTrackQueue()
+  const events = calls.map(({ body }) => body as { eventName: string; eventData: { to_page: string } })
+  expect(events.map(({ eventName, eventData }) => [eventName, eventData.to_page])).toEqual([
+    ['页面跳转', `${DEVICES}?id=1&data=&shareCode=`],
+    ['页面跳转', '/pages/login/login?redirect=%2Fpages%2Fa&b=2'],
+    ['Tab切换', '/pages/profile/profile'],
+  ])
+})
