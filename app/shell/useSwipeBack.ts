@@ -23,8 +23,6 @@ export function useSwipeBack() {
     const across = touches[0].clientX - from.x
     if (!offset.value && Math.abs(touches[0].clientY - from.y) > Math.abs(across)) from = null
     else offset.value = Math.max(0, across)
-    // After a reload the page beneath may not have been drawn yet.
-    if (offset.value) pageStack[pageStack.length - 2].awake = true
   }
   function cancel() {
     from = null
