@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { backend, takePhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
@@ -54,13 +54,16 @@ test('an evening with the lamp: dimmer, another lamp, a colour of its own, then 
 
 test('a leak is told at once, and a lamp that is gone is not said to obey', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
-  const isListening = page
-    .waitForEvent('websocket', (socket) => socket.url().includes('/messaging/'))
-    .then((socket) => socket.waitForEvent('framesent'))
   await page.goto(TANK)
-  await isListening
-  await backend.control('device', { id: MAIN_TANK, event: 'water_leak' })
   const notice = page.getByRole('article').filter({ hasText: '漏水告警' })
+  // The first leaks may come before the page listens.
+  await vi.waitFor(
+    async () => {
+      await backend.control('device', { id: MAIN_TANK, event: 'water_leak' })
+      await notice.waitFor({ timeout: 1000 })
+    },
+    { timeout: 10_000 },
+  )
   await notice.tap()
   await notice.waitFor({ state: 'detached' })
 
