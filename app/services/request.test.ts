@@ -100,12 +100,14 @@ describe('an expired sign-in', () => {
   })
 
   test.each([
-    [299_000, 2],
-    [301_000, 1],
-  ])('with %i ms left %i calls go out', async (left, count) => {
+    [299_000, PATH, 2],
+    [301_000, PATH, 1],
+    // Sent while the app is being closed.
+    [299_000, API_ENDPOINTS.USER_TRACK.SEND, 1],
+  ])('with %i ms left a call of %s makes %i', async (left, url, count) => {
     signIn(left)
-    const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [REFRESH]: renewed })
-    await request({ url: PATH })
+    const calls = stubBackend({ [`GET ${url}`]: { code: 0 }, [REFRESH]: renewed })
+    await request({ url })
     expect(calls).toHaveLength(count)
   })
 
@@ -129,12 +131,15 @@ describe('an expired sign-in', () => {
     expect(isLoggedIn()).toBe(false)
   })
 
-  test('a refresh that answers after another user signed in changes nothing', async () => {
+  test.each([
+    ['good', renewed],
+    ['refused', () => ({ code: 401 })],
+  ])('a %s refresh that answers after another user signed in changes nothing', async (_, answer) => {
     signIn()
     stubBackend({
       [REFRESH]: () => {
         saveLoginData({ userId: 2, accessToken: 'theirs', refreshToken: 'theirs' })
-        return renewed()
+        return answer()
       },
     })
     expect(await refreshAccessToken()).toBe(false)

@@ -84,12 +84,13 @@ let failures = 0
 const FAILURE_LIMIT = 2
 let refreshInFlight: Promise<boolean> | null = null
 
+const refreshUrl = (refreshToken: string | null) => fillPath(AUTH.REFRESH_TOKEN, { refreshToken })
+
 async function renewSession(): Promise<boolean> {
   const sent = getRefreshToken()
   if (!sent) return false
   try {
-    const url = fillPath(AUTH.REFRESH_TOKEN, { refreshToken: sent })
-    const { data } = await request<LoginData>({ url, method: 'POST' })
+    const { data } = await request<LoginData>({ url: refreshUrl(sent), method: 'POST' })
     // Whoever signed out, or in as somebody else, meanwhile stays so.
     if (!data || getRefreshToken() !== sent) return false
     saveLoginData(data)
@@ -113,6 +114,8 @@ export const checkAndRefreshToken = async (): Promise<boolean> =>
 
 function needsFreshToken({ url, skipAuth }: Call): boolean {
   if (skipAuth || isRefreshCall(url) || [...SIGN_IN_CALLS, AUTH.SEND_SMS].includes(url)) return false
+  // Events leave when the app is closed. The answer to a refresh begun then would be lost, and the sign-in with it.
+  if (isTrackerCall(url)) return false
   const expiry = tokenExpiry()
   return expiry !== null && expiry - Date.now() < REFRESH_BELOW
 }
@@ -141,8 +144,10 @@ async function renewAndRetry<T>(call: Call, reply: HttpReply, body: ApiResponse)
   }
   if (isRefreshCall(call.url)) {
     failures = 0
-    if (isBusiness) forceSignOut()
-    else showToast({ title: EXPIRED, duration: 2000 })
+    // Whoever signed out, or in as somebody else, meanwhile hears nothing of it.
+    const isCurrent = call.url === refreshUrl(getRefreshToken())
+    if (isCurrent && isBusiness) forceSignOut()
+    else if (isCurrent) showToast({ title: EXPIRED, duration: 2000 })
     return fail(told || '登录已过期')
   }
   if (bodyOnGet && isBusiness && failures >= FAILURE_LIMIT) {
