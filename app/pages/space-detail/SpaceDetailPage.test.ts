@@ -118,7 +118,7 @@ test('trouble on return leaves the last truth, and an overtaken answer changes n
 
 test('of the devices only those that may no longer be read leave the page', async () => {
   const { answers, id } = open()
-  const listed = () => [...document.querySelectorAll('[aria-label="空间设备列表"] h3')].map((one) => one.textContent)
+  const listed = () => [...document.querySelectorAll('[aria-label="空间设备列表"] li b')].map((one) => one.textContent)
   await tap('更多')
   await tap('空间设备')
   await vi.waitFor(() => expect(listed()).toEqual(['设备a', '设备b', '绑定设备']))
