@@ -30,7 +30,10 @@ export function install() {
     console.log('Installing packages …')
     const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
     const how = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
-    execFileSync(npm, [how, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: root, stdio: 'inherit' })
+    execFileSync(npm, [how, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
+      cwd: root,
+      stdio: 'inherit',
+    })
   })
 }
 
