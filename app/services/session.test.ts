@@ -16,9 +16,10 @@ test('listeners hear a begin and an end for each user, and nothing of a renewed 
   saveLoginData({ userId: 1, accessToken: 'a' })
   saveLoginData({ accessToken: 'b' })
   saveLoginData({ userId: '1', accessToken: 'c' })
-  storage.set('index_spaceList_cache', ['theirs'])
+  const theirs = ['index_spaceList_cache', 'global_petCount']
+  for (const key of theirs) storage.set(key, 3)
   saveLoginData({ userId: 2, accessToken: 'd' })
-  expect(storage.get('index_spaceList_cache')).toBeUndefined()
+  expect(theirs.filter((key) => storage.get(key))).toEqual([])
   clearAuthData()
   expect(heard).toEqual(['begin', 'end', 'begin', 'end'])
   expect(storage.get('login_timestamp')).toBeDefined()

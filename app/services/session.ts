@@ -23,6 +23,8 @@ const HOME_KEYS = [
   'plantCount',
 ]
 const PET_POSITION = 'pet_pos_'
+/** The counters, whose module may not have been loaded yet when the session ends. */
+const COUNTER = 'global_'
 
 type Listener = () => void
 const beginListeners = new Set<Listener>()
@@ -100,14 +102,15 @@ export function saveLoginData(data: LoginData): void {
   if (isNew) tell(beginListeners)
 }
 
+const keysFrom = (start: string) => storage.keys().filter((key) => key.startsWith(start))
+
 /** What the home tab keeps of the user's spaces. */
-export const clearHomeCache = (): void =>
-  [...HOME_KEYS, ...storage.keys().filter((key) => key.startsWith(PET_POSITION))].forEach(storage.remove)
+export const clearHomeCache = (): void => [...HOME_KEYS, ...keysFrom(PET_POSITION)].forEach(storage.remove)
 
 /** Ends the session on this phone. */
 export function clearAuthStorage(): void {
   const wasSignedIn = isLoggedIn()
-  SESSION_KEYS.forEach(storage.remove)
+  for (const key of [...SESSION_KEYS, ...keysFrom(COUNTER)]) storage.remove(key)
   clearHomeCache()
   if (wasSignedIn) tell(endListeners)
 }
