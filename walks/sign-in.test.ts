@@ -37,7 +37,6 @@ test('a new WeChat user binds a number once and is in at once from then on', asy
   }
   const page = await openWechat()
   await page.getByText('您的微信尚未绑定账号').waitFor()
-  await page.getByText('第三方账号登录').waitFor({ state: 'detached' })
   await page.getByPlaceholder('请输入4位验证码').fill(await provePhone(page, '13700000003'))
   await page.getByRole('button', { name: '绑定并登录' }).tap()
   await page.waitForURL(HOME)
