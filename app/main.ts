@@ -6,7 +6,7 @@ import './styles/parts.css'
 import './styles/opening.css'
 import { ENTRY_PAGE, HOME_PAGE, routes, tabs } from './routes'
 import { startServices } from './services/app-start'
-import { startLoginGuard } from './services/login-guard'
+import { guardFirstPage, startLoginGuard } from './services/login-guard'
 import { startAppLife } from './shell/app-life'
 import { log } from './shell/log'
 import { startPages, topPage } from './shell/page-stack'
@@ -19,6 +19,7 @@ startLoginGuard()
 startServices()
 startAppLife()
 startPages(routes, ENTRY_PAGE, HOME_PAGE)
+guardFirstPage()
 createApp(App).mount('#app')
 // The first picture stands until there is a page to see.
 watch(

@@ -3,7 +3,7 @@ import { HOME_PAGE, routes } from '../routes'
 import { feedback } from '../shell/feedback'
 import { navigateTo, pageStack, reLaunch, startPages, switchTab, topPage } from '../shell/page-stack'
 import { stubBackend } from '../testing/backend'
-import { needsLogin, startLoginGuard } from './login-guard'
+import { guardFirstPage, needsLogin, startLoginGuard } from './login-guard'
 import { clearAuthStorage, saveLoginData } from './session'
 import { activateTracker, flushTrackQueue } from './tracker'
 
@@ -54,6 +54,19 @@ test('however many pages are refused at once, one sign-in page opens, and no cal
   await settle(300)
   expect(openRoutes()).toEqual(['pages/index/index', SIGN_IN, SIGN_IN])
   expect(goneOn).not.toHaveBeenCalled()
+})
+
+test.each([
+  [false, `${DEVICES}?id=1`, `/${SIGN_IN}?redirect=${encodeURIComponent(`${DEVICES}?id=1`)}`],
+  [true, `${DEVICES}?id=1`, `${DEVICES}?id=1`],
+  [false, HOME_PAGE, HOME_PAGE],
+])('a link from outside, signed in: %s, %s opens %s', (isSignedIn, link, opened) => {
+  if (isSignedIn) saveLoginData({ userId: 1, accessToken: 'a' })
+  pageStack.splice(0)
+  history.replaceState(null, '', link)
+  startPages(routes, HOME_PAGE)
+  guardFirstPage()
+  expect(pageStack.map(({ fullPath }) => fullPath)).toEqual([opened])
 })
 
 test('signed in, every page opens; what pages tell each other is not counted', async () => {

@@ -1,7 +1,8 @@
 import { SIGN_IN_PAGE } from '../routes'
 import { showToast } from '../shell/feedback'
 import { log } from '../shell/log'
-import { guardNavigation, openPage, pathOf, topPage } from '../shell/page-stack'
+import { guardNavigation, openPage, pathOf, reLaunch, topPage } from '../shell/page-stack'
+import { fillPath } from './endpoints'
 import { isLoggedIn } from './session'
 import { trackEventAsync } from './tracker'
 
@@ -94,4 +95,10 @@ export function startLoginGuard(): void {
     redirectToLogin()
     return false
   })
+}
+
+/** The page that the app starts with came past the guard: it waits behind the sign-in. */
+export function guardFirstPage(): void {
+  const { fullPath } = topPage()!
+  if (needsLogin(fullPath) && !isLoggedIn()) void reLaunch(fillPath(SIGN_IN_PAGE, { redirect: fullPath }))
 }
