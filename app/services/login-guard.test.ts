@@ -9,6 +9,7 @@ import { activateTracker, flushTrackQueue } from './tracker'
 
 const DEVICES = '/pagesC/device/my-devices/my-devices'
 const SIGN_IN = 'pages/login/login'
+const INVITATION = '/pagesE/share/share-receive/share-receive'
 const openRoutes = () => pageStack.map(({ route }) => route)
 const settle = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 
@@ -60,6 +61,7 @@ test.each([
   [false, `${DEVICES}?id=1`, `/${SIGN_IN}?redirect=${encodeURIComponent(`${DEVICES}?id=1`)}`],
   [true, `${DEVICES}?id=1`, `${DEVICES}?id=1`],
   [false, HOME_PAGE, HOME_PAGE],
+  [false, `${INVITATION}?shareCode=a`, `${INVITATION}?shareCode=a`],
 ])('a link from outside, signed in: %s, %s opens %s', (isSignedIn, link, opened) => {
   if (isSignedIn) saveLoginData({ userId: 1, accessToken: 'a' })
   pageStack.splice(0)

@@ -97,8 +97,13 @@ export function startLoginGuard(): void {
   })
 }
 
+/** Shows an invitation also to those who have no account yet. */
+const INVITATION_PAGE = '/pagesE/share/share-receive/share-receive'
+
 /** The page that the app starts with came past the guard: it waits behind the sign-in. */
 export function guardFirstPage(): void {
   const { fullPath } = topPage()!
-  if (needsLogin(fullPath) && !isLoggedIn()) void reLaunch(fillPath(SIGN_IN_PAGE, { redirect: fullPath }))
+  if (isLoggedIn() || !needsLogin(fullPath) || pathOf(fullPath) === INVITATION_PAGE) return
+  showToast({ title: '请先登录', duration: 1500 })
+  void reLaunch(fillPath(SIGN_IN_PAGE, { redirect: fullPath }))
 }
