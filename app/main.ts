@@ -9,6 +9,7 @@ import { startServices } from './services/app-start'
 import { guardFirstPage, startLoginGuard } from './services/login-guard'
 import { startAppLife } from './shell/app-life'
 import { log } from './shell/log'
+import { keepAppOffline } from './shell/offline'
 import { startPages, topPage } from './shell/page-stack'
 import { tabBar } from './shell/tab-bar'
 
@@ -28,6 +29,4 @@ watch(
   { flush: 'post', immediate: true },
 )
 
-if (import.meta.env.PROD) {
-  window.addEventListener('load', () => void navigator.serviceWorker?.register('/sw.js'))
-}
+if (import.meta.env.PROD) keepAppOffline()

@@ -73,9 +73,20 @@ function isOurs({ method, url, mode }: Request) {
   return /^\/(assets|static|saved-files)\//.test(pathname)
 }
 
+/** What the first visit loaded before this worker was there. */
+async function keepAll(urls: string[]) {
+  const cache = await caches.open(CACHE)
+  for (const url of urls.filter((one) => isOurs(new Request(one)))) {
+    if (!(await cache.match(url))) await cache.add(url).catch(() => {})
+  }
+}
+
 worker.addEventListener('install', (event) => (event as WorkerEvent).waitUntil(install()))
 worker.addEventListener('activate', (event) => (event as WorkerEvent).waitUntil(removeOldVersions()))
 worker.addEventListener('fetch', (event) => {
   const { request } = event as FetchEvent
   if (isOurs(request)) (event as FetchEvent).respondWith(answer(request))
 })
+worker.addEventListener('message', (event) =>
+  (event as WorkerEvent).waitUntil(keepAll((event as MessageEvent<string[]>).data)),
+)
