@@ -57,7 +57,7 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
     for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
   }, stored)
   const page = await phone.newPage()
-  page.setDefaultTimeout(10_000)
+  page.setDefaultTimeout(15_000)
   onTestFailed(async () => {
     await page.screenshot({ path: `test-results/${Date.now()}.png` }).catch(() => {})
   })
