@@ -8,6 +8,7 @@ import { clearAuthStorage, saveLoginData } from './session'
 import { activateTracker, flushTrackQueue } from './tracker'
 
 const DEVICES = '/pagesC/device/my-devices/my-devices'
+const SPACES = '/pagesD/space/my-space/my-space'
 const SIGN_IN = 'pages/login/login'
 const INVITATION = '/pagesE/share/share-receive/share-receive'
 const openRoutes = () => pageStack.map(({ route }) => route)
@@ -58,8 +59,8 @@ test('however many pages are refused at once, one sign-in page opens, and no cal
 })
 
 test.each([
-  [false, `${DEVICES}?id=1`, `/${SIGN_IN}?redirect=${encodeURIComponent(`${DEVICES}?id=1`)}`],
-  [true, `${DEVICES}?id=1`, `${DEVICES}?id=1`],
+  [false, `${SPACES}?id=1`, `/${SIGN_IN}?redirect=${encodeURIComponent(`${SPACES}?id=1`)}`],
+  [true, `${SPACES}?id=1`, `${SPACES}?id=1`],
   [false, HOME_PAGE, HOME_PAGE],
   [false, `${INVITATION}?shareCode=a`, `${INVITATION}?shareCode=a`],
 ])('a link from outside, signed in: %s, %s opens %s', (isSignedIn, link, opened) => {

@@ -100,10 +100,13 @@ export function startLoginGuard(): void {
 /** Shows an invitation also to those who have no account yet. */
 const INVITATION_PAGE = '/pagesE/share/share-receive/share-receive'
 
-/** The page that the app starts with came past the guard: it waits behind the sign-in. */
+/**
+ * A link from outside opens its page past the guard. Where that page can show nothing without a user, it waits behind
+ * the sign-in.
+ */
 export function guardFirstPage(): void {
-  const { fullPath } = topPage()!
-  if (isLoggedIn() || !needsLogin(fullPath) || pathOf(fullPath) === INVITATION_PAGE) return
+  const { fullPath, definition } = topPage()!
+  if (isLoggedIn() || !definition.page || !needsLogin(fullPath) || pathOf(fullPath) === INVITATION_PAGE) return
   showToast({ title: '请先登录', duration: 1500 })
   void reLaunch(fillPath(SIGN_IN_PAGE, { redirect: fullPath }))
 }
