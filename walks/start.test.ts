@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { takePhone } from './phone'
 
 const HOME = '**/pages/index/index'
 
@@ -14,11 +14,15 @@ test('a new user agrees, sees the app open, and is not asked again', async () =>
 })
 
 test('nothing is sent before the user has agreed', async () => {
-  await backend.control('reset', {})
-  const { page } = await takePhone({ isNew: true })
+  const { page, phone } = await takePhone({ isNew: true })
+  const calls: string[] = []
+  phone.on('request', (call) => call.url().includes('/app-api/') && calls.push(call.url()))
   await page.goto('/')
   await page.getByText('温馨提示').waitFor()
-  expect(await backend.control('requests')).toEqual([])
+  expect(calls).toEqual([])
+  await page.getByRole('button', { name: '同意并继续' }).click()
+  await page.waitForURL(HOME)
+  expect(calls).not.toEqual([])
 })
 
 test('a link from outside opens its page, a page that does not exist the front door', async () => {
