@@ -31,7 +31,10 @@ export function mountPage(component: Component, address = '/pages/test/test') {
   pageStack.splice(0)
   startPages([{ path, title: '测试', page: async () => ({ default: component }) }], address)
   const page: OpenPage = pageStack[0]
-  return { page, host: mount({ render: () => h(PageFrame, { page }) }) }
+  const host = mount({ render: () => h(PageFrame, { page }) })
+  // As high as the screen: a list draws and loads only what is in sight.
+  host.style.cssText = 'display: flex; height: 100vh'
+  return { page, host }
 }
 
 /** Taps the topmost button of that name, dialogs included. */

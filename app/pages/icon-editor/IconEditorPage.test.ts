@@ -1,7 +1,10 @@
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { storage } from '../../shell/storage'
 import { mountPage } from '../../testing/mount'
 import IconEditorPage from './IconEditorPage.vue'
+
+// The set is large: its way here is no part of any test.
+beforeAll(() => import('@iconify-json/ri/icons.json'))
 
 async function open() {
   const { host } = mountPage(IconEditorPage)

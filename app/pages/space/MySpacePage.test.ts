@@ -42,7 +42,6 @@ afterEach(() => {
 async function open(answers: Record<string, unknown>) {
   const calls = stubBackend(answers)
   const { host } = mountPage(MySpacePage)
-  host.style.cssText = 'display: flex; height: 844px'
   await vi.waitFor(() => expect(host.querySelector('.segment')).not.toBeNull(), 3000)
   const cards = () => [...host.querySelectorAll('article')].map((card) => card.querySelector('h2')?.textContent)
   /** A button by its text, or by what a screen reader calls it. */
