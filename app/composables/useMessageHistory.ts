@@ -1,10 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { DeviceLogRecord } from '../data/device'
 import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../data/device-messages'
-import type { Feedback } from '../pages/space-detail/device-link/types'
 import { messageOf, type ApiResponse, type PageQuery, type PageResult } from '../services/reply'
 import { TransportFailure } from '../shell/http'
 import { storage } from '../shell/storage'
+import type { Feedback } from './useFeedback'
 import { usePagedList } from './usePagedList'
 
 interface Needs {

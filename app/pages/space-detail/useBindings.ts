@@ -1,4 +1,5 @@
 import { ref, shallowRef } from 'vue'
+import type { Feedback } from '../../composables/useFeedback'
 import { BINDING } from '../../data/codes'
 import type { BindableDevice } from '../../data/device'
 import type { PetRecord } from '../../data/pet'
@@ -7,7 +8,6 @@ import { fillPath } from '../../services/endpoints'
 import { messageOf, succeeded, type ApiResponse } from '../../services/reply'
 import { showToast } from '../../shell/feedback'
 import { navigateTo } from '../../shell/page-stack'
-import type { Feedback } from './device-link/types'
 import type { SpaceState } from './space-state'
 
 /** One sheet at a time: the lists of what lives in the space, and of what could move in. */

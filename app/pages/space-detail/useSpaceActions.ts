@@ -1,3 +1,4 @@
+import type { Feedback } from '../../composables/useFeedback'
 import { isFavorite, leaveSharedSpace, markFavorite } from '../../data/space'
 import { fillPath } from '../../services/endpoints'
 import { messageOf, succeeded } from '../../services/reply'
@@ -6,7 +7,7 @@ import { emit } from '../../shell/events'
 import { hideLoading, showLoading, showToast } from '../../shell/feedback'
 import { leavePage, navigateBack, navigateTo, reLaunch } from '../../shell/page-stack'
 import { HOME_PAGE } from '../../routes'
-import type { DeviceLink, Feedback } from './device-link/types'
+import type { DeviceLink } from './device-link/types'
 import type { SpacePet, SpaceState } from './space-state'
 
 interface Needs {

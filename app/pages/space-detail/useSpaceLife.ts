@@ -1,7 +1,8 @@
 import { ref } from 'vue'
+import type { Feedback } from '../../composables/useFeedback'
 import { on } from '../../shell/events'
 import { onHide, onLoad, onShow, onUnload } from '../../shell/page'
-import type { DeviceLink, Feedback } from './device-link/types'
+import type { DeviceLink } from './device-link/types'
 import type { SpaceState } from './space-state'
 import type { SpaceLoading } from './useSpaceLoading'
 

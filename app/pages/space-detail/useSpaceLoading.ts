@@ -1,3 +1,4 @@
+import type { Feedback } from '../../composables/useFeedback'
 import { BINDING } from '../../data/codes'
 import { getDevice, type DeviceRecord } from '../../data/device'
 import { getPet } from '../../data/pet'
@@ -7,7 +8,7 @@ import { messageOf, RequestFailure, succeeded } from '../../services/reply'
 import { TransportFailure } from '../../shell/http'
 import { log } from '../../shell/log'
 import type { PageNotices } from './cards/usePageNotices'
-import type { DeviceLink, Feedback } from './device-link/types'
+import type { DeviceLink } from './device-link/types'
 import { recallSpace, rememberSpace, takeSpaceRecord, type SpacePet, type SpaceState } from './space-state'
 
 interface Needs {

@@ -1,5 +1,6 @@
 import { inject, provide, type InjectionKey } from 'vue'
-import type { DeviceLink, Feedback, LinkHost } from '../device-link/types'
+import type { Feedback } from '../../../composables/useFeedback'
+import type { DeviceLink, LinkHost } from '../device-link/types'
 
 /** What the space page lends to its cards, and to whatever stands on them. */
 export interface CardHost {

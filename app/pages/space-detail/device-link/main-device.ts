@@ -1,8 +1,8 @@
+import type { CustomToastOptions } from '../../../composables/useFeedback'
 import { isOnline, type DeviceRecord } from '../../../data/device'
 import type { LinkCore } from './core'
 import { CHOSEN_MODULES, keyOf, rememberDevice } from './modules'
 import type { createReading } from './reading'
-import type { ToastOptions } from './types'
 
 interface Needs {
   /** Turns the socket to the main device. */
@@ -15,7 +15,7 @@ interface Needs {
 export function createMainDevice(core: LinkCore, reading: ReturnType<typeof createReading>, link: Needs) {
   const { devices, host } = core
   const { feedback } = host
-  const tell = (message: string, type: ToastOptions['type']) => feedback.show({ message, type, simple: true })
+  const tell = (message: string, type: CustomToastOptions['type']) => feedback.show({ message, type, simple: true })
   let isRefreshing = false
 
   function choose(device: DeviceRecord): void {

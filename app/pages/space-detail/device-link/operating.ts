@@ -1,8 +1,9 @@
+import type { CustomToastOptions } from '../../../composables/useFeedback'
 import { callDeviceFunction, setDeviceProperty } from '../../../data/device'
 import { messageOf, succeeded } from '../../../services/reply'
 import type { LinkCore } from './core'
 import { createTurns } from './turns'
-import type { CardState, DeviceLink, Operation, ToastOptions } from './types'
+import type { CardState, DeviceLink, Operation } from './types'
 
 type Fields = Partial<Record<keyof CardState, unknown>>
 
@@ -90,7 +91,7 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
   }
 
   /** A toast that names its type has a look of its own. */
-  function toast(told: string | ToastOptions | undefined, look: ToastOptions): void {
+  function toast(told: string | CustomToastOptions | undefined, look: CustomToastOptions): void {
     if (typeof told === 'string') feedback.show({ message: told, ...look })
     else if (told) feedback.show(told.type ? told : { ...look, ...told })
   }

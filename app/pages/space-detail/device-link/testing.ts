@@ -1,8 +1,8 @@
 import { vi } from 'vitest'
+import type { CustomToastOptions } from '../../../composables/useFeedback'
 import type { DeviceRecord } from '../../../data/device'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { createDeviceLink } from './device-link'
-import type { ToastOptions } from './types'
 
 /** A websocket that does what the test says. */
 export class FakeSocket {
@@ -90,7 +90,7 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
   vi.spyOn(Response, 'json').mockImplementation((body) =>
     Object.assign(new Response(), { text: async () => JSON.stringify(body) }),
   )
-  const toasts: (ToastOptions | 'hide')[] = []
+  const toasts: (CustomToastOptions | 'hide')[] = []
   const showMessagePopup = vi.fn()
   const showConfirm = vi.fn(async () => true)
 

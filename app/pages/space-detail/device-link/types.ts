@@ -1,3 +1,4 @@
+import type { ConfirmOptions, CustomToastOptions, Feedback } from '../../../composables/useFeedback'
 import type { DeviceRecord, ThingEvent, ThingFunction, ThingProperty } from '../../../data/device'
 import type { ApiResponse } from '../../../services/reply'
 
@@ -129,30 +130,6 @@ export interface BusyFlags {
 
 // ---- What the page lends -----------------------------------------------------------------------------------------
 
-/** The page's own toast; `simple` is the bar at the top, `centered` the box in the middle. */
-export interface ToastOptions {
-  message?: string
-  type?: 'success' | 'error' | 'warning' | 'info' | 'loading' | 'light' | 'switch'
-  /** Milliseconds; 0 and "loading" stay until the next one. */
-  duration?: number
-  simple?: boolean
-  centered?: boolean
-  switchState?: boolean
-}
-
-export interface ConfirmOptions {
-  title: string
-  content: string
-  confirmText?: string
-  cancelText?: string
-}
-
-export interface Feedback {
-  show(toast: ToastOptions): void
-  hide(): void
-  showConfirm(options: ConfirmOptions): Promise<boolean>
-}
-
 /** A device's event as the user sees it. */
 export interface DeviceNotice {
   type: 'warning' | 'emergency'
@@ -207,9 +184,9 @@ export interface Operation<Reply = unknown> {
   atOnce?: boolean
   send: () => Promise<Reply>
   /** A text is a centred success; nothing is silence. */
-  success?: string | ToastOptions | ((reply: Reply) => string | ToastOptions)
+  success?: string | CustomToastOptions | ((reply: Reply) => string | CustomToastOptions)
   /** The text of the error bar, made of what the failure says (may be empty); nothing is silence. */
-  failure?: (message: string) => string | ToastOptions
+  failure?: (message: string) => string | CustomToastOptions
 }
 
 /**

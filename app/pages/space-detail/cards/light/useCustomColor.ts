@@ -1,6 +1,7 @@
 import { ref } from 'vue'
+import type { Feedback } from '../../../../composables/useFeedback'
 import { useRecentColors } from '../../../../composables/useRecentColors'
-import type { DeviceLink, Feedback } from '../../device-link/types'
+import type { DeviceLink } from '../../device-link/types'
 
 /** What the two lights of a device call the same things. */
 const LIGHTS = {
