@@ -106,7 +106,6 @@ test('a switch never jumps back, whatever the device still says of the time befo
   const turnOn = (property: string) => link.writeDeviceProperty(property, true, 'a')
   await link.operate({
     module: 'light',
-    device: 'a',
     marks: true,
     lock: { flag: 'isTogglingLight', release: 2000 },
     shows: { lightStatus: true },

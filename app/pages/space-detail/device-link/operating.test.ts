@@ -23,7 +23,6 @@ async function openDevices() {
 
 const switchLight = (link: DeviceLink, on: boolean): Operation => ({
   module: 'light',
-  device: 'a',
   refusals: [
     [link.busy.isTogglingLight],
     [!link.isModuleOnline('light'), '设备离线，无法操作'],
@@ -80,7 +79,6 @@ test('a question comes before the deed; the lock may run from its start', async 
   const send = vi.fn(async () => {})
   const feed: Operation = {
     module: 'feeding',
-    device: 'a',
     ask: { title: '立即喂食', content: '确定要喂食 1 份吗？' },
     lock: { flag: 'isFeeding', release: 3000, from: 'start' },
     send,
@@ -112,7 +110,6 @@ test.each([
   const turn = (on: boolean) =>
     link.operate({
       module: 'fan',
-      device: 'a',
       shows: { fanOn: on },
       atOnce: true,
       send: () => link.writeDeviceProperty(on ? 'fan_on' : 'fan_off', true, 'a'),
@@ -171,7 +168,6 @@ test('a card may show what the reply says; a reply that says nothing is a silent
   const chooseLamp = () =>
     link.operate({
       module: 'light',
-      device: 'a',
       shows: ({ data }) => (data?.[0] ? { lightStatus: data[0].light_on === true, lightCtrlSeleSilent: 1 } : null),
       send: () => link.writeDeviceProperty('light_ctrl_sele_silent', 1, 'a'),
     })

@@ -97,7 +97,8 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
   }
 
   async function operate<Reply>(operation: Operation<Reply>): Promise<boolean> {
-    const { module, device, refusals = [], ask, lock, marks, quiet, shows, atOnce, send, success, failure } = operation
+    const { module, refusals = [], ask, lock, marks, quiet, shows, atOnce, send, success, failure } = operation
+    const device = core.deviceOf(module)
     const refusal = refusals.find(([isRefused]) => isRefused)
     if (refusal) {
       toast(refusal[1], { type: 'warning', simple: true })
@@ -114,7 +115,7 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
     if (!quiet) feedback.show({ type: 'loading', centered: true })
     if (atOnce) showAtOnce(number, shows as Fields)
     try {
-      const reply = await send()
+      const reply = await send(device)
       const shown = typeof shows === 'function' ? shows(reply) : (shows ?? {})
       if (!shown) throw new Error()
       if (core.deviceOf(module) === device) showOutcome(number, shown)

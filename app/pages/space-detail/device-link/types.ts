@@ -166,9 +166,8 @@ export type Refusal = [isRefused: boolean, text?: string]
 
 /** One thing that a user does with a device. */
 export interface Operation<Reply = unknown> {
-  /** The card. It shows the outcome only while it still works on `device`. */
+  /** The card whose device is meant. It shows the outcome only while it still works on the same one. */
   module: ModuleName
-  device: string
   /** The first that holds counts. */
   refusals?: Refusal[]
   ask?: ConfirmOptions
@@ -182,7 +181,7 @@ export interface Operation<Reply = unknown> {
   shows?: Partial<CardState> | ((reply: Reply) => Partial<CardState> | null)
   /** Shows it with the tap and takes it back when it fails; not for `shows` that need the reply. */
   atOnce?: boolean
-  send: () => Promise<Reply>
+  send: (device: string) => Promise<Reply>
   /** A text is a centred success; nothing is silence. */
   success?: string | CustomToastOptions | ((reply: Reply) => string | CustomToastOptions)
   /** The text of the error bar, made of what the failure says (may be empty); nothing is silence. */

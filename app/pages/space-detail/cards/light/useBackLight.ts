@@ -13,17 +13,15 @@ export function useBackLight(link: DeviceLink) {
   const { cards } = link
 
   function toggleBackLight() {
-    const device = link.deviceOf('backLight')
     const isOn = !cards.backLightStatus
     return link.operate({
       module: 'backLight',
-      device,
       refusals: [
         [!link.isModuleOnline('backLight'), '设备离线，无法操作'],
         [!link.hasProperty('back_light_on'), '设备不支持背景板控制'],
       ],
       lock: { flag: 'isTogglingBackLight', release: 2000 },
-      send: () => link.writeDeviceProperty('back_light_on', isOn, device),
+      send: (device) => link.writeDeviceProperty('back_light_on', isOn, device),
       shows: { backLightStatus: isOn },
       success: { type: 'light', switchState: isOn },
       failure: (message) => message || '操作失败',
@@ -31,16 +29,14 @@ export function useBackLight(link: DeviceLink) {
   }
 
   function selectBackLightFavoriteColor(index: number) {
-    const device = link.deviceOf('backLight')
     const color = cards.favoriteColors[index]
     return link.operate({
       module: 'backLight',
-      device,
       refusals: [
-        [!device, '请先选中设备'],
+        [!link.deviceOf('backLight'), '请先选中设备'],
         [!cards.backLightStatus, '请先开启背景板'],
       ],
-      send: () => link.writeDeviceProperty('back_light_color', hexToRGB(color), device),
+      send: (device) => link.writeDeviceProperty('back_light_color', hexToRGB(color), device),
       shows: { customBackLightColor: color, backLightFavoriteColorIndex: index },
       success: { message: '设置成功', duration: 1000 },
       failure: (message) => message || '设置失败',

@@ -36,14 +36,12 @@ export function useCustomColor(link: DeviceLink, feedback: Feedback, module: key
   const closeLightSettings = () => (showLightSettings.value = false)
 
   async function handleColorPickerChange({ hex, rgbw }: { hex: string; rgbw: number }): Promise<void> {
-    const device = link.deviceOf(module)
     link.touchComponentOperation()
     const isDone = await link.operate({
       module,
-      device,
       refusals: [[!cards[status] || !link.isModuleOnline(module)]],
       quiet: true,
-      send: () => link.writeDeviceProperty(property, rgbw, device),
+      send: (device) => link.writeDeviceProperty(property, rgbw, device),
       shows: { [color]: hex, [favorite]: null },
       failure: () => ({ message: '颜色设置失败', duration: 1500 }),
     })

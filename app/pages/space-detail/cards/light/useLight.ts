@@ -13,15 +13,13 @@ export function useLight(link: DeviceLink, { trackOperation, openCustomColor }: 
   const offline = (): Refusal => [!link.isModuleOnline('light'), '设备离线，无法操作']
 
   function toggleLight() {
-    const device = link.deviceOf('light')
     const isOn = !cards.lightStatus
     return link.operate({
       module: 'light',
-      device,
       refusals: [offline(), [!link.hasProperty('light_on'), '设备不支持灯光控制']],
       lock: { flag: 'isTogglingLight', release: 2000 },
       marks: true,
-      send: () => link.writeDeviceProperty('light_on', isOn, device),
+      send: (device) => link.writeDeviceProperty('light_on', isOn, device),
       shows: { lightStatus: isOn, deviceLightStatus: isOn },
       success: { type: 'light', switchState: isOn },
       failure: (message) => message || '操作失败',
@@ -30,10 +28,8 @@ export function useLight(link: DeviceLink, { trackOperation, openCustomColor }: 
 
   /** 0 both, 1 left, 2 right. Each has its own colour and brightness, which the device answers with. */
   function selectLightCtrlMode(mode: number) {
-    const device = link.deviceOf('light')
     return link.operate({
       module: 'light',
-      device,
       refusals: [
         offline(),
         [!link.hasProperty('light_ctrl_sele_silent'), '设备不支持灯光双控'],
@@ -41,7 +37,7 @@ export function useLight(link: DeviceLink, { trackOperation, openCustomColor }: 
       ],
       lock: { flag: 'isSelectingLightCtrlMode', release: 1000 },
       marks: true,
-      send: () => link.writeDeviceProperty('light_ctrl_sele_silent', mode, device),
+      send: (device) => link.writeDeviceProperty('light_ctrl_sele_silent', mode, device),
       shows: ({ data }) =>
         data?.[0]
           ? { ...readReport('light', data[0]), lightCtrlSeleSilent: mode, deviceLightCtrlSeleSilent: mode }
@@ -52,30 +48,26 @@ export function useLight(link: DeviceLink, { trackOperation, openCustomColor }: 
   /** One of the link's `lightModes`; "custom" leads to the choice of a colour. */
   async function selectLightMode(mode: LightMode['value']): Promise<void> {
     if (mode === 'custom') return openCustomColor()
-    const device = link.deviceOf('light')
     await link.operate({
       module: 'light',
-      device,
       refusals: [
-        [!device, '请先选中设备'],
+        [!link.deviceOf('light'), '请先选中设备'],
         [!link.hasProperty('lighting_effect'), '设备不支持灯效控制'],
       ],
       lock: { flag: 'isSelectingLightMode', release: 2000 },
       marks: true,
-      send: () => link.writeDeviceProperty('lighting_effect', mode, device),
+      send: (device) => link.writeDeviceProperty('lighting_effect', mode, device),
       shows: { lightMode: String(mode), deviceLightingEffect: String(mode) },
       failure: (message) => message || '模式切换失败',
     })
   }
 
   async function selectFavoriteColor(index: number): Promise<void> {
-    const device = link.deviceOf('light')
     const color = cards.favoriteColors[index]
     const isDone = await link.operate({
       module: 'light',
-      device,
-      refusals: [[!device, '请先选择设备'], offline()],
-      send: () => link.writeDeviceProperty('favorite_color_index', index, device),
+      refusals: [[!link.deviceOf('light'), '请先选择设备'], offline()],
+      send: (device) => link.writeDeviceProperty('favorite_color_index', index, device),
       shows: { favoriteColorIndex: index, customLightColor: color },
       success: { message: '设置成功', duration: 1000 },
       failure: () => '设置失败',
@@ -86,13 +78,11 @@ export function useLight(link: DeviceLink, { trackOperation, openCustomColor }: 
 
   /** Makes a colour one of the device's six favourites, which it takes only all at once. */
   function saveCustomColor(color: string, slot: number) {
-    const device = link.deviceOf('light')
     const favoriteColors = cards.favoriteColors.map((one, index) => (index === slot ? color : one))
     return link.operate({
       module: 'light',
-      device,
-      refusals: [[!device, '请先选择设备']],
-      send: () => {
+      refusals: [[!link.deviceOf('light'), '请先选择设备']],
+      send: (device) => {
         const values = favoriteColors.map((one) => rgbToNumber(hexToRgb(one)!))
         return link.writeDeviceProperty('favorite_color_array', values, device)
       },
