@@ -14,9 +14,14 @@ let xiaolin: string
 let friend: string
 beforeAll(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
+  // While the clock stands still no reading drifts.
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   backend = await startBackend()
 })
-afterAll(() => backend.stop())
+afterAll(async () => {
+  await backend.stop()
+  vi.useRealTimers()
+})
 beforeEach(async () => {
   await backend.control('reset', {})
   xiaolin = (await backend.signIn('13800000001')).accessToken
@@ -44,16 +49,23 @@ async function listen(token: string, id: string) {
   const frames: Frame[] = []
   socket.on('message', (text) => frames.push(JSON.parse(String(text))))
   await once(socket, 'open')
+  /** Neither subscriptions nor frames are answered: a ping behind them tells that they have arrived. */
+  const settle = async () => {
+    socket.ping()
+    await once(socket, 'pong')
+  }
   const subscribe = async (type: 'sub' | 'unsub') => {
     for (const topic of ['message/event/**', 'online', 'offline']) {
       socket.send(JSON.stringify({ id: 'x', topic: `/device/${AQUARIUM_KEEPER}/${id}/${topic}`, type }))
     }
-    // Subscriptions are not answered: a ping behind them tells that they were read.
-    socket.ping()
-    await once(socket, 'pong')
+    await settle()
+  }
+  const heard = async () => {
+    await settle()
+    return frames
   }
   await subscribe('sub')
-  return { frames, subscribe, close: () => socket.close() }
+  return { heard, subscribe, close: () => socket.close() }
 }
 
 test('a write is kept in its own type, answered with the whole record and logged', async () => {
@@ -83,8 +95,6 @@ test('who may operate a device, and when', async () => {
 })
 
 test('everybody who follows a device hears what happens to it', async () => {
-  // No reading drifts while the clock stands still.
-  vi.useFakeTimers({ toFake: ['Date'] })
   const [owner, guest] = [await listen(xiaolin, TANK), await listen(friend, TANK)]
   const outsider = await listen(friend, SICK_BAY)
   const topic = (rest: string) => `/device/${AQUARIUM_KEEPER}/${TANK}/${rest}`
@@ -98,8 +108,7 @@ test('everybody who follows a device hears what happens to it', async () => {
   await backend.control('device', { id: TANK, online: false })
   await backend.control('device', { id: SICK_BAY, online: true })
 
-  await vi.waitFor(() => expect(owner.frames).toHaveLength(5))
-  expect(owner.frames).toEqual([
+  expect(await owner.heard()).toEqual([
     {
       topic: topic('properties/report'),
       payload: { properties: { light_color: 0xff0000, favorite_color_index: 255 } },
@@ -115,8 +124,8 @@ test('everybody who follows a device hears what happens to it', async () => {
     },
     { topic: topic('offline'), payload: {} },
   ])
-  expect(guest.frames).toEqual(owner.frames)
-  expect(outsider.frames).toEqual([])
+  expect(await guest.heard()).toEqual(await owner.heard())
+  expect(await outsider.heard()).toEqual([])
   const { data: notices } = await backend.call('/app-api/system/notify-message/my-page', { token: xiaolin })
   expect(notices.list.slice(0, 2).map((one: { templateTitle: string }) => one.templateTitle)).toEqual([
     '主缸管家：漏水告警',
@@ -125,17 +134,16 @@ test('everybody who follows a device hears what happens to it', async () => {
 
   await owner.subscribe('unsub')
   await backend.control('device', { id: TANK, online: true })
-  await vi.waitFor(() => expect(guest.frames).toHaveLength(6))
-  expect(owner.frames).toHaveLength(5)
+  expect(await guest.heard()).toHaveLength(6)
+  expect(await owner.heard()).toHaveLength(5)
   for (const one of [owner, guest, outsider]) one.close()
-  vi.useRealTimers()
 })
 
 test('a running program reports by itself', async () => {
-  const { frames, close } = await listen(xiaolin, TANK)
+  const { heard, close } = await listen(xiaolin, TANK)
   await device(xiaolin, `instance/${TANK}/function/start_drain`, {})
-  const levels = () => frames.map((one) => one.payload.properties?.liquid_level).filter((level) => level !== undefined)
-  await vi.waitFor(() => expect(levels().length).toBeGreaterThan(1), 4000)
-  expect(levels().every((level, i) => level < (levels()[i - 1] ?? 60))).toBe(true)
+  vi.advanceTimersByTime(3000)
+  const levels = (await heard()).map((one) => one.payload.properties?.liquid_level)
+  expect(levels.filter((level) => level !== undefined)).toEqual([55, 50, 45])
   close()
 })
