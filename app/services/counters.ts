@@ -1,7 +1,7 @@
+import { createListeners } from '../shell/listeners'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'
 import { API_ENDPOINTS } from './endpoints'
-import { createListeners } from './listeners'
 import { succeeded, type PageResult } from './reply'
 import { request, type RequestOptions } from './request'
 import { currentSession, onSessionEnd } from './session'
@@ -23,7 +23,7 @@ const countersFrom = (read: (name: Counter) => number) =>
   Object.fromEntries(names.map((name) => [name, read(name)])) as Counters
 
 const counters = countersFrom((name) => storage.get<number>(STORAGE_KEYS[name]) || 0)
-const { addListener, removeListener, tell } = createListeners<Counters>('services/counters')
+const listeners = createListeners<Counters>('services/counters')
 
 /** Asks the backend for some of the counters; they keep their values when that fails. */
 async function fetchCounters<T>(call: RequestOptions, read: (data: T) => Partial<Counters>): Promise<void> {
@@ -38,8 +38,8 @@ async function fetchCounters<T>(call: RequestOptions, read: (data: T) => Partial
 
 /** The user's numbers as both tabs show them: at once from the last run, then from the backend. */
 export const globalDataStore = {
-  addListener,
-  removeListener,
+  addListener: listeners.add,
+  removeListener: listeners.remove,
   getData: (): Counters => ({ ...counters }),
 
   /** Takes new values, stores them and tells the listeners once; nothing happens when nothing differs. */
@@ -48,7 +48,7 @@ export const globalDataStore = {
     if (!changed.length) return
     for (const name of changed) counters[name] = values[name]!
     for (const name of names) storage.trySet(STORAGE_KEYS[name], counters[name])
-    tell(counters)
+    listeners.tell(counters)
   },
 
   clear(): void {

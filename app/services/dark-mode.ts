@@ -1,10 +1,10 @@
 import { computed, ref } from 'vue'
 import { emit } from '../shell/events'
+import { createListeners } from '../shell/listeners'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'
 import { screenSize, setAppearance, statusBarHeight } from '../shell/system'
 import { setTabBarStyle, tabBar, type TabBarStyle } from '../shell/tab-bar'
-import { createListeners } from './listeners'
 
 export const TABBAR_LIGHT_THEME: TabBarStyle = {
   color: '#999999',
@@ -41,7 +41,7 @@ setAppearance(isDark.value)
 // Its first colours are the app's own; only later ones need the phone's leave.
 tabBar.style = tabBarTheme(isDark.value)
 
-const { addListener, removeListener, tell } = createListeners<boolean>('services/dark-mode')
+const listeners = createListeners<boolean>('services/dark-mode')
 
 /** The one owner of the display mode. Screens take it from `useDarkMode`; the colours follow by themselves. */
 export const darkModeManager = {
@@ -54,16 +54,16 @@ export const darkModeManager = {
     setAppearance(dark)
     if (!storage.trySet('dark_mode', dark)) log('error', 'services/dark-mode', '保存夜间模式设置失败')
     void applyTabBarTheme(dark)
-    tell(dark)
+    listeners.tell(dark)
     emit('darkModeChanged', dark)
   },
   toggle(): boolean {
     darkModeManager.setMode(!isDark.value)
     return isDark.value
   },
-  addListener,
-  removeListener,
-  notifyListeners: (): void => tell(isDark.value),
+  addListener: listeners.add,
+  removeListener: listeners.remove,
+  notifyListeners: (): void => listeners.tell(isDark.value),
 }
 
 const darkMode = computed(() => isDark.value)

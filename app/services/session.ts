@@ -1,5 +1,5 @@
 import type { LoginData } from '../data/user'
-import { log } from '../shell/log'
+import { createListeners } from '../shell/listeners'
 import { storage } from '../shell/storage'
 
 const SESSION_KEYS = [
@@ -26,28 +26,21 @@ const PET_POSITION = 'pet_pos_'
 /** The counters, whose module may not have been loaded yet when the session ends. */
 const COUNTER = 'global_'
 
-type Listener = () => void
-const beginListeners = new Set<Listener>()
-const endListeners = new Set<Listener>()
+const begins = createListeners('services/session')
+const ends = createListeners('services/session')
 let session = 0
 
 /** Runs whenever a user has signed in; a refreshed token is no new session. */
-export const onSessionBegin = (listener: Listener): void => void beginListeners.add(listener)
+export const onSessionBegin = begins.add
 /** Runs whenever a session has ended, however that came: whoever keeps a user's data in memory forgets it here. */
-export const onSessionEnd = (listener: Listener): void => void endListeners.add(listener)
+export const onSessionEnd = ends.add
 
 /** Tells sessions apart: an answer that was asked for in another session is nobody's any more. */
 export const currentSession = (): number => session
 
-function tell(listeners: Set<Listener>): void {
+function changeSession(told: typeof begins): void {
   session++
-  for (const listener of listeners) {
-    try {
-      listener()
-    } catch (error) {
-      log('error', 'services/session', error)
-    }
-  }
+  told.tell()
 }
 
 export const isLoggedIn = (): boolean => !!storage.get('is_logged_in')
@@ -99,7 +92,7 @@ export function saveLoginData(data: LoginData): void {
   for (const [key, value] of values) {
     if (value !== undefined && value !== null && value !== '') setStorageWithRetry(key, value)
   }
-  if (isNew) tell(beginListeners)
+  if (isNew) changeSession(begins)
 }
 
 const keysFrom = (start: string) => storage.keys().filter((key) => key.startsWith(start))
@@ -112,7 +105,7 @@ export function clearAuthStorage(): void {
   const wasSignedIn = isLoggedIn()
   for (const key of [...SESSION_KEYS, ...keysFrom(COUNTER)]) storage.remove(key)
   clearHomeCache()
-  if (wasSignedIn) tell(endListeners)
+  if (wasSignedIn) changeSession(ends)
 }
 
 /** The same, and forgets that usage may be counted. */

@@ -1,39 +1,21 @@
+import { createListeners } from './listeners'
 import { receiveSignal } from './simulated-phone'
-import { log } from './log'
 
-type Listener = () => void
-
-const showListeners = new Set<Listener>()
-const hideListeners = new Set<Listener>()
+const shows = createListeners('shell/app-life')
+const hides = createListeners('shell/app-life')
 let inForeground = false
-
-function tell(listeners: Set<Listener>): void {
-  for (const listener of [...listeners]) {
-    try {
-      listener()
-    } catch (error) {
-      log('error', 'shell/app-life', error)
-    }
-  }
-}
 
 function setForeground(now: boolean): void {
   if (now === inForeground) return
   inForeground = now
-  tell(now ? showListeners : hideListeners)
+  if (now) shows.tell()
+  else hides.tell()
 }
 
-/** Runs at the start and at every return to the foreground. */
-export function onAppShow(listener: Listener): () => void {
-  showListeners.add(listener)
-  return () => void showListeners.delete(listener)
-}
-
-/** Runs whenever the app goes to the background. */
-export function onAppHide(listener: Listener): () => void {
-  hideListeners.add(listener)
-  return () => void hideListeners.delete(listener)
-}
+/** Runs at the start and at every return to the foreground, until the returned function is called. */
+export const onAppShow = shows.add
+/** Runs whenever the app goes to the background, until the returned function is called. */
+export const onAppHide = hides.add
 
 export const isAppInForeground = (): boolean => inForeground
 

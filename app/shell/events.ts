@@ -1,24 +1,13 @@
-import { log } from './log'
+import { createListeners } from './listeners'
 
-type Handler = (payload?: never) => void
+const events = new Map<string, ReturnType<typeof createListeners<unknown>>>()
 
-const handlers = new Map<string, Set<Handler>>()
-
-/** Calls every listener of the event; one that throws does not keep the next from hearing it. */
-export function emit(name: string, payload?: unknown): void {
-  for (const handler of [...(handlers.get(name) ?? [])]) {
-    try {
-      ;(handler as (payload?: unknown) => void)(payload)
-    } catch (error) {
-      log('error', 'shell/events', `${name} 的监听器出错:`, error)
-    }
-  }
-}
+/** Tells everybody who listens to the event. */
+export const emit = (name: string, payload?: unknown): void => events.get(name)?.tell(payload)
 
 /** Listens to an app-wide event until the returned function is called. */
 export function on<T = unknown>(name: string, handler: (payload: T) => void): () => void {
-  const list = handlers.get(name) ?? new Set()
-  handlers.set(name, list)
-  list.add(handler as Handler)
-  return () => void list.delete(handler as Handler)
+  const listeners = events.get(name) ?? createListeners<unknown>(`shell/events ${name}`)
+  events.set(name, listeners)
+  return listeners.add(handler as (payload: unknown) => void)
 }

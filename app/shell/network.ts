@@ -1,10 +1,10 @@
 import { watch } from 'vue'
+import { createListeners } from './listeners'
 import { simulatedPhone, type NetworkType } from './simulated-phone'
 
 export type { NetworkType }
 
-type Listener = (state: { isConnected: boolean; networkType: NetworkType }) => void
-const listeners = new Set<Listener>()
+const listeners = createListeners<{ isConnected: boolean; networkType: NetworkType }>('shell/network')
 
 export function networkType(): NetworkType {
   if (simulatedPhone.network) return simulatedPhone.network
@@ -15,17 +15,11 @@ export function networkType(): NetworkType {
 
 export const isConnected = (): boolean => networkType() !== 'none'
 
-function tell(): void {
-  const state = { isConnected: isConnected(), networkType: networkType() }
-  for (const listener of [...listeners]) listener(state)
-}
+const tell = (): void => listeners.tell({ isConnected: isConnected(), networkType: networkType() })
 
 window.addEventListener('online', tell)
 window.addEventListener('offline', tell)
 watch(() => simulatedPhone.network, tell, { flush: 'sync' })
 
 /** Hears of a lost, changed or regained network until the returned function is called. */
-export function onNetworkChange(listener: Listener): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const onNetworkChange = listeners.add
