@@ -1,9 +1,9 @@
 import { ref } from 'vue'
+import { attempt } from '../../composables/attempt'
 import { listPetsInSpace, takeCartoonFromPet, type SpaceRecord } from '../../data/space'
 import { messageOf, succeeded } from '../../services/reply'
 import { showToast } from '../../shell/feedback'
 import { onShow } from '../../shell/page'
-import { attempt } from './attempt'
 import type { SpaceList } from './useSpaceList'
 
 export interface PetRow {

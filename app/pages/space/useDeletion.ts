@@ -1,8 +1,9 @@
 import type { Ref } from 'vue'
+import { attempt } from '../../composables/attempt'
+import type { Ask } from '../../composables/useConfirm'
 import { deleteSpace as deleteRecord, isInvited, type SpaceRecord } from '../../data/space'
 import { showToast } from '../../shell/feedback'
-import { attempt, counted } from './attempt'
-import type { Ask } from './useConfirm'
+import { counted } from './counted'
 import type { SpaceList } from './useSpaceList'
 
 /** Takes a space away for good, after asking. */

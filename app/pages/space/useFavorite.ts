@@ -1,6 +1,6 @@
+import { attempt } from '../../composables/attempt'
 import { isFavorite, markFavorite, type SpaceRecord } from '../../data/space'
 import { showToast } from '../../shell/feedback'
-import { attempt } from './attempt'
 import type { SpaceList } from './useSpaceList'
 
 /** The star of a space. */

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
+import { attempt } from '../../composables/attempt'
 import { updateSpace, type SpaceRecord } from '../../data/space'
 import { showToast } from '../../shell/feedback'
-import { attempt } from './attempt'
 import type { SpaceList } from './useSpaceList'
 
 /** Changes a space's name in its card, one card at a time. */

@@ -1,4 +1,6 @@
 import { computed, ref } from 'vue'
+import { attempt } from '../../composables/attempt'
+import type { Ask } from '../../composables/useConfirm'
 import { updateSpace, type SpaceRecord } from '../../data/space'
 import { chooseImages } from '../../services/media-choice'
 import { messageOf } from '../../services/reply'
@@ -6,8 +8,7 @@ import { uploadFile } from '../../services/upload'
 import { showToast } from '../../shell/feedback'
 import { releaseFile } from '../../shell/files'
 import type { MediaSource } from '../../shell/media'
-import { attempt, counted } from './attempt'
-import type { Ask } from './useConfirm'
+import { counted } from './counted'
 import type { SpaceList } from './useSpaceList'
 
 /** The sheet in which the owner changes a space's cover. */
