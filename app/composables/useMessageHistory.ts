@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import type { DeviceLogRecord } from '../data/device'
 import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../data/device-messages'
 import { messageOf, type ApiResponse, type PageQuery, type PageResult } from '../services/reply'
@@ -18,7 +18,6 @@ interface Needs {
 export function useMessageHistory({ ask, read = entryOfLog, feedback }: Needs) {
   const logs = usePagedList(ask, { pageSize: 20, read })
   const kept = shallowRef<readonly MessageHistoryEntry[]>([])
-  const deviceLogsLoadFailed = ref(false)
 
   const messageHistory = computed(() =>
     [...logs.items.value, ...kept.value].sort((one, other) => other.timestamp - one.timestamp),
@@ -31,9 +30,8 @@ export function useMessageHistory({ ask, read = entryOfLog, feedback }: Needs) {
 
   async function load(page: () => Promise<boolean>): Promise<void> {
     try {
-      if (await page()) deviceLogsLoadFailed.value = false
+      await page()
     } catch (failure) {
-      deviceLogsLoadFailed.value = true
       if (failure instanceof TransportFailure) return
       feedback.show({ message: messageOf(failure, '加载日志失败'), type: 'error', simple: true })
     }
@@ -49,7 +47,7 @@ export function useMessageHistory({ ask, read = entryOfLog, feedback }: Needs) {
     unreadMessageCount: computed(() => kept.value.filter((one) => !one.read).length),
     deviceLogsHasMore: logs.hasMore,
     isLoadingDeviceLogs: computed(() => logs.isLoading.value || logs.isLoadingMore.value),
-    deviceLogsLoadFailed,
+    deviceLogsLoadFailed: logs.hasFailed,
     loadMessageHistory,
 
     /** From the first page, also for another device. */

@@ -70,10 +70,10 @@ test('a failed page is asked for again, and the list stays', async () => {
   const refused = list.loadMore()
   asked[1].answer({})
   await expect(refused).rejects.toEqual({})
-  expect(ids()).toHaveLength(10)
+  expect([ids().length, list.hasFailed.value]).toEqual([10, true])
 
   const again = list.loadMore()
-  expect(asked[2].pageNo).toBe(2)
+  expect([asked[2].pageNo, list.hasFailed.value]).toEqual([2, false])
   // Somebody has added a row at the top meanwhile: the last one of page 1 comes again, renamed.
   asked[2].answer(page([{ id: '10', name: 'new' }, { id: 11 }, { id: 12 }], 13))
   expect(await again).toBe(true)

@@ -38,6 +38,8 @@ export function usePagedList<Raw extends Identified, Item extends Identified = R
   const hasMore = ref(false)
   /** The list, also an empty one, is what the backend said. */
   const hasLoaded = ref(false)
+  /** The last load did not come through; the list is what it was before. */
+  const hasFailed = ref(false)
   const running = ref<'' | 'anew' | 'more'>('')
   /** The last page that arrived. */
   let pageNo = 0
@@ -48,6 +50,7 @@ export function usePagedList<Raw extends Identified, Item extends Identified = R
     const session = currentSession()
     const isOvertaken = () => mine !== newest || session !== currentSession()
     running.value = kind
+    hasFailed.value = false
     try {
       const reply = await ask(page)
       if (isOvertaken()) return false
@@ -62,6 +65,7 @@ export function usePagedList<Raw extends Identified, Item extends Identified = R
       return true
     } catch (failure) {
       if (isOvertaken()) return false
+      hasFailed.value = true
       throw failure
     } finally {
       if (mine === newest) running.value = ''
@@ -86,7 +90,7 @@ export function usePagedList<Raw extends Identified, Item extends Identified = R
     running.value = ''
     items.value = []
     total.value = pageNo = 0
-    hasMore.value = hasLoaded.value = false
+    hasMore.value = hasLoaded.value = hasFailed.value = false
   }
 
   onScopeDispose(() => newest++)
@@ -96,6 +100,7 @@ export function usePagedList<Raw extends Identified, Item extends Identified = R
     total,
     hasMore,
     hasLoaded,
+    hasFailed,
     isLoading: computed(() => running.value === 'anew'),
     isLoadingMore: computed(() => running.value === 'more'),
     reload,

@@ -1,4 +1,4 @@
-import { nextTick, ref, shallowRef, toRaw } from 'vue'
+import { nextTick, shallowRef, toRaw } from 'vue'
 import { usePagedList } from '../../composables/usePagedList'
 import { isFavorite, listSpaces, type SpaceRecord } from '../../data/space'
 import { $staticUrl } from '../../services/environment'
@@ -18,7 +18,6 @@ const inOrder = (spaces: SpaceRecord[]) => [...spaces].sort((a, b) => rank(a) - 
 /** The user's spaces: at once as last seen, then as the backend tells them. */
 export function useSpaceCards() {
   const spaceList = shallowRef<SpaceRecord[]>([])
-  const spaceLoadError = ref(false)
   const answer = usePagedList<SpaceRecord>(listSpaces, { pageSize: 100 })
 
   function showCached() {
@@ -41,22 +40,25 @@ export function useSpaceCards() {
   async function loadSpaceList() {
     if (!isLoggedIn()) return clearSpaces()
     if (!spaceList.value.length) showCached()
-    spaceLoadError.value = false
     try {
       if (!(await answer.reload())) return
       globalDataStore.updateData({ spaceTotalCount: answer.total.value })
       await show(inOrder(toRaw(answer.items.value)))
     } catch (failure) {
       log('warn', 'pages/home', '加载空间失败:', failure)
-      spaceLoadError.value = true
     }
   }
 
   function clearSpaces() {
     answer.clear()
     spaceList.value = []
-    spaceLoadError.value = false
   }
 
-  return { spaceList, spaceLoading: answer.isLoading, spaceLoadError, loadSpaceList, clearSpaces }
+  return {
+    spaceList,
+    spaceLoading: answer.isLoading,
+    spaceLoadError: answer.hasFailed,
+    loadSpaceList,
+    clearSpaces,
+  }
 }
