@@ -129,7 +129,16 @@ export const vibrateShort = (): void => void (vibrationSilenced || navigator.vib
 export const vibrateLong = (): void => void (vibrationSilenced || navigator.vibrate?.(400))
 
 export async function copyText(text: string): Promise<void> {
-  await navigator.clipboard.writeText(text)
+  if (navigator.clipboard) return navigator.clipboard.writeText(text)
+  // Browsers keep the clipboard from pages that came over plain http; what is selected there can be copied all the same.
+  const field = document.createElement('textarea')
+  field.value = text
+  field.readOnly = true
+  document.body.append(field)
+  field.select()
+  const copied = document.execCommand('copy')
+  field.remove()
+  if (!copied) throw new Error('setClipboardData:fail')
 }
 
 /** Opens an address in the system's browser; anything but http and https is refused. */
