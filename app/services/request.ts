@@ -14,7 +14,6 @@ import {
   isLoggedIn,
   isTokenExpiringSoon,
   saveLoginData,
-  tokenExpiry,
 } from './session'
 
 export interface RequestOptions {
@@ -39,7 +38,6 @@ interface Call extends RequestOptions {
 const { AUTH, USER_TRACK } = API_ENDPOINTS
 const EXPIRED = '登录已过期，请重新登录'
 const SIGN_IN_CALLS: string[] = [AUTH.LOGIN, AUTH.PHONE_LOGIN]
-const REFRESH_BELOW = 300_000
 
 const isRefreshCall = (url: string) => url.includes('/auth/refresh-token')
 const isTrackerCall = (url: string) => url.includes(USER_TRACK.SEND)
@@ -110,14 +108,12 @@ export function refreshAccessToken(): Promise<boolean> {
 
 /** Renews the tokens when they end within five minutes. */
 export const checkAndRefreshToken = async (): Promise<boolean> =>
-  isLoggedIn() && isTokenExpiringSoon(5) && refreshAccessToken()
+  isLoggedIn() && isTokenExpiringSoon() && refreshAccessToken()
 
 function needsFreshToken({ url, skipAuth }: Call): boolean {
   if (skipAuth || isRefreshCall(url) || [...SIGN_IN_CALLS, AUTH.SEND_SMS].includes(url)) return false
   // Events leave when the app is closed. The answer to a refresh begun then would be lost, and the sign-in with it.
-  if (isTrackerCall(url)) return false
-  const expiry = tokenExpiry()
-  return expiry !== null && expiry - Date.now() < REFRESH_BELOW
+  return !isTrackerCall(url) && isTokenExpiringSoon()
 }
 
 function forceSignOut(): void {

@@ -50,7 +50,7 @@ export const getAccessToken = (): string | null => storage.get<string>('access_t
 export const getRefreshToken = (): string | null => storage.get<string>('refresh_token') || null
 
 /** Milliseconds since the epoch; a stored date text is read as well. */
-export function tokenExpiry(): number | null {
+function tokenExpiry(): number | null {
   const stored = storage.get<number | string>('token_expires_time')
   return stored ? new Date(stored).getTime() : null
 }
