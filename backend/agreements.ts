@@ -1,5 +1,5 @@
 import type { AgreementRecord, AgreementType } from '../app/data/agreement'
-import { API_ENDPOINTS } from '../app/services/endpoints'
+import { API_ENDPOINTS, CONSENT_PATHS } from '../app/services/endpoints'
 import { PRIVACY_POLICY, USER_AGREEMENT } from './agreement-texts'
 import { type Area, NOT_POSSIBLE, ok, open, refuse } from './area'
 import { defineTable, type Store } from './store'
@@ -55,12 +55,12 @@ export const agreements: Area = ({ api, site, store }) => {
 
   api.get(API_ENDPOINTS.AGREEMENT.LATEST, open, ({ input }) => ok(latest(store, input.text('type')) ?? null))
 
-  api.get('/app-api/member/app/agreement/check', ({ input, user }) => {
+  api.get(CONSENT_PATHS.CHECK, ({ input, user }) => {
     const agreement = latest(store, input.text('type'))
     return ok(!agreement || Boolean(consents.get(consentId(user.id, agreement.id))))
   })
 
-  api.post('/app-api/member/app/agreement/consent', ({ input, user }) => {
+  api.post(CONSENT_PATHS.GIVE, ({ input, user }) => {
     const agreement = store.open(AGREEMENTS).get(input.text('agreementId')) ?? refuse(NOT_POSSIBLE, '协议不存在')
     const id = consentId(user.id, agreement.id)
     if (!consents.get(id))

@@ -1,3 +1,4 @@
+import { PUSH_PATHS } from '../app/services/endpoints'
 import { type Area, ok, open } from './area'
 import { defineTable } from './store'
 
@@ -12,18 +13,18 @@ export const push: Area = ({ api, store }) => {
     else clients.add({ id, userId })
   }
 
-  api.post('/app-api/member/uni/register', open, ({ input }) => {
+  api.post(PUSH_PATHS.REGISTER, open, ({ input }) => {
     const id = input.text('pushClientid')
     if (!clients.get(id)) link(id, null)
     return ok(true)
   })
 
-  api.post('/app-api/member/uni/bind', ({ input, user }) => {
+  api.post(PUSH_PATHS.BIND, ({ input, user }) => {
     link(input.text('pushClientid'), user.id)
     return ok(true)
   })
 
-  api.post('/app-api/member/uni/unbind', ({ input, user }) => {
+  api.post(PUSH_PATHS.UNBIND, ({ input, user }) => {
     const client = clients.get(input.text('pushClientid'))
     if (client?.userId === user.id) link(client.id, null)
     return ok(true)

@@ -1,8 +1,9 @@
+import { SMS_SCENE } from '../app/data/codes'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { ACCOUNTS, newAccount } from './accounts'
 import { type Area, NOT_POSSIBLE, ok, open, refuse } from './area'
 import { sessionsOf, tokenOf } from './sessions'
-import { SCENE, smsCodesOf } from './sms'
+import { smsCodesOf } from './sms'
 import { defineTable } from './store'
 
 const { AUTH } = API_ENDPOINTS
@@ -22,13 +23,13 @@ export const signIn: Area = ({ api, store }) => {
   const smsCodes = smsCodesOf(store)
 
   api.post(AUTH.SEND_SMS, open, ({ input }) => {
-    smsCodes.send(input.text('mobile'), input.number('scene') ?? SCENE.SIGN_IN)
+    smsCodes.send(input.text('mobile'), input.number('scene') ?? SMS_SCENE.SIGN_IN)
     return ok(true)
   })
 
   api.post(AUTH.PHONE_LOGIN, open, ({ input }) => {
     const mobile = input.text('mobile')
-    smsCodes.use(mobile, SCENE.SIGN_IN, input.text('code'))
+    smsCodes.use(mobile, SMS_SCENE.SIGN_IN, input.text('code'))
     const account = accounts.find((one) => one.mobile === mobile) ?? accounts.add(newAccount(mobile))
     return ok(sessions.start(account.id))
   })

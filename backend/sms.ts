@@ -6,8 +6,6 @@ const PAUSE = 60_000
 const LIFETIME = 5 * 60_000
 const TRIES = 5
 
-export const SCENE = { SIGN_IN: 1 } as const
-
 /** The newest code of a mobile number for one purpose. It goes when it has served. */
 interface SmsCode {
   id: string

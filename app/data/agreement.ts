@@ -1,4 +1,4 @@
-import { API_ENDPOINTS, fillPath } from '../services/endpoints'
+import { API_ENDPOINTS, CONSENT_PATHS, fillPath } from '../services/endpoints'
 import { succeeded } from '../services/reply'
 import { request } from '../services/request'
 import { log } from '../shell/log'
@@ -20,7 +20,7 @@ export interface AgreementRecord {
 
 /** Answers false when the user has not yet consented to the newest version. */
 export const checkAgreement = (type: AgreementType) =>
-  request<boolean>({ url: '/app-api/member/app/agreement/check', data: { type } })
+  request<boolean>({ url: CONSENT_PATHS.CHECK, data: { type } })
 
 export const latestAgreement = (type: AgreementType) =>
   request<AgreementRecord>({
@@ -40,7 +40,7 @@ export function getDeviceType(): string {
 /** Records the user's consent to one version; false when it was not recorded. Never rejects. */
 export async function submitAgreementConsent(agreementId: number): Promise<boolean> {
   try {
-    const url = fillPath('/app-api/member/app/agreement/consent', { agreementId, deviceType: getDeviceType() })
+    const url = fillPath(CONSENT_PATHS.GIVE, { agreementId, deviceType: getDeviceType() })
     return succeeded(await request({ url, method: 'POST' }))
   } catch (error) {
     log('warn', 'data/agreement', '记录协议同意失败:', error)

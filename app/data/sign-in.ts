@@ -1,15 +1,13 @@
 import { API_ENDPOINTS } from '../services/endpoints'
 import { request } from '../services/request'
+import { SMS_SCENE } from './codes'
 import type { LoginData } from './user'
 
 const { AUTH } = API_ENDPOINTS
 
-/** What an SMS code is for. */
-export const SMS_SCENE = { SIGN_IN: 1 } as const
-
 /** `mobile`: eleven digits in mainland China, else with the country's code before it. */
-export const sendSmsCode = (mobile: string, scene: number = SMS_SCENE.SIGN_IN) =>
-  request({ url: AUTH.SEND_SMS, method: 'POST', data: { mobile, scene } })
+export const sendSmsCode = (mobile: string) =>
+  request({ url: AUTH.SEND_SMS, method: 'POST', data: { mobile, scene: SMS_SCENE.SIGN_IN } })
 
 export const signInByPhone = (mobile: string, code: string, skipAuth = false) =>
   request<LoginData>({ url: AUTH.PHONE_LOGIN, method: 'POST', data: { mobile, code }, skipAuth })

@@ -1,6 +1,6 @@
 /**
- * Every path of the backend, by group and key. Paths are sent exactly as written, odd spellings included;
- * placeholders in braces are filled by `fillPath`.
+ * The paths of the backend, by group and key. They are sent exactly as written, odd spellings included; placeholders in
+ * braces are filled by `fillPath`.
  */
 export const API_ENDPOINTS = {
   /** Usage events of the tracker. */
@@ -418,6 +418,19 @@ export const API_ENDPOINTS = {
     MUTE: '/app-api/pet/chat/conversations/mute',
     WS_TOKEN: '/app-api/pet/chat/ws-token',
   },
+} as const
+
+/** Whether a user has consented to an agreement, and that they do. */
+export const CONSENT_PATHS = {
+  CHECK: '/app-api/member/app/agreement/check',
+  GIVE: '/app-api/member/app/agreement/consent',
+} as const
+
+/** Which phones get push messages, and whose. */
+export const PUSH_PATHS = {
+  REGISTER: '/app-api/member/uni/register',
+  BIND: '/app-api/member/uni/bind',
+  UNBIND: '/app-api/member/uni/unbind',
 } as const
 
 /**

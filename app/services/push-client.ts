@@ -2,6 +2,7 @@ import { log } from '../shell/log'
 import { pushService, type PushMessage } from '../shell/push'
 import { storage } from '../shell/storage'
 import { privacyPrompt, systemInfo } from '../shell/system'
+import { PUSH_PATHS } from './endpoints'
 import { isColdStart, keepLink, openLinkInUse, takeLink } from './outside-links'
 import type { ApiResponse } from './reply'
 import { request } from './request'
@@ -46,13 +47,13 @@ function accepted(reply: ApiResponse): boolean {
   return Object.keys(reply).length > 0 && (code === undefined || code === 0 || code === 200)
 }
 
-async function tell(path: string, data: object): Promise<boolean> {
+async function tell(url: string, data: object): Promise<boolean> {
   try {
-    const done = accepted(await request({ url: `/app-api/member/uni/${path}`, method: 'POST', data }))
-    if (!done) log('warn', 'services/push-client', path, '未被接受')
+    const done = accepted(await request({ url, method: 'POST', data }))
+    if (!done) log('warn', 'services/push-client', url, '未被接受')
     return done
   } catch (error) {
-    log('warn', 'services/push-client', path, error)
+    log('warn', 'services/push-client', url, error)
     return false
   }
 }
@@ -67,7 +68,7 @@ export async function fetchPushClientId(): Promise<string> {
 /** Makes this installation known to the backend, once for each id. */
 export async function registerPushClient(cid = storedClientId()): Promise<boolean> {
   if (!cid || cid === storage.get(REGISTERED)) return false
-  const done = await tell('register', { pushClientid: cid, ...collectDeviceInfo() })
+  const done = await tell(PUSH_PATHS.REGISTER, { pushClientid: cid, ...collectDeviceInfo() })
   if (done) storage.trySet(REGISTERED, cid)
   return done
 }
@@ -76,14 +77,14 @@ export async function registerPushClient(cid = storedClientId()): Promise<boolea
 export async function bindPushClient(cid = storedClientId()): Promise<boolean> {
   if (!cid || cid === storage.get(BOUND) || !getAccessToken()) return false
   const session = currentSession()
-  const done = await tell('bind', { pushClientid: cid, ...collectDeviceInfo() })
+  const done = await tell(PUSH_PATHS.BIND, { pushClientid: cid, ...collectDeviceInfo() })
   if (done && session === currentSession()) storage.trySet(BOUND, cid)
   return done
 }
 
 /** The user's messages no longer come to this phone. */
 export async function unbindPushClient(cid = storedClientId()): Promise<boolean> {
-  return !!cid && tell(`unbind?pushClientid=${cid}`, {})
+  return !!cid && tell(`${PUSH_PATHS.UNBIND}?pushClientid=${cid}`, {})
 }
 
 /** Binds this phone to the user who has just signed in. Never rejects. */
