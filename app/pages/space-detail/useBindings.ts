@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowRef } from 'vue'
 import type { Feedback } from '../../composables/useFeedback'
 import { BINDING } from '../../data/codes'
 import type { BindableDevice } from '../../data/device'
@@ -63,6 +63,9 @@ export function useBindings({ space, feedback, loadSpaceBindObjects }: Needs) {
     sheet.value = 'newDevice'
   }
 
+  let settling: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(settling))
+
   let isBinding = false
   async function bindDeviceToSpace({ deviceId, id, deviceNo }: BindableDevice): Promise<void> {
     const objectId = deviceId || id || deviceNo
@@ -74,7 +77,7 @@ export function useBindings({ space, feedback, loadSpaceBindObjects }: Needs) {
     if (!isBound) return
     feedback.show({ message: '设备绑定成功', simple: true })
     sheet.value = ''
-    setTimeout(loadSpaceBindObjects, SETTLE)
+    settling = setTimeout(loadSpaceBindObjects, SETTLE)
   }
 
   /** True when the pet has moved in. */

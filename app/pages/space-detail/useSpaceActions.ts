@@ -5,7 +5,8 @@ import { messageOf, succeeded } from '../../services/reply'
 import { trackEventAsync } from '../../services/tracker'
 import { emit } from '../../shell/events'
 import { hideLoading, showLoading, showToast } from '../../shell/feedback'
-import { leavePage, navigateBack, navigateTo, reLaunch } from '../../shell/page-stack'
+import { usePage } from '../../shell/page'
+import { leavePage, navigateBack, navigateTo, reLaunch, topPage } from '../../shell/page-stack'
 import { HOME_PAGE } from '../../routes'
 import type { DeviceLink } from './device-link/types'
 import type { SpacePet, SpaceState } from './space-state'
@@ -20,6 +21,7 @@ const open = (route: string, query: Record<string, unknown> = {}) => void naviga
 
 /** What a tap on the page does that touches no device: the mark, and the ways to other pages. */
 export function useSpaceActions({ space, link, feedback }: Needs) {
+  const page = usePage()
   const warn = (message: string) => feedback.show({ message, type: 'warning', simple: true })
   const spaceIdOr = (message: string) => space.spaceId || void warn(message)
 
@@ -64,7 +66,8 @@ export function useSpaceActions({ space, link, feedback }: Needs) {
 
   async function leave(): Promise<void> {
     try {
-      await navigateBack()
+      // The user may have been quicker.
+      if (topPage() === page) await navigateBack()
       emit('shareCreated')
     } catch {
       void reLaunch(HOME_PAGE)

@@ -69,7 +69,8 @@ export function useSpaceList() {
   onLoad(async () => {
     if (!isLoggedIn()) {
       showToast({ title: '请先登录', duration: UNTIL_SIGN_IN })
-      setTimeout(() => void reLaunch(SIGN_IN_PAGE), UNTIL_SIGN_IN)
+      const leaving = setTimeout(() => void reLaunch(SIGN_IN_PAGE), UNTIL_SIGN_IN)
+      stops.push(() => clearTimeout(leaving))
       return
     }
     await Promise.all([load('初始化中...'), new Promise((done) => setTimeout(done, SHORTEST_OPENING))])
