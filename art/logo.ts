@@ -37,7 +37,7 @@ export const appIcon = (size: number) => mark(size, size * 0.225, 0.92)
 export const fullBleedIcon = (size: number) => mark(size, 0, 0.74)
 
 /** The name, drawn as strokes so that no font is needed; 560 by 150. */
-export const wordmark = (colour: string) =>
+const wordmark = (colour: string) =>
   stroke(
     'M16 22H104M60 22V130' +
       'M112 96H172A31 31 0 1 0 162 120' +

@@ -127,8 +127,6 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'app/icon-512.png': appIcon(512),
   'app/icon-maskable-512.png': fullBleedIcon(512),
   'app/apple-touch-icon.png': fullBleedIcon(180),
-  'app/favicon.svg': appIcon(64),
-  'app/favicon.png': appIcon(48),
   'logo.png': appIcon(288),
   'bg/app480x720.png': startScreen(480, 720),
   'bg/app720x1242.png': startScreen(720, 1242),
@@ -234,7 +232,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'yuan/mood.png': cutout('smiling-face-with-smiling-eyes', 144),
   'yuan/appetite.png': cutout('fork-and-knife-with-plate', 144),
 
-  // What the local backend shows: spaces
+  // What the local backend shows, some of it only on pages that are still to come. Spaces
   'sample/cover/tank.jpg': tank,
   'sample/cover/planted-tank.jpg': plantedTank,
   'sample/cover/terrarium.jpg': terrarium,

@@ -37,7 +37,7 @@ export interface Binding {
   objectId: Id
 }
 
-export const SHARE = { REVOKED: 0, ACCEPTED: 1, REJECTED: 2, PENDING: 3 } as const
+const SHARE = { REVOKED: 0, ACCEPTED: 1, REJECTED: 2, PENDING: 3 } as const
 
 export interface Share {
   id: number
@@ -53,7 +53,7 @@ const FOREVER = 10_000
 export const SPACES = defineTable<Space>('spaces', sampleSpaces)
 export const PETS = defineTable<Pet>('pets', samplePets)
 export const DEVICES = defineTable<Device>('devices', sampleDevices)
-export const SHARES = defineTable<Share>('shares', sampleShares)
+const SHARES = defineTable<Share>('shares', sampleShares)
 const BINDINGS = defineTable<Binding>('bindings', sampleBindings)
 
 /** For what is gone, or was never the caller's to see. */

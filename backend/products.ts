@@ -195,7 +195,7 @@ const PRODUCTS: Product[] = [
       setting('filter_gear', '过滤档位', 'user_filter', 2, gears(5)),
       reading('wave_module_active', '造浪模块', 'group_module', true),
       setting('wave_on', '造浪', 'user_wave', false),
-      withRange(setting('wave_gear', '造浪档位', 'user_wave', 1, { type: 'int', unit: '档', min: 0, max: 5 }), 0, 5),
+      withGearMetric(setting('wave_gear', '造浪档位', 'user_wave', 1, { type: 'int', unit: '档', min: 0, max: 5 })),
       setting('pump_on', '水泵', 'user_pump', true),
       setting('pump_gear', '水泵档位', 'user_pump', 2, { type: 'int', unit: '档', min: 1, max: 3 }),
       ...feeder,
@@ -263,7 +263,9 @@ const PRODUCTS: Product[] = [
   },
 ]
 
-function withRange(property: ThingProperty, min: number, max: number): ThingProperty {
+/** Some products tell the range of their gears once more in this form, which the app prefers. */
+function withGearMetric(property: ThingProperty): ThingProperty {
+  const { min, max } = property.valueType
   const metrics = [{ id: 'gear', name: '档位', range: true, value: [min, max], step: 1 }]
   return { ...property, expands: { ...property.expands, metrics } }
 }

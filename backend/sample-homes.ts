@@ -266,6 +266,9 @@ export const sampleShares = (): Share[] => [
   },
 ]
 
+/** Entries of yesterday: more than two pages of the log. */
+const YESTERDAY = 45
+
 /** A week of the main tank by the clock, and yesterday evening somebody who could not decide on the light. */
 export function sampleLogs(): DeviceLog[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
@@ -277,7 +280,7 @@ export function sampleLogs(): DeviceLog[] {
       createTime: midnight - daysAgo * DAY + hour * HOUR,
     })),
   )
-  const dimming = Array.from({ length: 45 - DAILY_ROUTINE.length }, (_, i) => ({
+  const dimming = Array.from({ length: YESTERDAY - DAILY_ROUTINE.length }, (_, i) => ({
     type: 'WRITE_PROPERTY',
     item: 'light_brightness',
     content: `亮度：${20 + ((i * 17) % 80)}%`,

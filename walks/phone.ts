@@ -3,10 +3,8 @@ import { afterAll, beforeAll, onTestFailed, onTestFinished } from 'vitest'
 import { startBackend } from '../backend/testing'
 import { findChromium } from '../scripts/chromium.mjs'
 
-export type LocalBackend = Awaited<ReturnType<typeof startBackend>>
-
 /** A backend of its own for the walks of one file, with the sample content. */
-export let backend: LocalBackend
+export let backend: Awaited<ReturnType<typeof startBackend>>
 let browser: Browser
 
 beforeAll(async () => {
@@ -23,9 +21,6 @@ export interface PhoneOptions {
   signedInAs?: string
   /** The user has not yet agreed to anything. */
   isNew?: boolean
-  dark?: boolean
-  width?: number
-  height?: number
 }
 
 /** A phone in a person's hand, with the app not yet opened. */
@@ -33,14 +28,13 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
   const phone = await browser.newContext({
     ...devices['Pixel 7'],
     baseURL: backend.url,
-    viewport: { width: options.width ?? 390, height: options.height ?? 844 },
+    viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
   })
   // Put away, so that it no longer talks to the backend.
   onTestFinished(() => phone.close())
   const stored: Record<string, unknown> = {}
   if (!options.isNew) stored.splash_privacy_consent_v1 = 1
-  if (options.dark) stored.dark_mode = true
   if (options.signedInAs) {
     const login = await backend.signIn(options.signedInAs)
     Object.assign(stored, {

@@ -19,7 +19,7 @@ function addHook<Name extends keyof PageHooks>(name: Name, hook: PageHooks[Name]
   if (!page) return
   const hooks = page.hooks[name] as (typeof hook)[]
   hooks.push(hook)
-  onScopeDispose(() => void (page.gone || hooks.splice(hooks.indexOf(hook), 1)))
+  onScopeDispose(() => void hooks.splice(hooks.indexOf(hook), 1))
 }
 
 /**
