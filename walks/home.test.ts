@@ -28,7 +28,7 @@ test('a first morning: new agreements, the guide, the spaces, and a fish that st
   await page.mouse.up()
   const after = { x: before.x + 80, y: before.y + 50 }
   expect(await placeOf(fish)).toEqual(after)
-  await page.waitForTimeout(200)
+  await page.waitForFunction((key) => localStorage.getItem(key), `pet_pos_${TANK}`)
 
   await page.reload()
   expect(await placeOf(fish)).toEqual(after)

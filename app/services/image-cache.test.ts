@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { saveFile } from '../shell/files'
+import { releaseFile, saveFile } from '../shell/files'
 import { storage } from '../shell/storage'
 import { stubBackend } from '../testing/backend'
 import { cacheImage, getCachedImageUrl } from './image-cache'
@@ -42,16 +42,17 @@ test.each([
 ])('%s: after %s ten minutes pass before the next try', async (name, _, answer) => {
   const url = `https://pictures.test/${name}`
   const calls = stubBackend({ [`GET /${name}`]: answer })
-  const settled = () => new Promise((resolve) => setTimeout(resolve, 20))
+  const gaveUp = new Promise<void>((resolve) =>
+    vi.mocked(releaseFile).mockImplementationOnce(() => void setTimeout(resolve)),
+  )
   cacheImage(url)
-  await settled()
+  await gaveUp
   for (const [wait, count] of [
     [599_999, 1],
     [1, 2],
   ]) {
     vi.setSystemTime(Date.now() + wait)
     cacheImage(url)
-    await settled()
     expect(calls).toHaveLength(count)
   }
 })
