@@ -37,15 +37,17 @@ export function install() {
   })
 }
 
-/** Name, size and time of every file that the build reads. */
+/** All that the build depends on: each file by name, size and time, and the settings given as environment variables. */
 function sources() {
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
   const folders = ['app', 'art', 'build', 'public'].flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name)),
   )
-  return [...folders, 'index.html', 'package-lock.json', 'vite.config.ts']
+  const files = [...folders, 'index.html', 'package-lock.json', 'vite.config.ts']
     .map((name) => [name, statSync(join(root, name))])
     .filter(([name, stat]) => stat.isFile() && !name.endsWith('.test.ts'))
     .map(([name, { size, mtimeMs }]) => `${name} ${size} ${mtimeMs}`)
+  return [...settings.map(String), ...files]
 }
 
 export function build() {
