@@ -1,7 +1,7 @@
 export type LogLevel = 'log' | 'info' | 'warn' | 'error'
 
 const SECRET_KEYS =
-  /(refreshToken|refresh_token|accessToken|access_token|token|password|authorization|smsCode)(["']?\s*[=:]\s*["']?)([^"'&\s,}]+)/gi
+  /(refreshToken|refresh_token|accessToken|access_token|token|password|authorization|smsCode)(["']?\s*[=:]\s*["']?)((?:Bearer )?[^"'&\s,}]+)/gi
 const SOCKET_TOKEN = /(\/(?:chat\/ws|messaging)\/)[^/?\s"']+/g
 
 /** Cuts tokens and passwords out of a text that may be logged. */
