@@ -6,7 +6,7 @@ import type { SimulatedDevice } from './device-simulation'
 import { sampleBindings, sampleDevices, samplePets, sampleShares, sampleSpaces } from './sample-homes'
 import { defineTable, type Id, type Store } from './store'
 
-export type Space = Pick<SpaceRecord, 'id' | 'name' | 'description' | 'catatoryId' | 'spaceTemplateId' | 'viewMode'> & {
+export type Space = Pick<SpaceRecord, 'id' | 'name' | 'description' | 'catatoryId' | 'spaceTemplateId'> & {
   owner: number
   /** Empty while the owner has chosen no cover. */
   spaceImag: string

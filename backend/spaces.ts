@@ -23,7 +23,7 @@ export const spaces: Area = ({ api, store }) => {
 
   /** A space as one user sees it. */
   function recordOf(userId: number, space: Space): SpaceRecord {
-    const { id, name, description, catatoryId, spaceTemplateId, spaceCartoonImag, viewMode, createTime } = space
+    const { id, name, description, catatoryId, spaceTemplateId, spaceCartoonImag, createTime } = space
     const category = categoryOf(catatoryId)!
     const template = templateOf(spaceTemplateId)
     const defaultSpaceImg = template?.cover ?? category.cover
@@ -43,7 +43,6 @@ export const spaces: Area = ({ api, store }) => {
       isFavorite: space.favouriteOf.includes(userId) ? 1 : 0,
       isInvited: space.owner !== userId,
       creator: space.owner,
-      viewMode,
       isAllOffline: inside.length > 0 && inside.every((device) => device.state !== 'online'),
       deviceCount: inside.length,
       topicProp: readingsOf(inside),

@@ -168,7 +168,7 @@ export function writeNumber(field: FormFieldRecord, kind: FormKind, typed: strin
   const trouble = broken && `${broken}${kind.toasts ? '' : ' '}${text}`
   field[kind.valueKey] = text
   if (kind.toasts) field.validationError = leaving ? '' : trouble
-  // A number that the user did not type stands against saving until he types one.
+  // A number that was put back into its bounds holds the record back until the user has typed another.
   else if (trouble || !leaving || !text) field.validationError = trouble
   return trouble
 }

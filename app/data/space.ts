@@ -94,7 +94,7 @@ export function coversOf({ spaceImag, defaultSpaceImg }: Covers): string[] {
   return covers.length ? [...new Set(covers)] : [BUILT_IN_COVER]
 }
 
-/** The owner chose the cover, so it can be taken away again. */
+/** The owner chose the cover, so it can be taken away again. Pictures of the app and the service's logos are no choice. */
 export function hasOwnCover({ spaceImag, defaultSpaceImg }: Covers): boolean {
   const cover = address(spaceImag)
   return !!cover && cover !== address(defaultSpaceImg) && !cover.startsWith('/static/') && !cover.includes('logo_')

@@ -22,6 +22,7 @@ function handleShow(): void {
     // By then the splash page has had its turn at it.
     setTimeout(openForgottenLink, 600)
   }
+  // The tab bar may come into view only now, and the phone paints none that is covered.
   initTabBarTheme()
   setTimeout(initTabBarTheme, 100)
   setTimeout(initTabBarTheme, 300)

@@ -393,7 +393,7 @@ export const API_ENDPOINTS = {
     FAVOURITE_COUNT: '/app-api/community/favourite/count',
     FAVOURITE_TOGGLE: '/app-api/community/favourite/toggle',
   },
-  /** Chat (only voice-to-text is called). */
+  /** Chat. */
   CHAT: {
     LIST: '/app-api/chat/list',
     INFO: '/app-api/chat/info',
