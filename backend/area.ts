@@ -72,6 +72,12 @@ export class Input {
     const value = Number(text)
     return Number.isFinite(value) ? value : refuse(400, `参数 ${name} 不正确`)
   }
+
+  /** Whether a search takes a record with this value; a filter that was not given takes every record. */
+  takes(name: string, value: unknown) {
+    const wanted = this.text(name)
+    return !wanted || wanted === String(value)
+  }
 }
 
 /** The page that the call asks for with `pageNo` and `pageSize`. */

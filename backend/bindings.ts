@@ -47,9 +47,8 @@ export const bindings: Area = ({ api, store }) => {
   }
 
   api.get(PET_SPACE.GET_BIND, ({ user, input }) => {
-    const type = input.number('objectType')
     const inside = homes.bindingsFor(user.id, homes.space(user.id, input.text('spaceId')))
-    return ok(inside.filter((one) => (type ?? one.objectType) === one.objectType).map(recordOf))
+    return ok(inside.filter((one) => input.takes('objectType', one.objectType)).map(recordOf))
   })
 
   api.post(PET_SPACE.CREATE_BIND, ({ user, input }) => {

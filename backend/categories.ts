@@ -220,10 +220,9 @@ const listed = ({ id, name, type, imgUrl }: Category): CategoryRecord => ({ id, 
 /** Kinds of animals and plants, their breeds, and what spaces can be made for them: the same for everybody. */
 export const categories: Area = ({ api }) => {
   api.get(PET.CATEGORY_PAGE, ({ input }) => {
-    const type = input.number('type')
     const template = input.text('spaceTemplateId')
     const found = CATEGORIES.filter(
-      (one) => (type ?? one.type) === one.type && (!template || one === templateOf(template)?.category),
+      (one) => input.takes('type', one.type) && (!template || one === templateOf(template)?.category),
     )
     return ok(pageOf(found.map(listed), input))
   })
@@ -237,9 +236,8 @@ export const categories: Area = ({ api }) => {
   })
 
   api.get(PET.VARIETY_PAGE, ({ input }) => {
-    const category = input.number('catatoryId')
     const found = VARIETIES.filter(
-      (one) => (category ?? one.catatoryId) === one.catatoryId && one.name.includes(input.text('name')),
+      (one) => input.takes('catatoryId', one.catatoryId) && one.name.includes(input.text('name')),
     )
     return ok(pageOf(found, input))
   })

@@ -78,14 +78,11 @@ export const notices: Area = ({ api, store }) => {
   api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT, ({ user }) => ok(unreadOf(user.id).length))
 
   api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT_BY_GROUP, ({ user, input }) =>
-    ok(unreadOf(user.id).filter((notice) => notice.templateType === input.number('type')).length),
+    ok(unreadOf(user.id).filter((notice) => input.takes('type', notice.templateType)).length),
   )
 
   api.get(NOTIFY_MESSAGE.MY_PAGE, ({ user, input }) => {
-    const type = input.number('type')
-    const mine = all.filter(
-      (notice) => notice.userId === user.id && (type ?? notice.templateType) === notice.templateType,
-    )
+    const mine = all.filter((notice) => notice.userId === user.id && input.takes('type', notice.templateType))
     return ok(pageOf(mine.reverse(), input))
   })
 

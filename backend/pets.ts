@@ -33,16 +33,15 @@ export const pets: Area = ({ api, store }) => {
 
   /** A user's pets that a call asks for, newest first. */
   function search(userId: number, input: Input) {
-    const [type, category, variety, sex] = ['type', 'catatoryId', 'varietyId', 'sex'].map((name) => input.number(name))
     return all
       .filter(
         (pet) =>
           pet.owner === userId &&
           pet.name.includes(input.text('name')) &&
-          (type ?? categoryOf(pet.catatoryId)?.type) === categoryOf(pet.catatoryId)?.type &&
-          (category ?? pet.catatoryId) === pet.catatoryId &&
-          (variety ?? pet.varietyId) === pet.varietyId &&
-          (sex ?? pet.sex) === pet.sex,
+          input.takes('type', categoryOf(pet.catatoryId)?.type) &&
+          input.takes('catatoryId', pet.catatoryId) &&
+          input.takes('varietyId', pet.varietyId) &&
+          input.takes('sex', pet.sex),
       )
       .reverse()
   }

@@ -65,27 +65,20 @@ export const spaces: Area = ({ api, store }) => {
   }
 
   api.get(PET_SPACE.PAGE, ({ user, input }) => {
-    const type = input.number('catatoryType')
-    const category = input.number('catatoryId')
     const found = homes
       .spacesFor(user.id)
       .filter(
         (one) =>
-          (category ?? one.catatoryId) === one.catatoryId && (!type || type === categoryOf(one.catatoryId)?.type),
+          input.takes('catatoryId', one.catatoryId) && input.takes('catatoryType', categoryOf(one.catatoryId)?.type),
       )
     const { list, total } = pageOf(found, input)
     return ok({ list: list.map((space) => recordOf(user.id, space)), total })
   })
 
   api.get(PET_SPACE.GETSHARE, ({ user, input }) => {
-    const category = input.number('catatoryId')
-    const template = input.number('spaceTemplateId')
     const found = homes
       .spacesOf(user.id)
-      .filter(
-        (one) =>
-          (category ?? one.catatoryId) === one.catatoryId && (template ?? one.spaceTemplateId) === one.spaceTemplateId,
-      )
+      .filter((one) => input.takes('catatoryId', one.catatoryId) && input.takes('spaceTemplateId', one.spaceTemplateId))
     return ok(pageOf(found, input).list.map((space) => recordOf(user.id, space)))
   })
 
