@@ -1,5 +1,5 @@
 import { chromium, devices, type Browser, type BrowserContext, type Page } from 'playwright-core'
-import { afterAll, beforeAll, onTestFailed, onTestFinished } from 'vitest'
+import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { startBackend } from '../backend/testing'
 import { findChromium } from '../scripts/chromium.mjs'
 
@@ -31,8 +31,6 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
   })
-  // Put away, so that it no longer talks to the backend.
-  onTestFinished(() => phone.close())
   const stored: Record<string, unknown> = {}
   if (!options.isNew) stored.splash_privacy_consent_v1 = 1
   if (options.signedInAs) {
@@ -52,8 +50,10 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
   }, stored)
   const page = await phone.newPage()
   page.setDefaultTimeout(15_000)
-  onTestFailed(async () => {
-    await page.screenshot({ path: `test-results/${Date.now()}.png` }).catch(() => {})
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === 'fail') await page.screenshot({ path: `test-results/${Date.now()}.png` }).catch(() => {})
+    // Put away, so that it no longer talks to the backend.
+    await phone.close()
   })
   return { page, phone }
 }
