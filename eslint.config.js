@@ -7,6 +7,7 @@ import ts from 'typescript-eslint'
 const floors = ['shell', 'services', 'data', 'composables', 'components', 'pages']
 
 const mayNotClimb = floors.slice(0, -1).map((floor, index) => {
+  // Composables and components stand beside each other.
   const above = floors.slice(floor === 'composables' ? index + 2 : index + 1)
   return {
     files: [`app/${floor}/**/*.{ts,vue}`],
@@ -72,6 +73,7 @@ export default ts.config(
       ],
     },
   },
+  // Files of an area and of the folders in it.
   ...['', '/*'].map((folder, depth) => ({
     files: [`app/pages/*${folder}/*.{ts,vue}`],
     rules: {

@@ -1,7 +1,5 @@
 import { type Area, open } from './area'
-import { sessionsOf } from './sessions'
-
-const POLICY_VIOLATION = 1008
+import { POLICY_VIOLATION, sessionsOf } from './sessions'
 
 /** The chat connection: kept open for as long as the phone keeps it; its heartbeats need no answer. */
 export const chat: Area = ({ api, store }) => {

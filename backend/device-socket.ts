@@ -3,12 +3,11 @@ import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Backend, ok, open } from './area'
 import { type Values, valuesOf } from './device-simulation'
 import { type Device, DEVICES, homesOf } from './homes'
-import { newToken } from './sessions'
+import { newToken, POLICY_VIOLATION } from './sessions'
 import { defineTable } from './store'
 
 const TOKEN_LIFETIME = 60_000
 const TICK = 1000
-const POLICY_VIOLATION = 1008
 
 /** A token opens one kind of door for a short time: it stands in an address. */
 const SOCKET_TOKENS = defineTable<{ id: string; userId: number; expiresAt: number }>('socket-tokens', undefined, {

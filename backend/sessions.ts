@@ -31,6 +31,9 @@ export function tokenOf(request: FastifyRequest) {
   return String(header).replace(/^Bearer\s+/i, '')
 }
 
+/** Close code of a websocket whose token signs nobody in. */
+export const POLICY_VIOLATION = 1008
+
 export function sessionsOf(store: Store) {
   const sessions = store.open(SESSIONS)
   const accounts = store.open(ACCOUNTS)

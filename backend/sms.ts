@@ -15,7 +15,7 @@ interface SmsCode {
   wrongTries: number
 }
 
-export const SMS_CODES = defineTable<SmsCode>('smsCodes')
+export const SMS_CODES = defineTable<SmsCode>('smsCodes', undefined, { keep: 1000 })
 
 export function smsCodesOf(store: Store) {
   const codes = store.open(SMS_CODES)
