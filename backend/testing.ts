@@ -1,12 +1,22 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { afterAll } from 'vitest'
 import type { LoginData } from '../app/data/user'
 import type { ApiResponse } from '../app/services/reply'
 import { buildServer } from './server'
 
-export const newDataDir = () => mkdtempSync(join(tmpdir(), 'backend-'))
+const folders: string[] = []
+// Registered before any hook of the test file, so it runs after them all.
+afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, force: true })))
+
+/** A folder for records and uploads that lasts as long as the test file runs. */
+export function newDataDir() {
+  const folder = mkdtempSync(join(tmpdir(), 'backend-'))
+  folders.push(folder)
+  return folder
+}
 
 /** A backend on a free port, with the switchboard. */
 export async function startBackend(dataDir = newDataDir()) {
