@@ -5,6 +5,7 @@ import { startPages } from '../app/shell/page-stack'
 import '../app/styles/tokens.css'
 import '../app/styles/base.css'
 import '../app/styles/parts.css'
+import './demo.css'
 
 /**
  * Every component in its states, for whoever builds a screen. One file in `demos/` for each; its address is
