@@ -30,7 +30,7 @@ test('ActionSheet lies above the picture whose menu it is', async () => {
   mountComponent(ActionSheet, { visible: true, items: ['保存图片'] })
   await nextTick()
   const [picture, menu] = [...document.querySelectorAll('[role=dialog]')].map(({ parentElement }) =>
-    Number(parentElement!.style.zIndex),
+    Number(getComputedStyle(parentElement!).zIndex),
   )
   expect(menu).toBeGreaterThan(picture)
 })
