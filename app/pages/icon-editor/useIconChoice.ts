@@ -6,7 +6,7 @@ import type { IconEntry } from './static-icons'
 
 /** The set that `AppIcon` draws from. */
 export const ICON_FONT = 'Remix'
-export type TabKey = typeof ICON_FONT | 'static'
+type TabKey = typeof ICON_FONT | 'static'
 
 export const colorOptions = ['#333333', '#007AFF', '#FF3B30', '#34C759', '#FF9500', '#AF52DE', '#FF2D92', '#5AC8FA']
 

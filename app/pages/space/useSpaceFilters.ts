@@ -6,7 +6,7 @@ export const ownerships = [
   { key: 'favorite', label: '收藏', passes: (space: SpaceRecord) => isFavorite(space) && !isInvited(space) },
   { key: 'invited', label: '受邀', passes: isInvited },
 ] as const
-export type Ownership = (typeof ownerships)[number]['key']
+type Ownership = (typeof ownerships)[number]['key']
 
 /** Narrows down the spaces that are loaded. */
 export function useSpaceFilters(spaces: Readonly<Ref<SpaceRecord[]>>) {

@@ -6,7 +6,7 @@ import { storage } from '../../../shell/storage'
 import { playSound } from '../../../shell/system'
 import type { DeviceNotice, LinkHost } from '../device-link/types'
 
-export interface PopupMessage extends DeviceNotice {
+interface PopupMessage extends DeviceNotice {
   id: number
   /** Milliseconds since the epoch. */
   timestamp: number

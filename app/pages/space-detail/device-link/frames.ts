@@ -11,7 +11,7 @@ export interface DeviceFrame {
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-export const bodyOf = ({ payload, data }: DeviceFrame): Record<string, unknown> => payload ?? data ?? {}
+const bodyOf = ({ payload, data }: DeviceFrame): Record<string, unknown> => payload ?? data ?? {}
 
 /** Topics begin with /device/<product>/<device>/. */
 export const deviceOfTopic = (topic: string): string | undefined => /^\/device\/[^/]+\/([^/]+)\//.exec(topic)?.[1]
