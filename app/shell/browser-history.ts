@@ -17,11 +17,21 @@ const ownMoves: (() => void)[] = []
 /** Changes wait for the moves before them. */
 let queue: Promise<unknown> = Promise.resolve()
 
-const moveTo = (position: number): Promise<void> =>
-  new Promise((resolve) => {
-    ownMoves.push(resolve)
-    history.go(position - entry().position)
-  })
+/** How long the browser may take for a move before it counts as lost: a page that was about to load swallows it. */
+const LOST_AFTER = 1000
+
+async function moveTo(position: number): Promise<void> {
+  while (entry().position !== position) {
+    await new Promise<void>((resolve) => {
+      ownMoves.push(resolve)
+      history.go(position - entry().position)
+      setTimeout(() => {
+        if (ownMoves.includes(resolve)) ownMoves.splice(ownMoves.indexOf(resolve), 1)
+        resolve()
+      }, LOST_AFTER)
+    })
+  }
+}
 
 function write(how: 'pushState' | 'replaceState', pages: string[]): void {
   history[how]({ position: pages.length - 1, pages } satisfies Entry, '', pages.at(-1))
@@ -43,9 +53,7 @@ export function follow(pages: string[]): void {
 
 /** The user moved, but the page at `position` stays in front. */
 export function restore(position: number): void {
-  inTurn(async () => {
-    if (entry().position !== position) await moveTo(position)
-  })
+  inTurn(() => moveTo(position))
 }
 
 /** Leaves the app for wherever the browser was before. */

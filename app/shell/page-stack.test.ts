@@ -127,8 +127,12 @@ test('back on a lone page asks it first, then leads home', async () => {
   await vi.waitFor(() => expect(history.state.position).toBe(0))
   expect(pageStack[0].route).toBe('one')
   stays = false
+  // The browser drops a move that meets another page on its way.
+  const go = vi.spyOn(history, 'go').mockImplementationOnce(() => {})
   history.back()
   await vi.waitFor(() => expect(pageStack[0].route).toBe('home'))
+  await vi.waitFor(() => expect(location.pathname).toBe('/home'), 3000)
+  go.mockRestore()
 })
 
 test('a page that fails leads back, one that does not arrive is asked for again', async () => {
