@@ -74,7 +74,7 @@ export default ts.config(
     },
   },
   // Files of an area and of the folders in it.
-  ...['', '/*'].map((folder, depth) => ({
+  ...['', '/*', '/*/*'].map((folder, depth) => ({
     files: [`app/pages/*${folder}/*.{ts,vue}`],
     rules: {
       '@typescript-eslint/no-restricted-imports': [
@@ -82,6 +82,7 @@ export default ts.config(
         {
           patterns: [
             { regex: `^(\\.\\./){${depth + 1}}(?!\\.\\.)`, message: 'An area never imports from another area.' },
+            { regex: '/services/request$', message: 'Calls to the backend stand in data/.' },
           ],
         },
       ],

@@ -11,9 +11,9 @@ export interface SceneRecord {
   enabled: 0 | 1
 }
 
-/** The scenes of a space, a plain list. */
-export const listScenes = (spaceId: string) =>
+/** The scenes of a space, or of all; a plain list. */
+export const listScenes = (spaceId = '', pageSize = 100) =>
   request<SceneRecord[]>({
     url: API_ENDPOINTS.SCENE.LIST,
-    data: { pageNo: 1, pageSize: 100, spaceId: spaceId || undefined },
+    data: { pageNo: 1, pageSize, spaceId: spaceId || undefined },
   })

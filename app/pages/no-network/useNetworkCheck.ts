@@ -1,8 +1,7 @@
 import { onScopeDispose } from 'vue'
+import { listScenes } from '../../data/scene'
 import { HOME_PAGE } from '../../routes'
-import { API_ENDPOINTS } from '../../services/endpoints'
 import { RequestFailure } from '../../services/reply'
-import { request } from '../../services/request'
 import { hideLoading, showLoading, showToast } from '../../shell/feedback'
 import { log } from '../../shell/log'
 import { isConnected } from '../../shell/network'
@@ -14,7 +13,7 @@ const UNTIL_HOME = 1500
 /** Whether the service answers. Refusing somebody who is not signed in is an answer too. */
 async function probe(): Promise<boolean> {
   try {
-    const { code, success } = await request({ url: API_ENDPOINTS.SCENE.LIST, data: { pageNo: 1, pageSize: 1 } })
+    const { code, success } = await listScenes('', 1)
     return code === 0 || success === true
   } catch (failure) {
     return failure instanceof RequestFailure && failure.statusCode === 401
