@@ -1,8 +1,9 @@
-import { shallowReactive } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import { isOnline, type DeviceRecord, type ThingProperty } from '../../../data/device'
 import { cachedThingModel, loadThingModel, readThingModel, type ThingLists } from '../../../data/thing-model'
 import { log } from '../../../shell/log'
 import { createCardWriter, newBusyFlags, newCardState, type Path } from './card-state'
+import { wholeNumber } from './decoders'
 import { createDeviceValues } from './device-values'
 import { keyOf, MODULE_NAMES, newModuleDeviceIds, reportedDeviceOf } from './modules'
 import { createOperationGuard } from './operation-guard'
@@ -35,8 +36,19 @@ export function createCore(host: LinkHost, onDoubt: (deviceId: string) => void) 
   const write = createCardWriter(cards, busy, guard.isComponentOperationActive)
   const values = createDeviceValues({ onValues: syncDeviceParametersToUI, onDoubt })
 
+  // Another device has a brightness of its own, and so has each of its lamps.
+  watch(() => [devices.lightDeviceId, cards.lightCtrlSeleSilent], guard.unlockBrightness, { flush: 'sync' })
+
+  /** Somebody else chose another lamp: nothing that the user did to the last one may hide it. */
+  const isOtherLamp = (deviceId: string, { light_ctrl_sele_silent: lamp }: DeviceProperties) =>
+    deviceId === devices.lightDeviceId &&
+    lamp !== undefined &&
+    wholeNumber(lamp) !== cards.lightCtrlSeleSilent &&
+    !busy.isSelectingLightCtrlMode
+
   /** Shows what a device says on every card that works on it. */
   function syncDeviceParametersToUI(deviceId: string, properties: DeviceProperties): void {
+    if (guard.isComponentOperationActive() && isOtherLamp(deviceId, properties)) guard.endGuard()
     for (const module of MODULE_NAMES) {
       if (reportedDeviceOf(module, devices) === deviceId) write('report', module, deviceId, properties)
     }

@@ -134,9 +134,7 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
     if (!list.length) return
 
     for (const id of Object.keys(values.map)) if (!core.findDevice(id)) values.forget(id)
-    const lamp = devices.lightDeviceId
     const wasRestored = chooseDevices(host.place(), devices)
-    if (devices.lightDeviceId !== lamp) guard.unlockBrightness()
     followSelected()
 
     const inUse = [...devicesInUse()]
@@ -159,7 +157,6 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
     devices.isDeviceSwitching = true
     try {
       if (!(await reading.loadSpecificDeviceData(device.id))) return
-      if (module === 'light' && devices.lightDeviceId !== device.id) guard.unlockBrightness()
       devices[keyOf(module)] = device.id
       core.showModule('choice', module)
       saveComponentDeviceSelections(host.place(), devices)

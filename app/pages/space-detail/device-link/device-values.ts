@@ -1,13 +1,18 @@
 import { shallowReactive } from 'vue'
 import type { DeviceProperty } from '../../../data/device'
-import { isOn } from './decoders'
+import { isOn, wholeNumber } from './decoders'
 import { saveDevicePropertiesToCache } from './property-cache'
 import type { DeviceProperties } from './types'
 
-/** A switch that was just told keeps its position so long against reports that left the device before it obeyed. */
+/** A choice that was just told stands so long against reports that left the device before it obeyed. */
 const TIME_TO_OBEY = 2000
 /** Writing to the phone's storage costs time: once in a while is enough. */
 const SAVE_PAUSE = 1000
+
+/** What is on or off, or one of a few; anything else a device may round, or change by itself. */
+const isChoice = (property: string, value: unknown) =>
+  typeof value === 'boolean' || property === 'light_ctrl_sele_silent'
+const choiceOf = (value: unknown) => (isOn(value) ? 1 : wholeNumber(value))
 
 type Values = Record<string, unknown>
 
@@ -19,11 +24,13 @@ interface History {
   changedAt: Map<string, number>
   /** When the newest write that worked was sent. */
   writtenAt: Map<string, number>
-  told: Map<string, { isOn: boolean; until: number }>
+  told: Map<string, { choice: number; until: number }>
 }
 
 const same = (one: unknown, other: unknown) =>
   one === other || (typeof one === 'object' && JSON.stringify(one) === JSON.stringify(other))
+
+const toProperty = ([property, value]: [string, unknown]): DeviceProperty => ({ property, value })
 
 interface Callbacks {
   /** Values that count have come. */
@@ -68,7 +75,7 @@ export function createDeviceValues({ onValues, onDoubt }: Callbacks) {
 
   function isBelieved(deviceId: string, property: string, value: unknown): boolean {
     const told = historyOf(deviceId).told.get(property)
-    if (!told || told.until <= Date.now() || told.isOn === isOn(value)) return true
+    if (!told || told.until <= Date.now() || told.choice === choiceOf(value)) return true
     if (!doubts.has(deviceId)) {
       const ask = () => {
         doubts.delete(deviceId)
@@ -105,6 +112,32 @@ export function createDeviceValues({ onValues, onDoubt }: Callbacks) {
     }
   }
 
+  /** Call it when the reading is asked for, and the result with the answer: true when it brought something new. */
+  function beginReading(deviceId: string): (list: readonly DeviceProperty[]) => boolean {
+    flush()
+    const askedAt = ++clock
+    return (list) => {
+      flush()
+      const history = historyOf(deviceId)
+      if (history.readAt > askedAt) return false
+      history.readAt = askedAt
+      const known = map[deviceId] ?? {}
+      const next: Values = {}
+      for (const { property, value } of list) if (property) next[property] = value
+      // Whatever changed since the question is newer than the answer.
+      for (const property of new Set([...Object.keys(next), ...history.changedAt.keys()])) {
+        const isOutdated = (history.changedAt.get(property) ?? 0) > askedAt
+        if ((isOutdated || !isBelieved(deviceId, property, next[property])) && property in known) {
+          next[property] = known[property]
+        }
+      }
+      const isNews = put(deviceId, next)
+      save(deviceId)
+      onValues(deviceId, next)
+      return isNews
+    }
+  }
+
   return {
     map: map as Readonly<Record<string, DeviceProperties>>,
 
@@ -115,39 +148,16 @@ export function createDeviceValues({ onValues, onDoubt }: Callbacks) {
       frame ||= requestAnimationFrame(flush)
     },
 
-    /** Call it when the reading is asked for, and the result with the answer: true when it brought something new. */
-    beginReading(deviceId: string): (list: readonly DeviceProperty[]) => boolean {
-      flush()
-      const askedAt = ++clock
-      return (list) => {
-        flush()
-        const history = historyOf(deviceId)
-        if (history.readAt > askedAt) return false
-        history.readAt = askedAt
-        const known = map[deviceId] ?? {}
-        const next: Values = {}
-        for (const { property, value } of list) if (property) next[property] = value
-        // Whatever changed since the question is newer than the answer.
-        for (const property of new Set([...Object.keys(next), ...history.changedAt.keys()])) {
-          const isOutdated = (history.changedAt.get(property) ?? 0) > askedAt
-          if ((isOutdated || !isBelieved(deviceId, property, next[property])) && property in known) {
-            next[property] = known[property]
-          }
-        }
-        const isNews = put(deviceId, next)
-        save(deviceId)
-        onValues(deviceId, next)
-        return isNews
-      }
-    },
+    beginReading,
 
-    /** Call it when a write is sent, and the result with its outcome. */
-    beginWrite(deviceId: string, property: string, value: unknown): (hasWorked: boolean) => void {
+    /** Call it when a write is sent, and the result with its outcome; `after` is the device as the answer tells it. */
+    beginWrite(deviceId: string, property: string, value: unknown): (hasWorked: boolean, after?: Values) => void {
+      const take = beginReading(deviceId)
       const sentAt = ++clock
       const { told, writtenAt, changedAt } = historyOf(deviceId)
-      const order = { isOn: value === true, until: Infinity }
-      if (typeof value === 'boolean') told.set(property, order)
-      return (hasWorked) => {
+      const order = { choice: choiceOf(value), until: Infinity }
+      if (isChoice(property, value)) told.set(property, order)
+      return (hasWorked, after) => {
         if (told.get(property) === order) {
           if (hasWorked) order.until = Date.now() + TIME_TO_OBEY
           else told.delete(property)
@@ -156,6 +166,8 @@ export function createDeviceValues({ onValues, onDoubt }: Callbacks) {
         writtenAt.set(property, sentAt)
         changedAt.set(property, ++clock)
         put(deviceId, { ...map[deviceId], [property]: value })
+        // One setting may change others: another lamp shines in a colour of its own.
+        if (after) take(Object.entries({ ...map[deviceId], ...after, [property]: value }).map(toProperty))
       }
     },
 

@@ -74,6 +74,16 @@ test.each([
   expect(link.cards.lightStatus).toBe(false)
 })
 
+test('an operation whose answer was lost may have worked: the next reading tells', async () => {
+  const { home, link } = await openDevices()
+  home.answers[SET_A] = new Error('Failed to fetch')
+  await link.operate({ ...switchLight(link, true), refusals: [] })
+  home.values.a.light_on = true
+  await pass(2000)
+  await link.loadDevicePropertiesForComponent('a')
+  expect(link.cards.lightStatus).toBe(true)
+})
+
 test('a question comes before the deed; the lock may run from its start', async () => {
   const { home, link } = await openDevices()
   const send = vi.fn(async () => {})

@@ -27,7 +27,7 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
     try {
       const reply = await setDeviceProperty(deviceId, propertyId, value)
       if (!succeeded(reply)) throw new Error(reply.msg ?? '')
-      settle(true)
+      settle(true, reply.data?.[0])
       return reply
     } catch (failure) {
       settle(false)
@@ -124,6 +124,8 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
       return true
     } catch (error) {
       if (core.deviceOf(module) === device) takeBack(number)
+      // It may have reached the device all the same: from here on the device's own word counts.
+      if (marks) guard.endGuard()
       if (failure) toast(failure(messageOf(error, '')), { type: 'error', simple: true })
       else if (!quiet) feedback.hide()
       return false

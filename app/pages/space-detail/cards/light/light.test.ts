@@ -147,6 +147,29 @@ test('another lamp brings its own light; an answer without one keeps the choice'
   expect(home.toasts.at(-1)).toBe('hide')
 })
 
+test('what was asked before the lamp changed says nothing of the new one', async () => {
+  const { home, link, light } = await open({ light_ctrl_sele_silent: 0 })
+  const slow = delayed()
+  home.answers['GET /app-api/iot/device/instance/a/properties/latest'] = slow.answer
+  void link.loadDevicePropertiesForComponent('a')
+  home.answers[SET_A] = { code: 0, data: [{ light_brightness: 40 }] }
+  await light.selectLightCtrlMode(1)
+  slow.reply(0, { code: 0, data: [{ property: 'light_brightness', value: 30 }] })
+  await pass(0)
+  expect(link.cards).toMatchObject({ lightCtrlSeleSilent: 1, lightBrightness: 40 })
+})
+
+test('a lamp that somebody else chose shows with its own light, whatever the user has just done', async () => {
+  const { home, link, brightness, writes } = await open({ light_ctrl_sele_silent: 0 })
+  home.answers[SET_A] = REFUSED
+  void brightness.onBrightnessChange(released(70))
+  home.values.a = { ...LIT, light_ctrl_sele_silent: 1, light_brightness: 40 }
+  await link.loadDevicePropertiesForComponent('a')
+  expect(link.cards).toMatchObject({ lightCtrlSeleSilent: 1, lightBrightness: 40 })
+  await pass(5000)
+  expect(writes()).toHaveLength(1)
+})
+
 test('a favourite is lit, marked and counted', async () => {
   const { home, link, light, trackOperation, writes } = await open()
   await light.selectFavoriteColor(1)

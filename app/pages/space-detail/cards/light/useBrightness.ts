@@ -25,9 +25,10 @@ export function useBrightness(link: DeviceLink) {
     clearTimeout(timer)
   }
   // Another device has a brightness of its own, and so has another lamp: already the tap on it ends this.
+  watch(() => [link.deviceOf('light'), cards.lightCtrlSeleSilent], stopBrightnessValidation, { flush: 'sync' })
   watch(
-    () => [link.deviceOf('light'), busy.isSelectingLightCtrlMode],
-    ([device, isSelecting], [before]) => (device !== before || isSelecting) && stopBrightnessValidation(),
+    () => busy.isSelectingLightCtrlMode,
+    (isSelecting) => isSelecting && stopBrightnessValidation(),
     { flush: 'sync' },
   )
   onScopeDispose(() => {
