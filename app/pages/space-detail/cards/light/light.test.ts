@@ -240,9 +240,16 @@ test('the light follows the sheet in order, without a word unless it fails', asy
 
 test('the back light takes a favourite as a colour', async () => {
   const { home, link, backLight, writes } = await open()
+  const read = () => link.loadDevicePropertiesForComponent('a')
   await backLight.selectBackLightFavoriteColor(0)
   expect(writes()).toEqual([['a', 'back_light_color', 0xffed00]])
   expect(link.cards).toMatchObject({ customBackLightColor: '#FFD700', backLightFavoriteColorIndex: 0 })
+  await read()
+  expect(backLight.shownFavorite.value).toBe(0)
+  home.values.a.back_light_color = 0x123456
+  await read()
+  expect(backLight.shownFavorite.value).toBeNull()
+
   await backLight.toggleBackLight()
   await backLight.selectBackLightFavoriteColor(1)
   expect(writes()).toHaveLength(2)

@@ -1,4 +1,6 @@
+import { computed } from 'vue'
 import { hexToRgb, rgbToNumber } from '../../../../data/colours'
+import { rgbwToHex } from '../../device-link/decoders'
 import type { DeviceLink } from '../../device-link/types'
 
 /** A colour as the back light's own lamps need it: they show yellow too dark. */
@@ -43,5 +45,12 @@ export function useBackLight(link: DeviceLink) {
     })
   }
 
-  return { toggleBackLight, selectBackLightFavoriteColor }
+  /** The favourite that was chosen, as long as the panel shines in it: the panel itself only tells a colour. */
+  const shownFavorite = computed(() => {
+    const index = cards.backLightFavoriteColorIndex
+    const color = cards.favoriteColors[index ?? -1]
+    return color && [color, rgbwToHex(hexToRGB(color))].includes(cards.customBackLightColor) ? index : null
+  })
+
+  return { shownFavorite, toggleBackLight, selectBackLightFavoriteColor }
 }
