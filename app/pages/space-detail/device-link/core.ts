@@ -117,6 +117,8 @@ export function createCore(host: LinkHost, onDoubt: (deviceId: string) => void) 
     values,
     syncDeviceParametersToUI,
     showModule,
+    /** For a device of which it is not clear whether it obeyed. */
+    askAgain: onDoubt,
 
     loadProductMetadata,
 

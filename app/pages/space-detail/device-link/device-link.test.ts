@@ -360,6 +360,15 @@ test('a refresh reads each device of a control once, and not while the user oper
   expect(count() - before).toBe(2)
 })
 
+test('the back light is kept up to date without the socket, like every control', async () => {
+  const home = openHome([device('a'), device('b')])
+  const link = await enter(home)
+  await link.handleComponentDeviceSelect(home.devices[1], 'backLight')
+  home.values.b = { back_light_on: true }
+  await pass(3000)
+  expect(link.cards.backLightStatus).toBe(true)
+})
+
 test('a second page takes the refresh over from the first', async () => {
   const home = openHome()
   const first = await enter(home)

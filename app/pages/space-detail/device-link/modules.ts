@@ -20,7 +20,7 @@ const CONTROL = { isFilled: true, isSaved: true, isTicked: true, isReloaded: tru
 const MODULES: Record<ModuleName, ModuleRules> = {
   feeding: CONTROL,
   light: CONTROL,
-  backLight: { isReloaded: true, followsSelected: true },
+  backLight: { isTicked: true, isReloaded: true, followsSelected: true },
   fan: CONTROL,
   filter: CONTROL,
   wave: CONTROL,
@@ -42,18 +42,18 @@ export const CHOSEN_MODULES = modulesThat('isSaved')
 export const newModuleDeviceIds = () =>
   Object.fromEntries(MODULE_NAMES.map((name) => [keyOf(name), ''])) as ModuleDeviceIds
 
+/** The device whose reports a card shows. */
+export const reportedDeviceOf = (module: ModuleName, devices: SpaceDevices): string =>
+  devices[keyOf(module)] || (MODULES[module].followsSelected ? devices.selectedDeviceId : '')
+
 /** Each device once, empty choices left out. */
 export const devicesThat = (rule: 'isTicked' | 'isReloaded', devices: SpaceDevices): string[] => [
   ...new Set(
     modulesThat(rule)
-      .map((name) => devices[keyOf(name)])
+      .map((name) => reportedDeviceOf(name, devices))
       .filter(Boolean),
   ),
 ]
-
-/** The device whose reports a card shows. */
-export const reportedDeviceOf = (module: ModuleName, devices: SpaceDevices): string =>
-  devices[keyOf(module)] || (MODULES[module].followsSelected ? devices.selectedDeviceId : '')
 
 // ---- What the phone remembers: one record each, of the last space in which something was chosen ------------------
 

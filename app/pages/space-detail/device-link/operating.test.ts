@@ -74,13 +74,13 @@ test.each([
   expect(link.cards.lightStatus).toBe(false)
 })
 
-test('an operation whose answer was lost may have worked: the next reading tells', async () => {
+test('an operation whose answer was lost may have worked: the device is asked', async () => {
   const { home, link } = await openDevices()
+  link.resume()
   home.answers[SET_A] = new Error('Failed to fetch')
   await link.operate({ ...switchLight(link, true), refusals: [] })
   home.values.a.light_on = true
   await pass(2000)
-  await link.loadDevicePropertiesForComponent('a')
   expect(link.cards.lightStatus).toBe(true)
 })
 

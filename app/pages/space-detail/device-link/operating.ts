@@ -114,6 +114,7 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
     if (marks) guard.touchComponentOperation()
     if (!quiet) feedback.show({ type: 'loading', centered: true })
     if (atOnce) showAtOnce(number, shows as Fields)
+    let isInDoubt = false
     try {
       const reply = await send(device)
       const shown = typeof shows === 'function' ? shows(reply) : (shows ?? {})
@@ -125,6 +126,7 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
     } catch (error) {
       if (core.deviceOf(module) === device) takeBack(number)
       // It may have reached the device all the same: from here on the device's own word counts.
+      isInDoubt = true
       if (marks) guard.endGuard()
       if (failure) toast(failure(messageOf(error, '')), { type: 'error', simple: true })
       else if (!quiet) feedback.hide()
@@ -132,6 +134,7 @@ export function createOperating(core: LinkCore, pauseAutoRefresh: (ms: number) =
     } finally {
       open.delete(number)
       if (lock?.from !== 'start') release()
+      if (isInDoubt) setTimeout(core.askAgain, lock?.release, device)
     }
   }
 
