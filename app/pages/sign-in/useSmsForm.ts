@@ -13,7 +13,7 @@ const CODE_LENGTH = 4
 /** A mobile number and the SMS code that proves it. */
 export function useSmsForm(country: Readonly<Ref<Country>>, toast: Toast, texts: { sent?: string; failed: string }) {
   const form = reactive({ phone: '', captcha: '' })
-  const { counting, countdown, startCountdown, stopCountdown, sendOnce } = useSmsCountdown()
+  const { counting, countdown, isSending, startCountdown, stopCountdown, sendOnce } = useSmsCountdown()
 
   const canGetCaptcha = computed(() => !phoneProblem(form.phone, country.value))
   const mobile = computed(() => mobileOf(form.phone, country.value))
@@ -43,6 +43,7 @@ export function useSmsForm(country: Readonly<Ref<Country>>, toast: Toast, texts:
     form,
     mobile,
     canGetCaptcha,
+    isSending,
     counting,
     countdown,
     stopCountdown,
