@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { changeHomeCard } from '../../data/home-cards'
 import type { SpaceRecord } from '../../data/space'
 import { clearAuthStorage, saveLoginData } from '../../services/session'
 import { simulatedPhone } from '../../shell/simulated-phone'
@@ -64,7 +65,7 @@ test.each([
   expect(greet('七个字的名字呀', hour)).toBe(`${word}，七个字的名字...`)
 })
 
-test('the spaces of last time are there before any answer, however many', async () => {
+test('the spaces of last time are there before any answer, however many, with what the user has changed since', async () => {
   stubBackend({ [SPACES]: never })
   storage.set(
     'index_spaceList_cache',
@@ -73,6 +74,10 @@ test('the spaces of last time are there before any answer, however many', async 
   const { host, front } = await open()
   expect(front()).toBe('空间1')
   expect(host.querySelectorAll('.space')).toHaveLength(3)
+
+  changeHomeCard('1', { name: '新名字' })
+  comeBack()
+  await vi.waitFor(() => expect(front()).toBe('新名字'))
 })
 
 test('favourites come first, then spaces with devices; the last leads on to the first', async () => {

@@ -1,15 +1,12 @@
 import { nextTick, shallowRef, toRaw } from 'vue'
 import { usePagedList } from '../../composables/usePagedList'
+import { getHomeCards, keepHomeCards } from '../../data/home-cards'
 import { isFavorite, listSpaces, type SpaceRecord } from '../../data/space'
 import { $staticUrl } from '../../services/environment'
 import { globalDataStore } from '../../services/counters'
 import { cacheImage } from '../../services/image-cache'
 import { isLoggedIn } from '../../services/session'
 import { log } from '../../shell/log'
-import { storage } from '../../shell/storage'
-
-/** The space page looks here, too, for whether a space is shared. */
-const CACHE = 'index_spaceList_cache'
 
 /** Favourites first, and among equals those with devices. */
 const rank = (space: SpaceRecord) => (isFavorite(space) ? 0 : 2) + (space.topicProp?.length ? 0 : 1)
@@ -20,16 +17,19 @@ export function useSpaceCards() {
   const spaceList = shallowRef<SpaceRecord[]>([])
   const answer = usePagedList<SpaceRecord>(listSpaces, { pageSize: 100 })
 
+  /** What has not changed is not drawn anew. */
+  const isShown = (spaces: SpaceRecord[]) => JSON.stringify(spaces) === JSON.stringify(spaceList.value)
+
+  /** Other pages may have changed them. */
   function showCached() {
-    const cached = storage.get<SpaceRecord[]>(CACHE)
-    if (Array.isArray(cached)) spaceList.value = cached
+    const cached = getHomeCards()
+    if (cached && !isShown(cached)) spaceList.value = cached
   }
 
-  /** What has not changed is not drawn anew. */
   async function show(spaces: SpaceRecord[]) {
-    if (JSON.stringify(spaces) === JSON.stringify(spaceList.value)) return
+    if (isShown(spaces)) return
     spaceList.value = spaces
-    storage.trySet(CACHE, spaces)
+    keepHomeCards(spaces)
     // The pictures on the screen load first.
     await nextTick()
     for (const { spaceImag, defaultSpaceImg, spaceCartoonImag } of spaces) {
@@ -39,7 +39,7 @@ export function useSpaceCards() {
 
   async function loadSpaceList() {
     if (!isLoggedIn()) return clearSpaces()
-    if (!spaceList.value.length) showCached()
+    showCached()
     try {
       if (!(await answer.reload())) return
       globalDataStore.updateData({ spaceTotalCount: answer.total.value })

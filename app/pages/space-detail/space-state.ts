@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { getHomeCards } from '../../data/home-cards'
 import type { PetRecord } from '../../data/pet'
 import { readingsOf, type SpaceReading, type SpaceRecord } from '../../data/space'
 import { getUserInfo, onSessionEnd } from '../../services/session'
@@ -71,19 +72,16 @@ export function rememberSpace(space: SpaceState, devices: readonly DeviceRecord[
 }
 
 /** The space as the home tab last showed it. */
-function homeCardOf(spaceId: string): SpaceRecord | undefined {
-  const cards = storage.get<SpaceRecord[]>('index_spaceList_cache')
-  return Array.isArray(cards) ? cards.find((card) => String(card?.id) === spaceId) : undefined
-}
+const homeCardOf = (spaceId: string) => getHomeCards()?.find((card) => String(card?.id) === spaceId)
 
 /** Shows what is known of the space before it is asked for; returns its devices. */
 export function recallSpace(space: SpaceState): readonly DeviceRecord[] {
   const { devices = [], ...rest } = known.get(space.spaceId) ?? {}
   Object.assign(space, rest)
   const card = homeCardOf(space.spaceId)
-  if (card && !space.spaceInfo.id) {
-    space.spaceInfo = card
-    space.spaceDeviceProperties = readingsOf(card)
+  if (card) {
+    if (!space.spaceInfo.id) space.spaceDeviceProperties = readingsOf(card)
+    space.spaceInfo = { ...space.spaceInfo, ...card }
   }
   return devices
 }

@@ -1,4 +1,5 @@
 import type { Feedback } from '../../composables/useFeedback'
+import { changeHomeCard } from '../../data/home-cards'
 import { isFavorite, leaveSharedSpace, markFavorite } from '../../data/space'
 import { fillPath } from '../../services/endpoints'
 import { messageOf, succeeded } from '../../services/reply'
@@ -30,11 +31,14 @@ export function useSpaceActions({ space, link, feedback }: Needs) {
     if (!spaceId) return
     const before = space.spaceInfo.isFavorite
     const isMarked = !isFavorite({ isFavorite: before ?? 0 })
-    const show = (mark: typeof before) => (space.spaceInfo = { ...space.spaceInfo, isFavorite: mark })
-    show(isMarked ? 1 : 0)
+    const mark = isMarked ? 1 : 0
+    const show = (shown: typeof before) => (space.spaceInfo = { ...space.spaceInfo, isFavorite: shown })
+    show(mark)
     trackEventAsync(isMarked ? '收藏空间' : '取消收藏', { spaceId })
     const reply = await markFavorite(spaceId, isMarked).catch((failure: unknown) => failure as never)
     if (succeeded(reply)) {
+      changeHomeCard(spaceId, { isFavorite: mark })
+      emit('updateSpaceFavorite', { spaceId, isFavorite: mark })
       feedback.show({ message: isMarked ? '已收藏' : '已取消收藏', centered: true })
     } else {
       show(before)
@@ -55,6 +59,7 @@ export function useSpaceActions({ space, link, feedback }: Needs) {
     try {
       const reply = await leaveSharedSpace(space.spaceId)
       if (!succeeded(reply)) return
+      changeHomeCard(space.spaceId, null)
       showToast({ title: '删除空间成功', icon: 'success', duration: 1500 })
       setTimeout(leave, 500)
     } catch (failure) {

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { usePagedList } from '../../composables/usePagedList'
+import { changeHomeCard } from '../../data/home-cards'
 import { listSpaces, type SpaceKind, type SpaceRecord } from '../../data/space'
 import { SIGN_IN_PAGE } from '../../routes'
 import { messageOf } from '../../services/reply'
@@ -95,11 +96,15 @@ export function useSpaceList() {
   // ---- Changes ----------------------------------------------------------------------------------------------------
 
   const find = (id: number | string) => list.items.value.find((space) => String(space.id) === String(id))
-  const change = (id: number | string, changes: Partial<SpaceRecord>) => void Object.assign(find(id) ?? {}, changes)
+  function change(id: number | string, changes: Partial<SpaceRecord>) {
+    Object.assign(find(id) ?? {}, changes)
+    changeHomeCard(id, changes)
+  }
 
   function remove(id: number) {
     list.items.value = list.items.value.filter((space) => space.id !== id)
     list.total.value--
+    changeHomeCard(id, null)
   }
 
   /** What the user has just changed and the backend has not confirmed: it shows at once, also on a list that came anew. */
