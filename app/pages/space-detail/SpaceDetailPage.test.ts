@@ -130,6 +130,12 @@ test('of the devices only those that may no longer be read leave the page', asyn
   await vi.waitFor(() => expect(listed()).toEqual(['设备b', '绑定设备']))
 })
 
+test('a device whose record was lost on the way is asked for again', async () => {
+  const replies = [new TypeError('dead network'), { code: 0, data: device('a') }]
+  open('', { [CONTENTS]: living('a'), 'GET /app-api/iot/device/instance/a/detail': () => replies.shift() })
+  await vi.waitFor(() => expect(document.querySelector('[aria-label="智能场景"]')).toBeTruthy(), 3000)
+})
+
 test('a reload for another page tells whether it worked', async () => {
   const { answers, id } = open()
   await vi.waitFor(() => expect(title()).toBe('鱼缸'))

@@ -31,6 +31,8 @@ function createOrder() {
 
 /** Milliseconds that an empty page may wait before it says so. */
 const PATIENCE = 300
+/** Milliseconds until a lost record is asked for again. */
+const SECOND_TRY = 1000
 
 const GONE = 404
 const isGone = (failure: unknown) => failure instanceof RequestFailure && Number(failure.code) === GONE
@@ -70,8 +72,11 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
     return succeeded(reply) ? { ...pet, avatar: $staticUrl(reply.data?.avatar || reply.data?.cartoonImg) } : pet
   }
 
-  /** Undefined for a device that may not be read any more; one that only could not be read stays as it was. */
-  async function loadDevice(id: string): Promise<DeviceRecord | undefined> {
+  /**
+   * Undefined for a device that may not be read any more; one that only could not be read stays as it was. Without its
+   * record a device has no card, so one that nothing is known of is asked for twice.
+   */
+  async function loadDevice(id: string, isSecondTry = false): Promise<DeviceRecord | undefined> {
     try {
       const reply = await getDevice(id)
       if (succeeded(reply) && reply.data) return reply.data
@@ -80,7 +85,10 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
       log('warn', 'space-detail', '获取设备详情失败:', id, failure)
       if (failure instanceof RequestFailure) return undefined
     }
-    return link.findDevice(id)
+    const known = link.findDevice(id)
+    if (known || isSecondTry) return known
+    await new Promise((done) => setTimeout(done, SECOND_TRY))
+    return loadDevice(id, true)
   }
 
   async function loadSpaceBindObjects(): Promise<boolean> {
@@ -93,7 +101,7 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
       const { data } = reply
       const ids = new Set(data.filter((one) => one.objectType === BINDING.DEVICE).map((one) => String(one.objectId)))
       const [devices] = await Promise.all([
-        Promise.all([...ids].map(loadDevice)),
+        Promise.all([...ids].map((id) => loadDevice(id))),
         loadSpacePets(data.filter((one) => one.objectType === BINDING.PET)),
       ])
       if (!isNews()) return true
