@@ -130,9 +130,13 @@ test('of the devices only those that may no longer be read leave the page', asyn
   await vi.waitFor(() => expect(listed()).toEqual(['设备b', '绑定设备']))
 })
 
-test('a device whose record was lost on the way is asked for again', async () => {
-  const replies = [new TypeError('dead network'), { code: 0, data: device('a') }]
-  open('', { [CONTENTS]: living('a'), 'GET /app-api/iot/device/instance/a/detail': () => replies.shift() })
+test.each([
+  [SPACE, space()],
+  [CONTENTS, living('a')],
+  ['GET /app-api/iot/device/instance/a/detail', { code: 0, data: device('a') }],
+])('%s is asked again when its answer was lost on the way', async (call, answer) => {
+  const replies = [new TypeError('dead network'), answer]
+  open('', { [CONTENTS]: living('a'), [call]: () => replies.shift() })
   await vi.waitFor(() => expect(document.querySelector('[aria-label="智能场景"]')).toBeTruthy(), 3000)
 })
 

@@ -1,3 +1,4 @@
+import { onScopeDispose } from 'vue'
 import type { Feedback } from '../../composables/useFeedback'
 import { BINDING } from '../../data/codes'
 import { getDevice, type DeviceRecord } from '../../data/device'
@@ -31,7 +32,8 @@ function createOrder() {
 
 /** Milliseconds that an empty page may wait before it says so. */
 const PATIENCE = 300
-/** Milliseconds until a lost record is asked for again. */
+
+/** Milliseconds until what was lost on the way is asked for again. */
 const SECOND_TRY = 1000
 
 const GONE = 404
@@ -45,6 +47,13 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
   let contents: Promise<boolean> = Promise.resolve(true)
   let hasRecord = false
   let isFirstLoad = true
+  /** Until the first picture stands, the page says that it is loading. */
+  let cover: ReturnType<typeof setTimeout> | undefined
+
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
+  const later = <T>(tryAgain: () => Promise<T>) =>
+    new Promise<T>((resolve) => setTimeout(() => isLeft || resolve(tryAgain()), SECOND_TRY))
 
   // ---- What lives in the space ----
 
@@ -86,9 +95,7 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
       if (failure instanceof RequestFailure) return undefined
     }
     const known = link.findDevice(id)
-    if (known || isSecondTry) return known
-    await new Promise((done) => setTimeout(done, SECOND_TRY))
-    return loadDevice(id, true)
+    return known || isSecondTry ? known : later(() => loadDevice(id, true))
   }
 
   async function loadSpaceBindObjects(): Promise<boolean> {
@@ -190,6 +197,13 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
     return true
   }
 
+  async function loadAll(): Promise<boolean> {
+    const isLoaded = await (space.spaceId ? loadSpaceDetailBySpaceId() : loadPetDetail())
+    clearTimeout(cover)
+    space.isPageLoading = false
+    return (await contents) && isLoaded
+  }
+
   return {
     openSpace,
     loadSpaceBindObjects,
@@ -197,15 +211,14 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
     /** Everything anew. True when all of it came. */
     async load(): Promise<boolean> {
       if (!space.spaceId && !space.petId) return false
-      const cover = isFirstLoad ? setTimeout(() => (space.isPageLoading = true), PATIENCE) : 0
+      if (isFirstLoad) cover = setTimeout(() => (space.isPageLoading = true), PATIENCE)
       isFirstLoad = false
       space.isFilling = true
-      const isLoaded = await (space.spaceId ? loadSpaceDetailBySpaceId() : loadPetDetail())
-      clearTimeout(cover)
-      space.isPageLoading = false
-      const isFilled = await contents
+      let isComplete = await loadAll()
+      const isEmpty = space.deviceCount === null && !space.spaceLoadError
+      if (!isComplete && isEmpty) isComplete = await later(loadAll)
       space.isFilling = false
-      return isLoaded && isFilled
+      return isComplete
     },
   }
 }
