@@ -43,6 +43,7 @@ async function openSheet(props = {}) {
 
 test('holds the focus while it is open and gives it back', async () => {
   const { told } = await openSheet()
+  await pass(20)
   expect(document.activeElement).toBe(sheet())
   key('Tab', { shiftKey: true })
   expect(document.activeElement!.tagName).toBe('INPUT')
