@@ -1,7 +1,8 @@
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
-import type { PageQuery, PageResult } from '../services/reply'
+import type { ApiResponse, PageQuery, PageResult } from '../services/reply'
 import { request } from '../services/request'
 import { getUserInfo } from '../services/session'
+import { createTurns } from '../services/turns'
 import { BINDING, type BindingType } from './codes'
 import type { BindableDevice } from './device'
 import { checkPage } from './page-query'
@@ -172,9 +173,12 @@ export const listPetsInSpace = (spaceId: number | string) =>
 export const takeCartoonFromPet = (spaceId: number | string, petId: number | string) =>
   request({ url: fillPath(PET_SPACE.UPDATE_CARTOON, { spaceId, petId }), method: 'PUT' })
 
-/** For the user who asks; others keep their own mark. */
+const inTurn = createTurns<ApiResponse>()
+/** For the user who asks; others keep their own mark. Quick taps arrive in their order. */
 export const markFavorite = (spaceId: number | string, isFavorite: boolean) =>
-  request({ url: fillPath(PET_SPACE.FAVORITE, { spaceId, isFavorite: isFavorite ? 1 : 0 }), method: 'POST' })
+  inTurn(String(spaceId), () =>
+    request({ url: fillPath(PET_SPACE.FAVORITE, { spaceId, isFavorite: isFavorite ? 1 : 0 }), method: 'POST' }),
+  )
 
 /** Gives up a space that somebody else shared. */
 export const leaveSharedSpace = (spaceId: number | string) =>

@@ -2,14 +2,13 @@ import type { Feedback } from '../../composables/useFeedback'
 import { changeHomeCard } from '../../data/home-cards'
 import { isFavorite, leaveSharedSpace, markFavorite } from '../../data/space'
 import { fillPath } from '../../services/endpoints'
-import { messageOf, succeeded, type ApiResponse } from '../../services/reply'
+import { messageOf, succeeded } from '../../services/reply'
 import { trackEventAsync } from '../../services/tracker'
 import { emit } from '../../shell/events'
 import { hideLoading, showLoading, showToast } from '../../shell/feedback'
 import { usePage } from '../../shell/page'
 import { leavePage, navigateBack, navigateTo, reLaunch, topPage } from '../../shell/page-stack'
 import { HOME_PAGE } from '../../routes'
-import { createTurns } from './device-link/turns'
 import type { DeviceLink } from './device-link/types'
 import type { SpacePet, SpaceState } from './space-state'
 
@@ -27,7 +26,6 @@ export function useSpaceActions({ space, link, feedback }: Needs) {
   const warn = (message: string) => feedback.show({ message, type: 'warning', simple: true })
   const spaceIdOr = (message: string) => space.spaceId || void warn(message)
 
-  const inTurn = createTurns<ApiResponse>()
   async function toggleFavorite(): Promise<void> {
     const spaceId = spaceIdOr('空间信息不存在')
     if (!spaceId) return
@@ -37,9 +35,7 @@ export function useSpaceActions({ space, link, feedback }: Needs) {
     const show = (shown: typeof before) => (space.spaceInfo = { ...space.spaceInfo, isFavorite: shown })
     show(mark)
     trackEventAsync(isMarked ? '收藏空间' : '取消收藏', { spaceId })
-    const reply = await inTurn(spaceId, () => markFavorite(spaceId, isMarked)).catch(
-      (failure: unknown) => failure as never,
-    )
+    const reply = await markFavorite(spaceId, isMarked).catch((failure: unknown) => failure as never)
     if (succeeded(reply)) {
       changeHomeCard(spaceId, { isFavorite: mark })
       emit('updateSpaceFavorite', { spaceId, isFavorite: mark })

@@ -1,8 +1,8 @@
 import type { CustomToastOptions } from '../../../composables/useFeedback'
 import { callDeviceFunction, setDeviceProperty } from '../../../data/device'
 import { messageOf, succeeded } from '../../../services/reply'
+import { createTurns } from '../../../services/turns'
 import type { LinkCore } from './core'
-import { createTurns } from './turns'
 import type { CardState, DeviceLink, Operation } from './types'
 
 type Fields = Partial<Record<keyof CardState, unknown>>
