@@ -21,7 +21,7 @@ let queue: Promise<unknown> = Promise.resolve()
 const LOST_AFTER = 1000
 
 async function moveTo(position: number): Promise<void> {
-  while (entry().position !== position) {
+  for (let tries = 0; tries < 2 && entry().position !== position; tries++) {
     await new Promise<void>((resolve) => {
       ownMoves.push(resolve)
       history.go(position - entry().position)
@@ -46,7 +46,8 @@ export function follow(pages: string[]): void {
   const top = pages.length - 1
   inTurn(async () => {
     if (entry().position > top) await moveTo(top)
-    if (entry().position === top) write('replaceState', pages)
+    // A browser keeps some fifty entries: of a deep stack the lowest ones may be gone.
+    if (entry().position >= top) write('replaceState', pages)
     while (entry().position < top) write('pushState', pages.slice(0, entry().position + 2))
   })
 }
