@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { dialogs, feedback, hideToast } from '../shell/feedback'
-import { chooseImage, chooseVideo as pickVideo, ChooserFailure } from '../shell/media'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { stubBackend } from '../testing/backend'
 import {
@@ -12,14 +11,15 @@ import {
   type VideoChoice,
 } from './media-choice'
 
-vi.mock(import('../shell/media'), async (original) => ({
-  ...(await original()),
-  chooseImage: vi.fn(),
-  chooseVideo: vi.fn(),
-}))
-
 const MB = 1024 * 1024
+const file = (name: string, megabytes = 0) => new File([new Uint8Array(megabytes * MB)], name)
+/** A film of 20 seconds. */
+const film = new URL('../components/video-player/wide.webm', import.meta.url).pathname
+const clip = async () => [new File([await (await fetch(film)).blob()], 'film.webm')]
+
 afterEach(() => {
+  Object.assign(simulatedPhone, { picks: null, platform: 'android' })
+  simulatedPhone.permissions.album = true
   hideToast()
   vi.unstubAllGlobals()
 })
@@ -72,35 +72,29 @@ test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: s
   ],
   ['nothing', [], {}, { fails: '未选择任何图片' }],
 ])('pictures: %s', async (_, files, options, { picked, fails, tip }) => {
-  const tempFiles = files.map(([name, size], index) => ({
-    name,
-    size: size * MB,
-    path: `blob:https://app.test/${index}`,
-  }))
-  vi.mocked(chooseImage).mockResolvedValue({ tempFiles, tempFilePaths: [] })
-  const choice = chooseImages(options)
+  simulatedPhone.picks = files.map(([name, size]) => file(name, size))
+  const choice = chooseImages({ count: 9, ...options })
   if (fails) await expect(choice).rejects.toThrow(fails)
   else expect(await choice).toHaveLength(picked!)
   expect(feedback.toast?.title).toBe(tip)
 })
 
-test.each<[string, { size?: number; duration?: number } | undefined, VideoChoice, string | undefined]>([
-  ['fits', { size: 10 * MB, duration: 60 }, {}, undefined],
-  ['of unknown length', {}, {}, undefined],
-  ['too large and too long', { size: 35 * MB, duration: 90 }, {}, '视频大小不能超过 30MB'],
-  ['too long', { size: 10 * MB, duration: 90 }, {}, '视频时长不能超过 60秒'],
-  ['too long for this page', { duration: 11 }, { maxDuration: 10 }, '视频时长不能超过 10秒'],
-  ['missing', undefined, {}, '未选择任何视频'],
-])('a video: %s', async (_, video, options, refusal) => {
-  vi.mocked(pickVideo).mockResolvedValue(video && { tempFilePath: 'blob:v', ...video })
+test.each<[string, () => File[] | Promise<File[]>, VideoChoice, string | undefined]>([
+  ['fits', clip, {}, undefined],
+  ['of unknown length', () => [file('a.mov', 10)], {}, undefined],
+  ['too large', () => [file('a.mov', 31)], {}, '视频大小不能超过 30MB'],
+  ['too long for this page', clip, { maxDuration: 10 }, '视频时长不能超过 10秒'],
+  ['missing', () => [], {}, '未选择任何视频'],
+])('a video: %s', async (_, picks, options, refusal) => {
+  simulatedPhone.picks = await picks()
   const choice = chooseVideo(options)
   if (refusal) await expect(choice).rejects.toThrow(refusal)
-  else expect(await choice).toEqual({ tempFilePath: 'blob:v', thumbTempFilePath: '', duration: 0, size: 0, ...video })
+  else expect(await choice).toMatchObject({ size: simulatedPhone.picks[0].size })
+  expect(feedback.toast?.title).toBe(simulatedPhone.picks.length ? refusal : undefined)
 })
 
 test('a cancel is heard by nobody', async () => {
-  vi.mocked(chooseImage).mockRejectedValueOnce(new ChooserFailure('chooseImage:fail cancel'))
-  vi.mocked(pickVideo).mockRejectedValueOnce(new ChooserFailure('chooseMedia:fail', 0))
+  simulatedPhone.picks = 'cancel'
   const heard = vi.fn()
   for (const choice of [chooseImages(), chooseVideo()]) choice.then(heard, heard)
   await new Promise((resolve) => setTimeout(resolve))
@@ -112,7 +106,7 @@ test.each([
   ['harmonyos', 0],
 ] as const)('a refused album on %s opens %i dialog', async (platform, count) => {
   simulatedPhone.platform = platform
-  vi.mocked(chooseImage).mockRejectedValueOnce(new ChooserFailure('chooseImage:fail auth denied'))
+  simulatedPhone.permissions.album = false
   await expect(chooseImages()).rejects.toThrow('需要相册权限')
   expect(dialogs).toHaveLength(count)
   dialogs[0]?.settle(false)

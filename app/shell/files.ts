@@ -1,9 +1,11 @@
+import { simulatedPhone } from './simulated-phone'
+
 /** Saved files lie in this cache; the service worker answers their addresses from it, also offline. */
 const CACHE_NAME = 'saved-files'
 const SAVED_PATH = '/saved-files/'
 
 /** False in a browser without a service worker, and until the first start has installed it. */
-export const canSaveFiles = (): boolean => !!navigator.serviceWorker?.controller
+export const canSaveFiles = (): boolean => simulatedPhone.savesFiles ?? !!navigator.serviceWorker?.controller
 
 /**
  * Keeps a temporary file for good. The answer is an address that works in pictures, videos and uploads

@@ -24,6 +24,9 @@ function pickFiles(accept: string, sources: MediaSource[], multiple: boolean, op
   if (simulatedPhone.permissions[onlyCamera ? 'camera' : 'album'] === false) {
     return Promise.reject(new ChooserFailure(`${operation}:fail auth denied`))
   }
+  const { picks } = simulatedPhone
+  if (picks === 'cancel') return Promise.reject(new ChooserFailure(`${operation}:fail cancel`))
+  if (picks) return Promise.resolve([...picks])
   return new Promise((resolve, reject) => {
     const input = document.createElement('input')
     input.type = 'file'

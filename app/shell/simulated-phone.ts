@@ -21,6 +21,10 @@ export interface SimulatedPhone {
   permissions: Record<Permission, boolean>
   /** Null follows the browser. */
   network: NetworkType | null
+  /** What the user picks when asked for pictures or a video; null opens the browser's own chooser. */
+  picks: File[] | 'cancel' | null
+  /** Whether files can be saved for good; null asks the browser. */
+  savesFiles: boolean | null
   /** Devices that a Bluetooth search finds. */
   nearbyDevices: { id: string; name: string; signal: number }[]
   /** WeChat's answer to a request for a sign-in code; `error` refuses with that text. */
@@ -63,6 +67,8 @@ export const simulatedPhone: SimulatedPhone = reactive({
   platform: guessPlatform(),
   statusBar: 0,
   network: null,
+  picks: null,
+  savesFiles: null,
   nearbyDevices: [
     { id: 'PAV-7C2E41', name: 'PAV-水族灯', signal: -48 },
     { id: 'PAV-90B1D7', name: 'PAV-喂食器', signal: -63 },

@@ -17,7 +17,10 @@ type Answer = unknown | ((call: RecordedCall) => unknown)
  */
 export function stubBackend(answers: Record<string, Answer>): RecordedCall[] {
   const calls: RecordedCall[] = []
+  const { fetch } = window
   vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
+    // Files that lie on the phone.
+    if (address.startsWith('blob:')) return fetch(address, init)
     const url = new URL(address, location.origin)
     const call: RecordedCall = {
       method: init.method ?? 'GET',

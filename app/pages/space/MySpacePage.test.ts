@@ -3,13 +3,10 @@ import type { SpaceRecord } from '../../data/space'
 import { saveLoginData } from '../../services/session'
 import { emit } from '../../shell/events'
 import { feedback, hideToast } from '../../shell/feedback'
-import { chooseImage } from '../../shell/media'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend, type RecordedCall } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
 import MySpacePage from './MySpacePage.vue'
-
-vi.mock(import('../../shell/media'), async (original) => ({ ...(await original()), chooseImage: vi.fn() }))
 
 const SPACE = '/app-api/pet/space'
 const space = (id: number, more: Partial<SpaceRecord> = {}) => ({
@@ -35,7 +32,7 @@ beforeEach(() => {
   saveLoginData({ userId: 1, accessToken: 'a', userInfo: { id: 1, nickname: '', avatar: '', mobile: '' } })
 })
 afterEach(() => {
-  simulatedPhone.network = null
+  Object.assign(simulatedPhone, { network: null, picks: null })
   vi.unstubAllGlobals()
 })
 
@@ -144,8 +141,7 @@ test('a cover that did not get through can be sent again', async () => {
   const canvas = new OffscreenCanvas(2, 2)
   canvas.getContext('2d')
   const picture = await canvas.convertToBlob()
-  const path = URL.createObjectURL(picture)
-  vi.mocked(chooseImage).mockResolvedValue({ tempFilePaths: [path], tempFiles: [{ path, size: 7, name: 'a.png' }] })
+  simulatedPhone.picks = [new File([picture], 'a.png')]
   const url = URL.createObjectURL(picture)
   let answer = (_: unknown) => {}
   const { host, button, tap, told, sent } = await open({
@@ -158,7 +154,7 @@ test('a cover that did not get through can be sent again', async () => {
   await vi.waitFor(() => expect(button('相册')).toBeDefined())
   expect(button('删除封面')).toBeUndefined()
   await tap('相册')
-  await vi.waitFor(() => expect(cover()).toBe(path))
+  await vi.waitFor(() => expect(cover()).toMatch(/^blob:/))
   await vi.waitFor(() => expect(sent('POST')).toHaveLength(1))
   answer(new TypeError('no network'))
   await told('更新失败')

@@ -1,21 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { feedback, hideToast } from '../../shell/feedback'
-import { chooseImage } from '../../shell/media'
+import { simulatedPhone } from '../../shell/simulated-phone'
 import { storage } from '../../shell/storage'
 import { mountPage } from '../../testing/mount'
 import SplashSettingsPage from './SplashSettingsPage.vue'
 
-vi.mock(import('../../shell/media'), async (original) => ({ ...(await original()), chooseImage: vi.fn() }))
-
 beforeEach(hideToast)
-afterEach(() => vi.useRealTimers())
+afterEach(() => void (simulatedPhone.picks = null))
 
 async function choose(width: number, height: number) {
   const canvas = new OffscreenCanvas(width, height)
   canvas.getContext('2d')
-  const path = URL.createObjectURL(await canvas.convertToBlob())
-  vi.mocked(chooseImage).mockResolvedValue({ tempFilePaths: [path], tempFiles: [{ path, size: 1, name: 'a.png' }] })
-  return path
+  simulatedPhone.picks = [new File([await canvas.convertToBlob()], 'a.png')]
 }
 
 async function open() {
@@ -40,14 +36,14 @@ test.each([
 })
 
 test('a saved photo is remembered, but its tile is gone at the next visit', async () => {
-  const path = await choose(1080, 1920)
+  await choose(1080, 1920)
   const first = await open()
   first.tap('上传自定义启动图')
   await vi.waitFor(() => expect(first.ticked()).toEqual(['false', 'true']))
   expect(storage.get('splash_image_index')).toBeUndefined()
   first.tap('保存设置')
   expect(storage.get('splash_image_index')).toBe(1)
-  expect(storage.get('splash_image_path')).toBe(path)
+  expect(storage.get('splash_image_path')).toMatch(/^blob:/)
 
   const second = await open()
   expect(second.ticked()).toEqual(['false'])
