@@ -433,11 +433,13 @@ export const PUSH_PATHS = {
   UNBIND: '/app-api/member/uni/unbind',
 } as const
 
+type QueryValue = string | number | boolean | null | undefined
+
 /**
- * An address of the backend: each placeholder gets the value of its name, and what is left becomes the query.
- * Values are encoded; null and undefined are left out, 0 and false are sent.
+ * An address of the backend or of a page: each placeholder gets the value of its name, and what is left becomes the
+ * query. Values are encoded; null and undefined are left out, 0 and false are sent. A record travels as its JSON text.
  */
-export function fillPath(path: string, values: Record<string, unknown>): string {
+export function fillPath(path: string, values: Record<string, QueryValue | readonly QueryValue[]>): string {
   const query = { ...values }
   const filled = path.replace(/\{(\w+)\}/g, (_, name: string) => {
     delete query[name]

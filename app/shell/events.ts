@@ -1,13 +1,33 @@
 import { createListeners } from './listeners'
 
-const events = new Map<string, ReturnType<typeof createListeners<unknown>>>()
+type Id = string | number
+
+/** What one page or service tells all others, each with its payload. */
+export interface AppEvents {
+  darkModeChanged: boolean
+  refreshPetList: void
+  refreshPlantList: void
+  refreshSpaceList: void
+  /** A pet was changed, or what lives in a space. */
+  reloadPetDetail: { petId?: Id; spaceId?: Id; source?: string }
+  shareCreated: void
+  /** The user picked when a scene starts. */
+  'update-trigger-time': { type: string; typeName: string; time: string; repeat: number[] }
+  updateSpaceFavorite: { spaceId: Id; isFavorite: 0 | 1 }
+}
+
+type Name = keyof AppEvents
+
+const events = new Map<Name, ReturnType<typeof createListeners<never>>>()
 
 /** Tells everybody who listens to the event. */
-export const emit = (name: string, payload?: unknown): void => events.get(name)?.tell(payload)
+export function emit<N extends Name>(name: N, ...[payload]: AppEvents[N] extends void ? [] : [AppEvents[N]]): void {
+  events.get(name)?.tell(payload as never)
+}
 
 /** Listens to an app-wide event until the returned function is called. */
-export function on<T = unknown>(name: string, handler: (payload: T) => void): () => void {
-  const listeners = events.get(name) ?? createListeners<unknown>(`shell/events ${name}`)
+export function on<N extends Name>(name: N, handler: (payload: AppEvents[N]) => void): () => void {
+  const listeners = events.get(name) ?? createListeners<never>(`shell/events ${name}`)
   events.set(name, listeners)
-  return listeners.add(handler as (payload: unknown) => void)
+  return listeners.add(handler)
 }

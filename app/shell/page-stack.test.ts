@@ -3,6 +3,7 @@ import { defineComponent, h } from 'vue'
 import { showDialog } from './feedback'
 import { onBackPress, onHide, onLoad, onShow, onUnload } from './page'
 import {
+  closePage,
   interceptBack,
   navigateBack,
   navigateTo,
@@ -67,19 +68,50 @@ afterEach(async () => {
 
 test('a page loads, shows, hides and unloads in order, with its query decoded once', async () => {
   await openApp()
-  await navigateTo('/one?name=%E7%8C%AB%2520&bad=%')
+  await navigateTo('/one?name=%E7%8C%AB%2520+&bad=%&ids=1&ids=2')
   await vi.waitFor(() => expect(life).toContain('one show'))
   await navigateBack()
   expect(life).toEqual([
     'home load {}',
     'home show',
     'home hide',
-    'one load {"name":"猫%20","bad":"%"}',
+    'one load {"name":"猫%20+","bad":"%","ids":"1,2"}',
     'one show',
     'one hide',
     'one unload',
     'home show',
   ])
+})
+
+test.each([
+  ['redirected', () => redirectTo('/two')],
+  ['relaunched', () => reLaunch('/two')],
+])('a page hides before it unloads, also when it is %s', async (_, leave) => {
+  await openApp()
+  await navigateTo('/one')
+  await vi.waitFor(() => expect(life.at(-1)).toBe('one show'))
+  await leave()
+  expect(life.filter((line) => line.startsWith('one')).slice(-2)).toEqual(['one hide', 'one unload'])
+})
+
+test('a page that closes itself leaves no other page with it', async () => {
+  await openApp()
+  const routes = () => pageStack.map(({ route }) => route)
+  await navigateTo('/one')
+  await navigateTo('/two')
+  const [, one, two] = pageStack
+  await Promise.all([closePage(two, 1), closePage(two, 2)])
+  expect(routes()).toEqual(['home', 'one'])
+
+  // The user has gone on to another page.
+  await navigateTo('/two')
+  await closePage(one)
+  expect(routes()).toEqual(['home', 'two'])
+  await vi.waitFor(() => expect(history.state.pages).toEqual(['/home', '/two']))
+
+  await reLaunch('/one')
+  await closePage(pageStack[0])
+  expect(routes()).toEqual(['home'])
 })
 
 test('what cannot be opened rejects and changes nothing', async () => {

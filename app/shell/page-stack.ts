@@ -87,20 +87,27 @@ export function run<Args extends unknown[]>(hooks: ((...args: Args) => unknown)[
   for (const hook of [...hooks]) attempt(hook, ...args)
 }
 
-/** Decodes each value once; one that does not decode arrives as it came. */
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/**
+ * Decodes each value exactly once; one that does not decode arrives as it came. A key that stands there several times
+ * is a list, and arrives as one text with commas.
+ */
 export function parseQuery(text: string): Record<string, string> {
-  const query: Record<string, string> = {}
+  const query = new Map<string, string>()
   for (const pair of text.split('&')) {
     if (!pair) continue
     const [key, ...rest] = pair.split('=')
-    const value = rest.join('=').replaceAll('+', ' ')
-    try {
-      query[key] = decodeURIComponent(value)
-    } catch {
-      query[key] = value
-    }
+    const value = decode(rest.join('='))
+    query.set(key, query.has(key) ? `${query.get(key)},${value}` : value)
   }
-  return query
+  return Object.fromEntries(query)
 }
 
 /** The part of an address before its query. */
@@ -161,7 +168,7 @@ function show(page: OpenPage | undefined): void {
 
 function close(pages: OpenPage[]): void {
   for (const page of pages) {
-    page.shown = false
+    hide(page)
     run(page.hooks.unload)
     page.gone = true
   }
@@ -252,11 +259,13 @@ export const switchTab = (url: string): Promise<void> =>
     const parked = parkedTabs.find((page) => page.route === route)
     const page = staying ? bottom : (parked ?? makePage(`/${route}`))
     changeStack(above.length ? 'back' : 'none', () => {
-      if (above.length || !staying) hide(topPage())
       close(above)
       if (!staying && bottom) {
         if (bottom.definition.tab === undefined) close([bottom])
-        else parkedTabs.push(bottom)
+        else {
+          hide(bottom)
+          parkedTabs.push(bottom)
+        }
       }
       if (parked) parkedTabs.splice(parkedTabs.indexOf(parked), 1)
       pageStack.splice(0, pageStack.length, page)
@@ -278,10 +287,7 @@ export function interceptBack(interceptor: BackInterceptor): () => void {
 
 /** The page at the bottom stays. */
 function closeTop(count: number): void {
-  changeStack('back', () => {
-    hide(topPage())
-    close(pageStack.splice(Math.max(1, pageStack.length - count)))
-  })
+  changeStack('back', () => close(pageStack.splice(Math.max(1, pageStack.length - count))))
 }
 
 /** Goes back; rejects when there is no page to go back to. */
@@ -293,6 +299,18 @@ export async function navigateBack(delta = 1): Promise<void> {
 
 /** One page back; from a page that stands alone, home. */
 export const leavePage = (): Promise<void> => (pageStack.length > 1 ? navigateBack() : reLaunch(home))
+
+/**
+ * Closes this very page once the user has had `wait` ms to read why: "saved", then back. Nothing happens to whoever has
+ * left it by then, and a second call does no more than the first. A page that stands alone gives way to home.
+ */
+export async function closePage(page: OpenPage, wait = 0): Promise<void> {
+  if (wait) await new Promise((done) => setTimeout(done, wait))
+  const place = pageStack.indexOf(page)
+  if (place < 0) return
+  if (pageStack.length === 1) return reLaunch(home)
+  changeStack(page === topPage() ? 'back' : 'none', () => close(pageStack.splice(place, 1)))
+}
 
 /** Asks all who may use up the phone's own back: what lies on top answers first. */
 const mayLeave = (): boolean =>

@@ -7,8 +7,7 @@ import { trackEventAsync } from '../../services/tracker'
 import { emit } from '../../shell/events'
 import { hideLoading, showLoading, showToast } from '../../shell/feedback'
 import { usePage } from '../../shell/page'
-import { leavePage, navigateBack, navigateTo, reLaunch, topPage } from '../../shell/page-stack'
-import { HOME_PAGE } from '../../routes'
+import { closePage, leavePage, navigateTo } from '../../shell/page-stack'
 import type { DeviceLink } from './device-link/types'
 import type { SpacePet, SpaceState } from './space-state'
 
@@ -18,11 +17,11 @@ interface Needs {
   feedback: Feedback
 }
 
-const open = (route: string, query: Record<string, unknown> = {}) => void navigateTo(fillPath(route, query))
+const open = (...[route, query]: Parameters<typeof fillPath>) => void navigateTo(fillPath(route, query))
 
 /** What a tap on the page does that touches no device: the mark, and the ways to other pages. */
 export function useSpaceActions({ space, link, feedback }: Needs) {
-  const page = usePage()
+  const page = usePage()!
   const warn = (message: string) => feedback.show({ message, type: 'warning', simple: true })
   const spaceIdOr = (message: string) => space.spaceId || void warn(message)
 
@@ -61,21 +60,11 @@ export function useSpaceActions({ space, link, feedback }: Needs) {
       if (!succeeded(reply)) return
       changeHomeCard(space.spaceId, null)
       showToast({ title: '删除空间成功', icon: 'success', duration: 1500 })
-      setTimeout(leave, 500)
+      void closePage(page, 500).then(() => emit('shareCreated'))
     } catch (failure) {
       showToast({ title: messageOf(failure, '网络异常，请稍后重试'), icon: 'error' })
     } finally {
       hideLoading()
-    }
-  }
-
-  async function leave(): Promise<void> {
-    try {
-      // The user may have been quicker.
-      if (topPage() === page) await navigateBack()
-      emit('shareCreated')
-    } catch {
-      void reLaunch(HOME_PAGE)
     }
   }
 

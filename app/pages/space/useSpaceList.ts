@@ -84,9 +84,7 @@ export function useSpaceList() {
   const stops = [
     on('refreshPetList', refresh),
     on('refreshSpaceList', refresh),
-    on<Pick<SpaceRecord, 'isFavorite'> & { spaceId: number | string }>('updateSpaceFavorite', (mark) =>
-      change(mark.spaceId, { isFavorite: mark.isFavorite }),
-    ),
+    on('updateSpaceFavorite', (mark) => change(mark.spaceId, { isFavorite: mark.isFavorite })),
     onNetworkChange((network) => {
       if (network.isConnected && isOffline.value) retry()
     }),
