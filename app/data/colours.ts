@@ -21,7 +21,9 @@ export function hexToRgb(text: string | undefined): Rgb | null {
 /** The colour as devices keep it. */
 export const rgbToNumber = ({ r, g, b }: Rgb): number => (channel(r) << 16) + (channel(g) << 8) + channel(b)
 
-export const rgbToHex = (colour: Rgb): string => `#${rgbToNumber(colour).toString(16).padStart(6, '0').toUpperCase()}`
+export const numberToHex = (colour: number): string => `#${colour.toString(16).padStart(6, '0').toUpperCase()}`
+
+export const rgbToHex = (colour: Rgb): string => numberToHex(rgbToNumber(colour))
 
 /** Hue in degrees below 360, saturation and lightness in percent; greys have hue 0. */
 export function rgbToHsl({ r, g, b }: Rgb): { h: number; s: number; l: number } {

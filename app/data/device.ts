@@ -82,11 +82,16 @@ export interface ThingInput {
   valueType: ThingValueType
 }
 
+export interface FunctionInput extends ThingInput {
+  /** It may be left out only when it says so. */
+  expands?: { required?: boolean }
+}
+
 export interface ThingFunction {
   id: string
   name: string
   description?: string
-  inputs?: ThingInput[]
+  inputs?: FunctionInput[]
   expands?: { groupId?: string }
 }
 
