@@ -9,23 +9,27 @@ export const XIAOLIN = 1
 export const COLLECTOR = 2
 export const FRIEND = 3
 
-export const ACCOUNTS = defineTable<UserInfo>('accounts', () => [
-  {
-    ...newAccount('13800000001'),
-    id: XIAOLIN,
-    nickname: '小林',
-    avatar: '/static/sample/person/woman.png',
-    signature: '和毛孩子们一起慢慢生活',
-  },
-  {
-    ...newAccount('13800000002'),
-    id: COLLECTOR,
-    nickname: '阿满',
-    avatar: '/static/sample/person/man-beard.png',
-    signature: '家里只剩阳台没有鱼缸了',
-  },
-  { ...newAccount('13800000003'), id: FRIEND, nickname: '周周', avatar: '/static/sample/person/girl.png' },
-])
+export const ACCOUNTS = defineTable<UserInfo>(
+  'accounts',
+  () => [
+    {
+      ...newAccount('13800000001'),
+      id: XIAOLIN,
+      nickname: '小林',
+      avatar: '/static/sample/person/woman.png',
+      signature: '和毛孩子们一起慢慢生活',
+    },
+    {
+      ...newAccount('13800000002'),
+      id: COLLECTOR,
+      nickname: '阿满',
+      avatar: '/static/sample/person/man-beard.png',
+      signature: '家里只剩阳台没有鱼缸了',
+    },
+    { ...newAccount('13800000003'), id: FRIEND, nickname: '周周', avatar: '/static/sample/person/girl.png' },
+  ],
+  { upgrade: (account) => ({ ...newAccount(account.mobile), ...account }) },
+)
 
 export function newAccount(mobile: string) {
   // Others see this number, so it says nothing of the mobile number.

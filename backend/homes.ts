@@ -2,7 +2,7 @@ import type { PetRecord } from '../app/data/pet'
 import { BINDING } from '../app/data/codes'
 import type { SpaceRecord } from '../app/data/space'
 import { NOT_POSSIBLE, refuse, sameId } from './area'
-import type { SimulatedDevice } from './device-simulation'
+import { newDevice, type SimulatedDevice } from './device-simulation'
 import { sampleBindings, sampleDevices, samplePets, sampleShares, sampleSpaces } from './sample-homes'
 import { defineTable, type Id, type Store } from './store'
 
@@ -52,7 +52,10 @@ const FOREVER = 10_000
 
 export const SPACES = defineTable<Space>('spaces', sampleSpaces)
 export const PETS = defineTable<Pet>('pets', samplePets)
-export const DEVICES = defineTable<Device>('devices', sampleDevices)
+export const DEVICES = defineTable<Device>('devices', sampleDevices, {
+  // A product may have learned something since.
+  upgrade: (device) => ({ ...device, values: { ...newDevice(device.productId, 0).values, ...device.values } }),
+})
 const SHARES = defineTable<Share>('shares', sampleShares)
 const BINDINGS = defineTable<Binding>('bindings', sampleBindings)
 
@@ -71,12 +74,13 @@ export function homesOf(store: Store) {
 
   /** The share that lets a user into somebody else's space. */
   const shareFor = (userId: number, spaceId: Id) =>
-    shares.find(
-      ({ petSpaceId, expireTime, recipients }) =>
-        sameId(petSpaceId, spaceId) &&
-        (expireTime <= FOREVER || expireTime > Date.now()) &&
-        recipients.some((one) => one.recipientUserId === userId && one.acceptStatus === SHARE.ACCEPTED),
-    )
+    shares
+      .where('petSpaceId', spaceId)
+      .find(
+        ({ expireTime, recipients }) =>
+          (expireTime <= FOREVER || expireTime > Date.now()) &&
+          recipients.some((one) => one.recipientUserId === userId && one.acceptStatus === SHARE.ACCEPTED),
+      )
 
   const grants = (share: Share, { objectType, objectId }: Binding) =>
     !share.excludeItems.some((item) => item.objectType === objectType && sameId(item.objectId, objectId))
@@ -90,10 +94,10 @@ export function homesOf(store: Store) {
 
   const homes = {
     /** The space where a pet or device lives. */
-    spaceIdOf: (type: Resident, id: Id) => bindingOf(type, id)?.spaceId ?? null,
+    spaceIdOf: (type: Resident, id: Id) => spaces.get(bindingOf(type, id)?.spaceId)?.id ?? null,
 
     /** A user's own spaces, newest first. */
-    spacesOf: (userId: number) => spaces.filter((space) => space.owner === userId).reverse(),
+    spacesOf: (userId: number) => spaces.where('owner', userId).reverse(),
 
     /** The same with those that others share with the user. */
     spacesFor: (userId: number) =>
@@ -128,7 +132,13 @@ export function homesOf(store: Store) {
     /** Who and what lives in a space, as far as the user may know. */
     bindingsFor(userId: number, space: Space) {
       const share = space.owner === userId ? undefined : shareFor(userId, space.id)
-      return bindings.filter((one) => one.spaceId === space.id && (!share || grants(share, one)))
+      return (
+        bindings
+          .where('spaceId', space.id)
+          // New sample content may name what its owner removed long ago.
+          .filter((one) => (one.objectType === BINDING.PET ? pets : devices).get(one.objectId))
+          .filter((one) => !share || grants(share, one))
+      )
     },
 
     /** Whatever it was bound to before, it lives in this space from now on. */
@@ -139,8 +149,8 @@ export function homesOf(store: Store) {
     unbind: (type: Resident, id: Id) => bindings.remove(`${type}-${id}`),
 
     removeSpace(space: Space) {
-      for (const binding of bindings.filter((one) => one.spaceId === space.id)) bindings.remove(binding.id)
-      for (const share of shares.filter((one) => one.petSpaceId === space.id)) shares.remove(share.id)
+      for (const binding of bindings.where('spaceId', space.id)) bindings.remove(binding.id)
+      for (const share of shares.where('petSpaceId', space.id)) shares.remove(share.id)
       spaces.remove(space.id)
     },
 

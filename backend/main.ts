@@ -4,7 +4,14 @@ import { buildServer } from './server'
 const wantedPort = Number(process.env.PORT || 8080)
 const dataDir = process.env.DATA_DIR || fileURLToPath(new URL('../data', import.meta.url))
 
-const server = await buildServer({ dataDir, control: process.env.CONTROL === '1' })
+const server = await buildServer({ dataDir, control: process.env.CONTROL === '1' }).catch((error) => {
+  console.error(
+    error.code === 'SQLITE_BUSY'
+      ? `Another process works with the data in ${dataDir}. Stop it, or give this one a place and a port of its own: DATA_DIR=data-2 PORT=8081 npm start`
+      : error,
+  )
+  process.exit(1)
+})
 for (const signal of ['SIGINT', 'SIGTERM'] as const)
   process.once(signal, () => server.close().then(() => process.exit()))
 

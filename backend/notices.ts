@@ -73,7 +73,7 @@ export function notify(store: Store, userId: number, title: string, content: str
 
 export const notices: Area = ({ api, store }) => {
   const all = store.open(NOTICES)
-  const unreadOf = (userId: number) => all.filter((notice) => notice.userId === userId && !notice.readStatus)
+  const unreadOf = (userId: number) => all.where('userId', userId).filter((notice) => !notice.readStatus)
 
   api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT, ({ user }) => ok(unreadOf(user.id).length))
 
@@ -82,7 +82,7 @@ export const notices: Area = ({ api, store }) => {
   )
 
   api.get(NOTIFY_MESSAGE.MY_PAGE, ({ user, input }) => {
-    const mine = all.filter((notice) => notice.userId === user.id && input.takes('type', notice.templateType))
+    const mine = all.where('userId', user.id).filter((notice) => input.takes('type', notice.templateType))
     return ok(pageOf(mine.reverse(), input))
   })
 

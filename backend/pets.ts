@@ -34,9 +34,9 @@ export const pets: Area = ({ api, store }) => {
   /** A user's pets that a call asks for, newest first. */
   function search(userId: number, input: Input) {
     return all
+      .where('owner', userId)
       .filter(
         (pet) =>
-          pet.owner === userId &&
           pet.name.includes(input.text('name')) &&
           input.takes('type', categoryOf(pet.catatoryId)?.type) &&
           input.takes('catatoryId', pet.catatoryId) &&
@@ -98,7 +98,7 @@ export const pets: Area = ({ api, store }) => {
 
   api.get(PET.HOME_INFO, ({ user }) => {
     const count = (type: number) =>
-      all.filter((pet) => pet.owner === user.id && categoryOf(pet.catatoryId)?.type === type).length
-    return ok({ devices: devices.filter((one) => one.owner === user.id).length, pets: count(1), plants: count(2) })
+      all.where('owner', user.id).filter((pet) => categoryOf(pet.catatoryId)?.type === type).length
+    return ok({ devices: devices.where('owner', user.id).length, pets: count(1), plants: count(2) })
   })
 }

@@ -272,12 +272,14 @@ const YESTERDAY = 45
 /** A week of the main tank by the clock, and yesterday evening somebody who could not decide on the light. */
 export function sampleLogs(): DeviceLog[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
+  // What is still to come today happened eight days ago, so that there are as many entries at any hour.
+  const lastTime = (time: number) => (time < Date.now() ? time : time - 8 * DAY)
   const week = [7, 6, 5, 4, 3, 2, 1, 0].flatMap((daysAgo) =>
     DAILY_ROUTINE.map(([hour, type, item, content]) => ({
       type,
       item,
       content,
-      createTime: midnight - daysAgo * DAY + hour * HOUR,
+      createTime: lastTime(midnight - daysAgo * DAY + hour * HOUR),
     })),
   )
   const dimming = Array.from({ length: YESTERDAY - DAILY_ROUTINE.length }, (_, i) => ({
@@ -287,7 +289,6 @@ export function sampleLogs(): DeviceLog[] {
     createTime: midnight - DAY + 20 * HOUR + i * 40_000,
   }))
   return [...week, ...dimming]
-    .filter((log) => log.createTime < Date.now())
     .sort((a, b) => a.createTime - b.createTime)
     .map((log, index) => ({ ...log, id: index + 1, deviceId: MAIN_TANK }))
 }

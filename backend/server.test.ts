@@ -1,6 +1,4 @@
 import { spawn } from 'node:child_process'
-import { readdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
@@ -55,15 +53,6 @@ describe('what was answered stays', () => {
     ]).toEqual(['image/png', '*', 'picture'])
     await next.stop()
   }, 30_000)
-
-  test('a damaged file is kept, and the sample users are back', async () => {
-    const dataDir = newDataDir()
-    writeFileSync(join(dataDir, 'records.json'), '{"accounts":{"rows":[')
-    const fresh = await startBackend(dataDir)
-    expect(await fresh.signIn('13800000001')).toMatchObject({ userId: 1 })
-    expect(readdirSync(dataDir).filter((name) => name.includes('damaged'))).toHaveLength(1)
-    await fresh.stop()
-  })
 })
 
 test('pictures have the name by which the caller knows this machine', async () => {

@@ -54,8 +54,8 @@ export function sessionsOf(store: Store) {
 
     /** A refresh token serves once: the old pair ends here. */
     refresh(refreshToken: string): LoginData {
-      const session = sessions.find((one) => one.refreshToken === refreshToken && one.refreshableUntil > Date.now())
-      if (!session) refuse(401, '登录已过期，请重新登录')
+      const session = sessions.where('refreshToken', refreshToken)[0]
+      if (!session || session.refreshableUntil < Date.now()) refuse(401, '登录已过期，请重新登录')
       sessions.remove(session.id)
       return this.start(session.userId)
     },
@@ -72,7 +72,7 @@ export function sessionsOf(store: Store) {
 
     /** All sessions of a user: their access ends at once, with `revoke` the refresh too. */
     cut(userId: Id, revoke: boolean) {
-      for (const session of sessions.filter((one) => one.userId === userId)) {
+      for (const session of sessions.where('userId', userId)) {
         if (revoke) sessions.remove(session.id)
         else sessions.update(session.id, { expiresAt: 0 })
       }

@@ -30,7 +30,7 @@ export const signIn: Area = ({ api, store }) => {
   api.post(AUTH.PHONE_LOGIN, open, ({ input }) => {
     const mobile = input.text('mobile')
     smsCodes.use(mobile, SMS_SCENE.SIGN_IN, input.text('code'))
-    const account = accounts.find((one) => one.mobile === mobile) ?? accounts.add(newAccount(mobile))
+    const account = accounts.where('mobile', mobile)[0] ?? accounts.add(newAccount(mobile))
     return ok(sessions.start(account.id))
   })
 

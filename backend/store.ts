@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
-import { rename, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import type Database from 'libsql'
+import { closeDatabase, createTable, openDatabase } from './database'
 
 export type Id = string | number
 
@@ -12,36 +12,46 @@ export interface TableDefinition<T extends { id: Id }> {
   saved: boolean
   /** Oldest records beyond this number are dropped. */
   keep: number
+  /** Brings a record that an earlier version saved up to date, for example with a first value for a new field. */
+  upgrade: (saved: T) => T
 }
 
 export function defineTable<T extends { id: Id }>(
   name: string,
   sample: () => T[] = () => [],
-  { saved = true, keep = Infinity } = {},
+  { saved = true, keep = Infinity, upgrade = (row: T) => row } = {},
 ): TableDefinition<T> {
-  return { name, sample, saved, keep }
+  return { name, sample, saved, keep, upgrade }
 }
 
-interface SavedTable {
-  lastId: number
-  rows: { id: Id }[]
+/** Where a table's records are saved. */
+interface Shelf {
+  read(): Iterable<{ id: string; record: string }>
+  add(id: string, record: string): void
+  update(id: string, record: string): void
+  remove(id: string): void
+  clear(): void
 }
+
+/** Stands in place of a sample record that was removed, so that it does not come back with the next start. */
+const REMOVED = 'null'
 
 /**
  * The records of one kind, in the order in which they were added. A record is never changed in place:
  * `update` puts a new one, so whoever holds an old one holds a snapshot.
  */
 export class Table<T extends { id: Id }> {
-  private rows = new Map<string, Readonly<T>>()
+  private readonly rows = new Map<string, Readonly<T>>()
+  /** For each field that was asked for with `where`: the records by its value. */
+  private readonly groups = new Map<keyof T, Map<string, Map<string, Readonly<T>>>>()
   private lastId = 0
 
   constructor(
     readonly definition: TableDefinition<T>,
-    private readonly changed: () => void,
-    content?: SavedTable,
+    private readonly shelf?: Shelf,
   ) {
-    this.fill((content?.rows as T[]) ?? definition.sample())
-    this.lastId = Math.max(this.lastId, content?.lastId ?? 0)
+    const known = this.load()
+    for (const row of definition.sample()) if (!known.has(String(row.id))) this.add(row)
   }
 
   /** Ids are compared as text: calls carry them as text or as numbers. */
@@ -53,6 +63,7 @@ export class Table<T extends { id: Id }> {
     return [...this.rows.values()]
   }
 
+  /** Looks at every record; `where` does not. */
   filter(test: (row: Readonly<T>) => boolean) {
     return this.all().filter(test)
   }
@@ -62,12 +73,24 @@ export class Table<T extends { id: Id }> {
     return undefined
   }
 
-  /** Without an id the record gets the next number. */
+  /** The records whose field has this value, quickly however many others there are. Compares as text. */
+  where(field: keyof T, value: unknown) {
+    let groups = this.groups.get(field)
+    if (!groups) {
+      this.groups.set(field, (groups = new Map()))
+      for (const row of this.rows.values()) this.group(field, groups, row)
+    }
+    return [...(groups.get(String(value))?.values() ?? [])]
+  }
+
+  /** Without an id the record gets a number: the time, which sample content never uses. */
   add(row: Omit<T, 'id'> & { id?: T['id'] }): Readonly<T> {
-    const added = { ...row, id: row.id ?? this.lastId + 1 } as T
+    const added = { ...row, id: row.id ?? Math.max(this.lastId + 1, Date.now()) } as T
+    const id = String(added.id)
+    this.shelf?.add(id, JSON.stringify(added))
+    this.drop(id)
     this.put(added)
-    if (this.rows.size > this.definition.keep) this.rows.delete(this.rows.keys().next().value!)
-    this.changed()
+    if (this.rows.size > this.definition.keep) this.remove(this.rows.keys().next().value!)
     return added
   }
 
@@ -75,73 +98,91 @@ export class Table<T extends { id: Id }> {
     const row = this.get(id)
     if (!row) throw new Error(`${this.definition.name}: no record ${id}`)
     const updated = { ...row, ...changes }
+    this.shelf?.update(String(id), JSON.stringify(updated))
     this.put(updated)
-    this.changed()
     return updated
   }
 
   remove(id: Id) {
-    const removed = this.rows.delete(String(id))
-    if (removed) this.changed()
-    return removed
+    if (!this.get(id)) return false
+    this.shelf?.remove(String(id))
+    this.drop(String(id))
+    return true
   }
 
+  /** Back to the sample content. */
   reset() {
-    this.fill(this.definition.sample())
-    this.changed()
-  }
-
-  toJSON(): SavedTable {
-    return { lastId: this.lastId, rows: this.all() }
-  }
-
-  private fill(rows: T[]) {
+    this.shelf?.clear()
     this.rows.clear()
-    for (const row of rows) this.put(row)
+    this.groups.clear()
+    for (const row of this.definition.sample()) this.add(row)
+  }
+
+  /** Takes what is saved. Returns the ids of all records that ever were, as far as sample content must know. */
+  load() {
+    this.rows.clear()
+    this.groups.clear()
+    const known = new Set<string>()
+    for (const { id, record } of this.shelf?.read() ?? []) {
+      known.add(id)
+      if (record !== REMOVED) this.put(this.definition.upgrade(JSON.parse(record)))
+    }
+    return known
   }
 
   private put(row: Readonly<T>) {
-    this.rows.set(String(row.id), row)
+    const id = String(row.id)
+    const old = this.rows.get(id)
+    this.rows.set(id, row)
     if (typeof row.id === 'number') this.lastId = Math.max(this.lastId, row.id)
+    for (const [field, groups] of this.groups) {
+      // A record that moves to another group has its place among older ones there: that is found out when needed.
+      if (old && String(old[field]) !== String(row[field])) this.groups.delete(field)
+      else this.group(field, groups, row)
+    }
+  }
+
+  private group(field: keyof T, groups: Map<string, Map<string, Readonly<T>>>, row: Readonly<T>) {
+    const value = String(row[field])
+    if (!groups.has(value)) groups.set(value, new Map())
+    groups.get(value)!.set(String(row.id), row)
+  }
+
+  private drop(id: string) {
+    const row = this.rows.get(id)
+    if (!row) return
+    this.rows.delete(id)
+    for (const [field, groups] of this.groups) groups.get(String(row[field]))?.delete(id)
   }
 }
 
-/** All records, in memory and in one file. */
+/**
+ * All records: in memory, where they are read, and in a database. What is changed in one turn of the event loop is
+ * saved together when it ends: all of it, or none, and then memory forgets it too.
+ */
 export class Store {
-  private readonly file: string
+  private readonly database: Database.Database
   private readonly tables = new Map<string, Table<never>>()
-  /** Each table as JSON text; a change removes the text, so that a save only turns into text what is new. */
-  private readonly texts = new Map<string, string>()
-  private changes = 0
-  private written = 0
-  private writing?: Promise<void>
-  private timer?: NodeJS.Timeout
+  private readonly changed = new Set<string>()
+  private saving?: Promise<void>
+  private failure: unknown
 
   constructor(dataDir: string) {
-    mkdirSync(dataDir, { recursive: true })
-    this.file = join(dataDir, 'records.json')
-    for (const [name, content] of Object.entries(this.read())) this.texts.set(name, JSON.stringify(content))
+    this.database = openDatabase(dataDir)
   }
 
   /** The table of a definition; every caller gets the same one. */
   open<T extends { id: Id }>(definition: TableDefinition<T>): Table<T> {
-    const { name, saved } = definition
-    const known = this.tables.get(name) as Table<T> | undefined
+    const known = this.tables.get(definition.name) as Table<T> | undefined
     if (known) return known
-    const text = saved ? this.texts.get(name) : undefined
-    const table = new Table(definition, () => saved && this.changed(name), text && JSON.parse(text))
-    this.tables.set(name, table as unknown as Table<never>)
-    if (saved && !text) this.changed(name)
+    const table = new Table(definition, definition.saved ? this.shelfOf(definition) : undefined)
+    this.tables.set(definition.name, table as unknown as Table<never>)
     return table
   }
 
-  /** Resolves once every change made so far is on disk. Callers that come together share one write. */
-  async saved() {
-    const wanted = this.changes
-    while (this.written < wanted) {
-      this.writing ??= this.write().finally(() => (this.writing = undefined))
-      await this.writing
-    }
+  /** Resolves once every change made so far is on disk, and rejects when it could not be saved and is undone. */
+  saved() {
+    return this.saving ?? Promise.resolve()
   }
 
   /** Back to the sample content. */
@@ -150,44 +191,56 @@ export class Store {
   }
 
   async close() {
-    await this.saved()
-    clearTimeout(this.timer)
+    await this.saved().catch(() => {})
+    closeDatabase(this.database)
   }
 
-  private changed(name: string) {
-    this.changes++
-    this.texts.delete(name)
-    // Changes that no request waits for, such as those of simulated devices.
-    this.timer ??= setTimeout(() => {
-      this.timer = undefined
-      this.saved().catch((error) => console.error('Saving failed:', error.message))
-    }, 1000).unref()
-  }
-
-  private async write() {
-    const version = this.changes
-    for (const [name, table] of this.tables) {
-      if (table.definition.saved && !this.texts.has(name)) this.texts.set(name, JSON.stringify(table))
+  private shelfOf({ name, sample }: Pick<TableDefinition<{ id: Id }>, 'name' | 'sample'>): Shelf {
+    createTable(this.database, name)
+    const samples = new Set(sample().map(({ id }) => String(id)))
+    const prepare = (sql: string) => this.database.prepare(sql)
+    const read = prepare(`SELECT id, record FROM "${name}" WHERE json_valid(record) ORDER BY place`)
+    const add = prepare(`INSERT OR REPLACE INTO "${name}" (id, record) VALUES (?, ?)`)
+    const update = prepare(`UPDATE "${name}" SET record = ? WHERE id = ?`)
+    const remove = prepare(`DELETE FROM "${name}" WHERE id = ?`)
+    const clear = prepare(`DELETE FROM "${name}"`)
+    const write = (statement: Database.Statement, ...values: string[]) => this.write(name, statement, values)
+    return {
+      read: () => read.iterate() as Iterable<{ id: string; record: string }>,
+      add: (id, record) => write(add, id, record),
+      update: (id, record) => write(update, record, id),
+      remove: (id) => (samples.has(id) ? write(update, REMOVED, id) : write(remove, id)),
+      clear: () => write(clear),
     }
-    const entries = [...this.texts].map(([name, text]) => `${JSON.stringify(name)}:${text}`)
-    await writeFile(`${this.file}.new`, `{${entries.join(',\n')}}`, { flush: true })
-    await rename(`${this.file}.new`, this.file)
-    this.written = version
   }
 
-  private read(): Record<string, SavedTable> {
-    if (!existsSync(this.file)) return {}
+  private write(name: string, statement: Database.Statement, values: string[]) {
+    if (this.failure) throw this.failure
+    if (!this.saving) {
+      this.database.exec('BEGIN')
+      this.saving = setImmediate().then(() => this.save())
+      this.saving.catch((error) => console.error('Saving failed:', error.message))
+    }
+    this.changed.add(name)
     try {
-      const content = JSON.parse(readFileSync(this.file, 'utf8'))
-      if (Object.values<SavedTable>(content).every((table) => Array.isArray(table.rows))) return content
-      throw new Error('not the expected form')
+      statement.run(...values)
     } catch (error) {
-      const kept = `${this.file}.damaged-${Date.now()}`
-      renameSync(this.file, kept)
-      console.error(
-        `The saved records cannot be read (${(error as Error).message}). Starting afresh; the old file is kept as ${kept}`,
-      )
-      return {}
+      this.failure = error
+      throw error
+    }
+  }
+
+  private save() {
+    try {
+      if (this.failure) throw this.failure
+      this.database.exec('COMMIT')
+    } catch (error) {
+      if (this.database.inTransaction) this.database.exec('ROLLBACK')
+      for (const name of this.changed) this.tables.get(name)!.load()
+      throw error
+    } finally {
+      this.saving = this.failure = undefined
+      this.changed.clear()
     }
   }
 }

@@ -1,0 +1,124 @@
+import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'libsql'
+
+/** How long a new process waits for the one before it to finish, in ms. */
+const PATIENCE = 3000
+
+/**
+ * The file that holds all records: a table for each kind, in it each record as JSON in the order of adding.
+ * Only one process at a time can have it open.
+ */
+export function openDatabase(dataDir: string) {
+  mkdirSync(dataDir, { recursive: true })
+  const file = join(dataDir, 'records.db')
+  let database = new Database(file, { timeout: PATIENCE })
+  if (!isSound(database)) {
+    const damaged = database
+    const kept = `${file}.damaged-${Date.now()}`
+    for (const part of ['', '-wal']) if (existsSync(file + part)) renameSync(file + part, kept + part)
+    database = new Database(file)
+    claim(database)
+    const rescued = rescue(damaged, database)
+    console.error(`The saved records were damaged. ${rescued} could be read; the old file is kept as ${kept}`)
+  }
+  takeOver(join(dataDir, 'records.json'), database)
+  return database
+}
+
+/** Closing alone would leave the file locked until all statements are garbage. */
+export function closeDatabase(database: Database.Database) {
+  database.exec('PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT 1 FROM sqlite_master')
+  database.close()
+}
+
+export function createTable(database: Database.Database, name: string) {
+  database.exec(
+    `CREATE TABLE IF NOT EXISTS "${name}" (place INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, record TEXT NOT NULL)`,
+  )
+}
+
+function claim(database: Database.Database) {
+  database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL')
+}
+
+function isSound(database: Database.Database) {
+  try {
+    claim(database)
+    const answer = database.prepare('PRAGMA quick_check(1)').get() as { quick_check: string }
+    return answer.quick_check === 'ok'
+  } catch (error) {
+    const { code } = error as { code?: string }
+    if (code === 'SQLITE_NOTADB' || code === 'SQLITE_CORRUPT') return false
+    throw error
+  }
+}
+
+interface Row {
+  place: number
+  id: string
+  record: string
+}
+
+/** So many records in a row that cannot be read end the search for more. */
+const HOPELESS = 10_000
+
+/** Copies what is readable. Returns the number of records. */
+function rescue(damaged: Database.Database, fresh: Database.Database) {
+  let rescued = 0
+  fresh.exec('BEGIN')
+  for (const name of tablesOf(damaged)) {
+    createTable(fresh, name)
+    const put = fresh.prepare(`INSERT OR IGNORE INTO "${name}" VALUES (?, ?, ?)`)
+    const find = () => damaged.prepare(`SELECT * FROM "${name}" WHERE place >= ? ORDER BY place LIMIT 1`)
+    let next = find()
+    for (let place = 1, misses = 0; misses < HOPELESS; place++) {
+      let row: Row | undefined
+      try {
+        row = next.get(place) as Row | undefined
+      } catch {
+        misses++
+        // One that failed fails for ever.
+        next = find()
+        continue
+      }
+      if (!row) break
+      misses = 0
+      place = row.place
+      rescued += put.run(place, row.id, row.record).changes
+    }
+  }
+  fresh.exec('COMMIT')
+  return rescued
+}
+
+function tablesOf(damaged: Database.Database) {
+  try {
+    const tables = damaged.prepare(`SELECT name FROM sqlite_master WHERE type = 'table'`).all()
+    return (tables as { name: string }[]).map(({ name }) => name)
+  } catch {
+    return []
+  }
+}
+
+/** Earlier versions kept everything in one JSON file. */
+function takeOver(file: string, database: Database.Database) {
+  if (!existsSync(file)) return
+  const kept = `${file}.old`
+  try {
+    const tables: Record<string, { rows: { id: unknown }[] }> = JSON.parse(readFileSync(file, 'utf8'))
+    database.exec('BEGIN')
+    for (const [name, { rows }] of Object.entries(tables)) {
+      createTable(database, name)
+      const put = database.prepare(`INSERT OR IGNORE INTO "${name}" (id, record) VALUES (?, ?)`)
+      for (const row of rows) put.run(String(row.id), JSON.stringify(row))
+    }
+    database.exec('COMMIT')
+  } catch (error) {
+    if (database.inTransaction) database.exec('ROLLBACK')
+    console.error(
+      `Records of an earlier version cannot be read (${(error as Error).message}). They are kept as ${kept}`,
+    )
+  }
+  renameSync(file, kept)
+}
