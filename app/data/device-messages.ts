@@ -1,5 +1,5 @@
 import type { DeviceLogRecord, ThingEvent } from './device'
-import { formatDate } from './time-labels'
+import { formatTime } from './time-labels'
 
 /** What the app tells of devices: events as they happen, and what was done with a device. */
 
@@ -115,9 +115,8 @@ export const entryOfLog = ({ id, type, content, createTime }: DeviceLogRecord): 
 
 /** Everything that is known of a message, as the text of a dialog. */
 export function detailsOfMessage({ timestamp, deviceName, eventId, content, data }: MessageHistoryEntry): string {
-  const time = new Date(timestamp)
   const parts = [
-    `时间: ${formatDate(time)} ${time.toTimeString().slice(0, 8)}`,
+    `时间: ${formatTime(timestamp, 'YYYY-MM-DD HH:mm:ss')}`,
     deviceName && `设备: ${deviceName}`,
     eventId && `事件ID: ${eventId}`,
     content && `内容: ${content}`,

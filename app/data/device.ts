@@ -1,7 +1,7 @@
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
 import type { PageQuery, PageResult } from '../services/reply'
 import { request } from '../services/request'
-import { formatDate } from './time-labels'
+import { addDays, formatDate } from './time-labels'
 
 export type DeviceState = 'online' | 'offline' | 'notActive'
 
@@ -150,14 +150,12 @@ export const setDeviceProperty = (deviceId: string, propertyId: string, value: u
   })
 
 /** What was done with a device on one day, newest first. */
-export function listDeviceLogs(deviceId: string, day: Date, page: PageQuery) {
-  const next = new Date(day.getFullYear(), day.getMonth(), day.getDate() + 1)
-  return request<PageResult<DeviceLogRecord>>({
+export const listDeviceLogs = (deviceId: string, day: Date, page: PageQuery) =>
+  request<PageResult<DeviceLogRecord>>({
     url: DEVICE.LOGS_QUERY,
     method: 'POST',
-    data: { ...page, deviceId, startTime: formatDate(day), endTime: formatDate(next) },
+    data: { ...page, deviceId, startTime: formatDate(day), endTime: formatDate(addDays(day, 1)) },
   })
-}
 
 /** `params` is input id → value. */
 export const callDeviceFunction = (deviceId: string, functionId: string, params: Record<string, unknown> = {}) =>

@@ -1,5 +1,16 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { formatChatListTime, formatExpiryText, formatHourMinute, formatMessageTime } from './time-labels'
+import {
+  addDays,
+  addMonths,
+  formatChatListTime,
+  formatDate,
+  formatExpiryText,
+  formatTime,
+  formatTimeAgo,
+  spanAround,
+  type Span,
+  type Time,
+} from './time-labels'
 
 const now = new Date(2030, 4, 15, 14, 5)
 const hour = 3_600_000
@@ -23,13 +34,52 @@ describe('beside a conversation', () => {
   ])('%s', (_, value, label) => expect(formatChatListTime(value)).toBe(label))
 })
 
+test.each<[Time, string, string]>([
+  [now, 'YYYY-MM-DD HH:mm:ss', '2030-05-15 14:05:00'],
+  [at(0), 'YYYY.MM.DD', '2030.05.15'],
+  [String(at(0)), 'YYYY年M月D日', '2030年5月15日'],
+  ['2030-01-02', 'YYYY/MM/DD HH:mm', '2030/01/02 00:00'],
+  ['2030/1/2 7:08', 'MM-DD HH:mm', '01-02 07:08'],
+  ['2030-01-02T07:08:09.000', 'YYYY-MM-DDTHH:mm:ss', '2030-01-02T07:08:09'],
+  [new Date(2030, 0, 2).toISOString(), 'M月D日', '1月2日'],
+  ['2030-02-31', 'YYYY-MM-DD', '2030-02-31'],
+  ['长期', 'YYYY-MM-DD', '长期'],
+  [0, 'HH:mm', ''],
+  ['', 'HH:mm', ''],
+  [undefined, 'HH:mm', ''],
+])('%s as %s reads "%s"', (value, pattern, text) => expect(formatTime(value, pattern)).toBe(text))
+
 test.each([
+  [-1, '刚刚'],
   [0.01, '刚刚'],
   [1 / 60, '1分钟前'],
   [1, '1小时前'],
   [167.9, '6天前'],
   [168, '5月8日'],
-])('a message %f hours old', (age, label) => expect(formatMessageTime(at(-age))).toBe(label))
+])('what was %f hours ago reads "%s"', (age, text) => expect(formatTimeAgo(at(-age))).toBe(text))
+
+test.each<[string, (day: Date) => Date, string]>([
+  ['2030-12-31', (day) => addDays(day, 1), '2031-01-01'],
+  ['2030-01-31', (day) => addMonths(day, 1), '2030-02-28'],
+  ['2032-03-31', (day) => addMonths(day, -1), '2032-02-29'],
+  ['2032-02-29', (day) => addMonths(day, 12), '2033-02-28'],
+  ['2030-12-05', (day) => addMonths(day, 1), '2031-01-05'],
+])('from %s, %s leads to %s', (from, move, to) => expect(formatDate(move(new Date(`${from}T09:00`)))).toBe(to))
+
+test.each<[Span, string, string]>([
+  ['day', '2030-05-15', '2030-05-15'],
+  ['week', '2030-05-13', '2030-05-19'],
+  ['month', '2030-05-01', '2030-05-31'],
+  ['year', '2030-01-01', '2030-12-31'],
+])('the %s around now runs from %s to %s', (span, first, last) => {
+  const { start, end } = spanAround(now, span)
+  const texts = [start, end].map((time) => formatTime(time, 'YYYY-MM-DD HH:mm:ss'))
+  expect(texts).toEqual([`${first} 00:00:00`, `${last} 23:59:59`])
+})
+
+test('a Sunday belongs to the week before it', () => {
+  expect(formatDate(spanAround(new Date(2030, 4, 19), 'week').start)).toBe('2030-05-13')
+})
 
 describe('of an expiry', () => {
   test.each([
@@ -44,10 +94,3 @@ describe('of an expiry', () => {
     expect(formatExpiryText(time)).toEqual({ text, days, isPermanent: days === null, isExpired: days === -2 }),
   )
 })
-
-test.each([
-  [at(0), '14:05'],
-  ['2030-05-15T07:08:00', '07:08'],
-  [0, ''],
-  ['', ''],
-])('%s o’clock', (value, text) => expect(formatHourMinute(value)).toBe(text))

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback, hideToast } from '../../shell/feedback'
 import { mountPage } from '../../testing/mount'
-import { formatCount, formatTime } from './labels'
+import { formatCount } from './labels'
 import VideoPlayerPage from './VideoPlayerPage.vue'
 
 beforeEach(hideToast)
@@ -13,17 +13,6 @@ test.each([
   [10000, '1.0w'],
   [23156, '2.3w'],
 ])('%i is written %s', (count, text) => expect(formatCount(count)).toBe(text))
-
-test.each([
-  ['2024-08-25 13:00', '30分钟前'],
-  ['2024-08-25 12:00', '1小时前'],
-  ['2024-08-22 13:30', '3天前'],
-  ['2024-08-18 13:30', '2024-08-18'],
-])('published %s: %s', (publishTime, text) => {
-  vi.setSystemTime(new Date('2024-08-25T13:30'))
-  expect(formatTime(publishTime)).toBe(text)
-  vi.useRealTimers()
-})
 
 async function open(query: string) {
   const { host } = mountPage(VideoPlayerPage, `/pages/video/video-player${query}`)
