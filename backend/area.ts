@@ -16,10 +16,25 @@ export interface Backend {
 
 export type Area = (backend: Backend) => void | Promise<void>
 
+/** A property to write or a function to call, on behalf of a user; the device's log names the cause. */
+export interface DeviceOrder {
+  userId: number
+  deviceId: string
+  cause: string
+  propertyId?: string
+  value?: unknown
+  functionId?: string
+  inputs?: Record<string, unknown>
+}
+
 /** What areas tell each other. Listeners run at once, and a refusal thrown by one reaches the caller. */
 export interface Events {
   /** The records are back at the sample content: forget what was kept beside them. */
   reset: []
+  /** Something other than a user's call wants a device to do something. */
+  'operate-device': [order: DeviceOrder]
+  /** A test sets the clock by which scenes go; milliseconds since the epoch. */
+  'control-clock': [at: number]
   /** A test changes a device. */
   'control-device': [change: { id: string; online?: boolean; properties?: Record<string, unknown>; event?: unknown }]
 }

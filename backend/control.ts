@@ -78,6 +78,13 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
     return ok()
   })
 
+  site.post('/control/clock', ({ input }) => {
+    const at = new Date(input.text('at')).getTime()
+    if (Number.isNaN(at)) refuse(400, 'not a time')
+    bus.emit('control-clock', at)
+    return ok()
+  })
+
   site.post('/control/sockets', ({ input }) => {
     if (input.all.drop) for (const socket of site.websocketServer.clients) socket.terminate()
     return ok()

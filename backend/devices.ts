@@ -3,7 +3,7 @@ import { BINDING } from '../app/data/codes'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, NOT_POSSIBLE, ok, refuse, route } from './area'
 import { describe, DEVICE_LOGS } from './device-logs'
-import { alarmsOf, called, changed, functionOf, settingOf, valuesOf } from './device-simulation'
+import { alarmsOf, called, changed, functionOf, settingOf, type Values, valuesOf } from './device-simulation'
 import { openDeviceSocket } from './device-socket'
 import { type Device, DEVICES, GONE, homesOf } from './homes'
 import { notify } from './notices'
@@ -51,6 +51,23 @@ export const devices: Area = (backend) => {
     return device.state === 'online' ? device : refuse(NOT_POSSIBLE, '设备离线，无法控制')
   }
 
+  function write(device: Device, id: string, given: unknown, cause = '') {
+    const now = Date.now()
+    const { property, value } = settingOf(device, id, given)
+    const updated = update(device, changed(device, property.id, value, now), now)
+    const content = cause + describe(property, value)
+    logs.add({ deviceId: device.id, type: 'WRITE_PROPERTY', item: property.id, content, createTime: now })
+    return valuesOf(updated, now)
+  }
+
+  function call(device: Device, id: string, given: Values, cause = '') {
+    const now = Date.now()
+    const { task, inputs } = functionOf(device, id, given)
+    update(device, called(device, task.id, inputs, now), now)
+    const content = cause + [task.name, ...task.inputs.map((one) => describe(one, inputs[one.id]))].join('，')
+    logs.add({ deviceId: device.id, type: 'INVOKE_FUNCTION', item: task.id, content, createTime: now })
+  }
+
   api.get(route(DEVICE.DETAIL), ({ user, input }) => {
     const device = homes.device(user.id, input.text('id'))
     return ok({ ...recordOf(device), metadata: thingModelOf(productOf(device.productId)!) })
@@ -83,23 +100,19 @@ export const devices: Area = (backend) => {
   })
 
   api.post(route(DEVICE.PROPERTY_SET), ({ user, input }) => {
-    const now = Date.now()
     const device = reachable(user.id, input.text('deviceId'))
-    const { property, value } = settingOf(device, input.text('propertyId'), input.all.value)
-    const updated = update(device, changed(device, property.id, value, now), now)
-    const content = describe(property, value)
-    logs.add({ deviceId: device.id, type: 'WRITE_PROPERTY', item: property.id, content, createTime: now })
-    return ok([valuesOf(updated, now)])
+    return ok([write(device, input.text('propertyId'), input.all.value)])
   })
 
   api.post(route(DEVICE.FUNCTION), ({ user, input }) => {
-    const now = Date.now()
-    const device = reachable(user.id, input.text('deviceId'))
-    const { task, inputs } = functionOf(device, input.text('functionId'), input.all)
-    update(device, called(device, task.id, inputs, now), now)
-    const content = [task.name, ...task.inputs.map((one) => describe(one, inputs[one.id]))].join('，')
-    logs.add({ deviceId: device.id, type: 'INVOKE_FUNCTION', item: task.id, content, createTime: now })
+    call(reachable(user.id, input.text('deviceId')), input.text('functionId'), input.all)
     return ok([])
+  })
+
+  bus.on('operate-device', ({ userId, deviceId, cause, propertyId, value, functionId, inputs = {} }) => {
+    const device = reachable(userId, deviceId)
+    if (functionId) call(device, functionId, inputs, `${cause}：`)
+    if (propertyId) write(device, propertyId, value, `${cause}：`)
   })
 
   bus.on('control-device', ({ id, online, properties = {}, event }) => {

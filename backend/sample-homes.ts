@@ -18,9 +18,9 @@ const picture = (path: string) => `/static/sample/${path}`
 const BALCONY = 1
 const CAT_CORNER = 2
 const TERRARIUM = 3
-const TANK = 4
+export const TANK = 4
 
-const MAIN_TANK = '1965028713094516737'
+export const MAIN_TANK = '1965028713094516737'
 const BREEDING_TANK = '1965031946202451969'
 const SICK_BAY = '1968427731650277377'
 const PLANT_LIGHT = '1970096358231601153'

@@ -1,19 +1,97 @@
-import { API_ENDPOINTS } from '../services/endpoints'
+import { API_ENDPOINTS, fillPath } from '../services/endpoints'
+import type { PageQuery, PageResult } from '../services/reply'
 import { request } from '../services/request'
+import type { SceneRule } from './scene-rule'
 
-/** Something that devices do by themselves at their time. */
+type Id = number | string
+
+/** Something that the devices of a space do by themselves. */
 export interface SceneRecord {
-  id: number
+  id: Id
   name: string
   /** ri:… */
   icon?: string
   color?: string
   enabled: 0 | 1
+  remark?: string
+  /** One to start from, the same for everybody. */
+  isSystem?: boolean
+  /** The one that it was made from. */
+  systemSceneId?: Id | null
+  spaceId?: Id | null
 }
+
+/** One task of a scene. */
+export interface SceneAction {
+  id: Id
+  actionName?: string
+  description?: string
+  /** Its rule, as JSON text or as a record. */
+  config?: string | SceneRule | null
+}
+
+/** One task of a scene to start from, with places for devices. */
+export interface TemplateTask extends Pick<SceneAction, 'id' | 'config'> {
+  name?: string
+}
+
+/** What the user says of a scene. */
+export interface SceneChanges extends Pick<SceneRecord, 'name' | 'icon' | 'remark' | 'enabled' | 'systemSceneId'> {
+  spaceId?: Id
+}
+
+interface ActionChanges {
+  actionName: string
+  description: string
+  sceneRule: SceneRule
+}
+
+const { SCENE, SCENE_ACTION, PET_SPACE } = API_ENDPOINTS
 
 /** The scenes of a space, or of all; a plain list. */
 export const listScenes = (spaceId = '', pageSize = 100) =>
-  request<SceneRecord[]>({
-    url: API_ENDPOINTS.SCENE.LIST,
-    data: { pageNo: 1, pageSize, spaceId: spaceId || undefined },
-  })
+  request<SceneRecord[]>({ url: SCENE.LIST, data: { pageNo: 1, pageSize, spaceId: spaceId || undefined } })
+
+export const getScene = (id: Id) => request<SceneRecord>({ url: SCENE.GET, data: { id } })
+
+/** Answers the new scene's id. */
+export const createScene = (scene: SceneChanges) => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene })
+
+export const updateScene = (scene: SceneChanges & { id: Id }) =>
+  request({ url: SCENE.UPDATE, method: 'PUT', data: scene })
+
+export const deleteScene = (id: Id) => request({ url: fillPath(SCENE.DELETE, { id }), method: 'DELETE' })
+
+export const enableScene = (sceneId: Id, enable: boolean) =>
+  request({ url: fillPath(SCENE.ENABLE, { sceneId, enable }), method: 'POST' })
+
+// ---- Tasks -------------------------------------------------------------------------------------------------------
+
+/** The tasks of a scene; a plain list. */
+export const listSceneActions = (sceneId: Id) =>
+  request<SceneAction[]>({ url: SCENE.GET_ACTIONS, data: { sceneId } })
+
+export const listTemplateTasks = (sceneTemplateId: Id) =>
+  request<TemplateTask[]>({ url: PET_SPACE.GET_SCENE_TEMPLATE_TASK, data: { sceneTemplateId } })
+
+/** A task belongs to no scene until it is bound to one. Answers its id. */
+export const createSceneAction = (action: ActionChanges) =>
+  request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action })
+
+export const updateSceneAction = (action: ActionChanges & { id: Id }) =>
+  request({ url: SCENE_ACTION.UPDATE, method: 'PUT', data: action })
+
+export const bindSceneAction = (sceneId: Id, actionId: Id) =>
+  request({ url: fillPath(SCENE.BIND_ACTION, { sceneId, actionId }), method: 'POST' })
+
+export const removeSceneAction = (sceneId: Id, actionId: Id) =>
+  request({ url: fillPath(SCENE.REMOVE_ACTION, { sceneId, actionId }), method: 'POST' })
+
+/** All tasks, or those of a scene, bound or not. */
+export const findSceneActions = (query: PageQuery & { smartSceneId?: Id; actionName?: string }) =>
+  request<PageResult<SceneAction>>({ url: SCENE_ACTION.PAGE, data: query })
+
+export const getSceneAction = (id: Id) =>
+  request<SceneAction & { sceneRule: SceneRule }>({ url: SCENE_ACTION.GET, data: { id } })
+
+export const deleteSceneAction = (id: Id) => request({ url: fillPath(SCENE_ACTION.DELETE, { id }), method: 'DELETE' })
