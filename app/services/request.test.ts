@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { feedback, hideToast } from '../shell/feedback'
-import { stubBackend } from '../testing/backend'
+import { stubBackend, type RecordedCall } from '../testing/backend'
 import { API_ENDPOINTS, fillPath } from './endpoints'
-import { refreshAccessToken, reportTroubleTo, request } from './request'
+import { reportTroubleTo } from './read-reply'
+import { refreshAccessToken, request } from './request'
 import { isLoggedIn, saveLoginData } from './session'
 
 const PATH = '/app-api/pet/pet/get'
@@ -15,6 +16,9 @@ const renewed = () => ({ code: 0, data: { accessToken: 'new', refreshToken: 'nex
 /** Refuses every token but the renewed one. */
 const onlyNewToken = ({ headers }: { headers: Record<string, string> }) =>
   headers.authorization === 'new' ? { code: 0, data: 'ok' } : { code: 401, msg: '请登录' }
+
+const refreshes = (calls: RecordedCall[]) =>
+  calls.filter(({ path }) => path === API_ENDPOINTS.AUTH.REFRESH_TOKEN).length
 
 let now = Date.now()
 beforeEach(() => {
@@ -96,19 +100,85 @@ describe('an expired sign-in', () => {
       { code: 0, data: 'ok' },
       { code: 0, data: 'ok' },
     ])
-    expect(calls.filter(({ path }) => path === API_ENDPOINTS.AUTH.REFRESH_TOKEN)).toHaveLength(1)
+    expect(refreshes(calls)).toBe(1)
   })
 
   test.each([
-    [299_000, PATH, 2],
-    [301_000, PATH, 1],
-    // Sent while the app is being closed.
-    [299_000, API_ENDPOINTS.USER_TRACK.SEND, 1],
-  ])('with %i ms left a call of %s makes %i', async (left, url, count) => {
+    [299_000, 2],
+    [301_000, 1],
+  ])('with %i ms left a call makes %i', async (left, count) => {
     signIn(left)
-    const calls = stubBackend({ [`GET ${url}`]: { code: 0 }, [REFRESH]: renewed })
-    await request({ url })
+    const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [REFRESH]: renewed })
+    await request({ url: PATH })
     expect(calls).toHaveLength(count)
+  })
+
+  test('is not renewed again for a call that was sent before the renewal and refused after it', async () => {
+    signIn()
+    let refuse = (_: object) => {}
+    const slow = new Promise((resolve) => (refuse = resolve))
+    const calls = stubBackend({
+      [`GET ${PATH}`]: (call: RecordedCall) => (call.headers.authorization === 'old' ? slow : onlyNewToken(call)),
+      [REFRESH]: renewed,
+    })
+    const reply = request({ url: PATH })
+    await vi.waitFor(() => expect(calls).toHaveLength(1))
+    await refreshAccessToken()
+    refuse({ code: 401 })
+    expect(await reply).toEqual({ code: 0, data: 'ok' })
+    expect(refreshes(calls)).toBe(1)
+  })
+
+  test('is renewed by one window for all', async () => {
+    signIn()
+    const calls = stubBackend({ [`GET ${PATH}`]: onlyNewToken, [REFRESH]: renewed })
+    let reply: Promise<unknown>
+    await navigator.locks.request('renew-tokens', async () => {
+      reply = request({ url: PATH })
+      await vi.waitFor(async () => expect((await navigator.locks.query()).pending).toHaveLength(1))
+      saveLoginData(renewed().data)
+    })
+    expect(await reply!).toEqual({ code: 0, data: 'ok' })
+    expect(refreshes(calls)).toBe(0)
+  })
+
+  test('is not taken from the clock of a phone that runs hours ahead', async () => {
+    const ended = { accessToken: 'new', refreshToken: 'next', expiresTime: Date.now() - hour }
+    signIn(-hour)
+    const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [REFRESH]: { code: 0, data: ended } })
+    for (let i = 0; i < 3; i++) await request({ url: PATH })
+    expect(refreshes(calls)).toBe(1)
+    stubBackend({ [REFRESH]: renewed })
+    await refreshAccessToken()
+  })
+
+  test('a call of an ended session fails; it is not done for the next user', async () => {
+    const signInAsNext = () => saveLoginData({ userId: 2, accessToken: 'theirs', refreshToken: 'theirs' })
+    signIn()
+    const calls = stubBackend({
+      [`POST ${PATH}`]: () => {
+        signInAsNext()
+        return { code: 401 }
+      },
+      [REFRESH]: () => {
+        signInAsNext()
+        return renewed()
+      },
+    })
+    await expect(request({ url: PATH, method: 'POST' })).rejects.toMatchObject({ statusCode: 401 })
+    signIn(60_000)
+    await expect(request({ url: PATH, method: 'POST' })).rejects.toMatchObject({ statusCode: 401 })
+    expect(calls.map(({ headers }) => headers.authorization)).toEqual(['old', 'old'])
+    expect(isLoggedIn()).toBe(true)
+  })
+
+  test('a usage event neither renews the sign-in nor ends it', async () => {
+    signIn(60_000)
+    const calls = stubBackend({ [`GET ${PATH}`]: { code: 401 } })
+    for (let i = 0; i < 3; i++) await expect(request({ url: PATH, unnoticed: true })).rejects.toThrow()
+    expect(calls).toHaveLength(3)
+    expect(isLoggedIn()).toBe(true)
+    expect(feedback.toast).toBeNull()
   })
 
   test('two retries that meet it again sign the user out', async () => {
@@ -124,7 +194,8 @@ describe('an expired sign-in', () => {
   test('a refused refresh token signs the user out; a busy server does not', async () => {
     signIn()
     stubBackend({ [`GET ${PATH}`]: { code: 401 }, [REFRESH]: { code: 500 } })
-    await expect(request({ url: PATH })).rejects.toMatchObject({ message: 'Token刷新失败' })
+    // Pages take a 401 for the end of the sign-in.
+    await expect(request({ url: PATH })).rejects.toMatchObject({ message: 'Token刷新失败', statusCode: 0 })
     expect(isLoggedIn()).toBe(true)
     stubBackend({ [`GET ${PATH}`]: { code: 401 }, [REFRESH]: { code: 401 } })
     await expect(request({ url: PATH })).rejects.toThrow()

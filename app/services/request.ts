@@ -1,14 +1,15 @@
 import type { LoginData } from '../data/user'
-import { SIGN_IN_PAGE } from '../routes'
-import { showToast, type ToastOptions } from '../shell/feedback'
 import { send, type HttpReply } from '../shell/http'
 import { log } from '../shell/log'
-import { pathOf, reLaunch, topPage } from '../shell/page-stack'
+import { pathOf } from '../shell/page-stack'
+import { oneWindowAtATime } from '../shell/storage'
 import { API_ENDPOINTS, fillPath } from './endpoints'
-import { buildApiUrl, getAppVersion, getCurrentConfig } from './environment'
+import { buildApiUrl, getCurrentConfig } from './environment'
+import { bodyOf, failUnanswered, readReply } from './read-reply'
 import { RequestFailure, type ApiResponse } from './reply'
 import {
-  clearAuthStorage,
+  currentSession,
+  endSession,
   getAccessToken,
   getRefreshToken,
   isLoggedIn,
@@ -29,145 +30,59 @@ export interface RequestOptions {
   skipAuth?: boolean
   /** Sends the data of a GET as its JSON body. */
   forceBody?: boolean
+  /** Nobody waits for it: it shows nothing and leaves the sign-in alone. */
+  unnoticed?: boolean
 }
 
-interface Call extends RequestOptions {
-  isRetry?: boolean
-}
-
-const { AUTH, USER_TRACK } = API_ENDPOINTS
+const { AUTH } = API_ENDPOINTS
 const EXPIRED = '登录已过期，请重新登录'
-const SIGN_IN_CALLS: string[] = [AUTH.LOGIN, AUTH.PHONE_LOGIN]
 
-const isRefreshCall = (url: string) => url.includes('/auth/refresh-token')
-const isTrackerCall = (url: string) => url.includes(USER_TRACK.SEND)
-/** Asked every few seconds: a dead network would show nothing but its toasts. */
-const isDevicePoll = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
-const sendsBodyOnGet = (call: Call) => !!call.forceBody && (call.method ?? 'GET') === 'GET'
+// ---- The renewal of the sign-in ----------------------------------------------------------------------------------
 
-// ---- What the user and the usage tracker hear of trouble ---------------------------------------------------------
+/** False once a new token seemed to end at once: the phone's clock is wrong, so only a 401 tells of an ended token. */
+let isClockRight = true
+/** Calls refused although their token was new. */
+let refusals = 0
+const MOST_REFUSALS = 2
 
-type TroubleReporter = (eventName: string, data: Record<string, unknown>) => void
-let reportTrouble: TroubleReporter = () => {}
-/** The usage tracker, which itself sends through this client, takes the backend's troubles from here. */
-export const reportTroubleTo = (reporter: TroubleReporter): void => void (reportTrouble = reporter)
-
-const TROUBLE_PAUSE = 30_000
-let lastTroubleToast = -Infinity
-
-/** One toast in half a minute, whatever the trouble. True when it showed. */
-function troubleToast(call: Call, toast: ToastOptions): boolean {
-  if (isTrackerCall(call.url) || Date.now() - lastTroubleToast <= TROUBLE_PAUSE) return false
-  lastTroubleToast = Date.now()
-  showToast({ position: 'bottom', ...toast })
-  return true
+function signOutExpired(): void {
+  refusals = 0
+  endSession({ title: EXPIRED, duration: 2000 }, 2000)
 }
 
-function report(name: string, call: Call, code: unknown, msg: string): void {
-  if (isTrackerCall(call.url)) return
-  reportTrouble(`服务器异常-${name}`, {
-    source: '请求控制器',
-    url: pathOf(buildApiUrl(call.url)),
-    code: code ?? '未知错误',
-    msg,
-    appVersion: getAppVersion(),
-    timestamp: Date.now(),
-  })
-}
-
-// ---- The sign-in and its renewal ---------------------------------------------------------------------------------
-
-/** Retries that met a 401 again, and refreshes that failed, since the last good one. */
-let failures = 0
-const FAILURE_LIMIT = 2
-let refreshInFlight: Promise<boolean> | null = null
-
-const refreshUrl = (refreshToken: string | null) => fillPath(AUTH.REFRESH_TOKEN, { refreshToken })
-
-async function renewSession(): Promise<boolean> {
-  const sent = getRefreshToken()
-  if (!sent) return false
+async function fetchNewTokens(): Promise<boolean> {
+  const refreshToken = getRefreshToken()
+  if (!refreshToken) return false
+  // Whoever signed out, or in as somebody else, meanwhile stays so.
+  const isCurrent = () => getRefreshToken() === refreshToken
   try {
-    const { data } = await request<LoginData>({ url: refreshUrl(sent), method: 'POST' })
-    // Whoever signed out, or in as somebody else, meanwhile stays so.
-    if (!data || getRefreshToken() !== sent) return false
+    const { data } = await request<LoginData>({ url: fillPath(AUTH.REFRESH_TOKEN, { refreshToken }), method: 'POST' })
+    if (!data || !isCurrent()) return false
     saveLoginData(data)
-    failures = 0
+    isClockRight = !isTokenExpiringSoon()
+    refusals = 0
     return true
   } catch (error) {
     log('warn', 'services/request', '刷新登录状态失败:', error)
+    if (error instanceof RequestFailure && error.statusCode === 401 && isCurrent()) signOutExpired()
     return false
   }
 }
 
+let renewal: Promise<boolean> | null = null
+
 /** Renews the tokens; a refresh token serves once, so all callers share one refresh. Never rejects. */
 export function refreshAccessToken(): Promise<boolean> {
-  refreshInFlight ??= renewSession().finally(() => (refreshInFlight = null))
-  return refreshInFlight
+  const token = getAccessToken()
+  // Another window may have been quicker.
+  const renew = async () => getAccessToken() !== token || fetchNewTokens()
+  renewal ??= oneWindowAtATime('renew-tokens', renew).finally(() => (renewal = null))
+  return renewal
 }
 
 /** Renews the tokens when they end within five minutes. */
 export const checkAndRefreshToken = async (): Promise<boolean> =>
-  isLoggedIn() && isTokenExpiringSoon() && refreshAccessToken()
-
-function needsFreshToken({ url, skipAuth }: Call): boolean {
-  if (skipAuth || isRefreshCall(url) || [...SIGN_IN_CALLS, AUTH.SEND_SMS].includes(url)) return false
-  // Events leave when the app is closed. The answer to a refresh begun then would be lost, and the sign-in with it.
-  return !isTrackerCall(url) && isTokenExpiringSoon()
-}
-
-function forceSignOut(): void {
-  clearAuthStorage()
-  showToast({ title: EXPIRED, duration: 2000 })
-  setTimeout(() => {
-    // The user may have found the way back alone.
-    const isSigningIn = `/${topPage()?.route}` === SIGN_IN_PAGE
-    if (!isSigningIn && !isLoggedIn()) void reLaunch(SIGN_IN_PAGE)
-  }, 2000)
-}
-
-/** A 401, as HTTP status or as business code: one refresh, one retry, in the end a sign-out. */
-async function renewAndRetry<T>(call: Call, reply: HttpReply, body: ApiResponse): Promise<ApiResponse<T>> {
-  const isBusiness = reply.status === 200
-  const bodyOnGet = sendsBodyOnGet(call)
-  const told = isBusiness ? serverMessage(body, bodyOnGet) : body.message || body.msg
-  const fail = (message: string, code: number | string | undefined = isBusiness ? 401 : (body.code ?? 401)): never => {
-    throw new RequestFailure(401, code, message, reply.body)
-  }
-
-  if (SIGN_IN_CALLS.includes(call.url)) {
-    return fail(told || '用户名或密码错误', isBusiness ? 401 : undefined)
-  }
-  if (isRefreshCall(call.url)) {
-    failures = 0
-    // Whoever signed out, or in as somebody else, meanwhile hears nothing of it.
-    const isCurrent = call.url === refreshUrl(getRefreshToken())
-    if (isCurrent && isBusiness) forceSignOut()
-    else if (isCurrent) showToast({ title: EXPIRED, duration: 2000 })
-    return fail(told || '登录已过期')
-  }
-  if (bodyOnGet && isBusiness && failures >= FAILURE_LIMIT) {
-    failures = 0
-    forceSignOut()
-    return fail(told!)
-  }
-  if (call.isRetry) {
-    const outright = bodyOnGet && !isBusiness
-    if (!outright) failures++
-    if (outright || (!bodyOnGet && failures >= FAILURE_LIMIT)) {
-      failures = 0
-      forceSignOut()
-    }
-    return fail(told || '登录已过期')
-  }
-
-  const joined = refreshInFlight !== null
-  if (await refreshAccessToken()) return exchange({ ...call, isRetry: true })
-  if (bodyOnGet && isBusiness) return fail(told!)
-  if (joined) return fail(isBusiness ? EXPIRED : told || '登录已过期')
-  failures++
-  return fail('Token刷新失败')
-}
+  isLoggedIn() && isClockRight && isTokenExpiringSoon() && refreshAccessToken()
 
 // ---- One call ----------------------------------------------------------------------------------------------------
 
@@ -181,18 +96,7 @@ export function getRequestHeaders(skipAuth = false): Record<string, string> {
   }
 }
 
-function isSuccess(body: ApiResponse, bodyOnGet: boolean): boolean {
-  const { code, status, success, result } = body
-  if ([0, 200, 'SUCCESS', 'success'].includes(code!) || status === 200 || success === true) return true
-  if (result === undefined || result === null) return false
-  if (typeof code === 'string' && code.includes('failed')) return false
-  return bodyOnGet || Number(code) !== 10000
-}
-
-const serverMessage = (body: ApiResponse, bodyOnGet: boolean): string =>
-  (bodyOnGet ? body.message || body.msg : body.msg || body.message) || body.error || '请求失败'
-
-function sendCall(call: Call): Promise<HttpReply> {
+function sendCall(call: RequestOptions): Promise<HttpReply> {
   const method = call.method ?? 'GET'
   const asQuery = method === 'GET' && !call.forceBody
   return send({
@@ -204,69 +108,45 @@ function sendCall(call: Call): Promise<HttpReply> {
   })
 }
 
-async function exchange<T>(call: Call): Promise<ApiResponse<T>> {
-  const bodyOnGet = sendsBodyOnGet(call)
-  let reply: HttpReply
-  try {
-    reply = await sendCall(call)
-  } catch (failure) {
-    log('warn', 'services/request', call.method ?? 'GET', pathOf(call.url), failure)
-    if (bodyOnGet) throw new Error(/timeout/.test(String(failure)) ? '请求超时' : '网络请求失败', { cause: failure })
-    if (!isDevicePoll(call.url)) troubleToast(call, { title: '网络开小差了！', duration: 2000 })
-    throw failure
-  }
+/** Their 401 speaks of what the user typed or of the refresh token, not of the access token. */
+const PROVE_THEMSELVES: string[] = [AUTH.LOGIN, AUTH.PHONE_LOGIN, AUTH.SEND_SMS, AUTH.REFRESH_TOKEN]
+const usesSignIn = (call: RequestOptions): boolean =>
+  !call.skipAuth && !call.unnoticed && !PROVE_THEMSELVES.includes(pathOf(call.url))
 
-  const isRecord = typeof reply.body === 'object' && reply.body !== null
-  const body = (isRecord ? reply.body : {}) as ApiResponse<T>
-  if (reply.status === 200 && isRecord && isSuccess(body, bodyOnGet)) return body
-  log('warn', 'services/request', call.method ?? 'GET', pathOf(call.url), reply.status, body.code)
-  if (reply.status === 401 || (reply.status === 200 && body.code === 401)) return renewAndRetry(call, reply, body)
-  return bodyOnGet ? refuseBodyOnGet(reply, body) : refuse(call, reply, body)
-}
+/** The backend says it as HTTP status or as business code. */
+const isUnauthorized = (reply: HttpReply): boolean =>
+  reply.status === 401 || (reply.status === 200 && bodyOf(reply).code === 401)
 
-/** A refusal that is no 401: some are answered here, so that the caller gets an empty record. */
-function refuse<T>(call: Call, reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
-  const { status } = reply
-  if (status === 200) {
-    const { code } = body
-    const message = serverMessage(body, false)
-    if (code === 201 || code === 400) {
-      if (!isTrackerCall(call.url)) showToast({ title: message, position: 'bottom', duration: 2000, mask: true })
-      return {}
-    }
-    if (code === 500 || code === 503) {
-      const busy = '服务器开小差了,小的正在紧急抢修中！'
-      if (troubleToast(call, { title: busy, duration: 2000 })) report('200-500||503', call, code, message)
-      return {}
-    }
-    report('200-*', call, code ?? status, message)
-    throw new RequestFailure(200, code, message, reply.body)
-  }
-  if (status === 400) {
-    const message = body.message || body.msg || '请求参数错误'
-    report('400', call, status, message)
-    throw new RequestFailure(400, body.code, message, reply.body)
-  }
-  if (troubleToast(call, { title: '服务器开小差了！' })) report('*', call, status, body.msg || '请求失败')
-  throw reply
-}
-
-function refuseBodyOnGet<T>(reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
-  if (reply.status !== 200) {
-    throw new Error(body.message || body.msg || `请求失败，状态码: ${reply.status}`)
-  }
-  if (typeof reply.body === 'string') throw new SyntaxError('the reply is no JSON')
-  const message = serverMessage(body, true)
-  if (body.code !== 400) throw new Error(message)
-  showToast({ title: message, duration: 2000 })
-  return {}
+function unauthorized(call: RequestOptions, reply?: HttpReply): RequestFailure {
+  const { code = 401, msg, message } = reply ? bodyOf(reply) : {}
+  const fallback = usesSignIn(call) ? EXPIRED : '用户名或密码错误'
+  return new RequestFailure(401, code, msg || message || fallback, reply?.body)
 }
 
 /**
  * The one way to the backend. Resolves with the whole reply, or with an empty record for refusals that the user has
  * already been told; test `succeeded(reply)`. Fails with a `RequestFailure` for other refusals.
  */
-export async function request<T = unknown>(options: RequestOptions): Promise<ApiResponse<T>> {
-  if (needsFreshToken(options)) await refreshAccessToken()
-  return exchange<T>(options)
+export async function request<T = unknown>(call: RequestOptions): Promise<ApiResponse<T>> {
+  const session = currentSession()
+  if (usesSignIn(call)) await checkAndRefreshToken()
+  for (let isRepeated = false; ; isRepeated = true) {
+    // It must not be done in the name of whoever has signed in since.
+    if (session !== currentSession()) throw unauthorized(call)
+    const token = getAccessToken()
+    const reply = await sendCall(call).catch((failure) => failUnanswered(call, failure))
+    if (!isUnauthorized(reply)) return readReply(call, reply)
+
+    if (!token || !usesSignIn(call)) throw unauthorized(call, reply)
+    // The tokens were renewed while the call was under way.
+    if (token !== getAccessToken()) continue
+    const canRenew = getRefreshToken() !== null
+    if (isRepeated || !canRenew) {
+      if (!canRenew || ++refusals >= MOST_REFUSALS) signOutExpired()
+      throw unauthorized(call, reply)
+    }
+    const isRenewed = await refreshAccessToken()
+    // Pages take a 401 for the end of the sign-in, which may well be good and only could not be renewed just now.
+    if (!isRenewed && session === currentSession()) throw new RequestFailure(0, undefined, 'Token刷新失败', reply.body)
+  }
 }

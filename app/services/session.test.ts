@@ -1,6 +1,17 @@
 import { expect, test, vi } from 'vitest'
 import { storage } from '../shell/storage'
-import { clearAuthData, clearHomeCache, isLoggedIn, onSessionBegin, onSessionEnd, saveLoginData } from './session'
+import {
+  clearAuthData,
+  clearAuthStorage,
+  clearHomeCache,
+  getUserInfo,
+  isLoggedIn,
+  onSessionBegin,
+  onSessionEnd,
+  onUserInfoChange,
+  patchUserInfo,
+  saveLoginData,
+} from './session'
 
 test('a sign-in is stored in one form, whichever way it was told', () => {
   saveLoginData({ userId: 7, token: 'abc', expiresTime: '2030-01-01T00:00:00Z' })
@@ -23,6 +34,21 @@ test('listeners hear a begin and an end for each user, and nothing of a renewed 
   clearAuthData()
   expect(heard).toEqual(['begin', 'end', 'begin', 'end'])
   expect(storage.get('login_timestamp')).toBeDefined()
+})
+
+test('single fields of the user change for all who show them; a late change after the sign-out is lost', () => {
+  const heard: unknown[] = []
+  onUserInfoChange(() => heard.push(getUserInfo()))
+  saveLoginData({ userId: 1, accessToken: 'a' })
+  patchUserInfo({ nickname: '小林', level: { id: 3 } })
+  patchUserInfo({ nickname: '阿林' })
+  clearAuthStorage()
+  patchUserInfo({ nickname: '小林' })
+  expect(heard).toEqual([
+    { nickname: '小林', level: { id: 3 } },
+    { nickname: '阿林', level: { id: 3 } },
+  ])
+  expect(getUserInfo()).toBeNull()
 })
 
 test('a write that fails is tried three times, then raised', () => {

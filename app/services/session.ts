@@ -1,6 +1,9 @@
 import type { LoginData } from '../data/user'
+import { HOME_PAGE, SIGN_IN_PAGE } from '../routes'
+import { showToast, type ToastOptions } from '../shell/feedback'
 import { createListeners } from '../shell/listeners'
-import { storage } from '../shell/storage'
+import { reLaunch, topPage } from '../shell/page-stack'
+import { onOtherWindowChange, storage } from '../shell/storage'
 
 const SESSION_KEYS = [
   'is_logged_in',
@@ -43,9 +46,27 @@ function changeSession(told: typeof begins): void {
   told.tell()
 }
 
+onOtherWindowChange('is_logged_in', (isSignedIn) => {
+  changeSession(isSignedIn ? begins : ends)
+  // What is open here belongs to the user who left.
+  if (!isSignedIn) void reLaunch(HOME_PAGE)
+})
+
 export const isLoggedIn = (): boolean => !!storage.get('is_logged_in')
 /** The user's record as the backend or a profile page stored it; `data/user` reads both forms. */
 export const getUserInfo = <T = Record<string, unknown>>(): T | null => storage.get<T>('user_info') ?? null
+
+const userChanges = createListeners('services/session')
+/** Runs whenever the stored record of the signed-in user has changed. */
+export const onUserInfoChange = userChanges.add
+
+/** Changes these fields of the user's record; the others stay as they are. */
+export function patchUserInfo(fields: object): void {
+  if (!isLoggedIn()) return
+  storage.trySet('user_info', { ...getUserInfo<object>(), ...fields })
+  userChanges.tell()
+}
+
 export const getAccessToken = (): string | null => storage.get<string>('access_token') || null
 export const getRefreshToken = (): string | null => storage.get<string>('refresh_token') || null
 
@@ -112,4 +133,15 @@ export function clearAuthStorage(): void {
 export function clearAuthData(): void {
   clearAuthStorage()
   storage.remove('user_privacy_consented')
+}
+
+/** Ends the session, says why, and opens the sign-in page once that could be read. */
+export function endSession(toast: ToastOptions, pause: number): void {
+  clearAuthStorage()
+  showToast(toast)
+  setTimeout(() => {
+    // The user may have found the way back alone.
+    const isSigningIn = `/${topPage()?.route}` === SIGN_IN_PAGE
+    if (!isSigningIn && !isLoggedIn()) void reLaunch(SIGN_IN_PAGE)
+  }, pause)
 }

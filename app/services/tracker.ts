@@ -4,7 +4,8 @@ import { pageStack } from '../shell/page-stack'
 import { storage } from '../shell/storage'
 import { systemInfo } from '../shell/system'
 import { API_ENDPOINTS } from './endpoints'
-import { reportTroubleTo, request } from './request'
+import { reportTroubleTo } from './read-reply'
+import { request } from './request'
 
 type EventData = Record<string, unknown>
 type TrackRecord = ReturnType<typeof buildTrackRecord>
@@ -44,7 +45,7 @@ function mayTrack(name: string): boolean {
 export async function sendTrackEvent(record: TrackRecord): Promise<void> {
   if (!active) return
   try {
-    await request({ url: API_ENDPOINTS.USER_TRACK.SEND, method: 'POST', data: record })
+    await request({ url: API_ENDPOINTS.USER_TRACK.SEND, method: 'POST', data: record, unnoticed: true })
   } catch (error) {
     log('warn', 'services/tracker', record.eventName, error)
   }

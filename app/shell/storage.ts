@@ -1,3 +1,12 @@
+/** Runs a job while no other window of the app runs one of that name. A browser has such locks only with https. */
+export const oneWindowAtATime = async <T>(name: string, job: () => Promise<T>): Promise<T> =>
+  'locks' in navigator ? navigator.locks.request(name, job) : job()
+
+/** Hears when another window of the app writes or removes a key. */
+export function onOtherWindowChange(key: string, listener: (isThere: boolean) => void): void {
+  window.addEventListener('storage', (event) => event.key === key && listener(event.newValue !== null))
+}
+
 /**
  * Key-value storage of the phone: synchronous, keeps types and records.
  * Reading and removing never throw: a value that cannot be read counts as absent. Writing may throw (full, refused).

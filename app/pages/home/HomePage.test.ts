@@ -133,7 +133,8 @@ test('nothing of one user reaches the next, not even a late answer', async () =>
 })
 
 test('a user whom the backend no longer knows is a guest', async () => {
-  stubBackend({ [USER]: { code: 401 }, [SPACES]: page(space(1)) })
+  const refused = { code: 401 }
+  stubBackend({ [USER]: refused, 'POST /app-api/member/auth/refresh-token': refused, [SPACES]: page(space(1)) })
   const { host } = await open()
   await vi.waitFor(() => expect(host.textContent).toContain('登录后查看您的宠物空间与智能设备'))
   expect(storage.get('access_token')).toBeUndefined()

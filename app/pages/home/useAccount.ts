@@ -1,9 +1,14 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { displayName, getUser, type UserInfo } from '../../data/user'
 import { cacheImage } from '../../services/image-cache'
-import type { RequestFailure } from '../../services/reply'
-import { clearAuthStorage, currentSession, getUserInfo, isLoggedIn as isSignedIn } from '../../services/session'
-import { storage } from '../../shell/storage'
+import {
+  currentSession,
+  getUserInfo,
+  isLoggedIn as isSignedIn,
+  onSessionEnd,
+  onUserInfoChange,
+  patchUserInfo,
+} from '../../services/session'
 
 const LONGEST_NAME = 6
 
@@ -46,18 +51,12 @@ export function useAccount() {
 
   async function fetchUserInfo() {
     const asked = currentSession()
-    try {
-      const { data } = await getUser()
-      if (!data || asked !== currentSession()) return
-      storage.trySet('user_info', data)
-      showUser(data)
-    } catch (failure) {
-      const { statusCode, code } = failure as Partial<RequestFailure>
-      if (statusCode !== 401 && code !== 401) return
-      if (asked === currentSession()) clearAuthStorage()
-      checkLoginStatus()
-    }
+    const { data } = await getUser().catch(() => ({ data: null }))
+    if (data && asked === currentSession()) patchUserInfo(data)
   }
+
+  onScopeDispose(onUserInfoChange(() => showUser(getUserInfo())))
+  onScopeDispose(onSessionEnd(checkLoginStatus))
 
   return { session, isLoggedIn, userAvatar, greetingText, checkLoginStatus }
 }
