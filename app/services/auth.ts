@@ -8,19 +8,29 @@ import { request } from './request'
 import { clearAuthData, getUserInfo, isLoggedIn } from './session'
 import { trackEventAsync } from './tracker'
 
-/** Signs out here whatever the backend answers; false when it could not be told. */
-export async function logout(): Promise<boolean> {
-  trackEventAsync('退出登录', { user_id: getUserInfo()?.id ?? 'unknown', timestamp: Date.now() })
-  await unbindPushClient()
+/** ms that a sign-out waits for each answer of the backend. */
+const PATIENCE = 2000
+
+const orFalseInTime = (answer: Promise<boolean>): Promise<boolean> =>
+  Promise.race([answer, new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false))])
+
+async function tellSignOut(): Promise<boolean> {
   try {
     await request({ url: API_ENDPOINTS.AUTH.LOGOUT, method: 'POST' })
     return true
   } catch (error) {
     log('warn', 'services/auth', '退出登录请求失败:', error)
     return false
-  } finally {
-    clearAuthData()
   }
+}
+
+/** Signs out here, whether or not the backend answers; false when it could not be told. */
+export async function logout(): Promise<boolean> {
+  trackEventAsync('退出登录', { user_id: getUserInfo()?.id ?? 'unknown', timestamp: Date.now() })
+  await orFalseInTime(unbindPushClient())
+  const isTold = await orFalseInTime(tellSignOut())
+  clearAuthData()
+  return isTold
 }
 
 /** True when signed in; otherwise opens the sign-in page, which comes back to `redirect`. */

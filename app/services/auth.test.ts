@@ -1,0 +1,29 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { storage } from '../shell/storage'
+import { stubBackend } from '../testing/backend'
+import { logout } from './auth'
+import { isLoggedIn, saveLoginData } from './session'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('a sign-out takes effect within seconds on a network that never answers', async () => {
+  vi.useFakeTimers()
+  const never = () => new Promise(() => {})
+  const calls = stubBackend({
+    'POST /app-api/member/uni/unbind': never,
+    'POST /app-api/member/auth/logout': never,
+  })
+  saveLoginData({ userId: 1, accessToken: 'mine' })
+  storage.set('UNI_PUSH_CLIENT_ID', 'phone')
+  const isTold = logout()
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(await isTold).toBe(false)
+  expect(isLoggedIn()).toBe(false)
+  expect(calls.map(({ path, headers }) => [path.split('/').at(-1), headers.authorization])).toEqual([
+    ['unbind', 'mine'],
+    ['logout', 'mine'],
+  ])
+})
