@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { stubBackend } from '../testing/backend'
 import { chatWebSocketManager } from './chat-connection'
-import { clearAuthStorage, saveLoginData } from './session'
+import { API_ENDPOINTS } from './endpoints'
+import { clearAuthStorage, getAccessToken, saveLoginData } from './session'
 
 /** Stands in for the browser's websocket. */
 class FakeSocket {
@@ -16,9 +18,9 @@ class FakeSocket {
     this.readyState = 1
     this.onopen?.()
   }
-  close() {
+  close(code = 1006) {
     this.readyState = 3
-    this.onclose?.({ code: 1006 })
+    this.onclose?.({ code })
   }
   send(text: string) {
     this.sent.push(text)
@@ -64,6 +66,24 @@ test('a lost connection is tried again ten times, later and later, and at the ne
   sockets.at(-1)!.close()
   vi.advanceTimersByTime(2000)
   expect(sockets).toHaveLength(13)
+})
+
+test('a refused token is renewed, and tried less and less often when that does not help', async () => {
+  const calls = stubBackend({
+    [`POST ${API_ENDPOINTS.AUTH.REFRESH_TOKEN}`]: () => ({ code: 0, data: { accessToken: `new-${calls.length}` } }),
+  })
+  saveLoginData({ refreshToken: 'good' })
+  for (const [index, seconds] of [2, 4, 8].entries()) {
+    sockets.at(-1)!.open()
+    sockets.at(-1)!.close(1008)
+    await vi.waitFor(() => expect([getAccessToken(), vi.getTimerCount()]).toEqual([`new-${index + 1}`, 1]), {
+      interval: 0,
+    })
+    vi.advanceTimersByTime(seconds * 1000 - 1)
+    expect(sockets).toHaveLength(index + 1)
+    vi.advanceTimersByTime(1)
+    expect(sockets.at(-1)!.url).toMatch(`/new-${index + 1}`)
+  }
 })
 
 test('a return to the app sends a heartbeat; in the background nothing is tried', () => {

@@ -1,8 +1,11 @@
 import { log } from '../shell/log'
 import { connectSocket, type Socket } from '../shell/socket'
 import { getWebSocketBaseUrl } from './environment'
+import { refreshAccessToken } from './request'
 import { getAccessToken, onSessionBegin, onSessionEnd } from './session'
 
+/** Close code of a backend that does not know the token. */
+const TOKEN_REFUSED = 1008
 const MOST_TRIES = 10
 const LONGEST_WAIT = 30_000
 
@@ -20,13 +23,13 @@ function connect(): void {
   const url = `${getWebSocketBaseUrl().replace(/\/$/, '')}/pet/chat/ws/${token}`
   try {
     const opened = connectSocket(url, {
-      open() {
-        isOpen = true
-        tries = 0
-      },
-      close() {
+      open: () => void (isOpen = true),
+      async close(code) {
         if (socket !== opened) return
+        const isRefused = code === TOKEN_REFUSED
+        if (isOpen && !isRefused) tries = 0
         drop()
+        if (isRefused && token === getAccessToken()) await refreshAccessToken()
         retry()
       },
     })

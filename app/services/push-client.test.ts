@@ -5,7 +5,7 @@ import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
 import { stubBackend } from '../testing/backend'
 import { endColdStart } from './outside-links'
-import { initPushClient, keepLaunchLink, listenPushMessages, unbindPushClient } from './push-client'
+import { bindPushClient, initPushClient, keepLaunchLink, listenPushMessages, unbindPushClient } from './push-client'
 import { clearAuthStorage, saveLoginData } from './session'
 
 const NOTICES = '/pagesF/message/message'
@@ -51,13 +51,13 @@ test('a phone is registered and bound once, again after a refusal and for the ne
 
 test('a bind that is answered after the sign-out does not count for the next user', async () => {
   let answerBind = (_: object) => {}
-  stubBackend({ 'POST /app-api/member/uni/bind': () => new Promise((resolve) => (answerBind = resolve)) })
-  storage.set('splash_privacy_consent_v1', 1)
+  const calls = stubBackend({ 'POST /app-api/member/uni/bind': () => new Promise((resolve) => (answerBind = resolve)) })
   signIn()
-  await settle()
+  const bound = bindPushClient('phone')
+  await vi.waitFor(() => expect(calls).toHaveLength(1))
   clearAuthStorage()
   answerBind({ code: 0 })
-  await settle()
+  expect(await bound).toBe(true)
   expect(storage.get('UNI_PUSH_CLIENT_ID_BOUND')).toBeUndefined()
 })
 
