@@ -1,6 +1,7 @@
 import productIds from './data/product-ids.json'
 import propertyMapping from './data/product-property-mapping.json'
 import sceneTaskConfig from './data/scene-task-config.json'
+import { iconFiles } from './icons'
 import { pictures } from './pictures'
 import { regionTree } from './regions'
 import { render } from './render'
@@ -13,6 +14,7 @@ const drawn: [string, Recipe][] = Object.entries(pictures).map(([path, picture])
 /** Everything that the app ships: its path under `public/static/` and how it is made. */
 export const files: Record<string, Recipe> = {
   ...Object.fromEntries(drawn),
+  ...iconFiles,
   'music/tishiyin.mp3': chime,
   'mp3/wus.mp3': silence,
   'address/ChinaCitys.json': () => JSON.stringify(regionTree()),
