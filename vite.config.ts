@@ -1,8 +1,10 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
+import { compressed } from './build/compressed.ts'
 import { iconsByName } from './build/icons.ts'
 import { offline } from './build/offline.ts'
 import { rpx } from './build/rpx.ts'
+import { stylesInPage } from './build/styles-in-page.ts'
 
 const backend = `http://localhost:${process.env.PORT || 8080}`
 
@@ -19,15 +21,23 @@ const gallery = (): Plugin => ({
 
 export default defineConfig({
   // Pictures are plain addresses below /static/, not modules.
-  plugins: [vue({ template: { transformAssetUrls: false } }), iconsByName(), gallery(), offline()],
+  plugins: [
+    vue({ template: { transformAssetUrls: false }, features: { optionsAPI: false } }),
+    iconsByName(),
+    gallery(),
+    stylesInPage(),
+    offline(),
+    compressed(),
+  ],
   css: { postcss: { plugins: [rpx()] } },
   build: {
     target: 'es2022',
     assetsInlineLimit: 0,
-    // The whole icon set, loaded only for names that the backend makes up.
+    // The whole icon set, loaded only by the icon editor.
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
-      checks: { pluginTimings: false },
+      // The first two pages stand in the table like all others, and come with the first file: main.ts.
+      checks: { pluginTimings: false, ineffectiveDynamicImport: false },
       input: { index: 'index.html', sw: 'app/service-worker.ts' },
       output: { entryFileNames: ({ name }) => (name === 'sw' ? 'sw.js' : 'assets/[name]-[hash].js') },
     },

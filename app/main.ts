@@ -4,6 +4,9 @@ import './styles/tokens.css'
 import './styles/base.css'
 import './styles/parts.css'
 import './styles/opening.css'
+// Every start shows these two: they travel with the first file.
+import './pages/splash/SplashPage.vue'
+import './pages/home/HomePage.vue'
 import { ENTRY_PAGE, HOME_PAGE, routes, tabs } from './routes'
 import { startServices } from './services/app-start'
 import { guardFirstPage, startLoginGuard } from './services/login-guard'
@@ -29,4 +32,9 @@ watch(
   { flush: 'post', immediate: true },
 )
 
-if (import.meta.env.PROD) keepAppOffline()
+/** By now the first pages have what they need. Next come the page that is opened most and the offline copy. */
+async function getReadyForLater() {
+  await import('./pages/space-detail/SpaceDetailPage.vue').catch(() => {})
+  await keepAppOffline()
+}
+if (import.meta.env.PROD) setTimeout(getReadyForLater, 3000)

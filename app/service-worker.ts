@@ -19,7 +19,9 @@ const CACHE = `app-${APP_VERSION}`
 
 async function install() {
   const cache = await caches.open(CACHE)
-  await cache.addAll(APP_FILES)
+  // Pictures keep their address when they change: the browser's own copy may be an old one.
+  const modeOf = (file: string) => (file.startsWith('/static/') ? 'no-cache' : 'default')
+  await cache.addAll(APP_FILES.map((file) => new Request(file, { cache: modeOf(file) })))
   worker.skipWaiting()
 }
 

@@ -19,11 +19,13 @@ export const builtApp: Area = async ({ site }) => {
     preCompressed: true,
     cacheControl: false,
     setHeaders(response, path) {
-      // Names below assets/ change with their content.
-      response.setHeader(
-        'Cache-Control',
-        path.startsWith(join(built, 'assets/')) ? 'public, max-age=31536000, immutable' : 'no-cache',
-      )
+      const isIn = (folder: string) => path.startsWith(join(built, folder))
+      const lifetime =
+        // Names below assets/ change with their content.
+        (isIn('assets/') && 'public, max-age=31536000, immutable') ||
+        // Pictures keep their name: shown at once, and asked for again behind the scenes.
+        (isIn('static/') && 'public, max-age=600, stale-while-revalidate=31536000')
+      response.setHeader('Cache-Control', lifetime || 'no-cache')
       response.setHeader('Vary', 'Accept-Encoding')
     },
   })

@@ -1,13 +1,11 @@
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join, sep } from 'node:path'
-import { brotliCompressSync, constants } from 'node:zlib'
 import type { Plugin } from 'vite'
 
 /** Larger pictures, and parts such as the whole icon set, are kept when they are first needed. */
 const SMALL_PICTURE = 12 * 1024
 const SMALL_PART = 300 * 1024
-const COMPRESSIBLE = /\.(js|css|html|json|svg|webmanifest)$/
 
 /** Files that ship as they are, by their address. */
 const packaged = (): Map<string, Buffer> =>
@@ -18,7 +16,7 @@ const packaged = (): Map<string, Buffer> =>
       .map((path) => [path.slice('public'.length).replaceAll(sep, '/'), readFileSync(path)]),
   )
 
-/** Tells the service worker which files make up the app, and lays a compressed copy beside each. */
+/** Tells the service worker which files make up the app. */
 export const offline = (): Plugin => ({
   name: 'offline',
   apply: 'build',
@@ -39,12 +37,5 @@ export const offline = (): Plugin => ({
     for (const content of others.values()) hash.update(content)
     const version = hash.digest('hex').slice(0, 12)
     worker.code = `const APP_FILES = ${JSON.stringify(files)}, APP_VERSION = '${version}';\n${worker.code}`
-  },
-  writeBundle({ dir }, bundle) {
-    const params = { [constants.BROTLI_PARAM_QUALITY]: 11 }
-    for (const name of Object.keys(bundle).filter((file) => COMPRESSIBLE.test(file))) {
-      const file = join(dir!, name)
-      writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file), { params }))
-    }
   },
 })

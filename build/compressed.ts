@@ -1,0 +1,26 @@
+import { readdirSync } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, gzip } from 'node:zlib'
+import type { Plugin } from 'vite'
+
+const pack = { br: promisify(brotliCompress), gz: promisify(gzip) }
+const TEXT = /\.(js|css|html|json|svg|webmanifest)$/
+
+/** Lays compressed copies beside every text file that ships. Browsers take Brotli over https only, else gzip. */
+export const compressed = (): Plugin => ({
+  name: 'compressed',
+  apply: 'build',
+  enforce: 'post',
+  async writeBundle({ dir }) {
+    const files = readdirSync(dir!, { recursive: true, encoding: 'utf8' }).filter((name) => TEXT.test(name))
+    await Promise.all(
+      files.map(async (name) => {
+        const content = await readFile(join(dir!, name))
+        for (const [ending, squeeze] of Object.entries(pack))
+          await writeFile(join(dir!, `${name}.${ending}`), await squeeze(content))
+      }),
+    )
+  },
+})
