@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { dialogs, feedback, hideToast } from '../shell/feedback'
+import { feedback, hideToast, questions } from '../shell/feedback'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { stubBackend } from '../testing/backend'
 import {
@@ -108,8 +108,8 @@ test.each([
   simulatedPhone.platform = platform
   simulatedPhone.permissions.album = false
   await expect(chooseImages()).rejects.toThrow('需要相册权限')
-  expect(dialogs).toHaveLength(count)
-  dialogs[0]?.settle(false)
+  expect(questions).toHaveLength(count)
+  questions.splice(0)
 })
 
 test.each<[string, unknown, string, boolean]>([

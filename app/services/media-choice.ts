@@ -1,4 +1,4 @@
-import { showDialog, showToast } from '../shell/feedback'
+import { ask, showToast } from '../shell/feedback'
 import { upload } from '../shell/http'
 import { chooseImage, chooseVideo as pickVideo, type MediaSource, type PickedVideo } from '../shell/media'
 import { openAppSettings, systemInfo } from '../shell/system'
@@ -50,7 +50,7 @@ async function choose<T>(open: () => Promise<T>, permission: string, hint: strin
     }
     if (!/权限|auth|permission/i.test(text)) throw failure
     if (['android', 'ios'].includes(systemInfo().platform)) {
-      void showDialog({ title: permission, content: hint, cancelText: '取消', confirmText: '去设置' }).then(
+      void ask({ title: permission, content: hint, confirmText: '去设置' }).then(
         (confirmed) => confirmed && openAppSettings(),
       )
     }

@@ -1,23 +1,53 @@
 import { reactive, shallowReactive } from 'vue'
+import type { ApiResponse } from '../services/reply'
+import { usePage } from './page'
+import { topPage, type OpenPage } from './page-stack'
 
+/** A dark pill with a text, unless `type`, `simple` or `centered` ask for another look. */
 export interface ToastOptions {
-  title: string
+  title?: string
   icon?: 'none' | 'success' | 'error'
   position?: 'center' | 'bottom'
-  /** Milliseconds. */
+  /** Milliseconds; 0 and the type "loading" stay until the next toast or `hideToast`. */
   duration?: number
   /** Touches do not reach the page while it shows. */
   mask?: boolean
+  /** A tile with a sign; with one of the next two the colour of its text or bar. */
+  type?: 'success' | 'error' | 'warning' | 'info' | 'loading' | 'light' | 'switch'
+  /** A bar at the top right. */
+  simple?: boolean
+  /** A light box in the middle. */
+  centered?: boolean
+  /** On or off, for "light" and "switch". */
+  switchState?: boolean
 }
 
-export interface DialogOptions {
+export interface Question {
   title?: string
+  /** A line break in it starts a new line. */
   content?: string
-  showCancel?: boolean
-  cancelText?: string
+  icon?: string
+  /** "error" for what cannot be undone. */
+  theme?: 'default' | 'primary' | 'success' | 'warning' | 'error'
+  /** Names the deed: "删除". */
   confirmText?: string
-  /** The deed cannot be undone. */
-  danger?: boolean
+  cancelText?: string
+  showCancel?: boolean
+  /** Colours of the buttons' texts. */
+  confirmColor?: string
+  cancelColor?: string
+  /** Confirming takes a tick first. */
+  check?: boolean
+  /** A tap beside the dialog says no, unless this is false. */
+  maskClosable?: boolean
+  /**
+   * What is done once the user has confirmed. The dialog shows that it runs and closes when it has worked. When the
+   * backend refuses, or it throws, the dialog stays with the reason, and the user may try again.
+   */
+  deed?: () => Promise<ApiResponse | void>
+  /** The reason to show for a deed that failed without giving one; `refused` is the same for a refusal. */
+  failed?: string
+  refused?: string
 }
 
 /** What lies above the pages; drawn by `FeedbackLayer`. */
@@ -26,14 +56,23 @@ export const feedback = reactive({
   loading: null as { title: string } | null,
 })
 
-interface OpenDialog extends DialogOptions {
-  settle: (confirmed: boolean) => void
+/** A question on its page, where `PageQuestions` draws it. */
+export interface OpenQuestion {
+  key: number
+  page: OpenPage | undefined
+  question: Question
+  /** No longer while it fades. */
+  isOpen: boolean
+  answer: (confirmed: boolean) => void
 }
+let nextKey = 1
+export const questions = shallowReactive<OpenQuestion[]>([])
+
 interface OpenSheet {
+  page: OpenPage | undefined
   items: string[]
-  settle: (index: number) => void
+  choose: (index: number) => void
 }
-export const dialogs = shallowReactive<OpenDialog[]>([])
 export const sheets = shallowReactive<OpenSheet[]>([])
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined
@@ -42,7 +81,8 @@ let toastTimer: ReturnType<typeof setTimeout> | undefined
 export function showToast(options: ToastOptions): void {
   clearTimeout(toastTimer)
   feedback.toast = options
-  toastTimer = setTimeout(hideToast, options.duration ?? 1500)
+  const { type, simple, centered, duration = type || simple || centered ? 2000 : 1500 } = options
+  if (duration && type !== 'loading') toastTimer = setTimeout(hideToast, duration)
 }
 
 export function hideToast(): void {
@@ -59,38 +99,44 @@ export function hideLoading(): void {
   feedback.loading = null
 }
 
-/** A system dialog: true when confirmed. */
-export function showDialog(options: DialogOptions): Promise<boolean> {
+/**
+ * Asks on the page in front: true when the user has confirmed and the deed, if there is one, has worked. A question
+ * goes with its page and is then never answered. Pages use `useAsk`.
+ */
+export function ask(question: Question, page = topPage()): Promise<boolean> {
   return new Promise((resolve) => {
-    const dialog: OpenDialog = {
-      ...options,
-      settle(confirmed) {
-        dialogs.splice(dialogs.indexOf(dialog), 1)
+    if (page?.gone) return
+    const asked: OpenQuestion = shallowReactive({
+      key: nextKey++,
+      page,
+      question,
+      isOpen: true,
+      answer(confirmed) {
+        asked.isOpen = false
         resolve(confirmed)
       },
-    }
-    dialogs.push(dialog)
+    })
+    questions.push(asked)
   })
 }
 
-/** A system sheet of choices: the index of the tapped one, -1 when dismissed. */
+/** `ask` for the page that is being set up, also when another one lies over it by the time of the question. */
+export function useAsk(): (question: Question) => Promise<boolean> {
+  const page = usePage() ?? undefined
+  return (question) => ask(question, page)
+}
+
+/** A sheet of choices: the index of the tapped one, -1 when dismissed. */
 export function showActionSheet(items: string[]): Promise<number> {
   return new Promise((resolve) => {
     const sheet: OpenSheet = {
+      page: topPage(),
       items,
-      settle(index) {
+      choose(index) {
         sheets.splice(sheets.indexOf(sheet), 1)
         resolve(index)
       },
     }
     sheets.push(sheet)
   })
-}
-
-/** The phone's "back" puts away what lies on top; false when there is nothing. */
-export function dismissTop(): boolean {
-  const [sheet, dialog] = [sheets.at(-1), dialogs.at(-1)]
-  if (sheet) sheet.settle(-1)
-  else dialog?.settle(false)
-  return !!(sheet ?? dialog)
 }

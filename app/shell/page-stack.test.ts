@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { showDialog } from './feedback'
 import { onBackPress, onHide, onLoad, onShow, onUnload } from './page'
 import {
   closePage,
@@ -11,7 +10,6 @@ import {
   reLaunch,
   redirectTo,
   startPages,
-  swipeBack,
   switchTab,
 } from './page-stack'
 import { mountComponent, tap } from '../testing/mount'
@@ -179,17 +177,6 @@ test('a page that fails leads back, one that does not arrive is asked for again'
   isReachable = true
   await tap('重试')
   await vi.waitFor(() => expect(life.at(-1)).toBe('distant show'))
-})
-
-test('"back" first puts away a system dialog, as a cancel', async () => {
-  await openApp()
-  await navigateTo('/one')
-  const answer = showDialog({ title: '?' })
-  swipeBack()
-  expect(await answer).toBe(false)
-  expect(pageStack).toHaveLength(2)
-  swipeBack()
-  expect(pageStack).toHaveLength(1)
 })
 
 test('whoever intercepts "back" keeps the page until it lets go', async () => {

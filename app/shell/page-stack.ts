@@ -1,6 +1,5 @@
 import { shallowReactive, shallowRef, type Component } from 'vue'
 import { isAppInForeground, onAppHide, onAppShow } from './app-life'
-import { dismissTop } from './feedback'
 import { log } from './log'
 import * as browserHistory from './browser-history'
 
@@ -314,7 +313,6 @@ export async function closePage(page: OpenPage, wait = 0): Promise<void> {
 
 /** Asks all who may use up the phone's own back: what lies on top answers first. */
 const mayLeave = (): boolean =>
-  !dismissTop() &&
   !interceptors.some((intercept) => attempt(intercept)) &&
   !topPage()?.hooks.backPress.some((hook) => attempt(hook) === true)
 

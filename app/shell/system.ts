@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { settings } from '../settings'
-import { showDialog } from './feedback'
+import { ask } from './feedback'
 import { nativeModule } from './native'
 import { simulatedPhone } from './simulated-phone'
 
@@ -155,7 +155,7 @@ export function openExternal(address: string): boolean {
 
 /** Where the user gives or takes permissions. A browser has no such page, so it says where to look. */
 export const openAppSettings = (): Promise<boolean> =>
-  showDialog({ title: '权限设置', content: '请在手机的系统设置中找到本应用，打开需要的权限。', showCancel: false })
+  ask({ title: '权限设置', content: '请在手机的系统设置中找到本应用，打开需要的权限。', showCancel: false })
 
 /** The app as the phone has it installed. */
 export const runtime = {

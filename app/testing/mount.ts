@@ -1,4 +1,6 @@
 import { createApp, h, nextTick, reactive, type App, type Component } from 'vue'
+import FeedbackLayer from '../components/FeedbackLayer.vue'
+import PageQuestions from '../components/PageQuestions.vue'
 import PageFrame from '../shell/PageFrame.vue'
 import { pageStack, startPages, type OpenPage } from '../shell/page-stack'
 
@@ -31,7 +33,8 @@ export function mountPage(component: Component, address = '/pages/test/test') {
   pageStack.splice(0)
   startPages([{ path, title: '测试', page: async () => ({ default: component }) }], address)
   const page: OpenPage = pageStack[0]
-  const host = mount({ render: () => h(PageFrame, { page }) })
+  mount(FeedbackLayer)
+  const host = mount({ render: () => h(PageFrame, { page }, () => h(PageQuestions)) })
   // As high as the screen: a list draws and loads only what is in sight.
   host.style.cssText = 'display: flex; height: 100vh'
   return { page, host }

@@ -171,7 +171,7 @@ test('a cover that did not get through can be sent again', async () => {
 test('deleting asks first, stays open when refused, and leaves an emptied filter', async () => {
   const spaces = [space(1), space(2, { spaceTemplateId: 5, spaceTemplateName: '花园模板' })]
   let isAllowed = false
-  const { cards, tap, told } = await open({
+  const { host, cards, tap, told } = await open({
     [`GET ${SPACE}/page`]: () => page(...spaces),
     [`DELETE ${SPACE}/delete`]: ({ query }: RecordedCall) => {
       if (!isAllowed) return { code: 1002, msg: '还有设备在运行' }
@@ -183,7 +183,7 @@ test('deleting asks first, stays open when refused, and leaves an emptied filter
   await vi.waitFor(() => expect(cards()).toEqual(['空间2']))
   await tap('删除')
   await tap('确定')
-  await told('还有设备在运行')
+  await vi.waitFor(() => expect(host.textContent).toContain('还有设备在运行'))
   isAllowed = true
   await tap('确定')
   await told('删除成功')

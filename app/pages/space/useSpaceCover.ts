@@ -1,18 +1,18 @@
 import { computed, ref } from 'vue'
 import { attempt } from '../../composables/attempt'
-import type { Ask } from '../../composables/useConfirm'
 import { updateSpace, type SpaceRecord } from '../../data/space'
 import { chooseImages } from '../../services/media-choice'
 import { messageOf } from '../../services/reply'
 import { uploadFile } from '../../services/upload'
-import { showToast } from '../../shell/feedback'
+import { showToast, useAsk } from '../../shell/feedback'
 import { releaseFile } from '../../shell/files'
 import type { MediaSource } from '../../shell/media'
 import { counted } from './counted'
 import type { SpaceList } from './useSpaceList'
 
 /** The sheet in which the owner changes a space's cover. */
-export function useSpaceCover({ spaces, change, preview, endPreview }: SpaceList, ask: Ask) {
+export function useSpaceCover({ spaces, change, preview, endPreview }: SpaceList) {
+  const ask = useAsk()
   const isOpen = ref(false)
   const spaceId = ref<number>()
   const space = computed(() => spaces.value.find(({ id }) => id === spaceId.value))
@@ -61,20 +61,20 @@ export function useSpaceCover({ spaces, change, preview, endPreview }: SpaceList
     endPreview(id, 'spaceImag')
   }
 
-  function deleteSpaceCover() {
+  async function deleteSpaceCover() {
     const target = space.value!
     const { id, defaultSpaceImg } = target
-    ask({ title: '删除封面', content: '确定要删除该空间的封面图片吗？', icon: 'ri:image-line' }, async () => {
-      const agreed = await attempt(() => update(target, defaultSpaceImg), {
-        failed: '恢复失败',
-        refused: '恢复默认封面失败',
-      })
-      if (agreed) {
-        change(id, { spaceImag: defaultSpaceImg })
-        showToast({ title: '已恢复默认封面' })
-      }
-      return agreed
+    const isDefault = await ask({
+      title: '删除封面',
+      content: '确定要删除该空间的封面图片吗？',
+      icon: 'ri:image-line',
+      deed: () => update(target, defaultSpaceImg),
+      failed: '恢复失败',
+      refused: '恢复默认封面失败',
     })
+    if (!isDefault) return
+    change(id, { spaceImag: defaultSpaceImg })
+    showToast({ title: '已恢复默认封面' })
   }
 
   return {
