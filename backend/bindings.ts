@@ -19,8 +19,9 @@ export const bindings: Area = ({ api, store }) => {
 
   function recordOf({ objectType, objectId }: Binding): SpaceBinding {
     if (objectType === BINDING.DEVICE) {
-      const { id, name, productId } = devices.get(objectId)!
-      return { objectType, objectId: id, objectName: name, objectIcon: productOf(productId)!.photoUrl, productId }
+      const { id, name, productId, state } = devices.get(objectId)!
+      const objectIcon = productOf(productId)!.photoUrl
+      return { objectType, objectId: id, objectName: name, objectIcon, productId, status: state }
     }
     const { id, name, avatar, cartoonImg, sex, birthday, catatoryId, varietyId } = pets.get(objectId)!
     return {

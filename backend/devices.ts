@@ -68,12 +68,18 @@ export const devices: Area = (backend) => {
     logs.add({ deviceId: device.id, type: 'INVOKE_FUNCTION', item: task.id, content, createTime: now })
   }
 
-  api.get(route(DEVICE.DETAIL), ({ user, input }) => {
-    const device = homes.device(user.id, input.text('id'))
-    return ok({ ...recordOf(device), metadata: thingModelOf(productOf(device.productId)!) })
-  })
+  api.get(route(DEVICE.DETAIL), ({ user, input }) => ok(recordOf(homes.device(user.id, input.text('id')))))
 
   api.get(route(DEVICE.STATE), ({ user, input }) => ok(homes.device(user.id, input.text('id')).state))
+
+  api.post(DEVICE.STATE_DETAIL, ({ user, body }) => {
+    const found = [body].flat().map((id) => homes.findDevice(user.id, String(id)))
+    /** 2030-01-31 08:15 */
+    const textOf = (time: number) => (time ? new Date(time).toLocaleString('sv').slice(0, 16) : '')
+    return ok(
+      found.flatMap((one) => (one ? { id: one.id, state: one.state, offlineTimeDate: textOf(one.offlineTime) } : [])),
+    )
+  })
 
   api.post(DEVICE.QUERY, ({ user, input }) => {
     const terms = (input.all.terms ?? []) as { column: 'productId'; value: string | string[] }[]

@@ -13,8 +13,6 @@ export interface DeviceRecord {
   productName: string
   photoUrl?: string
   state: DeviceState | { value: DeviceState }
-  /** The product's thing model, as JSON text or as a record. */
-  metadata?: string | ThingModel
   /** The space that it is bound to. */
   spaceId?: number | null
   /** Times are milliseconds since the epoch. */
@@ -40,13 +38,6 @@ export interface DeviceLogRecord {
   type: 'WRITE_PROPERTY' | 'INVOKE_FUNCTION' | (string & {})
   content: string
   createTime: number
-}
-
-/** What a product can do: the app shows a control only for what stands here. */
-export interface ThingModel {
-  properties: ThingProperty[] | Record<string, ThingProperty>
-  functions: ThingFunction[] | Record<string, ThingFunction>
-  events: ThingEvent[] | Record<string, ThingEvent>
 }
 
 export interface ThingProperty {
@@ -116,11 +107,11 @@ export const stateOf = ({ state }: Pick<DeviceRecord, 'state'>): DeviceState =>
 export const isOnline = (device: Pick<DeviceRecord, 'state'> | undefined): boolean =>
   !!device && stateOf(device) === 'online'
 
-/** The whole record, with the thing model. */
 export const getDevice = (id: string) => request<DeviceRecord>({ url: fillPath(DEVICE.DETAIL, { id }) })
 
-export const getDeviceState = (id: string) =>
-  request<DeviceRecord['state']>({ url: fillPath(DEVICE.STATE, { id }) })
+/** Whether devices can be reached, all of them in one call. */
+export const listDeviceStates = (ids: readonly string[]) =>
+  request<{ id: string | number; state?: DeviceState }[]>({ url: DEVICE.STATE_DETAIL, method: 'POST', data: ids })
 
 /** All devices of these products that the user can see. */
 export const listDevicesOfProducts = (productIds: readonly string[]) =>

@@ -4,7 +4,7 @@ import { request } from '../services/request'
 import { getUserInfo } from '../services/session'
 import { createTurns } from '../services/turns'
 import { BINDING, type BindingType } from './codes'
-import type { BindableDevice } from './device'
+import type { BindableDevice, DeviceState } from './device'
 import { checkPage } from './page-query'
 
 /** Kinds of space, and of the pets that live there. */
@@ -55,6 +55,8 @@ export interface SpaceBinding {
   objectName: string
   objectIcon?: string
   productId?: string
+  /** Whether a device can be reached. */
+  status?: DeviceState
   cartoonImg?: string
   avatar?: string
   varietyName?: string

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
 import { request } from '../services/request'
 import { log } from '../shell/log'
@@ -10,7 +11,8 @@ export interface ThingLists {
   events: ThingEvent[]
 }
 
-const NOTHING: ThingLists = { properties: [], functions: [], events: [] }
+/** Of a product that can do nothing, or of which nothing is known. */
+export const NO_MODEL: ThingLists = { properties: [], functions: [], events: [] }
 
 function listOf(entries: unknown): never[] {
   if (Array.isArray(entries)) return entries as never[]
@@ -24,7 +26,7 @@ function listOf(entries: unknown): never[] {
 export function readThingModel(metadata: unknown): Partial<ThingLists> | null {
   try {
     const model = (typeof metadata === 'string' ? JSON.parse(metadata) : metadata) ?? {}
-    const kinds = Object.keys(NOTHING).filter((kind) => model[kind])
+    const kinds = Object.keys(NO_MODEL).filter((kind) => model[kind])
     return Object.fromEntries(kinds.map((kind) => [kind, listOf(model[kind])]))
   } catch (error) {
     log('error', 'data/thing-model', '物模型解析失败:', error)
@@ -33,7 +35,7 @@ export function readThingModel(metadata: unknown): Partial<ThingLists> | null {
 }
 
 /** Product id → its model, for as long as the app runs; null for a product that has none. */
-const models = new Map<string, ThingLists | null>()
+const models = shallowReactive(new Map<string, ThingLists | null>())
 const pending = new Map<string, Promise<ThingLists | null>>()
 /** A request that has ended still answers those who ask right after it. */
 const AFTERGLOW = 100
@@ -42,12 +44,13 @@ async function fetchThingModel(productId: string): Promise<ThingLists | null> {
   const url = fillPath(API_ENDPOINTS.DEVICE.GET_PRODUCT, { id: productId })
   const { data } = await request<{ metadata?: unknown }>({ url })
   if (!data) return null
-  const model = data.metadata ? { ...NOTHING, ...readThingModel(data.metadata) } : null
+  const model = data.metadata ? { ...NO_MODEL, ...readThingModel(data.metadata) } : null
   if (!model) log('warn', 'data/thing-model', '产品没有物模型:', productId)
   models.set(productId, model)
   return model
 }
 
+/** Null while it is not known. Reactive. */
 export const cachedThingModel = (productId: string): ThingLists | null => models.get(productId) ?? null
 
 /** What a product can do, asked for once in a run of the app. Null when it cannot be told; fails with the request. */

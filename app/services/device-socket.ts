@@ -1,14 +1,12 @@
 import { log } from '../shell/log'
+import { isConnected, onNetworkChange } from '../shell/network'
 import { connectSocket, type Socket } from '../shell/socket'
 import { API_ENDPOINTS } from './endpoints'
 import { getWebSocketBaseUrl } from './environment'
 import { request } from './request'
 
 const PLACE = 'services/device-socket'
-const wsMaxReconnect = 5
 const LONGEST_WAIT = 30_000
-/** What belongs to a fresh connection settles first. */
-const SETTLE = 100
 
 const TOPICS = { event: 'message/event/**', property: 'properties/**', online: 'online', offline: 'offline' }
 type TopicKind = keyof typeof TOPICS
@@ -19,46 +17,42 @@ interface SocketDevice {
 }
 
 interface Handlers {
-  /** Subscribe here: a new connection knows nothing of the old one's topics. */
-  open: () => void
   message: (text: string) => void
 }
 
-/** A connection over which devices report, kept up until it is closed. Whatever a replaced one still says is ignored. */
+/**
+ * A connection over which devices report. Once asked for it is kept up until `disconnect`, however many tries that takes:
+ * it carries alarms. Whatever a replaced connection still says is ignored.
+ */
 export function createDeviceSocket(handlers: Handlers) {
   let ws: Socket | null = null
   let wsConnected = false
   /** Tries since the last connection that stood. */
   let wsReconnectCount = 0
   let wsReconnectTimer: ReturnType<typeof setTimeout> | undefined
-  /** Counts connects; each belongs to its number and ends with it. */
+  /** The number of the latest try to connect: what belongs to an earlier one no longer counts. */
   let newest = 0
-  let subscribed: SocketDevice | null = null
-
-  function disconnect(): void {
-    newest++
-    clearTimeout(wsReconnectTimer)
-    const old = ws
-    drop()
-    old?.close(1000, '正常关闭')
-  }
+  /** The devices to follow. */
+  let wanted: readonly SocketDevice[] = []
+  let stopWatching: (() => void) | undefined
 
   function drop(): void {
-    ws = null
+    newest++
+    clearTimeout(wsReconnectTimer)
+    wsReconnectTimer = undefined
     wsConnected = false
-    subscribed = null
+    ws?.close(1000, '正常关闭')
+    ws = null
   }
 
-  /** A connection that failed may say so twice, as error and as close: after the first it is no longer the newest. */
   function attemptReconnect(): void {
-    disconnect()
-    if (wsReconnectCount >= wsMaxReconnect) return log('warn', PLACE, 'WebSocket重连次数已达上限')
+    drop()
     wsReconnectCount++
-    wsReconnectTimer = setTimeout(() => void connect(true), Math.min(1000 * 2 ** wsReconnectCount, LONGEST_WAIT))
+    wsReconnectTimer = setTimeout(connect, Math.min(1000 * 2 ** wsReconnectCount, LONGEST_WAIT))
   }
 
-  async function connect(isRetry = false): Promise<void> {
-    disconnect()
+  async function connect(): Promise<void> {
+    drop()
     const number = newest
     const isNewest = () => number === newest
     const token = await request<string>({ url: API_ENDPOINTS.DEVICE.GET_WS_TOKEN }).catch((failure) => {
@@ -67,11 +61,7 @@ export function createDeviceSocket(handlers: Handlers) {
     })
     if (!isNewest()) return
     const base = getWebSocketBaseUrl().replace(/\/$/, '')
-    if (!token?.data || !base) {
-      // A network that fails may come back; a backend that gives no token has its reasons.
-      if (isRetry || !token) attemptReconnect()
-      return
-    }
+    if (!token?.data || !base) return attemptReconnect()
     try {
       // The address carries the token: it is never logged, nor is an error that may quote it.
       ws = connectSocket(`${base}/messaging/${token.data}`, {
@@ -79,7 +69,7 @@ export function createDeviceSocket(handlers: Handlers) {
           if (!isNewest()) return
           wsConnected = true
           wsReconnectCount = 0
-          setTimeout(() => isNewest() && handlers.open(), SETTLE)
+          for (const device of wanted) send('sub', device, ['event', 'online', 'offline'])
         },
         message: (text) => isNewest() && handlers.message(text),
         error: () => isNewest() && attemptReconnect(),
@@ -95,26 +85,42 @@ export function createDeviceSocket(handlers: Handlers) {
     }
   }
 
-  function send(type: 'sub' | 'unsub', device: SocketDevice, kinds: TopicKind[]): void {
+  function send(type: 'sub' | 'unsub', { id, productId }: SocketDevice, kinds: TopicKind[]): void {
+    if (!id || !productId) return
     for (const kind of kinds) {
       if (!ws || !wsConnected) return
-      const id = `${kind}-${type}-${device.id}-${Date.now()}`
-      const topic = `/device/${device.productId}/${device.id}/${TOPICS[kind]}`
-      if (!ws.send(JSON.stringify({ id, topic, type }))) attemptReconnect()
+      const frame = {
+        id: `${kind}-${type}-${id}-${Date.now()}`,
+        topic: `/device/${productId}/${id}/${TOPICS[kind]}`,
+        type,
+      }
+      if (!ws.send(JSON.stringify(frame))) attemptReconnect()
     }
   }
 
   return {
-    connect: () => connect(),
-    disconnect,
-    isOpen: () => wsConnected,
+    /** Also replaces a connection that may only claim to be open. Settles once there is an answer to it. */
+    connect(): Promise<void> {
+      wsReconnectCount = 0
+      // Nobody waits for half a minute once the network is back.
+      stopWatching ??= onNetworkChange(() => void (isConnected() && wsReconnectTimer && connect()))
+      return connect()
+    },
 
-    /** Follows this device and no other. */
-    subscribeDevice({ id, productId }: SocketDevice): void {
-      if (!wsConnected || !id || !productId || subscribed?.id === id) return
-      if (subscribed) send('unsub', subscribed, ['event', 'property', 'online', 'offline'])
-      subscribed = { id, productId }
-      send('sub', subscribed, ['event', 'online', 'offline'])
+    disconnect(): void {
+      stopWatching?.()
+      stopWatching = undefined
+      drop()
+    },
+
+    /** Hears these devices and no others. */
+    follow(devices: readonly SocketDevice[]): void {
+      const isIn = (list: readonly SocketDevice[]) => (one: SocketDevice) => list.some(({ id }) => id === one.id)
+      const gone = wanted.filter((one) => !isIn(devices)(one))
+      const added = devices.filter((one) => !isIn(wanted)(one))
+      wanted = devices
+      for (const device of gone) send('unsub', device, ['event', 'property', 'online', 'offline'])
+      for (const device of added) send('sub', device, ['event', 'online', 'offline'])
     },
   }
 }

@@ -48,7 +48,6 @@ const tap = (name: string) =>
 const settled = () => new Promise((done) => setTimeout(done, 50))
 
 test.each<[string, string, Record<string, unknown>, string, string]>([
-  ['a space that nobody has', '', { [SPACE]: gone }, '服务器错误', '空间不存在或已被删除'],
   ['a backend in trouble', '', { [SPACE]: busy }, '服务器错误', '请等待工程师修复后再试'],
   ['a space without devices', '', { [CONTENTS]: living() }, '鱼缸', '去添加 宠物 / 设备'],
   ["somebody else's space", '', { [SPACE]: space({ isInvited: '1' }) }, '鱼缸', '受邀'],
@@ -63,6 +62,17 @@ test.each<[string, string, Record<string, unknown>, string, string]>([
   open(query, answers)
   await sees(text)
   expect(title()).toBe(heading)
+})
+
+test('a space that was deleted elsewhere says so, and leaves the home tab', async () => {
+  const { answers, comeBack, id } = open()
+  await vi.waitFor(() => expect(title()).toBe('鱼缸'))
+  storage.set('index_spaceList_cache', [{ id: Number(id) }, { id: 1 }])
+  answers[SPACE] = gone
+  comeBack()
+  await sees('空间不存在或已被删除')
+  expect(document.body.textContent).not.toContain('重试')
+  expect(storage.get('index_spaceList_cache')).toEqual([{ id: 1 }])
 })
 
 test('a pet whose space is gone can get another', async () => {

@@ -34,8 +34,6 @@ export interface SpaceState {
   isFilling: boolean
   /** The backend answered, but not with a space. */
   spaceLoadError: boolean
-  /** What the backend says about it, if it says anything. */
-  spaceErrorText: string
   /** Why there is no space to show; empty while there may be one. */
   noSpaceReason: '' | 'space_deleted'
 }
@@ -52,7 +50,6 @@ export const newSpaceState = () =>
     isPageLoading: false,
     isFilling: false,
     spaceLoadError: false,
-    spaceErrorText: '',
     noSpaceReason: '',
   })
 

@@ -8,7 +8,7 @@ import { emit } from '../../shell/events'
 import { hideLoading, showLoading, showToast } from '../../shell/feedback'
 import { usePage } from '../../shell/page'
 import { closePage, leavePage, navigateTo } from '../../shell/page-stack'
-import type { DeviceLink } from './device-link/types'
+import type { DeviceLink } from './device-link/device-link'
 import type { SpacePet, SpaceState } from './space-state'
 
 interface Needs {
@@ -90,7 +90,7 @@ export function useSpaceActions({ space, link, feedback }: Needs) {
     },
 
     goToDeviceHistory() {
-      if (link.devices.spaceDevices.length) {
+      if (link.devices.value.length) {
         open('/pagesC/device/history-data/history-data', { spaceId: space.spaceId })
       } else warn('暂无设备')
     },

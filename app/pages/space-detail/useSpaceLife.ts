@@ -1,8 +1,8 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import type { Feedback } from '../../composables/useFeedback'
 import { on } from '../../shell/events'
-import { onHide, onLoad, onShow, onUnload } from '../../shell/page'
-import type { DeviceLink } from './device-link/types'
+import { onHide, onLoad, onShow } from '../../shell/page'
+import type { DeviceLink } from './device-link/device-link'
 import type { SpaceState } from './space-state'
 import type { SpaceLoading } from './useSpaceLoading'
 
@@ -17,28 +17,50 @@ interface Needs {
 /** The first screen gets this long for itself. */
 const moduleLoadDelay = 1000
 
+/** ms between two tries to load the page. */
+const FIRST_WAIT = 2000
+const LONGEST_WAIT = 30_000
+
 /** When the page loads, and what it stops when nobody sees it. */
 export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Needs) {
   const isNetworkConnected = ref(true)
   const showSecondaryModules = ref(false)
   let moduleLoadTimer: ReturnType<typeof setTimeout> | undefined
-  let hasShown = false
 
   onLoad(({ id, spaceId }) => {
     // A pet's page finds its space by the pet.
     if (id) space.petId = id
     else if (spaceId) loading.openSpace(spaceId)
-    else return
-    void loading.load()
   })
 
   onShow(() => {
     isNetworkConnected.value = true
-    link.resume()
-    if (hasShown) void loading.load()
-    hasShown = true
+    comeBack()
     startStepLoading()
   })
+
+  // ---- A return ends with a fresh page, however many tries that takes ----
+
+  /** Counts returns: the tries of one end with the next, or when the page is hidden. */
+  let returns = 0
+  let retryTimer: ReturnType<typeof setTimeout> | undefined
+
+  function comeBack(): void {
+    link.resume()
+    void loadUntilDone(++returns, FIRST_WAIT)
+  }
+
+  async function loadUntilDone(number: number, wait: number): Promise<void> {
+    clearTimeout(retryTimer)
+    const isDone = (await loading.load({ isRetry: wait > FIRST_WAIT })) || !!space.noSpaceReason
+    if (isDone || number !== returns) return
+    retryTimer = setTimeout(() => void loadUntilDone(number, Math.min(2 * wait, LONGEST_WAIT)), wait)
+  }
+
+  function rest(): void {
+    returns++
+    clearTimeout(retryTimer)
+  }
 
   /** Cards that stand already stay where they are: nothing may move under the finger of who returns. */
   function startStepLoading(): void {
@@ -49,7 +71,7 @@ export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Ne
   function handleNetworkStatus({ connected }: { connected: boolean }): void {
     const isBack = connected && !isNetworkConnected.value
     isNetworkConnected.value = connected
-    if (isBack) void loading.load()
+    if (isBack) comeBack()
   }
 
   /** Somebody changed what lives in a space. Every open page hears it. */
@@ -57,13 +79,18 @@ export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Ne
     if (!request?.spaceId || String(request.spaceId) !== String(space.spaceInfo.id)) return
     closeSheets()
     feedback.show({ type: 'loading', centered: true })
-    const isDone = (await loading.load()) && (await link.reloadAllComponentDevices())
+    link.refresh()
+    const isDone = await loading.load()
     feedback.show({ message: isDone ? '刷新成功' : '刷新失败', type: isDone ? 'success' : 'error', centered: true })
   }
   const stopListening = on('reloadPetDetail', handleReloadRequest)
 
-  onHide(link.suspend)
-  onUnload(() => {
+  onHide(() => {
+    rest()
+    link.suspend()
+  })
+  onScopeDispose(() => {
+    rest()
     clearTimeout(moduleLoadTimer)
     stopListening()
     link.close()

@@ -3,13 +3,14 @@ import type { Feedback } from '../../composables/useFeedback'
 import { BINDING } from '../../data/codes'
 import { getDevice, type DeviceRecord } from '../../data/device'
 import { getPet } from '../../data/pet'
+import { changeHomeCard } from '../../data/home-cards'
 import { getSpace, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/space'
 import { $staticUrl } from '../../services/environment'
 import { messageOf, RequestFailure, succeeded } from '../../services/reply'
 import { TransportFailure } from '../../shell/http'
 import { log } from '../../shell/log'
 import type { PageNotices } from './cards/usePageNotices'
-import type { DeviceLink } from './device-link/types'
+import type { DeviceLink } from './device-link/device-link'
 import { recallSpace, rememberSpace, takeSpaceRecord, type SpacePet, type SpaceState } from './space-state'
 
 interface Needs {
@@ -20,13 +21,13 @@ interface Needs {
   loadSmartScenes: () => Promise<void>
 }
 
-/** Answers may overtake each other: each call is told whether its answer is newer than what is shown. */
+/** Answers may overtake each other: each call is told whether its answer is no older than what is shown. */
 function createOrder() {
   let asked = 0
   let shown = 0
   return () => {
     const number = ++asked
-    return () => number > shown && (shown = number) > 0
+    return () => number >= shown && (shown = number) > 0
   }
 }
 
@@ -98,27 +99,44 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
     return known || isSecondTry ? known : later(() => loadDevice(id, true))
   }
 
+  /** A binding tells enough of its device to begin with; nothing comes of one that does not. */
+  function deviceOf({ objectId, objectName, productId, status }: SpaceBinding): DeviceRecord | undefined {
+    const id = String(objectId)
+    const known = link.findDevice(id)
+    return productId && status ? { productName: '', ...known, id, name: objectName, productId, state: status } : known
+  }
+
   async function loadSpaceBindObjects(): Promise<boolean> {
     const { spaceId } = space
     if (!spaceId) return true
     const isNews = askForContents()
+
+    async function show(devices: readonly DeviceRecord[], count: number): Promise<boolean> {
+      if (!isNews()) return true
+      space.deviceCount = count
+      rememberSpace(space, devices)
+      return link.takeDevices(devices)
+    }
     try {
       const reply = await getSpaceDevices(spaceId)
       if (!succeeded(reply) || !reply.data) return false
       const { data } = reply
-      const ids = new Set(data.filter((one) => one.objectType === BINDING.DEVICE).map((one) => String(one.objectId)))
-      const [devices] = await Promise.all([
-        Promise.all([...ids].map((id) => loadDevice(id))),
-        loadSpacePets(data.filter((one) => one.objectType === BINDING.PET)),
-      ])
-      if (!isNews()) return true
-      const found = devices.filter((one) => !!one)
-      space.deviceCount = ids.size
-      const taken = link.takeDevices(found)
-      if (found.length) void link.connectWebSocket()
-      rememberSpace(space, found)
-      await taken
-      return true
+      const pets = loadSpacePets(data.filter((one) => one.objectType === BINDING.PET))
+      const bound = new Map(
+        data.filter((one) => one.objectType === BINDING.DEVICE).map((one) => [String(one.objectId), one]),
+      )
+      const early = [...bound.values()].map(deviceOf).filter((one) => !!one)
+      const isLive = early.length < bound.size || (await show(early, bound.size))
+
+      const details = await Promise.all([...bound.keys()].map((id) => loadDevice(id)))
+      const devices = details.filter((one) => !!one)
+      // Whether they can be reached was told meanwhile.
+      await show(
+        devices.map((one) => ({ ...one, state: link.findDevice(one.id)?.state ?? one.state })),
+        bound.size,
+      )
+      await pets
+      return isLive
     } catch (failure) {
       log('warn', 'space-detail', '加载空间绑定对象失败:', failure)
       return false
@@ -138,6 +156,7 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
   /** Settles with the space's record; `contents` goes on. False when no space came. */
   async function loadSpaceInfo(): Promise<boolean> {
     const isNews = askForSpace()
+    contents = loadSpaceBindObjects()
     const { isFavorite } = space.spaceInfo
     let record: SpaceRecord | undefined
     try {
@@ -147,7 +166,7 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
       log('warn', 'space-detail', '加载空间失败:', failure)
       // The network's trouble is told elsewhere.
       if (failure instanceof TransportFailure) return false
-      if (isGone(failure)) return isNews() && loseSpace(messageOf(failure, ''))
+      if (isGone(failure)) return isNews() && loseSpace()
     }
     if (!isNews()) return true
     if (record) {
@@ -155,28 +174,25 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
       // A mark that the user changed meanwhile is newer than this answer.
       const isMarked = space.spaceInfo.isFavorite
       takeSpaceRecord(space, isMarked === isFavorite ? record : { ...record, isFavorite: isMarked! })
-      contents = loadSpaceBindObjects()
-    } else if (!hasRecord) Object.assign(space, { spaceLoadError: true, spaceErrorText: '' })
+    } else if (!hasRecord) space.spaceLoadError = true
     return !!record
   }
 
-  /** The pet can get another home; a page that was opened for the space has nothing left to show. */
-  function loseSpace(reason: string): false {
+  /** Somebody deleted it elsewhere. A pet can get another home. */
+  function loseSpace(): false {
     hasRecord = false
-    if (space.petId) {
-      space.noSpaceReason = 'space_deleted'
-      space.spaceId = ''
-    } else Object.assign(space, { spaceLoadError: true, spaceErrorText: reason })
+    changeHomeCard(space.spaceId, null)
+    space.noSpaceReason = 'space_deleted'
+    if (space.petId) space.spaceId = ''
     return false
   }
 
   async function loadSpaceDetailBySpaceId(): Promise<boolean> {
     const [isLoaded] = await Promise.all([loadSpaceInfo(), loadSmartScenes()])
-    link.startAutoRefresh()
     return isLoaded
   }
 
-  async function loadPetDetail(): Promise<boolean> {
+  async function loadPetDetail(isRetry: boolean): Promise<boolean> {
     try {
       const { code, data } = await getPet(space.petId)
       if (!data || ![0, 200].includes(code as number)) throw new Error('获取宠物详情失败')
@@ -186,19 +202,18 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
         await loadSpaceInfo()
         if (space.noSpaceReason) return false
         if (space.spaceLoadError) throw new Error('空间加载失败')
-        link.startAutoRefresh()
       } else space.deviceCount = 0
     } catch (failure) {
       const message = messageOf(failure, '加载宠物信息失败')
-      feedback.show({ message, type: 'error', simple: true })
+      if (!isRetry) feedback.show({ message, type: 'error', simple: true })
       return false
     }
     await loadSmartScenes()
     return true
   }
 
-  async function loadAll(): Promise<boolean> {
-    const isLoaded = await (space.spaceId ? loadSpaceDetailBySpaceId() : loadPetDetail())
+  async function loadAll(isRetry: boolean): Promise<boolean> {
+    const isLoaded = await (space.spaceId ? loadSpaceDetailBySpaceId() : loadPetDetail(isRetry))
     clearTimeout(cover)
     space.isPageLoading = false
     return (await contents) && isLoaded
@@ -208,15 +223,15 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
     openSpace,
     loadSpaceBindObjects,
 
-    /** Everything anew. True when all of it came. */
-    async load(): Promise<boolean> {
+    /** Everything anew. True when all of it came. A retry that nobody asked for fails without a word. */
+    async load({ isRetry = false } = {}): Promise<boolean> {
       if (!space.spaceId && !space.petId) return false
       if (isFirstLoad) cover = setTimeout(() => (space.isPageLoading = true), PATIENCE)
       isFirstLoad = false
       space.isFilling = true
-      let isComplete = await loadAll()
+      let isComplete = await loadAll(isRetry)
       const isEmpty = space.deviceCount === null && !space.spaceLoadError
-      if (!isComplete && isEmpty) isComplete = await later(loadAll)
+      if (!isComplete && isEmpty) isComplete = await later(() => loadAll(true))
       space.isFilling = false
       return isComplete
     },

@@ -3,7 +3,8 @@ import { defineComponent, h } from 'vue'
 import { storage } from '../../../shell/storage'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { mountComponent, tap } from '../../../testing/mount'
-import type { DeviceLink } from '../device-link/types'
+import type { DeviceLink } from '../device-link/device-link'
+import { device } from '../device-link/testing'
 import { provideCardHost } from './host'
 import MessageCentre from './MessageCentre.vue'
 import { usePageNotices, type PageNotices } from './usePageNotices'
@@ -16,9 +17,9 @@ const feedback = { show: vi.fn(), hide: vi.fn(), showConfirm: vi.fn(async () => 
 function open() {
   let notices!: PageNotices
   const page = defineComponent(() => {
-    const link = { devices: { selectedDeviceId: 'a' } } as DeviceLink
-    provideCardHost({ link, feedback, place, currentProductId: () => '', trackOperation: () => {} })
-    notices = usePageNotices({ place, eventsMetadata: () => [] })
+    const link = { devices: { value: [device('a')] } } as unknown as DeviceLink
+    provideCardHost({ link, feedback, place, trackOperation: () => {} })
+    notices = usePageNotices(place)
     notices.loadMessageQueue()
     notices.openMessageLog()
     return () => h(MessageCentre, { notices })

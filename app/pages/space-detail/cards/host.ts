@@ -1,22 +1,27 @@
 import { inject, provide, type InjectionKey } from 'vue'
 import type { Feedback } from '../../../composables/useFeedback'
-import type { DeviceLink, LinkHost } from '../device-link/types'
+import type { CardDevice } from '../device-link/card-device'
+import type { Place } from '../device-link/choices'
+import type { DeviceLink } from '../device-link/device-link'
 
 /** What the space page lends to its cards, and to whatever stands on them. */
 export interface CardHost {
   link: DeviceLink
   feedback: Feedback
-  /** The page's pet and space; either is empty while unknown. */
-  place: LinkHost['place']
-  /** Device strips offer only devices of this product, all devices while it is empty. Reactive. */
-  currentProductId: () => string
+  /** The page's pet and space. */
+  place: () => Place
   /** Counts a successful operation; space and kind of space are filled in. */
   trackOperation(deviceType: string, operationType: string, details?: Record<string, unknown>): void
 }
 
 const CARD_HOST: InjectionKey<CardHost> = Symbol('space page')
+const CARD_DEVICE: InjectionKey<CardDevice> = Symbol('device of a card')
 
 export const provideCardHost = (host: CardHost): void => provide(CARD_HOST, host)
+export const provideCardDevice = (device: CardDevice): void => provide(CARD_DEVICE, device)
 
 /** For components below the space page. */
 export const useCardHost = (): CardHost => inject(CARD_HOST)!
+
+/** The device that this card works on. */
+export const useCardDevice = (): CardDevice => inject(CARD_DEVICE)!

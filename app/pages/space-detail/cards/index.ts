@@ -1,29 +1,32 @@
 import { defineAsyncComponent, type Component } from 'vue'
-import type { DeviceLink } from '../device-link/types'
+import type { ThingLists } from '../../../data/thing-model'
+import type { CardNeeds } from '../device-link/device-link'
 import BackLightCard from './light/BackLightCard.vue'
 import LightCard from './light/LightCard.vue'
 
 /**
- * One kind of thing that devices do. Its component takes nothing from the page: it asks `useCardHost()`, draws itself
- * in a `CardFrame` and brings its own dialogs.
+ * One kind of thing that devices do. The card stands where the space has a device that `fits`, and works on one of
+ * those. Its component asks `useCardDevice()`, draws itself in a `CardFrame` and brings its own dialogs.
  */
-export interface SpaceCard {
-  id: string
+export interface SpaceCard extends CardNeeds {
   component: Component
-  /** What the devices can do decides; asked again with every change. */
-  isShown: (link: DeviceLink) => boolean
   /** Waits until the first screen stands. Such a card is best loaded on demand (`defineAsyncComponent`). */
   isSecondary?: boolean
 }
 
+const hasOneOf =
+  (...ids: string[]) =>
+  ({ properties }: ThingLists) =>
+    properties.some(({ id }) => ids.includes(id))
+
 /** All cards, in the order in which they stand on the page. */
 export const cards: SpaceCard[] = [
-  { id: 'light', component: LightCard, isShown: ({ hasProperty }) => hasProperty('light_on') },
-  { id: 'backLight', component: BackLightCard, isShown: ({ hasProperty }) => hasProperty('back_light_on') },
+  { id: 'light', component: LightCard, fits: hasOneOf('light_on') },
+  { id: 'backLight', component: BackLightCard, fits: hasOneOf('back_light_on') },
   {
     id: 'temperature',
     component: defineAsyncComponent(() => import('./TemperatureCard.vue')),
-    isShown: ({ hasProperty }) => ['temp_max', 'temp_min', 'temp_control'].some(hasProperty),
+    fits: hasOneOf('temp_max', 'temp_min', 'temp_control'),
     isSecondary: true,
   },
 ]

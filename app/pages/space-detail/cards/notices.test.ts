@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { storage } from '../../../shell/storage'
 import { mountComponent, unmountAll } from '../../../testing/mount'
-import type { DeviceNotice } from '../device-link/types'
+import type { DeviceNotice } from '../device-link/frames'
 import NoticeStack from './NoticeStack.vue'
 import { usePageNotices, type PageNotices } from './usePageNotices'
 
@@ -19,9 +19,9 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const notice = (content: string): DeviceNotice => ({
-  type: 'emergency',
-  title: '紧急告警',
+const notice = (content: string, type: DeviceNotice['type'] = 'warning'): DeviceNotice => ({
+  type,
+  title: '警告',
   content,
   eventId: 'water_leak',
   deviceName: '主缸',
@@ -31,7 +31,7 @@ const notice = (content: string): DeviceNotice => ({
 function openPage() {
   let notices!: PageNotices
   const page = defineComponent(() => {
-    notices = usePageNotices({ place: () => ({ petId: '', spaceId: '7' }), eventsMetadata: () => [] })
+    notices = usePageNotices(() => ({ petId: '', spaceId: '7' }))
     notices.loadMessageQueue()
     return () => h(NoticeStack, { notices })
   })
@@ -51,8 +51,8 @@ test('notices pop up over each other, each with its sound and for six seconds, a
   await nextTick()
   const tops = [...document.querySelectorAll('article')].map((one) => [one.textContent, one.offsetTop])
   expect(tops).toEqual([
-    ['紧急告警二', 52],
-    ['紧急告警一', 62],
+    ['警告二', 52],
+    ['警告一', 62],
   ])
   expect(play).toHaveBeenCalledTimes(2)
   vi.advanceTimersByTime(5000)
@@ -72,6 +72,20 @@ test('notices pop up over each other, each with its sound and for six seconds, a
     ['二', true],
     ['一', true],
   ])
+})
+
+test('an emergency lies on top until it has had its time, whatever comes after it', () => {
+  const { notices, shown } = openPage()
+  notices.showMessagePopup(notice('漏水', 'emergency'))
+  notices.showMessagePopup(notice('水温', 'warning'))
+  notices.showMessagePopup(notice('漏电', 'emergency'))
+  expect(shown()).toEqual(['漏水', '漏电', '水温'])
+  vi.advanceTimersByTime(6000)
+  expect(shown()).toEqual(['漏电'])
+  vi.advanceTimersByTime(5999)
+  expect(shown()).toEqual(['漏电'])
+  vi.advanceTimersByTime(1)
+  expect(shown()).toEqual([])
 })
 
 test('a full phone keeps the newest notices, and one that cannot play still shows them', () => {

@@ -1,10 +1,9 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import type { ThingEvent } from '../../../data/device'
-import { eventConfigOf } from '../../../data/device-messages'
 import { log } from '../../../shell/log'
 import { storage } from '../../../shell/storage'
 import { playSound } from '../../../shell/system'
-import type { DeviceNotice, LinkHost } from '../device-link/types'
+import type { Place } from '../device-link/choices'
+import type { DeviceNotice } from '../device-link/frames'
 
 interface PopupMessage extends DeviceNotice {
   id: number
@@ -14,20 +13,20 @@ interface PopupMessage extends DeviceNotice {
   read: boolean
 }
 
-interface Needs {
-  place: LinkHost['place']
-  /** The selected device's events; known only once its product is. */
-  eventsMetadata: () => readonly ThingEvent[]
-}
-
 /** ms that a notice stays by itself. */
 const STAY = 6000
 
+const isEmergency = ({ type }: PopupMessage) => type === 'emergency'
+
 /** What the space's devices have to report at once. Each notice pops up once, with a sound; the phone keeps them all. */
-export function usePageNotices({ place, eventsMetadata }: Needs) {
+export function usePageNotices(place: () => Place) {
   /** Newest first. */
   const messageQueue = shallowRef<readonly PopupMessage[]>([])
-  const activePopups = computed(() => messageQueue.value.filter(({ dismissed }) => !dismissed))
+  /** The topmost first. An emergency lies on top until it has had its time, so the older one comes before the newer. */
+  const activePopups = computed(() => {
+    const shown = messageQueue.value.filter(({ dismissed }) => !dismissed)
+    return [...shown.filter(isEmergency).reverse(), ...shown.filter((one) => !isEmergency(one))]
+  })
   const unreadMessagesCount = computed(() => messageQueue.value.filter(({ read }) => !read).length)
   /** The message centre is open; nothing until it was open once. */
   const showMessageLogModal = ref<boolean>()
@@ -56,10 +55,12 @@ export function usePageNotices({ place, eventsMetadata }: Needs) {
     const id = ++messageIdCounter
     setMessageQueue([{ ...notice, id, timestamp: Date.now(), dismissed: false, read: false }, ...messageQueue.value])
     playSound('/static/music/tishiyin.mp3').catch((error) => log('warn', 'space-detail/notices', '提示音', error))
+    // Emergencies that lie above this one have their time first.
+    const turns = notice.type === 'emergency' ? activePopups.value.filter(isEmergency).length : 1
     const timer = setTimeout(() => {
       timers.delete(timer)
       dismissPopup(id)
-    }, STAY)
+    }, STAY * turns)
     timers.add(timer)
   }
 
@@ -83,7 +84,6 @@ export function usePageNotices({ place, eventsMetadata }: Needs) {
     showMessageLogModal,
     openMessageLog: () => void (showMessageLogModal.value = true),
     closeMessageLog: () => void (showMessageLogModal.value = false),
-    getEventConfig: (eventId: string) => eventConfigOf(eventId, eventsMetadata()),
     loadMessageQueue,
     showMessagePopup,
     dismissPopup,

@@ -1,77 +1,151 @@
-import type { DeviceRecord } from '../../../data/device'
+import { computed, ref, shallowReactive, shallowRef } from 'vue'
+import type { Feedback } from '../../../composables/useFeedback'
+import {
+  callDeviceFunction,
+  getLatestProperties,
+  isOnline,
+  listDeviceStates,
+  setDeviceProperty,
+  stateOf,
+  type DeviceRecord,
+} from '../../../data/device'
+import { cachedThingModel, loadThingModel, NO_MODEL, type ThingLists } from '../../../data/thing-model'
 import { createDeviceSocket } from '../../../services/device-socket'
+import { messageOf, succeeded } from '../../../services/reply'
+import { createTurns } from '../../../services/turns'
 import { log } from '../../../shell/log'
-import * as autoRefresh from './auto-refresh'
-import { createCore } from './core'
-import { createEventReader, deviceOfTopic, propertiesOf, type DeviceFrame } from './frames'
-import { chooseDevices, devicesThat, keyOf, MODULE_NAMES, saveComponentDeviceSelections } from './modules'
-import { createMainDevice } from './main-device'
-import { createOperating } from './operating'
-import { loadDevicePropertiesFromCache } from './property-cache'
-import { createReading } from './reading'
-import type { BusyFlags, DeviceLink, LinkHost, ModuleName } from './types'
+import { recallChoices, saveChoices, type Place } from './choices'
+import { createDeviceStore } from './device-store'
+import { createEventReader, deviceOfTopic, propertiesOf, type DeviceFrame, type DeviceNotice } from './frames'
+import { createCardDevice, type CardDevice } from './card-device'
 
-/** Controls in whose work a reading would only interfere. */
-const NO_READING_WHILE: (keyof BusyFlags)[] = [
-  'isSelectingFanGear',
-  'isSelectingFilterGear',
-  'isSelectingWaveGear',
-  'isTogglingLight',
-  'isSelectingLightMode',
-  'isAdjustingBrightness',
-  'isSettingCustomColor',
-  'isTogglingPump',
-]
+const PLACE = 'space-detail/device-link'
+const REFRESH = 3000
+/** ms; an answer that takes longer may never come. */
+const PATIENCE = 10_000
+/** So many refreshes in a row may bring news that the socket kept to itself. */
+const UNREPORTED = 2
 
-/** So many readings in a row may bring news that the socket kept to itself. */
-const PATIENCE = 2
+export interface LinkHost {
+  feedback: Feedback
+  /** Whose choices are remembered. */
+  place: () => Place
+  /** Devices whose readings stand beside the space. */
+  readings: () => readonly string[]
+  showMessagePopup: (notice: DeviceNotice) => void
+}
 
-export function createDeviceLink(host: LinkHost): DeviceLink {
-  const core = createCore(host, (deviceId) => isShown && readAll([deviceId]))
-  const { devices, busy, guard, values } = core
-  const reading = createReading(core, noticeNews)
-  const operating = createOperating(core, pauseAutoRefresh)
-  const noticeOf = createEventReader(host.getEventConfig, (id) => core.findDevice(id)?.name ?? '')
-  const socket = createDeviceSocket({ open: followSelected, message: handleWebSocketMessage })
-  const mainDevice = createMainDevice(core, reading, { follow: followSelected, isOperating })
+/** What a card is made for. */
+export interface CardNeeds {
+  id: string
+  /** Whether a device of this product is one for the card. */
+  fits: (model: ThingLists) => boolean
+}
+
+type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
+
+/**
+ * The space page's connection to its devices. It reads them every three seconds while the page is shown, hears what all
+ * of them report, and hands each card the device that it works on (`deviceFor`).
+ */
+export function createDeviceLink(host: LinkHost) {
+  const devices = shallowRef<readonly DeviceRecord[]>([])
+  const store = createDeviceStore()
+  const findDevice = (deviceId: string) => devices.value.find(({ id }) => id === deviceId)
+  const modelOf = (device: DeviceRecord | undefined) => (device && cachedThingModel(device.productId)) || NO_MODEL
 
   let isShown = false
-  /** Whatever happened since it was hidden is unknown. */
-  let wasHidden = false
-  let autoRefreshPausedUntil = 0
-  /** Counts the lists of devices that were taken: an older one gives way to a newer. */
-  let newestList = 0
-  /** Readings with news since the socket last reported values; null while it never did. */
-  let unreported: number | null = null
+  let timer: ReturnType<typeof setInterval> | undefined
 
-  autoRefresh.stopAutoRefresh()
+  // ---- What devices say ----
+
+  /** Device → when a reading was asked for that is not answered yet. */
+  const underWay = new Map<string, number>()
+
+  /** Fails with a text for the user. */
+  async function read(deviceId: string): Promise<void> {
+    const take = store.beginReading(deviceId)
+    underWay.set(deviceId, Date.now())
+    const reply = await getLatestProperties(deviceId)
+      .catch((failure: { statusCode?: number; code?: unknown }) => {
+        log('warn', PLACE, '读取设备属性失败:', deviceId, failure)
+        const isSignedOut = [failure?.statusCode, failure?.code].includes(401)
+        throw new Error(isSignedOut ? '登录已过期' : '数据加载失败')
+      })
+      .finally(() => underWay.delete(deviceId))
+    if (!succeeded(reply) || !Array.isArray(reply.data)) throw new Error('数据格式错误')
+    // A device that left the space meanwhile has no say any more.
+    if (findDevice(deviceId) && take(reply.data)) hasRead = true
+  }
+
+  /** True when it worked. */
+  const readQuietly = (deviceId: string) =>
+    read(deviceId).then(
+      () => true,
+      () => false,
+    )
+
+  function setStates(states: ReadonlyMap<string, DeviceRecord['state']>): void {
+    const isNews = ({ id, state }: DeviceRecord) => stateOf({ state: states.get(id) ?? state }) !== stateOf({ state })
+    if (!devices.value.some(isNews)) return
+    // Records are replaced, never edited: whoever shows one sees the change.
+    devices.value = devices.value.map((one) => (isNews(one) ? { ...one, state: states.get(one.id)! } : one))
+  }
+
+  /** Devices whose state the socket told since the question: its word is newer than the answer. */
+  const toldMeanwhile = new Set<string>()
+
+  async function readStates(): Promise<void> {
+    toldMeanwhile.clear()
+    const reply = await listDeviceStates(devices.value.map(({ id }) => id)).catch(() => null)
+    if (!succeeded(reply) || !Array.isArray(reply.data)) return
+    const told = reply.data.filter(({ id, state }) => state && !toldMeanwhile.has(String(id)))
+    setStates(new Map(told.map(({ id, state }) => [String(id), state!])))
+  }
+
+  /** Everything that is on the screen, anew. */
+  function refresh(): void {
+    if (!devices.value.length) return
+    for (const id of new Set([...[...cards.values()].map((one) => one.id), ...host.readings()])) {
+      if (findDevice(id) && Date.now() - (underWay.get(id) ?? 0) > PATIENCE) void readQuietly(id)
+    }
+    void readStates()
+  }
 
   // ---- The socket ----
 
-  function followSelected(): void {
-    const selected = core.findDevice(devices.selectedDeviceId)
-    if (selected) socket.subscribeDevice(selected)
-  }
+  const noticeOf = createEventReader((deviceId) => {
+    const device = findDevice(deviceId)
+    return { name: device?.name ?? '', events: modelOf(device).events }
+  })
+  const socket = createDeviceSocket({ message: handleWebSocketMessage })
+  /** What brought news since the last refresh. */
+  let hasRead = false
+  let hasReported = false
+  /** Refreshes in which only readings did; null while the socket never reported any values. */
+  let unreported: number | null = null
 
   function handleWebSocketMessage(text: string): void {
     let frame: DeviceFrame
     try {
       frame = JSON.parse(text) as DeviceFrame
     } catch {
-      return log('warn', 'space-detail/device-link', '无法解析的设备消息')
+      return log('warn', PLACE, '无法解析的设备消息')
     }
     const topic = typeof frame?.topic === 'string' ? frame.topic : ''
     const deviceId = deviceOfTopic(topic)
     if (topic.includes('/event/')) {
       const notice = noticeOf(frame)
       if (notice) host.showMessagePopup(notice)
-    } else if (deviceId && /\/(online|offline)/.test(topic)) {
-      reading.setState(deviceId, topic.includes('/online') ? 'online' : 'offline')
-    } else if (topic.includes('/properties/') && deviceId === devices.selectedDeviceId) {
+    } else if (!deviceId || !findDevice(deviceId)) return
+    else if (/\/(online|offline)/.test(topic)) {
+      toldMeanwhile.add(deviceId)
+      setStates(new Map([[deviceId, topic.includes('/online') ? 'online' : 'offline']]))
+    } else if (topic.includes('/properties/')) {
       const properties = propertiesOf(frame)
       if (!properties) return
-      unreported = 0
-      values.report(deviceId, properties)
+      hasReported = true
+      store.report(deviceId, properties)
     }
   }
 
@@ -79,125 +153,174 @@ export function createDeviceLink(host: LinkHost): DeviceLink {
    * A socket that used to report values and now leaves them for the readings to find only claims to be open.
    * One that never reports any proves nothing by its silence.
    */
-  function noticeNews(deviceId: string): void {
-    if (deviceId !== devices.selectedDeviceId || unreported === null || !socket.isOpen()) return
-    if (++unreported > PATIENCE) void connectWebSocket()
+  function checkSocket(): void {
+    if (hasReported) unreported = 0
+    else if (hasRead && unreported !== null && ++unreported > UNREPORTED) connect()
+    hasRead = hasReported = false
   }
 
-  async function connectWebSocket(): Promise<void> {
-    if (!isShown) return
+  function connect(): void {
     unreported = null
-    await socket.connect()
+    if (isShown && devices.value.length) void socket.connect()
   }
 
-  // ---- The refresh ----
+  // ---- Orders ----
 
-  function pauseAutoRefresh(ms = 1000): void {
-    autoRefreshPausedUntil = Date.now() + ms
-  }
+  const inTurn = createTurns<WriteReply>()
 
-  function isOperating(): boolean {
-    return NO_READING_WHILE.some((flag) => busy[flag])
-  }
-
-  function tick(hasSlept: boolean): void {
-    if (hasSlept) {
-      catchUp()
-      if (devices.spaceDevices.length) void connectWebSocket()
-      return
+  /** Shown at once, and taken back when the device refuses. Fails with a text that may be shown, or an empty one. */
+  async function writeDeviceProperty(
+    propertyId: string,
+    value: unknown,
+    deviceId: string,
+    follows?: Record<string, unknown>,
+  ): Promise<WriteReply> {
+    if (!deviceId) throw new Error('未选中设备')
+    if (!findDevice(deviceId)) throw new Error('设备不存在')
+    if (!isOnline(findDevice(deviceId))) throw new Error('设备离线，无法控制')
+    const order = store.order(deviceId, propertyId, value, follows)
+    try {
+      const reply = await inTurn(`${deviceId} ${propertyId}`, () => setDeviceProperty(deviceId, propertyId, value))
+      if (!succeeded(reply)) throw new Error(reply.msg ?? '')
+      order.taken(reply.data?.[0])
+      // One setting may change others: another lamp shines in a colour of its own.
+      if (!reply.data?.[0]) void readQuietly(deviceId)
+      return reply
+    } catch (failure) {
+      order.refused()
+      // It may have reached the device all the same: the device's own word counts.
+      if (isShown) void readQuietly(deviceId)
+      throw failure
     }
-    if (Date.now() < autoRefreshPausedUntil || isOperating() || mainDevice.isRefreshing()) return
-    readAll(devicesThat('isTicked', devices))
-    reading.loadDeviceStates()
   }
 
-  function readAll(deviceIds: Iterable<string>): void {
-    for (const deviceId of deviceIds) {
-      if (core.findDevice(deviceId)) void reading.loadDevicePropertiesForComponent(deviceId)
-    }
+  /** Fails like a write. */
+  async function callFunction(functionId: string, inputs: Record<string, unknown>, deviceId: string) {
+    if (!deviceId) throw new Error('请先选择设备')
+    const reply = await callDeviceFunction(deviceId, functionId, inputs)
+    if (!succeeded(reply)) throw new Error(reply.msg ?? '')
+    return reply
   }
-
-  /** The truth by the shortest way, whatever was missed and whatever the user did before. */
-  function catchUp(): void {
-    guard.endGuard()
-    readAll(devicesInUse())
-    reading.loadDeviceStates()
-  }
-
-  const devicesInUse = () => new Set([devices.selectedDeviceId, ...MODULE_NAMES.map(core.deviceOf)].filter(Boolean))
 
   // ---- Which device each card works on ----
 
-  async function takeDevices(list: readonly DeviceRecord[]): Promise<void> {
-    const number = ++newestList
-    devices.spaceDevices = list
-    if (!list.length) return
+  const cards = new Map<string, CardDevice>()
+  /** Card → device, as it was chosen by the user or by itself. It stays as long as the device is there. */
+  const chosen = shallowReactive<Record<string, string>>({})
+  /** The user's choices of this and of earlier visits. */
+  let remembered: Record<string, string> = {}
+  /** A card goes to a device of which nothing is known yet. */
+  const isDeviceSwitching = ref(false)
 
-    for (const id of Object.keys(values.map)) if (!core.findDevice(id)) values.forget(id)
-    const wasRestored = chooseDevices(host.place(), devices)
-    followSelected()
+  function deviceFor({ id: card, fits }: CardNeeds): CardDevice {
+    const choices = computed(() => devices.value.filter((one) => fits(modelOf(one))))
+    const current = computed(() => {
+      const find = (wanted: string) => choices.value.find(({ id }) => id === wanted)
+      const last = find(remembered[card])
+      return (
+        find(chosen[card]) ?? (isOnline(last) ? last : undefined) ?? choices.value.find(isOnline) ?? choices.value[0]
+      )
+    })
 
-    const inUse = [...devicesInUse()]
-    for (const deviceId of inUse) {
-      const known = loadDevicePropertiesFromCache(deviceId)
-      if (known) values.restore(deviceId, known)
-      core.syncDeviceParametersToUI(deviceId, values.map[deviceId] ?? {})
+    async function choose(deviceId: string): Promise<void> {
+      const reading = read(deviceId).catch((failure) =>
+        host.feedback.show({ message: messageOf(failure, ''), type: 'error', simple: true }),
+      )
+      if (!store.hasSpoken(deviceId)) {
+        isDeviceSwitching.value = true
+        await reading
+        isDeviceSwitching.value = false
+      }
+      chosen[card] = deviceId
+      remembered = { ...remembered, [card]: deviceId }
+      saveChoices(host.place(), remembered)
     }
 
-    const selected = core.findDevice(devices.selectedDeviceId)!
-    await Promise.all([
-      core.loadModelOf(selected),
-      reading.loadDeviceProperties(selected.id),
-      ...inUse.filter((id) => id !== selected.id).map(reading.loadDevicePropertiesForComponent),
-    ])
-    if (wasRestored && number === newestList) for (const module of MODULE_NAMES) core.showModule('restore', module)
+    const device = createCardDevice({
+      current: () => current.value,
+      model: () => modelOf(current.value),
+      choices: () => choices.value,
+      choose,
+      store,
+      write: writeDeviceProperty,
+      call: callFunction,
+      feedback: host.feedback,
+    })
+    cards.set(card, device)
+    return device
   }
 
-  async function handleComponentDeviceSelect(device: DeviceRecord, module: ModuleName): Promise<void> {
-    devices.isDeviceSwitching = true
-    try {
-      if (!(await reading.loadSpecificDeviceData(device.id))) return
-      devices[keyOf(module)] = device.id
-      core.showModule('choice', module)
-      saveComponentDeviceSelections(host.place(), devices)
-    } finally {
-      devices.isDeviceSwitching = false
-    }
+  /** From here on no card leaves its device by itself. */
+  function settleCards(): void {
+    for (const [card, { id }] of cards) chosen[card] = id
   }
 
   return {
-    ...core,
-    ...reading,
-    ...operating,
-    ...mainDevice,
-    ...guard,
-    devicePropertiesMap: values.map,
-    pauseAutoRefresh,
-    takeDevices,
-    handleComponentDeviceSelect,
-    connectWebSocket,
-    startAutoRefresh: () => void (isShown && autoRefresh.startAutoRefresh(tick)),
-    stopAutoRefresh: autoRefresh.stopAutoRefresh,
+    devices,
+    isDeviceSwitching,
+    findDevice,
+    modelOf,
+    deviceFor,
+    refresh,
 
-    resume() {
+    /** What a device last said of itself; undefined while that is not known. Reactive. */
+    latest: store.told,
+
+    /** Takes the space's devices. Settles when their models and values have come; true when all of them did. */
+    async takeDevices(list: readonly DeviceRecord[]): Promise<boolean> {
+      const isFirst = !devices.value.length
+      for (const { id } of devices.value) if (!list.some((one) => one.id === id)) store.forget(id)
+      const unread = list.filter(({ id }) => !findDevice(id))
+      remembered = recallChoices(host.place())
+      for (const { id } of unread) store.restore(id)
+      devices.value = list
+      socket.follow(list)
+      if (isFirst) connect()
+
+      const models = [...new Set(list.map(({ productId }) => productId))].filter(Boolean).map((id) =>
+        loadThingModel(id).then(
+          () => true,
+          (failure) => void log('warn', PLACE, '加载产品物模型失败:', failure),
+        ),
+      )
+      const readings = unread.map(({ id }) => readQuietly(id))
+      const hasModels = await Promise.all(models)
+      settleCards()
+      return [...hasModels, ...(await Promise.all(readings))].every(Boolean)
+    },
+
+    /** On every show: the truth by the shortest way, whatever was missed, and a socket that surely works. */
+    resume(): void {
       isShown = true
-      if (wasHidden) catchUp()
+      refresh()
+      connect()
+      clearInterval(timer)
+      let last = Date.now()
+      timer = setInterval(() => {
+        const now = Date.now()
+        // Time jumps while the phone sleeps, and connections die.
+        if (now - last > 3 * REFRESH) connect()
+        else checkSocket()
+        last = now
+        refresh()
+      }, REFRESH)
     },
 
-    suspend() {
+    /** On hide: ends the refresh; the socket stays, so that alarms still arrive. */
+    suspend(): void {
       isShown = false
-      wasHidden = true
-      autoRefresh.stopAutoRefresh()
-      values.saveAll()
+      clearInterval(timer)
+      store.save()
     },
 
-    close() {
+    /** On unload. */
+    close(): void {
       isShown = false
-      newestList++
-      autoRefresh.stopAutoRefresh()
+      clearInterval(timer)
       socket.disconnect()
-      guard.stop()
-      values.close()
+      store.close()
     },
   }
 }
+
+export type DeviceLink = ReturnType<typeof createDeviceLink>

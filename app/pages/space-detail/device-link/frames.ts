@@ -1,4 +1,16 @@
-import type { DeviceNotice, DeviceProperties, LinkHost } from './types'
+import type { ThingEvent } from '../../../data/device'
+import { eventConfigOf } from '../../../data/device-messages'
+
+/** A device's event as the user sees it. */
+export interface DeviceNotice {
+  type: 'warning' | 'emergency'
+  title: string
+  content: string
+  eventId: string
+  deviceName: string
+  /** The event as it came. */
+  data: unknown
+}
 
 /** What arrives over the device socket. */
 export interface DeviceFrame {
@@ -16,7 +28,7 @@ const bodyOf = ({ payload, data }: DeviceFrame): Record<string, unknown> => payl
 /** Topics begin with /device/<product>/<device>/. */
 export const deviceOfTopic = (topic: string): string | undefined => /^\/device\/[^/]+\/([^/]+)\//.exec(topic)?.[1]
 
-export function propertiesOf(frame: DeviceFrame): DeviceProperties | null {
+export function propertiesOf(frame: DeviceFrame): Record<string, unknown> | null {
   const body = bodyOf(frame)
   const properties = body.properties ?? body
   return isRecord(properties) ? properties : null
@@ -44,15 +56,19 @@ export function formatEventData(readings: unknown): string {
     .join(', ')
 }
 
-const EMERGENCY = /emergency|alarm|leak|critical|error|fault/i
-const WARNING = /warn|abnormal/i
 const TITLES = { warning: '警告', emergency: '紧急告警' }
 
 const REPEAT_WINDOW = 3000
 const FORGET_AFTER = 10_000
 
+/** The device that an event came from, as far as it is known. */
+interface Source {
+  name: string
+  events: readonly ThingEvent[]
+}
+
 /** Turns events into notices: only those that a user must know of, and one of several that say the same. */
-export function createEventReader(getEventConfig: LinkHost['getEventConfig'], nameOf: (deviceId: string) => string) {
+export function createEventReader(sourceOf: (deviceId: string) => Source) {
   /** Device and event → when it was last taken. */
   const eventCache = new Map<string, number>()
 
@@ -70,15 +86,14 @@ export function createEventReader(getEventConfig: LinkHost['getEventConfig'], na
     const deviceId = deviceOfTopic(String(frame.topic)) ?? 'unknown'
     if (isRepeated(`${deviceId}_${eventId}`)) return null
 
-    const { name, description, level } = getEventConfig(eventId)
-    const isWarning = level === 'warning' || (level === 'info' && WARNING.test(eventId))
-    const type = EMERGENCY.test(eventId) || level === 'emergency' ? 'emergency' : isWarning ? 'warning' : null
-    if (!type) return null
+    const source = sourceOf(deviceId)
+    const { name, description, level } = eventConfigOf(eventId, source.events)
+    if (level !== 'warning' && level !== 'emergency') return null
 
     const headers = isRecord(body.headers) ? (body.headers as DeviceFrame['headers']) : undefined
-    const deviceName = headers?.deviceName || frame.headers?.deviceName || nameOf(deviceId) || '设备'
+    const deviceName = headers?.deviceName || frame.headers?.deviceName || source.name || '设备'
     const details = formatEventData(body.data)
     const text = details ? `${name} | ${details}` : description ? `${name}: ${description}` : name
-    return { type, title: TITLES[type], content: `[${deviceName}] ${text}`, eventId, deviceName, data: body }
+    return { type: level, title: TITLES[level], content: `[${deviceName}] ${text}`, eventId, deviceName, data: body }
   }
 }

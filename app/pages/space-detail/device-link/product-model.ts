@@ -1,5 +1,23 @@
 import type { ThingProperty } from '../../../data/device'
-import type { GearConfig, GearId, LightMode } from './types'
+
+export interface LightMode {
+  value: string | number
+  /** At most three characters. */
+  label: string
+  fullLabel: string
+  color: string
+}
+
+export type GearId = 'fan_gear' | 'filter_gear' | 'wave_gear'
+
+export interface GearConfig {
+  title: string
+  min: number
+  max: number
+  step: number
+  range: number[]
+  gearOptions: { value: number; label: string }[]
+}
 
 const EFFECT_COLOURS: Record<string, string> = {
   white: '#ffffff',

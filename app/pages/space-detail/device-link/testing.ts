@@ -1,8 +1,13 @@
 import { vi } from 'vitest'
+import { defineComponent, h, nextTick } from 'vue'
 import type { CustomToastOptions } from '../../../composables/useFeedback'
 import type { DeviceRecord } from '../../../data/device'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
-import { createDeviceLink } from './device-link'
+import { mountComponent } from '../../../testing/mount'
+import { cards } from '../cards'
+import CardSlot from '../cards/CardSlot.vue'
+import { provideCardHost } from '../cards/host'
+import { createDeviceLink, type DeviceLink } from './device-link'
 
 /** A websocket that does what the test says. */
 export class FakeSocket {
@@ -69,11 +74,14 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
   const answers: Record<string, unknown> = {
     'GET /app-api/iot/device/getwstoken': { code: 0, data: 'token' },
   }
+  answers['POST /app-api/iot/device/instance/state-detail'] = () => ({
+    code: 0,
+    data: devices.map(({ id, state }) => ({ id, state })),
+  })
   for (const one of devices) {
     values[one.id] = {}
     const instance = `/app-api/iot/device/instance/${one.id}`
     answers[`GET ${instance}/detail`] = { code: 0, data: one }
-    answers[`GET ${instance}/state`] = { code: 0, data: one.state }
     answers[`GET ${instance}/properties/latest`] = () => ({
       code: 0,
       data: Object.entries(values[one.id]).map(([property, value]) => ({ property, value })),
@@ -94,13 +102,11 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
   const showMessagePopup = vi.fn()
   const showConfirm = vi.fn(async () => true)
 
-  const openLink = () =>
-    createDeviceLink({
-      feedback: { show: (toast) => toasts.push(toast), hide: () => toasts.push('hide'), showConfirm },
-      place: () => place,
-      getEventConfig: (eventId) => ({ name: eventId, description: '', level: 'info' }),
-      showMessagePopup,
-    })
+  const feedback = {
+    show: (toast: CustomToastOptions) => void toasts.push(toast),
+    hide: () => void toasts.push('hide'),
+    showConfirm,
+  }
 
   return {
     devices,
@@ -110,11 +116,46 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
     toasts,
     showMessagePopup,
     showConfirm,
-    openLink,
+    feedback,
+    openLink: () => createDeviceLink({ feedback, place: () => place, readings: () => [], showMessagePopup }),
     readings: (id: string) => calls.filter(({ path }) => path.endsWith(`/${id}/properties/latest`)),
-    writes: () => calls.filter(({ path }) => path.endsWith('/property/set')),
+    /** What devices were told: which, what, and how. */
+    writes: () =>
+      calls
+        .filter(({ path }) => path.endsWith('/property/set'))
+        .map(({ path, body }) => {
+          const { propertyId, value } = body as { propertyId: string; value: unknown }
+          return [path.split('/')[4], propertyId, value]
+        }),
   }
 }
+
+/**
+ * One card of the space page, drawn with a device "a" whose values are given. Tap it, then look at `writes()`, `toasts`
+ * and the text of `host`; change `values.a` and call `link.refresh()` for news from the device.
+ */
+export async function openCard(id: string, values: Record<string, unknown>, home = openHome()) {
+  const card = cards.find((one) => one.id === id)!
+  // Products are asked for once in a run: each card gets one of its own.
+  const productId = `product-${++products}`
+  const metadata = modelWith(...Object.keys(values))
+  home.answers[`GET /app-api/iot/device/product/${productId}`] = { code: 0, data: { metadata } }
+  for (const one of home.devices) one.productId = productId
+  Object.assign(home.values.a, values)
+  const trackOperation = vi.fn()
+  let link!: DeviceLink
+  const page = defineComponent(() => {
+    link = home.openLink()
+    const device = link.deviceFor(card)
+    provideCardHost({ link, feedback: home.feedback, place: () => ({ petId: '', spaceId: '7' }), trackOperation })
+    return () => h(CardSlot, { card: card.component, device })
+  })
+  const { host } = mountComponent(page)
+  await link.takeDevices(home.devices)
+  await nextTick()
+  return { ...home, host, link, trackOperation }
+}
+let products = 0
 
 /** An answer that waits until the test lets it go. */
 export function delayed() {

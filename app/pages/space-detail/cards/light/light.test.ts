@@ -1,259 +1,185 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, watch, type EffectScope } from 'vue'
+import { nextTick } from 'vue'
 import { storage } from '../../../../shell/storage'
-import { delayed, device, modelWith, openHome } from '../../device-link/testing'
-import { hexToRGB, useBackLight } from './useBackLight'
-import { useBrightness } from './useBrightness'
-import { useCustomColor } from './useCustomColor'
-import { useLight } from './useLight'
+import { tap, unmountAll } from '../../../../testing/mount'
+import { delayed, device, openCard, openHome } from '../../device-link/testing'
+import { forPanel } from './useBackLight'
+import { rgbToNumber } from '../../../../data/colours'
 
 const SET_A = 'POST /app-api/iot/device/a/property/set'
 const REFUSED = { code: 1001, msg: '设备忙' }
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
-let card: EffectScope
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
-  card.stop()
+  unmountAll()
   vi.useRealTimers()
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
 })
 
-const CAN = [
-  'light_on',
-  'light_brightness',
-  'light_color',
-  'light_ctrl_sele_silent',
-  'lighting_effect',
-  'back_light_on',
-]
-const LIT = { light_on: true, light_brightness: 30, back_light_on: true, favorite_color_array: [0xffd700, 0x2255aa] }
+const LIT = {
+  light_on: true,
+  light_brightness: 30,
+  light_color: 0xff0000,
+  light_ctrl_sele_silent: 0,
+  favorite_color_array: [0xffd700, 0x2255aa],
+  favorite_color_index: 255,
+  back_light_on: true,
+  back_light_color: 0x112233,
+  gateway_active: true,
+}
 
-async function open(values: Record<string, unknown> = {}) {
-  const home = openHome([device('a'), device('b')])
-  home.answers['GET /app-api/iot/device/product/tank'] = { code: 0, data: { metadata: modelWith(...CAN) } }
-  Object.assign(home.values, { a: { ...LIT, ...values }, b: { ...LIT, light_brightness: 60 } })
-  const link = home.openLink()
-  await link.takeDevices(home.devices)
-  const feedback = { show: home.toasts.push.bind(home.toasts), hide: () => {}, showConfirm: async () => true }
-  const trackOperation = vi.fn()
-  card = effectScope()
-  const color = useCustomColor(link, feedback, 'light')
+async function open(id = 'light', values: Record<string, unknown> = {}) {
+  const card = await openCard(id, { ...LIT, ...values }, openHome([device('a'), device('b')]))
+  Object.assign(card.values.b, LIT, { light_brightness: 60 })
+  const find = <Type extends HTMLElement>(selector: string) => card.host.querySelector<Type>(selector)!
   return {
-    home,
-    link,
-    trackOperation,
-    color,
-    light: useLight(link, { trackOperation, ...color }),
-    backLight: useBackLight(link),
-    brightness: card.run(() => useBrightness(link))!,
-    /** What was written, and to which device. */
-    writes: () =>
-      home.writes().map(({ path, body }) => {
-        const { propertyId, value } = body as { propertyId: string; value: unknown }
-        return [path.split('/')[4], propertyId, value]
-      }),
+    ...card,
+    isOn: () => find('[role=switch]').ariaChecked === 'true',
+    brightness: () => find('.number').textContent,
+    pressed: () => [...card.host.querySelectorAll('[aria-pressed=true]')].map((one) => one.textContent!.trim()),
+    /** Puts a finger on the slider, and takes it off unless told otherwise. */
+    async slide(percent: number, isReleased = true) {
+      const input = find<HTMLInputElement>('input[type=range]')
+      input.valueAsNumber = percent
+      input.dispatchEvent(new Event('input'))
+      if (isReleased) input.dispatchEvent(new Event('change'))
+      await nextTick()
+    },
   }
 }
-const released = (value: number) => ({ detail: { value } })
 
 test('a dragged slider sends once, when the finger leaves, and stays where it was put', async () => {
-  const { home, link, brightness, writes } = await open()
-  for (const value of [40, 55, 70]) brightness.handleBrightnessInput(value)
-  link.resume()
-  link.startAutoRefresh()
-  await pass(7000)
-  expect([link.cards.lightBrightness, writes()]).toEqual([70, []])
-
-  void brightness.onBrightnessChange(released(69.6))
+  const { slide, brightness, writes, values, link } = await open()
+  for (const percent of [40, 55, 70]) await slide(percent, false)
+  expect([brightness(), writes()]).toEqual(['亮度：70%', []])
+  await slide(70)
   expect(writes()).toEqual([['a', 'light_brightness', 70]])
   await pass(1000)
-  home.values.a.light_brightness = 50
+  values.a.light_brightness = 50
+  link.refresh()
   await pass(8000)
-  expect(link.cards).toMatchObject({ lightBrightness: 70, deviceLightBrightness: 50 })
-  await pass(3000)
-  expect(link.cards.lightBrightness).toBe(50)
+  expect(brightness()).toBe('亮度：70%')
+  await pass(1000)
+  expect(brightness()).toBe('亮度：50%')
   expect(writes()).toHaveLength(1)
-  link.close()
 })
 
 test('a device that keeps saying something else is told five more times', async () => {
-  const { link, brightness, writes } = await open()
-  const stubborn = () => (link.cards.deviceLightBrightness = 50)
-  card.run(() => watch(() => link.cards.deviceLightBrightness, stubborn))
-  void brightness.onBrightnessChange(released(70))
+  const { slide, answers, writes } = await open()
+  answers[SET_A] = { code: 0 }
+  await slide(70)
   await pass(5000)
   expect(writes()).toHaveLength(6)
-  expect(link.cards.lightBrightness).toBe(70)
 })
 
 test('a device that cannot be reached is tried three more times, without a word', async () => {
-  const { home, link, brightness, writes } = await open()
-  home.answers[SET_A] = REFUSED
-  void brightness.onBrightnessChange(released(70))
+  const { slide, brightness, answers, writes, toasts } = await open()
+  answers[SET_A] = REFUSED
+  await slide(70)
   await pass(9000)
   expect(writes()).toHaveLength(4)
-  expect([link.cards.lightBrightness, home.toasts]).toEqual([70, []])
+  expect([brightness(), toasts]).toEqual(['亮度：70%', []])
 })
 
-test.each<[string, (page: Awaited<ReturnType<typeof open>>) => unknown, unknown[][]]>([
-  ['a newer release', ({ brightness }) => brightness.onBrightnessChange(released(20)), [['a', 'light_brightness', 20]]],
-  ['another device', ({ link }) => link.handleComponentDeviceSelect(device('b'), 'light'), []],
-  ['another lamp', ({ light }) => light.selectLightCtrlMode(1), [['a', 'light_ctrl_sele_silent', 1]]],
-  ['leaving the page', () => card.stop(), []],
+test.each<[string, (card: Awaited<ReturnType<typeof open>>) => unknown, unknown[][]]>([
+  ['a newer release', ({ slide }) => slide(20), [['a', 'light_brightness', 20]]],
+  ['another device', () => tap('设备b在线'), []],
+  ['another lamp', () => tap('左灯'), [['a', 'light_ctrl_sele_silent', 1]]],
+  ['leaving the page', unmountAll, []],
 ])('%s ends the tries with an old brightness', async (_, act, later) => {
-  const page = await open()
-  const works = page.home.answers[SET_A]
-  page.home.answers[SET_A] = REFUSED
-  void page.brightness.onBrightnessChange(released(70))
+  const card = await open()
+  const works = card.answers[SET_A]
+  card.answers[SET_A] = REFUSED
+  await card.slide(70)
   await pass(500)
-  page.home.answers[SET_A] = works
-  void act(page)
+  card.answers[SET_A] = works
+  void act(card)
   await pass(5000)
-  expect(page.writes()).toEqual([['a', 'light_brightness', 70], ...later])
+  expect(card.writes()).toEqual([['a', 'light_brightness', 70], ...later])
 })
 
-test('the light is switched once however often it is tapped, and stays as it is when the device refuses', async () => {
-  const { home, link, light, writes } = await open()
-  void light.toggleLight()
-  void light.toggleLight()
-  await pass(100)
-  void light.toggleLight()
-  expect([writes(), link.cards.lightStatus]).toEqual([[['a', 'light_on', false]], false])
-  expect(home.toasts.at(-1)).toEqual({ type: 'light', switchState: false })
+test('the switch moves with the tap, and goes back when the device refuses', async () => {
+  const { isOn, answers, writes, toasts } = await open()
+  await tap('灯光控制')
+  expect([isOn(), writes()]).toEqual([false, [['a', 'light_on', false]]])
   await pass(2000)
-  home.answers[SET_A] = REFUSED
-  await light.toggleLight()
-  expect([home.toasts.at(-1), link.cards.lightStatus]).toEqual([
-    { message: '设备忙', type: 'error', simple: true },
-    false,
+  expect(toasts.at(-1)).toEqual({ type: 'light', switchState: false })
+  answers[SET_A] = REFUSED
+  await tap('灯光控制')
+  expect(isOn()).toBe(true)
+  await pass(0)
+  expect([isOn(), toasts.at(-1)]).toEqual([false, { message: '设备忙', type: 'error', simple: true }])
+})
+
+test('another lamp brings its own light, and its own switch', async () => {
+  const { answers, pressed, brightness, isOn, writes } = await open()
+  await tap('灯光控制')
+  const slow = delayed()
+  answers[SET_A] = slow.answer
+  await tap('左灯')
+  expect(pressed()).toContain('左灯')
+  await pass(0)
+  slow.reply(0, { code: 0, data: [{ light_on: true, light_brightness: 40, favorite_color_index: 1 }] })
+  await pass(0)
+  expect([brightness(), isOn(), pressed()]).toEqual(['亮度：40%', true, ['设备a在线', '左灯', '收藏2']])
+  await tap('左灯')
+  await tap('灯光控制')
+  expect(writes().slice(1)).toEqual([
+    ['a', 'light_ctrl_sele_silent', 1],
+    ['a', 'light_on', false],
   ])
 })
 
-test('another lamp brings its own light; an answer without one keeps the choice', async () => {
-  const { home, link, light, writes } = await open({ light_ctrl_sele_silent: 0 })
-  await light.selectLightCtrlMode(0)
-  expect(writes()).toEqual([])
-  const left = { light_on: true, light_brightness: 40, light_color: 255, favorite_color_index: 255 }
-  home.answers[SET_A] = { code: 0, data: [left] }
-  await light.selectLightCtrlMode(1)
-  const shown = { lightBrightness: 40, customLightColor: '#0000FF', favoriteColorIndex: 255, lightCtrlSeleSilent: 1 }
-  expect(link.cards).toMatchObject(shown)
-  await pass(1000)
-  home.answers[SET_A] = { code: 0 }
-  await light.selectLightCtrlMode(2)
-  expect(link.cards).toMatchObject(shown)
-  expect(home.toasts.at(-1)).toBe('hide')
-})
-
-test('what was asked before the lamp changed says nothing of the new one', async () => {
-  const { home, link, light } = await open({ light_ctrl_sele_silent: 0 })
-  const slow = delayed()
-  home.answers['GET /app-api/iot/device/instance/a/properties/latest'] = slow.answer
-  void link.loadDevicePropertiesForComponent('a')
-  home.answers[SET_A] = { code: 0, data: [{ light_brightness: 40 }] }
-  await light.selectLightCtrlMode(1)
-  slow.reply(0, { code: 0, data: [{ property: 'light_brightness', value: 30 }] })
+test('a favourite is lit, marked and counted, whichever it is', async () => {
+  const { answers, pressed, toasts, trackOperation, writes } = await open()
+  await tap('收藏2')
   await pass(0)
-  expect(link.cards).toMatchObject({ lightCtrlSeleSilent: 1, lightBrightness: 40 })
-})
-
-test('a lamp that somebody else chose shows with its own light, whatever the user has just done', async () => {
-  const { home, link, brightness, writes } = await open({ light_ctrl_sele_silent: 0 })
-  home.answers[SET_A] = REFUSED
-  void brightness.onBrightnessChange(released(70))
-  home.values.a = { ...LIT, light_ctrl_sele_silent: 1, light_brightness: 40 }
-  await link.loadDevicePropertiesForComponent('a')
-  expect(link.cards).toMatchObject({ lightCtrlSeleSilent: 1, lightBrightness: 40 })
-  await pass(5000)
-  expect(writes()).toHaveLength(1)
-})
-
-test('a favourite is lit, marked and counted', async () => {
-  const { home, link, light, trackOperation, writes } = await open()
-  await light.selectFavoriteColor(1)
-  expect(writes()).toEqual([['a', 'favorite_color_index', 1]])
-  expect(link.cards).toMatchObject({ favoriteColorIndex: 1, customLightColor: '#2255AA' })
-  expect(home.toasts.at(-1)).toMatchObject({ message: '设置成功', duration: 1000, centered: true })
+  expect([writes(), pressed()]).toEqual([[['a', 'favorite_color_index', 1]], ['设备a在线', '全部', '收藏2']])
+  expect(toasts.at(-1)).toMatchObject({ message: '设置成功', duration: 1000, centered: true })
   expect(trackOperation).toHaveBeenCalledExactlyOnceWith('light', 'preset', { preset_id: 1, preset_name: '收藏2' })
 
-  home.answers[SET_A] = REFUSED
-  await light.selectFavoriteColor(0)
-  expect(link.cards.favoriteColorIndex).toBe(1)
-  expect(home.toasts.at(-1)).toMatchObject({ message: '设置失败' })
+  answers[SET_A] = REFUSED
+  await tap('收藏1')
+  await pass(0)
+  expect(pressed()).toContain('收藏2')
+  expect(toasts.at(-1)).toMatchObject({ message: '设置失败' })
   expect(trackOperation).toHaveBeenCalledOnce()
 })
 
-test('an effect is shown once the device has it; a colour of its own leads to the sheet', async () => {
-  const { home, link, light, color, writes } = await open()
-  await light.selectLightMode('warm_white')
-  expect([writes(), link.cards.lightMode]).toEqual([[['a', 'lighting_effect', 'warm_white']], 'warm_white'])
-  await pass(2000)
-  home.answers[SET_A] = REFUSED
-  await light.selectLightMode('white')
-  expect(home.toasts.at(-1)).toMatchObject({ message: '设备忙' })
-  expect(link.cards.lightMode).toBe('warm_white')
-  await light.selectLightMode('custom')
-  expect(color.showLightSettings.value).toBe(true)
-})
-
-test('a favourite can be given another colour; the device gets all of them', async () => {
-  const { home, link, light, writes } = await open()
-  await light.saveCustomColor('#FF0000', 0)
-  expect(writes()).toEqual([['a', 'favorite_color_array', [0xff0000, 0x2255aa]]])
-  expect(home.toasts.at(-1)).toMatchObject({ message: '颜色已保存', centered: true })
-  home.answers[SET_A] = REFUSED
-  await light.saveCustomColor('#00FF00', 1)
-  expect(home.toasts.at(-1)).toMatchObject({ message: '保存失败' })
-  expect(link.cards.favoriteColors).toEqual(['#FF0000', '#2255AA'])
-})
-
-test('the light follows the sheet in order, without a word unless it fails', async () => {
-  const { home, link, color, writes } = await open()
+test('the light follows the colour sheet in order, without a word unless it fails', async () => {
+  const { answers, pressed, toasts, writes } = await open('light', { favorite_color_index: 0 })
+  await tap('自定义颜色')
   const slow = delayed()
-  home.answers[SET_A] = slow.answer
-  void color.handleColorPickerChange({ hex: '#FF0000', rgbw: 0xff0000 })
-  void color.handleColorPickerChange({ hex: '#FFFF00', rgbw: 0xffff00 })
-  void color.handleColorPickerChange({ hex: '#00FF00', rgbw: 0x00ff00 })
-  await pass(0)
-  expect(writes()).toHaveLength(1)
+  answers[SET_A] = slow.answer
+  for (const color of ['#FF0000', '#FFFF00', '#00FF00']) {
+    await tap(color)
+    await pass(500)
+  }
   slow.reply(0, { code: 0 })
   await pass(0)
   slow.reply(1, { code: 0 })
   await pass(0)
   expect(writes().map(([, , value]) => value)).toEqual([0xff0000, 0x00ff00])
-  expect(link.cards).toMatchObject({ customLightColor: '#00FF00', favoriteColorIndex: null })
-  expect(home.toasts).toEqual([])
+  expect([pressed(), toasts]).toEqual([['设备a在线', '全部'], []])
   expect(storage.get('pet_recent_colors')).toHaveLength(3)
-
-  home.answers[SET_A] = REFUSED
-  await color.handleColorPickerChange({ hex: '#0000FF', rgbw: 0x0000ff })
-  expect(home.toasts).toEqual([{ message: '颜色设置失败', type: 'error', simple: true, duration: 1500 }])
-  link.cards.lightStatus = false
-  await color.handleColorPickerChange({ hex: '#0000FF', rgbw: 0x0000ff })
-  expect(writes()).toHaveLength(3)
-  color.openCustomColor()
-  expect(color.showLightSettings.value).toBe(false)
-  expect(home.toasts.at(-1)).toEqual({ message: '请先开启灯光', type: 'warning', simple: true })
+  answers[SET_A] = REFUSED
+  await tap('#0000FF')
+  await pass(500)
+  expect(toasts).toEqual([{ message: '颜色设置失败', type: 'error', simple: true, duration: 1500 }])
 })
 
-test('the back light takes a favourite as a colour', async () => {
-  const { home, link, backLight, writes } = await open()
-  const read = () => link.loadDevicePropertiesForComponent('a')
-  await backLight.selectBackLightFavoriteColor(0)
-  expect(writes()).toEqual([['a', 'back_light_color', 0xffed00]])
-  expect(link.cards).toMatchObject({ customBackLightColor: '#FFD700', backLightFavoriteColorIndex: 0 })
-  await read()
-  expect(backLight.shownFavorite.value).toBe(0)
-  home.values.a.back_light_color = 0x123456
-  await read()
-  expect(backLight.shownFavorite.value).toBeNull()
-
-  await backLight.toggleBackLight()
-  await backLight.selectBackLightFavoriteColor(1)
-  expect(writes()).toHaveLength(2)
-  expect(home.toasts.at(-1)).toEqual({ message: '请先开启背景板', type: 'warning', simple: true })
+test('the back light takes a favourite as a colour, and marks it as long as it shines in it', async () => {
+  const { pressed, writes, values, link } = await open('backLight')
+  await tap('收藏1')
+  await pass(0)
+  expect([writes(), pressed()]).toEqual([[['a', 'back_light_color', 0xffed00]], ['设备a在线', '收藏1']])
+  values.a.back_light_color = 0x123456
+  await pass(10_000)
+  link.refresh()
+  await pass(0)
+  expect(pressed()).toEqual(['设备a在线'])
 })
 
 test.each([
@@ -261,4 +187,4 @@ test.each([
   ['FFD700', 0xffed00],
   ['#FAFA3B', 0xffff3b],
   ['', 0],
-])('the back light shows "%s" as %i', (hex, value) => expect(hexToRGB(hex)).toBe(value))
+])('the back light shows "%s" as %i', (hex, value) => expect(rgbToNumber(forPanel(hex))).toBe(value))

@@ -1,5 +1,5 @@
 import { onScopeDispose, watch } from 'vue'
-import type { DeviceLink } from '../../device-link/types'
+import type { CardDevice } from '../../device-link/card-device'
 
 /** A device that took the value may still report another one; it is then told again. */
 const FIRST_CHECK = 50
@@ -11,10 +11,9 @@ const MOST_RETRIES = 3
 
 /**
  * The brightness of the main light. The slider belongs to the finger; its value is sent when the finger leaves, and
- * watched over without a word: the user's choice stays on the screen whatever the device says meanwhile.
+ * watched over without a word: the user's choice stays on the screen for a while whatever the device says.
  */
-export function useBrightness(link: DeviceLink) {
-  const { cards, busy } = link
+export function useBrightness(device: CardDevice) {
   /** Counts what makes an earlier value unwanted. */
   let newest = 0
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -24,52 +23,34 @@ export function useBrightness(link: DeviceLink) {
     newest++
     clearTimeout(timer)
   }
-  // Another device has a brightness of its own, and so has another lamp: already the tap on it ends this.
-  watch(() => [link.deviceOf('light'), cards.lightCtrlSeleSilent], stopBrightnessValidation, { flush: 'sync' })
-  watch(
-    () => busy.isSelectingLightCtrlMode,
-    (isSelecting) => isSelecting && stopBrightnessValidation(),
-    { flush: 'sync' },
-  )
-  onScopeDispose(() => {
-    stopBrightnessValidation()
-    busy.isAdjustingBrightness = false
-  })
+  // Another device has a brightness of its own, and so has another lamp.
+  watch(() => [device.id, device.value('light_ctrl_sele_silent')], stopBrightnessValidation, { flush: 'sync' })
+  onScopeDispose(stopBrightnessValidation)
 
-  function handleBrightnessInput(value: number): void {
-    busy.isAdjustingBrightness = true
-    cards.lightBrightness = value
-  }
+  const handleBrightnessInput = (value: number): void => device.show('light_brightness', value)
 
   async function onBrightnessChange({ detail }: { detail: { value: number } }): Promise<void> {
     const value = Math.round(detail.value)
-    const device = link.deviceOf('light')
-    cards.lightBrightness = value
-    link.lockBrightnessSync(value)
-    busy.isAdjustingBrightness = false
-
+    device.show('light_brightness', value)
     stopBrightnessValidation()
     const number = newest
-    const isWanted = () => number === newest && cards.lightStatus && link.hasProperty('light_brightness')
+    const isWanted = () => number === newest && device.value('light_on') && device.has('light_brightness')
     let resends = 0
     let retries = 0
-    while (device && isWanted()) {
-      if (await send(value, device)) {
-        if (number === newest) cards.deviceLightBrightness = value
+    while (isWanted()) {
+      const isTaken = await device.set('light_brightness', value).then(
+        () => true,
+        () => false,
+      )
+      if (isTaken) {
         await pause(resends ? NEXT_CHECK : FIRST_CHECK)
-        if (cards.deviceLightBrightness === value || resends++ === MOST_RESENDS) return
+        if (device.told('light_brightness') === value || resends++ === MOST_RESENDS) return
       } else {
         if (retries++ === MOST_RETRIES) return
         await pause(RETRY)
       }
     }
   }
-
-  const send = (value: number, device: string) =>
-    link.writeDeviceProperty('light_brightness', value, device).then(
-      () => true,
-      () => false,
-    )
 
   return { handleBrightnessInput, onBrightnessChange }
 }

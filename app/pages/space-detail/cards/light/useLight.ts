@@ -1,26 +1,27 @@
+import { computed } from 'vue'
 import { hexToRgb, rgbToNumber } from '../../../../data/colours'
-import { readReport } from '../../device-link/card-state'
-import type { DeviceLink, LightMode, Refusal } from '../../device-link/types'
+import type { CardDevice, Refusal } from '../../device-link/card-device'
 import type { CardHost } from '../host'
 
 interface Needs extends Pick<CardHost, 'trackOperation'> {
   openCustomColor: () => void
 }
 
+const numberOf = (hex: string) => rgbToNumber(hexToRgb(hex)!)
+
 /** The main light: its switch, the lamp that the controls mean, its effects and its favourite colours. */
-export function useLight(link: DeviceLink, { trackOperation, openCustomColor }: Needs) {
-  const { cards } = link
-  const offline = (): Refusal => [!link.isModuleOnline('light'), '设备离线，无法操作']
+export function useLight(device: CardDevice, { trackOperation, openCustomColor }: Needs) {
+  const offline = (): Refusal => [!device.isOnline, '设备离线，无法操作']
+  const lamp = computed(() => device.value('light_ctrl_sele_silent'))
+  const favorites = computed(() => device.value('favorite_color_array'))
+  const color = computed(() => device.value('light_color') ?? device.value('light_custom_color') ?? '#FFFFFF')
 
   function toggleLight() {
-    const isOn = !cards.lightStatus
-    return link.operate({
-      module: 'light',
-      refusals: [offline(), [!link.hasProperty('light_on'), '设备不支持灯光控制']],
-      lock: { flag: 'isTogglingLight', release: 2000 },
-      marks: true,
-      send: (device) => link.writeDeviceProperty('light_on', isOn, device),
-      shows: { lightStatus: isOn, deviceLightStatus: isOn },
+    const isOn = !device.value('light_on')
+    return device.operate((it) => it.set('light_on', isOn), {
+      refusals: [offline(), [!device.has('light_on'), '设备不支持灯光控制']],
+      // Each lamp has a switch of its own.
+      lock: { name: `light_on ${lamp.value}`, release: 2000 },
       success: { type: 'light', switchState: isOn },
       failure: (message) => message || '操作失败',
     })
@@ -28,69 +29,55 @@ export function useLight(link: DeviceLink, { trackOperation, openCustomColor }: 
 
   /** 0 both, 1 left, 2 right. Each has its own colour and brightness, which the device answers with. */
   function selectLightCtrlMode(mode: number) {
-    return link.operate({
-      module: 'light',
-      refusals: [
-        offline(),
-        [!link.hasProperty('light_ctrl_sele_silent'), '设备不支持灯光双控'],
-        [mode === cards.lightCtrlSeleSilent],
-      ],
-      lock: { flag: 'isSelectingLightCtrlMode', release: 1000 },
-      marks: true,
-      send: (device) => link.writeDeviceProperty('light_ctrl_sele_silent', mode, device),
-      shows: ({ data }) =>
-        data?.[0]
-          ? { ...readReport('light', data[0]), lightCtrlSeleSilent: mode, deviceLightCtrlSeleSilent: mode }
-          : null,
+    return device.operate((it) => it.set('light_ctrl_sele_silent', mode), {
+      refusals: [offline(), [!device.has('light_ctrl_sele_silent'), '设备不支持灯光双控'], [mode === lamp.value]],
+      lock: { name: 'light_ctrl_sele_silent', release: 1000 },
     })
   }
 
-  /** One of the link's `lightModes`; "custom" leads to the choice of a colour. */
-  async function selectLightMode(mode: LightMode['value']): Promise<void> {
+  /** One of the product's light modes; "custom" leads to the choice of a colour. */
+  async function selectLightMode(mode: string | number): Promise<void> {
     if (mode === 'custom') return openCustomColor()
-    await link.operate({
-      module: 'light',
+    await device.operate((it) => it.set('lighting_effect', mode), {
       refusals: [
-        [!link.deviceOf('light'), '请先选中设备'],
-        [!link.hasProperty('lighting_effect'), '设备不支持灯效控制'],
+        [!device.id, '请先选中设备'],
+        [!device.has('lighting_effect'), '设备不支持灯效控制'],
       ],
-      lock: { flag: 'isSelectingLightMode', release: 2000 },
-      marks: true,
-      send: (device) => link.writeDeviceProperty('lighting_effect', mode, device),
-      shows: { lightMode: String(mode), deviceLightingEffect: String(mode) },
+      lock: { name: 'lighting_effect', release: 2000 },
       failure: (message) => message || '模式切换失败',
     })
   }
 
   async function selectFavoriteColor(index: number): Promise<void> {
-    const color = cards.favoriteColors[index]
-    const isDone = await link.operate({
-      module: 'light',
-      refusals: [[!link.deviceOf('light'), '请先选择设备'], offline()],
-      send: (device) => link.writeDeviceProperty('favorite_color_index', index, device),
-      shows: { favoriteColorIndex: index, customLightColor: color },
+    const chosen = favorites.value[index]
+    const follows = chosen ? { light_color: numberOf(chosen) } : {}
+    const isDone = await device.operate((it) => it.set('favorite_color_index', index, follows), {
+      refusals: [[!device.id, '请先选择设备'], offline()],
       success: { message: '设置成功', duration: 1000 },
       failure: () => '设置失败',
     })
     if (!isDone) return
-    trackOperation('light', 'preset', { preset_id: index, preset_name: color ? `收藏${index + 1}` : '未知' })
+    trackOperation('light', 'preset', { preset_id: index, preset_name: chosen ? `收藏${index + 1}` : '未知' })
   }
 
   /** Makes a colour one of the device's six favourites, which it takes only all at once. */
-  function saveCustomColor(color: string, slot: number) {
-    const favoriteColors = cards.favoriteColors.map((one, index) => (index === slot ? color : one))
-    return link.operate({
-      module: 'light',
-      refusals: [[!link.deviceOf('light'), '请先选择设备']],
-      send: (device) => {
-        const values = favoriteColors.map((one) => rgbToNumber(hexToRgb(one)!))
-        return link.writeDeviceProperty('favorite_color_array', values, device)
-      },
-      shows: { favoriteColors },
+  function saveCustomColor(hex: string, slot: number) {
+    const colors = favorites.value.map((one, index) => numberOf(index === slot ? hex : one))
+    return device.operate((it) => it.set('favorite_color_array', colors), {
+      refusals: [[!device.id, '请先选择设备']],
       success: '颜色已保存',
       failure: () => '保存失败',
     })
   }
 
-  return { toggleLight, selectLightCtrlMode, selectLightMode, selectFavoriteColor, saveCustomColor }
+  return {
+    lamp,
+    favorites,
+    color,
+    toggleLight,
+    selectLightCtrlMode,
+    selectLightMode,
+    selectFavoriteColor,
+    saveCustomColor,
+  }
 }

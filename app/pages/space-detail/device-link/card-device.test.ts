@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { delayed, device, openHome } from './testing'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
+const SPINNER = { type: 'loading', centered: true }
+const SET_A = 'POST /app-api/iot/device/a/property/set'
+const FEED = 'POST /app-api/iot/device/instance/a/function/execute_feeding'
+
+async function open() {
+  const home = openHome([device('a'), device('b')])
+  home.values.a = { heater_on: false }
+  const link = home.openLink()
+  const card = link.deviceFor({ id: 'switch', fits: () => true })
+  await link.takeDevices(home.devices)
+  const heat = (on: boolean, more = {}) =>
+    card.operate((it) => it.set('heater_on', on), {
+      lock: { name: 'heater_on', release: 2000 },
+      success: '加热棒已开启',
+      failure: (message) => message || '操作失败',
+      ...more,
+    })
+  return { home, card, heat, told: () => home.toasts.splice(0) }
+}
+
+test('the first refusal that holds is told, and nothing is sent', async () => {
+  const { home, heat, told } = await open()
+  expect(
+    await heat(true, {
+      refusals: [
+        [false, '一'],
+        [true, '二'],
+        [true, '三'],
+      ],
+    }),
+  ).toBe(false)
+  expect(told()).toEqual([{ message: '二', type: 'warning', simple: true }])
+  expect(home.writes()).toEqual([])
+})
+
+test('an order is shown with the tap; a second tap is answered, and sent once the lock is open', async () => {
+  const { home, card, heat, told } = await open()
+  const slow = delayed()
+  home.answers[SET_A] = slow.answer
+  const done = heat(true)
+  expect(card.value('heater_on')).toBe(true)
+  expect(await heat(false)).toBe(false)
+  expect(told()).toEqual([SPINNER, { message: '操作进行中...', type: 'info', simple: true }])
+  await pass(0)
+  slow.reply(0, { code: 0 })
+  expect(await done).toBe(true)
+  expect(told()).toEqual([{ message: '加热棒已开启', type: 'success', centered: true }])
+  await pass(1999)
+  expect(card.isLocked('heater_on')).toBe(true)
+  // The lock is that of one device.
+  await card.choose('b')
+  void heat(true)
+  await pass(1)
+  await card.choose('a')
+  void heat(false)
+  expect(home.writes()).toEqual([
+    ['a', 'heater_on', true],
+    ['b', 'heater_on', true],
+    ['a', 'heater_on', false],
+  ])
+})
+
+test.each([
+  ['what the backend says', { code: 1001, msg: '设备忙' }, '设备忙'],
+  ['its own text when the user was told already', { code: 500 }, '操作失败'],
+  ['its own text without a network', new Error('Failed to fetch'), '操作失败'],
+])('a refused order goes back and tells %s', async (_, answer, message) => {
+  const { home, card, heat, told } = await open()
+  home.answers[SET_A] = answer
+  await heat(true)
+  expect(told().at(-1)).toEqual({ message, type: 'error', simple: true })
+  expect(card.value('heater_on')).toBe(false)
+})
+
+test('a function is called after the question, on the device that was meant, and says how it went', async () => {
+  const { home, card, told } = await open()
+  const feed = () =>
+    card.operate((it) => it.call('execute_feeding', { times: 3 }), {
+      ask: { title: '立即喂食', content: '确定要喂食 3 份吗？' },
+      lock: { name: 'execute_feeding', release: 3000, from: 'start' },
+      success: ({ data }) => `喂食成功 ${data!.length} 份`,
+      failure: (message) => message || '喂食失败',
+    })
+  home.showConfirm.mockResolvedValueOnce(false)
+  expect(await feed()).toBe(false)
+  home.answers[FEED] = { code: 0, data: [{}, {}, {}] }
+  const feeding = feed()
+  void card.choose('b')
+  expect(await feeding).toBe(true)
+  expect(home.calls.find(({ path }) => path.endsWith('execute_feeding'))).toMatchObject({ body: { times: 3 } })
+  await card.choose('a')
+  await pass(3000)
+  home.answers[FEED] = { code: 1001, msg: '余粮不足' }
+  expect(await feed()).toBe(false)
+  expect(
+    told()
+      .map((toast) => toast !== 'hide' && toast.message)
+      .filter(Boolean),
+  ).toEqual(['喂食成功 3 份', '余粮不足'])
+})
+
+test('a value waits for the one before it, but not for ever; of those that wait only the newest is written', async () => {
+  const { home, card } = await open()
+  const slow = delayed()
+  home.answers[SET_A] = slow.answer
+  const written = () => home.writes().map(([, , value]) => value)
+  const outcomes = Promise.allSettled([1, 2, 3].map((value) => card.set('light_color', value)))
+  await pass(0)
+  expect(written()).toEqual([1])
+  slow.reply(0, { code: 1001, msg: '设备忙' })
+  await pass(0)
+  expect(written()).toEqual([1, 3])
+  const last = card.set('light_color', 4)
+  await pass(2999)
+  expect(written()).toEqual([1, 3])
+  await pass(1)
+  expect(written()).toEqual([1, 3, 4])
+  slow.reply(2, { code: 0 })
+  slow.reply(1, { code: 0 })
+  await last
+  expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled'])
+  expect(card.value('light_color')).toBe('#000004')
+})

@@ -1,0 +1,160 @@
+import { shallowReactive } from 'vue'
+import type { ConfirmOptions, CustomToastOptions, Feedback } from '../../../composables/useFeedback'
+import { isOnline, type callDeviceFunction, type DeviceRecord, type setDeviceProperty } from '../../../data/device'
+import type { ThingLists } from '../../../data/thing-model'
+import { messageOf } from '../../../services/reply'
+import type { createDeviceStore } from './device-store'
+import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'
+
+type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
+type CallReply = Awaited<ReturnType<typeof callDeviceFunction>>
+type Values = Record<string, unknown>
+
+/** What a device can be told. Both fail with a text that may be shown, or an empty one. */
+interface Commands {
+  /**
+   * Sets a property, in the device's own form. It is shown at once and goes back when the device refuses. `follows` are
+   * other properties that change with it.
+   */
+  set(property: string, value: unknown, follows?: Values): Promise<WriteReply>
+  call(functionId: string, inputs?: Values): Promise<CallReply>
+}
+
+/** Holds: the operation stops, with the text if there is one. */
+export type Refusal = [isRefused: boolean, text?: string]
+
+/** What goes with an order of the user. */
+export interface Operation<Reply> {
+  /** The first that holds counts. */
+  refusals?: Refusal[]
+  ask?: ConfirmOptions
+  /** Until `release` ms after the reply, or after the start, the same is not ordered again. */
+  lock?: { name: string; release: number; from?: 'reply' | 'start' }
+  /** Shows no spinner. */
+  quiet?: boolean
+  /** A text is a centred success; nothing is silence. */
+  success?: string | CustomToastOptions | ((reply: Reply) => string | CustomToastOptions)
+  /** The text of the error bar, made of what the failure says (may be empty); nothing is silence. */
+  failure?: (message: string) => string | CustomToastOptions
+}
+
+/** The device that a card works on, whichever that is at the moment. Everything read from it is reactive. */
+export interface CardDevice extends Commands {
+  /** Empty without any. */
+  readonly id: string
+  readonly name: string
+  readonly isOnline: boolean
+  /** What its product can do. */
+  readonly model: ThingLists
+  /** Its product has this property. */
+  has(property: string): boolean
+  /** What the card shows of a property: the user's last order, else what the device says. */
+  value<Name extends PropertyName>(property: Name): PropertyValue<Name>
+  value(property: string): unknown
+  /** What the device itself last said, whatever was ordered since. */
+  told<Name extends PropertyName>(property: Name): PropertyValue<Name>
+  /** Shows a value that is still being chosen; nothing is sent. */
+  show(property: string, value: unknown): void
+
+  /** An order of the user from the first doubt to the last word. True when it was done. */
+  operate<Reply>(send: (device: Commands) => Promise<Reply>, operation: Operation<Reply>): Promise<boolean>
+  isLocked(name: string): boolean
+
+  /** All devices that the card could work on. */
+  readonly choices: readonly DeviceRecord[]
+  choose(deviceId: string): Promise<void>
+}
+
+interface Needs {
+  current: () => DeviceRecord | undefined
+  model: () => ThingLists
+  choices: () => readonly DeviceRecord[]
+  choose: (deviceId: string) => Promise<void>
+  store: ReturnType<typeof createDeviceStore>
+  write: (property: string, value: unknown, deviceId: string, follows?: Values) => Promise<WriteReply>
+  call: (functionId: string, inputs: Values, deviceId: string) => Promise<CallReply>
+  feedback: Feedback
+}
+
+export function createCardDevice({ current, model, choices, choose, store, write, call, feedback }: Needs): CardDevice {
+  const locks = shallowReactive(new Set<string>())
+  const idOf = () => current()?.id ?? ''
+
+  function read(property: string, value: unknown): unknown {
+    if (!isKnownProperty(property)) return value
+    const { read, missing, unheard } = PROPERTIES[property]
+    if (value === undefined || value === null) return store.hasSpoken(idOf()) ? missing : unheard
+    return read(value)
+  }
+
+  const commandsTo = (deviceId: string): Commands => ({
+    set: (property, value, follows) => write(property, value, deviceId, follows),
+    call: (functionId, inputs = {}) => call(functionId, inputs, deviceId),
+  })
+
+  /** A toast that names its type has a look of its own. */
+  function toast(told: string | CustomToastOptions | undefined, look: CustomToastOptions): void {
+    if (typeof told === 'string') feedback.show({ message: told, ...look })
+    else if (told) feedback.show(told.type ? told : { ...look, ...told })
+  }
+
+  async function operate<Reply>(send: (device: Commands) => Promise<Reply>, operation: Operation<Reply>) {
+    const { refusals = [], ask, lock, quiet, success, failure } = operation
+    const deviceId = idOf()
+    const refusal = refusals.find(([isRefused]) => isRefused)
+    if (refusal) {
+      toast(refusal[1], { type: 'warning', simple: true })
+      return false
+    }
+    if (ask && !(await feedback.showConfirm(ask))) return false
+
+    const key = lock && `${deviceId} ${lock.name}`
+    if (key && locks.has(key)) {
+      toast('操作进行中...', { type: 'info', simple: true })
+      return false
+    }
+    const release = () => key && setTimeout(() => locks.delete(key), lock.release)
+    if (key) locks.add(key)
+    if (lock?.from === 'start') release()
+    if (!quiet) feedback.show({ type: 'loading', centered: true })
+    try {
+      const reply = await send(commandsTo(deviceId))
+      if (success) toast(typeof success === 'function' ? success(reply) : success, { type: 'success', centered: true })
+      else if (!quiet) feedback.hide()
+      return true
+    } catch (error) {
+      if (failure) toast(failure(messageOf(error, '')), { type: 'error', simple: true })
+      else if (!quiet) feedback.hide()
+      return false
+    } finally {
+      if (lock?.from !== 'start') release()
+    }
+  }
+
+  return {
+    get id() {
+      return idOf()
+    },
+    get name() {
+      return current()?.name ?? ''
+    },
+    get isOnline() {
+      return isOnline(current())
+    },
+    get model() {
+      return model()
+    },
+    get choices() {
+      return choices()
+    },
+    choose,
+    has: (property) => model().properties.some(({ id }) => id === property),
+    value: (property: string) => read(property, store.shown(idOf(), property)) as never,
+    told: (property) => read(property, store.told(idOf(), property)) as never,
+    show: (property, value) => store.draft(idOf(), property, value),
+    set: (...order) => commandsTo(idOf()).set(...order),
+    call: (...order) => commandsTo(idOf()).call(...order),
+    operate,
+    isLocked: (name) => locks.has(`${idOf()} ${name}`),
+  }
+}
