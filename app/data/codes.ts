@@ -5,7 +5,7 @@ export const BINDING = { PET: 1, DEVICE: 2, PRODUCT: 3 } as const
 export type BindingType = (typeof BINDING)[keyof typeof BINDING]
 
 /** What an SMS code is for. */
-export const SMS_SCENE = { SIGN_IN: 1 } as const
+export const SMS_SCENE = { SIGN_IN: 1, CHANGE_NUMBER: 2 } as const
 
 /** Where an advert leads. */
 export const ADVERT_LINK = { WEB: 1, ROUTE: 2, NONE: 4 } as const

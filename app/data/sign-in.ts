@@ -6,8 +6,8 @@ import type { LoginData } from './user'
 const { AUTH } = API_ENDPOINTS
 
 /** `mobile`: eleven digits in mainland China, else with the country's code before it. */
-export const sendSmsCode = (mobile: string) =>
-  request({ url: AUTH.SEND_SMS, method: 'POST', data: { mobile, scene: SMS_SCENE.SIGN_IN } })
+export const sendSmsCode = (mobile: string, scene: number = SMS_SCENE.SIGN_IN) =>
+  request({ url: AUTH.SEND_SMS, method: 'POST', data: { mobile, scene } })
 
 export const signInByPhone = (mobile: string, code: string, skipAuth = false) =>
   request<LoginData>({ url: AUTH.PHONE_LOGIN, method: 'POST', data: { mobile, code }, skipAuth })

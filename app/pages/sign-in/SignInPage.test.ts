@@ -75,10 +75,13 @@ test.each([
 ])('two taps ask for one SMS code: %s', async (_, answer, toast, button) => {
   const { sent } = await open('', { [`POST ${AUTH}/send-sms-code`]: answer })
   await type('手机号', '13800000001')
+  await type('验证码', '1234')
   void tap('获取验证码')
   await tap('获取验证码')
   await expect.poll(() => feedback.toast?.title).toBe(toast)
   await seen(button)
+  // A new code finds an empty field.
+  expect(field('验证码').value).toBe(button === '获取验证码' ? '1234' : '')
   expect(sent()).toEqual(['send-sms-code'])
 })
 

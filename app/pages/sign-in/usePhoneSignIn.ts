@@ -1,9 +1,9 @@
 import { ref, shallowRef, watch, type Ref } from 'vue'
+import { useSmsForm, type Toast } from '../../composables/useSmsForm'
+import { countryList, MAINLAND, validateChinesePhone, type Country } from '../../data/phone-number'
 import { signInByPhone } from '../../data/sign-in'
 import type { LoginData } from '../../data/user'
 import { messageOf } from '../../services/reply'
-import { countryList, MAINLAND, validateChinesePhone, type Country } from './phone-number'
-import { useSmsForm, type Toast } from './useSmsForm'
 
 /** What both ways of signing in need of the page. */
 export interface SignInPage {

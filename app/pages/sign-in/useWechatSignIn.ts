@@ -1,10 +1,10 @@
 import { ref, shallowRef } from 'vue'
+import { useSmsForm, type SmsForm } from '../../composables/useSmsForm'
+import { MAINLAND } from '../../data/phone-number'
 import { bindWechat, signInByPhone, signInByWechat, type WechatGrant } from '../../data/sign-in'
 import type { LoginData } from '../../data/user'
 import { messageOf, RequestFailure, succeeded } from '../../services/reply'
-import { MAINLAND } from './phone-number'
 import type { SignInPage } from './usePhoneSignIn'
-import { useSmsForm, type SmsForm } from './useSmsForm'
 import { getWechatGrant } from './wechat-grant'
 
 /** The backend has no working access to WeChat. */
@@ -99,7 +99,7 @@ export function useWechatSignIn(
 
   /** The phone's own back: WeChat's answer and what was typed stay. */
   function handleBackToGuide() {
-    phoneForm.stopCountdown()
+    phoneForm.sms.stopCountdown()
     activePage.value = 'guide'
   }
 

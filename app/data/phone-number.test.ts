@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countryList, digitsOf, mobileOf, phoneProblem } from './phone-number'
+import { countryList, digitsOf, isMobile, maskPhone, mobileOf, phoneProblem } from './phone-number'
 
 const [MAINLAND, HONG_KONG, MACAO, TAIWAN] = countryList
 
@@ -20,4 +20,13 @@ test.each([
 ])('a number typed for $name: %s is sent as %s', (country, typed, sent) => {
   const phone = digitsOf(typed, country)
   expect(phoneProblem(phone, country) ? null : mobileOf(phone, country)).toBe(sent)
+})
+
+test.each([
+  ['13800000001', true, '138****0001'],
+  ['17000000001', true, '170****0001'],
+  ['12800000001', false, '128****0001'],
+  ['+85261234567', false, '+85261234567'],
+])('%s can be called: %s; it is shown as %s', (phone, callable, shown) => {
+  expect([isMobile(phone), maskPhone(phone)]).toEqual([callable, shown])
 })

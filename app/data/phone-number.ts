@@ -1,4 +1,4 @@
-import { log } from '../../shell/log'
+import { log } from '../shell/log'
 
 export interface Country {
   name: string
@@ -25,7 +25,7 @@ export function validateChinesePhone(text: unknown): boolean {
   const phone = typeof text === 'string' ? text.trim() : ''
   if (!/^1\d{10}$/.test(phone)) return false
   const prefix = phone.slice(0, 3)
-  if (!PREFIXES.has(prefix)) log('warn', 'pages/sign-in', `不支持的号段: ${prefix}`)
+  if (!PREFIXES.has(prefix)) log('warn', 'data/phone-number', `不支持的号段: ${prefix}`)
   return PREFIXES.has(prefix)
 }
 
@@ -42,3 +42,10 @@ export const mobileOf = (phone: string, { code }: Country): string =>
 /** Digits alone, also of a number that was pasted or filled in with spaces and its country's code. */
 export const digitsOf = (typed: string, { code, maxLength }: Country): string =>
   typed.trim().replace(code, '').replace(/\D/g, '').slice(0, maxLength)
+
+/** Any mobile number of mainland China, for whoever is to be called or found by it. */
+export const isMobile = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)
+
+/** "138****0001" */
+export const maskPhone = (phone: string): string =>
+  phone.length === 11 ? `${phone.slice(0, 3)}****${phone.slice(7)}` : phone

@@ -1,0 +1,55 @@
+import { ref } from 'vue'
+import { sendSmsCode } from '../data/sign-in'
+import { messageOf, succeeded } from '../services/reply'
+import { feedback, showToast } from '../shell/feedback'
+import { useSmsCountdown } from './useSmsCountdown'
+
+const CODE_LENGTH = 4
+
+interface Needs {
+  /** The number as the backend wants it, or "" after telling the user what is wrong with it. */
+  getMobile: () => string
+  /** One of `SMS_SCENE`. */
+  scene?: number
+  sent?: string
+  failed: string
+}
+
+/** An SMS code that proves a mobile number: the way to get one, and what the user types of it. */
+export function useSmsCode({ getMobile, scene, sent, failed }: Needs) {
+  const code = ref('')
+  const countdown = useSmsCountdown()
+
+  async function requestCode(mobile: string) {
+    try {
+      const reply = await sendSmsCode(mobile, scene)
+      if (succeeded(reply)) {
+        if (sent) showToast({ title: sent, icon: 'success', duration: 2000 })
+        // The code from before no longer counts, and would leave no room for the new one.
+        code.value = ''
+        countdown.startCountdown()
+      } else if (!feedback.toast) {
+        // The client has said why, unless it said the same a moment ago.
+        showToast({ title: failed, duration: 2500 })
+      }
+    } catch (failure) {
+      showToast({ title: messageOf(failure, failed), duration: 2500 })
+    }
+  }
+
+  return {
+    ...countdown,
+    code,
+    setCode(typed: string) {
+      code.value = typed.replace(/\D/g, '').slice(0, CODE_LENGTH)
+    },
+    isCodeComplete: () => code.value.length === CODE_LENGTH,
+    handleGetCaptcha: () =>
+      countdown.sendOnce(async () => {
+        const mobile = getMobile()
+        if (mobile) await requestCode(mobile)
+      }),
+  }
+}
+
+export type SmsCode = ReturnType<typeof useSmsCode>
