@@ -1,8 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import type { DeviceLogRecord } from '../data/device'
 import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../data/device-messages'
-import { messageOf, type ApiResponse, type PageQuery, type PageResult } from '../services/reply'
-import { TransportFailure } from '../shell/http'
+import type { ApiResponse, PageQuery, PageResult } from '../services/reply'
 import { storage } from '../shell/storage'
 import type { Feedback } from './useFeedback'
 import { usePagedList } from './usePagedList'
@@ -16,7 +15,11 @@ interface Needs {
 
 /** What was done with a device, page by page, among what the phone has kept of a pet's messages; newest first. */
 export function useMessageHistory({ ask, read = entryOfLog, feedback }: Needs) {
-  const logs = usePagedList(ask, { pageSize: 20, read })
+  const logs = usePagedList(ask, {
+    pageSize: 20,
+    read: (records) => records.map(read),
+    failed: '加载日志失败',
+  })
   const kept = shallowRef<readonly MessageHistoryEntry[]>([])
 
   const messageHistory = computed(() =>
@@ -28,13 +31,10 @@ export function useMessageHistory({ ask, read = entryOfLog, feedback }: Needs) {
     kept.value = Array.isArray(stored) ? stored : []
   }
 
+  const trouble = computed(() => logs.trouble.value || logs.troubleWithMore.value)
+
   async function load(page: () => Promise<boolean>): Promise<void> {
-    try {
-      await page()
-    } catch (failure) {
-      if (failure instanceof TransportFailure) return
-      feedback.show({ message: messageOf(failure, '加载日志失败'), type: 'error', simple: true })
-    }
+    if (!(await page()) && trouble.value) feedback.show({ message: trouble.value, type: 'error', simple: true })
   }
 
   function confirmClearMessageLog(): void {
@@ -47,13 +47,13 @@ export function useMessageHistory({ ask, read = entryOfLog, feedback }: Needs) {
     unreadMessageCount: computed(() => kept.value.filter((one) => !one.read).length),
     deviceLogsHasMore: logs.hasMore,
     isLoadingDeviceLogs: computed(() => logs.isLoading.value || logs.isLoadingMore.value),
-    deviceLogsLoadFailed: logs.hasFailed,
+    deviceLogsLoadFailed: computed(() => !!trouble.value),
     loadMessageHistory,
 
     /** From the first page, also for another device. */
     retryLoadDeviceLogs(): Promise<void> {
       logs.clear()
-      return load(logs.reload)
+      return load(logs.refresh)
     },
     loadMoreDeviceLogs: () => load(logs.loadMore),
     confirmClearMessageLog,

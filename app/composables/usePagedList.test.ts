@@ -1,44 +1,46 @@
-import { effectScope } from 'vue'
+import { effectScope, nextTick, ref } from 'vue'
 import { expect, test } from 'vitest'
 import type { ApiResponse, PageQuery, PageResult } from '../services/reply'
 import { saveLoginData } from '../services/session'
+import { storedCopy } from '../services/stored-copy'
 import { usePagedList } from './usePagedList'
 
 interface Row {
   id: number | string
   name?: string
 }
-type Reply = ApiResponse<PageResult<Row>>
+type Reply = ApiResponse<PageResult<Row> | Row[]>
 
 const rows = (from: number, to: number): Row[] => Array.from({ length: to - from + 1 }, (_, i) => ({ id: from + i }))
 const page = (list: Row[], total: number): Reply => ({ code: 0, data: { list, total } })
 
 /** A list whose questions the test answers by hand. */
-function setUp() {
+function setUp(options: Parameters<typeof usePagedList<Row, Row>>[1] = {}) {
   const asked: (PageQuery & { answer: (reply: Reply) => void; fail: (why: unknown) => void })[] = []
   const scope = effectScope()
-  const list = scope.run(() =>
-    usePagedList<Row>((query) => new Promise((answer, fail) => asked.push({ ...query, answer, fail }))),
-  )!
+  const ask = (query: PageQuery) => new Promise<Reply>((answer, fail) => asked.push({ ...query, answer, fail }))
+  const list = scope.run(() => usePagedList<Row, Row>(ask, options))!
   const ids = () => list.items.value.map(({ id }) => id)
-  return { asked, scope, list, ids }
+  /** Loads and answers at once. */
+  async function load(how: () => Promise<boolean>, reply: Reply) {
+    const done = how()
+    asked.at(-1)!.answer(reply)
+    return done
+  }
+  return { asked, scope, list, ids, load }
 }
 
-test('25 rows come in three pages, and nothing more is asked for', async () => {
-  const { asked, list, ids } = setUp()
-  for (const [load, from, to] of [
-    [list.reload, 1, 10],
-    [list.loadMore, 11, 20],
-    [list.loadMore, 21, 25],
-  ] as const) {
-    const done = load()
-    asked.at(-1)!.answer(page(rows(from, to), 25))
-    expect(await done).toBe(true)
-  }
+test.each<[string, (from: number, to: number) => Reply]>([
+  ['its total', (from, to) => page(rows(from, to), 25)],
+  ['a short page', (from, to) => ({ code: 0, data: rows(from, to) })],
+])('25 rows come in three pages, and %s ends the list', async (_, reply) => {
+  const { asked, list, ids, load } = setUp()
+  expect(await load(list.refresh, reply(1, 10))).toBe(true)
+  expect(await load(list.loadMore, reply(11, 20))).toBe(true)
+  expect(await load(list.loadMore, reply(21, 25))).toBe(true)
   expect(await list.loadMore()).toBe(false)
   expect(asked.map(({ pageNo }) => pageNo)).toEqual([1, 2, 3])
   expect(ids()).toEqual(rows(1, 25).map(({ id }) => id))
-  expect(list.hasMore.value).toBe(false)
 
   void list.refresh()
   expect(asked.at(-1)).toMatchObject({ pageNo: 1, pageSize: 30 })
@@ -46,39 +48,76 @@ test('25 rows come in three pages, and nothing more is asked for', async () => {
 
 test('the newest question wins, whichever answer comes last', async () => {
   const { asked, list, ids } = setUp()
-  const cats = list.reload()
-  list.clear()
-  const fish = list.reload()
-  asked[1].answer(page([{ id: 'fish' }], 1))
-  expect(await fish).toBe(true)
-  asked[0].answer(page([{ id: 'cat' }], 1))
-  expect(await cats).toBe(false)
-  expect(ids()).toEqual(['fish'])
+  const early = list.refresh()
+  const late = list.refresh()
+  asked[1].answer(page([{ id: 'new' }], 1))
+  expect(await late).toBe(true)
+  asked[0].answer(page([{ id: 'old' }], 1))
+  expect(await early).toBe(false)
+  expect(ids()).toEqual(['new'])
+})
 
-  const late = list.reload()
-  void list.reload()
-  asked[2].fail(new Error('a failure that is nobody’s any more'))
-  expect(await late).toBe(false)
-  expect(list.isLoading.value).toBe(true)
+test('another choice starts over, and a failure leaves none of the old rows there', async () => {
+  const kind = ref('cats')
+  const { asked, list, ids, load } = setUp({ choice: () => kind.value })
+  await load(list.refresh, page(rows(1, 10), 12))
+  kind.value = 'fish'
+  await nextTick()
+  expect([asked.length, list.isKnown.value, list.hasMore.value]).toEqual([2, false, false])
+  asked[1].fail(new Error('今天休息'))
+  await expect.poll(() => list.trouble.value).toBe('今天休息')
+  expect(ids()).toEqual([])
 })
 
 test('a failed page is asked for again, and the list stays', async () => {
-  const { asked, list, ids } = setUp()
-  const first = list.reload()
-  asked[0].answer(page(rows(1, 10), 12))
-  await first
-  const refused = list.loadMore()
-  asked[1].answer({})
-  await expect(refused).rejects.toEqual({})
-  expect([ids().length, list.hasFailed.value]).toEqual([10, true])
+  const { asked, list, ids, load } = setUp()
+  await load(list.refresh, page(rows(1, 10), 12))
+  expect(await load(list.loadMore, {})).toBe(false)
+  expect([ids().length, list.troubleWithMore.value, list.trouble.value]).toEqual([10, '加载失败', ''])
 
-  const again = list.loadMore()
-  expect([asked[2].pageNo, list.hasFailed.value]).toEqual([2, false])
   // Somebody has added a row at the top meanwhile: the last one of page 1 comes again, renamed.
-  asked[2].answer(page([{ id: '10', name: 'new' }, { id: 11 }, { id: 12 }], 13))
-  expect(await again).toBe(true)
+  expect(await load(list.loadMore, page([{ id: '10', name: 'new' }, { id: 11 }, { id: 12 }], 13))).toBe(true)
+  expect(asked[2].pageNo).toBe(2)
   expect(ids()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, '10', 11, 12])
   expect(list.items.value[9].name).toBe('new')
+})
+
+test('an answer that was on its way does not undo what the user has changed', async () => {
+  const { asked, list, ids, load } = setUp()
+  await load(list.refresh, page(rows(1, 10), 25))
+  const late = list.refresh()
+  list.change('2', { name: 'Momo' })
+  list.remove(3)
+  asked[1].answer(page(rows(1, 10), 25))
+  await late
+  expect(ids()).toEqual([1, 2, 4, 5, 6, 7, 8, 9, 10])
+  expect([list.items.value[1].name, list.total.value]).toEqual(['Momo', 24])
+
+  // Row 11 has moved up onto the first page.
+  await load(list.loadMore, page([...rows(1, 2), ...rows(4, 11)], 24))
+  expect(asked[2].pageNo).toBe(1)
+  expect(ids()).toHaveLength(10)
+})
+
+test('what lies beyond the largest page keeps its place when the list is brought up to date', async () => {
+  const { list, ids, load } = setUp({ pageSize: 50 })
+  await load(list.refresh, page(rows(1, 50), 120))
+  await load(list.loadMore, page(rows(51, 100), 120))
+  await load(list.loadMore, page(rows(101, 120), 120))
+  await load(list.refresh, page(rows(0, 99), 121))
+  expect(ids()).toEqual(rows(0, 120).map(({ id }) => id))
+})
+
+test('the phone’s copy stands until the backend answers, also while it does not', async () => {
+  const options = { copy: storedCopy('rows') }
+  const first = setUp(options)
+  await first.load(first.list.refresh, page(rows(1, 3), 3))
+  const { asked, list, ids } = setUp(options)
+  void list.refresh()
+  expect(ids()).toEqual([1, 2, 3])
+  asked[0].fail({})
+  await expect.poll(() => list.trouble.value).toBe('加载失败')
+  expect([ids(), list.isKnown.value]).toEqual([[1, 2, 3], true])
 })
 
 test.each<[string, (list: ReturnType<typeof setUp>) => void]>([
@@ -86,10 +125,11 @@ test.each<[string, (list: ReturnType<typeof setUp>) => void]>([
   ['the page is gone', ({ scope }) => scope.stop()],
 ])('an answer counts for nobody once %s', async (_, happens) => {
   saveLoginData({ userId: 1, accessToken: 'a' })
-  const one = setUp()
-  const done = one.list.reload()
+  const one = setUp({ copy: storedCopy('rows') })
+  const done = one.list.refresh()
   happens(one)
   one.asked[0].answer(page(rows(1, 3), 3))
   expect(await done).toBe(false)
   expect(one.ids()).toEqual([])
+  expect(storedCopy('rows').get()).toBeUndefined()
 })

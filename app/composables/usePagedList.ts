@@ -1,111 +1,198 @@
-import { computed, onScopeDispose, ref, type Ref } from 'vue'
-import { succeeded, type ApiResponse, type PageQuery, type PageResult } from '../services/reply'
-import { currentSession } from '../services/session'
+import { computed, ref, shallowRef, watch } from 'vue'
+import type { ApiResponse, PageQuery } from '../services/reply'
+import type { StoredCopy } from '../services/stored-copy'
+import { createQuestions, dataOf } from './newest-answer'
 
 type Identified = { id: string | number }
 
+/** The forms in which the backend hands out a page. */
+export type PageOf<Raw> =
+  Raw[] | { list?: Raw[] | null; records?: Raw[] | null; data?: Raw[] | null; total?: number | null }
+
 interface PagedListOptions<Raw, Item> {
   pageSize?: number
-  /** Makes of a record what the list shows. */
-  read?: (record: Raw) => Item
+  /** Makes of a page's records what the list shows; it may ask for more about them first. */
+  read?: (records: Raw[]) => Item[] | Promise<Item[]>
+  /** What decides which records belong to the list, such as a tab or a search. When it changes, the list starts over. */
+  choice?: () => unknown
+  /** Shown at once, until the backend answers. */
+  copy?: StoredCopy
+  /** For a failure that does not explain itself. */
+  failed?: string
 }
 
 /** The backend takes no larger page. */
 const LARGEST_PAGE = 100
 
-/** New versions stand where the old ones stood; what is new comes last. */
-function mergeById<Item extends Identified>(known: Item[], fresh: Item[]): Item[] {
-  const merged = new Map(known.map((item) => [String(item.id), item]))
-  for (const item of fresh) merged.set(String(item.id), item)
-  return [...merged.values()]
+function recordsOf<Raw>(page: PageOf<Raw>): Raw[] {
+  if (Array.isArray(page)) return page
+  return page.list ?? page.records ?? page.data ?? []
+}
+
+/** Each row once, where it stands first, in its last version. */
+function onceEach<Item extends Identified>(rows: Item[]): Item[] {
+  return [...new Map(rows.map((row) => [String(row.id), row])).values()]
+}
+
+/** The rows further down than an answer to so many reaches. */
+function below<Item extends Identified>(rows: Item[], answered: Item[], asked: number): Item[] {
+  if (rows.length <= asked) return []
+  const ids = new Set(answered.map(({ id }) => String(id)))
+  return rows.slice(rows.findLastIndex(({ id }) => ids.has(String(id))) + 1)
 }
 
 /**
  * A list that the backend hands out page by page. Only the newest answer counts: whatever was asked before it, for
  * another tab, another search or another user, changes nothing.
  *
- * Each call answers true when it changed the list and false when it was overtaken or there was nothing to do; it
- * rejects when it failed, and the list stays as it was.
+ * Each call answers true when it brought something; none rejects. `<PagedList :list="spaces">` draws the list and
+ * keeps it up to date.
  *
- *     const { items, hasMore, reload, loadMore } = usePagedList((page) => listSpaces({ ...page, kind: kind.value }))
+ *     const spaces = usePagedList((page) => listSpaces({ ...page, kind: kind.value }), { choice: () => kind.value })
  */
-export function usePagedList<Raw extends Identified, Item extends Identified = Raw>(
-  ask: (page: PageQuery) => Promise<ApiResponse<PageResult<Raw>>>,
-  { pageSize = 10, read = (record) => record as unknown as Item }: PagedListOptions<Raw, Item> = {},
+export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
+  ask: (page: PageQuery) => Promise<ApiResponse<PageOf<Raw>>>,
+  { pageSize = 10, read, choice, copy, failed }: PagedListOptions<Raw, Item> = {},
 ) {
-  const items = ref([]) as Ref<Item[]>
+  /** Each change is a new list. */
+  const items = shallowRef<Item[]>([])
   const total = ref(0)
   const hasMore = ref(false)
-  /** The list, also an empty one, is what the backend said. */
-  const hasLoaded = ref(false)
-  /** The last load did not come through; the list is what it was before. */
-  const hasFailed = ref(false)
+  /** The list, also an empty one, is what the backend or the phone's copy tells of the present choice. */
+  const isKnown = ref(false)
   const running = ref<'' | 'anew' | 'more'>('')
-  /** The last page that arrived. */
+  /** Why the list may be out of date. It stays until the list is not. */
+  const trouble = ref('')
+  /** Why the next page did not come. */
+  const troubleWithMore = ref('')
+  /** The last page that is there without a gap. */
   let pageNo = 0
-  let newest = 0
+  let askedFor: string | undefined
+  /** What the user has changed since the newest question; its answer may not know of it. Null: taken away. */
+  const changed = new Map<string, Partial<Item> | null>()
 
-  async function load(kind: 'anew' | 'more', page: PageQuery): Promise<boolean> {
-    const mine = ++newest
-    const session = currentSession()
-    const isOvertaken = () => mine !== newest || session !== currentSession()
-    running.value = kind
-    hasFailed.value = false
-    try {
-      const reply = await ask(page)
-      if (isOvertaken()) return false
-      if (!succeeded(reply) || !reply.data) throw reply
-      const known = kind === 'more' ? items.value : []
-      items.value = mergeById(known, (reply.data.list ?? []).map(read))
-      hasLoaded.value = true
-      total.value = reply.data.total ?? (kind === 'more' ? total.value : 0)
-      pageNo = (page.pageNo * page.pageSize) / pageSize
-      // A page that brings nothing new ends the list, whatever the total says.
-      hasMore.value = items.value.length > known.length && items.value.length < total.value
-      return true
-    } catch (failure) {
-      if (isOvertaken()) return false
-      hasFailed.value = true
-      throw failure
-    } finally {
-      if (mine === newest) running.value = ''
-    }
+  const questions = createQuestions(clear, failed)
+  const mostPages = Math.floor(LARGEST_PAGE / pageSize)
+
+  function show(rows: Item[]) {
+    items.value = rows
+    isKnown.value = true
+    copy?.set(rows.slice(0, pageSize))
   }
 
-  /** Starts over with the first page. */
-  const reload = () => load('anew', { pageNo: 1, pageSize })
+  /** Nothing of the list belongs to the choice any more. The rows leave the screen when others can take their place. */
+  function startOver() {
+    questions.drop()
+    running.value = trouble.value = troubleWithMore.value = ''
+    total.value = pageNo = 0
+    hasMore.value = isKnown.value = false
+  }
 
-  /** Brings what is on the screen up to date: all pages that the user has scrolled through, in one call. */
+  function clear() {
+    startOver()
+    items.value = []
+  }
+
+  function recall() {
+    const rows = copy?.get<Item[]>()
+    if (!Array.isArray(rows)) return
+    items.value = rows
+    total.value = rows.length
+    isKnown.value = true
+  }
+
+  const chosen = () => JSON.stringify([choice?.()])
+
+  async function load(kind: 'anew' | 'more', page: PageQuery): Promise<boolean> {
+    running.value = kind
+    askedFor = chosen()
+    changed.clear()
+    const outcome = await questions.ask(async () => {
+      const data = dataOf(await ask(page))
+      const records = recordsOf(data)
+      return {
+        rows: read ? await read(records) : (records as unknown as Item[]),
+        isFull: records.length >= page.pageSize,
+        total: Array.isArray(data) ? undefined : data.total,
+      }
+    })
+    if (!outcome) return false
+    running.value = ''
+    const told = kind === 'anew' ? trouble : troubleWithMore
+    told.value = outcome.trouble
+    const { answer } = outcome
+    if (!answer) {
+      if (!isKnown.value) items.value = []
+      return false
+    }
+
+    const fresh = answer.rows
+      .filter(({ id }) => changed.get(String(id)) !== null)
+      .map((row) => ({ ...row, ...changed.get(String(row.id)) }))
+    const above = kind === 'more' ? items.value : []
+    const staying = kind === 'anew' && isKnown.value ? below(items.value, fresh, page.pageSize) : []
+    show(onceEach([...above, ...fresh, ...staying]))
+    total.value = (answer.total ?? items.value.length) - (answer.rows.length - fresh.length)
+    // A page that brings nothing new ends the list, whatever the total says.
+    hasMore.value =
+      items.value.length > above.length && (answer.total ? items.value.length < total.value : answer.isFull)
+    pageNo = kind === 'more' ? page.pageNo : Math.ceil((page.pageSize + staying.length) / pageSize)
+    if ([...changed.values()].includes(null)) pageNo = Math.min(pageNo, Math.floor(items.value.length / pageSize))
+    return true
+  }
+
+  /** The first page, or all that the user has scrolled through, in one call. */
   function refresh() {
-    const pages = Math.min(Math.max(1, pageNo), Math.floor(LARGEST_PAGE / pageSize))
-    return load('anew', { pageNo: 1, pageSize: pages * pageSize })
+    if (!isKnown.value) recall()
+    const pages = isKnown.value ? Math.ceil(items.value.length / pageSize) : 1
+    return load('anew', { pageNo: 1, pageSize: pageSize * Math.min(Math.max(1, pages), mostPages) })
   }
 
   /** Adds the next page. */
   const loadMore = async () => !running.value && hasMore.value && load('more', { pageNo: pageNo + 1, pageSize })
 
-  /** Empties the list, for a choice to which nothing of it belongs. */
-  function clear() {
-    newest++
-    running.value = ''
-    items.value = []
-    total.value = pageNo = 0
-    hasMore.value = hasLoaded.value = hasFailed.value = false
+  /** Shows what the user has changed and the backend has confirmed. */
+  function change(id: Item['id'], changes: Partial<Item>) {
+    const key = String(id)
+    changed.set(key, { ...changed.get(key), ...changes })
+    if (!isKnown.value) return
+    show(items.value.map((item) => (String(item.id) === key ? { ...item, ...changes } : item)))
   }
 
-  onScopeDispose(() => newest++)
+  /** Takes out what is gone. The row that moved up onto the last page is asked for with the next one. */
+  function remove(id: Item['id']) {
+    const key = String(id)
+    changed.set(key, null)
+    const rows = items.value.filter((item) => String(item.id) !== key)
+    if (rows.length === items.value.length) return
+    show(rows)
+    total.value--
+    pageNo = Math.min(pageNo, Math.floor(rows.length / pageSize))
+  }
+
+  watch(chosen, (now) => {
+    // Before the first question there is nothing to start over.
+    if (askedFor === undefined || askedFor === now) return
+    startOver()
+    void refresh()
+  })
 
   return {
     items,
+    /** For `LoadedContent`. */
+    data: items,
     total,
     hasMore,
-    hasLoaded,
-    hasFailed,
+    isKnown,
+    trouble,
+    troubleWithMore,
     isLoading: computed(() => running.value === 'anew'),
     isLoadingMore: computed(() => running.value === 'more'),
-    reload,
     refresh,
     loadMore,
+    change,
+    remove,
     clear,
   }
 }
+export type PagedList<Item extends Identified> = ReturnType<typeof usePagedList<unknown, Item>>

@@ -24,13 +24,20 @@ const countersFrom = (read: (name: Counter) => number) =>
 
 const counters = countersFrom((name) => storage.get<number>(STORAGE_KEYS[name]) || 0)
 const listeners = createListeners<Counters>('services/counters')
+/** Told by the backend since the start or the sign-in. Before that a zero means nothing. */
+const heard = new Set<Counter>()
+/** Of several questions about the same numbers only the newest counts. */
+const newest = new Map<string, symbol>()
 
 /** Asks the backend for some of the counters; they keep their values when that fails. */
 async function fetchCounters<T>(call: RequestOptions, read: (data: T) => Partial<Counters>): Promise<void> {
   const session = currentSession()
+  const question = Symbol()
+  newest.set(call.url, question)
   try {
     const reply = await request<T>(call)
-    if (succeeded(reply) && reply.data && session === currentSession()) globalDataStore.updateData(read(reply.data))
+    if (session !== currentSession() || newest.get(call.url) !== question) return
+    if (succeeded(reply) && reply.data) globalDataStore.updateData(read(reply.data))
   } catch (error) {
     log('warn', 'services/counters', '❌ 获取数据失败:', call.url, error)
   }
@@ -41,10 +48,14 @@ export const globalDataStore = {
   addListener: listeners.add,
   removeListener: listeners.remove,
   getData: (): Counters => ({ ...counters }),
+  /** False while the number is no more than a guess. */
+  isKnown: (name: Counter): boolean => counters[name] > 0 || heard.has(name),
 
   /** Takes new values, stores them and tells the listeners once; nothing happens when nothing differs. */
   updateData(values: Partial<Counters>): void {
-    const changed = names.filter((name) => values[name] !== undefined && values[name] !== counters[name])
+    const given = names.filter((name) => values[name] !== undefined)
+    const changed = given.filter((name) => values[name] !== counters[name] || !globalDataStore.isKnown(name))
+    for (const name of given) heard.add(name)
     if (!changed.length) return
     for (const name of changed) counters[name] = values[name]!
     for (const name of names) storage.trySet(STORAGE_KEYS[name], counters[name])
@@ -53,6 +64,7 @@ export const globalDataStore = {
 
   clear(): void {
     globalDataStore.updateData(countersFrom(() => 0))
+    heard.clear()
   },
 
   fetchHomeData: () =>

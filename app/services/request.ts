@@ -32,6 +32,8 @@ export interface RequestOptions {
   forceBody?: boolean
   /** Nobody waits for it: it shows nothing and leaves the sign-in alone. */
   unnoticed?: boolean
+  /** The user has not asked for it and hears of no trouble; see `quietly`. */
+  isQuiet?: boolean
 }
 
 const { AUTH } = API_ENDPOINTS
@@ -123,11 +125,23 @@ function unauthorized(call: RequestOptions, reply?: HttpReply): RequestFailure {
   return new RequestFailure(401, code, msg || message || fallback, reply?.body)
 }
 
+let isQuiet = false
+/** For what the app asks again by itself: of the calls that `ask` sends at once the user hears no trouble. */
+export function quietly<Result>(ask: () => Result): Result {
+  isQuiet = true
+  try {
+    return ask()
+  } finally {
+    isQuiet = false
+  }
+}
+
 /**
  * The one way to the backend. Resolves with the whole reply, or with an empty record for refusals that the user has
  * already been told; test `succeeded(reply)`. Fails with a `RequestFailure` for other refusals.
  */
-export async function request<T = unknown>(call: RequestOptions): Promise<ApiResponse<T>> {
+export async function request<T = unknown>(options: RequestOptions): Promise<ApiResponse<T>> {
+  const call = { isQuiet, ...options }
   const session = currentSession()
   if (usesSignIn(call)) await checkAndRefreshToken()
   for (let isRepeated = false; ; isRepeated = true) {

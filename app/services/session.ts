@@ -4,6 +4,7 @@ import { showToast, type ToastOptions } from '../shell/feedback'
 import { createListeners } from '../shell/listeners'
 import { reLaunch, topPage } from '../shell/page-stack'
 import { onOtherWindowChange, storage } from '../shell/storage'
+import { removeCopies } from './stored-copy'
 
 const SESSION_KEYS = [
   'is_logged_in',
@@ -125,6 +126,7 @@ export const clearHomeCache = (): void => [...HOME_KEYS, ...keysFrom(PET_POSITIO
 export function clearAuthStorage(): void {
   const wasSignedIn = isLoggedIn()
   for (const key of [...SESSION_KEYS, ...keysFrom(COUNTER)]) storage.remove(key)
+  removeCopies()
   clearHomeCache()
   if (wasSignedIn) changeSession(ends)
 }

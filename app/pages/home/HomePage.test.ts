@@ -121,9 +121,8 @@ test('nothing of one user reaches the next, not even a late answer', async () =>
   answers[SPACES] = answers[USER] = () => late
   comeBack()
   clearAuthStorage()
-  saveLoginData({ userId: 2, accessToken: 'c', refreshToken: 'd' })
   stubBackend({})
-  comeBack()
+  saveLoginData({ userId: 2, accessToken: 'c', refreshToken: 'd' })
   answerLate({ code: 0, data: { nickname: '小林', list: [space(1, { name: '小林的鱼缸' })], total: 1 } })
   await vi.waitFor(() => expect(host.textContent).toContain('空间服务器存在故障请稍后重试'))
   expect(host.textContent).not.toContain('小林')

@@ -6,7 +6,7 @@ import type { SpaceList } from './useSpaceList'
 
 /** Takes a space away for good, after asking. */
 export function useDeletion(
-  { remove, refreshQuietly }: SpaceList,
+  { remove }: SpaceList,
   { shown, chosenTemplate }: { shown: Readonly<Ref<SpaceRecord[]>>; chosenTemplate: Ref<number | null> },
 ) {
   const ask = useAsk()
@@ -26,7 +26,6 @@ export function useDeletion(
     showToast({ title: '删除成功' })
     remove(space.id)
     if (isLastShown) chosenTemplate.value = null
-    void refreshQuietly()
   }
   return { deleteSpace }
 }

@@ -1,0 +1,80 @@
+import { ref, shallowRef, watch } from 'vue'
+import type { ApiResponse } from '../services/reply'
+import type { StoredCopy } from '../services/stored-copy'
+import { createQuestions, dataOf } from './newest-answer'
+
+interface RecordOptions {
+  /** What decides which record it is, such as an id. When it changes, the old one is gone. */
+  choice?: () => unknown
+  /** Shown at once, until the backend answers. */
+  copy?: StoredCopy
+  /** For a failure that does not explain itself. */
+  failed?: string
+}
+
+/**
+ * One thing that the backend tells: a pet, a balance, a plain list. Only the newest answer counts, and only for the
+ * user who asked. `<LoadedContent :of="pet">` draws what there is until it comes and keeps it up to date.
+ *
+ *     const pet = useRecord(() => getPet(id.value), { choice: () => id.value })
+ */
+export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice, copy, failed }: RecordOptions = {}) {
+  const data = shallowRef<Data | null>(null)
+  /** There is something to show, from the backend or from the phone's copy. */
+  const isKnown = ref(false)
+  const isLoading = ref(false)
+  /** Why the record may be out of date. It stays until the record is not. */
+  const trouble = ref('')
+  let askedFor: string | undefined
+  /** What the user has changed since the newest question, whose answer may not know of it. */
+  let changed: Partial<Data> | null = null
+
+  const questions = createQuestions(clear, failed)
+
+  function show(now: Data) {
+    data.value = now
+    isKnown.value = true
+  }
+
+  function clear() {
+    questions.drop()
+    data.value = null
+    trouble.value = ''
+    isKnown.value = isLoading.value = false
+  }
+
+  const chosen = () => JSON.stringify([choice?.()])
+
+  /** True when the record came. Never rejects. */
+  async function refresh(): Promise<boolean> {
+    const known = isKnown.value ? undefined : copy?.get<Data>()
+    if (known !== undefined && known !== null) show(known)
+    askedFor = chosen()
+    changed = null
+    isLoading.value = true
+    const outcome = await questions.ask(async () => dataOf(await ask()))
+    if (!outcome) return false
+    isLoading.value = false
+    trouble.value = outcome.trouble
+    if (outcome.answer === undefined) return false
+    show(changed ? { ...outcome.answer, ...(changed as Partial<Data>) } : outcome.answer)
+    copy?.set(data.value!)
+    return true
+  }
+
+  /** Shows what the user has changed and the backend has confirmed. */
+  function change(changes: Partial<Data>) {
+    changed = { ...changed, ...changes }
+    if (!isKnown.value) return
+    show({ ...data.value!, ...changes })
+    copy?.set(data.value!)
+  }
+
+  watch(chosen, (now) => {
+    if (askedFor === undefined || askedFor === now) return
+    clear()
+    void refresh()
+  })
+
+  return { data, isKnown, isLoading, trouble, refresh, change, clear }
+}

@@ -1,0 +1,51 @@
+import { onScopeDispose, watch, type Ref } from 'vue'
+import { quietly } from '../services/request'
+import { onNetworkChange } from '../shell/network'
+import { usePage } from '../shell/page'
+
+/** What `usePagedList` and `useRecord` have in common. */
+export interface Loaded {
+  isKnown: Readonly<Ref<boolean>>
+  isLoading: Readonly<Ref<boolean>>
+  trouble: Readonly<Ref<string>>
+  refresh: () => Promise<unknown>
+}
+
+/** Does something again and again while somebody looks at the page. */
+export function useWhileShown(milliseconds: number, task: () => void): void {
+  const page = usePage()
+  let timer: ReturnType<typeof setInterval> | undefined
+  const stop = () => clearInterval(timer)
+  watch(
+    () => page?.shown ?? true,
+    (isShown) => {
+      stop()
+      if (isShown) timer = setInterval(task, milliseconds)
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  onScopeDispose(stop)
+}
+
+const UNTIL_NEXT_TRY = 10_000
+
+/** After a failure asks until there is an answer, as long as somebody waits for it. */
+export function useSecondTries(loaded: () => Loaded): void {
+  const page = usePage()
+  function tryAgain() {
+    const { trouble, isLoading, refresh } = loaded()
+    if ((page?.shown ?? true) && trouble.value && !isLoading.value) void quietly(refresh)
+  }
+  useWhileShown(UNTIL_NEXT_TRY, tryAgain)
+  onScopeDispose(onNetworkChange(tryAgain))
+}
+
+/** Asks whenever the page comes to the front. */
+export function useUpkeep(loaded: () => Loaded): void {
+  const page = usePage()
+  watch([loaded, () => page?.shown ?? true], ([{ refresh }, isShown]) => void (isShown && refresh()), {
+    immediate: true,
+    flush: 'sync',
+  })
+  useSecondTries(loaded)
+}
