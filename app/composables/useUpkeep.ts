@@ -11,7 +11,7 @@ export interface Loaded {
   refresh: () => Promise<unknown>
 }
 
-/** Does something again and again while somebody looks at the page. */
+/** Asks again and again while somebody looks at the page; trouble with it is no news to the user. */
 export function useWhileShown(milliseconds: number, task: () => void): void {
   const page = usePage()
   let timer: ReturnType<typeof setInterval> | undefined
@@ -20,7 +20,7 @@ export function useWhileShown(milliseconds: number, task: () => void): void {
     () => page?.shown ?? true,
     (isShown) => {
       stop()
-      if (isShown) timer = setInterval(task, milliseconds)
+      if (isShown) timer = setInterval(quietly, milliseconds, task)
     },
     { immediate: true, flush: 'sync' },
   )
@@ -34,10 +34,10 @@ export function useSecondTries(loaded: () => Loaded): void {
   const page = usePage()
   function tryAgain() {
     const { trouble, isLoading, refresh } = loaded()
-    if ((page?.shown ?? true) && trouble.value && !isLoading.value) void quietly(refresh)
+    if ((page?.shown ?? true) && trouble.value && !isLoading.value) void refresh()
   }
   useWhileShown(UNTIL_NEXT_TRY, tryAgain)
-  onScopeDispose(onNetworkChange(tryAgain))
+  onScopeDispose(onNetworkChange(() => quietly(tryAgain)))
 }
 
 /** Asks whenever the page comes to the front. */
