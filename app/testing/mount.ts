@@ -1,6 +1,7 @@
 import { createApp, h, nextTick, reactive, type App, type Component } from 'vue'
 import FeedbackLayer from '../components/FeedbackLayer.vue'
 import PageQuestions from '../components/PageQuestions.vue'
+import { SIGN_IN_PAGE } from '../routes'
 import PageFrame from '../shell/PageFrame.vue'
 import { pageStack, startPages, type OpenPage } from '../shell/page-stack'
 
@@ -31,7 +32,9 @@ export function mountPage(component: Component, address = '/pages/test/test') {
   const path = address.split('?')[0].slice(1)
   history.replaceState(null, '', address)
   pageStack.splice(0)
-  startPages([{ path, title: '测试', page: async () => ({ default: component }) }], address)
+  // The end of a session leads to the sign-in page.
+  const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录' }
+  startPages([signIn, { path, title: '测试', page: async () => ({ default: component }) }], address)
   const page: OpenPage = pageStack[0]
   mount(FeedbackLayer)
   const host = mount({ render: () => h(PageFrame, { page }, () => h(PageQuestions)) })
