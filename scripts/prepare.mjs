@@ -1,6 +1,6 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -12,6 +12,8 @@ const digest = (parts) => createHash('sha256').update(parts.join('\n')).digest('
 /** Does the work unless it was done before for the same sources. */
 function unlessDone(stampFile, stamp, work) {
   if (read(stampFile) === stamp) return
+  // Work that is interrupted counts as never done.
+  rmSync(stampFile, { force: true })
   work()
   writeFileSync(stampFile, stamp)
 }
@@ -26,10 +28,11 @@ export function run(command, ...args) {
 
 export function install() {
   const lock = read(join(root, 'package-lock.json'))
-  unlessDone(join(root, 'node_modules/.installed'), digest([lock, process.version]), () => {
+  const stamp = join(root, 'node_modules/.installed')
+  const how = existsSync(stamp) ? 'install' : 'ci'
+  unlessDone(stamp, digest([lock, process.version]), () => {
     console.log('Installing packages …')
     const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-    const how = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
     execFileSync(npm, [how, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
       cwd: root,
       stdio: 'inherit',
