@@ -63,6 +63,23 @@ test('of two versions kept on the phone the newer one opens', async () => {
   await page.waitForURL(HOME)
 })
 
+test('a page whose part went with an update opens in the new version', async () => {
+  const { page, phone } = await takePhone()
+  // Plain http keeps no copy on the phone.
+  await phone.addInitScript(() => Object.defineProperty(navigator, 'serviceWorker', { value: undefined }))
+  await page.goto('/')
+  await page.waitForURL(HOME)
+  let isOld = true
+  await page.route('**/assets/SignInPage-*.js', (route) => (isOld ? route.fulfill({ status: 404 }) : route.continue()))
+  await page.route('/', (route) =>
+    route.fulfill({ body: '<script type="module" src="/assets/index-new.js"></script>' }),
+  )
+  page.on('domcontentloaded', () => (isOld = false))
+  await page.getByRole('button', { name: '登 录' }).click()
+  await page.getByRole('textbox', { name: '手机号' }).waitFor()
+  expect(isOld).toBe(false)
+})
+
 test('a tapped notification opens its page over the home tab', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto('/')
