@@ -29,7 +29,10 @@ test('a mistyped SMS code is said; the right one leads to the page that was aske
 
 test('a new WeChat user binds a number once and is in at once from then on', async () => {
   const openWechat = async () => {
-    const { page } = await takePhone()
+    const { page, phone } = await takePhone()
+    await phone.addInitScript(() => {
+      window.simulatedPhone = { wechat: { installed: true, code: 'the same person', error: '' } }
+    })
     await page.goto(SIGN_IN)
     await page.getByRole('checkbox').check()
     await page.getByRole('button', { name: '微信登录' }).tap()

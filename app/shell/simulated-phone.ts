@@ -27,8 +27,8 @@ export interface SimulatedPhone {
   savesFiles: boolean | null
   /** Devices that a Bluetooth search finds. */
   nearbyDevices: { id: string; name: string; signal: number }[]
-  /** WeChat's answer to a request for a sign-in code; `error` refuses with that text. */
-  wechat: { installed: boolean; code: string; error: string }
+  /** WeChat's answer to a request for a sign-in code: null is this phone's own; `error` refuses with that text. */
+  wechat: { installed: boolean; code: string | null; error: string }
   /** Null: this phone has no push service. */
   pushClientId: string | null
   /** What started the app, when that was a tapped notification. */
@@ -86,7 +86,7 @@ export const simulatedPhone: SimulatedPhone = reactive({
     notifications: true,
     ...preset.permissions,
   },
-  wechat: { installed: true, code: 'wechat-code-1', error: '', ...preset.wechat },
+  wechat: { installed: true, code: null, error: '', ...preset.wechat },
   push: (message: PushMessage) => receivers.get('push')?.(message),
   hide: () => receivers.get('hide')?.(),
   show: () => receivers.get('show')?.(),

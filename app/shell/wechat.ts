@@ -1,4 +1,7 @@
 import { simulatedPhone } from './simulated-phone'
+import { storage } from './storage'
+
+const OWN_CODE = 'simulated_wechat_code'
 
 /** Sign-in providers that this phone offers. */
 export const signInProviders = async (): Promise<string[]> => (simulatedPhone.wechat.installed ? ['weixin'] : [])
@@ -7,5 +10,14 @@ export const signInProviders = async (): Promise<string[]> => (simulatedPhone.we
 export async function wechatSignInCode(): Promise<string> {
   const { code, error } = simulatedPhone.wechat
   if (error) throw new Error(error)
+  return code ?? ownCode()
+}
+
+/** Each phone belongs to somebody else, who stays the same. */
+function ownCode(): string {
+  const known = storage.get<string>(OWN_CODE)
+  if (known) return known
+  const code = crypto.getRandomValues(new Uint32Array(4)).join('-')
+  storage.set(OWN_CODE, code)
   return code
 }
