@@ -5,6 +5,9 @@ import { defineTable, type Store } from './store'
 const PAUSE = 60_000
 const LIFETIME = 5 * 60_000
 const TRIES = 5
+/** Wrong codes for one number, whatever codes were sent meanwhile: with four digits, guessing must stay hopeless. */
+const TRIES_A_DAY = 20
+const DAY = 24 * 60 * 60_000
 
 /** The newest code of a mobile number for one purpose. It goes when it has served. */
 interface SmsCode {
@@ -15,11 +18,20 @@ interface SmsCode {
   wrongTries: number
 }
 
-export const SMS_CODES = defineTable<SmsCode>('smsCodes', undefined, { keep: 1000 })
+export const SMS_CODES = defineTable<SmsCode>('smsCodes')
+/** The id is the mobile number. */
+const WRONG_CODES = defineTable<{ id: string; count: number; since: number }>('wrongSmsCodes')
 
 export function smsCodesOf(store: Store) {
   const codes = store.open(SMS_CODES)
+  const wrongCodes = store.open(WRONG_CODES)
   const idOf = (mobile: string, scene: number) => `${mobile} ${scene}`
+
+  function forgetOld() {
+    const limit = Date.now() - DAY
+    for (const { id } of codes.filter((one) => one.sentAt < limit)) codes.remove(id)
+    for (const { id } of wrongCodes.filter((one) => one.since < limit)) wrongCodes.remove(id)
+  }
 
   return {
     send(mobile: string, scene: number) {
@@ -28,7 +40,7 @@ export function smsCodesOf(store: Store) {
       const id = idOf(mobile, scene)
       const last = codes.get(id)
       if (last && Date.now() - last.sentAt < PAUSE) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请稍后再试')
-      codes.remove(id)
+      forgetOld()
       const { code } = codes.add({
         id,
         mobile,
@@ -43,12 +55,16 @@ export function smsCodesOf(store: Store) {
     use(mobile: string, scene: number, code: string) {
       const sent = codes.get(idOf(mobile, scene))
       if (!sent || Date.now() - sent.sentAt > LIFETIME) refuse(NOT_POSSIBLE, '验证码已失效，请重新获取')
+      const wrong = wrongCodes.get(mobile)
+      if (wrong && wrong.count >= TRIES_A_DAY) refuse(NOT_POSSIBLE, '验证码错误次数过多，请明天再试')
       if (sent.wrongTries >= TRIES) refuse(NOT_POSSIBLE, '验证码错误次数过多，请重新获取')
       if (sent.code !== code) {
         codes.update(sent.id, { wrongTries: sent.wrongTries + 1 })
+        wrongCodes.add({ id: mobile, since: Date.now(), ...wrong, count: (wrong?.count ?? 0) + 1 })
         refuse(NOT_POSSIBLE, '验证码不正确')
       }
       codes.remove(sent.id)
+      wrongCodes.remove(mobile)
     },
   }
 }
