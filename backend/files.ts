@@ -23,11 +23,11 @@ export const files: Area = async ({ api, site, dataDir }) => {
     decorateReply: false,
     immutable: true,
     maxAge: '365d',
-    setHeaders(response, path) {
-      response.setHeader('Access-Control-Allow-Origin', '*')
-      response.setHeader('Cross-Origin-Resource-Policy', 'cross-origin')
-      response.setHeader('X-Content-Type-Options', 'nosniff')
-      if (!SHOWN.test(extname(path))) response.setHeader('Content-Disposition', 'attachment')
+    setHeaders(reply, path) {
+      reply.header('Access-Control-Allow-Origin', '*')
+      reply.header('Cross-Origin-Resource-Policy', 'cross-origin')
+      reply.header('X-Content-Type-Options', 'nosniff')
+      if (!SHOWN.test(extname(path))) reply.header('Content-Disposition', 'attachment')
     },
   })
 
@@ -42,7 +42,7 @@ export const files: Area = async ({ api, site, dataDir }) => {
     const name = randomUUID() + (endings.find((ending) => SHOWN.test(ending)) ?? '.bin')
     const path = join(folder, name)
     try {
-      await pipeline(part.file, createWriteStream(`${path}.part`))
+      await pipeline(part.file, createWriteStream(`${path}.part`, { flush: true }))
       if (part.file.truncated) refuse(400, '文件过大，请压缩后再上传')
       await rename(`${path}.part`, path)
     } catch (error) {

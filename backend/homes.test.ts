@@ -96,3 +96,14 @@ test('covers and readings of a space', async () => {
   const { data: id } = await space(xiaolin, 'create', { name: ' 新草缸 ', catatoryId: 1, spaceTemplateId: 12 })
   expect(await get(id)).toMatchObject({ name: '新草缸', isAllOffline: false, topicProp: [] })
 })
+
+test.each([
+  ['space', 'create', 'POST', { name: '新空间', catatoryId: 999 }],
+  ['space', 'create', 'POST', { name: '新空间', spaceTemplateId: 999 }],
+  ['space', 'update', 'PUT', { id: TANK, catatoryId: 0 }],
+  ['pet', 'create', 'POST', { name: '新宠物', catatoryId: 999 }],
+  ['pet', 'update', 'PUT', { id: DOG, catatoryId: 0 }],
+])('a %s of a kind that does not exist is refused: %s', async (what, path, method, body) => {
+  expect((await backend.call(`/app-api/pet/${what}/${path}`, { token: xiaolin, method, body })).code).not.toBe(0)
+  expect((await backend.call(`/app-api/pet/${what}/page`, { token: xiaolin })).code).toBe(0)
+})

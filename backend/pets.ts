@@ -56,7 +56,7 @@ export const pets: Area = ({ api, store }) => {
     }
     if (input.has('fields')) changes.fields = input.all.fields
     if (changes.name === '') refuse(NOT_POSSIBLE, '昵称不能为空')
-    if (changes.catatoryId && !categoryOf(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')
+    if ('catatoryId' in changes && !categoryOf(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')
     return changes
   }
 

@@ -20,40 +20,47 @@ beforeAll(async () => {
 beforeEach(() => backend.control('reset', {}))
 afterAll(() => backend.stop())
 
-describe('what was answered stays', () => {
-  test('after the process is killed', async () => {
-    const dataDir = newDataDir()
-    const child = spawn(process.execPath, ['--import', 'tsx', 'main.ts'], {
-      cwd: fileURLToPath(new URL('.', import.meta.url)),
-      env: { ...process.env, DATA_DIR: dataDir, PORT: '0', CONTROL: '1' },
-    })
-    const address = await new Promise<string>((resolve) =>
-      child.stdout.on('data', (text) => {
-        const found = /http:\S+/.exec(String(text))
-        if (found) resolve(found[0])
-      }),
-    )
-    const running = clientOf(address)
-    const form = new FormData()
-    form.append('file', new Blob(['picture'], { type: 'image/png' }), 'a.png')
-    const upload = await fetch(`${address}/api/app-api/infra/file/upload`, { method: 'POST', body: form })
-    const picture = new URL(((await upload.json()) as { data: string }).data)
-    const sessions = await Promise.all(Array.from({ length: 40 }, (_, i) => running.signIn(`139000000${10 + i}`)))
-    child.kill('SIGKILL')
-    await new Promise((resolve) => child.on('exit', resolve))
+test('what was answered stays when the process is killed while it works', async () => {
+  const dataDir = newDataDir()
+  const child = spawn(process.execPath, ['--import', 'tsx', 'main.ts'], {
+    cwd: fileURLToPath(new URL('.', import.meta.url)),
+    env: { ...process.env, DATA_DIR: dataDir, PORT: '0', CONTROL: '1' },
+  })
+  const address = await new Promise<string>((resolve) =>
+    child.stdout.on('data', (text) => {
+      const found = /http:\S+/.exec(String(text))
+      if (found) resolve(found[0])
+    }),
+  )
+  const running = clientOf(address)
+  const form = new FormData()
+  form.append('file', new Blob(['picture'], { type: 'image/png' }), 'a.png')
+  const upload = await fetch(`${address}/api/app-api/infra/file/upload`, { method: 'POST', body: form })
+  const picture = new URL(((await upload.json()) as { data: string }).data)
 
-    const next = await startBackend(dataDir)
-    const users = await Promise.all(sessions.map(({ accessToken }) => next.call(USER, { token: accessToken })))
-    expect(users.map((reply) => reply.data?.id)).toEqual(sessions.map(({ userId }) => userId))
-    const served = await next.send(picture.pathname)
-    expect([
-      served.headers.get('content-type'),
-      served.headers.get('access-control-allow-origin'),
-      await served.text(),
-    ]).toEqual(['image/png', '*', 'picture'])
-    await next.stop()
-  }, 30_000)
-})
+  const { accessToken: token } = await running.signIn('13800000002')
+  const created: number[] = []
+  async function goOnCreating() {
+    for (;;) {
+      const reply = await running.call('/app-api/pet/space/create', { token, body: { name: '新空间', catatoryId: 1 } })
+      created.push(reply.data)
+      if (created.length === 300) child.kill('SIGKILL')
+    }
+  }
+  await Promise.allSettled(Array.from({ length: 10 }, goOnCreating))
+
+  const next = await startBackend(dataDir)
+  const kept = (await next.call('/app-api/pet/space/get-for-bind', { token })).data.map((one: { id: number }) => one.id)
+  expect(created.length).toBeGreaterThanOrEqual(300)
+  expect(created.filter((id) => !kept.includes(id))).toEqual([])
+  const served = await next.send(picture.pathname)
+  expect([
+    served.headers.get('content-type'),
+    served.headers.get('access-control-allow-origin'),
+    await served.text(),
+  ]).toEqual(['image/png', '*', 'picture'])
+  await next.stop()
+}, 30_000)
 
 test('pictures have the name by which the caller knows this machine', async () => {
   const dataDir = newDataDir()
@@ -106,6 +113,19 @@ describe('sessions', () => {
     expect((await send()).code).toBe(0)
     vi.setSystemTime(Date.now() + 301_000)
     expect(await use(await sentCode())).toBe('验证码已失效，请重新获取')
+
+    // New codes do not make guessing easier.
+    for (let i = 0; i < 15; i++) {
+      if (i % 5 === 0) vi.setSystemTime(Date.now() + 61_000)
+      await send()
+      expect(await use('wrong')).toBe('验证码不正确')
+    }
+    vi.setSystemTime(Date.now() + 61_000)
+    await send()
+    expect(await use(await sentCode())).toBe('验证码错误次数过多，请明天再试')
+    vi.setSystemTime(Date.now() + 86_400_000)
+    await send()
+    expect(await use(await sentCode())).toBe('')
     vi.useRealTimers()
   })
 
@@ -173,6 +193,27 @@ test.each([
     { body: {}, headers: { 'x-http-method-override': 'GET' } },
     200,
     { code: 401, msg: '账号未登录', data: null },
+  ],
+  [
+    'called by a foreign page',
+    '/app-api/member/auth/send-sms-code',
+    { body: { mobile: '13800000001' }, headers: { origin: 'http://elsewhere.example' } },
+    200,
+    { code: 403, msg: '不接受其他网站的请求', data: null },
+  ],
+  [
+    'too deep',
+    '/app-api/member/auth/send-sms-code',
+    { body: JSON.parse('['.repeat(1000) + ']'.repeat(1000)) },
+    200,
+    { code: 400, msg: '内容过于复杂，无法保存', data: null },
+  ],
+  [
+    'too long',
+    '/app-api/member/auth/send-sms-code',
+    { body: { mobile: '1'.repeat(300_000) } },
+    413,
+    { code: 413, msg: '内容过长，请删减后再试', data: null },
   ],
 ])('the form of a refusal: %s', async (_, path, options, status, body) => {
   const reply = await backend.send(`/api${path}`, options)

@@ -14,6 +14,7 @@ import { addSwitchboard } from './control'
 import { deviceLogs } from './device-logs'
 import { devices } from './devices'
 import { dictionaries } from './dictionaries'
+import { compressAnswers, guardEntrance, LARGEST_BODY } from './door'
 import { files } from './files'
 import { notices } from './notices'
 import { pets } from './pets'
@@ -59,6 +60,8 @@ declare module 'fastify' {
   }
 }
 
+const MESSAGES: Record<number, string> = { 400: '请求参数不正确', 413: '内容过长，请删减后再试', 500: '系统异常' }
+
 export interface ServerOptions {
   dataDir: string
   /** Adds the switchboard for tests. */
@@ -71,6 +74,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
   const sessions = sessionsOf(store)
 
   const site = Fastify({
+    bodyLimit: LARGEST_BODY,
     routerOptions: { ignoreDuplicateSlashes: true, ignoreTrailingSlash: true },
     // A browser cannot send a GET with a body: the app sends it as POST and names the method it means.
     rewriteUrl(request) {
@@ -79,13 +83,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
     },
   })
   site.addHttpMethod('GET', { hasBody: true, overrideExisting: true })
-
-  const parseJson = site.getDefaultJsonParser('error', 'ignore')
-  site.removeContentTypeParser('application/json')
-  site.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) => {
-    if (text.length) parseJson(request, text as string, done)
-    else done(null, {})
-  })
+  guardEntrance(site)
 
   site.decorateRequest('user', {
     getter(this: FastifyRequest) {
@@ -102,7 +100,9 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
     if (error instanceof Refusal) return reply.code(200).send({ code: error.code, msg: error.message, data: null })
     const status = error.statusCode ?? 500
     if (status >= 500) console.error(request.method, request.url.split('?')[0], error)
-    return reply.code(status).send({ code: status, msg: status < 500 ? '请求参数不正确' : '系统异常', data: null })
+    return reply
+      .code(status)
+      .send({ code: status, msg: MESSAGES[status] ?? MESSAGES[status < 500 ? 400 : 500], data: null })
   })
 
   site.addHook('onClose', () => store.close())
@@ -119,6 +119,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
   // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
   api.addHook('onSend', () => store.saved())
   for (const area of areas) await area({ api, site, store, bus, dataDir })
+  compressAnswers(api)
   return site
 }
 

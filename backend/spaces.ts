@@ -58,6 +58,8 @@ export const spaces: Area = ({ api, store }) => {
     }
     if (changes.name === '') refuse(NOT_POSSIBLE, '空间名称不能为空')
     if (input.has('spaceTemplateId')) changes.spaceTemplateId = input.number('spaceTemplateId')
+    if (changes.spaceTemplateId && !templateOf(changes.spaceTemplateId)) refuse(NOT_POSSIBLE, '没有这个模板')
+    if (input.text('catatoryId') && !categoryOf(input.text('catatoryId'))) refuse(NOT_POSSIBLE, '没有这个种类')
     const category = categoryOf(input.text('catatoryId')) ?? templateOf(changes.spaceTemplateId)?.category
     if (category) changes.catatoryId = category.id
     if (space && changes.spaceImag === recordOf(space.owner, space).defaultSpaceImg) changes.spaceImag = ''

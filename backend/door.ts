@@ -1,0 +1,46 @@
+import { gzipSync } from 'node:zlib'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { Refusal, refuse } from './area'
+
+/** What calls may bring as JSON, in bytes. Pictures and films come as uploads. */
+export const LARGEST_BODY = 256 * 1024
+const DEEPEST_BODY = 20
+/** Below this length an answer is sent as fast without compression. */
+const SMALL_ANSWER = 1000
+
+/** Takes JSON and nothing that a record could not hold; refuses changes that a foreign page asks for in a user's name. */
+export function guardEntrance(site: FastifyInstance) {
+  const parseJson = site.getDefaultJsonParser('error', 'ignore')
+  site.removeContentTypeParser('application/json')
+  site.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) => {
+    if (!text.length) return done(null, {})
+    void parseJson(request, text as string, (error, body) =>
+      done(error ?? (isDeeper(body, DEEPEST_BODY) ? new Refusal(400, '内容过于复杂，无法保存') : null), body),
+    )
+  })
+
+  site.addHook('onRequest', async (request) => {
+    if (!['GET', 'HEAD'].includes(request.method) && isForeign(request)) refuse(403, '不接受其他网站的请求')
+  })
+}
+
+/** Makes long answers short. */
+export function compressAnswers(api: FastifyInstance) {
+  api.addHook('onSend', async (request, reply, payload) => {
+    const accepted = String(request.headers['accept-encoding'])
+    if (typeof payload !== 'string' || payload.length < SMALL_ANSWER || !accepted.includes('gzip')) return payload
+    reply.header('Content-Encoding', 'gzip').header('Vary', 'Accept-Encoding').removeHeader('Content-Length')
+    return gzipSync(payload, { level: 1 })
+  })
+}
+
+function isDeeper(value: unknown, levels: number): boolean {
+  if (typeof value !== 'object' || value === null) return false
+  return levels === 0 || Object.values(value).some((one) => isDeeper(one, levels - 1))
+}
+
+/** Browsers say where a call comes from, older ones and those on plain http by its origin alone. */
+function isForeign({ headers: { origin, host, 'sec-fetch-site': relation } }: FastifyRequest) {
+  if (relation) return relation !== 'same-origin' && relation !== 'none'
+  return origin !== undefined && origin !== `http://${host}` && origin !== `https://${host}`
+}
