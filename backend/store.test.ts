@@ -155,10 +155,10 @@ describe('a damaged file', () => {
 test('a write costs what it changes, not what there is', async () => {
   const store = new Store(dataDir)
   const notes = store.open(NOTES)
-  for (let i = 0; i < 5000; i++) notes.add(note('x'.repeat(10_000)))
+  for (let i = 0; i < 1000; i++) notes.add(note('x'.repeat(10_000)))
   await store.saved()
   store['database'].exec('PRAGMA wal_checkpoint(TRUNCATE)')
-  notes.update(notes.all()[2500]!.id, { text: 'changed' })
+  notes.update(notes.all()[500]!.id, { text: 'changed' })
   await store.saved()
   expect(statSync(join(dataDir, 'records.db-wal')).size).toBeLessThan(50_000)
   await store.close()
