@@ -1,15 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { feedback, hideToast, questions } from '../shell/feedback'
 import { simulatedPhone } from '../shell/simulated-phone'
-import { stubBackend } from '../testing/backend'
-import {
-  chooseImages,
-  chooseVideo,
-  getFileExtension,
-  uploadImage,
-  type ImageChoice,
-  type VideoChoice,
-} from './media-choice'
+import { chooseImages, chooseVideo, getFileExtension, type ImageChoice, type VideoChoice } from './media-choice'
 
 const MB = 1024 * 1024
 const file = (name: string, megabytes = 0) => new File([new Uint8Array(megabytes * MB)], name)
@@ -21,7 +13,6 @@ afterEach(() => {
   Object.assign(simulatedPhone, { picks: null, platform: 'android' })
   simulatedPhone.permissions.album = true
   hideToast()
-  vi.unstubAllGlobals()
 })
 
 test.each([
@@ -71,6 +62,16 @@ test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: s
     { fails: `图片格式或大小不符合要求（支持 ${KINDS}，≤2MB）`, tip: '已过滤2张（格式1张、大小1张）' },
   ],
   ['nothing', [], {}, { fails: '未选择任何图片' }],
+  [
+    'two too many',
+    [
+      ['a.jpg', 1],
+      ['b.jpg', 1],
+      ['c.jpg', 1],
+    ],
+    { count: 1 },
+    { picked: 1, tip: '最多选择1张，多选的2张未添加' },
+  ],
 ])('pictures: %s', async (_, files, options, { picked, fails, tip }) => {
   simulatedPhone.picks = files.map(([name, size]) => file(name, size))
   const choice = chooseImages({ count: 9, ...options })
@@ -110,18 +111,4 @@ test.each([
   await expect(chooseImages()).rejects.toThrow('需要相册权限')
   expect(questions).toHaveLength(count)
   questions.splice(0)
-})
-
-test.each<[string, unknown, string, boolean]>([
-  ['its address', { code: 0, data: 'https://pictures.test/1.png' }, 'https://pictures.test/1.png', true],
-  ['a refusal', { code: 401, message: '请登录' }, '请登录', false],
-  ['no address', { code: 0 }, '上传失败', false],
-  ['no JSON', new Response('<html>'), '解析上传结果失败', false],
-  ['a dead network', new TypeError('dead'), '网络连接失败，请检查网络后重试', false],
-])('an uploaded picture gives %s', async (_, answer, text, works) => {
-  const calls = stubBackend({ 'GET /cat.png': () => new Response('cat'), 'POST /app-api/infra/file/upload': answer })
-  const upload = uploadImage('/cat.png')
-  if (works) expect(await upload).toBe(text)
-  else await expect(upload).rejects.toThrow(text)
-  expect(calls[1].headers).toEqual({})
 })

@@ -1,10 +1,6 @@
 import { ask, showToast } from '../shell/feedback'
-import { upload } from '../shell/http'
 import { chooseImage, chooseVideo as pickVideo, type MediaSource, type PickedVideo } from '../shell/media'
 import { openAppSettings, systemInfo } from '../shell/system'
-import { API_ENDPOINTS } from './endpoints'
-import { buildApiUrl } from './environment'
-import { messageOf, succeeded, type ApiResponse } from './reply'
 
 const MB = 1024 * 1024
 const bothSources: MediaSource[] = ['album', 'camera']
@@ -80,7 +76,7 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
   const maxSize = positive(options.maxSize, undefined)
   const kinds = extensions.join('/')
 
-  const { tempFiles } = await choose(
+  const { tempFiles, leftOut } = await choose(
     () => chooseImage({ count, sizeType, sourceType }),
     '需要相册权限',
     '请在设置中开启相册访问权限',
@@ -98,7 +94,11 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
     return !isBadFormat && !isSizeErr
   })
   const bad = badFormats + badSizes
-  if (!bad) return fit.map(({ path }) => path)
+  const surplus = leftOut && `最多选择${count}张，多选的${leftOut}张未添加`
+  if (!bad) {
+    if (surplus && showTip) showToast({ title: surplus, duration: 2000 })
+    return fit.map(({ path }) => path)
+  }
 
   let tip = `已过滤${bad}张，仅支持 ${kinds}`
   let refusal = `仅支持 ${kinds} 格式图片`
@@ -109,7 +109,7 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
     tip = `已过滤${bad}张，单图不超过${maxSize}MB`
     refusal = `图片大小不能超过 ${maxSize}MB`
   }
-  if (showTip) showToast({ title: tip, duration: 2000 })
+  if (showTip) showToast({ title: [tip, surplus].filter(Boolean).join('；'), duration: 2000 })
   if (!fit.length) throw new Error(refusal)
   if (!continueOnError) throw new Error('存在不符合要求的图片，请重新选择')
   return fit.map(({ path }) => path)
@@ -143,20 +143,4 @@ export async function chooseVideo(options: VideoChoice = {}): Promise<Required<P
     throw new Error(refusal)
   }
   return { tempFilePath, thumbTempFilePath, duration, size }
-}
-
-/** Sends one picture without the user's token and answers its address. Failures carry a text to show. */
-export async function uploadImage(filePath: string): Promise<string> {
-  if (!filePath) throw new Error('文件路径不能为空')
-  const reply = await upload({ url: buildApiUrl(API_ENDPOINTS.UPLOAD.FILE), filePath, name: 'file' }).catch((cause) => {
-    throw new Error('网络连接失败，请检查网络后重试', { cause })
-  })
-  let body: ApiResponse<string>
-  try {
-    body = JSON.parse(reply.body)
-  } catch {
-    throw new Error('解析上传结果失败')
-  }
-  if (!succeeded(body) || !body.data) throw new Error(messageOf(body, '上传失败'))
-  return body.data
 }

@@ -1,5 +1,5 @@
 import { TransportFailure, upload } from '../shell/http'
-import { API_ENDPOINTS } from './endpoints'
+import { API_ENDPOINTS, fillPath } from './endpoints'
 import { buildApiUrl } from './environment'
 import type { ApiResponse } from './reply'
 import { getRequestHeaders } from './request'
@@ -28,13 +28,16 @@ function read<T>(text: string): ApiResponse<T> {
   }
 }
 
-/** Sends one file and answers what the backend says of it: as a rule its address. Failures carry a text to show. */
+/**
+ * Sends one file and answers what the backend says of it: as a rule its address. Failures carry a text to show; that of
+ * a dead network is empty, for the page's own.
+ */
 export async function uploadFile<T = string>(options: UploadOptions): Promise<T> {
   const { filePath, directory, name = 'file', timeout = 180_000 } = options
   const { 'Content-Type': _, ...headers } = getRequestHeaders()
   const path = options.url ?? API_ENDPOINTS.FILE.UPLOAD
   const reply = await upload({
-    url: buildApiUrl(directory ? `${path}?directory=${directory}` : path),
+    url: buildApiUrl(fillPath(path, { directory })),
     filePath,
     name,
     formData: { ...(directory && { directory }), ...options.formData },

@@ -76,14 +76,19 @@ export interface ChooseImageOptions {
   sourceType: MediaSource[]
 }
 
-export async function chooseImage(
-  options: ChooseImageOptions,
-): Promise<{ tempFilePaths: string[]; tempFiles: PickedFile[] }> {
+export interface PickedImages {
+  tempFilePaths: string[]
+  tempFiles: PickedFile[]
+  /** How many the user picked beyond `count`; a browser cannot stop them. */
+  leftOut: number
+}
+
+export async function chooseImage(options: ChooseImageOptions): Promise<PickedImages> {
   const picked = await pickFiles('image/*', options.sourceType, options.count > 1, 'chooseImage')
   const files = picked.slice(0, options.count)
   const wanted = options.sizeType.includes('original') ? files : await Promise.all(files.map(compress))
   const tempFiles = wanted.map((file) => ({ path: URL.createObjectURL(file), size: file.size, name: file.name }))
-  return { tempFilePaths: tempFiles.map(({ path }) => path), tempFiles }
+  return { tempFilePaths: tempFiles.map(({ path }) => path), tempFiles, leftOut: picked.length - files.length }
 }
 
 export interface PickedVideo {

@@ -7,6 +7,7 @@ import { tallClip, wideClip } from './clips'
 import DomVideoPlayer from './DomVideoPlayer.vue'
 import { swipeDistance } from './useGestures'
 import { formatTime } from './usePlayback'
+import VideoPreview from './VideoPreview.vue'
 
 afterEach(() => {
   unmountAll()
@@ -255,4 +256,17 @@ test('a thumbnail shows its poster, else the first picture, else nothing but the
   expect(picture()).toBe(props.poster)
   Object.assign(props, { src: '/nowhere.webm', poster: '/nowhere.png' })
   await vi.waitFor(() => expect(picture()).toBeUndefined(), 5000)
+})
+
+test('a video over the whole screen plays at once and falls silent as soon as it is closed', async () => {
+  const close = vi.fn()
+  const { props } = mountComponent(VideoPreview, { src: wideClip, onClose: close })
+  const video = await vi.waitUntil(() => document.querySelector('video'))
+  video.muted = true
+  await vi.waitFor(() => expect(video.paused).toBe(false), 5000)
+  await press(document.body, '关闭')
+  expect(close).toHaveBeenCalledOnce()
+  props.src = ''
+  await vi.waitFor(() => expect(video.paused).toBe(true))
+  await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
 })
