@@ -25,6 +25,21 @@ test('nothing is sent before the user has agreed', async () => {
   expect(calls).not.toEqual([])
 })
 
+test('whoever enters by a link is asked first, also with the phone held sideways', async () => {
+  const { page, phone } = await takePhone({ isNew: true })
+  const calls: string[] = []
+  phone.on('request', (call) => call.url().includes('/app-api/') && calls.push(call.url()))
+  await page.setViewportSize({ width: 667, height: 320 })
+  await page.goto('/pagesE/share/share-receive/share-receive?shareCode=abc')
+  const agree = page.getByRole('button', { name: '同意并继续' })
+  await agree.waitFor()
+  expect(calls).toEqual([])
+  const { y, height } = (await agree.boundingBox())!
+  expect(y + height).toBeLessThan(320)
+  await agree.tap()
+  await page.getByText('接收分享').waitFor()
+})
+
 test('a link from outside opens its page, a page that does not exist the front door', async () => {
   const { page } = await takePhone()
   await page.goto('/pagesE/share/share-receive/share-receive?shareCode=abc')

@@ -1,12 +1,17 @@
 import { onAppHide, onAppShow } from '../shell/app-life'
 import { log } from '../shell/log'
 import { nativeModule } from '../shell/native'
-import { storage } from '../shell/storage'
 import { onSystemThemeChange, silenceVibration } from '../shell/system'
 import { chatWebSocketManager } from './chat-connection'
 import { darkModeManager, initTabBarTheme } from './dark-mode'
-import { endColdStart, isColdStart, openForgottenLink } from './outside-links'
-import { bindPushClientAfterLogin, initPushClient, keepLaunchLink, listenPushMessages } from './push-client'
+import { openForgottenLink } from './outside-links'
+import {
+  bindPushClientAfterLogin,
+  hasPrivacyConsent,
+  initPushClient,
+  keepLaunchLink,
+  listenPushMessages,
+} from './push-client'
 import { checkAndRefreshToken } from './request'
 import { activateTracker } from './tracker'
 
@@ -14,11 +19,13 @@ import { activateTracker } from './tracker'
 export const provision = nativeModule<object>('PavProvision')
 if (!provision) log('warn', 'services/app-start', '⚠️ 配网原生插件未找到，请检查原生工程配置')
 
+let isColdStart = true
+
 function handleShow(): void {
   chatWebSocketManager.onAppShow()
   void initPushClient().then(bindPushClientAfterLogin)
   if (isColdStart) {
-    endColdStart()
+    isColdStart = false
     // By then the splash page has had its turn at it.
     setTimeout(openForgottenLink, 600)
   }
@@ -31,7 +38,7 @@ function handleShow(): void {
 
 /** Starts what runs beside the pages; call it before the app is shown for the first time. */
 export function startServices(): void {
-  if (storage.get('user_privacy_consented') === true) activateTracker()
+  if (hasPrivacyConsent()) activateTracker()
   chatWebSocketManager.init()
   listenPushMessages()
   keepLaunchLink()

@@ -1,4 +1,4 @@
-import { HOME_PAGE, MINE_PAGE, SIGN_IN_PAGE } from '../routes'
+import { ENTRY_PAGE, HOME_PAGE, MINE_PAGE, SIGN_IN_PAGE } from '../routes'
 import { log } from '../shell/log'
 import { navigateTo, pageStack, pathOf, redirectTo, reLaunch, switchTab, topPage } from '../shell/page-stack'
 import { storage } from '../shell/storage'
@@ -13,13 +13,9 @@ const WAITING = 'PUSH_REDIRECT_PATH'
 
 type Opener = (url: string) => Promise<void>
 
-/** True until the app is shown for the first time; a link that comes this early waits for the splash page. */
-export let isColdStart = true
-export const endColdStart = (): void => void (isColdStart = false)
-
 export const keepLink = (path: string): void => void storage.trySet(WAITING, path)
 
-export function takeLink(): string {
+function takeLink(): string {
   const path = storage.get(WAITING)
   storage.remove(WAITING)
   return typeof path === 'string' ? path : ''
@@ -67,8 +63,17 @@ export function handOffLink(): boolean {
   return true
 }
 
+/**
+ * The waiting link, for whoever opens it in the running app. While the splash page stands, the link is left to it: it
+ * closes whatever lies there when it goes.
+ */
+export function takeLinkInUse(): string {
+  const isStarting = pageStack.some(({ route }) => `/${route}` === ENTRY_PAGE)
+  return getAccessToken() && !isStarting ? takeLink() : ''
+}
+
 /** Opens what still waits when the app did not start with the splash page. */
 export function openForgottenLink(): void {
-  const path = getAccessToken() && takeLink()
+  const path = takeLinkInUse()
   if (path) void openLink(path, pageStack.length >= 9 ? reLaunch : orRelaunch(navigateTo))
 }

@@ -1,10 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { HOME_PAGE, routes } from '../routes'
-import { pageStack, startPages, topPage } from '../shell/page-stack'
+import { ENTRY_PAGE, HOME_PAGE, routes } from '../routes'
+import { pageStack, reLaunch, startPages, topPage } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
 import { stubBackend } from '../testing/backend'
-import { endColdStart } from './outside-links'
 import { bindPushClient, initPushClient, keepLaunchLink, listenPushMessages, unbindPushClient } from './push-client'
 import { clearAuthStorage, saveLoginData } from './session'
 
@@ -74,10 +73,10 @@ test.each<[string, unknown, string | undefined]>([
   expect(waiting()).toBe(page)
 })
 
-test('a tapped message opens its page in the running app, and waits in any other', async () => {
+test('a tapped message opens its page in the running app, and waits for a slow start or a sign-in', async () => {
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  startPages(routes, HOME_PAGE)
+  startPages(routes, ENTRY_PAGE)
   listenPushMessages()
   const tap = async (type: 'click' | 'receive' = 'click') => {
     simulatedPhone.push({ type, data: { payload: { page: NOTICES } } })
@@ -86,7 +85,7 @@ test('a tapped message opens its page in the running app, and waits in any other
   signIn()
   await tap()
   expect(waiting()).toBe(NOTICES)
-  endColdStart()
+  await reLaunch(HOME_PAGE)
   clearAuthStorage()
   await tap()
   expect(waiting()).toBe(NOTICES)

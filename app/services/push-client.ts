@@ -3,7 +3,7 @@ import { pushService, type PushMessage } from '../shell/push'
 import { storage } from '../shell/storage'
 import { privacyPrompt, systemInfo } from '../shell/system'
 import { PUSH_PATHS } from './endpoints'
-import { isColdStart, keepLink, openLinkInUse, takeLink } from './outside-links'
+import { keepLink, openLinkInUse, takeLinkInUse } from './outside-links'
 import type { ApiResponse } from './reply'
 import { request } from './request'
 import { currentSession, getAccessToken, onSessionBegin } from './session'
@@ -113,9 +113,8 @@ function openTapped({ type, data }: PushMessage): void {
   const page = type === 'click' && pageOf(data?.payload)
   if (!page) return
   keepLink(page)
-  if (!getAccessToken() || isColdStart) return
   setTimeout(() => {
-    const path = takeLink()
+    const path = takeLinkInUse()
     if (path) openLinkInUse(path)
   }, 300)
 }
