@@ -13,6 +13,8 @@ export function useSwipeBack() {
   let from: { x: number; y: number; at: number } | null = null
 
   function start({ touches }: TouchEvent) {
+    // A second finger ends it.
+    cancel()
     const page = topPage()
     const possible = touches.length === 1 && pageStack.length > 1 && !page?.definition.noSwipeBack
     from =
