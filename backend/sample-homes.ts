@@ -15,7 +15,7 @@ const HOUR = 3_600_000
 const DAY = 24 * HOUR
 const picture = (path: string) => `/static/sample/${path}`
 
-const BALCONY = 1
+export const BALCONY = 1
 const CAT_CORNER = 2
 const TERRARIUM = 3
 export const TANK = 4

@@ -1,0 +1,98 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import serveFiles from '@fastify/static'
+import { chromium } from 'playwright-core'
+import { build } from 'vite'
+import { XIAOLIN } from '../../backend/accounts.ts'
+import { DEVICES, homesOf } from '../../backend/homes.ts'
+import { BALCONY, MAIN_TANK } from '../../backend/sample-homes.ts'
+import { buildServer } from '../../backend/server.ts'
+import { sessionsOf } from '../../backend/sessions.ts'
+import { Store } from '../../backend/store.ts'
+import { ensureChromium } from '../chromium.mjs'
+import { root } from '../prepare.mjs'
+
+/** Pages to compare with, served beside the app below /bench/. */
+async function buildPages(folder) {
+  for (const name of ['bare', 'requests']) {
+    await build({
+      configFile: false,
+      root,
+      logLevel: 'error',
+      build: {
+        outDir: folder,
+        emptyOutDir: false,
+        copyPublicDir: false,
+        rolldownOptions: {
+          input: `scripts/bench/page-${name}.ts`,
+          output: { entryFileNames: `${name}.js` },
+          // The table of routes names every page, and none is opened here.
+          external: /\.vue$/,
+        },
+      },
+    })
+    writeFileSync(
+      join(folder, `${name}.html`),
+      `<!doctype html><div id="app"></div><script type="module" src="${name}.js"></script>`,
+    )
+  }
+}
+
+/** Twelve devices more, all in one space, and somebody signed in to whom they belong. */
+async function prepareHome(dataDir) {
+  const store = new Store(dataDir)
+  const devices = store.open(DEVICES)
+  const { id, ...tank } = devices.get(MAIN_TANK)
+  for (let i = 10; i < 22; i++) {
+    devices.add({ ...tank, id: id.slice(0, -2) + i, name: `管家${i}` })
+    homesOf(store).bind(BALCONY, 1, id.slice(0, -2) + i)
+  }
+  const login = sessionsOf(store).start(XIAOLIN)
+  await store.close()
+  return login
+}
+
+/** The app on a server of its own, a browser, and a list of what held. */
+export async function openStage() {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const login = await prepareHome(join(folder, 'data'))
+  await buildPages(join(folder, 'pages'))
+  const server = await buildServer({ dataDir: join(folder, 'data') })
+  await server.register(serveFiles, { root: join(folder, 'pages'), prefix: '/bench/', decorateReply: false })
+  const url = await server.listen({ port: 0 })
+  const browser = await chromium.launch({ executablePath: await ensureChromium(), args: ['--js-flags=--expose-gc'] })
+
+  const stage = {
+    login,
+    broken: 0,
+
+    /** A phone with the app not yet opened, whose user has agreed to the privacy terms. */
+    async takePhone(options) {
+      const phone = await browser.newContext({
+        baseURL: url,
+        viewport: { width: 390, height: 844 },
+        deviceScaleFactor: 3,
+        hasTouch: true,
+        ...options,
+      })
+      await phone.addInitScript(() => localStorage.setItem('splash_privacy_consent_v1', '1'))
+      const page = await phone.newPage()
+      return { phone, page, cdp: await phone.newCDPSession(page) }
+    },
+
+    tell(what, value, limit, unit = '') {
+      const holds = value <= limit
+      if (!holds) stage.broken++
+      const text = unit === 's' ? value.toFixed(2) : value.toFixed()
+      console.log(`${holds ? '✓' : '✗'} ${what}: ${text} ${unit} (at most ${limit})`)
+    },
+
+    async close() {
+      await browser.close()
+      await server.close()
+      rmSync(folder, { recursive: true })
+    },
+  }
+  return stage
+}
