@@ -168,7 +168,7 @@ test('back on a lone page asks it first, then leads home', async () => {
 test('a page that fails leads back, one that does not arrive is asked for again', async () => {
   await openApp()
   await navigateTo('/broken')
-  await vi.waitFor(() => expect(document.body.textContent).toContain('出错了'))
+  await vi.waitFor(() => expect(document.body.textContent).toMatch(/出错了.*boom/s))
   await tap('返回')
   expect(pageStack.map(({ route }) => route)).toEqual(['home'])
 

@@ -184,6 +184,17 @@ export function startPage(page: OpenPage): void {
   if (page === topPage()) show(page)
 }
 
+/**
+ * Called by the page's frame when the page's component goes before the page does: it crashed, or an edit during
+ * `npm run dev` replaces it. Whatever follows it starts like any other.
+ */
+export function stopPage(page: OpenPage): void {
+  if (!page.loaded || page.gone) return
+  hide(page)
+  run(page.hooks.unload)
+  page.loaded = false
+}
+
 onAppShow(() => show(topPage()))
 onAppHide(() => hide(topPage()))
 
