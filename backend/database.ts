@@ -22,7 +22,6 @@ export function openDatabase(dataDir: string) {
     const rescued = rescue(damaged, database)
     console.error(`The saved records were damaged. ${rescued} could be read; the old file is kept as ${kept}`)
   }
-  takeOver(join(dataDir, 'records.json'), database)
   return database
 }
 
@@ -32,10 +31,11 @@ export function closeDatabase(database: Database.Database) {
   database.close()
 }
 
+/** Returns false when the table is there already. */
 export function createTable(database: Database.Database, name: string) {
-  database.exec(
-    `CREATE TABLE IF NOT EXISTS "${name}" (place INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, record TEXT NOT NULL)`,
-  )
+  if (database.prepare('SELECT 1 FROM sqlite_master WHERE name = ?').get(name)) return false
+  database.exec(`CREATE TABLE "${name}" (place INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, record TEXT NOT NULL)`)
+  return true
 }
 
 function claim(database: Database.Database) {
@@ -101,24 +101,13 @@ function tablesOf(damaged: Database.Database) {
   }
 }
 
-/** Earlier versions kept everything in one JSON file. */
-function takeOver(file: string, database: Database.Database) {
-  if (!existsSync(file)) return
-  const kept = `${file}.old`
+/** The first versions kept everything in one JSON file. It stays where it is. */
+export function firstVersionsRecords(dataDir: string): Record<string, { rows: { id: string | number }[] }> {
+  const file = join(dataDir, 'records.json')
   try {
-    const tables: Record<string, { rows: { id: unknown }[] }> = JSON.parse(readFileSync(file, 'utf8'))
-    database.exec('BEGIN')
-    for (const [name, { rows }] of Object.entries(tables)) {
-      createTable(database, name)
-      const put = database.prepare(`INSERT OR IGNORE INTO "${name}" (id, record) VALUES (?, ?)`)
-      for (const row of rows) put.run(String(row.id), JSON.stringify(row))
-    }
-    database.exec('COMMIT')
+    return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
   } catch (error) {
-    if (database.inTransaction) database.exec('ROLLBACK')
-    console.error(
-      `Records of an earlier version cannot be read (${(error as Error).message}). They are kept as ${kept}`,
-    )
+    console.error(`${file} cannot be read and is left out: ${(error as Error).message}`)
+    return {}
   }
-  renameSync(file, kept)
 }

@@ -6,7 +6,7 @@ import type { UserInfo } from '../app/data/user'
 import { accounts } from './accounts'
 import { adverts } from './adverts'
 import { agreements } from './agreements'
-import { type Area, type Events, Input, Refusal, refuse } from './area'
+import { type Area, type Events, Input, NOT_POSSIBLE, Refusal, refuse } from './area'
 import { bindings } from './bindings'
 import { categories } from './categories'
 import { chat } from './chat'
@@ -96,8 +96,11 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
     },
   })
 
-  site.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
-    if (error instanceof Refusal) return reply.code(200).send({ code: error.code, msg: error.message, data: null })
+  site.setErrorHandler((error: Error & { statusCode?: number; code?: unknown }, request, reply) => {
+    const refusal = (code: unknown, msg: string) => reply.code(200).send({ code, msg, data: null })
+    if (error instanceof Refusal) return refusal(error.code, error.message)
+    if (['SQLITE_FULL', 'ENOSPC'].includes(String(error.code)))
+      return refusal(NOT_POSSIBLE, '服务器空间已满，内容没有保存')
     const status = error.statusCode ?? 500
     if (status >= 500) console.error(request.method, request.url.split('?')[0], error)
     return reply
@@ -120,6 +123,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
   api.addHook('onSend', () => store.saved())
   for (const area of areas) await area({ api, site, store, bus, dataDir })
   compressAnswers(api)
+  await store.saved()
   return site
 }
 

@@ -83,10 +83,10 @@ describe('data grows with the code', () => {
     await store.close()
   })
 
-  test('a new field gets its first value, and the file of an earlier version is taken over', async () => {
-    writeFileSync(join(dataDir, 'records.json'), JSON.stringify({ notes: { lastId: 7, rows: [first] } }))
+  test('a new field gets its first value, and the file of the first versions is taken over', async () => {
+    writeFileSync(join(dataDir, 'records.json'), JSON.stringify({ notes: { rows: [first] } }))
     const store = new Store(dataDir)
-    const starred = defineTable<Note>('notes', undefined, { upgrade: (saved) => ({ stars: 5, ...saved }) })
+    const starred = defineTable<Note>('notes', () => [first, second], { upgrade: (saved) => ({ stars: 5, ...saved }) })
     expect(store.open(starred).all()).toEqual([{ ...first, stars: 5 }])
     await store.close()
   })

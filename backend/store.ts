@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import type Database from 'libsql'
-import { closeDatabase, createTable, openDatabase } from './database'
+import { closeDatabase, createTable, firstVersionsRecords, openDatabase } from './database'
 
 export type Id = string | number
 
@@ -166,8 +166,9 @@ export class Store {
   private readonly changed = new Set<string>()
   private saving?: Promise<void>
   private failure: unknown
+  private earlier?: ReturnType<typeof firstVersionsRecords>
 
-  constructor(dataDir: string) {
+  constructor(private readonly dataDir: string) {
     this.database = openDatabase(dataDir)
   }
 
@@ -196,7 +197,7 @@ export class Store {
   }
 
   private shelfOf({ name, sample }: Pick<TableDefinition<{ id: Id }>, 'name' | 'sample'>): Shelf {
-    createTable(this.database, name)
+    const isNew = createTable(this.database, name)
     const samples = new Set(sample().map(({ id }) => String(id)))
     const prepare = (sql: string) => this.database.prepare(sql)
     const read = prepare(`SELECT id, record FROM "${name}" WHERE json_valid(record) ORDER BY place`)
@@ -205,6 +206,11 @@ export class Store {
     const remove = prepare(`DELETE FROM "${name}" WHERE id = ?`)
     const clear = prepare(`DELETE FROM "${name}"`)
     const write = (statement: Database.Statement, ...values: string[]) => this.write(name, statement, values)
+    if (isNew) {
+      const { rows } = (this.earlier ??= firstVersionsRecords(this.dataDir))[name] ?? { rows: [] }
+      if (rows.length) for (const id of samples) write(add, id, REMOVED)
+      for (const row of rows) write(add, String(row.id), JSON.stringify(row))
+    }
     return {
       read: () => read.iterate() as Iterable<{ id: string; record: string }>,
       add: (id, record) => write(add, id, record),
