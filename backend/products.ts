@@ -74,7 +74,7 @@ const runTime = reading('run_time', '运行时间', 'group_module', 0, { type: '
 const light = [
   setting('light_on', '照明', 'user_light', true),
   setting('light_brightness', '亮度', 'user_light', 80, PERCENT),
-  setting('light_color', '灯光颜色', 'group_light', 0xffd700, COLOUR),
+  setting('light_color', '灯光颜色', 'user_light', 0xffd700, COLOUR),
   setting(
     'favorite_color_array',
     '收藏颜色列表',
@@ -188,7 +188,7 @@ const PRODUCTS: Product[] = [
       setting('light_ctrl_sele_silent', '灯光选择', 'group_light', 0, { type: 'int', min: 0, max: 2 }),
       reading('back_module_active', '背景板模块', 'group_module', true),
       setting('back_light_on', '背景板', 'user_backlight', true),
-      setting('back_light_color', '背景板颜色', 'group_light', 0x5cc8ff, COLOUR),
+      setting('back_light_color', '背景板颜色', 'user_backlight', 0x5cc8ff, COLOUR),
       setting('fan_on', '风扇', 'user_fan', false),
       setting('fan_gear', '风扇档位', 'user_fan', 1, { type: 'int', unit: '档', min: 0, max: 3, step: 1 }),
       setting('filter_on', '过滤', 'user_filter', true),

@@ -1,4 +1,4 @@
-import type { SceneRecord, TemplateTask } from '../app/data/scene'
+import type { SceneAction as TemplateTask, SceneRecord } from '../app/data/scene'
 import type { SceneRule } from '../app/data/scene-rule'
 import { XIAOLIN } from './accounts'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'

@@ -34,6 +34,11 @@ export function useForm<Values extends object>({ start, rules = {}, send, draft 
   const key = draft && `form_draft_${storage.get('user_id') ?? ''}_${draft}`
   if (key) Object.assign(values, storage.get(key))
   const stopKeeping = key ? watch(values, () => storage.trySet(key, values)) : () => {}
+  /** What was typed is sent, or no longer wanted. */
+  function discard(): void {
+    stopKeeping()
+    if (key) storage.remove(key)
+  }
 
   /** A tap while the form is on its way sends nothing. */
   async function submit(event: Event): Promise<void> {
@@ -46,15 +51,13 @@ export function useForm<Values extends object>({ start, rules = {}, send, draft 
     }
     isBusy.value = true
     try {
-      if (!(await send(values)) || !key) return
-      stopKeeping()
-      storage.remove(key)
+      if (await send(values)) discard()
     } finally {
       isBusy.value = false
     }
   }
 
-  return { values, errors, isBusy, submit }
+  return { values, errors, isBusy, submit, discard }
 }
 
 function showFirstError(form: HTMLElement): void {

@@ -1,6 +1,7 @@
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
 import type { PageQuery, PageResult } from '../services/reply'
-import { request } from '../services/request'
+import { quietly, request } from '../services/request'
+import { log } from '../shell/log'
 import type { SceneRule } from './scene-rule'
 
 type Id = number | string
@@ -25,14 +26,11 @@ export interface SceneRecord {
 export interface SceneAction {
   id: Id
   actionName?: string
+  /** In place of `actionName` for a task of a system scene. */
+  name?: string
   description?: string
   /** Its rule, as JSON text or as a record. */
   config?: string | SceneRule | null
-}
-
-/** One task of a scene to start from, with places for devices. */
-export interface TemplateTask extends Pick<SceneAction, 'id' | 'config'> {
-  name?: string
 }
 
 /** What the user says of a scene. */
@@ -68,11 +66,20 @@ export const enableScene = (sceneId: Id, enable: boolean) =>
 // ---- Tasks -------------------------------------------------------------------------------------------------------
 
 /** The tasks of a scene; a plain list. */
-export const listSceneActions = (sceneId: Id) =>
-  request<SceneAction[]>({ url: SCENE.GET_ACTIONS, data: { sceneId } })
+export const listTasks = ({ id, isSystem }: SceneRecord) =>
+  isSystem
+    ? request<SceneAction[]>({ url: PET_SPACE.GET_SCENE_TEMPLATE_TASK, data: { sceneTemplateId: id } })
+    : request<SceneAction[]>({ url: SCENE.GET_ACTIONS, data: { sceneId: id } })
 
-export const listTemplateTasks = (sceneTemplateId: Id) =>
-  request<TemplateTask[]>({ url: PET_SPACE.GET_SCENE_TEMPLATE_TASK, data: { sceneTemplateId } })
+/** Undefined when it cannot be told. */
+export async function countTasks(scene: SceneRecord): Promise<number | undefined> {
+  try {
+    return (await quietly(() => listTasks(scene))).data?.length
+  } catch (failure) {
+    log('warn', 'data/scene', '获取场景任务失败:', scene.id, failure)
+    return undefined
+  }
+}
 
 /** A task belongs to no scene until it is bound to one. Answers its id. */
 export const createSceneAction = (action: ActionChanges) =>

@@ -1,0 +1,8 @@
+import { messageOf } from '../../../services/reply'
+import { showToast } from '../../../shell/feedback'
+
+/** How scenes speak to the user. */
+export const warn = (title: string) => showToast({ title, type: 'warning', simple: true })
+export const tell = (title: string) => showToast({ title, type: 'success', centered: true })
+export const fail = (failure: unknown, title: string) =>
+  showToast({ title: messageOf(failure, title), type: 'error', simple: true })

@@ -1,0 +1,20 @@
+import { listTasks, type SceneRecord } from '../../../data/scene'
+import { convertConfigToTask, type SceneTaskRecord } from '../../../data/scene-rule'
+import { cachedThingModel, loadThingModel } from '../../../data/thing-model'
+import { succeeded, type ApiResponse } from '../../../services/reply'
+
+/** The tasks of a scene, with the thing models at hand that tell what each is about. */
+export async function loadTasks(scene: SceneRecord): Promise<ApiResponse<SceneTaskRecord[]>> {
+  const reply = await listTasks(scene)
+  if (!succeeded(reply)) return { ...reply, data: undefined }
+
+  const read = () =>
+    (reply.data ?? []).map(({ id, actionName, name, description, config }) => {
+      // What the user makes of a system scene's task is a task of its own.
+      const heading = { id: scene.isSystem ? null : id, name: actionName || name || '未命名任务', description }
+      return convertConfigToTask(config, heading, cachedThingModel)
+    })
+  const productIds = new Set(read().flatMap(({ condition, action }) => [condition.productId, action.productId]))
+  await Promise.allSettled([...productIds].filter(Boolean).map(loadThingModel))
+  return { ...reply, data: read() }
+}

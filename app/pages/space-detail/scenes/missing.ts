@@ -1,0 +1,71 @@
+import {
+  choicesOfParam,
+  isPercent,
+  isRequired,
+  optionOfAction,
+  propertyOf,
+  unitOf,
+  type ActionOption,
+  type ModelOf,
+} from '../../../data/scene-catalogue'
+import { isPlaceholder, type SceneTaskRecord, type TaskCondition } from '../../../data/scene-rule'
+import type { ThingValueType } from '../../../data/device'
+
+const isEmpty = (value: unknown) => value === '' || value === null || value === undefined
+
+/** What a row says that asks for a choice. */
+export function choiceLabel({ asks, property }: ActionOption): string {
+  if (asks === 'favourite') return '选择收藏颜色'
+  if (property?.id.includes('effect')) return '选择灯效'
+  return '选择挡位'
+}
+
+/** Devices refuse what is out of their range, and nobody would look when the scene's time comes. */
+function troubleWith({ type, min = -Infinity, max = Infinity, unit = '' }: ThingValueType, value: unknown): string {
+  if (!/^(int|long|float|double)$/.test(type)) return ''
+  const [low, high] = isPercent(unit) ? [0, 100] : [min, max]
+  if (Number(value) >= low && Number(value) <= high) return ''
+  return Number.isFinite(low + high) ? `请输入${low}到${high}之间的数值` : '请输入正确的数值'
+}
+
+function missingCondition(condition: TaskCondition, modelOf: ModelOf): string {
+  const { device, triggerMode, param, operator, value, minValue, maxValue } = condition
+  if (!device) return '请选择监测设备'
+  if (isPlaceholder(condition)) return '请为任务选择设备'
+  // That a device comes or goes is enough of a reason.
+  if (!param) return triggerMode === 'reportProperty' ? '请选择监测参数' : ''
+  if (!operator) return '请选择触发条件'
+  if (operator === 'between') return isEmpty(minValue) || isEmpty(maxValue) ? '请输入范围值' : ''
+  if (operator === 'eq_true' || operator === 'eq_false' || !isEmpty(value)) return ''
+  const property = propertyOf(modelOf(condition.productId), param)
+  return property && choicesOfParam(property) ? '请选择值' : '请输入阈值'
+}
+
+/** What keeps a task from being saved, in the words for the user; empty when it is complete. */
+export function whatIsMissing({ name, triggerType, condition, action }: SceneTaskRecord, modelOf: ModelOf): string {
+  const missing = triggerType === 'condition' && missingCondition(condition, modelOf)
+  if (missing) return missing
+  if (!action.device) return '请为任务选择控制设备'
+  if (isPlaceholder(action)) return '请为任务选择设备'
+  if (!action.actionType) return '请选择操作类型'
+
+  const option = optionOfAction(action, modelOf(action.productId))
+  const asks = option?.asks ?? 'nothing'
+  if (asks !== 'nothing' && asks !== 'inputs' && isEmpty(action.value)) {
+    return (
+      { colour: '请选择颜色', value: '请输入设置值', choice: '', favourite: '' }[asks] || `请${choiceLabel(option!)}`
+    )
+  }
+  const trouble = asks === 'value' && troubleWith(option!.property!.valueType, action.value)
+  if (trouble) return trouble
+  if (!name.trim()) return '请输入任务名称'
+  const input = option?.task?.inputs?.filter((one) => isRequired(one) && isEmpty(action.functionInputs[one.id])).at(-1)
+  return input ? `请输入${input.name}` : ''
+}
+
+export const limitPercent = (typed: string): string => {
+  const whole = parseInt(typed.replaceAll('.', ''))
+  return Number.isNaN(whole) ? '' : String(Math.min(100, Math.max(1, whole)))
+}
+
+export const isPercentage = (property: Parameters<typeof unitOf>[0]) => isPercent(unitOf(property))

@@ -1,0 +1,211 @@
+import { ref } from 'vue'
+import { useForm } from '../../../composables/useForm'
+import {
+  bindSceneAction,
+  createScene,
+  createSceneAction,
+  removeSceneAction,
+  updateScene,
+  updateSceneAction,
+  type SceneRecord,
+} from '../../../data/scene'
+import { convertTaskToSceneRule, isPlaceholder, type SceneTaskRecord } from '../../../data/scene-rule'
+import { cachedThingModel } from '../../../data/thing-model'
+import { succeeded, type ApiResponse } from '../../../services/reply'
+import { trackEventAsync } from '../../../services/tracker'
+import { showToast, useAsk } from '../../../shell/feedback'
+import { log } from '../../../shell/log'
+import { fail, tell, warn } from './feedback'
+import type { SceneHost } from './host'
+import { loadTasks } from './load-tasks'
+
+const work = () => showToast({ type: 'loading', centered: true })
+
+/** The data of a reply that agrees; any other is thrown. */
+async function agreed<Data>(call: Promise<ApiResponse<Data>>): Promise<Data> {
+  const reply = await call
+  if (!succeeded(reply)) throw reply
+  return reply.data as Data
+}
+
+interface Needs {
+  /** Null for a new one. */
+  scene: SceneRecord | null
+  host: SceneHost
+  /** Something has reached the backend. */
+  whenStored: () => Promise<void>
+  whenDone: () => void
+}
+
+/**
+ * One scene while the user puts it together. Tasks of a scene that exists are stored at once, those of a new one with
+ * the scene. A system scene is where a new one starts from.
+ */
+export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
+  const ask = useAsk()
+  const isTemplate = !!scene?.isSystem
+  /** Null until the scene exists. */
+  let sceneId = isTemplate ? null : (scene?.id ?? null)
+  const form = useForm({
+    start: { name: scene?.name ?? '', icon: scene?.icon || 'ri:magic-line', tasks: [] as SceneTaskRecord[] },
+    draft: sceneId === null ? `scene_${host.spaceId()}_${scene?.id ?? 'new'}` : undefined,
+    send: save,
+  })
+  const { values } = form
+
+  // ---- Tasks ----
+
+  const loading = ref<'' | 'running' | 'failed'>('')
+  let tasksBefore: readonly SceneTaskRecord[] = []
+
+  async function load(): Promise<void> {
+    loading.value = 'running'
+    try {
+      tasksBefore = await agreed(loadTasks(scene!))
+      values.tasks = [...tasksBefore]
+      loading.value = ''
+    } catch (failure) {
+      log('warn', 'space-detail/scenes', '加载场景任务失败:', scene!.id, failure)
+      loading.value = 'failed'
+    }
+  }
+  // A draft has its tasks with it.
+  if (scene && !values.tasks.length) void load()
+
+  /** Stores a task; it has an id from then on. */
+  async function store(task: SceneTaskRecord): Promise<SceneTaskRecord> {
+    const sceneRule = convertTaskToSceneRule(task, { id: sceneId, name: values.name }, cachedThingModel)
+    const action = { actionName: task.name, description: sceneRule.description ?? '', sceneRule }
+    if (task.id !== null) {
+      await agreed(updateSceneAction({ ...action, id: task.id }))
+      return task
+    }
+    const id = await agreed(createSceneAction(action))
+    await agreed(bindSceneAction(sceneId!, id))
+    return { ...task, id }
+  }
+
+  /** Takes a task from its editor, in place of the one at `index` or as a new one. True once it is safe. */
+  async function takeTask(task: SceneTaskRecord, index: number): Promise<boolean> {
+    let taken = task
+    if (sceneId !== null) {
+      work()
+      try {
+        taken = await store(task)
+      } catch (failure) {
+        fail(failure, task.id === null ? '创建任务失败' : '更新任务失败')
+        return false
+      }
+      void whenStored()
+    }
+    values.tasks.splice(index < 0 ? values.tasks.length : index, 1, taken)
+    showToast({ title: '保存成功', type: 'success', simple: true })
+    return true
+  }
+
+  async function deleteTask(index: number): Promise<void> {
+    const { id, name } = values.tasks[index]
+    const own = sceneId
+    if (isTemplate && own === null) return warn('该场景为预设场景，请保存后删除')
+    if (id !== null && own !== null) {
+      if (values.tasks.filter((task) => task.id !== null).length === 1) return warn('至少保留一个任务')
+      const isDeleted = await ask({
+        title: '确认删除',
+        content: `确定要删除任务"${name}"吗？`,
+        confirmText: '删除',
+        theme: 'error',
+        deed: () => removeSceneAction(own, id),
+        failed: '删除失败',
+      })
+      if (!isDeleted) return
+      tell('移除成功')
+      void whenStored()
+    }
+    values.tasks.splice(index, 1)
+  }
+
+  // ---- The scene ----
+
+  /** What keeps the scene from being saved, in words for the user. */
+  function whatIsMissing(): string {
+    if (!values.name.trim()) return '请输入场景名称'
+    if (!values.tasks.length && !loading.value) return '请至少添加一个任务'
+    const isMissing = (side: SceneTaskRecord['action' | 'condition']) => !side.device || isPlaceholder(side)
+    for (const { triggerType, condition, action } of sceneId === null ? values.tasks : []) {
+      if (triggerType === 'condition' && isMissing(condition)) return '请为任务选择监测设备'
+      if (isMissing(action)) return '请为任务选择控制设备'
+    }
+    return ''
+  }
+
+  const hasSceneTaskChanges = () =>
+    values.tasks.length !== tasksBefore.length ||
+    values.tasks.some(
+      ({ name, description }, i) => name !== tasksBefore[i].name || description !== tasksBefore[i].description,
+    )
+
+  /** Stores what has no id yet, one after the other. True when nothing is left. */
+  async function storeNewTasks(): Promise<boolean> {
+    const waiting = values.tasks.filter(({ id }) => id === null)
+    if (!waiting.length) return true
+    let created = 0
+    showToast({ title: `正在创建 ${waiting.length} 个任务...`, type: 'loading', centered: true })
+    for (const task of waiting) {
+      try {
+        values.tasks.splice(values.tasks.indexOf(task), 1, await store(task))
+        created++
+      } catch (failure) {
+        log('warn', 'space-detail/scenes', '创建任务失败:', task.name, failure)
+      }
+    }
+    const failed = waiting.length - created
+    if (!failed) tell(`成功创建 ${created} 个任务`)
+    else {
+      const title = `创建完成：成功 ${created} 个，失败 ${failed} 个`
+      showToast({ title, type: 'warning', centered: true, duration: 3000 })
+    }
+    return !failed
+  }
+
+  /** True when all of it is stored; if not, what is missing stays in the editor for another try. */
+  async function save(): Promise<boolean> {
+    const missing = whatIsMissing()
+    if (missing) {
+      warn(missing)
+      return false
+    }
+    const isNew = sceneId === null
+    const isOn = !isNew && scene?.enabled === 1
+    const spaceId = host.spaceId() || undefined
+    const changes = {
+      name: values.name.trim(),
+      remark: scene?.remark ?? '',
+      icon: values.icon,
+      enabled: isOn ? 1 : 0,
+      systemSceneId: (isTemplate ? scene?.id : scene?.systemSceneId) ?? undefined,
+      spaceId,
+    } as const
+    work()
+    try {
+      if (sceneId === null) sceneId = await agreed(createScene(changes))
+      else await agreed(updateScene({ ...changes, id: sceneId }))
+    } catch (failure) {
+      fail(failure, '保存失败')
+      return false
+    }
+    // From here on the scene itself keeps what the user has made.
+    form.discard()
+    tell(isNew ? '创建成功' : '更新成功')
+    if (isOn && hasSceneTaskChanges()) {
+      const title = '场景已更新，请重启场景使修改生效'
+      showToast({ title, type: 'warning', centered: true, duration: 3000 })
+    }
+    const isWhole = await storeNewTasks()
+    await whenStored()
+    trackEventAsync('保存预设场景', { spaceId, spaceType: host.templateId(), sceneId, sceneName: changes.name })
+    if (isWhole) whenDone()
+    return isWhole
+  }
+
+  return { ...form, isEdit: !!scene, loading, load, takeTask, deleteTask }
+}
