@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { feedback } from '../shell/feedback'
 import { mountComponent } from '../testing/mount'
 import { stubBackend } from '../testing/backend'
 import PetSelector from './PetSelector.vue'
@@ -40,7 +39,8 @@ test('lists the pets that live nowhere yet', async () => {
 
 test('offers no pet where all of them have a home', async () => {
   await open({ code: 0, data: [pet(1, { spaceId: 3 })] })
-  expect(rows()).toEqual(['暂无可添加的宠物'])
+  expect(rows()).toEqual([])
+  expect(document.body.textContent).toContain('暂无可添加的宠物')
 })
 
 test('one choice at a time, until the host is done with it', async () => {
@@ -82,7 +82,6 @@ test('goes on to the next page, names nobody twice and stops where the backend r
 })
 
 test('a failed load says so', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   await open(new Error('no network'))
-  expect(feedback.toast?.title).toBe('加载宠物列表失败')
+  expect(document.body.textContent).toContain('加载宠物列表失败')
 })

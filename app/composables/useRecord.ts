@@ -47,7 +47,8 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
 
   /** True when the record came. Never rejects. */
   async function refresh(): Promise<boolean> {
-    const known = isKnown.value ? undefined : copy?.get<Data>()
+    // Others may have written it since.
+    const known = copy?.get<Data>()
     if (known !== undefined && known !== null) show(known)
     askedFor = chosen()
     changed = null

@@ -1,14 +1,10 @@
-import { onScopeDispose, ref } from 'vue'
-import { displayName, getUser, type UserInfo } from '../../data/user'
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { useRecord } from '../../composables/useRecord'
+import { displayName, getUser } from '../../data/user'
 import { cacheImage } from '../../services/image-cache'
-import {
-  currentSession,
-  getUserInfo,
-  isLoggedIn as isSignedIn,
-  onSessionEnd,
-  onUserInfoChange,
-  patchUserInfo,
-} from '../../services/session'
+import { getUserInfo, isLoggedIn as isSignedIn, onSessionEnd } from '../../services/session'
+import type { StoredCopy } from '../../services/stored-copy'
+import { storage } from '../../shell/storage'
 
 const LONGEST_NAME = 6
 
@@ -28,35 +24,27 @@ export function greet(name: string, hour = new Date().getHours()): string {
   return `${word}，${name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}...` : name}`
 }
 
+const copy = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as StoredCopy
+
 /** Who holds the phone: at once as last known, then as the backend says. */
 export function useAccount() {
-  /** Another one whenever somebody has signed in or out. */
-  const session = ref(currentSession())
-  const isLoggedIn = ref(false)
-  const userAvatar = ref('')
-  const greetingText = ref('我的家')
-
-  function showUser(user: Partial<UserInfo> | null) {
-    userAvatar.value = user?.avatar || ''
-    cacheImage(userAvatar.value)
-    greetingText.value = isLoggedIn.value ? greet(displayName(user)) : '未登录'
-  }
+  const isLoggedIn = ref(isSignedIn())
+  const hour = ref(new Date().getHours())
+  const user = useRecord(getUser, { copy })
+  const userAvatar = computed(() => user.data.value?.avatar || '')
+  watch(userAvatar, cacheImage)
 
   function checkLoginStatus() {
-    session.value = currentSession()
+    hour.value = new Date().getHours()
     isLoggedIn.value = isSignedIn()
-    showUser(isLoggedIn.value ? getUserInfo() : null)
-    if (isLoggedIn.value) void fetchUserInfo()
+    if (isLoggedIn.value) void user.refresh()
   }
-
-  async function fetchUserInfo() {
-    const asked = currentSession()
-    const { data } = await getUser().catch(() => ({ data: null }))
-    if (data && asked === currentSession()) patchUserInfo(data)
-  }
-
-  onScopeDispose(onUserInfoChange(() => showUser(getUserInfo())))
   onScopeDispose(onSessionEnd(checkLoginStatus))
 
-  return { session, isLoggedIn, userAvatar, greetingText, checkLoginStatus }
+  return {
+    isLoggedIn,
+    userAvatar,
+    greetingText: computed(() => (isLoggedIn.value ? greet(displayName(user.data.value), hour.value) : '未登录')),
+    checkLoginStatus,
+  }
 }

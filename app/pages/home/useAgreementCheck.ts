@@ -1,7 +1,7 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { checkAgreement } from '../../data/agreement'
 import { succeeded } from '../../services/reply'
-import { currentSession, isLoggedIn } from '../../services/session'
+import { currentSession, isLoggedIn, onSessionEnd } from '../../services/session'
 import { activateTracker } from '../../services/tracker'
 import { log } from '../../shell/log'
 
@@ -11,6 +11,8 @@ export function useAgreementCheck() {
   const showAgreementModal = ref<boolean>()
   /** The answer is there, or it will not come. */
   const hasCheckedAgreements = ref(false)
+
+  onScopeDispose(onSessionEnd(() => void (showAgreementModal.value &&= false)))
 
   async function checkAgreementConsent() {
     if (!isLoggedIn()) return

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { updateSpace, type SpaceRecord } from '../../data/space'
 import { chooseImages } from '../../services/media-choice'
@@ -16,12 +16,11 @@ export function useSpaceCover({ spaces, change, preview, endPreview }: SpaceList
   const isOpen = ref(false)
   const spaceId = ref<number>()
   const space = computed(() => spaces.value.find(({ id }) => id === spaceId.value))
-  /** A picture that did not get through; it can be sent again. */
-  const unsent = ref('')
+  /** Chosen pictures that the backend does not have yet, by space. One that did not get through can be sent again. */
+  const pictures = reactive(new Map<number, { path: string; isSending: boolean }>())
 
   function openCoverSheet({ id }: SpaceRecord) {
     spaceId.value = id
-    unsent.value = ''
     isOpen.value = true
   }
   const closeCoverSheet = () => void (isOpen.value = false)
@@ -31,34 +30,38 @@ export function useSpaceCover({ spaces, change, preview, endPreview }: SpaceList
     counted('修改空间封面', to, updateSpace({ id: to.id, name: to.name, catatoryId: to.catatoryId, spaceImag }))
 
   async function uploadSpaceCover(source: MediaSource) {
+    const target = space.value!
     try {
       const [picture] = await chooseImages({ sourceType: [source] })
-      await send(picture)
+      await send(target, picture)
     } catch (failure) {
       showToast({ title: messageOf(failure, '更新失败') })
     }
   }
 
-  async function send(picture: string) {
-    const target = space.value
-    if (!target) return
+  /** Takes its time on a slow network, and the user goes on meanwhile: also to another picture, which then counts. */
+  async function send(target: SpaceRecord, path: string) {
     const { id } = target
-    preview(id, { spaceImag: picture })
+    const isWanted = () => pictures.get(id)?.path === path
+    pictures.set(id, { path, isSending: true })
+    preview(id, { spaceImag: path })
     let url = ''
     const agreed = await attempt(
       async () => {
-        url = await uploadFile({ filePath: picture, directory: 'space/cover', name: 'file' })
-        return update(target, url)
+        url = await uploadFile({ filePath: path, directory: 'space/cover', name: 'file' })
+        // It may have got another name meanwhile.
+        const now = spaces.value.find((one) => one.id === id) ?? target
+        return isWanted() ? update(now, url) : { code: 0 }
       },
-      { loading: '上传中...', failed: '更新失败' },
+      { failed: '更新失败' },
     )
-    unsent.value = agreed ? '' : picture
-    if (agreed) {
-      change(id, { spaceImag: url })
-      releaseFile(picture)
-      showToast({ title: '封面更新成功' })
-    }
+    if (!isWanted()) return
     endPreview(id, 'spaceImag')
+    if (!agreed) return void pictures.set(id, { path, isSending: false })
+    pictures.delete(id)
+    change(id, { spaceImag: url })
+    releaseFile(path)
+    showToast({ title: '封面更新成功' })
   }
 
   async function deleteSpaceCover() {
@@ -80,11 +83,13 @@ export function useSpaceCover({ spaces, change, preview, endPreview }: SpaceList
   return {
     isOpen,
     space,
-    unsent,
+    /** The one of the open sheet. */
+    picture: computed(() => pictures.get(spaceId.value!)),
+    isSending: (id: number) => !!pictures.get(id)?.isSending,
     openCoverSheet,
     closeCoverSheet,
     uploadSpaceCover,
-    sendAgain: () => send(unsent.value),
+    sendAgain: () => send(space.value!, pictures.get(spaceId.value!)!.path),
     deleteSpaceCover,
   }
 }
