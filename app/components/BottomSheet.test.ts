@@ -1,3 +1,4 @@
+import { cdp } from 'vitest/browser'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import { mountPage, tap } from '../testing/mount'
@@ -110,4 +111,26 @@ test('opened again while it closes, it first reports that closing', async () => 
   await pass(1000)
   expect(told).toEqual(['closed'])
   expect(sheet()).toBeTruthy()
+})
+
+test('the second of two quick taps neither closes what the first one opened nor reaches the page', async () => {
+  const { open } = await openSheet()
+  open.value = false
+  await pass(400)
+  vi.useRealTimers()
+  const button = document.querySelector('button')!
+  const heard = vi.fn()
+  button.addEventListener('click', heard)
+  const { left, top } = button.getBoundingClientRect()
+  const touch = (type: 'touchStart' | 'touchEnd') =>
+    cdp().send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: type === 'touchStart' ? [{ x: left + 5, y: top + 5 }] : [],
+    })
+  for (let taps = 0; taps < 2; taps++) {
+    await touch('touchStart')
+    await touch('touchEnd')
+  }
+  expect(heard).toHaveBeenCalledOnce()
+  expect(open.value).toBe(true)
 })
