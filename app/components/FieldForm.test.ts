@@ -23,12 +23,12 @@ function open(definition: PetFieldDef, value?: string | string[], props = {}) {
   return { host, field: fields[0], saved: () => serialiseFields(fields)?.f }
 }
 
-async function tap(text: string) {
+async function tap(text: string, wait = 400) {
   const found = [...document.querySelectorAll<HTMLElement>('button, label')].findLast(
     (one) => one.textContent?.trim() === text,
   )
   found!.click()
-  await vi.advanceTimersByTimeAsync(400)
+  await vi.advanceTimersByTimeAsync(wait)
 }
 function type(input: HTMLInputElement, text: string) {
   input.value = text
@@ -110,6 +110,15 @@ test('dates and times are picked and stored in full', async () => {
   await tap('08:30')
   await tap('确定')
   expect(time.saved()).toBe('08:30:00')
+})
+
+test('a date that comes while the time is already being picked stays a date', async () => {
+  vi.setSystemTime(new Date(2024, 4, 20, 9, 5))
+  const { field } = open(define('DATETIME'))
+  await tap('选择日期')
+  await tap('确定', 10)
+  await tap('选择时间')
+  expect([field.dateValue, field.timeValue]).toEqual(['2024-05-20', ''])
 })
 
 test.each([
