@@ -7,9 +7,16 @@ import { regionTree } from './regions'
 import { render } from './render'
 import { chime, silence } from './sounds'
 
-type Recipe = () => string | Uint8Array | Promise<Uint8Array>
+interface Recipe {
+  (): string | Uint8Array | Promise<Uint8Array>
+  /** What it is made from, where that can be told: the same makes the same file. */
+  from?: unknown
+}
 
-const drawn: [string, Recipe][] = Object.entries(pictures).map(([path, picture]) => [path, () => render(path, picture)])
+const drawn: [string, Recipe][] = Object.entries(pictures).map(([path, picture]) => [
+  path,
+  Object.assign(() => render(path, picture), { from: picture }),
+])
 
 /** Everything that the app ships: its path under `public/static/` and how it is made. */
 export const files: Record<string, Recipe> = {

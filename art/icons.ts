@@ -1,6 +1,6 @@
-import iconSet from '@iconify-json/ri/icons.json'
+import { iconSet } from './sets'
 
-const icons = Object.entries<{ body: string }>(iconSet.icons)
+const icons = Object.entries(iconSet('ri'))
 
 /** The outlines of all icons whose name begins with this letter. */
 const outlines = (letter: string) =>

@@ -26,14 +26,22 @@ import { terrarium } from './scenes/terrarium'
 const BRAND = '#51b459'
 const IDLE = '#94a3b8'
 
+/*
+ * Pictures have the size in which a phone with three pixels to a point draws them: 1.8 pixels for each unit of the
+ * designs.
+ */
+
 /** One figure with nothing behind it. */
-const cutout = (name: string, size = 400) => picture(size, size, figure(name, size / 2, size / 2, size))
+const cutout = (name: string, size = 324) => picture(size, size, figure(name, size / 2, size / 2, size))
+
+/** A device in a row or on a tab. */
+const badge = (device: Picture) => crop(device, 240, 240)
 
 /** A line icon for buttons and tabs. */
 const line = (name: string, colour = BRAND, size = 96) => picture(size, size, icon(name, colour, size))
 
 /** A figure on a soft round light, filling a square: it can be cut to a circle. */
-const portrait = (name: string, ground: string, size = 360) =>
+const portrait = (name: string, ground: string, size = 240) =>
   picture(
     size,
     size,
@@ -127,7 +135,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'app/icon-512.png': appIcon(512),
   'app/icon-maskable-512.png': fullBleedIcon(512),
   'app/apple-touch-icon.png': fullBleedIcon(180),
-  'logo.png': appIcon(288),
+  'logo.png': appIcon(116),
   'bg/app480x720.png': startScreen(480, 720),
   'bg/app720x1242.png': startScreen(720, 1242),
   'bg/app1080x1882.png': startScreen(1080, 1882),
@@ -139,12 +147,12 @@ export const pictures: Record<string, Picture | Picture[]> = {
 
   // Sign-in
   'login/beijin.png': quietMorning,
-  'login/logo.png': appIcon(192),
+  'login/logo.png': appIcon(100),
   'login/top.png': welcome,
   'login/ip.png': home,
 
   // Home
-  'index/hometop.png': home,
+  'index/hometop.png': crop(home, 360, 360),
   'index/Magnifier.png': line('book-open-line'),
   'index/Picture.png': line('image-line'),
   'index/ai.png': line('magic-line'),
@@ -161,9 +169,9 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'cat/4.png': portrait('rabbit-face', '#fbdce6'),
   'cat/5.png': portrait('hamster', '#fff0bf'),
   'cat/6.png': portrait('parrot', '#d9f2dc'),
-  'cat/bumu.png': cutout('cat', 240),
-  'cat/buou.png': cutout('grinning-cat-with-smiling-eyes', 240),
-  'cat/cat2.png': cutout('black-cat', 240),
+  'cat/bumu.png': cutout('cat', 200),
+  'cat/buou.png': cutout('grinning-cat-with-smiling-eyes', 200),
+  'cat/cat2.png': cutout('black-cat', 200),
 
   // Covers and backgrounds
   'banner/1.jpg': over(
@@ -197,9 +205,9 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'empty/camera-off-line.svg': line('camera-off-line', '#ffffff', 48),
 
   // Devices and goods without a picture of their own
-  'shebei/yugang.png': device.smartTank,
+  'shebei/yugang.png': badge(device.smartTank),
   'shebei/msp.png': offer(device.litterBox),
-  'device/device-default.png': device.sensor,
+  'device/device-default.png': badge(device.sensor),
   'product/1.png': offer('shopping-bags'),
   'lvluo/1.jpg': offer('potted-plant'),
 
@@ -279,31 +287,31 @@ export const pictures: Record<string, Picture | Picture[]> = {
   }),
 
   // People
-  'sample/person/woman.png': portrait('woman', '#ffe9c9', 240),
-  'sample/person/man.png': portrait('man', '#d8ecf7', 240),
-  'sample/person/girl.png': portrait('girl', '#fbdce6', 240),
-  'sample/person/boy.png': portrait('boy', '#d9f2dc', 240),
-  'sample/person/woman-red-hair.png': portrait('woman-red-hair', '#d8f1ee', 240),
-  'sample/person/woman-curly-hair.png': portrait('woman-curly-hair', '#e7e1f7', 240),
-  'sample/person/man-beard.png': portrait('man-beard', '#ffe3c2', 240),
-  'sample/person/old-woman.png': portrait('old-woman', '#e4f4e6', 240),
-  'sample/person/old-man.png': portrait('old-man', '#fff0bf', 240),
-  'sample/person/gardener.png': portrait('farmer', '#e4f4e6', 240),
-  'sample/person/vet.png': portrait('health-worker', '#d8ecf7', 240),
+  'sample/person/woman.png': portrait('woman', '#ffe9c9'),
+  'sample/person/man.png': portrait('man', '#d8ecf7'),
+  'sample/person/girl.png': portrait('girl', '#fbdce6'),
+  'sample/person/boy.png': portrait('boy', '#d9f2dc'),
+  'sample/person/woman-red-hair.png': portrait('woman-red-hair', '#d8f1ee'),
+  'sample/person/woman-curly-hair.png': portrait('woman-curly-hair', '#e7e1f7'),
+  'sample/person/man-beard.png': portrait('man-beard', '#ffe3c2'),
+  'sample/person/old-woman.png': portrait('old-woman', '#e4f4e6'),
+  'sample/person/old-man.png': portrait('old-man', '#fff0bf'),
+  'sample/person/gardener.png': portrait('farmer', '#e4f4e6'),
+  'sample/person/vet.png': portrait('health-worker', '#d8ecf7'),
 
   // Devices
-  'sample/device/tank.png': device.smartTank,
-  'sample/device/light.png': device.light,
-  'sample/device/pump.png': device.pump,
-  'sample/device/filter.png': device.filter,
-  'sample/device/feeder.png': device.feeder,
-  'sample/device/heater.png': device.heater,
-  'sample/device/sensor.png': device.sensor,
-  'sample/device/wavemaker.png': device.wavemaker,
-  'sample/device/camera.png': device.camera,
-  'sample/device/litter-box.png': device.litterBox,
-  'sample/device/fountain.png': device.fountain,
-  'sample/device/socket.png': device.socket,
+  'sample/device/tank.png': badge(device.smartTank),
+  'sample/device/light.png': badge(device.light),
+  'sample/device/pump.png': badge(device.pump),
+  'sample/device/filter.png': badge(device.filter),
+  'sample/device/feeder.png': badge(device.feeder),
+  'sample/device/heater.png': badge(device.heater),
+  'sample/device/sensor.png': badge(device.sensor),
+  'sample/device/wavemaker.png': badge(device.wavemaker),
+  'sample/device/camera.png': badge(device.camera),
+  'sample/device/litter-box.png': badge(device.litterBox),
+  'sample/device/fountain.png': badge(device.fountain),
+  'sample/device/socket.png': badge(device.socket),
 
   // Photos for albums, posts and the growth record
   'sample/photo/cat-on-the-sofa.jpg': crop(over(livingRoom, standing('cat', 330, 500, 260)), 900, 900, 'xMin'),

@@ -1,23 +1,19 @@
-import emojiSet from '@iconify-json/fluent-emoji/icons.json'
-import iconSet from '@iconify-json/ri/icons.json'
 import sharp from 'sharp'
 import type { Picture } from './draw'
 import { palette } from './palette'
+import { iconSet } from './sets'
 
 // Many pictures are rendered side by side, each in a thread of its own.
 sharp.concurrency(1)
-
-const emojis: Record<string, { body: string }> = emojiSet.icons
-const icons: Record<string, { body: string }> = iconSet.icons
 
 const svg = (width: number, height: number, viewBox: string, body: string) =>
   Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${viewBox}">${body}</svg>`,
   )
 
-function bodyOf(set: typeof emojis, name: string) {
-  const found = set[name]
-  if (!found) throw new Error(`no drawing named "${name}" in the icon sets`)
+function bodyOf(set: Parameters<typeof iconSet>[0], name: string) {
+  const found = iconSet(set)[name]
+  if (!found) throw new Error(`no drawing named "${name}" in ${set}`)
   return found.body
 }
 
@@ -29,7 +25,7 @@ const drawn = new Map<string, Promise<string>>()
 function drawnFigure(name: string) {
   let image = drawn.get(name)
   if (!image) {
-    image = sharp(svg(FIGURE, FIGURE, '0 0 32 32', bodyOf(emojis, name)))
+    image = sharp(svg(FIGURE, FIGURE, '0 0 32 32', bodyOf('fluent-emoji', name)))
       .png({ compressionLevel: 1 })
       .toBuffer()
       .then((png) => `data:image/png;base64,${png.toString('base64')}`)
@@ -43,7 +39,7 @@ async function complete({ width, height, art }: Picture) {
   for (const [, name] of art.matchAll(/"emoji:([\w-]+)"/g)) figures.set(name!, await drawnFigure(name!))
   const body = art
     .replace(/"emoji:([\w-]+)"/g, (_, name: string) => `"${figures.get(name)}"`)
-    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => bodyOf(icons, name))
+    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => bodyOf('ri', name))
   const paints = palette.filter(({ id }) => art.includes(`url(#${id})`)).map(({ markup }) => markup)
   return svg(width, height, `0 0 ${width} ${height}`, `<defs>${paints.join('')}</defs>${body}`)
 }
@@ -61,8 +57,8 @@ export async function render(file: string, subject: Picture | Picture[]) {
   const image = sharp(source, { unlimited: true })
   if (file.endsWith('.jpg'))
     return image.flatten({ background: '#fff' }).jpeg({ quality: 84, mozjpeg: true }).toBuffer()
-  // 256 colours are plenty for a figure, but show as bands in a wide sky.
-  const wide = subject.width * subject.height > 500_000
+  // 256 colours are plenty for a figure or a room, but show as bands in a whole sky.
+  const wide = subject.width * subject.height > 850_000
   return image
     .png(wide ? { adaptiveFiltering: true } : { palette: true, quality: 92, effort: 7, dither: 0.6 })
     .toBuffer()
