@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
-import { join, sep } from 'node:path'
+import { dirname, join, sep } from 'node:path'
 import type { Plugin } from 'vite'
 
-/** Larger pictures, and parts such as the whole icon set, are kept when they are first needed. */
-const SMALL_PICTURE = 12 * 1024
+/** Larger files, such as covers and the whole icon set, are kept when they are first needed. */
+const SMALL_PICTURE = 50 * 1024
 const SMALL_PART = 300 * 1024
 
 /** Files that ship as they are, by their address. */
@@ -24,14 +24,17 @@ export const offline = (): Plugin => ({
   generateBundle(_, bundle) {
     const worker = bundle['sw.js']
     if (worker?.type !== 'chunk') return
+    const textOf = (file: (typeof bundle)[string]) => (file.type === 'chunk' ? file.code : String(file.source))
     const parts = Object.values(bundle)
-      .filter((file) => (file.type === 'chunk' ? file.code : file.source).length <= SMALL_PART)
+      .filter((file) => /\.(js|css)$/.test(file.fileName) && file !== worker && textOf(file).length <= SMALL_PART)
       .map(({ fileName }) => fileName)
-      .filter((name) => /\.(js|css)$/.test(name) && name !== 'sw.js')
     const others = packaged()
+    // The app's own pictures, wherever a page shows one: an address in its code may lack the name, but not the folder.
+    const code = parts.map((name) => textOf(bundle[name]!)).join()
     const pictures = [...others]
-      .filter(([name, { length }]) => /^\/static\/(?!sample).*\.(png|jpg|svg)$/.test(name) && length <= SMALL_PICTURE)
+      .filter(([name, { length }]) => /\.(png|jpg|svg)$/.test(name) && length <= SMALL_PICTURE)
       .map(([name]) => name)
+      .filter((name) => code.includes(name) || code.includes(`${dirname(name)}/\${`))
     const files = ['/', '/manifest.webmanifest', ...parts.map((file) => `/${file}`), ...pictures]
     const hash = createHash('sha256').update(JSON.stringify([files, bundle['index.html']]))
     for (const content of others.values()) hash.update(content)

@@ -1,6 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -21,7 +22,7 @@ function unlessDone(stampFile, stamp, work) {
 /** Runs a command of this project; ends everything when it fails. */
 export function run(command, ...args) {
   // A test runner says "test" here, which would build another app than the one that ships.
-  const env = { ...process.env, NODE_ENV: 'production' }
+  const env = { ...process.env, NODE_ENV: 'production', UV_THREADPOOL_SIZE: availableParallelism() }
   const { status } = spawnSync(process.execPath, [join(root, command), ...args], { cwd: root, stdio: 'inherit', env })
   if (status !== 0) process.exit(status ?? 1)
 }

@@ -50,7 +50,7 @@ test('a link from outside opens its page, a page that does not exist the front d
   await page.waitForURL(HOME)
 })
 
-test('the app opens without a network', async () => {
+test('the app opens without a network, pictures and all', async () => {
   const { page, phone } = await takePhone()
   await page.goto('/')
   await page.waitForURL(HOME)
@@ -58,6 +58,13 @@ test('the app opens without a network', async () => {
   await phone.setOffline(true)
   await page.goto('/')
   await page.waitForURL(HOME)
+  const missing = () => [...document.images].filter((one) => one.complete && !one.naturalWidth).map(({ src }) => src)
+  await page.getByRole('button', { name: '登 录' }).waitFor()
+  await page.waitForFunction(() => [...document.images].every(({ complete }) => complete))
+  expect(await page.evaluate(missing)).toEqual([])
+  await page.goto('/pages/no-network/no-network')
+  await page.waitForFunction(() => document.images.length && [...document.images].every(({ complete }) => complete))
+  expect(await page.evaluate(missing)).toEqual([])
 })
 
 test('of two versions kept on the phone the newer one opens', async () => {
