@@ -22,7 +22,7 @@ const address = await server.listen({ port: wantedPort, host: '0.0.0.0' }).catch
   process.exit(1)
 })
 console.log(`
-  http://localhost:${new URL(address).port}
+  ${process.env.APP_URL || `http://localhost:${new URL(address).port}`}
 
   Sign in with the mobile number 13800000001 (小林, a home full of animals) or any other.
   The SMS code is printed here, as a line "SMS <mobile> <code>".

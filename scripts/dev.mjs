@@ -4,15 +4,17 @@ import { install, root, run } from './prepare.mjs'
 
 install()
 run('art/build.mjs')
-const port = process.env.PORT || '8080'
-const start = (...args) =>
-  spawn(process.execPath, args, { cwd: root, stdio: 'inherit', env: { ...process.env, PORT: port } })
+process.env.PORT ||= '8080'
+const { createServer } = await import('vite')
+const app = await (await createServer({ root, clearScreen: false })).listen()
+const [address] = app.resolvedUrls.local
+console.log(`\n  The gallery of components: ${address}gallery/`)
 
-const children = [
-  start('node_modules/tsx/dist/cli.mjs', 'watch', '--clear-screen=false', 'backend/main.ts'),
-  start('node_modules/vite/bin/vite.js', '--clearScreen=false'),
-]
-const stop = () => children.forEach((child) => child.kill())
-for (const child of children) child.on('exit', stop)
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, stop)
-console.log('The gallery of components: http://localhost:5173/gallery/')
+// Says last where the app is and how to sign in.
+const backend = spawn(
+  process.execPath,
+  ['node_modules/tsx/dist/cli.mjs', 'watch', '--clear-screen=false', 'backend/main.ts'],
+  { cwd: root, stdio: 'inherit', env: { ...process.env, APP_URL: address } },
+)
+backend.on('exit', () => process.exit())
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => backend.kill())
