@@ -21,13 +21,13 @@ interface Needs {
   loadSmartScenes: () => Promise<void>
 }
 
-/** Answers may overtake each other: each call is told whether its answer is no older than what is shown. */
+/** Answers may overtake each other: each call is told whether its answer is newer than what is shown. */
 function createOrder() {
   let asked = 0
   let shown = 0
   return () => {
     const number = ++asked
-    return () => number >= shown && (shown = number) > 0
+    return () => number > shown && (shown = number) > 0
   }
 }
 
@@ -99,24 +99,17 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
     return known || isSecondTry ? known : later(() => loadDevice(id, true))
   }
 
-  /** A binding tells enough of its device to begin with; nothing comes of one that does not. */
+  /** Most bindings tell all that the page needs of their device; the others lead to its record. */
   function deviceOf({ objectId, objectName, productId, status }: SpaceBinding): DeviceRecord | undefined {
-    const id = String(objectId)
-    const known = link.findDevice(id)
-    return productId && status ? { productName: '', ...known, id, name: objectName, productId, state: status } : known
+    return productId && status
+      ? { id: String(objectId), name: objectName, productId, productName: '', state: status }
+      : undefined
   }
 
   async function loadSpaceBindObjects(): Promise<boolean> {
     const { spaceId } = space
     if (!spaceId) return true
     const isNews = askForContents()
-
-    async function show(devices: readonly DeviceRecord[], count: number): Promise<boolean> {
-      if (!isNews()) return true
-      space.deviceCount = count
-      rememberSpace(space, devices)
-      return link.takeDevices(devices)
-    }
     try {
       const reply = await getSpaceDevices(spaceId)
       if (!succeeded(reply) || !reply.data) return false
@@ -125,16 +118,12 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
       const bound = new Map(
         data.filter((one) => one.objectType === BINDING.DEVICE).map((one) => [String(one.objectId), one]),
       )
-      const early = [...bound.values()].map(deviceOf).filter((one) => !!one)
-      const isLive = early.length < bound.size || (await show(early, bound.size))
-
-      const details = await Promise.all([...bound.keys()].map((id) => loadDevice(id)))
-      const devices = details.filter((one) => !!one)
-      // Whether they can be reached was told meanwhile.
-      await show(
-        devices.map((one) => ({ ...one, state: link.findDevice(one.id)?.state ?? one.state })),
-        bound.size,
-      )
+      const devices = await Promise.all([...bound].map(([id, binding]) => deviceOf(binding) ?? loadDevice(id)))
+      if (!isNews()) return true
+      const found = devices.filter((one) => !!one)
+      space.deviceCount = bound.size
+      rememberSpace(space, found)
+      const isLive = await link.takeDevices(found)
       await pets
       return isLive
     } catch (failure) {

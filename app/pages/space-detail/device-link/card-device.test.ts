@@ -64,6 +64,7 @@ test('an order is shown with the tap; a second tap is answered, and sent once th
   await pass(1)
   await card.choose('a')
   void heat(false)
+  await pass(0)
   expect(home.writes()).toEqual([
     ['a', 'heater_on', true],
     ['b', 'heater_on', true],
