@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { sendSmsCode } from '../data/sign-in'
 import { messageOf, succeeded } from '../services/reply'
-import { feedback, showToast } from '../shell/feedback'
+import { feedback, showToast, type ToastOptions } from '../shell/feedback'
 import { useSmsCountdown } from './useSmsCountdown'
 
 const CODE_LENGTH = 4
@@ -20,20 +20,23 @@ export function useSmsCode({ getMobile, scene, sent, failed }: Needs) {
   const code = ref('')
   const countdown = useSmsCountdown()
 
+  // Not in the middle: there lies the field.
+  const tell = (title: string, more: ToastOptions) => showToast({ title, position: 'bottom', ...more })
+
   async function requestCode(mobile: string) {
     try {
       const reply = await sendSmsCode(mobile, scene)
       if (succeeded(reply)) {
-        if (sent) showToast({ title: sent, icon: 'success', duration: 2000 })
+        if (sent) tell(sent, { icon: 'success', duration: 2000 })
         // The code from before no longer counts, and would leave no room for the new one.
         code.value = ''
         countdown.startCountdown()
       } else if (!feedback.toast) {
         // The client has said why, unless it said the same a moment ago.
-        showToast({ title: failed, duration: 2500 })
+        tell(failed, { duration: 2500 })
       }
     } catch (failure) {
-      showToast({ title: messageOf(failure, failed), duration: 2500 })
+      tell(messageOf(failure, failed), { duration: 2500 })
     }
   }
 

@@ -1,25 +1,30 @@
-import { computed, reactive, type Ref } from 'vue'
+import { computed, reactive, watch, type Ref } from 'vue'
 import { digitsOf, mobileOf, phoneProblem, type Country } from '../data/phone-number'
 import { useSmsCode } from './useSmsCode'
 
-/** The page's own toast; 2000 ms unless told otherwise. */
-export type Toast = (message: string, duration?: number) => void
-
-/** A mobile number and the SMS code that proves it. */
-export function useSmsForm(country: Readonly<Ref<Country>>, toast: Toast, texts: { sent?: string; failed: string }) {
+/** A mobile number and the SMS code that proves it. `SmsFields` draws them. */
+export function useSmsForm(country: Readonly<Ref<Country>>, texts: { sent?: string; failed: string }) {
   const sms = useSmsCode({ getMobile: () => (isPhoneRight() ? mobile.value : ''), ...texts })
   const form = reactive({ phone: '', captcha: sms.code })
+  /** What is wrong with a field, in words. */
+  const errors = reactive({ phone: '', captcha: '' })
   const mobile = computed(() => mobileOf(form.phone, country.value))
   const canGetCaptcha = computed(() => !phoneProblem(form.phone, country.value))
 
+  watch(form, ({ phone }) => {
+    const isWhole = phone.length === country.value.maxLength
+    errors.phone = isWhole && !canGetCaptcha.value ? '手机号格式不正确或号段无效' : ''
+    errors.captcha = ''
+  })
+
   function isPhoneRight(): boolean {
-    const problem = phoneProblem(form.phone, country.value)
-    if (problem) toast(problem)
-    return !problem
+    errors.phone = phoneProblem(form.phone, country.value)
+    return !errors.phone
   }
 
   return {
     form,
+    errors,
     mobile,
     canGetCaptcha,
     sms,
@@ -32,11 +37,11 @@ export function useSmsForm(country: Readonly<Ref<Country>>, toast: Toast, texts:
       sms.stopCountdown()
     },
 
-    /** Both fields can be right; else the user hears of the first that cannot. */
+    /** Both fields can be right; else the first that cannot says so. */
     isComplete(): boolean {
       if (!isPhoneRight()) return false
-      if (!sms.isCodeComplete()) toast('请输入4位验证码')
-      return sms.isCodeComplete()
+      errors.captcha = sms.isCodeComplete() ? '' : '请输入4位验证码'
+      return !errors.captcha
     },
   }
 }

@@ -1,13 +1,14 @@
-import { ref, shallowRef, watch, type Ref } from 'vue'
-import { useSmsForm, type Toast } from '../../composables/useSmsForm'
-import { countryList, MAINLAND, validateChinesePhone, type Country } from '../../data/phone-number'
+import { ref, shallowRef, type Ref } from 'vue'
+import { useSmsForm } from '../../composables/useSmsForm'
+import { countryList, type Country } from '../../data/phone-number'
 import { signInByPhone } from '../../data/sign-in'
 import type { LoginData } from '../../data/user'
 import { messageOf } from '../../services/reply'
 
 /** What both ways of signing in need of the page. */
 export interface SignInPage {
-  toast: Toast
+  /** 2000 ms unless told otherwise. */
+  toast: (message: string, duration?: number) => void
   /** A sign-in is under way, whichever. */
   isLoading: Ref<boolean>
   /** Tells the user when the agreements are not ticked. */
@@ -17,19 +18,10 @@ export interface SignInPage {
 }
 
 /** Signing in with a mobile number and an SMS code. */
-export function usePhoneSignIn({ toast, isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInPage) {
+export function usePhoneSignIn({ isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInPage) {
   const selectedCountry = shallowRef<Country>(countryList[0])
   const showCountrySelector = ref(false)
-  const phoneForm = useSmsForm(selectedCountry, toast, { sent: '验证码已发送', failed: '获取验证码失败，请重试' })
-
-  watch(
-    () => phoneForm.form.phone,
-    (phone) => {
-      const { code, maxLength } = selectedCountry.value
-      if (code !== MAINLAND.code || phone.length < maxLength || validateChinesePhone(phone)) return
-      toast('手机号格式不正确或号段无效')
-    },
-  )
+  const phoneForm = useSmsForm(selectedCountry, { sent: '验证码已发送', failed: '获取验证码失败，请重试' })
 
   function selectCountry(country: Country) {
     selectedCountry.value = country

@@ -26,7 +26,7 @@ export function useWechatSignIn(
   const activePage = ref<'guide' | 'wechatBind'>('guide')
   /** The WeChat account that waits for its number. */
   const wechatTempData = shallowRef<(WechatGrant & { openId: string }) | null>(null)
-  const wechatBindForm = useSmsForm(ref(MAINLAND), toast, { failed: '获取验证码失败' })
+  const wechatBindForm = useSmsForm(ref(MAINLAND), { failed: '获取验证码失败' })
   const wechatBindLoading = ref(false)
 
   async function signIn(grant: WechatGrant) {
