@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
 
@@ -12,17 +12,17 @@ const PATIENCE = 3000
 export function openDatabase(dataDir: string) {
   mkdirSync(dataDir, { recursive: true })
   const file = join(dataDir, 'records.db')
-  let database = new Database(file, { timeout: PATIENCE })
-  if (!isSound(database)) {
-    const damaged = database
-    const kept = `${file}.damaged-${Date.now()}`
-    for (const part of ['', '-wal']) if (existsSync(file + part)) renameSync(file + part, kept + part)
-    database = new Database(file)
-    claim(database)
-    const rescued = rescue(damaged, database)
-    console.error(`The saved records were damaged. ${rescued} could be read; the old file is kept as ${kept}`)
-  }
-  return database
+  const database = new Database(file, { timeout: PATIENCE })
+  if (isSound(database)) return database
+
+  const repaired = `${file}.new`
+  const kept = `${file}.damaged-${Date.now()}`
+  rmSync(repaired, { force: true })
+  const rescued = rescue(database, new Database(repaired))
+  for (const part of ['', '-wal']) if (existsSync(file + part)) renameSync(file + part, kept + part)
+  renameSync(repaired, file)
+  console.error(`The saved records were damaged. ${rescued} could be read; the old file is kept as ${kept}`)
+  return openDatabase(dataDir)
 }
 
 /** Closing alone would leave the file locked until all statements are garbage. */

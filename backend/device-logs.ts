@@ -1,6 +1,6 @@
 import type { DeviceLogRecord, ThingInput } from '../app/data/device'
 import { API_ENDPOINTS } from '../app/services/endpoints'
-import { type Area, ok, pageOf, sameId } from './area'
+import { type Area, ok, pageOf } from './area'
 import { homesOf } from './homes'
 import { sampleLogs } from './sample-homes'
 import { defineTable } from './store'
@@ -40,7 +40,7 @@ export const deviceLogs: Area = ({ api, store }) => {
     const midnight = (day: string, otherwise: number) => (day ? new Date(`${day}T00:00`).getTime() : otherwise)
     const from = midnight(input.text('startTime'), 0)
     const to = midnight(input.text('endTime'), Infinity)
-    const found = logs.filter((log) => sameId(log.deviceId, device.id) && log.createTime >= from && log.createTime < to)
+    const found = logs.where('deviceId', device.id).filter((log) => log.createTime >= from && log.createTime < to)
     return ok(
       pageOf(
         found.sort((a, b) => b.createTime - a.createTime || b.id - a.id),

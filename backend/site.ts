@@ -33,9 +33,9 @@ function contentPolicy(host: string, scripts: string[]) {
   ].join('; ')
 }
 
-/** The scripts that stand in a page itself, as the policy names them. */
+/** The scripts that stand in the page itself, as the policy names them. */
 const scriptsIn = (page: string) =>
-  [...page.matchAll(/<script>(.*?)<\/script>/gs)].map(
+  [...page.matchAll(/<script(?![^>]*\bsrc=)[^>]*>(.*?)<\/script>/gs)].map(
     ([, script]) => `'sha256-${createHash('sha256').update(script!).digest('base64')}'`,
   )
 

@@ -118,7 +118,7 @@ export class Table<T extends { id: Id }> {
     for (const row of this.definition.sample()) this.add(row)
   }
 
-  /** Takes what is saved. Returns the ids of all records that ever were, as far as sample content must know. */
+  /** Takes what is saved. Returns the ids that were found there, those of removed sample records too. */
   load() {
     this.rows.clear()
     this.groups.clear()
@@ -200,6 +200,7 @@ export class Store {
     const isNew = createTable(this.database, name)
     const samples = new Set(sample().map(({ id }) => String(id)))
     const prepare = (sql: string) => this.database.prepare(sql)
+    // One record that was garbled on the disk is left out.
     const read = prepare(`SELECT id, record FROM "${name}" WHERE json_valid(record) ORDER BY place`)
     const add = prepare(`INSERT OR REPLACE INTO "${name}" (id, record) VALUES (?, ?)`)
     const update = prepare(`UPDATE "${name}" SET record = ? WHERE id = ?`)

@@ -50,6 +50,10 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
   }, stored)
   const page = await phone.newPage()
   page.setDefaultTimeout(15_000)
+  // Something that the backend's policy for pages does not let in: see `backend/site.ts`.
+  page.on('console', (line) => {
+    if (line.text().includes('Content Security Policy')) throw new Error(line.text())
+  })
   onTestFinished(async ({ task }) => {
     if (task.result?.state === 'fail') await page.screenshot({ path: `test-results/${Date.now()}.png` }).catch(() => {})
     // Put away, so that it no longer talks to the backend.
