@@ -6,6 +6,7 @@ import { refuse } from './area'
 import { defineTable, type Id, type Store } from './store'
 
 const HOUR = 3_600_000
+const MINUTE = 60_000
 const ACCESS_LIFETIME = 2 * HOUR
 const REFRESH_LIFETIME = 30 * 24 * HOUR
 
@@ -13,6 +14,8 @@ const REFRESH_LIFETIME = 30 * 24 * HOUR
 interface Session {
   id: string
   refreshToken: string
+  /** The refresh token that it was given for. */
+  renews?: string
   userId: number
   expiresAt: number
   refreshableUntil: number
@@ -34,30 +37,43 @@ export function tokenOf(request: FastifyRequest) {
 /** Close code of a websocket whose token signs nobody in. */
 export const POLICY_VIOLATION = 1008
 
+const answer = ({ userId, id, refreshToken, expiresAt }: Session): LoginData => ({
+  userId,
+  accessToken: id,
+  refreshToken,
+  expiresTime: expiresAt,
+})
+
 export function sessionsOf(store: Store) {
   const sessions = store.open(SESSIONS)
   const accounts = store.open(ACCOUNTS)
 
   return {
-    start(userId: number): LoginData {
+    start(userId: number, renews?: string): LoginData {
       const now = Date.now()
       for (const old of sessions.filter((session) => session.refreshableUntil < now)) sessions.remove(old.id)
       const session = sessions.add({
         id: newToken('at'),
         refreshToken: newToken('rt'),
+        renews,
         userId,
         expiresAt: now + ACCESS_LIFETIME,
         refreshableUntil: now + REFRESH_LIFETIME,
       })
-      return { userId, accessToken: session.id, refreshToken: session.refreshToken, expiresTime: session.expiresAt }
+      return answer(session)
     },
 
-    /** A refresh token serves once: the old pair ends here. */
+    /**
+     * A refresh token serves once: the old pair ends here. Asked again within a minute, it gives the same new pair, for
+     * the first answer may have been lost on the way.
+     */
     refresh(refreshToken: string): LoginData {
+      const [renewed] = sessions.where('renews', refreshToken)
+      if (renewed && renewed.expiresAt > Date.now() + ACCESS_LIFETIME - MINUTE) return answer(renewed)
       const session = sessions.where('refreshToken', refreshToken)[0]
       if (!session || session.refreshableUntil < Date.now()) refuse(401, '登录已过期，请重新登录')
       sessions.remove(session.id)
-      return this.start(session.userId)
+      return this.start(session.userId, refreshToken)
     },
 
     end(accessToken: string) {
