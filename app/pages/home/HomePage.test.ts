@@ -3,10 +3,11 @@ import { nextTick } from 'vue'
 import { changeHomeCard } from '../../data/home-cards'
 import type { SpaceRecord } from '../../data/space'
 import { clearAuthStorage, saveLoginData } from '../../services/session'
+import { topPage } from '../../shell/page-stack'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
-import { mountPage } from '../../testing/mount'
+import { mountPage, tap } from '../../testing/mount'
 import HomePage from './HomePage.vue'
 import { greet } from './useAccount'
 
@@ -34,6 +35,7 @@ beforeEach(() => {
   saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b' })
 })
 afterEach(() => {
+  vi.useRealTimers()
   clearAuthStorage()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
@@ -137,6 +139,7 @@ test('a user whom the backend no longer knows is a guest', async () => {
   const { host } = await open()
   await vi.waitFor(() => expect(host.textContent).toContain('登录后查看您的宠物空间与智能设备'))
   expect(storage.get('access_token')).toBeUndefined()
+  await vi.waitFor(() => expect(topPage()!.route).toBe('pages/login/login'), 3000)
 })
 
 test('consent counts only once it is recorded', async () => {
@@ -158,4 +161,59 @@ test('consent counts only once it is recorded', async () => {
   answers['POST /app-api/member/app/agreement/consent'] = { code: 0, data: true }
   agree()!.click()
   await vi.waitFor(() => expect(agree()).toBeUndefined())
+})
+
+test('while somebody looks the home is asked about once a minute, and a hidden one never', async () => {
+  vi.useFakeTimers()
+  const calls = stubBackend({ [SPACES]: page(space(1)) })
+  const { host } = mountPage(HomePage)
+  await vi.advanceTimersByTimeAsync(1000)
+  const asked = () => calls.filter(({ path }) => path === '/app-api/pet/space/page').length
+  const before = asked()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked()).toBe(before + 1)
+  simulatedPhone.hide()
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(asked()).toBe(before + 1)
+  simulatedPhone.show()
+  vi.useRealTimers()
+  expect(host.textContent).toContain('空间1')
+})
+
+test('a sign-in that ends after the user has gone back shows at once', async () => {
+  clearAuthStorage()
+  stubBackend({ [SPACES]: page(space(1)), [USER]: { code: 0, data: { id: 1, nickname: '小林' } } })
+  const { host } = await open()
+  expect(host.textContent).toContain('未登录')
+  saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b' })
+  await vi.waitFor(() => expect(host.textContent).toMatch(/小林(.|\n)*空间1/))
+})
+
+test('before the backend has answered nobody is told that they have nothing', async () => {
+  const answers: Record<string, unknown> = { [SPACES]: new Response('', { status: 502 }) }
+  stubBackend(answers)
+  const { host } = await open()
+  const numbers = () => [...host.querySelectorAll('.counters strong')].map((one) => one.textContent)
+  await vi.waitFor(() => expect(host.textContent).toContain('点击重试'))
+  expect(numbers()).toEqual(['–', '–', '–'])
+  answers[SPACES] = page()
+  await tap('点击重试')
+  await vi.waitFor(() => expect(host.textContent).toContain('还没有添加空间'))
+  expect(numbers()).toEqual(['0', '–', '–'])
+})
+
+test('back leads through the guide, not out of the app', async () => {
+  stubBackend({ [SPACES]: page(space(1)), [CHECK]: { code: 0, data: true } })
+  storage.remove('hasShowGuide')
+  const { host } = await open()
+  const guide = () => host.querySelector('.guide')?.textContent
+  await vi.waitFor(() => expect(guide()).toContain('开始指引'))
+  await tap('开始指引')
+  await vi.waitFor(() => expect(guide()).toContain('下一步'))
+  const back = () => topPage()!.hooks.backPress.some((hook) => hook() === true)
+  expect(back()).toBe(true)
+  await vi.waitFor(() => expect(guide()).toContain('开始指引'))
+  expect(back()).toBe(true)
+  await vi.waitFor(() => expect(guide()).toBeUndefined())
+  expect(back()).toBe(false)
 })

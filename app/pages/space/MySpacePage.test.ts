@@ -113,6 +113,29 @@ test('the star answers at once; quick taps reach the backend one after the other
   await vi.waitFor(() => expect(star.ariaPressed).toBe('true'))
 })
 
+test('a list that was asked for earlier does not take back a confirmed star, nor a space that is gone', async () => {
+  const answers: Record<string, unknown> = {
+    [`GET ${SPACE}/page`]: page(space(1), space(2)),
+    [`POST ${SPACE}/1/favorite`]: { code: 0 },
+    [`DELETE ${SPACE}/delete`]: { code: 0 },
+  }
+  const { host, cards, button, tap, told } = await open(answers)
+  await vi.waitFor(() => expect(cards()).toHaveLength(2))
+  let answerLate = (_: unknown) => {}
+  answers[`GET ${SPACE}/page`] = () => new Promise((resolve) => (answerLate = resolve))
+  emit('refreshSpaceList')
+  const star = host.querySelector<HTMLElement>('article [aria-label="收藏"]')!
+  star.click()
+  await told('已收藏')
+  host.querySelectorAll<HTMLElement>('article [aria-label="删除"]')[1].click()
+  await vi.waitFor(() => expect(button('确定')).toBeDefined())
+  await tap('确定')
+  await told('删除成功')
+  answerLate(page(space(1), space(2)))
+  await told('刷新成功')
+  expect([cards(), star.ariaPressed]).toEqual([['空间1'], 'true'])
+})
+
 test('a new name is checked, saved and shown', async () => {
   const { host, cards, tap, told, sent } = await open({
     [`GET ${SPACE}/page`]: page(space(1)),
