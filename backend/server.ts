@@ -119,6 +119,12 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
   api.addHook('preHandler', async (request) => {
     if (!request.routeOptions.config.open) void request.user
   })
+  api.addHook('onRoute', (route) => {
+    const { handler } = route
+    route.handler = function (...call) {
+      return store.run(() => handler.apply(this, call))
+    }
+  })
   // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
   api.addHook('onSend', () => store.saved())
   for (const area of areas) await area({ api, site, store, bus, dataDir })

@@ -112,6 +112,24 @@ test('a full disk: what is reported as failed is not kept, and nothing else is h
   await store.close()
 })
 
+test('a call that crashes halfway leaves nothing behind, and harms no other', async () => {
+  let store = new Store(dataDir)
+  const notes = store.open(NOTES)
+  const kept = store.run(() => notes.add(note('kept')))
+  const crash = () =>
+    store.run(() => {
+      notes.update(kept.id, { text: 'changed' })
+      notes.add(note('half'))
+      throw new TypeError('crash')
+    })
+  expect(crash).toThrow('crash')
+  store.run(() => notes.add(note('next')))
+  expect(textsIn(store)).toEqual(['kept', 'next'])
+  store = await reopened(store)
+  expect(textsIn(store)).toEqual(['kept', 'next'])
+  await store.close()
+})
+
 test('a record that cannot be saved harms no other', async () => {
   const store = new Store(dataDir)
   const notes = store.open(NOTES)

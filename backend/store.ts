@@ -1,5 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import type Database from 'libsql'
+import { Refusal } from './area'
 import { closeDatabase, createTable, firstVersionsRecords, openDatabase } from './database'
 
 export type Id = string | number
@@ -164,6 +165,7 @@ export class Store {
   private readonly database: Database.Database
   private readonly tables = new Map<string, Table<never>>()
   private readonly changed = new Set<string>()
+  private changedByCall?: Set<string>
   private saving?: Promise<void>
   private failure: unknown
   private earlier?: ReturnType<typeof firstVersionsRecords>
@@ -184,6 +186,23 @@ export class Store {
   /** Resolves once every change made so far is on disk, and rejects when it could not be saved and is undone. */
   saved() {
     return this.saving ?? Promise.resolve()
+  }
+
+  /** Runs one call. When it crashes halfway, nothing that it has changed stays; a refusal is no crash. */
+  run<T>(call: () => T): T {
+    const changed = (this.changedByCall = new Set<string>())
+    try {
+      return call()
+    } catch (error) {
+      if (changed.size && !this.failure && !(error instanceof Refusal)) {
+        this.database.exec('ROLLBACK TO call')
+        for (const name of changed) this.tables.get(name)!.load()
+      }
+      throw error
+    } finally {
+      if (changed.size && !this.failure) this.database.exec('RELEASE call')
+      this.changedByCall = undefined
+    }
   }
 
   /** Back to the sample content. */
@@ -228,6 +247,8 @@ export class Store {
       this.saving = setImmediate().then(() => this.save())
       this.saving.catch((error) => console.error('Saving failed:', error.message))
     }
+    if (this.changedByCall?.size === 0) this.database.exec('SAVEPOINT call')
+    this.changedByCall?.add(name)
     this.changed.add(name)
     try {
       statement.run(...values)
