@@ -33,6 +33,10 @@ for (const change of ['resize', 'scroll']) window.visualViewport?.addEventListen
 /** px at the bottom that the on-screen keyboard lies over. */
 export const keyboardHeight = computed(() => coveredBelow.value)
 
+/** One finger on a picture that is not enlarged; otherwise it is the picture that the fingers move. */
+export const touchesAlone = (touches: TouchList): boolean =>
+  touches.length === 1 && (window.visualViewport?.scale ?? 1) === 1
+
 export const statusBarHeight = computed(() => simulatedPhone.statusBar || insets.top)
 
 export interface SystemInfo {

@@ -1,5 +1,6 @@
 import { ref, type Ref } from 'vue'
 import type { PageHooks } from './page-stack'
+import { touchesAlone } from './system'
 
 const TRIGGER = 56
 const FURTHEST = 88
@@ -14,8 +15,9 @@ export function usePullRefresh(
   const refreshing = ref(false)
   let from: number | null = null
 
-  function start(event: TouchEvent) {
-    from = enabled() && !refreshing.value && scroller.value?.scrollTop === 0 ? event.touches[0].clientY : null
+  function start({ touches }: TouchEvent) {
+    const possible = enabled() && !refreshing.value && scroller.value?.scrollTop === 0 && touchesAlone(touches)
+    from = possible ? touches[0].clientY : null
   }
   function move(event: TouchEvent) {
     if (from !== null) pulled.value = Math.min(FURTHEST, Math.max(0, (event.touches[0].clientY - from) / 2))

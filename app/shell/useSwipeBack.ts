@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { pageStack, swipeBack, topPage } from './page-stack'
+import { touchesAlone } from './system'
 
 /** The gesture starts this close to the left edge, in px. */
 const EDGE = 24
@@ -16,7 +17,7 @@ export function useSwipeBack() {
     // A second finger ends it.
     cancel()
     const page = topPage()
-    const possible = touches.length === 1 && pageStack.length > 1 && !page?.definition.noSwipeBack
+    const possible = touchesAlone(touches) && pageStack.length > 1 && !page?.definition.noSwipeBack
     from =
       possible && touches[0].clientX < EDGE ? { x: touches[0].clientX, y: touches[0].clientY, at: Date.now() } : null
   }
