@@ -94,24 +94,23 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
     return !isBadFormat && !isSizeErr
   })
   const bad = badFormats + badSizes
-  const surplus = leftOut && `最多选择${count}张，多选的${leftOut}张未添加`
-  if (!bad) {
-    if (surplus && showTip) showToast({ title: surplus, duration: 2000 })
-    return fit.map(({ path }) => path)
-  }
-
-  let tip = `已过滤${bad}张，仅支持 ${kinds}`
-  let refusal = `仅支持 ${kinds} 格式图片`
+  let tip = ''
+  let refusal = ''
   if (badFormats && badSizes) {
     tip = `已过滤${bad}张（格式${badFormats}张、大小${badSizes}张）`
     refusal = `图片格式或大小不符合要求（支持 ${kinds}，≤${maxSize}MB）`
   } else if (badSizes) {
     tip = `已过滤${bad}张，单图不超过${maxSize}MB`
     refusal = `图片大小不能超过 ${maxSize}MB`
+  } else if (badFormats) {
+    tip = `已过滤${bad}张，仅支持 ${kinds}`
+    refusal = `仅支持 ${kinds} 格式图片`
   }
-  if (showTip) showToast({ title: [tip, surplus].filter(Boolean).join('；'), duration: 2000 })
+  const surplus = leftOut && `最多选择${count}张，多选的${leftOut}张未添加`
+  const title = [tip, surplus].filter(Boolean).join('；')
+  if (title && showTip) showToast({ title, duration: 2000 })
   if (!fit.length) throw new Error(refusal)
-  if (!continueOnError) throw new Error('存在不符合要求的图片，请重新选择')
+  if (bad && !continueOnError) throw new Error('存在不符合要求的图片，请重新选择')
   return fit.map(({ path }) => path)
 }
 

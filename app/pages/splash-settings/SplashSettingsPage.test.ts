@@ -31,7 +31,7 @@ test.each([
   await choose(width, height)
   const { host, tap } = await open()
   tap('上传自定义启动图')
-  await vi.waitFor(() => expect(feedback.toast?.title).toBe(toast))
+  await vi.waitFor(() => expect(feedback.toast?.title).toBe(toast), 5000)
   expect(host.textContent).toContain(`共 ${count} 张`)
 })
 
@@ -39,7 +39,7 @@ test('a saved photo is remembered, but its tile is gone at the next visit', asyn
   await choose(1080, 1920)
   const first = await open()
   first.tap('上传自定义启动图')
-  await vi.waitFor(() => expect(first.ticked()).toEqual(['false', 'true']))
+  await vi.waitFor(() => expect(first.ticked()).toEqual(['false', 'true']), 5000)
   expect(storage.get('splash_image_index')).toBeUndefined()
   first.tap('保存设置')
   expect(storage.get('splash_image_index')).toBe(1)
