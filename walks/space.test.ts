@@ -14,7 +14,7 @@ test('a person sees the tank live, takes a lamp and a dog in, and the lamp out a
 
   await page.goto(TANK)
   await page.getByRole('heading', { name: '客厅鱼缸' }).waitFor()
-  await page.getByText('水温').waitFor()
+  await page.getByText('水温', { exact: true }).waitFor()
 
   await choose('空间设备')
   await row('主缸管家').getByText('在线').waitFor()
