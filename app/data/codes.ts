@@ -1,4 +1,8 @@
-/** Numbers that the app and the backend write into records for each other. */
+/** What the app and the backend write into records for each other. */
+
+/** Records say yes as true, 1, "1" or "true". */
+export type Flag = boolean | number | string | null
+export const isYes = (flag: unknown): boolean => [true, 1, '1', 'true'].includes(flag as Flag & {})
 
 /** What is bound to a space. */
 export const BINDING = { PET: 1, DEVICE: 2, PRODUCT: 3 } as const

@@ -1,3 +1,4 @@
+import { isYes, type Flag } from './codes'
 import { formatDate } from './time-labels'
 
 /**
@@ -22,10 +23,6 @@ export interface FormFieldRecord {
   /** Code, label and value, under the names that `FormKind` gives. */
   [member: string]: unknown
 }
-
-/** The backend says yes as true, 1, "1" or "true". */
-export type Flag = boolean | number | string | null
-export const isYes = (flag: unknown): boolean => [true, 1, '1', 'true'].includes(flag as Flag & {})
 
 export interface FieldRule {
   required?: Flag

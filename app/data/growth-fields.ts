@@ -1,3 +1,4 @@
+import { isYes, type Flag } from './codes'
 import { log } from '../shell/log'
 import {
   answersOf,
@@ -7,14 +8,12 @@ import {
   fitToOptions,
   formatTimeValue,
   isMultiple,
-  isYes,
   kindOf,
   optionsOf,
   OTHER,
   parseRule,
   readMoment,
   type FieldRule,
-  type Flag,
   type FormFieldRecord,
   type FormKind,
 } from './form-fields'

@@ -1,3 +1,4 @@
+import type { Flag } from './codes'
 import { log } from '../shell/log'
 import {
   answersOf,
@@ -10,7 +11,6 @@ import {
   readMoment,
   writeNumber,
   type FieldRule,
-  type Flag,
   type FormFieldRecord,
   type FormKind,
 } from './form-fields'

@@ -3,7 +3,7 @@ import type { ApiResponse, PageQuery, PageResult } from '../services/reply'
 import { request } from '../services/request'
 import { getUserInfo } from '../services/session'
 import { createTurns } from '../services/turns'
-import { BINDING, type BindingType } from './codes'
+import { BINDING, isYes, type BindingType } from './codes'
 import type { BindableDevice, DeviceState } from './device'
 import { checkPage } from './page-query'
 
@@ -72,7 +72,6 @@ export interface SpaceTemplate {
 
 // ---- What a record says -------------------------------------------------------------------------------------------
 
-const isOn = (flag: unknown) => flag === true || flag === 1
 /** An address as it may be drawn; some records hold the words for nothing. */
 const address = (value: unknown) => {
   const text = typeof value === 'string' ? value.trim() : ''
@@ -81,12 +80,12 @@ const address = (value: unknown) => {
 
 /** The space belongs to somebody else who shares it. */
 export function isInvited(space: Partial<Pick<SpaceRecord, 'isInvited' | 'creator'>>): boolean {
-  if (space.isInvited !== undefined) return isOn(space.isInvited)
+  if (space.isInvited !== undefined) return isYes(space.isInvited)
   const user = getUserInfo()?.id
   return !!user && !!space.creator && String(user) !== String(space.creator)
 }
 
-export const isFavorite = (space: Pick<SpaceRecord, 'isFavorite'>): boolean => isOn(space.isFavorite)
+export const isFavorite = (space: Pick<SpaceRecord, 'isFavorite'>): boolean => isYes(space.isFavorite)
 
 type Covers = Pick<SpaceRecord, 'spaceImag' | 'defaultSpaceImg'>
 const BUILT_IN_COVER = '/static/cat/2.png'

@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { isYes } from '../../data/codes'
 import { getHomeCards } from '../../data/home-cards'
 import type { PetRecord } from '../../data/pet'
 import { readingsOf, type SpaceReading, type SpaceRecord } from '../../data/space'
@@ -84,8 +85,6 @@ export function recallSpace(space: SpaceState): readonly DeviceRecord[] {
 }
 
 // ---- What an answer means ----------------------------------------------------------------------------------------
-
-const isYes = (flag: unknown) => [true, 1, '1'].includes(flag as boolean)
 
 function currentUser(): string {
   const { id, userId, memberId } = getUserInfo<Record<string, unknown>>() ?? {}

@@ -139,7 +139,7 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
     space.spaceId = spaceId
     notices.loadMessageQueue()
     const devices = recallSpace(space)
-    if (devices.length) void link.takeDevices(devices)
+    if (devices.length) void link.takeDevices(devices, true)
   }
 
   /** Settles with the space's record; `contents` goes on. False when no space came. */

@@ -55,6 +55,8 @@ export interface CardDevice extends Commands {
   told<Name extends PropertyName>(property: Name): PropertyValue<Name>
   /** Shows a value that is still being chosen; nothing is sent. */
   show(property: string, value: unknown): void
+  /** Asks the device for its values, which otherwise happens every three seconds. False when it could not be asked. */
+  refresh(): Promise<boolean>
 
   /** An order of the user from the first doubt to the last word. True when it was done. */
   operate<Reply>(send: (device: Commands) => Promise<Reply>, operation: Operation<Reply>): Promise<boolean>
@@ -70,13 +72,15 @@ interface Needs {
   model: () => ThingLists
   choices: () => readonly DeviceRecord[]
   choose: (deviceId: string) => Promise<void>
+  refresh: (deviceId: string) => Promise<boolean>
   store: ReturnType<typeof createDeviceStore>
   write: (property: string, value: unknown, deviceId: string, follows?: Values) => Promise<WriteReply>
   call: (functionId: string, inputs: Values, deviceId: string) => Promise<CallReply>
   feedback: Feedback
 }
 
-export function createCardDevice({ current, model, choices, choose, store, write, call, feedback }: Needs): CardDevice {
+export function createCardDevice(needs: Needs): CardDevice {
+  const { current, model, choices, choose, refresh, store, write, call, feedback } = needs
   const locks = shallowReactive(new Set<string>())
   const idOf = () => current()?.id ?? ''
 
@@ -151,6 +155,7 @@ export function createCardDevice({ current, model, choices, choose, store, write
     has: (property) => model().properties.some(({ id }) => id === property),
     value: (property: string) => read(property, store.shown(idOf(), property)) as never,
     told: (property) => read(property, store.told(idOf(), property)) as never,
+    refresh: async () => !!idOf() && refresh(idOf()),
     show: (property, value) => store.draft(idOf(), property, value),
     set: (...order) => commandsTo(idOf()).set(...order),
     call: (...order) => commandsTo(idOf()).call(...order),

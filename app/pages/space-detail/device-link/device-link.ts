@@ -8,6 +8,7 @@ import {
   setDeviceProperty,
   stateOf,
   type DeviceRecord,
+  type DeviceState,
 } from '../../../data/device'
 import { cachedThingModel, loadThingModel, NO_MODEL, type ThingLists } from '../../../data/thing-model'
 import { createDeviceSocket } from '../../../services/device-socket'
@@ -85,22 +86,24 @@ export function createDeviceLink(host: LinkHost) {
       () => false,
     )
 
-  function setStates(states: ReadonlyMap<string, DeviceRecord['state']>): void {
-    const isNews = ({ id, state }: DeviceRecord) => stateOf({ state: states.get(id) ?? state }) !== stateOf({ state })
+  /** When each state was told or asked for, by a clock that counts both: an older one never replaces a newer. */
+  const stateTimes = new Map<string, number>()
+  let clock = 0
+
+  function setStates(states: ReadonlyMap<string, DeviceState>, time = ++clock): void {
+    const told = new Map([...states].filter(([id]) => (stateTimes.get(id) ?? 0) <= time))
+    for (const id of told.keys()) stateTimes.set(id, time)
+    const isNews = (one: DeviceRecord) => told.has(one.id) && told.get(one.id) !== stateOf(one)
     if (!devices.value.some(isNews)) return
     // Records are replaced, never edited: whoever shows one sees the change.
-    devices.value = devices.value.map((one) => (isNews(one) ? { ...one, state: states.get(one.id)! } : one))
+    devices.value = devices.value.map((one) => (isNews(one) ? { ...one, state: told.get(one.id)! } : one))
   }
 
-  /** Devices whose state the socket told since the question: its word is newer than the answer. */
-  const toldMeanwhile = new Set<string>()
-
   async function readStates(): Promise<void> {
-    toldMeanwhile.clear()
+    const askedAt = ++clock
     const reply = await listDeviceStates(devices.value.map(({ id }) => id)).catch(() => null)
     if (!succeeded(reply) || !Array.isArray(reply.data)) return
-    const told = reply.data.filter(({ id, state }) => state && !toldMeanwhile.has(String(id)))
-    setStates(new Map(told.map(({ id, state }) => [String(id), state!])))
+    setStates(new Map(reply.data.flatMap(({ id, state }) => (state ? [[String(id), state]] : []))), askedAt)
   }
 
   /** Everything that is on the screen, anew. */
@@ -139,7 +142,6 @@ export function createDeviceLink(host: LinkHost) {
       if (notice) host.showMessagePopup(notice)
     } else if (!deviceId || !findDevice(deviceId)) return
     else if (/\/(online|offline)/.test(topic)) {
-      toldMeanwhile.add(deviceId)
       setStates(new Map([[deviceId, topic.includes('/online') ? 'online' : 'offline']]))
     } else if (topic.includes('/properties/')) {
       const properties = propertiesOf(frame)
@@ -189,7 +191,7 @@ export function createDeviceLink(host: LinkHost) {
     } catch (failure) {
       order.refused()
       // It may have reached the device all the same: the device's own word counts.
-      if (isShown) void readQuietly(deviceId)
+      void readQuietly(deviceId)
       throw failure
     }
   }
@@ -241,6 +243,7 @@ export function createDeviceLink(host: LinkHost) {
       model: () => modelOf(current.value),
       choices: () => choices.value,
       choose,
+      refresh: readQuietly,
       store,
       write: writeDeviceProperty,
       call: callFunction,
@@ -261,13 +264,18 @@ export function createDeviceLink(host: LinkHost) {
     findDevice,
     modelOf,
     deviceFor,
+    /** Card → its device, for a card that must know what another does. */
+    cards: cards as ReadonlyMap<string, CardDevice>,
     refresh,
 
     /** What a device last said of itself; undefined while that is not known. Reactive. */
     latest: store.told,
 
-    /** Takes the space's devices. Settles when their models and values have come; true when all of them did. */
-    async takeDevices(list: readonly DeviceRecord[]): Promise<boolean> {
+    /**
+     * Takes the space's devices. Settles when their models and values have come; true when all of them did. While the
+     * list is only remembered, cards may still go to another device.
+     */
+    async takeDevices(list: readonly DeviceRecord[], isRemembered = false): Promise<boolean> {
       const isFirst = !devices.value.length
       for (const { id } of devices.value) if (!list.some((one) => one.id === id)) store.forget(id)
       const unread = list.filter(({ id }) => !findDevice(id))
@@ -285,13 +293,15 @@ export function createDeviceLink(host: LinkHost) {
       )
       const readings = unread.map(({ id }) => readQuietly(id))
       const hasModels = await Promise.all(models)
-      settleCards()
+      if (!isRemembered) settleCards()
       return [...hasModels, ...(await Promise.all(readings))].every(Boolean)
     },
 
     /** On every show: the truth by the shortest way, whatever was missed, and a socket that surely works. */
     resume(): void {
       isShown = true
+      // What was asked before may never be answered.
+      underWay.clear()
       refresh()
       connect()
       clearInterval(timer)

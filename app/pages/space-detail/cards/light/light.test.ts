@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { rgbToNumber } from '../../../../data/colours'
 import { storage } from '../../../../shell/storage'
 import { tap, unmountAll } from '../../../../testing/mount'
 import { delayed, device, openCard, openHome } from '../../device-link/testing'
 import { forPanel } from './useBackLight'
-import { rgbToNumber } from '../../../../data/colours'
+import { useLight } from './useLight'
 
 const SET_A = 'POST /app-api/iot/device/a/property/set'
 const REFUSED = { code: 1001, msg: '设备忙' }
@@ -146,6 +147,23 @@ test('a favourite is lit, marked and counted, whichever it is', async () => {
   expect(pressed()).toContain('收藏2')
   expect(toasts.at(-1)).toMatchObject({ message: '设置失败' })
   expect(trackOperation).toHaveBeenCalledOnce()
+})
+
+test('any favourite can be given another colour; the device gets all of them', async () => {
+  const home = openHome()
+  home.values.a = LIT
+  const link = home.openLink()
+  const lamp = link.deviceFor({ id: 'light', fits: () => true })
+  await link.takeDevices(home.devices)
+  const { favorites, saveCustomColor } = useLight(lamp, { trackOperation: () => {}, openCustomColor: () => {} })
+  await saveCustomColor('#FF0000', 0)
+  await saveCustomColor('#00FF00', 1)
+  expect(home.writes().at(-1)).toEqual(['a', 'favorite_color_array', [0xff0000, 0x00ff00]])
+  expect(home.toasts.at(-1)).toMatchObject({ message: '颜色已保存', centered: true })
+  home.answers[SET_A] = REFUSED
+  await saveCustomColor('#0000FF', 1)
+  expect(home.toasts.at(-1)).toMatchObject({ message: '保存失败' })
+  expect(favorites.value).toEqual(['#FF0000', '#00FF00'])
 })
 
 test('the light follows the colour sheet in order, without a word unless it fails', async () => {
