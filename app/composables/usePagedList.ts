@@ -10,10 +10,14 @@ export type PageOf<Raw> =
   Raw[] | { list?: Raw[] | null; records?: Raw[] | null; data?: Raw[] | null; total?: number | null }
 
 interface PagedListOptions<Raw, Item> {
+  /** `ask` hears of pages counted from 1; an endpoint that counts from 0, or wants an offset, gets it worked out there. */
   pageSize?: number
   /** Makes of a page's records what the list shows; it may ask for more about them first. */
   read?: (records: Raw[]) => Item[] | Promise<Item[]>
-  /** What decides which records belong to the list, such as a tab or a search. When it changes, the list starts over. */
+  /**
+   * What decides which records belong to the list: a tab, or typed words, which `useSettled` holds back. When it
+   * changes, the list starts over.
+   */
   choice?: () => unknown
   /** Shown at once, until the backend answers. */
   copy?: StoredCopy

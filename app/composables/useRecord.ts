@@ -57,7 +57,10 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
     if (!outcome) return false
     isLoading.value = false
     trouble.value = outcome.trouble
-    if (outcome.answer === undefined) return false
+    if (outcome.answer === undefined) {
+      if (!isKnown.value) data.value = null
+      return false
+    }
     show(changed ? { ...outcome.answer, ...(changed as Partial<Data>) } : outcome.answer)
     copy?.set(data.value!)
     return true
@@ -73,7 +76,9 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
 
   watch(chosen, (now) => {
     if (askedFor === undefined || askedFor === now) return
-    clear()
+    // The old one leaves the screen when something can take its place.
+    isKnown.value = false
+    trouble.value = ''
     void refresh()
   })
 

@@ -13,7 +13,6 @@ export interface AppEvents {
   shareCreated: void
   /** The user picked when a scene starts. */
   'update-trigger-time': { type: string; typeName: string; time: string; repeat: number[] }
-  updateSpaceFavorite: { spaceId: Id; isFavorite: 0 | 1 }
 }
 
 type Name = keyof AppEvents

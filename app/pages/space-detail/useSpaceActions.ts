@@ -37,7 +37,6 @@ export function useSpaceActions({ space, link, feedback }: Needs) {
     const reply = await markFavorite(spaceId, isMarked).catch((failure: unknown) => failure as never)
     if (succeeded(reply)) {
       changeHomeCard(spaceId, { isFavorite: mark })
-      emit('updateSpaceFavorite', { spaceId, isFavorite: mark })
       feedback.show({ message: isMarked ? '已收藏' : '已取消收藏', centered: true })
     } else {
       show(before)
