@@ -56,7 +56,7 @@ test('a bind that is answered after the sign-out does not count for the next use
   await vi.waitFor(() => expect(calls).toHaveLength(1))
   clearAuthStorage()
   answerBind({ code: 0 })
-  expect(await bound).toBe(true)
+  expect(await bound).toBe(false)
   expect(storage.get('UNI_PUSH_CLIENT_ID_BOUND')).toBeUndefined()
 })
 

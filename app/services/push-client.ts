@@ -6,7 +6,7 @@ import { PUSH_PATHS } from './endpoints'
 import { keepLink, openLinkInUse, takeLinkInUse } from './outside-links'
 import type { ApiResponse } from './reply'
 import { request } from './request'
-import { currentSession, getAccessToken, onSessionBegin } from './session'
+import { getAccessToken, onSessionBegin } from './session'
 
 const CLIENT_ID = 'UNI_PUSH_CLIENT_ID'
 const REGISTERED = 'UNI_PUSH_CLIENT_ID_REGISTER'
@@ -76,9 +76,8 @@ export async function registerPushClient(cid = storedClientId()): Promise<boolea
 /** From here on the signed-in user's messages come to this phone. */
 export async function bindPushClient(cid = storedClientId()): Promise<boolean> {
   if (!cid || cid === storage.get(BOUND) || !getAccessToken()) return false
-  const session = currentSession()
   const done = await tell(PUSH_PATHS.BIND, { pushClientid: cid, ...collectDeviceInfo() })
-  if (done && session === currentSession()) storage.trySet(BOUND, cid)
+  if (done) storage.trySet(BOUND, cid)
   return done
 }
 

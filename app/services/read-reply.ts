@@ -20,7 +20,7 @@ let lastTroubleToast = -Infinity
 
 /** One toast in half a minute, whatever the trouble. True when it showed. */
 function troubleToast(call: RequestOptions, toast: ToastOptions): boolean {
-  if (call.unnoticed || call.isQuiet || Date.now() - lastTroubleToast <= TROUBLE_PAUSE) return false
+  if (call.isQuiet || Date.now() - lastTroubleToast <= TROUBLE_PAUSE) return false
   lastTroubleToast = Date.now()
   showToast({ position: 'bottom', ...toast })
   return true
@@ -68,8 +68,7 @@ function refuse<T>(call: RequestOptions, reply: HttpReply, body: ApiResponse<T>)
     const { code } = body
     const message = serverMessage(body, false)
     if (code === 201 || code === 400) {
-      if (!call.unnoticed && !call.isQuiet)
-        showToast({ title: message, position: 'bottom', duration: 2000, mask: true })
+      if (!call.isQuiet) showToast({ title: message, position: 'bottom', duration: 2000, mask: true })
       return {}
     }
     if (code === 500 || code === 503) {

@@ -152,23 +152,20 @@ describe('an expired sign-in', () => {
     await refreshAccessToken()
   })
 
-  test('a call of an ended session fails; it is not done for the next user', async () => {
-    const signInAsNext = () => saveLoginData({ userId: 2, accessToken: 'theirs', refreshToken: 'theirs' })
-    signIn()
-    const calls = stubBackend({
-      [`POST ${PATH}`]: () => {
-        signInAsNext()
-        return { code: 401 }
-      },
-      [REFRESH]: () => {
-        signInAsNext()
-        return renewed()
-      },
-    })
+  test.each([
+    ['refused', hour, { code: 401 }],
+    ['done', hour, { code: 0 }],
+    ['to wait for new tokens', 60_000, { code: 0 }],
+  ])('a call that turns out to be %s after the next user signed in fails, and is not done for them', async (...row) => {
+    const [, timeLeft, answer] = row
+    const answerLate = (reply: object) => () => {
+      saveLoginData({ userId: 2, accessToken: 'theirs', refreshToken: 'theirs' })
+      return reply
+    }
+    signIn(timeLeft)
+    const calls = stubBackend({ [`POST ${PATH}`]: answerLate(answer), [REFRESH]: answerLate(renewed()) })
     await expect(request({ url: PATH, method: 'POST' })).rejects.toMatchObject({ statusCode: 401 })
-    signIn(60_000)
-    await expect(request({ url: PATH, method: 'POST' })).rejects.toMatchObject({ statusCode: 401 })
-    expect(calls.map(({ headers }) => headers.authorization)).toEqual(['old', 'old'])
+    expect(calls.map(({ headers }) => headers.authorization)).toEqual(['old'])
     expect(isLoggedIn()).toBe(true)
   })
 

@@ -82,9 +82,9 @@ export function refreshAccessToken(): Promise<boolean> {
   return renewal
 }
 
-/** Renews the tokens when they end within five minutes. */
-export const checkAndRefreshToken = async (): Promise<boolean> =>
-  isLoggedIn() && isClockRight && isTokenExpiringSoon() && refreshAccessToken()
+/** The tokens end within five minutes. */
+const isRenewalDue = () => isLoggedIn() && isClockRight && isTokenExpiringSoon()
+export const checkAndRefreshToken = async (): Promise<boolean> => isRenewalDue() && refreshAccessToken()
 
 // ---- One call ----------------------------------------------------------------------------------------------------
 
@@ -110,20 +110,45 @@ function sendCall(call: RequestOptions): Promise<HttpReply> {
   })
 }
 
-/** Their 401 speaks of what the user typed or of the refresh token, not of the access token. */
-const PROVE_THEMSELVES: string[] = [AUTH.LOGIN, AUTH.PHONE_LOGIN, AUTH.SEND_SMS, AUTH.REFRESH_TOKEN]
-const usesSignIn = (call: RequestOptions): boolean =>
-  !call.skipAuth && !call.unnoticed && !PROVE_THEMSELVES.includes(pathOf(call.url))
-
 /** The backend says it as HTTP status or as business code. */
 const isUnauthorized = (reply: HttpReply): boolean =>
   reply.status === 401 || (reply.status === 200 && bodyOf(reply).code === 401)
 
-function unauthorized(call: RequestOptions, reply?: HttpReply): RequestFailure {
+function unauthorized(reply?: HttpReply, fallback = EXPIRED): RequestFailure {
   const { code = 401, msg, message } = reply ? bodyOf(reply) : {}
-  const fallback = usesSignIn(call) ? EXPIRED : '用户名或密码错误'
   return new RequestFailure(401, code, msg || message || fallback, reply?.body)
 }
+
+/**
+ * Sends a call in the name of the user, again with new tokens where the old ones had ended. Whatever a 401 means is
+ * decided here. Fails when the session has ended: nothing may be done, or follow, in the name of the next user.
+ */
+async function sendSignedIn(sendOnce: () => Promise<HttpReply>): Promise<HttpReply> {
+  const session = currentSession()
+  if (isRenewalDue()) await refreshAccessToken()
+  for (let isRepeated = false; ; isRepeated = true) {
+    if (session !== currentSession()) throw unauthorized()
+    const token = getAccessToken()
+    const reply = await sendOnce()
+    if (!token) return reply
+    if (session !== currentSession()) throw unauthorized()
+    if (!isUnauthorized(reply)) return reply
+
+    // The tokens were renewed while the call was under way.
+    if (token !== getAccessToken()) continue
+    const canRenew = getRefreshToken() !== null
+    if (isRepeated || !canRenew) {
+      if (!canRenew || ++refusals >= MOST_REFUSALS) signOutExpired()
+      throw unauthorized(reply)
+    }
+    const isRenewed = await refreshAccessToken()
+    // Pages take a 401 for the end of the sign-in, which may well be good and only could not be renewed just now.
+    if (!isRenewed && session === currentSession()) throw new RequestFailure(0, undefined, 'Token刷新失败', reply.body)
+  }
+}
+
+/** They prove who the user is, so their 401 says nothing of the stored sign-in. */
+const PROOFS: string[] = [AUTH.LOGIN, AUTH.PHONE_LOGIN, AUTH.SEND_SMS, AUTH.REFRESH_TOKEN]
 
 let isQuiet = false
 /** For what the app asks again by itself: of the calls that `ask` sends at once the user hears no trouble. */
@@ -141,26 +166,10 @@ export function quietly<Result>(ask: () => Result): Result {
  * already been told; test `succeeded(reply)`. Fails with a `RequestFailure` for other refusals.
  */
 export async function request<T = unknown>(options: RequestOptions): Promise<ApiResponse<T>> {
-  const call = { isQuiet, ...options }
-  const session = currentSession()
-  if (usesSignIn(call)) await checkAndRefreshToken()
-  for (let isRepeated = false; ; isRepeated = true) {
-    // It must not be done in the name of whoever has signed in since.
-    if (session !== currentSession()) throw unauthorized(call)
-    const token = getAccessToken()
-    const reply = await sendCall(call).catch((failure) => failUnanswered(call, failure))
-    if (!isUnauthorized(reply)) return readReply(call, reply)
-
-    if (!token || !usesSignIn(call)) throw unauthorized(call, reply)
-    // The tokens were renewed while the call was under way.
-    if (token !== getAccessToken()) continue
-    const canRenew = getRefreshToken() !== null
-    if (isRepeated || !canRenew) {
-      if (!canRenew || ++refusals >= MOST_REFUSALS) signOutExpired()
-      throw unauthorized(call, reply)
-    }
-    const isRenewed = await refreshAccessToken()
-    // Pages take a 401 for the end of the sign-in, which may well be good and only could not be renewed just now.
-    if (!isRenewed && session === currentSession()) throw new RequestFailure(0, undefined, 'Token刷新失败', reply.body)
-  }
+  const call = { isQuiet: isQuiet || options.unnoticed, ...options }
+  const sendOnce = () => sendCall(call).catch((failure) => failUnanswered(call, failure))
+  const isProof = PROOFS.includes(pathOf(call.url))
+  const reply = await (call.skipAuth || call.unnoticed || isProof ? sendOnce() : sendSignedIn(sendOnce))
+  if (isUnauthorized(reply)) throw unauthorized(reply, isProof ? '用户名或密码错误' : EXPIRED)
+  return readReply(call, reply)
 }

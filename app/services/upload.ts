@@ -2,7 +2,8 @@ import { TransportFailure, upload } from '../shell/http'
 import { API_ENDPOINTS, fillPath } from './endpoints'
 import { buildApiUrl } from './environment'
 import type { ApiResponse } from './reply'
-import { getRequestHeaders } from './request'
+import { checkAndRefreshToken, getRequestHeaders } from './request'
+import { currentSession } from './session'
 
 export interface UploadOptions {
   filePath: string
@@ -34,6 +35,8 @@ function read<T>(text: string): ApiResponse<T> {
  */
 export async function uploadFile<T = string>(options: UploadOptions): Promise<T> {
   const { filePath, directory, name = 'file', timeout = 180_000 } = options
+  const session = currentSession()
+  await checkAndRefreshToken()
   const { 'Content-Type': _, ...headers } = getRequestHeaders()
   const path = options.url ?? API_ENDPOINTS.FILE.UPLOAD
   const reply = await upload({
@@ -47,6 +50,8 @@ export async function uploadFile<T = string>(options: UploadOptions): Promise<T>
     const wasCut = failure instanceof TransportFailure && failure.errMsg === 'uploadFile:fail statusCode: null'
     throw wasCut ? new Error('上传失败，建议不超过50MB') : failure
   })
+  // The file would end up in a record of whoever has signed in since.
+  if (session !== currentSession()) throw new Error('登录已过期，请重新登录')
   if (SERVER_SLOW.includes(reply.status)) throw new Error('服务响应超时，请稍后重试')
   if (reply.status !== 200) throw new Error(`上传失败（HTTP ${reply.status}）`)
   const body = read<T>(reply.body)
