@@ -1,3 +1,4 @@
+import vue from '@vitejs/plugin-vue'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
@@ -17,15 +18,19 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            // A busy machine may need more than the usual minute until the browser answers.
+            connectTimeout: 180_000,
             viewport: { width: 390, height: 844 },
             provider: playwright({ launchOptions: { executablePath: findChromium() } }),
             instances: [{ browser: 'chromium' }],
           },
         },
       },
-      { test: { name: 'node', include: ['{backend,build,art,scripts}/**/*.test.ts'] } },
+      // Both lead to pages, which `vitest related` follows.
+      { plugins: [vue()], test: { name: 'node', include: ['{backend,build,art,scripts}/**/*.test.ts'] } },
       // A person's ways through the built app.
       {
+        plugins: [vue()],
         test: {
           name: 'walks',
           include: ['walks/**/*.test.ts'],

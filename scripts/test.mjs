@@ -1,54 +1,58 @@
 // npm test: everything there is. Ends with a line "N passed, N failed".
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { install, root, run } from './prepare.mjs'
+import { build, install, root } from './prepare.mjs'
 
 install()
 const { ensureChromium } = await import('./chromium.mjs')
 process.env.CHROMIUM_PATH = (await ensureChromium()) ?? ''
-run('art/build.mjs')
 
 let passed = 0
 let failed = 0
 
-const start = (command, ...args) =>
-  spawnSync(process.execPath, [join(root, 'node_modules', command), ...args], { cwd: root, stdio: 'inherit' }).status
+/** Runs a tool of this project. Resolves with its exit code and what it said, unless that went to the terminal. */
+function start(stdio, command, ...args) {
+  const tool = spawn(process.execPath, [join(root, 'node_modules', command), ...args], { cwd: root, stdio })
+  let said = ''
+  for (const stream of [tool.stdout, tool.stderr]) stream?.on('data', (text) => (said += text))
+  return new Promise((done) => tool.on('close', (code) => done({ code, said })))
+}
 
-function check(name, command, ...args) {
-  console.log(`\n— ${name}`)
-  if (start(command, ...args) === 0) passed++
+async function check(name, command, ...args) {
+  const { code, said } = await start('pipe', command, ...args)
+  console.log(`${code === 0 ? '✓' : '✗'} ${name}\n${said}`.trimEnd())
+  if (code === 0) passed++
   else failed++
 }
 
-function tests(name, ...projects) {
-  console.log(`\n— ${name}`)
+async function tests(...projects) {
   const report = join(root, 'test-results/report.json')
   rmSync(report, { force: true })
-  const chosen = projects.flatMap((project) => ['--project', project])
-  const status = start(
-    'vitest/vitest.mjs',
-    'run',
-    ...chosen,
-    '--reporter=default',
-    '--reporter=json',
-    `--outputFile.json=${report}`,
-  )
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+  const chosen = projects.map((project) => `--project=${project}`)
+  const { code } = await start('inherit', 'vitest/vitest.mjs', 'run', ...chosen, ...reporters)
   try {
     const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
     passed += numPassedTests
     // A file that cannot be loaded has no test that could fail.
-    failed += numFailedTests || (status === 0 ? 0 : 1)
+    failed += numFailedTests || (code === 0 ? 0 : 1)
   } catch {
     failed++
   }
 }
 
-check('types', 'vue-tsc/bin/vue-tsc.js', '--noEmit')
-check('lint', 'eslint/bin/eslint.js', '.', '--max-warnings=0')
-check('format', 'prettier/bin/prettier.cjs', '--check', '.', '--log-level=warn')
-tests('the app’s parts, the local backend', 'app', 'node')
-tests('walks through the built app', 'walks')
+const checks = [
+  check('types', 'vue-tsc/bin/vue-tsc.js', '--noEmit'),
+  check('lint', 'eslint/bin/eslint.js', '.', '--max-warnings=0', '--cache', '--cache-location=node_modules/.cache/'),
+  check('format', 'prettier/bin/prettier.cjs', '--check', '.', '--log-level=warn', '--cache'),
+]
+// Meanwhile.
+build()
+await Promise.all(checks)
+await tests('app', 'node')
+// On their own: what a person would feel as slow fails them.
+await tests('walks')
 
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exit(failed ? 1 : 0)
