@@ -2,6 +2,7 @@ import { createApp, type Component } from 'vue'
 import App from '../app/App.vue'
 import { startAppLife } from '../app/shell/app-life'
 import { startPages } from '../app/shell/page-stack'
+import { storage } from '../app/shell/storage'
 import '../app/styles/tokens.css'
 import '../app/styles/base.css'
 import '../app/styles/parts.css'
@@ -14,6 +15,8 @@ import './demo.css'
 const demos = import.meta.glob<{ default: Component }>('./demos/*.vue')
 const nameOf = (file: string) => file.slice('./demos/'.length, -'.vue'.length)
 
+// Nobody has to agree to anything before they look at components.
+storage.trySet('splash_privacy_consent_v1', 1)
 document.documentElement.dataset.theme = location.search.includes('dark') ? 'dark' : 'light'
 startAppLife()
 startPages(
