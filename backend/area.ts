@@ -77,7 +77,8 @@ export class Input {
 
   /** Trimmed; empty when not given. */
   text(name: string) {
-    return this.has(name) ? String(this.all[name]).trim() : ''
+    const value = this.all[name] ?? ''
+    return typeof value === 'object' ? refuse(400, `参数 ${name} 不正确`) : String(value).trim()
   }
 
   /** Undefined when not given. */

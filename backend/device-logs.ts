@@ -11,7 +11,7 @@ export interface DeviceLog extends DeviceLogRecord {
   item: string
 }
 
-export const DEVICE_LOGS = defineTable<DeviceLog>('device-logs', sampleLogs, { keep: 2000 })
+export const DEVICE_LOGS = defineTable<DeviceLog>('device-logs', sampleLogs, { keep: 50_000 })
 
 const UNITS: Record<string, string> = {
   percent: '%',
