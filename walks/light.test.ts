@@ -1,8 +1,10 @@
+import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import { backend, takePhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const MAIN_TANK = '1965028713094516737'
+const BREEDING_TANK = '1965031946202451969'
 
 /** What the devices were told so far: the last digits of the device, what, and how. */
 async function orders() {
@@ -52,23 +54,40 @@ test('an evening with the lamp: dimmer, another lamp, a colour of its own, then 
   expect(await card.getByRole('switch').getAttribute('aria-checked')).toBe('true')
 })
 
-test('a leak is told at once, and a lamp that is gone is not said to obey', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
-  await page.goto(TANK)
-  const notice = page.getByRole('article').filter({ hasText: '漏水告警' })
-  // The first leaks may come before the page listens.
+/** Raises an alarm until the page tells it: the first may come before the page listens. */
+async function leaksAreTold(page: Page, device: string, name: string) {
+  const notice = page.getByRole('article').filter({ hasText: `[${name}] 漏水告警` })
   await vi.waitFor(
     async () => {
-      await backend.control('device', { id: MAIN_TANK, event: 'water_leak' })
+      await backend.control('device', { id: device, event: 'water_leak' })
       await notice.waitFor({ timeout: 1000 })
     },
-    { timeout: 10_000 },
+    { timeout: 20_000 },
   )
   await notice.tap()
   await notice.waitFor({ state: 'detached' })
+}
 
-  await backend.control('device', { id: MAIN_TANK, online: false })
+test('a leak is told at once, whichever tank it is, also after the phone slept and the network came back late', async () => {
+  const { page, phone } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(TANK)
+  await page.getByRole('region', { name: '灯光控制' }).waitFor()
+  await leaksAreTold(page, MAIN_TANK, '主缸管家')
+
+  await page.evaluate(() => window.simulatedPhone!.hide!())
+  await phone.setOffline(true)
+  await page.evaluate(() => window.simulatedPhone!.show!())
+  await page.getByText('网络连接异常').waitFor()
+  await phone.setOffline(false)
+  await leaksAreTold(page, BREEDING_TANK, '繁殖缸管家')
+})
+
+test('a lamp that is gone is not said to obey', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(TANK)
   const card = page.getByRole('region', { name: '灯光控制' })
+  await card.getByRole('button', { name: '主缸管家', pressed: true }).waitFor()
+  await backend.control('device', { id: MAIN_TANK, online: false })
   await card.getByText('离线', { exact: true }).first().waitFor()
   await card.getByRole('switch').tap()
   await page.getByText('设备离线，无法操作').waitFor()

@@ -24,6 +24,12 @@ export const cards: SpaceCard[] = [
   { id: 'light', component: LightCard, fits: hasOneOf('light_on') },
   { id: 'backLight', component: BackLightCard, fits: hasOneOf('back_light_on') },
   {
+    id: 'pump',
+    component: defineAsyncComponent(() => import('./PumpCard.vue')),
+    fits: hasOneOf('pump_gear'),
+    isSecondary: true,
+  },
+  {
     id: 'temperature',
     component: defineAsyncComponent(() => import('./TemperatureCard.vue')),
     fits: hasOneOf('temp_max', 'temp_min', 'temp_control'),

@@ -1,5 +1,5 @@
-import { vi } from 'vitest'
-import { defineComponent, h, nextTick } from 'vue'
+import { expect, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
 import type { CustomToastOptions } from '../../../composables/useFeedback'
 import type { DeviceRecord } from '../../../data/device'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
@@ -131,8 +131,8 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
 }
 
 /**
- * One card of the space page, drawn with a device "a" whose values are given. Tap it, then look at `writes()`, `toasts`
- * and the text of `host`; change `values.a` and call `link.refresh()` for news from the device.
+ * One card of the space page, drawn with a device "a" whose values are given. Tap it, then look at `writes()`, at what it
+ * `shows` and at `host`; change `values.a` and call `link.refresh()` for news from the device.
  */
 export async function openCard(id: string, values: Record<string, unknown>, home = openHome()) {
   const card = cards.find((one) => one.id === id)!
@@ -152,8 +152,12 @@ export async function openCard(id: string, values: Record<string, unknown>, home
   })
   const { host } = mountComponent(page)
   await link.takeDevices(home.devices)
-  await nextTick()
-  return { ...home, host, link, trackOperation }
+  // Some cards are loaded on demand.
+  await vi.waitFor(() => expect(host.querySelector('.card')).toBeTruthy())
+  /** Waits until the user is told this. */
+  const shows = (message: string) =>
+    vi.waitFor(() => expect(home.toasts).toContainEqual(expect.objectContaining({ message })))
+  return { ...home, host, link, shows, trackOperation }
 }
 let products = 0
 
