@@ -1,7 +1,7 @@
 import { createApp, h, ref } from 'vue'
 import { PAGE_ELEMENT_KEY } from '../shell/page'
 import BottomSheet from './BottomSheet.vue'
-import DialogFrame from './DialogFrame.vue'
+import ConfirmModal from './ConfirmModal.vue'
 
 /**
  * Opens a sheet and a dialog and takes them away before they are drawn. The first ones of a run compile code and load
@@ -9,8 +9,10 @@ import DialogFrame from './DialogFrame.vue'
  */
 export function rehearse(): void {
   const stage = document.body.appendChild(document.createElement('div'))
-  const texts = { open: true, title: '选择', cancelText: '取消', confirmText: '确定' }
-  const app = createApp(() => [h(BottomSheet, texts), h(DialogFrame, { ...texts, icon: ' ', content: '提示' })])
+  const app = createApp(() => [
+    h(BottomSheet, { open: true, title: '选择', cancelText: '取消', confirmText: '确定' }),
+    h(ConfirmModal, { visible: true, title: '提示', content: '确定' }),
+  ])
   app.provide(PAGE_ELEMENT_KEY, ref(stage))
   app.mount(document.createElement('div'))
   // Asking for a size lays the texts out.
