@@ -24,9 +24,9 @@ test('a first morning: new agreements, the guide, the spaces, and a fish that st
   const before = await placeOf(fish)
   await page.mouse.move(before.x + 40, before.y + 40)
   await page.mouse.down()
-  await page.mouse.move(before.x + 120, before.y + 90, { steps: 5 })
+  await page.mouse.move(before.x + 120, before.y, { steps: 5 })
   await page.mouse.up()
-  const after = { x: before.x + 80, y: before.y + 50 }
+  const after = { x: before.x + 80, y: before.y - 40 }
   expect(await placeOf(fish)).toEqual(after)
   await page.waitForFunction((key) => localStorage.getItem(key), `pet_pos_${TANK}`)
 

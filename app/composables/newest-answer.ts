@@ -1,4 +1,4 @@
-import { getCurrentScope, onScopeDispose } from 'vue'
+import { getCurrentScope, onScopeDispose, watch } from 'vue'
 import { messageOf, succeeded, type ApiResponse } from '../services/reply'
 import { currentSession, onSessionEnd } from '../services/session'
 import { isConnected } from '../shell/network'
@@ -10,16 +10,31 @@ const OFFLINE = '您的网络故障了，请检查网络再试'
 
 /** The data of a reply that counts as a success; anything else is thrown. */
 export function dataOf<Data>(reply: ApiResponse<Data>): Data {
-  if (!succeeded(reply) || reply.data === undefined || reply.data === null) throw reply
+  if (!succeeded(reply)) throw reply
+  // Its text speaks of success.
+  if (reply.data === undefined || reply.data === null) throw new Error()
   return reply.data
 }
 
+interface Needs {
+  /** What decides what is asked for. */
+  choice?: () => unknown
+  /** The choice is no longer the one that was last asked for. */
+  startOver: () => void
+  /** The user has signed out. */
+  forget: () => void
+  /** For a failure that does not explain itself. */
+  failed?: string
+}
+
 /**
- * Asks the backend about one and the same thing again and again. Only the answer to the newest question counts, and
+ * Asks the backend about one place of the screen again and again. Only the answer to the newest question counts, and
  * only for the user who asked; with the session, and with the page, the questions end.
  */
-export function createQuestions(forget: () => void, failed = '加载失败') {
+export function createQuestions({ choice, startOver, forget, failed = '加载失败' }: Needs) {
   let newest = 0
+  const chosen = () => JSON.stringify([choice?.()])
+  let askedFor: string | undefined
   /** Whatever is still under way changes nothing any more. */
   const drop = () => void newest++
 
@@ -33,15 +48,19 @@ export function createQuestions(forget: () => void, failed = '加载失败') {
     )
   }
 
+  watch(chosen, (now) => void (askedFor !== undefined && askedFor !== now && startOver()))
+
   /** Never rejects. Null: overtaken, so nothing is to be done. */
   async function ask<Answer>(call: () => Promise<Answer>): Promise<Outcome<Answer> | null> {
     const mine = ++newest
+    askedFor = chosen()
     const session = currentSession()
     const outcome = await call().then(
       (answer): Outcome<Answer> => ({ answer, trouble: '' }),
       (failure): Outcome<Answer> => ({ trouble: isConnected() ? messageOf(failure, failed) : OFFLINE }),
     )
-    return mine === newest && session === currentSession() ? outcome : null
+    const isWanted = mine === newest && session === currentSession() && askedFor === chosen()
+    return isWanted ? outcome : null
   }
 
   return { ask, drop }

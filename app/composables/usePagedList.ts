@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import type { ApiResponse, PageQuery } from '../services/reply'
 import type { StoredCopy } from '../services/stored-copy'
 import { createQuestions, dataOf } from './newest-answer'
@@ -71,11 +71,10 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const troubleWithMore = ref('')
   /** The last page that is there without a gap. */
   let pageNo = 0
-  let askedFor: string | undefined
   /** What the user has changed since the newest question; its answer may not know of it. Null: taken away. */
   const changed = new Map<string, Partial<Item> | null>()
 
-  const questions = createQuestions(clear, failed)
+  const questions = createQuestions({ choice, startOver, forget: clear, failed })
   const mostPages = Math.floor(LARGEST_PAGE / pageSize)
 
   function show(rows: Item[]) {
@@ -84,8 +83,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     copy?.set(rows.slice(0, pageSize))
   }
 
-  /** Nothing of the list belongs to the choice any more. The rows leave the screen when others can take their place. */
-  function startOver() {
+  function reset() {
     questions.drop()
     running.value = trouble.value = troubleWithMore.value = ''
     total.value = pageNo = 0
@@ -93,8 +91,14 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   }
 
   function clear() {
-    startOver()
+    reset()
     items.value = []
+  }
+
+  /** The old rows leave the screen when others can take their place. */
+  function startOver() {
+    reset()
+    void refresh()
   }
 
   function recall() {
@@ -105,11 +109,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     isKnown.value = true
   }
 
-  const chosen = () => JSON.stringify([choice?.()])
-
   async function load(kind: 'anew' | 'more', page: PageQuery): Promise<boolean> {
     running.value = kind
-    askedFor = chosen()
     changed.clear()
     const outcome = await questions.ask(async () => {
       const data = dataOf(await ask(page))
@@ -168,18 +169,11 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const key = String(id)
     changed.set(key, null)
     const rows = items.value.filter((item) => String(item.id) !== key)
-    if (rows.length === items.value.length) return
+    if (!isKnown.value || rows.length === items.value.length) return
     show(rows)
     total.value--
     pageNo = Math.min(pageNo, Math.floor(rows.length / pageSize))
   }
-
-  watch(chosen, (now) => {
-    // Before the first question there is nothing to start over.
-    if (askedFor === undefined || askedFor === now) return
-    startOver()
-    void refresh()
-  })
 
   return {
     items,

@@ -1,4 +1,4 @@
-import { ref, shallowRef, watch } from 'vue'
+import { ref, shallowRef } from 'vue'
 import type { ApiResponse } from '../services/reply'
 import type { StoredCopy } from '../services/stored-copy'
 import { createQuestions, dataOf } from './newest-answer'
@@ -14,7 +14,7 @@ interface RecordOptions {
 
 /**
  * One thing that the backend tells: a pet, a balance, a plain list. Only the newest answer counts, and only for the
- * user who asked. `<LoadedContent :of="pet">` draws what there is until it comes and keeps it up to date.
+ * user who asked. `<LoadedContent :source="pet">` draws what there is until it comes and keeps it up to date.
  *
  *     const pet = useRecord(() => getPet(id.value), { choice: () => id.value })
  */
@@ -25,11 +25,10 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
   const isLoading = ref(false)
   /** Why the record may be out of date. It stays until the record is not. */
   const trouble = ref('')
-  let askedFor: string | undefined
   /** What the user has changed since the newest question, whose answer may not know of it. */
   let changed: Partial<Data> | null = null
 
-  const questions = createQuestions(clear, failed)
+  const questions = createQuestions({ choice, startOver, forget: clear, failed })
 
   function show(now: Data) {
     data.value = now
@@ -43,14 +42,18 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
     isKnown.value = isLoading.value = false
   }
 
-  const chosen = () => JSON.stringify([choice?.()])
+  /** The old one leaves the screen when something can take its place. */
+  function startOver() {
+    isKnown.value = false
+    trouble.value = ''
+    void refresh()
+  }
 
   /** True when the record came. Never rejects. */
   async function refresh(): Promise<boolean> {
     // Others may have written it since.
     const known = copy?.get<Data>()
     if (known !== undefined && known !== null) show(known)
-    askedFor = chosen()
     changed = null
     isLoading.value = true
     const outcome = await questions.ask(async () => dataOf(await ask()))
@@ -73,14 +76,6 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
     show({ ...data.value!, ...changes })
     copy?.set(data.value!)
   }
-
-  watch(chosen, (now) => {
-    if (askedFor === undefined || askedFor === now) return
-    // The old one leaves the screen when something can take its place.
-    isKnown.value = false
-    trouble.value = ''
-    void refresh()
-  })
 
   return { data, isKnown, isLoading, trouble, refresh, change, clear }
 }

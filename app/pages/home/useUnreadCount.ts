@@ -5,7 +5,10 @@ import { isLoggedIn } from '../../services/session'
 
 /** Notices that wait to be read. */
 export function useUnreadCount() {
-  const count = useRecord(countUnreadNotices)
+  const count = useRecord(async () => {
+    const reply = await countUnreadNotices()
+    return { ...reply, data: reply.data ?? 0 }
+  })
   return {
     unreadMessageCount: computed(() => count.data.value ?? 0),
     fetchUnreadMessageCount: async () => void (isLoggedIn() && (await count.refresh())),
