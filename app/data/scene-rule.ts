@@ -302,42 +302,42 @@ export function convertTaskToSceneRule(
   scene: { id?: number | string | null; name?: string },
   modelOf: ModelOf,
 ): SceneRule {
-  const { condition, action, stored } = task
+  const { condition, action, stored, triggerType } = task
   const target = action.device ? action : condition
   const sceneName = scene.name ?? ''
   const { terms, when, options, trigger } = triggerPart(task, target.productId)
   const order = actionPart(task, sceneName, target, modelOf)
-  const heading = { id: String(scene.id ?? ''), name: sceneName || '场景规则' }
   const told = task.description || stored?.rule.description || AUTOMATIC
-  const description = told.startsWith(AUTOMATIC) ? AUTOMATIC + (task.name || sceneName || '未命名') : told
-
-  if (stored) {
-    // The task may be what a screen watches, which structuredClone refuses.
-    const rule: SceneRule = { ...JSON.parse(JSON.stringify(stored.rule)), ...heading, description }
-    rule.triggerType ??= task.triggerType
-    if (stored.trigger !== triggerSense(task)) {
-      Object.assign(rule, { terms, trigger, triggerType: task.triggerType })
-      rule.options = options as SceneRule['options']
-      if (rule.branches?.[0]) rule.branches[0].when = when
-    }
-    const actions = actionsOf(rule)
-    if (actions?.[0].options) actions[0].options.triggerName = order.options.triggerName
-    if (stored.action === actionSense(task)) return rule
-    if (actions) actions[0] = order
-    else rule.branches = [branchOf(when, order)]
-    return rule
-  }
-
-  return {
-    ...heading,
+  const rule: SceneRule = {
+    id: String(scene.id ?? ''),
+    name: sceneName || '场景规则',
     terms,
     parallel: false,
     branches: target.device ? [branchOf(when, order)] : [],
     options: options as SceneRule['options'],
-    description,
+    description: told.startsWith(AUTOMATIC) ? AUTOMATIC + (task.name || sceneName || '未命名') : told,
     trigger,
-    triggerType: task.triggerType,
+    triggerType,
   }
+
+  const isTriggerKept = stored?.trigger === triggerSense(task)
+  const isActionKept = stored?.action === actionSense(task)
+  if (!isTriggerKept && !isActionKept) return rule
+  // The task may be what a screen watches, which structuredClone refuses.
+  const before: SceneRule = JSON.parse(JSON.stringify(stored!.rule))
+  const { id, name, description } = rule
+  const kept = { ...rule, branches: [], ...before, id, name, description }
+  const [branch] = kept.branches
+  if (branch) kept.branches[0] = { ...branchOf(when, order), ...branch }
+  if (!isTriggerKept) {
+    Object.assign(kept, { terms, options, trigger, triggerType })
+    if (branch) kept.branches[0].when = when
+  }
+  const actions = actionsOf(kept)
+  if (!isActionKept && actions) actions[0] = order
+  else if (!isActionKept) kept.branches = rule.branches!
+  else if (actions?.[0].options) actions[0].options.triggerName = order.options.triggerName
+  return kept
 }
 
 const branchOf = (when: RuleTerm[], action: RuleAction) => ({

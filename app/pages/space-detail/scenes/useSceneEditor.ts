@@ -11,7 +11,7 @@ import {
 } from '../../../data/scene'
 import { convertTaskToSceneRule, isPlaceholder, type SceneTaskRecord } from '../../../data/scene-rule'
 import { cachedThingModel } from '../../../data/thing-model'
-import { succeeded, type ApiResponse } from '../../../services/reply'
+import { messageOf, succeeded, type ApiResponse } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import { showToast, useAsk } from '../../../shell/feedback'
 import { log } from '../../../shell/log'
@@ -21,11 +21,11 @@ import { loadTasks } from './load-tasks'
 
 const work = () => showToast({ type: 'loading', centered: true })
 
-/** The data of a reply that agrees; any other is thrown. */
-async function agreed<Data>(call: Promise<ApiResponse<Data>>): Promise<Data> {
-  const reply = await call
-  if (!succeeded(reply)) throw reply
-  return reply.data as Data
+/** The data of a reply that agrees. Anything else fails with the reason, or with `failed` when there is none. */
+async function agreed<Data>(call: Promise<ApiResponse<Data>>, failed: string): Promise<Data> {
+  const reply = await call.catch((failure: unknown) => failure as ApiResponse<Data>)
+  if (succeeded(reply)) return reply.data as Data
+  throw new Error(messageOf(reply, failed))
 }
 
 interface Needs {
@@ -61,7 +61,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
   async function load(): Promise<void> {
     loading.value = 'running'
     try {
-      tasksBefore = await agreed(loadTasks(scene!))
+      tasksBefore = await agreed(loadTasks(scene!), '加载任务失败')
       values.tasks = [...tasksBefore]
       loading.value = ''
     } catch (failure) {
@@ -77,11 +77,11 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     const sceneRule = convertTaskToSceneRule(task, { id: sceneId, name: values.name }, cachedThingModel)
     const action = { actionName: task.name, description: sceneRule.description ?? '', sceneRule }
     if (task.id !== null) {
-      await agreed(updateSceneAction({ ...action, id: task.id }))
+      await agreed(updateSceneAction({ ...action, id: task.id }), '更新任务失败')
       return task
     }
-    const id = await agreed(createSceneAction(action))
-    await agreed(bindSceneAction(sceneId!, id))
+    const id = await agreed(createSceneAction(action), '创建任务失败')
+    await agreed(bindSceneAction(sceneId!, id), '绑定失败')
     return { ...task, id }
   }
 
@@ -93,7 +93,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       try {
         taken = await store(task)
       } catch (failure) {
-        fail(failure, task.id === null ? '创建任务失败' : '更新任务失败')
+        fail(failure)
         return false
       }
       void whenStored()
@@ -149,19 +149,20 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     const waiting = values.tasks.filter(({ id }) => id === null)
     if (!waiting.length) return true
     let created = 0
+    let reason = ''
     showToast({ title: `正在创建 ${waiting.length} 个任务...`, type: 'loading', centered: true })
     for (const task of waiting) {
       try {
         values.tasks.splice(values.tasks.indexOf(task), 1, await store(task))
         created++
       } catch (failure) {
-        log('warn', 'space-detail/scenes', '创建任务失败:', task.name, failure)
+        reason = (failure as Error).message
       }
     }
     const failed = waiting.length - created
     if (!failed) tell(`成功创建 ${created} 个任务`)
     else {
-      const title = `创建完成：成功 ${created} 个，失败 ${failed} 个`
+      const title = `创建完成：成功 ${created} 个，失败 ${failed} 个。${reason}`
       showToast({ title, type: 'warning', centered: true, duration: 3000 })
     }
     return !failed
@@ -187,10 +188,10 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     } as const
     work()
     try {
-      if (sceneId === null) sceneId = await agreed(createScene(changes))
-      else await agreed(updateScene({ ...changes, id: sceneId }))
+      if (sceneId === null) sceneId = await agreed(createScene(changes), '保存失败')
+      else await agreed(updateScene({ ...changes, id: sceneId }), '保存失败')
     } catch (failure) {
-      fail(failure, '保存失败')
+      fail(failure)
       return false
     }
     // From here on the scene itself keeps what the user has made.

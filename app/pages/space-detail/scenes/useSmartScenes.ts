@@ -3,7 +3,6 @@ import { usePagedList } from '../../../composables/usePagedList'
 import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } from '../../../data/scene'
 import { succeeded, type ApiResponse } from '../../../services/reply'
 import { storedCopy } from '../../../services/stored-copy'
-import { createTurns } from '../../../services/turns'
 import { showToast, useAsk } from '../../../shell/feedback'
 import { fail, tell } from './feedback'
 import type { SceneHost } from './host'
@@ -16,7 +15,6 @@ export interface SceneTile extends SceneRecord {
 /** The scenes of a space: what its devices do by themselves, and what to start from. */
 export function useSmartScenes(host: SceneHost) {
   const ask = useAsk()
-  const inTurn = createTurns<ApiResponse>()
   const isEditingScene = ref(false)
   const list = usePagedList<SceneRecord, SceneTile>(() => listScenes(host.spaceId()), {
     pageSize: 100,
@@ -30,18 +28,21 @@ export function useSmartScenes(host: SceneHost) {
     return { ...scene, taskCount: (await countTasks(scene)) ?? before ?? 0 }
   }
 
-  /** The switch moves at once, and back when the backend refuses. */
-  async function toggleScene({ id, isSystem, enabled }: SceneTile): Promise<void> {
+  /** True when the scene is as the user wants it. */
+  async function toggleScene({ id, isSystem }: SceneTile, isOn: boolean): Promise<boolean> {
     if (isSystem) {
       const title = '此为系统预设模板请编辑后保存为自己的场景'
-      return showToast({ title, type: 'info', simple: true, duration: 3000 })
+      showToast({ title, type: 'info', simple: true, duration: 3000 })
+      return false
     }
-    const isOn = enabled !== 1
+    const reply = await enableScene(id, isOn).catch((failure: unknown) => failure as ApiResponse)
+    if (!succeeded(reply)) {
+      fail(reply)
+      return false
+    }
     list.change(id, { enabled: isOn ? 1 : 0 })
-    const reply = await inTurn(String(id), () => enableScene(id, isOn)).catch((failure: unknown) => failure as never)
-    if (succeeded(reply)) return showToast({ type: 'switch', switchState: isOn, duration: 1500 })
-    list.change(id, { enabled })
-    fail(reply, '操作失败')
+    showToast({ type: 'switch', switchState: isOn, duration: 1500 })
+    return true
   }
 
   async function deleteSmartScene({ id }: SceneTile): Promise<void> {
