@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process'
 import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { build, install, root } from './prepare.mjs'
+import { install, root, run } from './prepare.mjs'
 
 install()
 const { ensureChromium } = await import('./chromium.mjs')
@@ -48,7 +48,7 @@ const checks = [
   check('format', 'prettier/bin/prettier.cjs', '--check', '.', '--log-level=warn', '--cache'),
 ]
 // Meanwhile.
-build()
+run('art/build.mjs')
 await Promise.all(checks)
 await tests('app', 'node')
 // On their own: what a person would feel as slow fails them.
