@@ -13,6 +13,16 @@ test('a new user agrees, sees the app open, and is not asked again', async () =>
   expect(await page.getByText('温馨提示').count()).toBe(0)
 })
 
+test('whoever refuses on a phone that lets no app quit can still agree', async () => {
+  const { page } = await takePhone({ isNew: true })
+  await page.addInitScript(() => (window.simulatedPhone = { platform: 'ios' }))
+  await page.goto('/')
+  await page.getByRole('button', { name: '不同意，退出应用' }).tap()
+  await page.getByRole('button', { name: '我知道了' }).tap()
+  await page.getByRole('button', { name: '同意并继续' }).tap()
+  await page.waitForURL(HOME)
+})
+
 test('nothing is sent before the user has agreed', async () => {
   const { page, phone } = await takePhone({ isNew: true })
   const calls: string[] = []
