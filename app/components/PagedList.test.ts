@@ -51,12 +51,12 @@ test('while the backend is down the last rows stand, and the list recovers by it
   backend = new Error('今天休息')
   const { host, shown } = await open()
   expect(shown()).toEqual([1, 2, 3])
-  expect(host.textContent).toContain('这是上次的内容')
+  expect(host.textContent).toContain('今天休息')
 
   backend = rows(1, 4)
   await pass(10_000)
   expect(shown()).toEqual([1, 2, 3, 4])
-  expect(host.textContent).not.toContain('这是上次的内容')
+  expect(host.textContent).not.toContain('今天休息')
 })
 
 test('a failure without any rows stays until there is an answer', async () => {
