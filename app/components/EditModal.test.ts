@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import { nextTick, type Component } from 'vue'
-import { feedback } from '../shell/feedback'
 import { mountComponent, tap } from '../testing/mount'
 import AlbumInputModal from './AlbumInputModal.vue'
 import EditModal from './EditModal.vue'
@@ -33,7 +32,8 @@ test('EditModal hands over the trimmed text once', async () => {
   expect(document.activeElement).toBe(input())
   await type('   ')
   await tap('确定')
-  expect([feedback.toast?.title, input().value, told.mock.calls]).toEqual(['内容不能为空', '   ', []])
+  expect(text()).toContain('内容不能为空')
+  expect([input().value, told.mock.calls]).toEqual(['   ', []])
   await type(' 阳台 ')
   expect(text()).toContain('4/20')
   await tap('确定')

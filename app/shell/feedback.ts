@@ -53,7 +53,7 @@ export interface Question {
 /** What lies above the pages; drawn by `FeedbackLayer`. */
 export const feedback = reactive({
   toast: null as ToastOptions | null,
-  loading: null as { title: string } | null,
+  loading: null as { title: string; page: OpenPage | undefined } | null,
 })
 
 /** A question on its page, where `PageQuestions` draws it. */
@@ -90,9 +90,9 @@ export function hideToast(): void {
   feedback.toast = null
 }
 
-/** Covers the page until `hideLoading`. */
+/** Covers the page in front until `hideLoading`. Whoever leaves that page need not wait. */
 export function showLoading(title: string): void {
-  feedback.loading = { title }
+  feedback.loading = { title, page: topPage() }
 }
 
 export function hideLoading(): void {

@@ -7,7 +7,7 @@ const FURTHEST = 80
 
 /** Pulling the page down shows the pets of the space, any scroll hides them. It loads nothing. */
 export function usePetsStrip() {
-  const isShowAvatar = ref(false)
+  const isStripOpen = ref(false)
   /** px */
   const pulled = ref(0)
   const pageElement = usePageElement()
@@ -22,14 +22,14 @@ export function usePetsStrip() {
     const distance = touches[0].clientY - from
     pulled.value = Math.min(Math.max(0, distance / 2), FURTHEST)
     // A page that fits the screen does not scroll.
-    if (distance < -10) isShowAvatar.value = false
+    if (distance < -10) isStripOpen.value = false
   }
 
   function end(): void {
-    if (pulled.value >= FAR_ENOUGH) isShowAvatar.value = true
+    if (pulled.value >= FAR_ENOUGH) isStripOpen.value = true
     pulled.value = 0
   }
 
-  onPageScroll(() => void (isShowAvatar.value = false))
-  return { isShowAvatar, pulled, pull: { start, move, end } }
+  onPageScroll(() => void (isStripOpen.value = false))
+  return { isStripOpen, pulled, pull: { start, move, end } }
 }
