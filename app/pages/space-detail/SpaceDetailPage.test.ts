@@ -96,6 +96,16 @@ test('what the home tab knew stands before the first answer', async () => {
   await vi.waitFor(() => expect(title()).toBe('书房'))
 })
 
+test.each([['a'], [undefined]])(
+  'the readings follow their device, also when the record names none (%s)',
+  async (deviceId) => {
+    const topicProp = [{ property: 'temp', propertyName: '水温', value: 20, deviceId }]
+    const { values } = open('', { [SPACE]: space({ topicProp }) })
+    values.a = { temp: 21.5 }
+    await vi.waitFor(() => expect(document.querySelector('dd')?.textContent).toBe('21.5'))
+  },
+)
+
 test('a space that was open before begins with what was known', async () => {
   // The card of scenes stands only where there are devices.
   const cards = () => document.querySelectorAll('[aria-label="智能场景"]')

@@ -1,5 +1,6 @@
-import { onScopeDispose, ref } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import type { Feedback } from '../../composables/useFeedback'
+import { isOnline } from '../../data/device'
 import { on } from '../../shell/events'
 import { onHide, onLoad, onShow } from '../../shell/page'
 import type { DeviceLink } from './device-link/device-link'
@@ -56,6 +57,12 @@ export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Ne
     if (isDone || number !== returns) return
     retryTimer = setTimeout(() => void loadUntilDone(number, Math.min(2 * wait, LONGEST_WAIT)), wait)
   }
+
+  // A space whose devices were all offline had no readings to show.
+  watch(
+    () => link.devices.value.some(isOnline),
+    (isBack) => isBack && space.spaceInfo.isAllOffline && void loading.load({ isRetry: true }),
+  )
 
   function rest(): void {
     returns++
