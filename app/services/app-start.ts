@@ -19,16 +19,9 @@ import { activateTracker } from './tracker'
 export const provision = nativeModule<object>('PavProvision')
 if (!provision) log('warn', 'services/app-start', '⚠️ 配网原生插件未找到，请检查原生工程配置')
 
-let isColdStart = true
-
 function handleShow(): void {
   chatWebSocketManager.onAppShow()
   void initPushClient().then(bindPushClientAfterLogin)
-  if (isColdStart) {
-    isColdStart = false
-    // By then the splash page has had its turn at it.
-    setTimeout(openForgottenLink, 600)
-  }
   // The tab bar may come into view only now, and the phone paints none that is covered.
   initTabBarTheme()
   setTimeout(initTabBarTheme, 100)
@@ -45,6 +38,8 @@ export function startServices(): void {
   void initPushClient()
   onSystemThemeChange((theme) => darkModeManager.setMode(theme === 'dark'))
   setTimeout(initTabBarTheme, 100)
+  // By then the splash page has had its turn at it.
+  setTimeout(openForgottenLink, 600)
   setTimeout(checkAndRefreshToken, 1000)
   silenceVibration()
   onAppShow(handleShow)
