@@ -41,3 +41,17 @@ test('a user’s numbers end with the session, and a late answer does not bring 
   expect(globalDataStore.getData()).toMatchObject({ deviceCount: 0, petCount: 0, fansCount: 0 })
   expect(storage.get('global_petCount')).toBe(0)
 })
+
+test('the answer to an older question does not turn a number back', async () => {
+  const answers: ((devices: number) => void)[] = []
+  stubBackend({
+    [HOME]: () => new Promise((resolve) => answers.push((devices) => resolve({ code: 0, data: { devices } }))),
+  })
+  const asked = [globalDataStore.fetchHomeData(), globalDataStore.fetchHomeData()]
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  answers[1](9)
+  await asked[1]
+  answers[0](8)
+  await asked[0]
+  expect(globalDataStore.getData().deviceCount).toBe(9)
+})
