@@ -2,6 +2,7 @@ import { randomInt } from 'node:crypto'
 import type { UserInfo } from '../app/data/user'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, NOT_POSSIBLE, ok, refuse } from './area'
+import { pointsOf } from './points'
 import { defineTable } from './store'
 
 /** Sample users: one with a bit of everything, one with very many spaces, one who was invited by the first. */
@@ -41,7 +42,6 @@ export function newAccount(mobile: string) {
     mobile,
     sex: 0,
     signature: '',
-    point: 0,
     experience: 0,
     postCount: 0,
     fansCount: 0,
@@ -52,7 +52,7 @@ export function newAccount(mobile: string) {
 export const accounts: Area = ({ api, store }) => {
   const all = store.open(ACCOUNTS)
 
-  api.get(API_ENDPOINTS.AUTH.USER_INFO, ({ user }) => ok(user))
+  api.get(API_ENDPOINTS.AUTH.USER_INFO, ({ user }) => ok({ ...user, point: pointsOf(store, user.id).balance }))
 
   /** What everybody may know of a user. */
   api.get(API_ENDPOINTS.AUTH.USER_BASIC_INFO, ({ input }) => {

@@ -4,6 +4,7 @@ import websocket from '@fastify/websocket'
 import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { UserInfo } from '../app/data/user'
 import { accounts } from './accounts'
+import { activities } from './activities'
 import { adverts } from './adverts'
 import { agreements } from './agreements'
 import { type Area, type Events, Input, NOT_POSSIBLE, Refusal, refuse } from './area'
@@ -11,13 +12,19 @@ import { bindings } from './bindings'
 import { categories } from './categories'
 import { chat } from './chat'
 import { addSwitchboard } from './control'
+import { coupons } from './coupons'
 import { deviceLogs } from './device-logs'
 import { devices } from './devices'
 import { dictionaries } from './dictionaries'
 import { compressAnswers, guardEntrance, LARGEST_BODY } from './door'
+import { feedback } from './feedback'
 import { files } from './files'
+import { goods } from './goods'
 import { notices } from './notices'
 import { pets } from './pets'
+import { pointMall } from './point-mall'
+import { points } from './points'
+import { posts } from './posts'
 import { push } from './push'
 import { scenes } from './scenes'
 import { sessionsOf, tokenOf } from './sessions'
@@ -46,6 +53,13 @@ const areas: Area[] = [
   devices,
   deviceLogs,
   scenes,
+  points,
+  goods,
+  pointMall,
+  coupons,
+  posts,
+  activities,
+  feedback,
   builtApp,
 ]
 

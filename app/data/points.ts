@@ -1,0 +1,71 @@
+import { API_ENDPOINTS } from '../services/endpoints'
+import type { PageQuery, PageResult } from '../services/reply'
+import { request } from '../services/request'
+
+const { SIGN_IN, POINT_RECORD, POINT_ACTIVITY } = API_ENDPOINTS
+
+export interface SignInSummary {
+  todaySignIn: boolean
+  /** Days in a row. */
+  continuousDay: number
+  totalDay: number
+}
+
+/** One change of the user's points; what was spent is negative. */
+export interface PointRecord {
+  id: number
+  title?: string
+  description?: string
+  point: number
+  /** Milliseconds since the epoch. */
+  createTime: number
+}
+
+/** Something that can be had for points, and perhaps some money. */
+export interface PointActivityRecord {
+  id: number
+  /** The product of the shop. */
+  spuId: number
+  spuName?: string
+  picUrl?: string
+  point: number
+  /** Fen. */
+  price?: number
+  /** Fen. */
+  marketPrice?: number
+  stock: number
+  totalStock: number
+  /** 0 not started, 1 running, 2 over. */
+  status: number
+  /** The rest stands only in the record that `getPointActivity` gives. */
+  picUrls?: string[]
+  remark?: string
+  products?: PointActivityProduct[]
+}
+
+export interface PointActivityProduct {
+  spuId: number
+  skuId: number
+  discountType?: number
+  discountPercent?: number
+  /** Fen. */
+  discountPrice?: number
+}
+
+export const getSignInSummary = () => request<SignInSummary>({ url: SIGN_IN.GET_SUMMARY })
+
+/** Signs the user in for today; the answer tells the reward. */
+export const signInToday = () => request<{ point?: number }>({ url: SIGN_IN.CREATE, method: 'POST' })
+
+/** `addStatus`: only what was earned, or only what was spent. */
+export const listPointRecords = (query: PageQuery & { addStatus?: boolean }) =>
+  request<PageResult<PointRecord>>({ url: POINT_RECORD.PAGE, data: query })
+
+export const listPointActivities = (page: PageQuery) =>
+  request<PageResult<PointActivityRecord>>({ url: POINT_ACTIVITY.PAGE, data: page })
+
+export const getPointActivity = (id: number | string) =>
+  request<PointActivityRecord>({ url: POINT_ACTIVITY.GET_DETAIL, data: { id } })
+
+export const listPointActivitiesById = (ids: number[]) =>
+  request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: ids.join() } })
