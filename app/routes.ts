@@ -37,7 +37,13 @@ export const routes: PageRoute[] = [
     noScroll: true,
   },
   { path: 'pages/chatList/chatList', title: '聊天' },
-  { path: 'pages/profile/profile', title: '我的', tab: 1, quitOnBack: true },
+  {
+    path: 'pages/profile/profile',
+    title: '我的',
+    page: () => import('./pages/mine/MinePage.vue'),
+    tab: 1,
+    quitOnBack: true,
+  },
   { path: 'pages/useless/useless', title: '无用', reachBottom: 50 },
   {
     path: 'pages/icon-editor/icon-editor',

@@ -158,6 +158,14 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'index/ai.png': line('magic-line'),
   'index/u.png': empty(inset(device.smartTank, 206, 84, 260), figure('electric-plug', 176, 316, 120, { turn: -40 })),
 
+  // Mine
+  'mine/sprig.png': cutout('herb', 180),
+  'mine/heart.png': cutout('growing-heart', 64),
+  'mine/dog.png': cutout('dog'),
+  'mine/cat.png': cutout('cat'),
+  'mine/devices.png': badge(device.smartTank),
+  'mine/spaces.png': cutout('house-with-garden', 240),
+
   // People and pets without a picture of their own
   'user.png': person(),
   'default-avatar.png': person(),

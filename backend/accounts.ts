@@ -18,6 +18,7 @@ export const ACCOUNTS = defineTable<UserInfo>(
       id: XIAOLIN,
       nickname: '小林',
       avatar: '/static/sample/person/woman.png',
+      sex: 2,
       signature: '和毛孩子们一起慢慢生活',
     },
     {

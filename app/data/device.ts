@@ -113,6 +113,10 @@ export const getDevice = (id: string) => request<DeviceRecord>({ url: fillPath(D
 export const listDeviceStates = (ids: readonly string[]) =>
   request<{ id: string | number; state?: DeviceState }[]>({ url: DEVICE.STATE_DETAIL, method: 'POST', data: ids })
 
+/** How many devices the user has: the reply's `total`. */
+export const countDevices = () =>
+  request<{ total?: number }>({ url: DEVICE.QUERY, method: 'POST', data: { pageIndex: 0, pageSize: 1 } })
+
 /** All devices of these products that the user can see. */
 export const listDevicesOfProducts = (productIds: readonly string[]) =>
   request<{ data: DeviceRecord[] }>({

@@ -53,7 +53,7 @@ export const globalDataStore = {
 
   /** Takes new values, stores them and tells the listeners once; nothing happens when nothing differs. */
   updateData(values: Partial<Counters>): void {
-    const given = names.filter((name) => values[name] !== undefined)
+    const given = names.filter((name) => typeof values[name] === 'number')
     const changed = given.filter((name) => values[name] !== counters[name] || !globalDataStore.isKnown(name))
     for (const name of given) heard.add(name)
     if (!changed.length) return

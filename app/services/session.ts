@@ -57,15 +57,15 @@ export const isLoggedIn = (): boolean => !!storage.get('is_logged_in')
 /** The user's record as the backend or a profile page stored it; `data/user` reads both forms. */
 export const getUserInfo = <T = Record<string, unknown>>(): T | null => storage.get<T>('user_info') ?? null
 
-const userChanges = createListeners('services/session')
-/** Runs whenever the stored record of the signed-in user has changed. */
+const userChanges = createListeners<object>('services/session')
+/** Hears which fields of the signed-in user's record have changed. */
 export const onUserInfoChange = userChanges.add
 
 /** Changes these fields of the user's record; the others stay as they are. */
 export function patchUserInfo(fields: object): void {
   if (!isLoggedIn()) return
   storage.trySet('user_info', { ...getUserInfo<object>(), ...fields })
-  userChanges.tell()
+  userChanges.tell(fields)
 }
 
 export const getAccessToken = (): string | null => storage.get<string>('access_token') || null

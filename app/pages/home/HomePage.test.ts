@@ -9,7 +9,7 @@ import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'
 import HomePage from './HomePage.vue'
-import { greet } from './useAccount'
+import { greet } from './greeting'
 
 const SPACES = 'GET /app-api/pet/space/page'
 const USER = 'GET /app-api/member/user/get'

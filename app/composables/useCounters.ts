@@ -1,6 +1,6 @@
 import { computed, shallowRef, type Ref } from 'vue'
-import { globalDataStore, type Counters } from '../../services/counters'
-import { onLoad, onUnload } from '../../shell/page'
+import { globalDataStore, type Counters } from '../services/counters'
+import { onLoad, onUnload } from '../shell/page'
 
 export type ShownCounters = Record<keyof Counters, number | string>
 

@@ -1,0 +1,26 @@
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { loadUser, type StoredUser } from '../data/user'
+import { cacheImage } from '../services/image-cache'
+import { getUserInfo, isLoggedIn as isSignedIn, onSessionEnd, onUserInfoChange } from '../services/session'
+import type { StoredCopy } from '../services/stored-copy'
+import { storage } from '../shell/storage'
+import { useRecord } from './useRecord'
+
+const copy = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as StoredCopy
+
+/** Who holds the phone: at once as last known, then as the backend says. */
+export function useAccount() {
+  const isLoggedIn = ref(isSignedIn())
+  const user = useRecord<StoredUser>(loadUser, { copy })
+  watch(() => user.data.value?.avatar, cacheImage)
+
+  function checkLoginStatus() {
+    isLoggedIn.value = isSignedIn()
+    if (isLoggedIn.value) void user.refresh()
+  }
+  onScopeDispose(onSessionEnd(checkLoginStatus))
+  // An answer that is still on its way may not know of it.
+  onScopeDispose(onUserInfoChange((fields) => user.change(fields)))
+
+  return { isLoggedIn, user: computed(() => user.data.value), checkLoginStatus }
+}
