@@ -23,5 +23,5 @@ export const provideCardDevice = (device: CardDevice): void => provide(CARD_DEVI
 /** For components below the space page. */
 export const useCardHost = (): CardHost => inject(CARD_HOST)!
 
-/** The device that this card works on. */
-export const useCardDevice = (): CardDevice => inject(CARD_DEVICE)!
+/** The device that this card works on; null only for what stands on no card of `cards/index.ts`. */
+export const useCardDevice = (): CardDevice => inject(CARD_DEVICE, null)!

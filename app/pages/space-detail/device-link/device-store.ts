@@ -39,7 +39,8 @@ interface Told {
   values: Values
   /** When each value was asked for or reported, by a clock that counts events: an older one never replaces a newer. */
   times: Record<string, number>
-  hasSpoken: boolean
+  /** When it was last asked with success, in milliseconds since the epoch; 0 for never. */
+  readAt: number
 }
 
 /**
@@ -56,7 +57,7 @@ export function createDeviceStore() {
   function toldBy(deviceId: string): Told {
     let told = devices.get(deviceId)
     if (!told) {
-      told = shallowReactive<Told>({ values: shallowReactive<Values>({}), times: {}, hasSpoken: false })
+      told = shallowReactive<Told>({ values: shallowReactive<Values>({}), times: {}, readAt: 0 })
       devices.set(deviceId, told)
     }
     return told
@@ -142,7 +143,7 @@ export function createDeviceStore() {
     /** What the device itself last said, whatever was ordered since. */
     told: (deviceId: string, property: string): unknown => devices.get(deviceId)?.values[property],
 
-    hasSpoken: (deviceId: string): boolean => !!devices.get(deviceId)?.hasSpoken,
+    hasSpoken: (deviceId: string): boolean => !!devices.get(deviceId)?.readAt,
 
     report: (deviceId: string, values: Values): boolean => hear(deviceId, values, ++clock),
 
@@ -155,7 +156,7 @@ export function createDeviceStore() {
         for (const property of Object.keys(told.values)) {
           if (!(property in values) && (told.times[property] ?? 0) <= askedAt) delete told.values[property]
         }
-        told.hasSpoken = true
+        told.readAt = Date.now()
         return hear(deviceId, values, askedAt)
       }
     },
@@ -182,13 +183,13 @@ export function createDeviceStore() {
     restore(deviceId: string): void {
       const known = devices.has(deviceId) ? null : loadDevicePropertiesFromCache(deviceId)
       if (!known) return
-      take(deviceId, known, 0)
-      toldBy(deviceId).hasSpoken = true
+      take(deviceId, known.properties, 0)
+      toldBy(deviceId).readAt = known.timestamp
     },
 
     save(): void {
-      for (const [deviceId, { values, hasSpoken }] of devices) {
-        if (hasSpoken) storage.trySet(cacheKeyOf(deviceId), { deviceId, properties: values, timestamp: Date.now() })
+      for (const [deviceId, { values, readAt }] of devices) {
+        if (readAt) storage.trySet(cacheKeyOf(deviceId), { deviceId, properties: values, timestamp: readAt })
       }
     },
 
@@ -206,10 +207,10 @@ const CACHE_LIFETIME = 30 * 60_000
 const cacheKeyOf = (deviceId: string) => `ws_device_props_${deviceId}`
 
 /** What a device said in the last half hour, also on an earlier visit. */
-function loadDevicePropertiesFromCache(deviceId: string): Values | null {
+function loadDevicePropertiesFromCache(deviceId: string): { properties: Values; timestamp: number } | null {
   const saved = storage.get<{ properties?: Values; timestamp: number } | null>(cacheKeyOf(deviceId))
-  if (!saved) return null
-  if (Date.now() - saved.timestamp <= CACHE_LIFETIME) return saved.properties ?? null
+  if (!saved?.properties) return null
+  if (Date.now() - saved.timestamp <= CACHE_LIFETIME) return { ...saved, properties: saved.properties }
   storage.remove(cacheKeyOf(deviceId))
   return null
 }

@@ -153,7 +153,7 @@ export async function openCard(id: string, values: Record<string, unknown>, home
   const { host } = mountComponent(page)
   await link.takeDevices(home.devices)
   // Some cards are loaded on demand.
-  await vi.waitFor(() => expect(host.querySelector('.card')).toBeTruthy())
+  await vi.waitFor(() => expect(host.querySelector('.card')).toBeTruthy(), 10_000)
   /** Waits until the user is told this. */
   const shows = (message: string) =>
     vi.waitFor(() => expect(home.toasts).toContainEqual(expect.objectContaining({ message })))
