@@ -8,14 +8,14 @@ interface FailureTexts {
   refused?: string
 }
 
-/** Sends a change. Answers why it did not go through, in words for the user; empty when it has worked. */
+/** Sends a change. Null once it has worked; else why not, in words, or "" when the user has been told already. */
 export async function troubleWith(
   call: () => Promise<ApiResponse | void>,
   { failed, refused = failed }: FailureTexts,
-): Promise<string> {
+): Promise<string | null> {
   try {
     const reply = await call()
-    return !reply || succeeded(reply) ? '' : messageOf(reply, refused)
+    return !reply || succeeded(reply) ? null : messageOf(reply, refused)
   } catch (failure) {
     return messageOf(failure, failed)
   }
@@ -32,5 +32,5 @@ export async function attempt(call: () => Promise<ApiResponse>, { loading, ...te
   const trouble = await troubleWith(call, texts)
   if (loading) hideLoading()
   if (trouble) showToast({ title: trouble })
-  return !trouble
+  return trouble === null
 }
