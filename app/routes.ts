@@ -96,7 +96,11 @@ export const routes: PageRoute[] = [
   { path: 'pagesB/user/following/following-list', title: '关注列表' },
   { path: 'pagesB/user/coupon/coupon-list', title: '优惠券' },
   { path: 'pagesB/user/collection/collection', title: '收藏' },
-  { path: 'pagesB/user/points/points', title: '积分' },
+  {
+    path: 'pagesB/user/points/points',
+    title: '积分',
+    page: () => import('./pages/points/PointsCenterPage.vue'),
+  },
   { path: 'pagesB/user/points/exchange', title: '积分兑换' },
   { path: 'pagesB/user/points/exchange-detail', title: '兑换详情' },
   { path: 'pagesB/user/points/detail', title: '积分明细' },

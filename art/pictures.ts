@@ -166,6 +166,10 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'mine/devices.png': badge(device.smartTank),
   'mine/spaces.png': cutout('house-with-garden', 240),
 
+  // Points
+  'points/gift.png': cutout('wrapped-gift', 400),
+  'points/coin.png': cutout('coin', 160),
+
   // People and pets without a picture of their own
   'user.png': person(),
   'default-avatar.png': person(),

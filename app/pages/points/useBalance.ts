@@ -1,0 +1,32 @@
+import { onScopeDispose, ref } from 'vue'
+import { loadUser } from '../../data/user'
+import { succeeded } from '../../services/reply'
+import { getUserInfo, onUserInfoChange, patchUserInfo } from '../../services/session'
+import { log } from '../../shell/log'
+import { onShow } from '../../shell/page'
+
+const stored = () => getUserInfo<{ point?: number }>()?.point
+
+/** The user's points: a field of the record that the phone keeps of its user. */
+export function useBalance() {
+  const userPoints = ref(0)
+  const loadUserPoints = () => void (userPoints.value = stored() ?? 0)
+  const change = (by: number) => patchUserInfo({ point: userPoints.value + by })
+
+  /** For when the phone cannot know them. */
+  async function ask() {
+    try {
+      const reply = await loadUser()
+      if (succeeded(reply) && reply.data) patchUserInfo(reply.data)
+    } catch (failure) {
+      log('warn', 'pages/points', failure)
+    }
+  }
+
+  loadUserPoints()
+  if (stored() === undefined) void ask()
+  onShow(loadUserPoints)
+  onScopeDispose(onUserInfoChange(loadUserPoints))
+  return { userPoints, change, ask }
+}
+export type Balance = ReturnType<typeof useBalance>
