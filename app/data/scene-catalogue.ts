@@ -222,6 +222,8 @@ export const shownUnit = (unit = '') => unitMapping[unit.toLowerCase()] || unit
 export const unitOf = (property: ThingProperty | undefined) =>
   property ? shownUnit(property.valueType?.unit) || properties[property.id]?.unit || '' : ''
 
+export const isPercentage = (property: ThingProperty | undefined) => isPercent(unitOf(property))
+
 export function placeholderOf({ id, valueType }: ThingProperty): string {
   if (/^(int|long)$/.test(valueType?.type)) return String(valueType.min ?? '0')
   if (/^(float|double)$/.test(valueType?.type)) return String(valueType.min ?? '0.0')

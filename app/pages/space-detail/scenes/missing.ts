@@ -4,7 +4,6 @@ import {
   isRequired,
   optionOfAction,
   propertyOf,
-  unitOf,
   type ActionOption,
   type ModelOf,
 } from '../../../data/scene-catalogue'
@@ -35,7 +34,10 @@ function missingCondition(condition: TaskCondition, modelOf: ModelOf): string {
   // That a device comes or goes is enough of a reason.
   if (!param) return triggerMode === 'reportProperty' ? '请选择监测参数' : ''
   if (!operator) return '请选择触发条件'
-  if (operator === 'between') return isEmpty(minValue) || isEmpty(maxValue) ? '请输入范围值' : ''
+  if (operator === 'between') {
+    const isRange = !isEmpty(minValue) && !isEmpty(maxValue) && Number(minValue) <= Number(maxValue)
+    return isRange ? '' : '请输入范围值'
+  }
   if (operator === 'eq_true' || operator === 'eq_false' || !isEmpty(value)) return ''
   const property = propertyOf(modelOf(condition.productId), param)
   return property && choicesOfParam(property) ? '请选择值' : '请输入阈值'
@@ -62,10 +64,3 @@ export function whatIsMissing({ name, triggerType, condition, action }: SceneTas
   const input = option?.task?.inputs?.filter((one) => isRequired(one) && isEmpty(action.functionInputs[one.id])).at(-1)
   return input ? `请输入${input.name}` : ''
 }
-
-export const limitPercent = (typed: string): string => {
-  const whole = parseInt(typed.replaceAll('.', ''))
-  return Number.isNaN(whole) ? '' : String(Math.min(100, Math.max(1, whole)))
-}
-
-export const isPercentage = (property: Parameters<typeof unitOf>[0]) => isPercent(unitOf(property))

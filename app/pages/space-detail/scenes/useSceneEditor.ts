@@ -15,7 +15,7 @@ import { messageOf, succeeded, type ApiResponse } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import { showToast, useAsk } from '../../../shell/feedback'
 import { log } from '../../../shell/log'
-import { fail, tell, warn } from './feedback'
+import { fail, note, tell, warn } from './feedback'
 import type { SceneHost } from './host'
 import { loadTasks } from './load-tasks'
 
@@ -99,7 +99,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       void whenStored()
     }
     values.tasks.splice(index < 0 ? values.tasks.length : index, 1, taken)
-    showToast({ title: '保存成功', type: 'success', simple: true })
+    note('保存成功')
     return true
   }
 

@@ -1,0 +1,248 @@
+import { onScopeDispose, shallowRef, type ComputedRef } from 'vue'
+import { numberToHex } from '../../../data/colours'
+import { getLatestProperties, type DeviceRecord, type ThingProperty } from '../../../data/device'
+import {
+  categorizedOptions,
+  choicesOfParam,
+  getActionTypesFromMetadata,
+  getConditionParamsFromMetadata,
+  isPercentage,
+  operatorsFor,
+  type ActionOption,
+} from '../../../data/scene-catalogue'
+import type { SceneTaskRecord, TaskAction, TaskCondition, TaskDevice } from '../../../data/scene-rule'
+import type { ThingLists } from '../../../data/thing-model'
+import { log } from '../../../shell/log'
+import { vibrateShort } from '../../../shell/system'
+import { warn } from './feedback'
+import { choiceLabel } from './missing'
+
+/** A list to choose from; a row may lead to another list. */
+export interface Picker {
+  title: string
+  rows: PickerRow[]
+  /** What stands in place of no rows. */
+  empty: string
+  back?: () => void
+}
+interface PickerRow {
+  name: string
+  /** Leads on to so many more. */
+  count?: number
+  isChosen?: boolean
+  choose: () => void
+}
+
+export const TRIGGER_MODES = [
+  { value: 'reportProperty', name: '属性上报' },
+  { value: 'online', name: '设备上线' },
+  { value: 'offline', name: '设备离线' },
+] as const
+
+export const NOTHING_WATCHED = {
+  param: '',
+  paramName: '',
+  operator: '',
+  value: '',
+  minValue: '',
+  maxValue: '',
+} as const
+const NOTHING_DONE = {
+  actionType: '',
+  propertyId: '',
+  functionId: '',
+  value: '',
+  functionInputs: {},
+  typeName: '',
+} as const
+
+export const sideOf = ({ id, name, productName, productId }: DeviceRecord): TaskDevice => ({
+  device: String(id),
+  deviceName: name || productName,
+  productId: String(productId ?? ''),
+})
+
+/** A light's six favourites; some lights add the white as a last byte. */
+function favouriteColours(value: unknown): string[] | null {
+  if (!Array.isArray(value) || value.length !== 6) return null
+  return value.map((colour) => {
+    if (!Number.isInteger(colour) || colour < 0) return '#FFFFFF'
+    return numberToHex(colour > 0xffffff ? colour >>> 8 : colour)
+  })
+}
+
+interface Needs {
+  task: SceneTaskRecord
+  devices: readonly DeviceRecord[]
+  watched: ComputedRef<ThingProperty | undefined>
+  option: ComputedRef<ActionOption | undefined>
+  /** What the device of a side can do; undefined when that cannot be told, which the user then knows. */
+  modelFor: (side: TaskDevice) => Promise<ThingLists | undefined>
+  changeAction: (changes: Partial<TaskAction>) => void
+}
+
+/** The lists from which the rows of the task editor are filled. One is open at a time. */
+export function useTaskPickers({ task, devices, watched, option, modelFor, changeAction }: Needs) {
+  const { condition, action } = task
+  const picker = shallowRef<Picker | null>(null)
+  /** The light's favourites, while one of them is to be chosen. */
+  const favorites = shallowRef<readonly string[] | null>(null)
+  let isOver = false
+  onScopeDispose(() => (isOver = true))
+
+  function open(title: string, rows: PickerRow[], more: Partial<Picker> = {}): void {
+    if (isOver) return
+    vibrateShort()
+    picker.value = { title, rows, empty: '暂无选项', ...more }
+  }
+
+  function pick<Option extends { name: string }>(
+    title: string,
+    options: readonly Option[],
+    isChosen: (option: Option) => boolean,
+    take: (option: Option) => void,
+    more?: Partial<Picker>,
+  ): void {
+    const choose = (one: Option) => {
+      vibrateShort()
+      take(one)
+      picker.value = null
+    }
+    const rows = options.map((one) => ({ name: one.name, isChosen: isChosen(one), choose: () => choose(one) }))
+    open(title, rows, more)
+  }
+
+  /** Another product can do other things. */
+  const pickDevice = (title: string, side: TaskDevice, whenOtherProduct: () => void) =>
+    pick(
+      title,
+      devices.map((device) => ({ name: device.name || device.productName, side: sideOf(device) })),
+      (one) => one.side.device === side.device,
+      (one) => {
+        if (one.side.productId !== side.productId) whenOtherProduct()
+        Object.assign(side, one.side)
+      },
+      { empty: '空间暂无可选设备' },
+    )
+
+  // ---- What sets the task off ----
+
+  const openConditionDevicePicker = () =>
+    pickDevice('选择监测设备', condition, () => Object.assign(condition, NOTHING_WATCHED))
+
+  const openConditionTriggerModePicker = () =>
+    pick(
+      '选择触发方式',
+      TRIGGER_MODES,
+      ({ value }) => value === condition.triggerMode,
+      ({ value }) => (condition.triggerMode = value),
+    )
+
+  async function openConditionParamPicker(): Promise<void> {
+    const model = await modelFor(condition)
+    if (!model) return
+    pick(
+      '选择监测参数',
+      getConditionParamsFromMetadata(model),
+      ({ value }) => value === condition.param,
+      ({ value, name, choices }) => {
+        const first = choices && { operator: 'eq', value: choices[0]?.value ?? '' }
+        Object.assign(condition, NOTHING_WATCHED, { param: value, paramName: name }, first)
+      },
+    )
+  }
+
+  function openConditionOperatorPicker(): void {
+    const operators = operatorsFor(watched.value)
+    // A percentage is compared for equality unless the user asks once more.
+    const isSettled = operators.length === 1 || (isPercentage(watched.value) && !condition.operator)
+    if (isSettled) {
+      vibrateShort()
+      condition.operator = 'eq'
+      return
+    }
+    pick(
+      '选择触发条件',
+      operators,
+      ({ value }) => value === condition.operator,
+      ({ value }) => (condition.operator = value as TaskCondition['operator']),
+    )
+  }
+
+  const openConditionEnumPicker = () =>
+    pick(
+      '选择值',
+      (watched.value && choicesOfParam(watched.value)) ?? [],
+      ({ value }) => String(value) === String(condition.value),
+      ({ value }) => (condition.value = value),
+    )
+
+  // ---- What is done then ----
+
+  const openActionDevicePicker = () => pickDevice('选择控制设备', action, () => changeAction(NOTHING_DONE))
+
+  /** First the categories, then what is in one. */
+  async function openActionTypePicker(): Promise<void> {
+    const model = await modelFor(action)
+    if (!model) return
+    const chosen = option.value?.key
+    const showOptions = (category: string, options: ActionOption[]) =>
+      pick(category, options, ({ key }) => key === chosen, chooseAction, { back: showCategories })
+    const showCategories = () => open('选择操作', categories)
+    const categories = categorizedOptions(getActionTypesFromMetadata(model)).map(([name, options]) => ({
+      name,
+      count: options.length,
+      choose: () => showOptions(name, options),
+    }))
+    showCategories()
+  }
+
+  const chooseAction = ({ name, property, task: called, value = '' }: ActionOption) =>
+    changeAction({
+      actionType: called ? 'function' : 'property',
+      propertyId: property?.id ?? '',
+      functionId: called?.id ?? '',
+      value,
+      functionInputs: Object.fromEntries(called?.inputs?.map(({ id }) => [id, '']) ?? []),
+      typeName: name,
+    })
+
+  function openEffectPicker(): void {
+    const { asks, choices = [] } = option.value!
+    if (asks === 'favourite') return void openFavoriteColorSelector()
+    pick(
+      choiceLabel(option.value!),
+      choices,
+      ({ value }) => String(value) === String(action.value),
+      ({ value }) => changeAction({ value }),
+    )
+  }
+
+  async function openFavoriteColorSelector(): Promise<void> {
+    const { device } = action
+    const isLate = () => isOver || device !== action.device
+    try {
+      const { data } = await getLatestProperties(device)
+      if (isLate()) return
+      const colours = favouriteColours(data?.find((one) => one.property === 'favorite_color_array')?.value)
+      if (colours) favorites.value = colours
+      else warn('未获取到收藏颜色')
+    } catch (failure) {
+      log('warn', 'space-detail/scenes', '获取收藏颜色失败:', device, failure)
+      if (!isLate()) warn('获取收藏颜色失败')
+    }
+  }
+
+  return {
+    picker,
+    favorites,
+    openConditionDevicePicker,
+    openConditionTriggerModePicker,
+    openConditionParamPicker,
+    openConditionOperatorPicker,
+    openConditionEnumPicker,
+    openActionDevicePicker,
+    openActionTypePicker,
+    openEffectPicker,
+  }
+}
