@@ -1,0 +1,41 @@
+import { BarChart, LineChart, PieChart, RadarChart, ScatterChart } from 'echarts/charts'
+import { GridComponent, LegendComponent, RadarComponent, TooltipComponent } from 'echarts/components'
+import { init, use } from 'echarts/core'
+import { LegacyGridContainLabel } from 'echarts/features'
+import { SVGRenderer } from 'echarts/renderers'
+
+/** What draws the charts. Large, so only `DataChart.vue` loads it, with the first chart in sight. */
+use([
+  BarChart,
+  LineChart,
+  PieChart,
+  RadarChart,
+  ScatterChart,
+  GridComponent,
+  LegacyGridContainLabel,
+  LegendComponent,
+  RadarComponent,
+  TooltipComponent,
+  SVGRenderer,
+])
+
+const axis = (fontSize: number) => ({
+  axisLine: { lineStyle: { color: 'var(--line)' } },
+  axisTick: { show: false },
+  axisLabel: { color: 'var(--soft)', fontSize },
+  splitLine: { lineStyle: { color: 'var(--line)' } },
+})
+
+/** The app's colours as they are in its styles: a drawing in SVG follows the dark mode by itself. */
+export function createChart(element: HTMLElement) {
+  const fontSize = parseFloat(getComputedStyle(element).fontSize)
+  const theme = {
+    color: ['#51b459', '#3b82f6', '#f59e0b', '#ef4444', '#06b6d4', '#9c27b0'],
+    textStyle: { fontFamily: 'inherit' },
+    categoryAxis: axis(fontSize),
+    valueAxis: axis(fontSize),
+    legend: { textStyle: { color: 'var(--soft)', fontSize } },
+    radar: { ...axis(fontSize), axisName: { color: 'var(--soft)', fontSize }, splitArea: { show: false } },
+  }
+  return init(element, theme, { renderer: 'svg' })
+}
