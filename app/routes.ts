@@ -118,7 +118,12 @@ export const routes: PageRoute[] = [
   { path: 'pagesB/webview/webview', title: '网页' },
 
   // Devices
-  { path: 'pagesC/device/my-devices/my-devices', title: '我的设备' },
+  {
+    path: 'pagesC/device/my-devices/my-devices',
+    title: '我的设备',
+    page: () => import('./pages/my-devices/MyDevicesPage.vue'),
+    noBounce: true,
+  },
   { path: 'pagesC/device/add-device/add-device', title: '添加设备' },
   { path: 'pagesC/device/device-config/device-config', title: '设备配置' },
   { path: 'pagesC/device/device-rename/device-rename', title: '重命名设备' },

@@ -1,11 +1,12 @@
 import type { DeviceProperty, DeviceRecord } from '../app/data/device'
 import { BINDING } from '../app/data/codes'
 import { API_ENDPOINTS } from '../app/services/endpoints'
+import { ACCOUNTS } from './accounts'
 import { type Area, NOT_POSSIBLE, ok, refuse, route } from './area'
 import { describe, DEVICE_LOGS } from './device-logs'
 import { alarmsOf, called, changed, functionOf, settingOf, type Values, valuesOf } from './device-simulation'
 import { openDeviceSocket } from './device-socket'
-import { type Device, DEVICES, GONE, homesOf } from './homes'
+import { type Device, DEVICES, GONE, homesOf, SPACES } from './homes'
 import { notify } from './notices'
 import { type Product, productOf } from './products'
 
@@ -18,13 +19,29 @@ export const devices: Area = (backend) => {
   const { api, store, bus } = backend
   const all = store.open(DEVICES)
   const logs = store.open(DEVICE_LOGS)
+  const accounts = store.open(ACCOUNTS)
+  const spaces = store.open(SPACES)
   const homes = homesOf(store)
   const live = openDeviceSocket(backend)
 
-  function recordOf({ id, name, productId, state, createTime, onlineTime, offlineTime }: Device): DeviceRecord {
+  function recordOf({ id, owner, name, productId, state, createTime, onlineTime, offlineTime }: Device): DeviceRecord {
     const { name: productName, photoUrl } = productOf(productId)!
     const spaceId = homes.spaceIdOf(BINDING.DEVICE, id)
-    return { id, name, productId, productName, photoUrl, state, spaceId, createTime, onlineTime, offlineTime }
+    return {
+      id,
+      name,
+      productId,
+      productName,
+      photoUrl,
+      state,
+      spaceId,
+      userName: accounts.get(owner)?.nickname,
+      location: spaces.get(spaceId)?.name,
+      createTime,
+      registerTime: createTime,
+      onlineTime,
+      offlineTime,
+    }
   }
 
   function update(device: Device, next: Device, now: number) {

@@ -128,6 +128,10 @@ export function homesOf(store: Store) {
       return device?.owner === userId || isShared(userId, BINDING.DEVICE, id) ? device : undefined
     },
     device: (userId: number, id: Id) => homes.findDevice(userId, id) ?? refuse(GONE, '设备不存在或已解绑'),
+    ownDevice(userId: number, id: Id) {
+      const device = homes.device(userId, id)
+      return device.owner === userId ? device : refuse(NOT_POSSIBLE, '只有设备主人可以这样做')
+    },
 
     /** Who and what lives in a space, as far as the user may know. */
     bindingsFor(userId: number, space: Space) {

@@ -13,6 +13,7 @@ import { categories } from './categories'
 import { chat } from './chat'
 import { addSwitchboard } from './control'
 import { coupons } from './coupons'
+import { deviceCare } from './device-care'
 import { deviceLogs } from './device-logs'
 import { devices } from './devices'
 import { dictionaries } from './dictionaries'
@@ -51,6 +52,7 @@ const areas: Area[] = [
   bindings,
   pets,
   devices,
+  deviceCare,
   deviceLogs,
   scenes,
   points,

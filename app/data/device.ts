@@ -17,8 +17,13 @@ export interface DeviceRecord {
   spaceId?: number | null
   /** Times are milliseconds since the epoch. */
   createTime?: number
+  /** When it was first used. */
+  registerTime?: number
   onlineTime?: number
   offlineTime?: number
+  userName?: string
+  /** Where it stands, in words. */
+  location?: string
 }
 
 /** A device that can still be bound to a space. */

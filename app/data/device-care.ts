@@ -1,0 +1,115 @@
+import { API_ENDPOINTS, fillPath } from '../services/endpoints'
+import type { PageQuery } from '../services/reply'
+import { quietly, request } from '../services/request'
+import { stateOf, type DeviceRecord } from './device'
+
+/** A device in the list of a user's devices. */
+export interface ListedDevice extends DeviceRecord {
+  /** Empty when nobody knows it. */
+  firmwareVersion: string
+  /** When it went offline, in words. */
+  offlineTimeDate?: string
+}
+
+/** As the backend sends it: some records name the device or its firmware in another field. */
+type SentDevice = Partial<Pick<ListedDevice, 'id' | 'firmwareVersion'>> &
+  Omit<DeviceRecord, 'id'> & { deviceId?: string; version?: string }
+
+/** An update that a device can have; without both there is none. */
+export interface FirmwareUpdate {
+  taskId?: string
+  versionCode?: string
+}
+
+const { DEVICE, CONSUMABLE_RECORD } = API_ENDPOINTS
+
+export const STATE_LABELS = {
+  online: '在线',
+  offline: '离线',
+  notActive: '未激活',
+  unknown: '未知',
+}
+/** What a record says of its device, as a key of the labels. */
+export function knownState(device: Pick<DeviceRecord, 'state'>): keyof typeof STATE_LABELS {
+  const state = stateOf(device)
+  return state in STATE_LABELS ? state : 'unknown'
+}
+
+/** All devices of the user. */
+export const listDevices = ({ pageNo, pageSize }: PageQuery) =>
+  request<{ data: SentDevice[]; total: number }>({
+    url: DEVICE.QUERY,
+    method: 'POST',
+    // This endpoint counts pages from 0.
+    data: { pageIndex: pageNo - 1, pageSize },
+  })
+
+/** A property's value as text; some come wrapped in a record. */
+export function valueText(value: unknown): string {
+  if (value === null || value === undefined) return ''
+  if (typeof value !== 'object') return String(value)
+  const inner = (value as { value?: unknown }).value
+  return String(inner ?? JSON.stringify(value))
+}
+
+type Told = Map<string, string>
+
+async function firmwareOf(ids: string[]): Promise<Told> {
+  const { data } = await request<{ deviceId?: string; prop?: { deviceId?: string; value?: unknown } }[]>({
+    url: DEVICE.PROPERTY_BATCH_QUERY,
+    method: 'POST',
+    data: ids.map((deviceId) => ({ deviceId, prop: 'firmware_version_name' })),
+  })
+  const versions = (data ?? []).map(
+    ({ deviceId, prop }) => [String(deviceId ?? prop?.deviceId), valueText(prop?.value)] as const,
+  )
+  return new Map(versions.filter(([, version]) => version))
+}
+
+async function offlineTimesOf(ids: string[]): Promise<Told> {
+  const { data } = await request<{ id: string | number; offlineTimeDate?: string }[]>({
+    url: DEVICE.STATE_DETAIL,
+    method: 'POST',
+    data: ids,
+  })
+  return new Map((data ?? []).map(({ id, offlineTimeDate }) => [String(id), offlineTimeDate ?? '']))
+}
+
+/** Adds what other calls tell of these devices, all of them at once. Where one fails, the list does without. */
+export async function withDetails(devices: SentDevice[]): Promise<ListedDevice[]> {
+  const idOf = ({ id, deviceId }: SentDevice) => String(id ?? deviceId ?? '')
+  const ids = [...new Set(devices.map(idOf).filter(Boolean))]
+  const ask = (question: typeof firmwareOf) =>
+    ids.length ? quietly(() => question(ids)).catch((): Told => new Map()) : new Map<string, string>()
+  const [versions, offlineTimes] = await Promise.all([ask(firmwareOf), ask(offlineTimesOf)])
+  return devices.map((device) => ({
+    ...device,
+    id: idOf(device),
+    firmwareVersion: versions.get(idOf(device)) ?? (device.firmwareVersion || device.version || ''),
+    offlineTimeDate: offlineTimes.get(idOf(device)),
+  }))
+}
+
+export const renameDevice = (deviceId: string, deviceName: string) =>
+  request({ url: fillPath(DEVICE.RENAME, { deviceId, deviceName }), method: 'POST' })
+
+/** Takes the device out of the account, with its scenes and its history. */
+export const deleteDevice = (deviceId: string) =>
+  request({ url: fillPath(DEVICE.DELETE, { deviceId }), method: 'POST' })
+
+/** Forgets when the filters and other consumables of a device were changed. The user has no part in it. */
+export const deleteConsumableRecords = (deviceId: string) =>
+  quietly(() => request({ url: fillPath(CONSUMABLE_RECORD.DELETE_DEVICE_RECORDS, { deviceId }), method: 'DELETE' }))
+
+export const findUpdate = ({ id, productId, firmwareVersion }: ListedDevice) =>
+  request<FirmwareUpdate>({
+    url: fillPath(DEVICE.CHECK_UPDATE, { deviceId: id, productId, version: firmwareVersion }),
+    method: 'POST',
+  })
+
+export const startUpdate = (deviceId: string, taskId: string) =>
+  request({ url: DEVICE.CONFIRM_UPGRADE, method: 'POST', data: { deviceId, taskId } })
+
+/** Only whether it can be reached now. */
+export const getDeviceState = (id: string) =>
+  request<DeviceRecord['state']>({ url: fillPath(DEVICE.STATE, { id }) })

@@ -1,0 +1,98 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { saveLoginData } from '../../services/session'
+import { feedback, hideToast } from '../../shell/feedback'
+import { stubBackend, type RecordedCall } from '../../testing/backend'
+import { mountPage, tap } from '../../testing/mount'
+import MyDevicesPage from './MyDevicesPage.vue'
+
+const DEVICE = '/app-api/iot/device'
+const device = (id: string | undefined, more: object = {}) => ({ id, name: `设备${id}`, productId: '7', ...more })
+const page = (...data: object[]) => ({ code: 0, data: { data, total: data.length } })
+
+beforeEach(() => {
+  hideToast()
+  saveLoginData({ userId: 1, accessToken: 'a' })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+async function open(answers: Record<string, unknown>) {
+  const calls = stubBackend(answers)
+  const { host } = mountPage(MyDevicesPage)
+  await vi.waitUntil(() => host.querySelector('article, .empty'))
+  const cards = () =>
+    [...host.querySelectorAll('article')].map((card) =>
+      [card.ariaLabel, ...[...card.querySelectorAll('.state, dd')].map((one) => one.textContent!.trim())].join('|'),
+    )
+  const sent = (path: string) => calls.filter((call) => call.path === `${DEVICE}/${path}`)
+  const told = (title: string) => vi.waitFor(() => expect(feedback.toast?.title).toBe(title))
+  return { host, cards, sent, told }
+}
+
+test('a card tells state, id and firmware, in whatever form each of them came', async () => {
+  const { cards, sent } = await open({
+    [`POST ${DEVICE}/instance/_query`]: page(
+      device('1', { state: 'online', version: '1.0' }),
+      device('2', { state: { value: 'offline' }, name: '' }),
+      device('3', { state: 'offline', firmwareVersion: '3.0' }),
+      device('4', { state: { value: 'notActive' } }),
+      device(undefined, { deviceId: '5', state: 'asleep' }),
+    ),
+    [`POST ${DEVICE}/property/batchquery`]: {
+      code: 0,
+      data: [
+        { deviceId: '2', prop: { value: { value: '2.1' } } },
+        { prop: { deviceId: '3', value: '' } },
+        { deviceId: '4', prop: { value: 4 } },
+      ],
+    },
+    [`POST ${DEVICE}/instance/state-detail`]: { code: 0, data: [{ id: 2, offlineTimeDate: '昨天' }] },
+  })
+  expect(cards()).toEqual([
+    '设备1|在线|1|1.0',
+    '未命名设备|离线 于 昨天|2|2.1',
+    '设备3|离线|3|3.0',
+    '设备4|未激活|4|4',
+    '设备undefined|未知|5|--',
+  ])
+  expect(sent('instance/_query')[0]!.body).toEqual({ pageIndex: 0, pageSize: 10 })
+  expect(sent('instance/state-detail')[0]!.body).toEqual(['1', '2', '3', '4', '5'])
+})
+
+test('a refused name stays in its field; a tap on the card ends the renaming and opens nothing', async () => {
+  let refusal: object | null = { code: 1, msg: '名称重复' }
+  const { host, cards, sent, told } = await open({
+    [`POST ${DEVICE}/instance/_query`]: page(device('1', { spaceId: 4 })),
+    [`POST ${DEVICE}/1/rename`]: () => refusal ?? { code: 0 },
+  })
+  await tap('重命名')
+  const field = host.querySelector('input')!
+  const type = async (name: string) => {
+    field.value = name
+    field.dispatchEvent(new Event('input'))
+    await tap('确认')
+  }
+  await type('  ')
+  await told('设备名称不能为空')
+  await type('小 灯&')
+  await told('名称重复')
+  expect(field.isConnected).toBe(true)
+  refusal = null
+  await tap('确认')
+  await told('修改成功')
+  expect(cards()[0]).toContain('小 灯&')
+  expect(sent('1/rename').map((call: RecordedCall) => call.query.deviceName)).toEqual(['小 灯&', '小 灯&'])
+
+  await tap('重命名')
+  await tap('查看空间')
+  expect(host.querySelector('input')).toBeNull()
+  expect(location.pathname).toBe('/pages/test/test')
+})
+
+test('a check without a version code finds the device up to date', async () => {
+  const { told } = await open({
+    [`POST ${DEVICE}/instance/_query`]: page(device('1')),
+    [`POST ${DEVICE}/check-available-update`]: { code: 0, data: { taskId: '9' } },
+  })
+  await tap('检查更新')
+  await told('当前已是最新版本')
+})

@@ -1,0 +1,49 @@
+import { attempt } from '../../composables/attempt'
+import { findUpdate, startUpdate, type FirmwareUpdate, type ListedDevice } from '../../data/device-care'
+import { succeeded } from '../../services/reply'
+import { showToast, useAsk } from '../../shell/feedback'
+
+/** Looks for a newer firmware and has the device install it. */
+export function useFirmware() {
+  const ask = useAsk()
+
+  async function checkUpdate(device: ListedDevice) {
+    if (!device.id || !device.productId) return showToast({ title: '设备信息不完整' })
+    let update: FirmwareUpdate | undefined
+    const isAnswered = await attempt(
+      async () => {
+        const reply = await findUpdate(device)
+        update = reply.data
+        return succeeded(reply) && !update ? {} : reply
+      },
+      { loading: '检查更新中...', failed: '检查更新失败，请稍后重试', refused: '检查更新失败' },
+    )
+    if (!isAnswered) return
+    const { taskId, versionCode } = update!
+    if (taskId && versionCode) await confirmUpgrade(device.id, taskId, versionCode)
+    else showToast({ title: '当前已是最新版本', duration: 2500 })
+  }
+
+  async function confirmUpgrade(deviceId: string, taskId: string, versionCode: string) {
+    const isStarted = await ask({
+      title: '发现新版本',
+      content: `检测到固件版本 ${versionCode}，是否立即升级？`,
+      icon: 'ri:refresh-line',
+      confirmText: '立即升级',
+      cancelText: '稍后再说',
+      deed: () => startUpdate(deviceId, taskId),
+      failed: '升级启动失败，请稍后重试',
+      refused: '升级确认失败',
+    })
+    if (!isStarted) return
+    await ask({
+      title: '升级已启动',
+      content: '设备固件升级任务已下发，请耐心等待设备完成升级。升级过程中设备可能会重启。',
+      icon: 'ri:check-line',
+      confirmText: '知道了',
+      showCancel: false,
+    })
+  }
+
+  return { checkUpdate }
+}

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { backend, takePhone } from './phone'
+
+const DEVICES = '/pagesC/device/my-devices/my-devices'
+
+test('an owner renames a device, brings it up to date, and gives it away with its scenes', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(DEVICES)
+  await page.getByRole('heading', { name: '我的设备(8)' }).waitFor()
+
+  const light = page.getByRole('article', { name: '水草补光灯' })
+  await light.getByRole('button', { name: '重命名' }).click()
+  await page.getByRole('textbox', { name: '设备名称' }).fill('草缸灯')
+  await page.keyboard.press('Enter')
+  const renamed = page.getByRole('article', { name: '草缸灯' })
+  await renamed.getByRole('button', { name: '检查更新' }).click()
+  await page.getByRole('button', { name: '立即升级' }).click()
+  await page.getByText('升级已启动').waitFor()
+  await page.getByRole('button', { name: '知道了' }).click()
+  await page.reload()
+  await renamed.getByText('1.1.0').waitFor()
+
+  const tank = page.getByRole('article', { name: '主缸管家' })
+  await tank.getByRole('button', { name: '删除' }).click()
+  const confirm = page.getByRole('dialog').getByRole('button', { name: '删除' })
+  await backend.control('next', {
+    path: '/app-api/iot/device/delete/1965028713094516737',
+    code: 1004,
+    msg: '设备正在升级',
+  })
+  await confirm.click()
+  await page.getByText('设备正在升级').waitFor()
+  await confirm.click()
+  await page.getByText('删除成功').waitFor()
+  await page.getByRole('heading', { name: '我的设备(7)' }).waitFor()
+  expect(await tank.count()).toBe(0)
+
+  const { accessToken: token } = await backend.signIn('13800000001')
+  const { data } = await backend.call('/app-api/iot/scene/action/page?pageSize=100', { token })
+  expect(JSON.stringify(data.list)).not.toContain('1965028713094516737')
+})
