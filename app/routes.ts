@@ -103,7 +103,11 @@ export const routes: PageRoute[] = [
   },
   { path: 'pagesB/user/points/exchange', title: '积分兑换' },
   { path: 'pagesB/user/points/exchange-detail', title: '兑换详情' },
-  { path: 'pagesB/user/points/detail', title: '积分明细' },
+  {
+    path: 'pagesB/user/points/detail',
+    title: '积分明细',
+    page: () => import('./pages/points/PointsDetailPage.vue'),
+  },
   { path: 'pagesB/user/points/tasks', title: '积分任务' },
   { path: 'pagesB/user/settings/settings', title: '设置', noScroll: true },
   { path: 'pagesB/user/account-deletion/account-deletion', title: '注销账号' },
