@@ -28,6 +28,16 @@ test('an order is shown at once and stands against a device that obeys late; the
   expect(shown()).toEqual([false, 2])
 })
 
+test('an answer to an older question is no sign of obedience', () => {
+  const store = open({ light_on: false })
+  const answer = store.beginReading('a')
+  says(store, { light_on: true })
+  store.order('a', 'light_on', false).taken()
+  answer([{ property: 'light_on', value: false }])
+  says(store, { light_on: true })
+  expect(light(store)).toBe(false)
+})
+
 test('a device that takes an order and does something else is believed after ten seconds', () => {
   const store = open({ light_on: false })
   store.order('a', 'light_on', true).taken()

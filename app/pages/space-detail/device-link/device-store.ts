@@ -23,6 +23,8 @@ const isSame = (property: string, one: unknown, other: unknown) =>
 /** What the user wants of one property. */
 interface Order {
   key: string
+  /** What a device was asked for earlier says nothing of its obedience. */
+  placedAt: number
   value: unknown
   /** What was wanted before: it counts again when the device refuses this. */
   before?: Order
@@ -83,7 +85,7 @@ export function createDeviceStore() {
   function place(deviceId: string, property: string, value: unknown): Order {
     const key = keyOf(deviceId, property)
     const before = orders.get(key)
-    const order: Order = { key, value, before, isOnly: !before }
+    const order: Order = { key, placedAt: ++clock, value, before, isOnly: !before }
     orders.set(key, order)
     if (property === LAMP) endOrdersOfLamp(deviceId)
     return order
@@ -122,14 +124,16 @@ export function createDeviceStore() {
     // Somebody else chose another lamp: what was ordered of the last one no longer counts.
     if (isOtherLamp && !isLate) endOrdersOfLamp(deviceId)
 
-    const before = { ...toldBy(deviceId).values }
-    const isNews = take(deviceId, values, time)
+    const obeyed: Order[] = []
     for (const [property, value] of Object.entries(values)) {
       const order = orders.get(keyOf(deviceId, property))
-      if (!order?.isOnly || !isSame(property, value, order.value)) continue
-      order.isObeyed = order.isTaken || !isSame(property, before[property], value)
-      if (order.isTaken) end(order)
+      if (!order?.isOnly || time < order.placedAt || !isSame(property, value, order.value)) continue
+      // What it said before the order is no sign of obedience.
+      order.isObeyed = order.isTaken || !isSame(property, value, toldBy(deviceId).values[property])
+      if (order.isTaken) obeyed.push(order)
     }
+    const isNews = take(deviceId, values, time)
+    obeyed.forEach(end)
     return isNews
   }
 
