@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
-import { feedback, hideToast } from '../shell/feedback'
+import { feedback, hideToast, showToast } from '../shell/feedback'
 import { attempt } from './attempt'
 
-test('a refusal that the user has been told of already is still no success', async () => {
+test('a refusal is no success, and the user reads why, whoever knows it', async () => {
   hideToast()
-  expect(await attempt(async () => ({}), { failed: '修改失败', refused: '' })).toBe(false)
-  expect(feedback.toast).toBeNull()
-  expect(await attempt(async () => ({ code: 1004, msg: '名称重复' }), { failed: '修改失败' })).toBe(false)
-  expect(feedback.toast?.title).toBe('名称重复')
+  const toldBy = async (call: () => object) => {
+    expect(await attempt(async () => call(), { failed: '修改失败' })).toBe(false)
+    return feedback.toast?.title
+  }
+  expect(await toldBy(() => ({}))).toBe('修改失败')
+  expect(await toldBy(() => ({ code: 1004, msg: '名称重复' }))).toBe('名称重复')
+  expect(await toldBy(() => (showToast({ title: '空间已满' }), {}))).toBe('空间已满')
 })

@@ -1,5 +1,5 @@
 import { messageOf, succeeded, type ApiResponse } from '../services/reply'
-import { hideLoading, showLoading, showToast } from '../shell/feedback'
+import { feedback, hideLoading, showLoading, showToast } from '../shell/feedback'
 
 interface FailureTexts {
   /** For a failure that does not explain itself. */
@@ -8,14 +8,18 @@ interface FailureTexts {
   refused?: string
 }
 
-/** Sends a change. Null once it has worked; else why not, in words, or "" when the user has been told already. */
+/** Sends a change. Null once it has worked; else why not, in words for the user. */
 export async function troubleWith(
   call: () => Promise<ApiResponse | void>,
   { failed, refused = failed }: FailureTexts,
 ): Promise<string | null> {
+  const before = feedback.toast
   try {
     const reply = await call()
-    return !reply || succeeded(reply) ? null : messageOf(reply, refused)
+    if (!reply || succeeded(reply)) return null
+    // The client answers some refusals with an empty record, and says why in a toast of its own.
+    const reason = Object.keys(reply).length || feedback.toast === before ? '' : feedback.toast?.title
+    return messageOf(reply, reason || refused)
   } catch (failure) {
     return messageOf(failure, failed)
   }

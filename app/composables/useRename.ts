@@ -13,15 +13,12 @@ export function useRename<Item extends Renamed>({
   label,
   save,
   renamed,
-  refused,
 }: {
   /** What the name is called: "空间名称". */
   label: string
   save: (item: Item, name: string) => Promise<ApiResponse>
   /** The backend has agreed. */
   renamed: (item: Item, name: string) => void
-  /** For a refusal that does not explain itself. */
-  refused?: string
 }) {
   const renamedId = shallowRef<Item['id'] | null>(null)
   const newName = ref('')
@@ -36,7 +33,7 @@ export function useRename<Item extends Renamed>({
     const name = newName.value.trim()
     if (!name) return showToast({ title: `${label}不能为空` })
     if (name !== item.name) {
-      const agreed = await attempt(() => save(item, name), { loading: '保存中...', failed: '修改失败', refused })
+      const agreed = await attempt(() => save(item, name), { loading: '保存中...', failed: '修改失败' })
       if (!agreed) return
       renamed(item, name)
       showToast({ title: '修改成功' })

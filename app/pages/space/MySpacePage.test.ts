@@ -108,8 +108,8 @@ test('the star answers at once; quick taps reach the backend one after the other
   answers[0]({ code: 0 })
   await vi.waitFor(() => expect(answers).toHaveLength(2))
   expect(sent('POST').map(({ query }) => query.isFavorite)).toEqual(['1', '0'])
-  answers[1]({ code: 400 })
-  await told('操作失败')
+  answers[1]({ code: 400, msg: '空间已被删除' })
+  await told('空间已被删除')
   await vi.waitFor(() => expect(star.ariaPressed).toBe('true'))
 })
 
