@@ -1,5 +1,5 @@
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
-import type { ApiResponse, PageQuery, PageResult } from '../services/reply'
+import { RequestFailure, succeeded, type ApiResponse, type PageQuery, type PageResult } from '../services/reply'
 import { request } from '../services/request'
 import { getUserInfo } from '../services/session'
 import { createTurns } from '../services/turns'
@@ -163,6 +163,15 @@ export const getSpace = (id: number | string) => request<SpaceRecord>({ url: PET
 export const updateSpace = (changes: Partial<SpaceRecord> & Pick<SpaceRecord, 'id'>) =>
   request({ url: PET_SPACE.UPDATE, method: 'PUT', data: changes })
 
+/** Answers the new space's id. */
+export const createSpace = (
+  space: Pick<SpaceRecord, 'name' | 'catatoryId' | 'spaceTemplateId'> & Partial<Pick<SpaceRecord, 'description'>>,
+) => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space })
+
+/** What a space for a category of pets can be made from. */
+export const listSpaceTemplates = (petCategoryId: number | string) =>
+  request<SpaceTemplate[]>({ url: API_ENDPOINTS.PET.CATEGORY_SPACE_TEMPLATES, data: { petCategoryId } })
+
 export const deleteSpace = (id: number | string) =>
   request({ url: fillPath(PET_SPACE.DELETE, { id }), method: 'DELETE' })
 
@@ -195,6 +204,17 @@ const bindingOf = (spaceId: number | string, objectType: BindingType, objectId: 
 /** Takes a pet or device that lives nowhere into a space. */
 export const bindToSpace = (...binding: Parameters<typeof bindingOf>) =>
   request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data: bindingOf(...binding) })
+
+/** Takes a pet into a space, also one that lives in another. */
+export async function movePetToSpace(spaceId: number | string, petId: number | string): Promise<ApiResponse> {
+  const data = bindingOf(spaceId, BINDING.PET, petId)
+  // Its refusal says no more than that the pet has to move.
+  const reply = await request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data, isQuiet: true }).catch((failure) => {
+    if (failure instanceof RequestFailure && failure.statusCode === 200) return null
+    throw failure
+  })
+  return succeeded(reply) ? reply : request({ url: PET_SPACE.UPDATE_BIND, method: 'PUT', data })
+}
 
 export const unbindFromSpace = (...binding: Parameters<typeof bindingOf>) =>
   request({ url: PET_SPACE.DELETE_BIND, method: 'DELETE', data: bindingOf(...binding) })

@@ -1,0 +1,79 @@
+import { ref } from 'vue'
+import { attempt } from '../../composables/attempt'
+import { useRecord } from '../../composables/useRecord'
+import {
+  createSpace as createRecord,
+  isInvited,
+  listSpaces,
+  listSpaceTemplates,
+  movePetToSpace,
+} from '../../data/space'
+import { succeeded } from '../../services/reply'
+import { showToast } from '../../shell/feedback'
+import { usePage } from '../../shell/page'
+import { closePage } from '../../shell/page-stack'
+
+/** A success stands this long before it goes on. */
+const PAUSE = 1500
+
+/** Finds a pet its space: one of the user's own that suit it, or a new one. */
+export function useNewHome() {
+  const page = usePage()!
+  const petId = ref('')
+  const categoryId = ref('')
+  const chosenSpaceId = ref<number | null>(null)
+
+  const spaces = useRecord(async () => {
+    const reply = await listSpaces({ pageNo: 1, pageSize: 100, catatoryId: Number(categoryId.value) })
+    // A pet cannot move in with somebody else.
+    return { ...reply, data: reply.data && (reply.data.list ?? []).filter((space) => !isInvited(space)) }
+  })
+
+  /** One deed at a time, also through the moments in which the user reads what came of it. */
+  let isBusy = false
+  async function alone(deed: () => Promise<void>) {
+    if (isBusy) return
+    isBusy = true
+    await deed()
+    isBusy = false
+  }
+
+  async function bind() {
+    const texts = { loading: '绑定中...', failed: '绑定失败', refused: '绑定操作失败' }
+    if (!(await attempt(() => movePetToSpace(chosenSpaceId.value!, petId.value), texts))) return
+    showToast({ title: '绑定成功', icon: 'success', duration: PAUSE })
+    await closePage(page, PAUSE)
+  }
+
+  /** A template saves work, but a space can do without. */
+  const firstTemplate = () =>
+    listSpaceTemplates(categoryId.value).then(
+      (reply) => (succeeded(reply) && reply.data?.[0]?.id) || null,
+      () => null,
+    )
+
+  async function create(name: string) {
+    const spaceTemplateId = await firstTemplate()
+    const reply = await createRecord({ name, catatoryId: Number(categoryId.value), spaceTemplateId })
+    if (succeeded(reply)) chosenSpaceId.value = reply.data!
+    return reply
+  }
+
+  async function createAndBind(name: string) {
+    if (!(await attempt(() => create(name), { loading: '创建中...', failed: '创建失败' }))) return
+    showToast({ title: '创建成功，正在绑定...', icon: 'success', duration: PAUSE })
+    await new Promise((read) => setTimeout(read, PAUSE))
+    await bind()
+    // If the pet could not move in, the new space stands there to be chosen.
+    if (!page.gone) void spaces.refresh()
+  }
+
+  return {
+    petId,
+    categoryId,
+    spaces,
+    chosenSpaceId,
+    createSpace: (name: string) => alone(() => createAndBind(name)),
+    confirmBind: () => (chosenSpaceId.value ? alone(bind) : showToast({ title: '请选择一个空间' })),
+  }
+}

@@ -1,0 +1,133 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { on } from '../../shell/events'
+import { hideToast } from '../../shell/feedback'
+import { stubBackend } from '../../testing/backend'
+import { mountPage, tap } from '../../testing/mount'
+import AddSpacePage from './AddSpacePage.vue'
+import { symbolOf } from './useCategoryChoice'
+
+const SPACE = '/app-api/pet/space'
+const FISH = { id: 1, name: '观赏鱼', imgUrl: '' }
+const SHRIMP = { id: 2, name: '虾', imgUrl: '' }
+const CAT = { id: 5, name: '猫', imgUrl: '' }
+const FERN = { id: 11, name: '多肉', imgUrl: '' }
+const TEMPLATES: Record<string, object[]> = {
+  1: [11, 12].map((id) => ({ id, name: `鱼缸${id}` })),
+  2: [],
+  5: [{ id: 51, name: '猫屋' }],
+  11: [111, 112].map((id) => ({ id, name: `花架${id}` })),
+}
+
+beforeEach(hideToast)
+
+async function open(query = '', answers: Record<string, unknown> = {}) {
+  const calls = stubBackend({
+    'GET /app-api/pet/catatory/page': ({ query }: { query: { type: string } }) => ({
+      code: 0,
+      data: { list: query.type === '1' ? [FISH, SHRIMP, CAT] : [FERN], total: 3 },
+    }),
+    'GET /app-api/pet/catatory/spacetemplates': ({ query }: { query: { petCategoryId: string } }) => ({
+      code: 0,
+      data: TEMPLATES[query.petCategoryId],
+    }),
+    ...answers,
+  })
+  const { host } = mountPage(AddSpacePage, `/pages/test/test${query}`)
+  const seen = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text), 3000)
+  const choose = async (name: string) => {
+    await seen(name)
+    ;[...host.querySelectorAll<HTMLElement>('[role=radio]')].find((one) => one.textContent!.includes(name))!.click()
+    await vi.waitFor(() => expect(chosen()).toContain(name))
+  }
+  const chosen = () => host.querySelector('[aria-checked=true]')?.textContent ?? ''
+  async function type(place: number, text: string) {
+    await vi.waitFor(() => expect(host.querySelectorAll('input, textarea')).toHaveLength(2))
+    const field = host.querySelectorAll<HTMLInputElement>('input, textarea')[place]
+    field.value = text
+    field.dispatchEvent(new Event('input'))
+  }
+  const main = () => host.querySelector<HTMLButtonElement>('.foot .button:last-child')!
+  const sent = (method: string) => calls.filter((call) => call.method === method).map(({ body }) => body)
+  return { host, calls, seen, choose, chosen, type, main, sent }
+}
+
+test.each([
+  ['龙猫', '🐭'],
+  ['橘猫', '🐱'],
+  ['金鱼', '🐠'],
+  ['多肉', '🏠'],
+])('%s without a picture is drawn as %s', (name, symbol) => expect(symbolOf(name)).toBe(symbol))
+
+test('three steps make a space; a template of another category does not come along', async () => {
+  const { seen, choose, chosen, type, main, sent, calls } = await open('', {
+    [`POST ${SPACE}/create`]: { code: 0, data: 99 },
+  })
+  const refreshed = vi.fn()
+  const stop = on('refreshSpaceList', refreshed)
+  await seen('观赏鱼')
+  expect(main().disabled).toBe(true)
+  await choose('观赏鱼')
+  await tap('下一步')
+  await type(0, '   ')
+  expect(main().disabled).toBe(true)
+  await type(0, ' 书房 ')
+  await tap('下一步')
+  await choose('鱼缸12')
+
+  // Back to another category, whose templates are other ones.
+  await tap('上一步')
+  await tap('返回')
+  await tap('植物')
+  await choose('多肉')
+  await tap('动物')
+  await seen('观赏鱼')
+  expect(calls.filter(({ path }) => path.endsWith('catatory/page'))).toHaveLength(2)
+  await tap('下一步')
+  await tap('下一步')
+  await seen('花架112')
+  expect([chosen(), main().disabled]).toEqual(['', true])
+  await choose('花架112')
+  await tap('完成')
+  await seen('空间" 书房 "已成功创建！')
+  expect(sent('POST')).toEqual([{ name: '书房', catatoryId: 11, spaceTemplateId: 112 }])
+  expect(refreshed).not.toHaveBeenCalled()
+  await tap('好的')
+  await vi.waitFor(() => expect(refreshed).toHaveBeenCalledOnce())
+  stop()
+})
+
+test.each([
+  ['?step=2&categoryId=5', '已自动选择此模版', false],
+  ['?step=2&categoryId=2', '该类型暂无可用模版，请选择其他类型', true],
+  ['?step=5', '请选择宠物品类', true],
+])('opened with %s it shows %s', async (query, text, isDisabled) => {
+  const { seen, main } = await open(query)
+  await seen(text)
+  expect(main().disabled).toBe(isDisabled)
+})
+
+test('an edited space comes with what it is; a refusal keeps all that was typed', async () => {
+  let isAllowed = false
+  const { host, seen, chosen, type, main, sent } = await open('?id=7', {
+    [`GET ${SPACE}/get`]: {
+      code: 0,
+      data: { id: 7, name: '老鱼缸', description: '安静', catatoryId: 1, spaceTemplateId: 12 },
+    },
+    [`PUT ${SPACE}/update`]: () => (isAllowed ? { code: 0 } : { code: 1004, msg: '名称已被使用' }),
+  })
+  await seen('编辑空间')
+  await vi.waitFor(() => expect(chosen()).toContain('观赏鱼'))
+  await tap('下一步')
+  await type(0, '新鱼缸')
+  await type(1, '')
+  await tap('下一步')
+  await vi.waitFor(() => expect(chosen()).toContain('鱼缸12'))
+  main().click()
+  await seen('名称已被使用')
+  await tap('好的')
+  isAllowed = true
+  main().click()
+  await seen('空间"新鱼缸"已成功更新！')
+  expect(sent('PUT').at(-1)).toEqual({ id: 7, name: '新鱼缸', catatoryId: 1, spaceTemplateId: 12 })
+  expect(host.querySelector('h2')!.textContent).toBe('选择模版')
+})

@@ -1,0 +1,19 @@
+import { computed, ref, type Ref } from 'vue'
+import { useRecord } from '../../composables/useRecord'
+import type { CategoryRecord } from '../../data/pet'
+import { listSpaceTemplates } from '../../data/space'
+
+/** What the space is made from. A choice counts only while the category's list has it; a single template needs none. */
+export function useTemplateChoice(category: Readonly<Ref<CategoryRecord | null>>) {
+  const chosenId = ref<number | null>(null)
+  const templates = useRecord(
+    async () => (category.value ? listSpaceTemplates(category.value.id) : { code: 0, data: [] }),
+    { choice: () => category.value?.id },
+  )
+  const template = computed(() => {
+    const listed = (templates.isKnown.value && templates.data.value) || []
+    return listed.length === 1 ? listed[0] : listed.find(({ id }) => id === chosenId.value)
+  })
+  return { templates, template, chooseTemplate: (id: number | null) => void (chosenId.value = id) }
+}
+export type TemplateChoice = ReturnType<typeof useTemplateChoice>
