@@ -131,7 +131,11 @@ export const routes: PageRoute[] = [
   { path: 'pagesC/device/add-device/add-device', title: '添加设备' },
   { path: 'pagesC/device/device-config/device-config', title: '设备配置' },
   { path: 'pagesC/device/device-rename/device-rename', title: '重命名设备' },
-  { path: 'pagesC/device/device-info/device-info', title: '设备信息' },
+  {
+    path: 'pagesC/device/device-info/device-info',
+    title: '设备信息',
+    page: () => import('./pages/my-devices/DeviceInfoPage.vue'),
+  },
   { path: 'pagesC/device/history-data/history-data', title: '历史数据' },
   { path: 'pagesC/device/consumable-detail/consumable-detail', title: '耗材详情' },
   { path: 'pagesC/device/consumable-list/consumable-list', title: '耗材列表' },

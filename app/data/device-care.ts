@@ -1,7 +1,7 @@
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
-import type { PageQuery } from '../services/reply'
+import type { ApiResponse, PageQuery } from '../services/reply'
 import { quietly, request } from '../services/request'
-import { stateOf, type DeviceRecord } from './device'
+import { getDevice, stateOf, type DeviceRecord } from './device'
 
 /** A device in the list of a user's devices. */
 export interface ListedDevice extends DeviceRecord {
@@ -30,9 +30,9 @@ export const STATE_LABELS = {
   unknown: '未知',
 }
 /** What a record says of its device, as a key of the labels. */
-export function knownState(device: Pick<DeviceRecord, 'state'>): keyof typeof STATE_LABELS {
-  const state = stateOf(device)
-  return state in STATE_LABELS ? state : 'unknown'
+export function knownState({ state }: Partial<Pick<DeviceRecord, 'state'>>): keyof typeof STATE_LABELS {
+  const known = state && stateOf({ state })
+  return known && known in STATE_LABELS ? known : 'unknown'
 }
 
 /** All devices of the user. */
@@ -110,6 +110,16 @@ export const findUpdate = ({ id, productId, firmwareVersion }: ListedDevice) =>
 export const startUpdate = (deviceId: string, taskId: string) =>
   request({ url: DEVICE.CONFIRM_UPGRADE, method: 'POST', data: { deviceId, taskId } })
 
-/** Only whether it can be reached now. */
-export const getDeviceState = (id: string) =>
-  request<DeviceRecord['state']>({ url: fillPath(DEVICE.STATE, { id }) })
+/**
+ * One device, with its state from the call that knows the newest. A state that does not come, or in no known form, is
+ * that of the device's record.
+ */
+export async function getDeviceWithState(id: string): Promise<ApiResponse<DeviceRecord>> {
+  const state = quietly(() => request<DeviceRecord['state']>({ url: fillPath(DEVICE.STATE, { id }) }))
+    .then((reply) => stateOf({ state: reply.data! }))
+    .catch(() => null)
+  const reply = await getDevice(id)
+  const newest = await state
+  if (reply.data && typeof newest === 'string' && newest) reply.data.state = newest
+  return reply
+}
