@@ -109,7 +109,12 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/points/PointsDetailPage.vue'),
   },
   { path: 'pagesB/user/points/tasks', title: '积分任务' },
-  { path: 'pagesB/user/settings/settings', title: '设置', noScroll: true },
+  {
+    path: 'pagesB/user/settings/settings',
+    title: '设置',
+    page: () => import('./pages/settings/SettingsPage.vue'),
+    noScroll: true,
+  },
   { path: 'pagesB/user/account-deletion/account-deletion', title: '注销账号' },
   { path: 'pagesB/user/feedback/create-feedback', title: '意见反馈' },
   { path: 'pagesB/user/feedback/feedback-list', title: '反馈列表' },

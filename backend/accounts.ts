@@ -50,10 +50,34 @@ export function newAccount(mobile: string) {
   }
 }
 
-export const accounts: Area = ({ api, store }) => {
+const LONGEST = { nickname: 20, signature: 50, avatar: 500 }
+
+export const accounts: Area = ({ api, store, bus }) => {
   const all = store.open(ACCOUNTS)
 
   api.get(API_ENDPOINTS.AUTH.USER_INFO, ({ user }) => ok({ ...user, point: pointsOf(store, user.id).balance }))
+
+  api.put(API_ENDPOINTS.AUTH.UPDATE_USER_INFO, ({ input, user }) => {
+    const changes: Partial<UserInfo> = {}
+    for (const [field, longest] of Object.entries(LONGEST) as [keyof typeof LONGEST, number][]) {
+      if (!input.has(field)) continue
+      changes[field] = input.text(field)
+      if (changes[field].length > longest) refuse(NOT_POSSIBLE, `内容不能超过${longest}个字`)
+    }
+    if (changes.nickname === '') refuse(NOT_POSSIBLE, '昵称不能为空')
+    if (input.has('sex')) {
+      changes.sex = input.number('sex')
+      if (![0, 1, 2].includes(changes.sex!)) refuse(400, '参数 sex 不正确')
+    }
+    all.update(user.id, changes)
+    return ok(true)
+  })
+
+  api.put(API_ENDPOINTS.AUTH.DELETE_USER, ({ user }) => {
+    bus.emit('account-deleted', user.id)
+    all.remove(user.id)
+    return ok(true)
+  })
 
   /** What everybody may know of a user. */
   api.get(API_ENDPOINTS.AUTH.USER_BASIC_INFO, ({ input }) => {

@@ -31,6 +31,8 @@ export interface DeviceOrder {
 export interface Events {
   /** The records are back at the sample content: forget what was kept beside them. */
   reset: []
+  /** A user has left for good: whatever is theirs alone goes, too. */
+  'account-deleted': [userId: number]
   /** Something other than a user's call wants a device to do something. */
   'operate-device': [order: DeviceOrder]
   /** A test sets the clock by which scenes go; milliseconds since the epoch. */

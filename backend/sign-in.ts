@@ -16,7 +16,7 @@ function openIdOf(code: string) {
   return code ? `openid-${code}` : refuse(NOT_POSSIBLE, '微信授权已失效，请重试')
 }
 
-export const signIn: Area = ({ api, store }) => {
+export const signIn: Area = ({ api, store, bus }) => {
   const accounts = store.open(ACCOUNTS)
   const links = store.open(WECHAT_LINKS)
   const sessions = sessionsOf(store)
@@ -51,6 +51,23 @@ export const signIn: Area = ({ api, store }) => {
   })
 
   api.post(AUTH.REFRESH_TOKEN, open, ({ input }) => ok(sessions.refresh(input.text('refreshToken'))))
+
+  api.put(AUTH.UPDATE_MOBILE, ({ input, user }) => {
+    const mobile = input.text('mobile')
+    if (mobile === user.mobile) refuse(NOT_POSSIBLE, '新手机号不能与原手机号相同')
+    if (accounts.where('mobile', mobile).length) refuse(NOT_POSSIBLE, '该手机号已被其他账号使用')
+    // Both are looked at before one is used up.
+    smsCodes.check(user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    smsCodes.use(mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
+    smsCodes.use(user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    accounts.update(user.id, { mobile })
+    return ok(true)
+  })
+
+  bus.on('account-deleted', (userId) => {
+    sessions.cut(userId, true)
+    for (const link of links.filter((one) => one.userId === userId)) links.remove(link.id)
+  })
 
   api.post(AUTH.LOGOUT, open, (request) => {
     sessions.end(tokenOf(request))

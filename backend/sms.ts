@@ -51,8 +51,8 @@ export function smsCodesOf(store: Store) {
       console.log(`SMS ${mobile} ${code}`)
     },
 
-    /** Returns when the code is right; it cannot be used again. */
-    use(mobile: string, scene: number, code: string) {
+    /** Returns when the code is right. */
+    check(mobile: string, scene: number, code: string) {
       const sent = codes.get(idOf(mobile, scene))
       if (!sent || Date.now() - sent.sentAt > LIFETIME) refuse(NOT_POSSIBLE, '验证码已失效，请重新获取')
       const wrong = wrongCodes.get(mobile)
@@ -63,7 +63,12 @@ export function smsCodesOf(store: Store) {
         wrongCodes.add({ id: mobile, since: Date.now(), ...wrong, count: (wrong?.count ?? 0) + 1 })
         refuse(NOT_POSSIBLE, '验证码不正确')
       }
-      codes.remove(sent.id)
+    },
+
+    /** The same; the code cannot be used again. */
+    use(mobile: string, scene: number, code: string) {
+      this.check(mobile, scene, code)
+      codes.remove(idOf(mobile, scene))
       wrongCodes.remove(mobile)
     },
   }

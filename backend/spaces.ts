@@ -10,10 +10,11 @@ import { productOf } from './products'
 const { PET, PET_SPACE } = API_ENDPOINTS
 
 /** Habitats: a tank, a terrarium, a cage, a balcony, with the animals, plants and devices in them. */
-export const spaces: Area = ({ api, store }) => {
+export const spaces: Area = ({ api, store, bus }) => {
   const all = store.open(SPACES)
   const devices = store.open(DEVICES)
   const homes = homesOf(store)
+  bus.on('account-deleted', homes.forget)
 
   const devicesIn = (userId: number, space: Space) =>
     homes

@@ -6,6 +6,8 @@ import { request } from '../services/request'
 import { getUserInfo } from '../services/session'
 import { settings } from '../settings'
 
+const { AUTH } = API_ENDPOINTS
+
 export interface UserLevel {
   id: number | null
   name: string
@@ -72,6 +74,14 @@ const PLACEHOLDERS = {
   createTime: 0,
 }
 
+/** What pages show of a record, kept beside what it is made of. */
+export const describeUser = ({ nickname, sex = 0, signature }: ProfileChange) => ({
+  name: nickname ?? '',
+  username: nickname ?? '',
+  gender: GENDERS[sex] ?? '未知',
+  desc: signature || '暂无个性签名',
+})
+
 /** The record to keep. What the backend leaves out stays as it was held before, if that was the same user. */
 export function toStoredUser(
   told: Partial<UserInfo>,
@@ -79,7 +89,7 @@ export function toStoredUser(
   counters: Counters,
 ): StoredUser {
   const before = held && String(held.id) === String(told.id ?? held.id) ? held : {}
-  const { nickname = '', mobile = '', signature = '', sex = 0 } = told
+  const { nickname, mobile = '', signature = '', sex = 0 } = told
   const { id = null, name, level, icon } = told.level ?? {}
   const userType = name || '普通用户'
   return {
@@ -88,16 +98,14 @@ export function toStoredUser(
     ...counters,
     id: told.id ?? before.id!,
     identityId: told.identityId ?? null,
+    ...describeUser(told),
     nickname: nickname || '用户',
     name: nickname || displayName(before) || '用户',
-    username: nickname,
     avatar: $staticUrl(told.avatar || before.avatar),
     mobile,
     telephone: mobile,
     sex,
-    gender: GENDERS[sex] ?? '未知',
     signature,
-    desc: signature || '暂无个性签名',
     point: told.point || 0,
     experience: told.experience || 0,
     level: { id, name: userType, level: level || 0, icon: icon || '' },
@@ -109,12 +117,25 @@ export function toStoredUser(
 
 /** The signed-in user's own record, ready to be kept. */
 export async function loadUser(): Promise<ApiResponse<StoredUser>> {
-  const reply = await request<UserInfo>({ url: API_ENDPOINTS.AUTH.USER_INFO })
+  const reply = await request<UserInfo>({ url: AUTH.USER_INFO })
   if (!succeeded(reply) || !reply.data) return { ...reply, data: undefined }
   const { postCount, fansCount, followingCount } = reply.data
   globalDataStore.updateData({ postCount, fansCount, followingCount })
   return { ...reply, data: toStoredUser(reply.data, getUserInfo(), globalDataStore.getData()) }
 }
+
+export type ProfileChange = Partial<Pick<UserInfo, 'avatar' | 'nickname' | 'sex' | 'signature'>>
+
+/** Changes these fields of the signed-in user's record; the others stay. */
+export const updateUser = (change: ProfileChange) =>
+  request({ url: AUTH.UPDATE_USER_INFO, method: 'PUT', data: change })
+
+/** Each number is proven by a code of its own. True once the new one is in force. */
+export const changeMobile = (change: { mobile: string; code: string; oldCode: string }) =>
+  request<boolean>({ url: AUTH.UPDATE_MOBILE, method: 'PUT', data: change })
+
+/** Deletes the signed-in user's account for good. */
+export const deleteAccount = () => request({ url: AUTH.DELETE_USER, method: 'PUT' })
 
 /** What to call a user. The stored record has one of two forms, and each may leave some of these out. */
 export const displayName = (user: { nickname?: string; name?: string; username?: string } | null): string =>

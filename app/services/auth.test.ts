@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { storage } from '../shell/storage'
 import { stubBackend } from '../testing/backend'
 import { logout } from './auth'
+import { fetchPushClientId } from './push-client'
 import { isLoggedIn, saveLoginData } from './session'
 
 afterEach(() => {
@@ -26,4 +27,13 @@ test('a sign-out takes effect within seconds on a network that never answers', a
     ['unbind', 'mine'],
     ['logout', 'mine'],
   ])
+})
+
+test('a phone gets no messages of a user who has left, even when its cache was cleared before', async () => {
+  const calls = stubBackend({})
+  saveLoginData({ userId: 1, accessToken: 'mine' })
+  await fetchPushClientId()
+  storage.remove('UNI_PUSH_CLIENT_ID')
+  await logout()
+  expect(calls.map(({ path }) => path.split('/').at(-1))).toContain('unbind')
 })

@@ -13,6 +13,8 @@ const REGISTERED = 'UNI_PUSH_CLIENT_ID_REGISTER'
 const BOUND = 'UNI_PUSH_CLIENT_ID_BOUND'
 
 const storedClientId = () => storage.get<string>(CLIENT_ID) ?? ''
+/** The stored one may have been cleared since. */
+let lastClientId = ''
 
 /** The user has agreed, on the splash page or in the phone's own prompt. */
 export function hasPrivacyConsent(): boolean {
@@ -62,7 +64,7 @@ async function tell(url: string, data: object): Promise<boolean> {
 export async function fetchPushClientId(): Promise<string> {
   const { cid } = await pushService.clientId()
   if (cid) storage.trySet(CLIENT_ID, cid)
-  return cid || ''
+  return (lastClientId = cid || '')
 }
 
 /** Makes this installation known to the backend, once for each id. */
@@ -82,7 +84,7 @@ export async function bindPushClient(cid = storedClientId()): Promise<boolean> {
 }
 
 /** The user's messages no longer come to this phone. */
-export async function unbindPushClient(cid = storedClientId()): Promise<boolean> {
+export async function unbindPushClient(cid = storedClientId() || lastClientId): Promise<boolean> {
   return !!cid && tell(`${PUSH_PATHS.UNBIND}?pushClientid=${cid}`, {})
 }
 

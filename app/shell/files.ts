@@ -26,3 +26,13 @@ export function releaseFile(path: string): void {
   if (path.startsWith('blob:')) URL.revokeObjectURL(path)
   else if (path.startsWith(SAVED_PATH)) void caches.open(CACHE_NAME).then((cache) => cache.delete(path))
 }
+
+/** Forgets every saved file; answers how many bytes they took. */
+export async function clearSavedFiles(): Promise<number> {
+  // A browser has them only with https.
+  if (!('caches' in window)) return 0
+  const cache = await caches.open(CACHE_NAME)
+  const files = await Promise.all((await cache.matchAll()).map((file) => file.blob()))
+  await caches.delete(CACHE_NAME)
+  return files.reduce((bytes, { size }) => bytes + size, 0)
+}

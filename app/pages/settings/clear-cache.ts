@@ -1,0 +1,39 @@
+import { clearSavedFiles } from '../../shell/files'
+import { log } from '../../shell/log'
+import { storage } from '../../shell/storage'
+
+/** A key that holds one of these, at whatever place, is no cache. */
+const KEPT = [
+  'access_token',
+  'login_timestamp',
+  'user_id',
+  'user_info',
+  'hasShowGuide',
+  'dark_mode',
+  'is_logged_in',
+  'refresh_token',
+  'user_privacy_consented',
+  'token_expires_time',
+  'darkMode',
+  'user_points',
+  'chat_list_cache_user_',
+  'chat_list_last_sync_time_user_',
+  'chat_list_cache_version',
+  'chat_messages_',
+  'chat_messages_index_user_',
+  // Whose phone this is, as WeChat knows it.
+  'simulated_wechat_code',
+]
+
+/** Answers how many stored values went; fails when the phone holds on to them. */
+export async function clearCache(): Promise<number> {
+  const caches = storage.keys().filter((key) => !KEPT.some((part) => key.includes(part)))
+  caches.forEach((key) => storage.remove(key))
+  if (storage.keys().some((key) => caches.includes(key))) throw new Error('清除失败')
+  try {
+    log('log', 'pages/settings', `已清理缓存 ${((await clearSavedFiles()) / 1024 / 1024).toFixed(2)}MB`)
+  } catch (error) {
+    log('warn', 'pages/settings', '清理缓存文件失败:', error)
+  }
+  return caches.length
+}

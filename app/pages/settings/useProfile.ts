@@ -1,0 +1,96 @@
+import { reactive } from 'vue'
+import { attempt, troubleWith } from '../../composables/attempt'
+import { describeUser, updateUser, type ProfileChange } from '../../data/user'
+import { getCurrentConfig } from '../../services/environment'
+import { chooseImages } from '../../services/media-choice'
+import { getUserInfo, patchUserInfo } from '../../services/session'
+import { uploadFile } from '../../services/upload'
+import { hideLoading, showActionSheet, showLoading, showToast, useAsk } from '../../shell/feedback'
+import { releaseFile } from '../../shell/files'
+import { log } from '../../shell/log'
+
+/** The texts of the record, each changed in a dialog of its own. */
+const TEXTS = {
+  nickname: { title: '修改昵称', placeholder: '请输入新昵称', icon: 'ri:emotion-line', maxlength: 20 },
+  signature: { title: '修改个性签名', placeholder: '请输入个性签名', icon: 'ri:quill-pen-line', maxlength: 50 },
+}
+type TextField = keyof typeof TEXTS
+
+const SEXES = ['男', '女', '保密']
+
+/** An address that also works outside this installation. */
+const absolute = (path: string) => (path.startsWith('/') ? new URL(path, getCurrentConfig().BASE_URL).href : path)
+
+function showSaved(change: ProfileChange) {
+  patchUserInfo({ ...change, ...describeUser({ ...getUserInfo(), ...change }) })
+  showToast({ title: '保存成功', icon: 'success' })
+}
+
+/** What users change of their own record. */
+export function useProfile() {
+  const ask = useAsk()
+  const textDialog = reactive({
+    ...TEXTS.nickname,
+    field: 'nickname' as TextField,
+    initialValue: '',
+    visible: false,
+    loading: false,
+  })
+
+  /** True once the backend has agreed. */
+  async function save(change: ProfileChange, loading?: string): Promise<boolean> {
+    const isSaved = await attempt(() => updateUser(change), { loading, failed: '保存失败，请重试', refused: '' })
+    if (isSaved) showSaved(change)
+    return isSaved
+  }
+
+  function openTextDialog(field: TextField, initialValue = '') {
+    Object.assign(textDialog, TEXTS[field], { field, initialValue, visible: true })
+  }
+
+  /** What was typed stays in the open dialog until it is saved. */
+  async function saveText(text: string) {
+    if (textDialog.loading) return
+    textDialog.loading = true
+    const isSaved = await save({ [textDialog.field]: text })
+    textDialog.loading = false
+    if (isSaved) textDialog.visible = false
+  }
+
+  async function changeAvatar() {
+    const choice = await showActionSheet(['从相册选择', '拍照'])
+    if (choice < 0) return
+    try {
+      const [picture] = await chooseImages({ sourceType: [choice ? 'camera' : 'album'] })
+      await sendAvatar(picture)
+    } catch (error) {
+      // The user has been told.
+      log('warn', 'pages/settings', '选择头像失败:', error)
+    }
+  }
+
+  /** A picture that did not get through can be sent again. */
+  async function sendAvatar(picture: string): Promise<void> {
+    let avatar = ''
+    showLoading('上传中...')
+    const trouble = await troubleWith(
+      async () => {
+        avatar = absolute(await uploadFile({ filePath: picture }))
+        return updateUser({ avatar })
+      },
+      { failed: '上传失败，请重试' },
+    )
+    hideLoading()
+    if (trouble === null) {
+      releaseFile(picture)
+      showSaved({ avatar })
+    } else if (await ask({ title: '头像没有保存', content: trouble, confirmText: '重试' })) await sendAvatar(picture)
+  }
+
+  async function changeSex() {
+    const choice = await showActionSheet(SEXES)
+    if (choice >= 0) await save({ sex: (choice + 1) % SEXES.length }, '保存中...')
+  }
+
+  return { textDialog, openTextDialog, saveText, changeAvatar, changeSex }
+}
