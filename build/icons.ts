@@ -1,22 +1,21 @@
 import { createRequire } from 'node:module'
 import type { Plugin } from 'vite'
 
-const { icons } = createRequire(import.meta.url)('@iconify-json/ri/icons.json') as {
-  icons: Record<string, { body: string }>
-}
-const NAME = /['"`]ri:([a-z0-9-]+)['"`]/g
+const iconsOf = (set: string): Record<string, { body: string }> =>
+  createRequire(import.meta.url)(`@iconify-json/${set}/icons.json`).icons
+const sets: Record<string, ReturnType<typeof iconsOf>> = { ri: iconsOf('ri'), mdi: iconsOf('mdi') }
+const NAME = /['"`]((ri|mdi):([a-z0-9-]+))['"`]/g
 
 /** Sends each file of the app the outlines of the icons that it names, such as "ri:star-fill". */
 export const iconsByName = (): Plugin => ({
   name: 'icons-by-name',
   transform(code, id) {
     if (!/\/(app|gallery)\/.*\.(vue|ts)($|\?)/.test(id) || id.includes('type=style')) return
-    const named = [...new Set([...code.matchAll(NAME)].map(([, name]) => name))]
-    if (!named.length) return
-    const outlines = named.map((name) => {
-      const outline = icons[name]?.body.match(/ d="([^"]+)"/)?.[1] ?? this.error(`there is no icon ri:${name}`)
-      return [`ri:${name}`, outline]
+    const outlines = [...code.matchAll(NAME)].map(([, name, set, short]) => {
+      const outline = sets[set]![short]?.body.match(/ d="([^"]+)"/)?.[1]
+      return [name, outline ?? this.error(`there is no icon ${name}`)]
     })
+    if (!outlines.length) return
     return {
       code: `${code}
 import { registerIcons as $registerIcons } from '/app/components/icons.ts'
