@@ -1,7 +1,10 @@
 import type { DeviceLogRecord, ThingInput } from '../app/data/device'
+import type { FunctionCount } from '../app/data/device-history'
 import { API_ENDPOINTS } from '../app/services/endpoints'
-import { type Area, ok, pageOf } from './area'
+import { type Area, ok, pageOf, route } from './area'
 import { homesOf } from './homes'
+import { dayAfter, daysOf } from './periods'
+import { productOf } from './products'
 import { sampleLogs } from './sample-homes'
 import { defineTable } from './store'
 
@@ -46,6 +49,24 @@ export const deviceLogs: Area = ({ api, store }) => {
         found.sort((a, b) => b.createTime - a.createTime || b.id - a.id),
         input,
       ),
+    )
+  })
+  /** How often each function was called in a week or month, the most frequent first. */
+  api.post(route(API_ENDPOINTS.DEVICE.LOGS_AGG_QUERY), ({ user, input }) => {
+    const device = homes.device(user.id, input.text('deviceId'))
+    const days = daysOf(input.text('reqType'), input.text('reqDate'))
+    const [from, to] = [days[0]!.getTime(), dayAfter(days.at(-1)!).getTime()]
+    const calls = logs
+      .where('deviceId', device.id)
+      .filter(({ type, createTime }) => type === 'INVOKE_FUNCTION' && createTime >= from && createTime < to)
+    const counts = new Map<string, number>()
+    for (const { item } of calls) counts.set(item, (counts.get(item) ?? 0) + 1)
+    const { functions } = productOf(device.productId)!
+    const nameOf = (item: string) => functions.find(({ id }) => id === item)?.name ?? item
+    return ok(
+      [...counts]
+        .sort(([, one], [, other]) => other - one)
+        .map(([item, count]): FunctionCount => ({ item, name: nameOf(item), count, type: 'function' })),
     )
   })
 }

@@ -29,6 +29,7 @@ const DAY = 24 * 60 * MINUTE
 
 /** How far readings move to either side. */
 const DRIFT: Record<string, number> = { temp: 0.4, tds: 8, humidity: 4 }
+export const READINGS = Object.keys(DRIFT)
 const LAMP = ['light_on', 'light_brightness', 'light_color', 'favorite_color_index']
 const CUSTOM_COLOUR = 255
 const LEVEL_PER_SECOND = 5
@@ -49,10 +50,7 @@ export function newDevice(productId: string, now: number, values: Values = {}): 
 /** Everything that the device reports. One that is offline stays at what it last said. */
 export function valuesOf(device: SimulatedDevice, time: number): Values {
   const now = device.state === 'online' ? time : device.offlineTime
-  const values = { ...device.values, ...waterOf(device, now) }
-  for (const id of Object.keys(DRIFT)) {
-    if (id in values) values[id] = rounded(id, Number(values[id]) + drift(id, now))
-  }
+  const values = { ...device.values, ...waterOf(device, now), ...readingsAround(device.values, now) }
   if (now < (device.restUntil ?? 0)) {
     for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
   }
@@ -60,6 +58,12 @@ export function valuesOf(device: SimulatedDevice, time: number): Values {
   values.run_time = Math.floor((now - device.onlineTime) / MINUTE) * 60
   return values
 }
+
+/** What is measured at a time, while the device's own values are these. */
+export const readingsAround = (values: Values, time: number): Values =>
+  Object.fromEntries(
+    READINGS.filter((id) => id in values).map((id) => [id, rounded(id, Number(values[id]) + drift(id, time))]),
+  )
 
 /** Alarms that the device gives cause for, as event ids. Drift alone raises none, or they would come and go. */
 export function alarmsOf({ values }: SimulatedDevice): string[] {

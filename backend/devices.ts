@@ -4,6 +4,7 @@ import { API_ENDPOINTS } from '../app/services/endpoints'
 import { ACCOUNTS } from './accounts'
 import { type Area, NOT_POSSIBLE, ok, refuse, route } from './area'
 import { describe, DEVICE_LOGS } from './device-logs'
+import { readingsOf } from './device-readings'
 import { alarmsOf, called, changed, functionOf, settingOf, type Values, valuesOf } from './device-simulation'
 import { openDeviceSocket } from './device-socket'
 import { type Device, DEVICES, GONE, homesOf, SPACES } from './homes'
@@ -22,6 +23,7 @@ export const devices: Area = (backend) => {
   const accounts = store.open(ACCOUNTS)
   const spaces = store.open(SPACES)
   const homes = homesOf(store)
+  const readings = readingsOf(store)
   const live = openDeviceSocket(backend)
 
   function recordOf({ id, owner, name, productId, state, createTime, onlineTime, offlineTime }: Device): DeviceRecord {
@@ -46,6 +48,7 @@ export const devices: Area = (backend) => {
 
   function update(device: Device, next: Device, now: number) {
     const updated = all.update(device.id, next)
+    readings.keep(device, updated, now)
     live.changes(updated, valuesOf(device, now), valuesOf(updated, now))
     const known = alarmsOf(device)
     for (const alarm of alarmsOf(updated)) if (!known.includes(alarm)) raise(updated, alarm)
@@ -142,7 +145,9 @@ export const devices: Area = (backend) => {
     const now = Date.now()
     let device = all.get(id) ?? refuse(GONE, 'no such device')
     if (online !== undefined) {
+      const before = device
       device = all.update(id, online ? { state: 'online', onlineTime: now } : { state: 'offline', offlineTime: now })
+      readings.keep(before, device, now)
       live.state(device)
     }
     const next = Object.entries(properties).reduce(

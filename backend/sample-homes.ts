@@ -2,6 +2,7 @@ import { BINDING } from '../app/data/codes'
 import { COLLECTOR, FRIEND, XIAOLIN } from './accounts'
 import { categoryOf, templateOf, varietyOf } from './categories'
 import type { DeviceLog } from './device-logs'
+import type { Stretch } from './device-readings'
 import { newDevice, type SimulatedDevice, type Values } from './device-simulation'
 import type { Binding, Device, Pet, Resident, Share, Space } from './homes'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
@@ -266,6 +267,42 @@ export const sampleShares = (): Share[] => [
   },
 ]
 
+/** Times at which nobody could reach the main tank: hours before the last midnight. The second leaves a lone reading. */
+const OUTAGES = [
+  [45, 42],
+  [118, 110.5],
+  [109.5, 104],
+  [240, 216],
+]
+
+/** Two months of water and air: a little warmer or colder each day, and fresh water every week. */
+export function sampleStretches(): Stretch[] {
+  const midnight = new Date().setHours(0, 0, 0, 0)
+  const stretchesOf = ({ id: deviceId, values: { temp, tds, humidity } }: Device): Stretch[] => {
+    const valuesAt = (daysAgo: number) => ({
+      temp: Number(temp) + 0.9 * Math.sin(daysAgo / 3.3) + 0.3 * Math.sin(daysAgo * 1.7),
+      ...(tds !== undefined && { tds: Number(tds) + ((700 - daysAgo) % 7) * 5 }),
+      ...(humidity !== undefined && { humidity }),
+    })
+    const days = Array.from({ length: 62 }, (_, i) => ({ hoursAgo: i * 24, values: valuesAt(i) }))
+    const outages = (deviceId === MAIN_TANK ? OUTAGES : []).flatMap(([start, end]) => [
+      { hoursAgo: start!, values: null },
+      { hoursAgo: end!, values: valuesAt(Math.ceil(end! / 24)) },
+    ])
+    return [...days, ...outages]
+      .sort((one, other) => other.hoursAgo - one.hoursAgo)
+      .map(({ hoursAgo, values }, i) => ({
+        id: `${deviceId}-${i}`,
+        deviceId,
+        from: midnight - hoursAgo * HOUR,
+        values,
+      }))
+  }
+  return sampleDevices()
+    .filter(({ id }) => [MAIN_TANK, BREEDING_TANK, PLANT_LIGHT].includes(id))
+    .flatMap(stretchesOf)
+}
+
 /** Entries of yesterday: more than two pages of the log. */
 const YESTERDAY = 45
 
@@ -288,10 +325,29 @@ export function sampleLogs(): DeviceLog[] {
     content: `亮度：${20 + ((i * 17) % 80)}%`,
     createTime: midnight - DAY + 20 * HOUR + i * 40_000,
   }))
-  return [...week, ...dimming]
+  const recent = [...week, ...dimming]
     .sort((a, b) => a.createTime - b.createTime)
-    .map((log, index) => ({ ...log, id: index + 1, deviceId: MAIN_TANK }))
+    .map((log, index) => ({ ...log, id: index + 1 }))
+  const earlier = Array.from({ length: 60 }, (_, i) => i + 2).flatMap((daysAgo) =>
+    CARE.filter(([, , , , every]) => daysAgo % every === 0).map(([hour, type, item, content], i) => ({
+      id: 10_000 + daysAgo * 10 + i,
+      type,
+      item,
+      content,
+      createTime: midnight - daysAgo * DAY + hour * HOUR,
+    })),
+  )
+  return [...earlier.reverse(), ...recent].map((log) => ({ ...log, deviceId: MAIN_TANK }))
 }
+
+/** What is done every so many days, for the reports of weeks and months. */
+const CARE: [hour: number, type: string, item: string, content: string, every: number][] = [
+  [7, 'INVOKE_FUNCTION', 'sunrise', '日出模式', 1],
+  [10.1, 'INVOKE_FUNCTION', 'start_water_change', '自动换水', 4],
+  [16.5, 'INVOKE_FUNCTION', 'start_top_off', '补水', 3],
+  [20.2, 'INVOKE_FUNCTION', 'dim_light', '调节灯光，亮度：40%', 2],
+  [21, 'INVOKE_FUNCTION', 'entering_continuous_operation_state', '进入持续运行，时长：30分钟', 5],
+]
 
 const DAILY_ROUTINE: [hour: number, type: string, item: string, content: string][] = [
   [7.5, 'WRITE_PROPERTY', 'light_on', '照明：开启'],

@@ -12,9 +12,11 @@ import { bindings } from './bindings'
 import { categories } from './categories'
 import { chat } from './chat'
 import { addSwitchboard } from './control'
+import { consumables } from './consumables'
 import { coupons } from './coupons'
 import { deviceCare } from './device-care'
 import { deviceLogs } from './device-logs'
+import { deviceReadings } from './device-readings'
 import { devices } from './devices'
 import { dictionaries } from './dictionaries'
 import { compressAnswers, guardEntrance, LARGEST_BODY } from './door'
@@ -54,6 +56,8 @@ const areas: Area[] = [
   devices,
   deviceCare,
   deviceLogs,
+  deviceReadings,
+  consumables,
   scenes,
   points,
   goods,

@@ -1,0 +1,95 @@
+import { API_ENDPOINTS } from '../app/services/endpoints'
+import { type Area, ok, route } from './area'
+import { READINGS, readingsAround, type Values } from './device-simulation'
+import { type Device, homesOf } from './homes'
+import { daysOf } from './periods'
+import { sampleStretches } from './sample-homes'
+import { defineTable, type Store } from './store'
+
+/** What a device's readings hovered around from a time on. */
+export interface Stretch {
+  id: string | number
+  deviceId: string
+  from: number
+  /** null while nobody could reach the device: it measured nothing that is known. */
+  values: Values | null
+}
+
+const STRETCHES = defineTable<Stretch>('device-readings', sampleStretches, { keep: 50_000 })
+
+/** What devices measured hour by hour. Only changes are kept; the readings between follow from them. */
+export function readingsOf(store: Store) {
+  const all = store.open(STRETCHES)
+
+  const baseOf = ({ state, values }: Device): Values | null =>
+    state === 'online' ? Object.fromEntries(READINGS.filter((id) => id in values).map((id) => [id, values[id]])) : null
+
+  function stretchesOf(device: Device): Pick<Stretch, 'from' | 'values'>[] {
+    const kept = all.where('deviceId', device.id)
+    if (kept.length) return kept
+    const { state, values, createTime, offlineTime } = device
+    const sinceStart = { from: createTime, values }
+    return state === 'online' ? [sinceStart] : [sinceStart, { from: offlineTime, values: null }]
+  }
+
+  return {
+    /** To be told of each change of a device. */
+    keep(before: Device, after: Device, now: number) {
+      const values = baseOf(after)
+      if (JSON.stringify(values) === JSON.stringify(baseOf(before))) return
+      const deviceId = after.id
+      if (!all.where('deviceId', deviceId).length) {
+        for (const { from, values } of stretchesOf(before)) all.add({ deviceId, from, values })
+      }
+      all.add({ deviceId, from: now, values })
+    },
+
+    /** One set of readings for each full hour of these days that has come and that the device was there for. */
+    hourly(device: Device, days: Date[], now: number) {
+      const stretches = stretchesOf(device)
+      return days.map((day) =>
+        Array.from({ length: 24 }, (_, hour): Values => {
+          const time = new Date(day).setHours(hour)
+          const values = time <= now && stretches.findLast(({ from }) => from <= time)?.values
+          return values ? readingsAround(values, time) : {}
+        }),
+      )
+    },
+  }
+}
+
+function summaryOf(readings: Values[], property: string) {
+  const numbers = readings.map((one) => one[property]).filter((value) => typeof value === 'number')
+  if (!numbers.length) return { avg: null, max: null, min: null }
+  const sum = numbers.reduce((total, number) => total + number, 0)
+  return { avg: Number((sum / numbers.length).toFixed(2)), max: Math.max(...numbers), min: Math.min(...numbers) }
+}
+
+/** Readings over a day by the hour, over a week or a month by the day. Where there are none, the answer says null. */
+export const deviceReadings: Area = ({ api, store }) => {
+  const homes = homesOf(store)
+  const readings = readingsOf(store)
+
+  api.post(route(API_ENDPOINTS.DEVICE.PROPERTY_AGG_MULTI), ({ user, input }) => {
+    const device = homes.device(user.id, input.text('deviceId'))
+    const days = daysOf(input.text('reqType'), input.text('reqRang'))
+    const hours = readings.hourly(device, days, Date.now())
+    const isDay = days.length === 1
+    const places = isDay ? hours[0]!.map((one) => [one]) : hours
+    const timeOf = (place: number) => (isDay ? new Date(days[0]!).setHours(place) : days[place]!)
+    const columns = [input.all.columns ?? []].flat().map(String)
+    return ok({
+      xAxis: places.map((_, place) => new Date(timeOf(place)).toLocaleString('sv')),
+      series: Object.fromEntries(
+        columns.flatMap((column) => {
+          const summaries = places.map((place) => summaryOf(place, column))
+          return (['avg', 'max', 'min'] as const).map((kind) => [
+            `${column}_${kind}`,
+            summaries.map((summary) => summary[kind]),
+          ])
+        }),
+      ),
+      ...Object.fromEntries(columns.map((column) => [column, summaryOf(hours.flat(), column)])),
+    })
+  })
+}

@@ -1,0 +1,15 @@
+import { refuse } from './area'
+
+/** The days that a call asks for, each as its midnight: one day, its week from Monday, or its month. */
+export function daysOf(kind: string, date: string): Date[] {
+  const day = new Date(`${date}T00:00`)
+  if (Number.isNaN(day.getTime())) refuse(400, '日期不正确')
+  const [year, month] = [day.getFullYear(), day.getMonth()]
+  const [first, count] = {
+    week: [day.getDate() - ((day.getDay() + 6) % 7), 7],
+    month: [1, new Date(year, month + 1, 0).getDate()],
+  }[kind] ?? [day.getDate(), 1]
+  return Array.from({ length: count }, (_, i) => new Date(year, month, first + i))
+}
+
+export const dayAfter = (day: Date) => new Date(day.getFullYear(), day.getMonth(), day.getDate() + 1)
