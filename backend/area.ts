@@ -33,6 +33,8 @@ export interface Events {
   reset: []
   /** A user has left for good: whatever is theirs alone goes, too. */
   'account-deleted': [userId: number]
+  /** A pet or plant is gone for good: whatever was kept about it goes, too. */
+  'pet-removed': [id: number]
   /** Something other than a user's call wants a device to do something. */
   'operate-device': [order: DeviceOrder]
   /** A test sets the clock by which scenes go; milliseconds since the epoch. */

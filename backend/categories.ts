@@ -1,7 +1,9 @@
-import type { CategoryRecord, VarietyRecord } from '../app/data/pet'
+import type { CategoryRecord, KnowledgeCategory, VarietyRecord } from '../app/data/pet'
 import type { SpaceTemplate } from '../app/data/space'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, ok, pageOf, sameId } from './area'
+import { BREEDS } from './breeds'
+import { formOf } from './pet-forms'
 import type { Id } from './store'
 
 const { PET } = API_ENDPOINTS
@@ -17,7 +19,6 @@ interface Category extends CategoryRecord {
   /** Cover of the spaces made for it. */
   cover: string
   templates: Template[]
-  varieties: string[]
 }
 
 const sample = (path: string) => `/static/sample/${path}`
@@ -35,21 +36,6 @@ const CATEGORIES: Category[] = [
       { id: 12, name: '水草造景缸模板', cover: sample('cover/planted-tank.jpg') },
       { id: 13, name: '冷水鱼缸模板' },
     ],
-    varieties: [
-      '神仙鱼',
-      '孔雀鱼',
-      '红绿灯鱼',
-      '斗鱼',
-      '蓝曼龙',
-      '小丑鱼',
-      '鹦鹉鱼',
-      '七彩神仙',
-      '宝莲灯',
-      '米老鼠鱼',
-      '金鱼',
-      '锦鲤',
-      '鼠鱼',
-    ],
   },
   {
     id: 2,
@@ -60,7 +46,6 @@ const CATEGORIES: Category[] = [
     cover: sample('cover/planted-tank.jpg'),
     // They live with the fish.
     templates: [],
-    varieties: ['樱花虾', '水晶虾', '黑壳虾', '大和藻虾', '斑马螺'],
   },
   {
     id: 3,
@@ -70,7 +55,6 @@ const CATEGORIES: Category[] = [
     imgUrl: sample('pet/turtle.png'),
     cover: sample('cover/terrarium.jpg'),
     templates: [{ id: 31, name: '水陆缸模板' }],
-    varieties: ['中华草龟', '黄缘闭壳龟', '麝香龟', '地图龟', '赫曼陆龟'],
   },
   {
     id: 4,
@@ -80,7 +64,6 @@ const CATEGORIES: Category[] = [
     imgUrl: sample('pet/lizard.png'),
     cover: sample('cover/terrarium.jpg'),
     templates: [{ id: 41, name: '雨林缸模板' }],
-    varieties: ['豹纹守宫', '睫角守宫', '鬃狮蜥', '绿鬣蜥', '蓝舌石龙子'],
   },
   {
     id: 5,
@@ -90,19 +73,6 @@ const CATEGORIES: Category[] = [
     imgUrl: sample('pet/cat.png'),
     cover: sample('cover/cat-corner.jpg'),
     templates: [{ id: 51, name: '猫咪乐园模板' }],
-    varieties: [
-      '中华田园猫',
-      '英国短毛猫',
-      '美国短毛猫',
-      '布偶猫',
-      '暹罗猫',
-      '缅因猫',
-      '金渐层',
-      '银渐层',
-      '无毛猫',
-      '挪威森林猫',
-      '狸花猫',
-    ],
   },
   {
     id: 6,
@@ -112,19 +82,6 @@ const CATEGORIES: Category[] = [
     imgUrl: sample('pet/dog.png'),
     cover: sample('cover/living-room.jpg'),
     templates: [{ id: 61, name: '狗狗之家模板' }],
-    varieties: [
-      '中华田园犬',
-      '柴犬',
-      '柯基',
-      '贵宾犬',
-      '金毛寻回犬',
-      '拉布拉多',
-      '边境牧羊犬',
-      '萨摩耶',
-      '哈士奇',
-      '比熊',
-      '法国斗牛犬',
-    ],
   },
   {
     id: 7,
@@ -134,7 +91,6 @@ const CATEGORIES: Category[] = [
     imgUrl: sample('pet/rabbit.png'),
     cover: sample('cover/cage.jpg'),
     templates: [{ id: 71, name: '兔子笼舍模板' }],
-    varieties: ['垂耳兔', '侏儒兔', '狮子兔', '道奇兔', '安哥拉兔'],
   },
   {
     id: 8,
@@ -144,7 +100,6 @@ const CATEGORIES: Category[] = [
     imgUrl: sample('pet/hamster.png'),
     cover: sample('cover/cage.jpg'),
     templates: [{ id: 81, name: '仓鼠笼模板' }],
-    varieties: ['金丝熊', '三线仓鼠', '银狐仓鼠', '布丁仓鼠', '罗伯罗夫斯基仓鼠'],
   },
   {
     id: 9,
@@ -154,7 +109,6 @@ const CATEGORIES: Category[] = [
     imgUrl: sample('pet/parrot.png'),
     cover: sample('cover/bird-cage.jpg'),
     templates: [{ id: 91, name: '鸟笼模板' }],
-    varieties: ['虎皮鹦鹉', '玄凤鹦鹉', '牡丹鹦鹉', '文鸟', '金丝雀'],
   },
   {
     id: 10,
@@ -164,7 +118,6 @@ const CATEGORIES: Category[] = [
     imgUrl: sample('plant/money-tree.png'),
     cover: sample('cover/balcony.jpg'),
     templates: [{ id: 101, name: '阳台花园模板' }],
-    varieties: ['发财树', '绿萝', '龟背竹', '琴叶榕', '虎尾兰', '吊兰', '散尾葵', '橡皮树', '文竹', '合果芋', '铜钱草'],
   },
   {
     id: 11,
@@ -174,11 +127,10 @@ const CATEGORIES: Category[] = [
     imgUrl: sample('plant/cactus.png'),
     cover: sample('cover/balcony.jpg'),
     templates: [{ id: 111, name: '多肉花架模板' }],
-    varieties: ['金琥', '熊童子', '玉露', '生石花', '桃蛋', '虹之玉'],
   },
   {
     id: 12,
-    name: '开花植物',
+    name: '观花植物',
     type: 2,
     outline: 5,
     imgUrl: sample('plant/rose.png'),
@@ -188,18 +140,69 @@ const CATEGORIES: Category[] = [
       { id: 122, name: '窗台花箱模板', cover: sample('cover/balcony.jpg') },
       { id: 123, name: '水培花瓶模板', cover: sample('cover/living-room.jpg') },
     ],
-    varieties: ['月季', '向日葵', '郁金香', '风信子', '朱槿', '绣球', '茉莉', '栀子', '蝴蝶兰'],
+  },
+  {
+    id: 13,
+    name: '耐阴植物',
+    type: 2,
+    outline: 5,
+    imgUrl: sample('plant/clover.png'),
+    cover: sample('cover/living-room.jpg'),
+    templates: [{ id: 131, name: '室内绿植角模板' }],
+  },
+  {
+    id: 14,
+    name: '驱蚊植物',
+    type: 2,
+    outline: 5,
+    imgUrl: sample('plant/herb.png'),
+    cover: sample('cover/balcony.jpg'),
+    templates: [{ id: 141, name: '香草窗台模板' }],
+  },
+  {
+    id: 15,
+    name: '水生植物',
+    type: 2,
+    outline: 5,
+    imgUrl: sample('plant/lotus.png'),
+    cover: sample('cover/garden.jpg'),
+    templates: [{ id: 151, name: '小水池模板' }],
   },
 ]
 
-const VARIETIES: VarietyRecord[] = CATEGORIES.flatMap(({ id, name, imgUrl, varieties }) =>
-  varieties.map((variety, index) => ({
-    id: id * 100 + index + 1,
-    name: variety,
-    catatoryId: id,
-    catatoryName: name,
-    imgUrl,
-  })),
+/** Of breeds that look unlike the others of their category. */
+const PORTRAITS: Record<number, string> = {
+  105: sample('pet/blue-fish.png'),
+  205: sample('pet/snail.png'),
+  604: sample('pet/poodle.png'),
+  1202: sample('plant/sunflower.png'),
+  1203: sample('plant/tulip.png'),
+  1204: sample('plant/hyacinth.png'),
+  1205: sample('plant/hibiscus.png'),
+}
+
+/** More breeds than a category's number has room for get longer ids. */
+const breedId = (category: number, place: number) => (place < 100 ? category * 100 : category * 10_000) + place
+
+const VARIETIES: VarietyRecord[] = CATEGORIES.flatMap(({ id, name: catatoryName, imgUrl }) =>
+  BREEDS[id]!.trim()
+    .split('\n')
+    .map((line, index) => {
+      const [name, pinyin, enName, alias] = line.split(' | ') as [string, string, string, string?]
+      const py = pinyin.replace(/(\w)\w* ?/g, '$1')
+      const place = breedId(id, index + 1)
+      return {
+        id: place,
+        name,
+        pinyin,
+        py,
+        enName,
+        alias,
+        catatoryId: id,
+        catatoryName,
+        imgUrl: PORTRAITS[place] ?? imgUrl,
+      }
+    }),
 )
 const TEMPLATES = CATEGORIES.flatMap((category) => category.templates.map((template) => ({ ...template, category })))
 
@@ -214,6 +217,9 @@ export const templatesFor = (categoryIds: Id[]): SpaceTemplate[] =>
     id,
     name,
   }))
+
+/** Where the breeds of an animal or plant are described. */
+const knowledgeOf = ({ type }: Category) => (type === 1 ? 'animal_knowledge' : 'plant_knowledge')
 
 const listed = ({ id, name, type, imgUrl }: Category): CategoryRecord => ({ id, name, type, imgUrl })
 
@@ -230,15 +236,19 @@ export const categories: Area = ({ api }) => {
   api.get(PET.CATEGORY_SPACE_TEMPLATES, ({ input }) => ok(templatesFor([input.text('petCategoryId')])))
 
   api.get(PET.CATEGORY_WITH_KNOWLEDGE, () => {
-    const groups: Record<number, CategoryRecord[]> = {}
-    for (const category of CATEGORIES) (groups[category.outline] ??= []).push(listed(category))
+    const groups: Record<number, KnowledgeCategory[]> = {}
+    for (const category of CATEGORIES)
+      (groups[category.outline] ??= []).push({ ...listed(category), knowledge: knowledgeOf(category) })
     return ok(groups)
   })
 
   api.get(PET.VARIETY_PAGE, ({ input }) => {
+    const name = input.text('name').toLowerCase()
     const found = VARIETIES.filter(
-      (one) => input.takes('catatoryId', one.catatoryId) && one.name.includes(input.text('name')),
+      (one) => input.takes('catatoryId', one.catatoryId) && one.name.toLowerCase().includes(name),
     )
     return ok(pageOf(found, input))
   })
+
+  api.get(PET.FORM_FIELD, ({ input }) => ok(formOf(input.text('catatoryId'))))
 }

@@ -7,8 +7,22 @@ import { DEVICES, homesOf, type Pet, PETS, SPACES } from './homes'
 
 const { PET } = API_ENDPOINTS
 
+const DRAWING = 1
+const DRAWN = 2
+
+/** Some questions of a category's form are about what every pet has. */
+function answersIn(fields: Record<string, string>): Partial<Pet> {
+  const { birthday, sex, weight } = fields
+  return {
+    fields,
+    ...(birthday && { birthday }),
+    ...(sex && { sex: sex === '母' ? 2 : 1 }),
+    ...(weight && { weight: Number(weight) }),
+  }
+}
+
 /** Animals and plants. */
-export const pets: Area = ({ api, store }) => {
+export const pets: Area = ({ api, store, bus }) => {
   const all = store.open(PETS)
   const spaces = store.open(SPACES)
   const devices = store.open(DEVICES)
@@ -54,11 +68,21 @@ export const pets: Area = ({ api, store }) => {
     for (const field of ['catatoryId', 'varietyId', 'sex', 'weight', 'isCartoon', 'isNeutered']) {
       if (input.has(field)) changes[field] = input.number(field)
     }
-    if (input.has('fields')) changes.fields = input.all.fields
+    if (input.has('fields')) Object.assign(changes, answersIn(input.all.fields as Record<string, string>))
     if (changes.name === '') refuse(NOT_POSSIBLE, '昵称不能为空')
     if ('catatoryId' in changes && !categoryOf(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')
     return changes
   }
+
+  /** Takes its time; a pet whose picture was under way when the backend stopped gets it after the next start. */
+  function drawCartoon({ id, catatoryId }: Pet) {
+    const finish = () => {
+      if (all.get(id)?.cartoonStatus !== DRAWING) return
+      all.update(id, { cartoonStatus: DRAWN, cartoonImg: categoryOf(catatoryId)!.imgUrl })
+    }
+    setTimeout(finish, 6000).unref()
+  }
+  all.filter((pet) => pet.cartoonStatus === DRAWING).forEach(drawCartoon)
 
   api.get(PET.PAGE, ({ user, input }) => {
     const { list, total } = pageOf(search(user.id, input), input)
@@ -71,7 +95,8 @@ export const pets: Area = ({ api, store }) => {
     const { name, catatoryId, ...rest } = changesIn(input)
     if (!name || !catatoryId) refuse(NOT_POSSIBLE, '请填写昵称并选择种类')
     const space = input.text('spaceId') && homes.ownSpace(user.id, input.text('spaceId'))
-    const pet = all.add({ ...rest, name, catatoryId, owner: user.id })
+    const pet = all.add({ ...rest, name, catatoryId, owner: user.id, cartoonStatus: rest.isCartoon ? DRAWING : DRAWN })
+    if (rest.isCartoon) drawCartoon(pet)
     if (space) homes.bind(space.id, BINDING.PET, pet.id)
     return ok(pet.id)
   })
@@ -87,6 +112,7 @@ export const pets: Area = ({ api, store }) => {
     const { id } = homes.ownPet(user.id, input.text('id'))
     homes.unbind(BINDING.PET, id)
     all.remove(id)
+    bus.emit('pet-removed', id)
     return ok(true)
   })
 

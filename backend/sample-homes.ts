@@ -98,7 +98,10 @@ function pet(id: number, owner: number, name: string, varietyId: number, birthda
 }
 
 export const samplePets = (): Pet[] => [
-  pet(1, XIAOLIN, '发财', 1001, '2024-02-10', { feature: '春节搬回来的，已经换过一次大盆' }),
+  pet(1, XIAOLIN, '发财', 1001, '2024-02-10', {
+    feature: '春节搬回来的，已经换过一次大盆',
+    fields: { birthday: '2024-02-10', light: '散射光', waterDays: '10', potSize: '28', repotted: '2025-03-02' },
+  }),
   pet(2, XIAOLIN, '小太阳', 1202, '2025-04-06', {
     avatar: picture('plant/sunflower.png'),
     cartoonImg: picture('plant/sunflower.png'),
@@ -109,6 +112,17 @@ export const samplePets = (): Pet[] => [
     avatar: picture('photo/cat-on-the-sofa.jpg'),
     cartoonImg: picture('pet/cat.png'),
     feature: '橘猫，见到罐头会自己坐好',
+    fields: {
+      sex: '公',
+      birthday: '2022-05-18',
+      weight: '5.2',
+      coat: '橘色虎斑',
+      neutered: 'true',
+      homeDate: '2022-07-02',
+      character: '["粘人","贪吃","胆子大"]',
+      food: '鸡肉冻干粮',
+      dewormed: '2026-04-20',
+    },
   }),
   pet(4, XIAOLIN, '抹茶', 402, '2024-08-03', {
     sex: 2,
@@ -116,11 +130,13 @@ export const samplePets = (): Pet[] => [
     avatar: picture('photo/lizard-basking.jpg'),
     cartoonImg: picture('pet/lizard.png'),
     feature: '白天趴在树枝上，晚上才肯出来',
+    fields: { sex: '母', birthday: '2024-08-03', weight: '40', food: '["蟋蟀","果泥"]', shed: '2026-12-12' },
   }),
   pet(5, XIAOLIN, '泡泡', 101, '2024-11-20', {
     avatar: picture('photo/fish-in-the-morning.jpg'),
     cartoonImg: picture('pet/angelfish.png'),
     feature: '缸里的老大，喂食时总是第一个到',
+    fields: { length: '9.5', homeDate: '2025-01-04', birthday: '2024-11-20' },
   }),
   pet(6, XIAOLIN, '小蓝', 105, '2025-01-12', {
     avatar: picture('photo/fish-and-shrimp.jpg'),
@@ -132,6 +148,17 @@ export const samplePets = (): Pet[] => [
     avatar: picture('photo/dog-in-the-park.jpg'),
     cartoonImg: picture('pet/dog.png'),
     feature: '柴犬，平时住在爸妈家',
+    fields: {
+      sex: '公',
+      birthday: '2023-09-30',
+      weight: '9.8',
+      coat: '赤色',
+      neutered: 'false',
+      size: '中型',
+      character: '["勇敢","贪吃"]',
+      walk: '07:00:00',
+      vaccinated: '2026-09-12 10:30:00',
+    },
   }),
   pet(8, FRIEND, '花卷', 801, '2025-06-01', { sex: 2, weight: 0.12, cartoonImg: picture('pet/hamster.png') }),
   ...COLLECTOR_PLANTS.map(([name, varietyId], i) =>

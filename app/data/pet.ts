@@ -1,7 +1,10 @@
-import { API_ENDPOINTS } from '../services/endpoints'
-import type { PageQuery, PageResult } from '../services/reply'
+import { globalDataStore } from '../services/counters'
+import { API_ENDPOINTS, fillPath } from '../services/endpoints'
+import { succeeded, type PageQuery, type PageResult } from '../services/reply'
 import { request } from '../services/request'
 import { checkPage } from './page-query'
+import type { PetFieldDef } from './pet-fields'
+import { parseTime, type Time } from './time-labels'
 
 /** A pet, or a plant as `type` 2. */
 export interface PetRecord {
@@ -51,11 +54,24 @@ export interface VarietyRecord {
   catatoryId: number
   catatoryName?: string
   imgUrl?: string
+  /** Other names; which of them is there differs from breed to breed. */
+  alias?: string
+  aliasName?: string
+  otherName?: string
+  enName?: string
+  py?: string
+  pinyin?: string
+  tags?: string[]
+  tagList?: string[]
+  /** May hold tags, each behind a "#". */
+  description?: string
 }
 
 /** A category with its entries in the breed knowledge base; one with a `parentId` stands below that category. */
 export interface KnowledgeCategory extends CategoryRecord {
   parentId?: number | null
+  /** Where its breeds are described; goes along with the question for a breed. */
+  knowledge?: string
 }
 
 export interface PetQuery extends PageQuery {
@@ -67,6 +83,42 @@ export interface PetQuery extends PageQuery {
 }
 
 export const getPet = (id: number | string) => request<PetRecord>({ url: API_ENDPOINTS.PET.GET, data: { id } })
+
+/** What a new pet or plant is made of. */
+export type NewPet = Pick<PetRecord, 'catatoryId' | 'type' | 'name'> & { varietyId: number } & Partial<
+    Pick<PetRecord, 'isCartoon' | 'sex' | 'weight' | 'spaceId' | 'avatar' | 'feature' | 'fields'>
+  >
+
+/** Answers the new id. */
+export async function createPet(pet: NewPet) {
+  for (const name of ['catatoryId', 'type', 'varietyId', 'name'] as const) {
+    if (!pet[name]) throw new Error(`${name} 参数必需`)
+  }
+  const reply = await request<number>({ url: API_ENDPOINTS.PET.CREATE, method: 'POST', data: pet })
+  if (succeeded(reply)) count(pet.type, 1)
+  return reply
+}
+
+/** Changes what is given; `fields` is replaced as a whole. */
+export const updatePet = (changes: Partial<PetRecord> & { id: number | string }) =>
+  request({ url: API_ENDPOINTS.PET.UPDATE, method: 'PUT', data: changes })
+
+/** The pet's albums and growth records go with it. */
+export async function deletePet({ id, type }: Pick<PetRecord, 'id' | 'type'>) {
+  const reply = await request({ url: fillPath(API_ENDPOINTS.PET.DELETE, { id }), method: 'DELETE' })
+  if (succeeded(reply)) count(type, -1)
+  return reply
+}
+
+/** Home and the mine tab show the new number at once. */
+function count(type: PetRecord['type'], change: 1 | -1): void {
+  const name = type === 2 ? 'plantCount' : 'petCount'
+  globalDataStore.updateData({ [name]: Math.max(0, globalDataStore.getData()[name] + change) })
+}
+
+/** What a category asks of its pets beyond a name. */
+export const listFormFields = (catatoryId: number) =>
+  request<PetFieldDef[]>({ url: API_ENDPOINTS.PET.FORM_FIELD, data: { catatoryId } })
 
 export async function getPetPage(query: PetQuery) {
   checkPage(query)
@@ -98,3 +150,13 @@ export const getCategoriesWithKnowledge = (level?: number) =>
 export const listPetsForBinding = (
   query: PageQuery & { spaceId: number | string | null; name?: string; catatoryId?: number | string },
 ) => request<PetRecord[]>({ url: API_ENDPOINTS.PET.GET_PET_FORBIND, data: query })
+
+/** How old a pet is in years and months. The day of the month does not count. */
+export function ageOf(birthday: Time): string {
+  const born = parseTime(birthday)
+  if (!born) return '未知'
+  const now = new Date()
+  const months = Math.max(0, 12 * (now.getFullYear() - born.getFullYear()) + now.getMonth() - born.getMonth())
+  const [years, rest] = [Math.floor(months / 12), months % 12]
+  return (years ? `${years}岁` : '') + (rest || !years ? `${rest}个月` : '')
+}
