@@ -148,8 +148,17 @@ export const routes: PageRoute[] = [
   // Pets, plants, spaces and breeds
   { path: 'pagesD/pet/add-pet/add-pet', title: '添加宠物', noScroll: true, noBounce: true },
   { path: 'pagesD/pet/edit-pet/edit-pet', title: '编辑宠物', noScroll: true, noBounce: true },
-  { path: 'pagesD/pet/pet-info/pet-info', title: '宠物信息', noScroll: true },
-  { path: 'pagesD/pet/pet-info-detail/pet-info-detail', title: '宠物详情' },
+  {
+    path: 'pagesD/pet/pet-info/pet-info',
+    title: '宠物信息',
+    page: () => import('./pages/pets/MyPetsPage.vue'),
+    noScroll: true,
+  },
+  {
+    path: 'pagesD/pet/pet-info-detail/pet-info-detail',
+    title: '宠物详情',
+    page: () => import('./pages/pets/PetPage.vue'),
+  },
   { path: 'pagesD/pet/img2img/img2img', title: '修改卡通图', noScroll: true },
   { path: 'pagesD/pet/pet-memory/pet-memory', title: '宠物回忆' },
   { path: 'pagesD/pet/pet-album-list/pet-album-list', title: '宠物相册' },

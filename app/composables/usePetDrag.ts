@@ -15,11 +15,17 @@ function storedPlace({ id }: Space): Place {
   return Number.isFinite(place?.x) && Number.isFinite(place?.y) ? place! : DEFAULT_PLACE
 }
 
+interface PetDragOptions {
+  start?: Place
+  /** False for pictures that share their place with no other page: they begin anew each time. */
+  isKept?: boolean
+}
+
 /**
  * The cartoon pet on a space's photo, which the user puts where it pleases. All pages that show a space share its
  * place. `DraggablePet` draws it and passes the touches on.
  */
-export function usePetDrag() {
+export function usePetDrag({ start = DEFAULT_PLACE, isKept = true }: PetDragOptions = {}) {
   const petPositions = ref<Record<Space['id'], Place>>({})
   /** Id of the space whose pet is in the user's hand; gestures of the page rest meanwhile. */
   const petDragging = ref<Space['id'] | null>(null)
@@ -33,7 +39,7 @@ export function usePetDrag() {
 
   /** Keeps the pet in sight also where the photo is smaller than the one it was placed on. */
   function getPetStyle({ id }: Space) {
-    const { x, y } = petPositions.value[id] ?? DEFAULT_PLACE
+    const { x, y } = petPositions.value[id] ?? start
     return { transform: `translate(min(${x}px, 100cqw - 100%), min(${y}px, 100cqh - 100%))` }
   }
 
@@ -70,6 +76,7 @@ export function usePetDrag() {
     if (petDragging.value !== id) return
     movePet()
     petDragging.value = null
+    if (!isKept) return
     const save = () => {
       saves.delete(id)
       storage.trySet(storageKey(id), petPositions.value[id] ?? DEFAULT_PLACE)
