@@ -1,8 +1,10 @@
 import type { PetRecord } from '../app/data/pet'
-import { BINDING } from '../app/data/codes'
+import { BINDING, SHARE_STATUS } from '../app/data/codes'
+import type { ShareItem, ShareType } from '../app/data/share'
 import type { SpaceRecord } from '../app/data/space'
 import { NOT_POSSIBLE, refuse, sameId } from './area'
 import { newDevice, type SimulatedDevice } from './device-simulation'
+import { newToken } from './sessions'
 import { sampleBindings, sampleDevices, samplePets, sampleShares, sampleSpaces } from './sample-homes'
 import { defineTable, type Id, type Store } from './store'
 
@@ -37,16 +39,27 @@ export interface Binding {
   objectId: Id
 }
 
-const SHARE = { REVOKED: 0, ACCEPTED: 1, REJECTED: 2, PENDING: 3 } as const
+/** One user's answer to a share. */
+export interface Recipient {
+  recipientUserId: number
+  /** One of `SHARE_STATUS`. */
+  acceptStatus: number
+  /** The user no longer wants to see it in their list. */
+  isPutAway?: boolean
+}
 
 export interface Share {
   id: number
   petSpaceId: number
+  shareType: ShareType
+  /** Whoever knows it can read who invites them where, and join by a share that is nobody's in particular. */
+  shareCode: string
   /** Milliseconds since the epoch; up to `FOREVER` it is no date. */
   expireTime: number
-  /** What lives in the space but is withheld from the receivers. */
-  excludeItems: { objectId: Id; objectType: Resident }[]
-  recipients: { id: number; recipientUserId: number; acceptStatus: number }[]
+  /** Devices of the space that are withheld from the receivers. */
+  excludeItems: ShareItem[]
+  recipients: Recipient[]
+  createTime: number
 }
 const FOREVER = 10_000
 
@@ -56,11 +69,19 @@ export const DEVICES = defineTable<Device>('devices', sampleDevices, {
   // A product may have learned something since.
   upgrade: (device) => ({ ...device, values: { ...newDevice(device.productId, 0).values, ...device.values } }),
 })
-const SHARES = defineTable<Share>('shares', sampleShares)
+export const SHARES = defineTable<Share>('shares', sampleShares, {
+  upgrade: (share) => ({
+    ...share,
+    shareType: share.shareType ?? 'ACCOUNT',
+    shareCode: share.shareCode ?? newToken('st'),
+  }),
+})
 const BINDINGS = defineTable<Binding>('bindings', sampleBindings)
 
 /** For what is gone, or was never the caller's to see. */
 export const GONE = 404
+
+export const isOver = ({ expireTime }: Pick<Share, 'expireTime'>) => expireTime > FOREVER && expireTime < Date.now()
 
 /** Who lives where, and who may see and change it. */
 export function homesOf(store: Store) {
@@ -77,11 +98,12 @@ export function homesOf(store: Store) {
     shares
       .where('petSpaceId', spaceId)
       .find(
-        ({ expireTime, recipients }) =>
-          (expireTime <= FOREVER || expireTime > Date.now()) &&
-          recipients.some((one) => one.recipientUserId === userId && one.acceptStatus === SHARE.ACCEPTED),
+        (share) =>
+          !isOver(share) &&
+          share.recipients.some((one) => one.recipientUserId === userId && one.acceptStatus === SHARE_STATUS.ACCEPTED),
       )
 
+  /** Whether a share shows the receivers something that lives in its space. */
   const grants = (share: Share, { objectType, objectId }: Binding) =>
     !share.excludeItems.some((item) => item.objectType === objectType && sameId(item.objectId, objectId))
 
@@ -93,6 +115,8 @@ export function homesOf(store: Store) {
   }
 
   const homes = {
+    grants,
+
     /** The space where a pet or device lives. */
     spaceIdOf: (type: Resident, id: Id) => spaces.get(bindingOf(type, id)?.spaceId)?.id ?? null,
 
@@ -174,14 +198,16 @@ export function homesOf(store: Store) {
       }
     },
 
+    /** What one user has to do with a share changes; the others keep theirs. */
+    changeRecipient(share: Share, userId: number, changes: Partial<Recipient>) {
+      const recipients = share.recipients.map((one) => (one.recipientUserId === userId ? { ...one, ...changes } : one))
+      return shares.update(share.id, { recipients })
+    },
+
     /** A receiver gives up a space that was shared with them. */
     leave(userId: number, spaceId: Id) {
-      for (let share = shareFor(userId, spaceId); share; share = shareFor(userId, spaceId)) {
-        const recipients = share.recipients.map((one) =>
-          one.recipientUserId === userId ? { ...one, acceptStatus: SHARE.REVOKED } : one,
-        )
-        shares.update(share.id, { recipients })
-      }
+      for (let share = shareFor(userId, spaceId); share; share = shareFor(userId, spaceId))
+        homes.changeRecipient(share, userId, { acceptStatus: SHARE_STATUS.REVOKED })
     },
   }
   return homes

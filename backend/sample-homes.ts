@@ -1,4 +1,4 @@
-import { BINDING } from '../app/data/codes'
+import { BINDING, SHARE_STATUS } from '../app/data/codes'
 import { COLLECTOR, FRIEND, XIAOLIN } from './accounts'
 import { categoryOf, templateOf, varietyOf } from './categories'
 import type { DeviceLog } from './device-logs'
@@ -6,6 +6,7 @@ import type { Stretch } from './device-readings'
 import { newDevice, type SimulatedDevice, type Values } from './device-simulation'
 import type { Binding, Device, Pet, Resident, Share, Space } from './homes'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
+import { newToken } from './sessions'
 
 /*
  * 小林 keeps a tank with four devices, a terrarium, a cat corner and a balcony; a dog and a spare light live nowhere yet.
@@ -284,14 +285,29 @@ export const sampleBindings = (): Binding[] =>
     return [...pets.map(bind(BINDING.PET)), ...devices.map(bind(BINDING.DEVICE))]
   })
 
+function share(id: number, petSpaceId: number, daysOld: number, days: number, more: Partial<Share>): Share {
+  const createTime = Date.now() - daysOld * DAY
+  return {
+    id,
+    petSpaceId,
+    shareType: 'ACCOUNT',
+    shareCode: newToken('st'),
+    expireTime: createTime + days * DAY,
+    excludeItems: [],
+    recipients: [],
+    createTime,
+    ...more,
+  }
+}
+
 export const sampleShares = (): Share[] => [
-  {
-    id: 1,
-    petSpaceId: TANK,
-    expireTime: Date.now() + 180 * DAY,
+  share(1, TANK, 1, 180, {
     excludeItems: [{ objectType: BINDING.DEVICE, objectId: SICK_BAY }],
-    recipients: [{ id: 1, recipientUserId: FRIEND, acceptStatus: 1 }],
-  },
+    recipients: [{ recipientUserId: FRIEND, acceptStatus: SHARE_STATUS.ACCEPTED }],
+  }),
+  share(2, BALCONY, 40, 7, { recipients: [{ recipientUserId: COLLECTOR, acceptStatus: SHARE_STATUS.ACCEPTED }] }),
+  share(3, CAT_CORNER, 0.1, 7, { shareType: 'WECHAT' }),
+  share(4, 104, 0.2, 30, { recipients: [{ recipientUserId: XIAOLIN, acceptStatus: SHARE_STATUS.PENDING }] }),
 ]
 
 /** Times at which nobody could reach the main tank: hours before the last midnight. The second leaves a lone reading. */

@@ -31,6 +31,7 @@ import { posts } from './posts'
 import { push } from './push'
 import { scenes } from './scenes'
 import { sessionsOf, tokenOf } from './sessions'
+import { shares } from './shares'
 import { signIn } from './sign-in'
 import { builtApp } from './site'
 import { spaces } from './spaces'
@@ -52,6 +53,7 @@ const areas: Area[] = [
   categories,
   spaces,
   bindings,
+  shares,
   pets,
   devices,
   deviceCare,

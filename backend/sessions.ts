@@ -24,9 +24,9 @@ interface Session {
 const SESSIONS = defineTable<Session>('sessions')
 
 /** Tokens have a form of their own, so that the request log can find and mask them anywhere. */
-export const TOKEN = /\b([arw]t_)[\w-]{28}([\w-]{4})/g
-/** For access, refresh or a websocket. */
-export const newToken = (kind: 'at' | 'rt' | 'wt') => `${kind}_${randomBytes(24).toString('base64url')}`
+export const TOKEN = /\b([arsw]t_)[\w-]{28}([\w-]{4})/g
+/** For access, refresh, the share of a space or a websocket. */
+export const newToken = (kind: 'at' | 'rt' | 'st' | 'wt') => `${kind}_${randomBytes(24).toString('base64url')}`
 
 /** The access token of a call, sent raw or as "Bearer …". */
 export function tokenOf(request: FastifyRequest) {

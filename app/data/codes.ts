@@ -13,3 +13,6 @@ export const SMS_SCENE = { SIGN_IN: 1, CHANGE_NUMBER: 2 } as const
 
 /** Where an advert leads. */
 export const ADVERT_LINK = { WEB: 1, ROUTE: 2, NONE: 4 } as const
+
+/** What became of the invitation into a space. */
+export const SHARE_STATUS = { REVOKED: 0, ACCEPTED: 1, REJECTED: 2, PENDING: 3 } as const
