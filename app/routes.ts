@@ -108,7 +108,11 @@ export const routes: PageRoute[] = [
     title: '积分明细',
     page: () => import('./pages/points/PointsDetailPage.vue'),
   },
-  { path: 'pagesB/user/points/tasks', title: '积分任务' },
+  {
+    path: 'pagesB/user/points/tasks',
+    title: '积分任务',
+    page: () => import('./pages/points/TaskCenterPage.vue'),
+  },
   {
     path: 'pagesB/user/settings/settings',
     title: '设置',
