@@ -101,8 +101,16 @@ export const routes: PageRoute[] = [
     title: '积分',
     page: () => import('./pages/points/PointsCenterPage.vue'),
   },
-  { path: 'pagesB/user/points/exchange', title: '积分兑换' },
-  { path: 'pagesB/user/points/exchange-detail', title: '兑换详情' },
+  {
+    path: 'pagesB/user/points/exchange',
+    title: '积分兑换',
+    page: () => import('./pages/points/PointsExchangePage.vue'),
+  },
+  {
+    path: 'pagesB/user/points/exchange-detail',
+    title: '兑换详情',
+    page: () => import('./pages/points/ExchangeDetailPage.vue'),
+  },
   {
     path: 'pagesB/user/points/detail',
     title: '积分明细',

@@ -77,7 +77,7 @@ export const pointMall: Area = ({ api, store }) => {
   api.get(POINT_ACTIVITY.GET_DETAIL, ({ input }) => {
     const activity = all.get(input.text('id')) ?? refuse(NOT_POSSIBLE, '兑换活动不存在')
     const { spuId, remark } = activity
-    const products = [{ spuId, skuId: spuId * 10 + 1 }]
+    const products = activity.price ? [{ spuId, skuId: spuId * 10 + 1, discountType: 3, discountPrice: 1000 }] : []
     return ok({ ...recordOf(activity), remark, picUrls: goods.get(spuId)!.sliderPicUrls, products })
   })
 

@@ -1,6 +1,8 @@
 import { API_ENDPOINTS } from '../services/endpoints'
-import type { PageQuery, PageResult } from '../services/reply'
-import { request } from '../services/request'
+import { succeeded, type ApiResponse, type PageQuery, type PageResult } from '../services/reply'
+import { quietly, request } from '../services/request'
+import { log } from '../shell/log'
+import { getProduct } from './product'
 
 const { SIGN_IN, POINT_RECORD, POINT_ACTIVITY } = API_ENDPOINTS
 
@@ -64,8 +66,25 @@ export const listPointRecords = (query: PageQuery & { addStatus?: boolean }) =>
 export const listPointActivities = (page: PageQuery) =>
   request<PageResult<PointActivityRecord>>({ url: POINT_ACTIVITY.PAGE, data: page })
 
-export const getPointActivity = (id: number | string) =>
-  request<PointActivityRecord>({ url: POINT_ACTIVITY.GET_DETAIL, data: { id } })
+/** One offer, with name and pictures of its product as the shop has them now. */
+export async function getPointActivity(id: string): Promise<ApiResponse<PointActivityRecord>> {
+  const reply = await request<PointActivityRecord>({ url: POINT_ACTIVITY.GET_DETAIL, data: { id } })
+  if (!succeeded(reply) || !reply.data) return reply
+  const activity = { ...reply.data }
+  try {
+    const { data: product } = activity.spuId ? await quietly(() => getProduct(activity.spuId)) : {}
+    if (product) {
+      activity.spuName = product.name
+      activity.picUrl = product.picUrl
+      if (product.sliderPicUrls?.length) activity.picUrls = product.sliderPicUrls
+    }
+  } catch (failure) {
+    log('warn', 'data/points', '商品详情', failure)
+  }
+  activity.spuName ||= '积分商品'
+  return { ...reply, data: activity }
+}
 
+/** Offers to look at beside another one; the user hears of no trouble with them. */
 export const listPointActivitiesById = (ids: number[]) =>
-  request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: ids.join() } })
+  quietly(() => request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: ids.join() } }))

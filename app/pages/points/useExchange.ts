@@ -1,0 +1,27 @@
+import { formatPrice } from '../../data/money'
+import type { PointActivityRecord } from '../../data/points'
+import { hideLoading, showLoading, useAsk } from '../../shell/feedback'
+import type { Balance } from './useBalance'
+
+const PROCESSING = 1000
+
+/**
+ * Gives points for a thing. The backend takes no such order yet: the balance goes down on this phone, until the backend
+ * next tells the true one.
+ */
+export function useExchange(balance: Balance) {
+  const ask = useAsk()
+
+  /** True once the user has agreed and it is done. */
+  async function doExchange({ spuName, point, price }: PointActivityRecord): Promise<boolean> {
+    const money = price ? ` + ${formatPrice(price)}` : ''
+    const content = `确定要花费 ${point} 积分${money}兑换「${spuName}」吗？`
+    if (!(await ask({ title: '确认兑换', content }))) return false
+    showLoading('兑换中...')
+    await new Promise((done) => setTimeout(done, PROCESSING))
+    hideLoading()
+    balance.change(-point)
+    return true
+  }
+  return { doExchange }
+}
