@@ -65,11 +65,11 @@ test('three steps make a space; a template of another category does not come alo
   const refreshed = vi.fn()
   const stop = on('refreshSpaceList', refreshed)
   await seen('观赏鱼')
-  expect(main().disabled).toBe(true)
+  expect(main().ariaDisabled).toBe('true')
   await choose('观赏鱼')
   await tap('下一步')
   await type(0, '   ')
-  expect(main().disabled).toBe(true)
+  expect(main().ariaDisabled).toBe('true')
   await type(0, ' 书房 ')
   await tap('下一步')
   await choose('鱼缸12')
@@ -85,7 +85,7 @@ test('three steps make a space; a template of another category does not come alo
   await tap('下一步')
   await tap('下一步')
   await seen('花架112')
-  expect([chosen(), main().disabled]).toEqual(['', true])
+  expect([chosen(), main().ariaDisabled]).toEqual(['', 'true'])
   await choose('花架112')
   await tap('完成')
   await seen('空间" 书房 "已成功创建！')
@@ -103,7 +103,7 @@ test.each([
 ])('opened with %s it shows %s', async (query, text, isDisabled) => {
   const { seen, main } = await open(query)
   await seen(text)
-  expect(main().disabled).toBe(isDisabled)
+  expect(main().ariaDisabled).toBe(String(isDisabled))
 })
 
 test('an edited space comes with what it is; a refusal keeps all that was typed', async () => {
