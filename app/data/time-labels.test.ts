@@ -7,6 +7,7 @@ import {
   formatExpiryText,
   formatTime,
   formatTimeAgo,
+  getWeekNumber,
   spanAround,
   type Span,
   type Time,
@@ -94,3 +95,9 @@ describe('of an expiry', () => {
     expect(formatExpiryText(time)).toEqual({ text, days, isPermanent: days === null, isExpired: days === -2 }),
   )
 })
+
+test.each([
+  [new Date(2024, 11, 30), 1],
+  [new Date(2021, 0, 1), 53],
+  [new Date(2026, 2, 14, 23, 59), 11],
+])('%s is in week %i', (date, week) => expect(getWeekNumber(date)).toBe(week))

@@ -130,3 +130,10 @@ export function spanAround(time: Date, span: Span): { start: Date; end: Date } {
   }[span]
   return { start, end: new Date(next.getTime() - 1) }
 }
+
+/** Weeks go from Monday to Sunday; the first of a year holds 4 January. */
+export function getWeekNumber(date: Date): number {
+  const thursday = addDays(date, 3 - ((date.getDay() + 6) % 7))
+  const dayOfYear = Math.round((thursday.setHours(0, 0, 0, 0) - new Date(thursday.getFullYear(), 0).getTime()) / DAY)
+  return Math.floor(dayOfYear / 7) + 1
+}
