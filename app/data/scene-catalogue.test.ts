@@ -10,7 +10,7 @@ import {
   placeholderOf,
   unitOf,
 } from './scene-catalogue'
-import { newTask, type TaskAction } from './scene-rule'
+import { newTask, type TaskAction } from './scene-task'
 import type { ThingLists } from './thing-model'
 
 const modelWith = (...properties: ThingProperty[]): ThingLists => ({

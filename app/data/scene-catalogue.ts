@@ -1,7 +1,7 @@
 import mapping from '../../art/data/product-property-mapping.json'
 import { numberToHex } from './colours'
 import type { FunctionInput, ThingFunction, ThingProperty } from './device'
-import type { TaskAction, TaskCondition } from './scene-rule'
+import type { TaskAction, TaskCondition } from './scene-task'
 import type { ThingLists } from './thing-model'
 
 /** What a device's thing model lets a scene do with it and watch of it, in the user's words. */

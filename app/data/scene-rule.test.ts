@@ -1,17 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import type { ThingProperty } from './device'
 import type { ModelOf } from './scene-catalogue'
-import {
-  convertConfigToTask,
-  convertTaskToSceneRule,
-  convertTimeToCron,
-  newTask,
-  parseCronExpression,
-  type SceneRule,
-  type SceneTaskRecord,
-  type TaskAction,
-  type TaskCondition,
-} from './scene-rule'
+import { convertConfigToTask, convertTaskToSceneRule, convertTimeToCron, parseCronExpression, type SceneRule } from './scene-rule'
+import { newTask, type SceneTaskRecord, type TaskAction, type TaskCondition } from './scene-task'
 import type { ThingLists } from './thing-model'
 
 const property = (id: string, type: string, more: object = {}): ThingProperty => ({

@@ -1,5 +1,6 @@
 import { listTasks, type SceneRecord } from '../../../data/scene'
-import { convertConfigToTask, type SceneTaskRecord } from '../../../data/scene-rule'
+import { convertConfigToTask } from '../../../data/scene-rule'
+import type { SceneTaskRecord } from '../../../data/scene-task'
 import { cachedThingModel, loadThingModel } from '../../../data/thing-model'
 import { succeeded, type ApiResponse } from '../../../services/reply'
 

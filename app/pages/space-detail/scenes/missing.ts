@@ -7,7 +7,7 @@ import {
   type ActionOption,
   type ModelOf,
 } from '../../../data/scene-catalogue'
-import { isPlaceholder, type SceneTaskRecord, type TaskCondition } from '../../../data/scene-rule'
+import { isPlaceholder, type SceneTaskRecord, type TaskCondition } from '../../../data/scene-task'
 import type { ThingValueType } from '../../../data/device'
 
 const isEmpty = (value: unknown) => value === '' || value === null || value === undefined

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DeviceRecord, ThingProperty } from '../../../data/device'
-import { newTask, type SceneTaskRecord } from '../../../data/scene-rule'
+import { newTask, type SceneTaskRecord } from '../../../data/scene-task'
 import type { ThingLists } from '../../../data/thing-model'
 import { whatIsMissing } from './missing'
 import { getTaskDesc, repeatText } from './task-lines'

@@ -1,6 +1,6 @@
 import type { DeviceRecord } from '../../../data/device'
 import { choicesOfParam, labelOfAction, propertyOf, unitOf, type ModelOf } from '../../../data/scene-catalogue'
-import { isPlaceholder, type SceneTaskRecord, type TaskCondition, type TaskDevice } from '../../../data/scene-rule'
+import { isPlaceholder, type SceneTaskRecord, type TaskCondition, type TaskDevice } from '../../../data/scene-task'
 
 /** What a task does, told in a sentence. */
 

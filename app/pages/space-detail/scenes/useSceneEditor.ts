@@ -9,7 +9,8 @@ import {
   updateSceneAction,
   type SceneRecord,
 } from '../../../data/scene'
-import { convertTaskToSceneRule, isPlaceholder, type SceneTaskRecord } from '../../../data/scene-rule'
+import { convertTaskToSceneRule } from '../../../data/scene-rule'
+import { isPlaceholder, type SceneTaskRecord } from '../../../data/scene-task'
 import { cachedThingModel } from '../../../data/thing-model'
 import { messageOf, succeeded, type ApiResponse } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
@@ -57,12 +58,15 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
 
   const loading = ref<'' | 'running' | 'failed'>('')
   let tasksBefore: readonly SceneTaskRecord[] = []
+  /** The scene with its tasks as they came. */
+  let untouched = ''
 
   async function load(): Promise<void> {
     loading.value = 'running'
     try {
       tasksBefore = await agreed(loadTasks(scene!), '加载任务失败')
       values.tasks = [...tasksBefore]
+      untouched = JSON.stringify(values)
       loading.value = ''
     } catch (failure) {
       log('warn', 'space-detail/scenes', '加载场景任务失败:', scene!.id, failure)
@@ -208,5 +212,10 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     return isWhole
   }
 
-  return { ...form, isEdit: !!scene, loading, load, takeTask, deleteTask }
+  /** The user is out, perhaps by accident: a draft stays when it holds anything of the user's. */
+  function leave(): void {
+    if (JSON.stringify(values) === untouched) form.discard()
+  }
+
+  return { ...form, loading, leave, load, takeTask, deleteTask }
 }

@@ -15,7 +15,7 @@ import {
   type SceneTaskRecord,
   type TaskAction,
   type TaskDevice,
-} from '../../../data/scene-rule'
+} from '../../../data/scene-task'
 import { loadThingModel, type ThingLists } from '../../../data/thing-model'
 import { formatHourMinute } from '../../../data/time-labels'
 import { hideToast, showToast } from '../../../shell/feedback'
@@ -147,7 +147,6 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
   return {
     ...form,
     ...useTaskPickers({ task, devices, watched, option, modelFor, changeAction }),
-    isEdit: !!given,
     task,
     watched,
     watchedChoice,

@@ -10,7 +10,7 @@ import {
   operatorsFor,
   type ActionOption,
 } from '../../../data/scene-catalogue'
-import type { SceneTaskRecord, TaskAction, TaskCondition, TaskDevice } from '../../../data/scene-rule'
+import type { SceneTaskRecord, TaskAction, TaskCondition, TaskDevice } from '../../../data/scene-task'
 import type { ThingLists } from '../../../data/thing-model'
 import { log } from '../../../shell/log'
 import { vibrateShort } from '../../../shell/system'

@@ -1,0 +1,83 @@
+import type { SceneRule } from './scene-rule'
+
+/** A task of a smart scene: what sets it off, and what one device then does. */
+export interface SceneTaskRecord {
+  /** The backend's action that holds the task; null until there is one. */
+  id: number | string | null
+  name: string
+  description?: string
+  /** "manual" is what the app cannot set off or does not understand. */
+  triggerType: 'time' | 'condition' | 'manual'
+  /** HH:mm */
+  triggerTime: string
+  /** From 0 for Sunday to 6; none means every day. */
+  repeat: number[]
+  condition: TaskCondition
+  action: TaskAction
+  /** The rule that the task was read from, and what it meant then. */
+  stored?: { rule: SceneRule; trigger: string; action: string }
+}
+
+/** One side of a task: a device, or the place of one that the user has yet to choose. */
+export interface TaskDevice {
+  device: string
+  deviceName: string
+  productId: string
+}
+
+export type TriggerMode = 'reportProperty' | 'online' | 'offline'
+
+export interface TaskCondition extends TaskDevice {
+  triggerMode: TriggerMode
+  param: string
+  paramName: string
+  operator: '' | 'gt' | 'gte' | 'lt' | 'lte' | 'eq' | 'between' | 'eq_true' | 'eq_false'
+  value: unknown
+  minValue: unknown
+  maxValue: unknown
+}
+
+export interface TaskAction extends TaskDevice {
+  actionType: '' | 'property' | 'function'
+  propertyId: string
+  functionId: string
+  /** Brightness is in percent, whatever the device counts in. */
+  value: unknown
+  functionInputs: Record<string, unknown>
+  /** What a rule calls the action; shown while the product's model is not at hand. */
+  typeName: string
+}
+
+export function newTask(triggerTime = '08:00'): SceneTaskRecord {
+  const noDevice: TaskDevice = { device: '', deviceName: '', productId: '' }
+  return {
+    id: null,
+    name: '',
+    triggerType: 'time',
+    triggerTime,
+    repeat: [],
+    condition: {
+      ...noDevice,
+      triggerMode: 'reportProperty',
+      param: '',
+      paramName: '',
+      operator: '',
+      value: '',
+      minValue: '',
+      maxValue: '',
+    },
+    action: {
+      ...noDevice,
+      actionType: '',
+      propertyId: '',
+      functionId: '',
+      value: '',
+      functionInputs: {},
+      typeName: '',
+    },
+  }
+}
+
+/** Templates name devices so that the user has to choose. */
+export const isPlaceholder = ({ device, deviceName }: TaskDevice) => /\{device/.test(device + deviceName)
+
