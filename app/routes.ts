@@ -94,7 +94,11 @@ export const routes: PageRoute[] = [
   },
   { path: 'pagesB/user/fans/fans-list', title: '粉丝列表' },
   { path: 'pagesB/user/following/following-list', title: '关注列表' },
-  { path: 'pagesB/user/coupon/coupon-list', title: '优惠券' },
+  {
+    path: 'pagesB/user/coupon/coupon-list',
+    title: '优惠券',
+    page: () => import('./pages/coupons/CouponListPage.vue'),
+  },
   { path: 'pagesB/user/collection/collection', title: '收藏' },
   {
     path: 'pagesB/user/points/points',

@@ -41,7 +41,6 @@ export const COUPONS = defineTable<Coupon>('coupons', () => {
   return [
     coupon(1, '开学季满减', 20000, [-90, -60], { discountPrice: 3000 }),
     coupon(2, '猫粮专享', 9900, [-40, 5], { discountPrice: 1500, productScope: 2, status: USED }),
-    coupon(3, '会员日预告', 30000, [7, 14], { discountPrice: 5000 }),
     coupon(4, '水族用品85折', 10000, [-10, 20], { discountType: SHARE, discountPercent: 85, productScope: 2 }),
     coupon(5, '智能设备立减', 50000, [-5, 25], { discountPrice: 8000, productScope: 3 }),
     coupon(6, '老朋友回来啦', 9950, [-2, 28], { discountPrice: 1050 }),

@@ -55,6 +55,10 @@ function amountOf({ discountType, discountPrice = 0, discountPercent = 0 }: Coup
 export const couponValue = ({ amount, rawData }: CouponView): string =>
   rawData.discountType === SHARE ? amount : `¥${amount}`
 
+/** "满99.5可用" */
+export const couponCondition = ({ condition, rawData }: CouponView): string =>
+  rawData.usePrice ? `满${condition}可用` : '无门槛'
+
 export function transformCoupon(coupon: CouponRecord): CouponView {
   const { id, name, usePrice = 0, productScope = 0, status, validStartTime, validEndTime } = coupon
   const start = parseTime(validStartTime)
