@@ -216,8 +216,16 @@ export const routes: PageRoute[] = [
   { path: 'pagesE/community/publish-article', title: '发布文章' },
   { path: 'pagesE/community/search', title: '搜索' },
   { path: 'pagesE/community/search-result', title: '搜索结果' },
-  { path: 'pagesE/share/create-share/create-share', title: '创建分享' },
-  { path: 'pagesE/share/share-receive/share-receive', title: '接收分享' },
+  {
+    path: 'pagesE/share/create-share/create-share',
+    title: '创建分享',
+    page: () => import('./pages/sharing/CreateSharePage.vue'),
+  },
+  {
+    path: 'pagesE/share/share-receive/share-receive',
+    title: '接收分享',
+    page: () => import('./pages/sharing/ReceiveSharePage.vue'),
+  },
   { path: 'pagesE/pet/ai-list/ai-list', title: 'AI列表', noSwipeBack: true },
   { path: 'pagesE/pet/ai-selector/ai-selector', title: 'AI选宠', noSwipeBack: true },
   {

@@ -4,6 +4,15 @@ export type Platform = 'android' | 'ios' | 'harmonyos'
 export type NetworkType = 'wifi' | '5g' | '4g' | '3g' | '2g' | 'unknown' | 'none'
 export type Permission = 'album' | 'camera' | 'microphone' | 'bluetooth' | 'location' | 'notifications'
 
+/** Opens a page of the mini program, or a web page for those who have no mini programs. */
+export interface WechatCard {
+  title: string
+  picture: string
+  miniProgramId: string
+  path: string
+  webUrl: string
+}
+
 export interface PushMessage {
   type: 'receive' | 'click'
   data: { payload?: unknown }
@@ -27,8 +36,10 @@ export interface SimulatedPhone {
   savesFiles: boolean | null
   /** Devices that a Bluetooth search finds. */
   nearbyDevices: { id: string; name: string; signal: number }[]
-  /** WeChat's answer to a request for a sign-in code: null is this phone's own; `error` refuses with that text. */
+  /** WeChat's answer to a request for a sign-in code: null is this phone's own; `error` refuses whatever is asked. */
   wechat: { installed: boolean; code: string | null; error: string }
+  /** Cards that were sent to a chat in WeChat. */
+  sentCards: WechatCard[]
   /** Null: this phone has no push service. */
   pushClientId: string | null
   /** What started the app, when that was a tapped notification. */
@@ -73,6 +84,7 @@ export const simulatedPhone: SimulatedPhone = reactive({
     { id: 'PAV-7C2E41', name: 'PAV-水族灯', signal: -48 },
     { id: 'PAV-90B1D7', name: 'PAV-喂食器', signal: -63 },
   ],
+  sentCards: [],
   pushClientId: 'simulated-phone',
   launchOptions: null,
   privacyAgreed: null,

@@ -1,4 +1,4 @@
-import { simulatedPhone } from './simulated-phone'
+import { simulatedPhone, type WechatCard } from './simulated-phone'
 import { storage } from './storage'
 
 const OWN_CODE = 'simulated_wechat_code'
@@ -20,4 +20,18 @@ function ownCode(): string {
   const code = crypto.getRandomValues(new Uint32Array(4)).join('-')
   storage.set(OWN_CODE, code)
   return code
+}
+
+/** What WeChat says when it does not do as asked. */
+export interface WechatFailure {
+  errMsg?: string
+  code?: number | string
+}
+
+/** Lets the user send a card to a chat. Rejects with a `WechatFailure`, also when the user thinks better of it. */
+export async function sendCard(card: WechatCard): Promise<void> {
+  const { installed, error } = simulatedPhone.wechat
+  const errMsg = installed ? error : 'share:fail client not installed'
+  if (errMsg) throw Object.assign(new Error(errMsg), { errMsg, code: installed ? -2 : -8 })
+  simulatedPhone.sentCards.push(card)
 }

@@ -1,0 +1,34 @@
+import { afterEach, expect, test } from 'vitest'
+import { saveLoginData } from '../../services/session'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { explain, sendInvitation } from './share-card'
+
+afterEach(() => {
+  simulatedPhone.sentCards = []
+  simulatedPhone.wechat.error = ''
+})
+
+test('the card opens the invitation, whatever its code is made of', async () => {
+  saveLoginData({ userId: 1, accessToken: 'a', userInfo: { id: 1, nickname: '小林', avatar: '', mobile: '' } })
+  await sendInvitation('a/../b&c=1', '客厅鱼缸')
+  await sendInvitation('x')
+  const [card, nameless] = simulatedPhone.sentCards
+  const path = 'pagesE/share/share-receive/share-receive?shareCode=a%2F..%2Fb%26c%3D1'
+  expect(card).toMatchObject({ title: '小林邀请您加入"客厅鱼缸"', path })
+  expect(card.webUrl).toMatch(new RegExp(`^https://[^/]+/pagesE/`))
+  expect(card.webUrl).toContain(path)
+  expect(nameless.title).toBe('小林邀请您加入"智能空间"')
+})
+
+test.each([
+  ['share:fail cancel', '您取消了分享', ''],
+  ['client not installed', '未安装微信', '请先安装微信客户端'],
+  ['应用未绑定', '开放平台未绑定', '3. 等待审核通过'],
+  ['something else', '分享失败', '错误代码: 未知\n错误信息: something else\n\nsomething else'],
+  [undefined, '分享失败', ''],
+])('WeChat says "%s", the user reads "%s"', (errMsg, title, content) => {
+  const told = explain({ errMsg })
+  expect(told.title).toBe(title)
+  expect(told.content).toContain(content)
+  expect(!!told.content).toBe(!!content)
+})

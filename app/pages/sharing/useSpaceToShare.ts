@@ -1,0 +1,53 @@
+import { computed, ref, shallowRef } from 'vue'
+import { useRecord } from '../../composables/useRecord'
+import { getMySpacePage, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/space'
+import { devicesAmong } from './shared-devices'
+
+/** What can be shared: one of the user's spaces that have devices, with all or some of them. */
+export function useSpaceToShare() {
+  /** The only one on offer, when the page was opened for it. */
+  const wantedId = ref('')
+  const chosenId = ref<SpaceRecord['id'] | null>(null)
+  const withheld = shallowRef<ReadonlySet<string>>(new Set())
+
+  const spaces = useRecord(
+    async () => {
+      const reply = await getMySpacePage({ pageNo: 1, pageSize: 100, type: 1 })
+      const isOffered = ({ id, deviceCount = 0 }: SpaceRecord) =>
+        deviceCount > 0 && (!wantedId.value || String(id) === wantedId.value)
+      return { ...reply, data: reply.data?.filter(isOffered) }
+    },
+    { failed: '加载空间列表失败' },
+  )
+  const space = computed(() => {
+    const offered = spaces.data.value ?? []
+    return offered.find(({ id }) => id === chosenId.value) ?? offered[0]
+  })
+
+  /** Whoever returns to a space finds its devices there. */
+  const known = new Map<SpaceRecord['id'], unknown>()
+  const bindings = useRecord(
+    async () => (space.value ? getSpaceDevices(space.value.id) : { code: 0, data: [] as SpaceBinding[] }),
+    {
+      choice: () => space.value?.id,
+      copy: {
+        get: <Value>() => known.get(space.value?.id) as Value,
+        set: (value) => known.set(space.value?.id, value),
+      },
+      failed: '加载设备列表失败',
+    },
+  )
+  const devices = computed(() => (bindings.isKnown.value ? devicesAmong(bindings.data.value) : []))
+
+  return {
+    wantedId,
+    spaces,
+    space,
+    chooseSpace: (id: SpaceRecord['id']) => void (chosenId.value = id),
+    bindings,
+    devices,
+    withheld,
+    /** Those of this space that stay out of the share. */
+    withheldHere: computed(() => devices.value.map(({ id }) => id).filter((id) => withheld.value.has(id))),
+  }
+}
