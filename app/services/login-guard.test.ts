@@ -58,6 +58,11 @@ test('however many pages are refused at once, one sign-in page opens, and no cal
   expect(goneOn).not.toHaveBeenCalled()
 })
 
+test('an invitation opens for everybody, with its code', async () => {
+  await navigateTo(`${INVITATION}?shareCode=a%2Fb`)
+  expect(topPage()?.query).toEqual({ shareCode: 'a/b' })
+})
+
 test.each([
   [false, `${SPACES}?id=1`, `/${SIGN_IN}?redirect=${encodeURIComponent(`${SPACES}?id=1`)}`],
   [true, `${SPACES}?id=1`, `${SPACES}?id=1`],

@@ -60,8 +60,11 @@ export function needsLogin(url: string): boolean {
   return !PUBLIC_PATHS.some(holds) && LOGIN_REQUIRED_PATHS.some(holds)
 }
 
+/** Shows an invitation also to those who have no account yet. */
+const INVITATION_PAGE = '/pagesE/share/share-receive/share-receive'
+
 /** Pages hand names, phone numbers, addresses and share codes to each other in these. */
-const PERSONAL = /([?&](?:orderInfo|resultInfo|productInfo|data|shareCode)=)[^&]*/g
+const PERSONAL = /([?&](?:orderInfo|resultInfo|productInfo|data|shareCode|share_code|code)=)[^&]*/g
 /** The query of an address that is itself a value, such as that of the page to return to. */
 const INNER_QUERY = /%3F[^&]*/gi
 
@@ -82,6 +85,9 @@ function redirectToLogin(): void {
   }, 300)
 }
 
+/** The page can show something to this user. */
+const mayOpen = (url: string) => isLoggedIn() || !needsLogin(url) || pathOf(url) === INVITATION_PAGE
+
 /** From here on every navigation is counted, and pages of a user's own ask for a sign-in first. */
 export function startLoginGuard(): void {
   guardNavigation((type, url) => {
@@ -91,14 +97,11 @@ export function startLoginGuard(): void {
       to_page: url.replace(PERSONAL, '$1').replace(INNER_QUERY, ''),
       timestamp: Date.now(),
     })
-    if (!needsLogin(url) || isLoggedIn()) return true
+    if (mayOpen(url)) return true
     redirectToLogin()
     return false
   })
 }
-
-/** Shows an invitation also to those who have no account yet. */
-const INVITATION_PAGE = '/pagesE/share/share-receive/share-receive'
 
 /**
  * A link from outside opens its page past the guard. Where that page can show nothing without a user, it waits behind
@@ -106,7 +109,7 @@ const INVITATION_PAGE = '/pagesE/share/share-receive/share-receive'
  */
 export function guardFirstPage(): void {
   const { fullPath, definition } = topPage()!
-  if (isLoggedIn() || !definition.page || !needsLogin(fullPath) || pathOf(fullPath) === INVITATION_PAGE) return
+  if (!definition.page || mayOpen(fullPath)) return
   showToast({ title: '请先登录', duration: 1500 })
   void reLaunch(fillPath(SIGN_IN_PAGE, { redirect: fullPath }))
 }
