@@ -61,7 +61,7 @@ test('two windows renew an ended token once, and a sign-out in one is one in the
 
   await backend.control('tokens', { mobile: '13800000001', revoke: true })
   await other.reload()
-  await other.waitForURL(`**${SIGN_IN}`)
-  await page.bringToFront()
-  await page.getByText('未登录').waitFor()
+  // Whichever asks first hears of it and leads to the sign-in.
+  const told = await Promise.race([page, other].map((window) => window.waitForURL(`**${SIGN_IN}`).then(() => window)))
+  await (told === page ? other : page).getByText('未登录').waitFor()
 })
