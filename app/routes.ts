@@ -157,7 +157,12 @@ export const routes: PageRoute[] = [
     title: '设备信息',
     page: () => import('./pages/my-devices/DeviceInfoPage.vue'),
   },
-  { path: 'pagesC/device/history-data/history-data', title: '历史数据' },
+  {
+    path: 'pagesC/device/history-data/history-data',
+    title: '历史数据',
+    page: () => import('./pages/device-history/HistoryDataPage.vue'),
+    noBounce: true,
+  },
   { path: 'pagesC/device/consumable-detail/consumable-detail', title: '耗材详情' },
   { path: 'pagesC/device/consumable-list/consumable-list', title: '耗材列表' },
 

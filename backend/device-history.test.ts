@@ -39,10 +39,10 @@ test('a day has 24 hours: measured, unreachable, or still to come', async () => 
   const { xAxis, series, temp } = await readings('day', '2027-03-10')
   expect([xAxis.length, xAxis[9]]).toEqual([24, '2027-03-10 09:00:00'])
   const measured = series.temp_avg.map((value: number | null) => value !== null)
-  expect(measured).toEqual(xAxis.map((_: string, hour: number) => hour <= 12 || hour === 16 || hour === 17))
+  expect(measured).toEqual(xAxis.map((_: string, hour: number) => hour <= 12 || (hour >= 15 && hour <= 17)))
   expect(series.temp_avg[16]).toBeGreaterThan(30)
   expect(series.temp_avg[12]).toBeLessThan(28)
-  expect(temp.max).toBe(Math.max(...series.temp_avg))
+  expect(temp.max).toBe(Math.max(...series.temp_max))
 })
 
 test.each([

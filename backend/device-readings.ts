@@ -15,6 +15,9 @@ export interface Stretch {
   values: Values | null
 }
 
+/** When devices report, in each hour. */
+const MINUTES = [0, 10, 20, 30, 40, 50]
+
 const STRETCHES = defineTable<Stretch>('device-readings', sampleStretches, { keep: 50_000 })
 
 /** What devices measured hour by hour. Only changes are kept; the readings between follow from them. */
@@ -44,15 +47,15 @@ export function readingsOf(store: Store) {
       all.add({ deviceId, from: now, values })
     },
 
-    /** One set of readings for each full hour of these days that has come and that the device was there for. */
-    hourly(device: Device, days: Date[], now: number) {
+    /** What was measured in each hour of a day: nothing while the device was away, and in hours to come. */
+    hoursOf(device: Device, day: Date, now: number) {
       const stretches = stretchesOf(device)
-      return days.map((day) =>
-        Array.from({ length: 24 }, (_, hour): Values => {
-          const time = new Date(day).setHours(hour)
-          const values = time <= now && stretches.findLast(({ from }) => from <= time)?.values
-          return values ? readingsAround(values, time) : {}
-        }),
+      const measured = (time: number) => {
+        const values = time <= now && stretches.findLast(({ from }) => from <= time)?.values
+        return values ? [readingsAround(values, time)] : []
+      }
+      return Array.from({ length: 24 }, (_, hour) =>
+        MINUTES.flatMap((minute) => measured(new Date(day).setHours(hour, minute))),
       )
     },
   }
@@ -73,9 +76,9 @@ export const deviceReadings: Area = ({ api, store }) => {
   api.post(route(API_ENDPOINTS.DEVICE.PROPERTY_AGG_MULTI), ({ user, input }) => {
     const device = homes.device(user.id, input.text('deviceId'))
     const days = daysOf(input.text('reqType'), input.text('reqRang'))
-    const hours = readings.hourly(device, days, Date.now())
+    const hours = days.map((day) => readings.hoursOf(device, day, Date.now()))
     const isDay = days.length === 1
-    const places = isDay ? hours[0]!.map((one) => [one]) : hours
+    const places = isDay ? hours[0]! : hours.map((day) => day.flat())
     const timeOf = (place: number) => (isDay ? new Date(days[0]!).setHours(place) : days[place]!)
     const columns = [input.all.columns ?? []].flat().map(String)
     return ok({
@@ -89,7 +92,7 @@ export const deviceReadings: Area = ({ api, store }) => {
           ])
         }),
       ),
-      ...Object.fromEntries(columns.map((column) => [column, summaryOf(hours.flat(), column)])),
+      ...Object.fromEntries(columns.map((column) => [column, summaryOf(places.flat(), column)])),
     })
   })
 }

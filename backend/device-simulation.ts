@@ -27,8 +27,12 @@ export interface SimulatedDevice {
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
 
-/** How far readings move to either side. */
-const DRIFT: Record<string, number> = { temp: 0.4, tds: 8, humidity: 4 }
+/** How far readings move to either side, and by which part of a day each goes after the temperature. */
+const DRIFT: Record<string, { size: number; lag: number }> = {
+  temp: { size: 0.4, lag: 0 },
+  tds: { size: 8, lag: 0.3 },
+  humidity: { size: 4, lag: 0.5 },
+}
 export const READINGS = Object.keys(DRIFT)
 const LAMP = ['light_on', 'light_brightness', 'light_color', 'favorite_color_index']
 const CUSTOM_COLOUR = 255
@@ -184,8 +188,9 @@ function waterOf({ water }: SimulatedDevice, now: number): Values {
 
 /** A slow wave over the day with a small one on top. */
 function drift(id: string, now: number) {
-  const wave = (period: number) => Math.sin((now / period) * 2 * Math.PI)
-  return DRIFT[id]! * (0.7 * wave(DAY) + 0.3 * wave(7 * MINUTE))
+  const { size, lag } = DRIFT[id]!
+  const wave = (period: number) => Math.sin((now / period - lag) * 2 * Math.PI)
+  return size * (0.7 * wave(DAY) + 0.3 * wave(7 * MINUTE))
 }
 
 const rounded = (id: string, value: number) => (id === 'temp' ? Math.round(value * 10) / 10 : Math.round(value))

@@ -17,6 +17,16 @@ export function storedCopy(name: string | (() => string)): StoredCopy {
   }
 }
 
+/** A copy for each of the last few choices, such as the days that somebody turned to. */
+export function storedCopies(name: string, choice: () => string, most = 20): StoredCopy {
+  const copies = storedCopy(name)
+  const all = () => copies.get<[choice: string, value: unknown][]>() ?? []
+  return {
+    get: <Value>() => all().find(([one]) => one === choice())?.[1] as Value | undefined,
+    set: (value) => copies.set([[choice(), value], ...all().filter(([one]) => one !== choice())].slice(0, most)),
+  }
+}
+
 export const removeCopies = (): void =>
   storage
     .keys()

@@ -55,6 +55,6 @@ it.each([
   { values: [0, null, null], lone: [0] },
   { values: [0, 1, null, 0], lone: [0] },
 ])('marks the values of $values to which no line leads', ({ values, lone }) => {
-  const marked = linePoints(values).filter((point) => point?.symbol === 'circle')
+  const marked = linePoints(values).filter((point) => point && !('emphasis' in point))
   expect(marked.map((point) => point!.value)).toEqual(lone)
 })

@@ -21,8 +21,11 @@ export const areaBelow = (hex: string, opacity: number) => ({
   },
 })
 
-const LONE = { symbol: 'circle', symbolSize: 8, itemStyle: { borderColor: '#fff', borderWidth: 2 } }
-const JOINED = { symbol: 'none', symbolSize: 0, itemStyle: {} }
+const MARK = { symbol: 'circle', symbolSize: 8 }
+const EDGE = { borderColor: '#fff', borderWidth: 2 }
+const LONE = { ...MARK, itemStyle: EDGE }
+/** Its mark shows only under the finger. */
+const JOINED = { ...MARK, itemStyle: { opacity: 0 }, emphasis: { itemStyle: { ...EDGE, opacity: 1 } } }
 
 /** The points of a line with gaps (null). A value between two gaps gets a mark: no line leads there. */
 export const linePoints = (values: readonly (number | null)[]) =>

@@ -1,0 +1,58 @@
+import { areaBelow, linePoints } from '../../components/chart/lines'
+import type { ChartOption } from '../../components/chart/option'
+import { placesOf, type DataMap, type HistoryRange, type ReadingKey } from '../../data/device-history'
+
+interface Reading {
+  key: ReadingKey
+  label: string
+  unit: string
+  color: string
+}
+
+export const READINGS: readonly [Reading, Reading] = [
+  { key: 'temp', label: '平均水温', unit: '℃', color: '#4CAF50' },
+  { key: 'tds', label: '平均水质', unit: '', color: '#2196F3' },
+]
+
+/** Places that have a label of their own; the others are read by touch. */
+const PRINTED: Record<HistoryRange, number[]> = {
+  day: [0, 4, 8, 12, 16, 20, 23],
+  week: [0, 1, 2, 3, 4, 5, 6],
+  month: [0, 4, 8, 12, 17, 22, 27],
+}
+
+/** Temperature on the left scale and water quality on the right one. null without either. */
+export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date): ChartOption | null {
+  const drawn = READINGS.map((reading, index) => ({ ...reading, index, list: dataMap[reading.key]?.list }))
+  if (drawn.some(({ list }) => !list?.length)) return null
+  return {
+    grid: { top: 12, bottom: 26, left: 38, right: 32 },
+    xAxis: {
+      type: 'category',
+      data: placesOf(range, date),
+      boundaryGap: false,
+      axisLine: { show: false },
+      axisLabel: { interval: (place: number) => PRINTED[range].includes(place) },
+    },
+    yAxis: drawn.map(({ unit, color, index }) => ({
+      type: 'value',
+      scale: true,
+      splitNumber: 3,
+      alignTicks: index > 0,
+      splitLine: { show: index === 0 },
+      axisLabel: { formatter: `{value}${unit}`, color: `color-mix(in srgb, ${color} 60%, var(--ink))` },
+    })),
+    series: drawn.map(({ label, unit, color, index, list }) => ({
+      type: 'line',
+      name: label,
+      unit,
+      color,
+      data: linePoints(list!),
+      yAxisIndex: index,
+      smooth: true,
+      smoothMonotone: 'x',
+      lineStyle: { width: 2, type: index ? 'dashed' : 'solid' },
+      areaStyle: areaBelow(color, index ? 0.15 : 0.3),
+    })),
+  }
+}

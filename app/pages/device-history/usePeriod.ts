@@ -1,0 +1,62 @@
+import { computed, ref, shallowRef } from 'vue'
+import type { HistoryRange } from '../../data/device-history'
+import {
+  addDays,
+  addMonths,
+  formatTime,
+  getWeekNumber,
+  isThisYear,
+  parseTime,
+  spanAround,
+} from '../../data/time-labels'
+import { onShow } from '../../shell/page'
+
+const UNITS = { day: '天', week: '周', month: '月' }
+/** How far back the picker goes. */
+const YEARS = 10
+
+/** The day, week or month that the page shows; never one that is still to come. */
+export function usePeriod() {
+  const currentTimeRange = ref<HistoryRange>('day')
+  const today = shallowRef(new Date())
+  const selectedDate = shallowRef(today.value)
+  // The page may have been open since yesterday.
+  onShow(() => void (today.value = new Date()))
+
+  const currentDateText = computed(() => {
+    const date = selectedDate.value
+    if (currentTimeRange.value === 'day') return formatTime(date, isThisYear(date) ? 'M月D日' : 'YYYY/MM/DD')
+    if (currentTimeRange.value === 'month') return formatTime(date, 'YYYY年M月')
+    return `${date.getFullYear()}年第${getWeekNumber(date)}周`
+  })
+
+  const canGoNext = computed(
+    () => spanAround(selectedDate.value, currentTimeRange.value).end < spanAround(today.value, 'day').start,
+  )
+
+  function select(date: Date) {
+    selectedDate.value = date > today.value ? today.value : date
+  }
+  function step(by: 1 | -1) {
+    const date = selectedDate.value
+    if (currentTimeRange.value === 'month') select(addMonths(date, by))
+    else select(addDays(date, currentTimeRange.value === 'week' ? by * 7 : by))
+  }
+
+  return {
+    timeTabs: (['day', 'week', 'month'] as const).map((key) => ({ key, label: UNITS[key] })),
+    currentTimeRange,
+    selectedDate,
+    currentDateText,
+    canGoNext,
+    prevDateText: computed(() => `前一${UNITS[currentTimeRange.value]}`),
+    nextDateText: computed(() => `后一${UNITS[currentTimeRange.value]}`),
+    goPrevDate: () => step(-1),
+    goNextDate: () => canGoNext.value && step(1),
+    pickerRange: computed(() => ({
+      start: `${today.value.getFullYear() - YEARS}-01-01`,
+      end: formatTime(today.value, 'YYYY-MM-DD'),
+    })),
+    confirmDatePicker: (date: string) => select(parseTime(date)!),
+  }
+}
