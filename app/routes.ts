@@ -99,7 +99,11 @@ export const routes: PageRoute[] = [
     title: '优惠券',
     page: () => import('./pages/coupons/CouponListPage.vue'),
   },
-  { path: 'pagesB/user/collection/collection', title: '收藏' },
+  {
+    path: 'pagesB/user/collection/collection',
+    title: '收藏',
+    page: () => import('./pages/favourites/CollectionPage.vue'),
+  },
   {
     path: 'pagesB/user/points/points',
     title: '积分',

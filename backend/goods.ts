@@ -79,8 +79,8 @@ export const goods: Area = ({ api, store }) => {
   api.get(FAVORITE.PAGE, ({ user, input }) => {
     const { list, total } = pageOf(marks.where('userId', user.id).reverse(), input)
     const recordOf = ({ id, spuId }: Mark): FavoriteProduct => {
-      const { name, price, picUrl } = all.get(spuId)!
-      return { id, spuId, spuName: name, price, picUrl }
+      const { name, price, picUrl, salesCount } = all.get(spuId)!
+      return { id, spuId, spuName: name, price, picUrl, salesCount }
     }
     return ok({ list: list.map(recordOf), total })
   })

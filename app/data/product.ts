@@ -26,6 +26,8 @@ export interface FavoriteProduct {
   /** Fen. */
   price: number
   picUrl?: string
+  /** Not every backend tells it. */
+  salesCount?: number
 }
 
 export const getProduct = (id: number | string) =>
