@@ -171,7 +171,13 @@ export const routes: PageRoute[] = [
   { path: 'pagesC/device/consumable-list/consumable-list', title: '耗材列表' },
 
   // Pets, plants, spaces and breeds
-  { path: 'pagesD/pet/add-pet/add-pet', title: '添加宠物', noScroll: true, noBounce: true },
+  {
+    path: 'pagesD/pet/add-pet/add-pet',
+    title: '添加宠物',
+    page: () => import('./pages/pets/add/AddPetPage.vue'),
+    noScroll: true,
+    noBounce: true,
+  },
   { path: 'pagesD/pet/edit-pet/edit-pet', title: '编辑宠物', noScroll: true, noBounce: true },
   {
     path: 'pagesD/pet/pet-info/pet-info',

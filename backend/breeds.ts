@@ -64,18 +64,34 @@ export const BREEDS: Record<number, string> = {
 哈士奇 | ha shi qi | Siberian Husky | 西伯利亚雪橇犬
 比熊 | bi xiong | Bichon Frise
 法国斗牛犬 | fa guo dou niu quan | French Bulldog | 法斗
-阿富汗猎犬 | a fu han lie quan | Afghan Hound
+博美犬 | bo mei quan | Pomeranian
+约克夏梗 | yue ke xia geng | Yorkshire Terrier | 约克夏
+雪纳瑞 | xue na rui | Schnauzer
+吉娃娃 | ji wa wa | Chihuahua
+西施犬 | xi shi quan | Shih Tzu
+巴哥犬 | ba ge quan | Pug | 八哥犬
+松狮 | song shi | Chow Chow
+德国牧羊犬 | de guo mu yang quan | German Shepherd | 德牧、黑背
 阿拉斯加雪橇犬 | a la si jia xue qiao quan | Alaskan Malamute | 阿拉斯加
+腊肠犬 | la chang quan | Dachshund
+比格犬 | bi ge quan | Beagle | 米格鲁
+马尔济斯犬 | ma er ji si quan | Maltese
+秋田犬 | qiu tian quan | Akita
+蝴蝶犬 | hu die quan | Papillon
+喜乐蒂牧羊犬 | xi le di mu yang quan | Shetland Sheepdog | 喜乐蒂
+西高地白梗 | xi gao di bai geng | West Highland White Terrier | 西高地
+大麦町犬 | da mai ting quan | Dalmatian | 斑点狗
+杜宾犬 | du bin quan | Dobermann
+英国斗牛犬 | ying guo dou niu quan | English Bulldog | 英斗
+伯恩山犬 | bo en shan quan | Bernese Mountain Dog
+阿富汗猎犬 | a fu han lie quan | Afghan Hound
 艾尔谷梗 | ai er gu geng | Airedale Terrier
 爱尔兰猎狼犬 | ai er lan lie lang quan | Irish Wolfhound
 爱尔兰雪达犬 | ai er lan xue da quan | Irish Setter
 澳大利亚牧羊犬 | ao da li ya mu yang quan | Australian Shepherd | 澳牧
 澳大利亚牧牛犬 | ao da li ya mu niu quan | Australian Cattle Dog
-巴哥犬 | ba ge quan | Pug | 八哥犬
 巴吉度猎犬 | ba ji du lie quan | Basset Hound
 巴仙吉犬 | ba xian ji quan | Basenji | 不叫犬
-伯恩山犬 | bo en shan quan | Bernese Mountain Dog
-比格犬 | bi ge quan | Beagle | 米格鲁
 比利时牧羊犬 | bi li shi mu yang quan | Belgian Shepherd
 比利时马林诺斯犬 | bi li shi ma lin nuo si quan | Malinois | 马犬
 波尔多犬 | bo er duo quan | Dogue de Bordeaux
@@ -89,11 +105,8 @@ export const BREEDS: Record<number, string> = {
 川东犬 | chuan dong quan | Chuandong Hound
 大白熊犬 | da bai xiong quan | Great Pyrenees
 大丹犬 | da dan quan | Great Dane
-大麦町犬 | da mai ting quan | Dalmatian | 斑点狗
-德国牧羊犬 | de guo mu yang quan | German Shepherd | 德牧、黑背
 德国宾莎犬 | de guo bin sha quan | German Pinscher
 德国短毛指示犬 | de guo duan mao zhi shi quan | German Shorthaired Pointer
-杜宾犬 | du bin quan | Dobermann
 杜高犬 | du gao quan | Dogo Argentino
 俄罗斯猎狼犬 | e luo si lie lang quan | Borzoi | 苏俄猎狼犬
 恩特布赫山地犬 | en te bu he shan di quan | Entlebucher
@@ -103,9 +116,7 @@ export const BREEDS: Record<number, string> = {
 古代牧羊犬 | gu dai mu yang quan | Old English Sheepdog | 古牧
 贵州下司犬 | gui zhou xia si quan | Xiasi Dog
 惠比特犬 | hui bi te quan | Whippet
-蝴蝶犬 | hu die quan | Papillon
 湖畔梗 | hu pan geng | Lakeland Terrier
-吉娃娃 | ji wa wa | Chihuahua
 迦南犬 | jia nan quan | Canaan Dog
 捷克梗 | jie ke geng | Cesky Terrier
 京巴犬 | jing ba quan | Pekingese | 北京犬
@@ -120,7 +131,6 @@ export const BREEDS: Record<number, string> = {
 兰波格犬 | lan bo ge quan | Leonberger
 罗得西亚背脊犬 | luo de xi ya bei ji quan | Rhodesian Ridgeback
 罗威纳犬 | luo wei na quan | Rottweiler
-马尔济斯犬 | ma er ji si quan | Maltese
 曼彻斯特梗 | man che si te geng | Manchester Terrier
 迷你杜宾犬 | mi ni du bin quan | Miniature Pinscher | 小鹿犬
 牛头梗 | niu tou geng | Bull Terrier
@@ -130,7 +140,6 @@ export const BREEDS: Record<number, string> = {
 诺维茨梗 | nuo wei ci geng | Norwich Terrier
 葡萄牙水犬 | pu tao ya shui quan | Portuguese Water Dog
 蒲美尔犬 | pu mei er quan | Pumi
-秋田犬 | qiu tian quan | Akita
 日本尖嘴犬 | ri ben jian zui quan | Japanese Spitz | 银狐犬
 日本狆 | ri ben zhong | Japanese Chin
 瑞典柯基犬 | rui dian ke ji quan | Swedish Vallhund
@@ -140,7 +149,6 @@ export const BREEDS: Record<number, string> = {
 圣伯纳犬 | sheng bo na quan | Saint Bernard
 史宾格犬 | shi bin ge quan | English Springer Spaniel
 丝毛梗 | si mao geng | Silky Terrier
-松狮 | song shi | Chow Chow
 苏格兰牧羊犬 | su ge lan mu yang quan | Rough Collie | 苏牧
 苏格兰梗 | su ge lan geng | Scottish Terrier
 泰国脊背犬 | tai guo ji bei quan | Thai Ridgeback
@@ -149,15 +157,7 @@ export const BREEDS: Record<number, string> = {
 威玛猎犬 | wei ma lie quan | Weimaraner
 维兹拉犬 | wei zi la quan | Vizsla
 西藏猎犬 | xi zang lie quan | Tibetan Spaniel
-西高地白梗 | xi gao di bai geng | West Highland White Terrier | 西高地
-西施犬 | xi shi quan | Shih Tzu
-喜乐蒂牧羊犬 | xi le di mu yang quan | Shetland Sheepdog | 喜乐蒂
-腊肠犬 | la chang quan | Dachshund
-雪纳瑞 | xue na rui | Schnauzer
-约克夏梗 | yue ke xia geng | Yorkshire Terrier | 约克夏
 意大利灵缇 | yi da li ling ti | Italian Greyhound
-英国斗牛犬 | ying guo dou niu quan | English Bulldog | 英斗
-博美犬 | bo mei quan | Pomeranian
 灵缇犬 | ling ti quan | Greyhound | 格力犬
 `,
   7: `

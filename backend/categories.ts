@@ -19,6 +19,8 @@ interface Category extends CategoryRecord {
   /** Cover of the spaces made for it. */
   cover: string
   templates: Template[]
+  /** The category in whose spaces these animals live, for want of their own. */
+  livesWith?: number
 }
 
 const sample = (path: string) => `/static/sample/${path}`
@@ -44,8 +46,8 @@ const CATEGORIES: Category[] = [
     outline: 1,
     imgUrl: sample('pet/shrimp.png'),
     cover: sample('cover/planted-tank.jpg'),
-    // They live with the fish.
     templates: [],
+    livesWith: 1,
   },
   {
     id: 3,
@@ -218,6 +220,11 @@ export const templatesFor = (categoryIds: Id[]): SpaceTemplate[] =>
     name,
   }))
 
+/** Whether a space made for one category has room for another; no category means any. */
+export function suits(spaceCategory: Id, wanted: Id) {
+  return !wanted || [wanted, categoryOf(wanted)?.livesWith].some((id) => sameId(id, spaceCategory))
+}
+
 /** Where the breeds of an animal or plant are described. */
 const knowledgeOf = ({ type }: Category) => (type === 1 ? 'animal_knowledge' : 'plant_knowledge')
 
@@ -227,8 +234,9 @@ const listed = ({ id, name, type, imgUrl }: Category): CategoryRecord => ({ id, 
 export const categories: Area = ({ api }) => {
   api.get(PET.CATEGORY_PAGE, ({ input }) => {
     const template = input.text('spaceTemplateId')
+    const home = templateOf(template)?.category
     const found = CATEGORIES.filter(
-      (one) => input.takes('type', one.type) && (!template || one === templateOf(template)?.category),
+      (one) => input.takes('type', one.type) && (!template || (home && suits(home.id, one.id))),
     )
     return ok(pageOf(found.map(listed), input))
   })

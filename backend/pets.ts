@@ -1,14 +1,11 @@
 import type { PetRecord } from '../app/data/pet'
-import { BINDING } from '../app/data/codes'
+import { BINDING, CARTOON } from '../app/data/codes'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse } from './area'
 import { categoryOf, varietyOf } from './categories'
 import { DEVICES, homesOf, type Pet, PETS, SPACES } from './homes'
 
 const { PET } = API_ENDPOINTS
-
-const DRAWING = 1
-const DRAWN = 2
 
 /** Some questions of a category's form are about what every pet has. */
 function answersIn(fields: Record<string, string>): Partial<Pet> {
@@ -77,12 +74,12 @@ export const pets: Area = ({ api, store, bus }) => {
   /** Takes its time; a pet whose picture was under way when the backend stopped gets it after the next start. */
   function drawCartoon({ id, catatoryId }: Pet) {
     const finish = () => {
-      if (all.get(id)?.cartoonStatus !== DRAWING) return
-      all.update(id, { cartoonStatus: DRAWN, cartoonImg: categoryOf(catatoryId)!.imgUrl })
+      if (all.get(id)?.cartoonStatus !== CARTOON.DRAWING) return
+      all.update(id, { cartoonStatus: CARTOON.DRAWN, cartoonImg: categoryOf(catatoryId)!.imgUrl })
     }
     setTimeout(finish, 6000).unref()
   }
-  all.filter((pet) => pet.cartoonStatus === DRAWING).forEach(drawCartoon)
+  all.filter((pet) => pet.cartoonStatus === CARTOON.DRAWING).forEach(drawCartoon)
 
   api.get(PET.PAGE, ({ user, input }) => {
     const { list, total } = pageOf(search(user.id, input), input)
@@ -95,7 +92,13 @@ export const pets: Area = ({ api, store, bus }) => {
     const { name, catatoryId, ...rest } = changesIn(input)
     if (!name || !catatoryId) refuse(NOT_POSSIBLE, '请填写昵称并选择种类')
     const space = input.text('spaceId') && homes.ownSpace(user.id, input.text('spaceId'))
-    const pet = all.add({ ...rest, name, catatoryId, owner: user.id, cartoonStatus: rest.isCartoon ? DRAWING : DRAWN })
+    const pet = all.add({
+      ...rest,
+      name,
+      catatoryId,
+      owner: user.id,
+      cartoonStatus: rest.isCartoon ? CARTOON.DRAWING : CARTOON.DRAWN,
+    })
     if (rest.isCartoon) drawCartoon(pet)
     if (space) homes.bind(space.id, BINDING.PET, pet.id)
     return ok(pet.id)

@@ -2,7 +2,7 @@ import { BINDING } from '../app/data/codes'
 import type { SpaceReading, SpaceRecord } from '../app/data/space'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route } from './area'
-import { categoryOf, templateOf, templatesFor } from './categories'
+import { categoryOf, suits, templateOf, templatesFor } from './categories'
 import { valuesOf } from './device-simulation'
 import { type Device, DEVICES, homesOf, type Space, SPACES } from './homes'
 import { productOf } from './products'
@@ -81,7 +81,9 @@ export const spaces: Area = ({ api, store, bus }) => {
   api.get(PET_SPACE.GETSHARE, ({ user, input }) => {
     const found = homes
       .spacesOf(user.id)
-      .filter((one) => input.takes('catatoryId', one.catatoryId) && input.takes('spaceTemplateId', one.spaceTemplateId))
+      .filter(
+        (one) => suits(one.catatoryId, input.text('catatoryId')) && input.takes('spaceTemplateId', one.spaceTemplateId),
+      )
     return ok(pageOf(found, input).list.map((space) => recordOf(user.id, space)))
   })
 

@@ -16,3 +16,6 @@ export const ADVERT_LINK = { WEB: 1, ROUTE: 2, NONE: 4 } as const
 
 /** What became of the invitation into a space. */
 export const SHARE_STATUS = { REVOKED: 0, ACCEPTED: 1, REJECTED: 2, PENDING: 3 } as const
+
+/** How far a pet's cartoon picture is. */
+export const CARTOON = { DRAWING: 1, DRAWN: 2 } as const

@@ -27,7 +27,7 @@ export interface PetRecord {
   feature?: string
   isCartoon?: 0 | 1
   cartoonImg?: string
-  /** 1 while the cartoon picture is being made. */
+  /** `CARTOON.DRAWING` while the cartoon picture is being made. */
   cartoonStatus?: number
   /** Null when the pet lives in no space. */
   spaceId: number | null

@@ -149,6 +149,10 @@ export async function getMySpacePage(query: PageQuery & { type?: SpaceKind }) {
   return request<SpaceRecord[]>({ url: API_ENDPOINTS.PET_SPACE.GET_MY_SPACE, data: query })
 }
 
+/** The user's own spaces in which a pet of a category can live; a plain list. */
+export const listSpacesForPet = (query: PageQuery & { catatoryId: number; spaceTemplateId?: number }) =>
+  request<SpaceRecord[]>({ url: API_ENDPOINTS.PET_SPACE.GETSHARE, data: query })
+
 /** Everything that is bound to a space: pets, devices and products. */
 export async function getSpaceDevices(spaceId: number | string) {
   if (!spaceId) throw new Error('spaceId 参数必需')

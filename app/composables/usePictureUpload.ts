@@ -1,0 +1,57 @@
+import { computed, ref, type Ref } from 'vue'
+import { $staticUrl } from '../services/environment'
+import { chooseImages } from '../services/media-choice'
+import { messageOf } from '../services/reply'
+import { uploadFile } from '../services/upload'
+import { showActionSheet, showToast } from '../shell/feedback'
+import { releaseFile } from '../shell/files'
+
+/**
+ * The picture of a record that is being filled in. What the user has chosen is seen at once and travels to the backend
+ * meanwhile; `address` is where the backend keeps it. `PictureField` draws it.
+ */
+export function usePictureUpload(address: Ref<string>, directory: string) {
+  /** On the phone; empty once the backend has it. */
+  const path = ref('')
+  const isSending = ref(false)
+  let arrival = Promise.resolve()
+
+  async function upload(picture: string) {
+    isSending.value = true
+    try {
+      const url = await uploadFile({ filePath: picture, directory })
+      // Another one may have been chosen since.
+      if (path.value !== picture) return
+      address.value = url
+      path.value = ''
+      releaseFile(picture)
+      showToast({ title: '上传成功', icon: 'success' })
+    } catch (failure) {
+      if (path.value === picture) showToast({ title: messageOf(failure, '上传失败'), duration: 2000 })
+    } finally {
+      if (!path.value || path.value === picture) isSending.value = false
+    }
+  }
+  const send = () => (arrival = upload(path.value))
+
+  async function choose() {
+    const choice = await showActionSheet(['从相册选择', '拍照'])
+    if (choice < 0) return
+    try {
+      ;[path.value] = await chooseImages({ sourceType: [choice ? 'camera' : 'album'] })
+    } catch (failure) {
+      return showToast({ title: messageOf(failure, '选择图片失败'), duration: 2000 })
+    }
+    void send()
+  }
+
+  /** Before the record is saved: true when no picture is left behind. One that failed is sent once more. */
+  async function arrive(): Promise<boolean> {
+    await arrival
+    if (path.value) await send()
+    return !path.value
+  }
+
+  return { shown: computed(() => path.value || $staticUrl(address.value)), path, isSending, choose, send, arrive }
+}
+export type PictureUpload = ReturnType<typeof usePictureUpload>

@@ -1,0 +1,81 @@
+import type { PictureUpload } from '../../../composables/usePictureUpload'
+import { createPet, type NewPet } from '../../../data/pet'
+import { movePetToSpace } from '../../../data/space'
+import { messageOf, succeeded } from '../../../services/reply'
+import { trackEventAsync } from '../../../services/tracker'
+import { emit } from '../../../shell/events'
+import { hideLoading, showLoading, useAsk } from '../../../shell/feedback'
+import { usePage } from '../../../shell/page'
+import { closePage, pageStack, redirectTo } from '../../../shell/page-stack'
+import type { NewHome } from './useNewHome'
+
+/** What the user tells of a new pet beside its category's questions. */
+export interface PetDetails {
+  name: string
+  avatar: string
+  isCartoon: 0 | 1
+  feature: string
+}
+
+const LIST = '/pagesD/pet/pet-info/pet-info'
+
+/** The last step: makes the pet and puts it into its space. */
+export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => Record<string, unknown>) {
+  const page = usePage()!
+  const ask = useAsk()
+
+  /** Null when the backend refused the space, and has said why. */
+  async function create(petWithAvatar: () => Omit<NewPet, 'spaceId'>) {
+    // A pet can do without a picture that does not get through; the user has been told.
+    await picture.arrive()
+    const spaceId = await home.provide()
+    if (!spaceId) return null
+    const pet = { ...petWithAvatar(), spaceId }
+    const data = { ...petData(), has_avatar: !!pet.avatar }
+    trackEventAsync('开始创建宠物', data)
+    const reply = await createPet(pet)
+    trackEventAsync(succeeded(reply) ? '创建宠物成功' : '创建宠物失败', data)
+    if (!succeeded(reply)) throw new Error(messageOf(reply, '创建宠物失败'))
+    const isAtHome = await movePetToSpace(spaceId, reply.data!).then(succeeded, () => false)
+    return { name: pet.name, isAtHome }
+  }
+
+  /** What the user reads before the page goes. */
+  function homeText(isAtHome: boolean) {
+    const name = home.mode.value === 'select' ? home.space.value?.name : home.spaceName.value.trim()
+    if (!isAtHome) return `还没有放进空间"${name}"，可以在空间里添加。`
+    return home.mode.value === 'select' ? `已关联到空间"${name}"！` : `空间"${name}"已创建！`
+  }
+
+  async function leave() {
+    const below = pageStack[pageStack.indexOf(page) - 1]
+    if (below?.route.includes('pet-info')) await closePage(page)
+    else await redirectTo(LIST)
+    emit('refreshPetList')
+  }
+
+  /** True once the pet is there. After a failure everything stays as it was, to be tried again. */
+  async function add(petWithAvatar: () => Omit<NewPet, 'spaceId'>): Promise<boolean> {
+    showLoading('正在创建...')
+    try {
+      const added = await create(petWithAvatar)
+      if (!added) return false
+      const content = `${added.name}已经成功加入你的家庭！\n${homeText(added.isAtHome)}`
+      void ask({
+        title: '添加成功',
+        content,
+        icon: 'ri:checkbox-circle-line',
+        theme: 'success',
+        showCancel: false,
+      }).then(leave)
+      return true
+    } catch (failure) {
+      const content = messageOf(failure, '创建失败，请稍后重试')
+      void ask({ title: '添加失败', content, icon: 'ri:error-warning-line', theme: 'error', showCancel: false })
+      return false
+    } finally {
+      hideLoading()
+    }
+  }
+  return { add }
+}

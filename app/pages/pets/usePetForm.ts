@@ -1,0 +1,22 @@
+import { ref, watch } from 'vue'
+import { useRecord } from '../../composables/useRecord'
+import { listFormFields, type PetRecord } from '../../data/pet'
+import { normaliseFields, readFields, type PetField } from '../../data/pet-fields'
+
+/**
+ * What a category asks of its pets, with the answers. They last until another category is chosen; `stored` are those
+ * that the pet has already.
+ */
+export function usePetForm(categoryId: () => number | undefined, stored: () => PetRecord['fields'] = () => undefined) {
+  const fields = ref<PetField[]>([])
+  /** For `LoadedContent`. */
+  const definitions = useRecord(() => listFormFields(categoryId()!), { choice: categoryId })
+  watch(
+    () => definitions.isKnown.value && categoryId(),
+    (known) => {
+      fields.value = known ? normaliseFields(definitions.data.value!) : []
+      readFields(fields.value, stored())
+    },
+  )
+  return { fields, definitions }
+}
