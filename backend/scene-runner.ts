@@ -112,7 +112,7 @@ export function runScenes({ api, store, bus }: Backend) {
     const minute = Math.floor(time.getTime() / MINUTE)
     const isNewMinute = minute !== lastMinute
     lastMinute = minute
-    for (const scene of scenes.filter((one) => one.enabled === 1 && (!one.spaceId || !!spaces.get(one.spaceId)))) {
+    for (const scene of scenes.where('enabled', 1).filter((one) => !one.spaceId || !!spaces.get(one.spaceId))) {
       for (const action of scene.actionIds.map((id) => actions.get(id)!)) {
         const { type, timer } = action.sceneRule.trigger!
         try {

@@ -61,13 +61,13 @@ export const scenes: Area = (backend) => {
   const lookAfresh = (scene: Scene) => scene.actionIds.forEach((id) => actions.update(id, { isMet: undefined }))
 
   api.get(SCENE.LIST, ({ user, input }) => {
-    const own = all.filter((one) => one.owner === user.id && input.takes('spaceId', one.spaceId)).map(recordOf)
+    const own = all.where('owner', user.id).filter((one) => input.takes('spaceId', one.spaceId))
     const space = input.has('spaceId') && homes.space(user.id, input.text('spaceId'))
-    if (!space || space.owner !== user.id) return ok(own)
+    if (!space || space.owner !== user.id) return ok(own.map(recordOf))
     const inside = homes.bindingsFor(user.id, space).filter((one) => one.objectType === BINDING.DEVICE)
     const products = inside.map((one) => devices.get(one.objectId)!.productId)
     const toStartFrom = SYSTEM_SCENES.filter((one) => products.includes(one.productId))
-    return ok([...own, ...toStartFrom.map(({ productId: _, tasks: __, ...scene }) => scene)])
+    return ok([...own.map(recordOf), ...toStartFrom.map(({ productId: _, tasks: __, ...scene }) => scene)])
   })
 
   api.get(SCENE.GET, ({ user, input }) => ok(recordOf(ownScene(user.id, input.text('id')))))
@@ -133,10 +133,9 @@ export const scenes: Area = (backend) => {
 
   api.get(SCENE_ACTION.PAGE, ({ user, input }) => {
     const ids = input.has('smartSceneId') ? ownScene(user.id, input.text('smartSceneId')).actionIds : null
-    const found = actions.filter(
-      ({ id, owner, actionName }) =>
-        owner === user.id && (!ids || ids.includes(id)) && actionName.includes(input.text('actionName')),
-    )
+    const found = actions
+      .where('owner', user.id)
+      .filter(({ id, actionName }) => (!ids || ids.includes(id)) && actionName.includes(input.text('actionName')))
     const { list, total } = pageOf(found, input)
     return ok({ list: list.map(actionRecordOf), total })
   })
@@ -157,7 +156,7 @@ export const scenes: Area = (backend) => {
 
   api.delete(SCENE_ACTION.DELETE, ({ user, input }) => {
     const { id } = ownAction(user.id, input.text('id'))
-    for (const scene of all.filter((one) => one.actionIds.includes(id))) {
+    for (const scene of all.where('owner', user.id).filter((one) => one.actionIds.includes(id))) {
       all.update(scene.id, { actionIds: scene.actionIds.filter((one) => one !== id) })
     }
     return ok(actions.remove(id))

@@ -48,35 +48,26 @@ export interface TaskAction extends TaskDevice {
   typeName: string
 }
 
-export function newTask(triggerTime = '08:00'): SceneTaskRecord {
-  const noDevice: TaskDevice = { device: '', deviceName: '', productId: '' }
-  return {
-    id: null,
-    name: '',
-    triggerType: 'time',
-    triggerTime,
-    repeat: [],
-    condition: {
-      ...noDevice,
-      triggerMode: 'reportProperty',
-      param: '',
-      paramName: '',
-      operator: '',
-      value: '',
-      minValue: '',
-      maxValue: '',
-    },
-    action: {
-      ...noDevice,
-      actionType: '',
-      propertyId: '',
-      functionId: '',
-      value: '',
-      functionInputs: {},
-      typeName: '',
-    },
-  }
-}
+const NO_DEVICE: TaskDevice = { device: '', deviceName: '', productId: '' }
+export const NOTHING_WATCHED = { param: '', paramName: '', operator: '', value: '', minValue: '', maxValue: '' } as const
+export const NOTHING_DONE = {
+  actionType: '',
+  propertyId: '',
+  functionId: '',
+  value: '',
+  functionInputs: {},
+  typeName: '',
+} as const
+
+export const newTask = (triggerTime = '08:00'): SceneTaskRecord => ({
+  id: null,
+  name: '',
+  triggerType: 'time',
+  triggerTime,
+  repeat: [],
+  condition: { ...NO_DEVICE, triggerMode: 'reportProperty', ...NOTHING_WATCHED },
+  action: { ...NO_DEVICE, ...NOTHING_DONE },
+})
 
 /** Templates name devices so that the user has to choose. */
 export const isPlaceholder = ({ device, deviceName }: TaskDevice) => /\{device/.test(device + deviceName)

@@ -17,8 +17,8 @@ import { trackEventAsync } from '../../../services/tracker'
 import { showToast, useAsk } from '../../../shell/feedback'
 import { log } from '../../../shell/log'
 import { fail, note, tell, warn } from './feedback'
-import type { SceneHost } from './host'
 import { loadTasks } from './load-tasks'
+import type { SceneHost } from './useSmartScenes'
 
 const work = () => showToast({ type: 'loading', centered: true })
 

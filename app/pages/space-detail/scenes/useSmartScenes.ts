@@ -1,11 +1,19 @@
 import { ref } from 'vue'
 import { usePagedList } from '../../../composables/usePagedList'
+import type { DeviceRecord } from '../../../data/device'
 import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } from '../../../data/scene'
 import { succeeded, type ApiResponse } from '../../../services/reply'
 import { storedCopy } from '../../../services/stored-copy'
 import { showToast, useAsk } from '../../../shell/feedback'
 import { fail, tell } from './feedback'
-import type { SceneHost } from './host'
+
+/** What scenes need of the page of their space. */
+export interface SceneHost {
+  spaceId: () => string
+  /** The template of the space. */
+  templateId: () => number | string
+  devices: () => readonly DeviceRecord[]
+}
 
 /** A scene as its tile shows it. */
 export interface SceneTile extends SceneRecord {

@@ -12,6 +12,7 @@ import {
 import {
   isPlaceholder,
   newTask,
+  NOTHING_WATCHED,
   type SceneTaskRecord,
   type TaskAction,
   type TaskDevice,
@@ -22,7 +23,7 @@ import { hideToast, showToast } from '../../../shell/feedback'
 import { log } from '../../../shell/log'
 import { warn } from './feedback'
 import { whatIsMissing } from './missing'
-import { NOTHING_WATCHED, sideOf, useTaskPickers } from './useTaskPickers'
+import { sideOf, useTaskPickers } from './useTaskPickers'
 
 const copyOf = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 

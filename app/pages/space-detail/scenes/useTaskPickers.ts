@@ -10,7 +10,14 @@ import {
   operatorsFor,
   type ActionOption,
 } from '../../../data/scene-catalogue'
-import type { SceneTaskRecord, TaskAction, TaskCondition, TaskDevice } from '../../../data/scene-task'
+import {
+  NOTHING_DONE,
+  NOTHING_WATCHED,
+  type SceneTaskRecord,
+  type TaskAction,
+  type TaskCondition,
+  type TaskDevice,
+} from '../../../data/scene-task'
 import type { ThingLists } from '../../../data/thing-model'
 import { log } from '../../../shell/log'
 import { vibrateShort } from '../../../shell/system'
@@ -38,23 +45,6 @@ export const TRIGGER_MODES = [
   { value: 'online', name: '设备上线' },
   { value: 'offline', name: '设备离线' },
 ] as const
-
-export const NOTHING_WATCHED = {
-  param: '',
-  paramName: '',
-  operator: '',
-  value: '',
-  minValue: '',
-  maxValue: '',
-} as const
-const NOTHING_DONE = {
-  actionType: '',
-  propertyId: '',
-  functionId: '',
-  value: '',
-  functionInputs: {},
-  typeName: '',
-} as const
 
 export const sideOf = ({ id, name, productName, productId }: DeviceRecord): TaskDevice => ({
   device: String(id),
