@@ -1,6 +1,7 @@
 import { defineAsyncComponent, type Component } from 'vue'
 import type { ThingLists } from '../../../data/thing-model'
 import type { CardNeeds } from '../device-link/device-link'
+import FeedingCard from './feeding/FeedingCard.vue'
 import BackLightCard from './light/BackLightCard.vue'
 import LightCard from './light/LightCard.vue'
 
@@ -21,6 +22,11 @@ const hasOneOf =
 
 /** All cards, in the order in which they stand on the page. */
 export const cards: SpaceCard[] = [
+  {
+    id: 'feeding',
+    component: FeedingCard,
+    fits: hasOneOf('manual_feed', 'feeding_guard_minute', 'feed_state'),
+  },
   { id: 'light', component: LightCard, fits: hasOneOf('light_on') },
   { id: 'backLight', component: BackLightCard, fits: hasOneOf('back_light_on') },
   {

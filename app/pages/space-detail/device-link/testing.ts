@@ -109,6 +109,7 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
   }
 
   return {
+    place: () => place,
     devices,
     values,
     answers,
@@ -146,8 +147,9 @@ export async function openCard(id: string, values: Record<string, unknown>, home
   let link!: DeviceLink
   const page = defineComponent(() => {
     link = home.openLink()
-    const device = link.deviceFor(card)
-    provideCardHost({ link, feedback: home.feedback, place: () => ({ petId: '', spaceId: '7' }), trackOperation })
+    // Some cards ask what another one does.
+    const [device] = [card, ...cards.filter((one) => one !== card)].map(link.deviceFor)
+    provideCardHost({ link, feedback: home.feedback, place: home.place, trackOperation })
     return () => h(CardSlot, { card: card.component, device })
   })
   const { host } = mountComponent(page)

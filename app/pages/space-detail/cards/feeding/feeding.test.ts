@@ -1,0 +1,73 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { tap, unmountAll } from '../../../../testing/mount'
+import { storage } from '../../../../shell/storage'
+import { device, openCard, openHome } from '../../device-link/testing'
+
+afterEach(() => {
+  unmountAll()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const FEED = 'POST /app-api/iot/device/instance/a/function/execute_feeding'
+const MINUTE = 60_000
+
+const open = (petId = '', id = 'feeding') =>
+  openCard(
+    id,
+    { feeding_guard_minute: 5, gateway_active: true, pump_gear: 1, pump_on: false },
+    openHome([device('a')], { petId, spaceId: '7' }),
+  )
+
+test('three portions are fed once they are confirmed, and only once', async () => {
+  const { answers, calls, shows, showConfirm } = await open()
+  answers[FEED] = { code: 0, data: [] }
+  await tap('减少')
+  await tap('增加')
+  await tap('增加')
+  showConfirm.mockResolvedValueOnce(false)
+  await tap('立即喂食3份')
+  expect(showConfirm).toHaveBeenLastCalledWith({ title: '立即喂食', content: '确定要喂食 3 份吗？' })
+  await tap('立即喂食3份')
+  await shows('喂食成功 3 份')
+  await tap('立即喂食3份')
+  await shows('喂食中，请稍候...')
+  expect(calls.filter(({ path }) => path.endsWith('execute_feeding')).map(({ body }) => body)).toEqual([{ times: 3 }])
+})
+
+test('the protection is a setting of the feeder', async () => {
+  const { answers, shows, writes } = await open()
+  await tap('喂食保护5分钟')
+  await tap('10分钟')
+  await tap('确定')
+  await shows('喂食保护：10分钟')
+  answers['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
+  await tap('喂食保护10分钟')
+  await tap('关闭')
+  await tap('确定')
+  await shows('设置失败，请重试')
+  await tap('喂食保护10分钟')
+  expect(writes()).toEqual([
+    ['a', 'feeding_guard_minute', 10],
+    ['a', 'feeding_guard_minute', 0],
+  ])
+})
+
+test('a pet is left to eat in peace, also when the page was closed meanwhile', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const start = Date.now()
+  const feeder = await open('5')
+  feeder.answers[FEED] = { code: 0, data: [] }
+  await tap('立即喂食1份')
+  await feeder.shows('喂食成功 1 份')
+  unmountAll()
+
+  vi.setSystemTime(start + 2.5 * MINUTE)
+  const pump = await open('5', 'pump')
+  await tap('水泵控制')
+  await pump.shows('喂食保护中，3分钟后可开启水泵')
+  vi.setSystemTime(start + 5.1 * MINUTE)
+  await tap('水泵控制')
+  await pump.shows('水泵已开启')
+  expect(storage.get('feed_protection_5')).toEqual({ lastFeedTime: expect.any(Number) })
+})
