@@ -1,9 +1,12 @@
-import { defineAsyncComponent, type Component } from 'vue'
+import { defineAsyncComponent, h, type AsyncComponentLoader, type Component } from 'vue'
 import type { ThingLists } from '../../../data/thing-model'
 import type { CardNeeds } from '../device-link/device-link'
+import { canRunOn, functionsOf, switchesOf } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
 import BackLightCard from './light/BackLightCard.vue'
 import LightCard from './light/LightCard.vue'
+import SettingsCard from './thresholds/SettingsCard.vue'
+import { THRESHOLD_IDS } from './thresholds/thresholds'
 
 /**
  * One kind of thing that devices do. The card stands where the space has a device that `fits`, and works on one of
@@ -11,7 +14,7 @@ import LightCard from './light/LightCard.vue'
  */
 export interface SpaceCard extends CardNeeds {
   component: Component
-  /** Waits until the first screen stands. Such a card is best loaded on demand (`defineAsyncComponent`). */
+  /** Waits until the first screen stands. Such a card is best loaded on demand (`onDemand`). */
   isSecondary?: boolean
 }
 
@@ -19,6 +22,25 @@ const hasOneOf =
   (...ids: string[]) =>
   ({ properties }: ThingLists) =>
     properties.some(({ id }) => ids.includes(id))
+const canDo =
+  (functionId: string) =>
+  ({ functions }: ThingLists) =>
+    functions.some(({ id }) => id === functionId)
+
+const onDemand = (load: AsyncComponentLoader) => ({
+  component: defineAsyncComponent(load),
+  isSecondary: true,
+})
+
+/** Fan, filter and wave maker differ only in what they move. */
+const gearCard = (part: 'fan' | 'filter' | 'wave') => ({
+  id: part,
+  fits: hasOneOf(`${part}_gear`),
+  ...onDemand(async () => {
+    const { default: GearSelector } = await import('./GearSelector.vue')
+    return () => h(GearSelector, { part })
+  }),
+})
 
 /** All cards, in the order in which they stand on the page. */
 export const cards: SpaceCard[] = [
@@ -29,16 +51,25 @@ export const cards: SpaceCard[] = [
   },
   { id: 'light', component: LightCard, fits: hasOneOf('light_on') },
   { id: 'backLight', component: BackLightCard, fits: hasOneOf('back_light_on') },
-  {
-    id: 'pump',
-    component: defineAsyncComponent(() => import('./PumpCard.vue')),
-    fits: hasOneOf('pump_gear'),
-    isSecondary: true,
-  },
+  gearCard('fan'),
+  gearCard('filter'),
+  gearCard('wave'),
+  { id: 'pump', fits: hasOneOf('pump_gear'), ...onDemand(() => import('./PumpCard.vue')) },
+  { id: 'waterChange', fits: canDo('start_drain'), ...onDemand(() => import('./WaterChangePanel.vue')) },
   {
     id: 'temperature',
-    component: defineAsyncComponent(() => import('./TemperatureCard.vue')),
     fits: hasOneOf('temp_max', 'temp_min', 'temp_control'),
-    isSecondary: true,
+    ...onDemand(() => import('./TemperatureCard.vue')),
   },
+  {
+    id: 'switch',
+    fits: (model) => switchesOf(model).length > 0,
+    ...onDemand(() => import('./controls/SwitchControl.vue')),
+  },
+  {
+    id: 'function',
+    fits: (model) => canRunOn(model) || functionsOf(model).length > 0,
+    ...onDemand(() => import('./controls/FunctionControl.vue')),
+  },
+  { id: 'settings', component: SettingsCard, fits: hasOneOf(...THRESHOLD_IDS) },
 ]

@@ -201,6 +201,7 @@ export function createDeviceLink(host: LinkHost) {
     if (!deviceId) throw new Error('请先选择设备')
     const reply = await callDeviceFunction(deviceId, functionId, inputs)
     if (!succeeded(reply)) throw new Error(reply.msg ?? '')
+    void readQuietly(deviceId)
     return reply
   }
 

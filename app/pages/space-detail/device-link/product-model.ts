@@ -59,9 +59,10 @@ const GEAR_TITLES: Record<GearId, string> = {
 }
 
 /** From `min` to `max`. A step that leads nowhere counts as 1. */
-function steps(min: number, max: number, step: number): number[] {
+export function steps(min: number, max: number, step: number): number[] {
   const stride = step > 0 ? step : 1
-  const count = Math.floor((max - min) / stride) + 1
+  // 4.9 / 0.1 is a little less than 49.
+  const count = Math.floor((max - min) / stride + 1e-6) + 1
   return Array.from({ length: Math.max(count, 0) }, (_, index) => min + index * stride)
 }
 

@@ -71,6 +71,7 @@ export const PROPERTIES = {
   feeding_guard_minute: whole(0),
   /** Percent. */
   liquid_level: whole(50),
+  continuous_operation: onOff,
   water_proc_running: property((value) => value === true || value === 'true', false),
 
   /** The lid through which light, fan and feeder are reached. */

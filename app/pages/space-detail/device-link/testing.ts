@@ -2,6 +2,7 @@ import { expect, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import type { CustomToastOptions } from '../../../composables/useFeedback'
 import type { DeviceRecord } from '../../../data/device'
+import type { ThingLists } from '../../../data/thing-model'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { mountComponent } from '../../../testing/mount'
 import { cards } from '../cards'
@@ -132,14 +133,20 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
 }
 
 /**
- * One card of the space page, drawn with a device "a" whose values are given. Tap it, then look at `writes()`, at what it
+ * One card of the space page, drawn with a device "a" whose values are given; its product has these properties, and
+ * what `model` adds. Tap it, then look at `writes()`, at what it
  * `shows` and at `host`; change `values.a` and call `link.refresh()` for news from the device.
  */
-export async function openCard(id: string, values: Record<string, unknown>, home = openHome()) {
+export async function openCard(
+  id: string,
+  values: Record<string, unknown>,
+  home = openHome(),
+  model: Partial<ThingLists> = {},
+) {
   const card = cards.find((one) => one.id === id)!
   // Products are asked for once in a run: each card gets one of its own.
   const productId = `product-${++products}`
-  const metadata = modelWith(...Object.keys(values))
+  const metadata = { ...modelWith(...Object.keys(values)), ...model }
   home.answers[`GET /app-api/iot/device/product/${productId}`] = { code: 0, data: { metadata } }
   for (const one of home.devices) one.productId = productId
   Object.assign(home.values.a, values)

@@ -1,0 +1,62 @@
+import { computed, shallowRef } from 'vue'
+import { storage } from '../../../../shell/storage'
+import type { CardDevice } from '../../device-link/card-device'
+import { END_RUN, START_RUN } from './user-controls'
+
+interface Run {
+  minutes: number
+  /** Milliseconds since the epoch. */
+  until: number
+}
+
+/** Device → what was started on this phone, so that it can be stopped on a later visit. */
+const RUNS = 'continuous_operation'
+const MINUTE = 60_000
+const USUAL_MINUTES = 60
+
+function runsUnderWay(): Record<string, Run> {
+  const runs = Object.entries(storage.get<Record<string, Run> | null>(RUNS) ?? {})
+  return Object.fromEntries(runs.filter(([, { until }]) => until > Date.now()))
+}
+
+/** A device that keeps running for some time, whatever its other settings say. */
+export function useContinuousRun(device: CardDevice) {
+  const runs = shallowRef(runsUnderWay())
+  const run = computed(() => runs.value[device.id] as Run | undefined)
+  /** Some devices tell it themselves, whoever started them. */
+  const isRunning = computed(() =>
+    device.has('continuous_operation') ? device.value('continuous_operation') : !!run.value,
+  )
+  const status = computed(() => {
+    if (!isRunning.value) return '已停止'
+    return run.value ? `运行中 (${run.value.minutes}分钟)` : '运行中'
+  })
+  const continuousDuration = computed(() => run.value?.minutes ?? USUAL_MINUTES)
+
+  function remember(deviceId: string, now?: Run): void {
+    const { [deviceId]: _, ...others } = runsUnderWay()
+    runs.value = now ? { ...others, [deviceId]: now } : others
+    storage.trySet(RUNS, runs.value)
+  }
+
+  async function enterContinuousOperation(minutes: number): Promise<void> {
+    const { id } = device
+    const isDone = await device.operate((it) => it.call(START_RUN, { duration: minutes }), {
+      success: '已进入持续运行',
+      failure: (message) => message || '操作失败',
+    })
+    if (isDone) remember(id, { minutes, until: Date.now() + minutes * MINUTE })
+  }
+
+  async function exitContinuousOperation(): Promise<void> {
+    const { id } = device
+    const isDone = await device.operate((it) => it.call(END_RUN), {
+      ask: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
+      success: '已退出持续运行',
+      failure: (message) => message || '操作失败',
+    })
+    if (isDone) remember(id)
+  }
+
+  return { isRunning, status, continuousDuration, enterContinuousOperation, exitContinuousOperation }
+}

@@ -1,0 +1,46 @@
+import type { ThingFunction, ThingProperty } from '../../../../data/device'
+import type { ThingLists } from '../../../../data/thing-model'
+
+/** What a product offers its users beside everything that has a card of its own. */
+
+const isForUsers = ({ expands }: ThingProperty | ThingFunction) => !!expands?.groupId?.includes('user')
+
+const WITH_OWN_CARD = [
+  'light_on',
+  'back_light_on',
+  'fan_on',
+  'filter_on',
+  'wave_on',
+  'top_off_on',
+  'execute_feeding',
+  'start_water_change',
+  'start_top_off',
+  'start_drain',
+  'light_toggle',
+  'favorite_color_toggle',
+  'light_set_color_test',
+  'top_off_toggle',
+  'fan_toggle',
+]
+
+export const switchesOf = ({ properties }: ThingLists): ThingProperty[] =>
+  properties.filter(
+    (one) =>
+      isForUsers(one) &&
+      !WITH_OWN_CARD.includes(one.id) &&
+      one.valueType?.type === 'boolean' &&
+      one.expands!.type?.includes('write'),
+  )
+
+/** Two functions for one thing: running on for some time, and no longer. */
+export const START_RUN = 'entering_continuous_operation_state'
+export const END_RUN = 'exit_continuous_operation_state'
+
+const userFunctions = ({ functions }: ThingLists) =>
+  functions.filter((one) => isForUsers(one) && !WITH_OWN_CARD.includes(one.id))
+
+export const canRunOn = (model: ThingLists): boolean =>
+  userFunctions(model).some(({ id }) => id === START_RUN || id === END_RUN)
+
+export const functionsOf = (model: ThingLists): ThingFunction[] =>
+  userFunctions(model).filter(({ id }) => id !== START_RUN && id !== END_RUN)
