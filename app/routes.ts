@@ -143,7 +143,11 @@ export const routes: PageRoute[] = [
   { path: 'pagesB/user/system-permissions/system-permissions', title: '系统权限' },
   { path: 'pagesB/user/user-agreement/user-agreement', title: '用户协议', noScroll: true, noBounce: true },
   { path: 'pagesB/user/family/family', title: '我的分享' },
-  { path: 'pagesB/user/my-activities/my-activities', title: '我的活动' },
+  {
+    path: 'pagesB/user/my-activities/my-activities',
+    title: '我的活动',
+    page: () => import('./pages/activities/MyActivitiesPage.vue'),
+  },
   { path: 'pagesB/webview/webview', title: '网页' },
 
   // Devices
