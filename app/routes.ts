@@ -171,8 +171,16 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/device-history/HistoryDataPage.vue'),
     noBounce: true,
   },
-  { path: 'pagesC/device/consumable-detail/consumable-detail', title: '耗材详情' },
-  { path: 'pagesC/device/consumable-list/consumable-list', title: '耗材列表' },
+  {
+    path: 'pagesC/device/consumable-detail/consumable-detail',
+    title: '耗材详情',
+    page: () => import('./pages/consumables/ConsumableDetailPage.vue'),
+  },
+  {
+    path: 'pagesC/device/consumable-list/consumable-list',
+    title: '耗材列表',
+    page: () => import('./pages/consumables/ConsumableListPage.vue'),
+  },
 
   // Pets, plants, spaces and breeds
   {

@@ -62,6 +62,22 @@ const offer = (thing: Picture | string, ground = '#e8f4e6') =>
     typeof thing === 'string' ? figure(thing, 300, 310, 370) : inset(thing, 100, 104, 400),
   )
 
+/** What is done one after the other, for a guide. */
+const steps = (...things: (Picture | string)[]) =>
+  picture(
+    1080,
+    400,
+    rect(0, 0, 1080, 400, '#e8f4e6', 40),
+    ...things.flatMap((thing, place) => {
+      const x = 40 + place * 345
+      return [
+        rect(x, 50, 300, 300, '#ffffff', 36),
+        typeof thing === 'string' ? figure(thing, x + 150, 200, 190) : inset(thing, x + 40, 90, 220),
+        place ? icon('arrow-right-s-fill', BRAND, 60, x - 53, 170) : '',
+      ]
+    }),
+  )
+
 /** Drawings for empty pages stand on a tint that suits light and dark. */
 const empty = (...layers: string[]) =>
   picture(
@@ -324,6 +340,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'sample/device/litter-box.png': badge(device.litterBox),
   'sample/device/fountain.png': badge(device.fountain),
   'sample/device/socket.png': badge(device.socket),
+  'sample/care/filter.png': steps('electric-plug', device.filter, 'sponge'),
 
   // Photos for albums, posts and the growth record
   'sample/photo/cat-on-the-sofa.jpg': crop(over(livingRoom, standing('cat', 330, 500, 260)), 900, 900, 'xMin'),
