@@ -190,7 +190,13 @@ export const routes: PageRoute[] = [
     noScroll: true,
     noBounce: true,
   },
-  { path: 'pagesD/pet/edit-pet/edit-pet', title: '编辑宠物', noScroll: true, noBounce: true },
+  {
+    path: 'pagesD/pet/edit-pet/edit-pet',
+    title: '编辑宠物',
+    page: () => import('./pages/pets/edit/EditPetPage.vue'),
+    noScroll: true,
+    noBounce: true,
+  },
   {
     path: 'pagesD/pet/pet-info/pet-info',
     title: '宠物信息',
