@@ -47,6 +47,7 @@ export default defineConfig({
       '/api': { target: backend, ws: true },
       '/wechat': backend,
       '/control': backend,
+      '/nearby': backend,
       '/agreement-view.html': backend,
     },
   },

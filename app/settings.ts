@@ -17,6 +17,8 @@ export const settings = {
   sampleClips: given.VITE_SAMPLE_CLIPS ?? `${host}/sample-clips`,
   /** The app's id at the WeChat open platform. */
   wechatAppId: given.VITE_WECHAT_APP_ID ?? 'local-wechat-app',
+  /** What new devices want to hear before they let themselves be set up. Never shown, never logged. */
+  proofOfPossession: given.VITE_PROOF_OF_POSSESSION ?? 'qzmvtkrwlpxb',
   packageId: 'com.quillmoor.app',
   version: '1.0.1',
   versionCode: 100,

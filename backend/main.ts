@@ -1,4 +1,5 @@
 import { fileURLToPath } from 'node:url'
+import { HOME_WIFI } from './new-devices'
 import { buildServer } from './server'
 
 const wantedPort = Number(process.env.PORT || 8080)
@@ -26,4 +27,5 @@ console.log(`
 
   Sign in with the mobile number 13800000001 (小林, a home full of animals) or any other.
   The SMS code is printed here, as a line "SMS <mobile> <code>".
+  New devices join the Wi-Fi "${HOME_WIFI.name}" with the password ${HOME_WIFI.password}.
 `)

@@ -23,6 +23,7 @@ import { compressAnswers, guardEntrance, LARGEST_BODY } from './door'
 import { feedback } from './feedback'
 import { files } from './files'
 import { goods } from './goods'
+import { newDevices } from './new-devices'
 import { notices } from './notices'
 import { pets } from './pets'
 import { pointMall } from './point-mall'
@@ -57,6 +58,7 @@ const areas: Area[] = [
   pets,
   devices,
   deviceCare,
+  newDevices,
   deviceLogs,
   deviceReadings,
   consumables,

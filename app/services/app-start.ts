@@ -1,6 +1,4 @@
 import { onAppHide, onAppShow } from '../shell/app-life'
-import { log } from '../shell/log'
-import { nativeModule } from '../shell/native'
 import { onSystemThemeChange, silenceVibration } from '../shell/system'
 import { chatWebSocketManager } from './chat-connection'
 import { darkModeManager, initTabBarTheme } from './dark-mode'
@@ -14,10 +12,6 @@ import {
 } from './push-client'
 import { checkAndRefreshToken } from './request'
 import { activateTracker } from './tracker'
-
-/** The native frame's module that brings new devices into the Wi-Fi; null on a phone without it. */
-export const provision = nativeModule<object>('PavProvision')
-if (!provision) log('warn', 'services/app-start', '⚠️ 配网原生插件未找到，请检查原生工程配置')
 
 function handleShow(): void {
   chatWebSocketManager.onAppShow()

@@ -176,7 +176,10 @@ export const API_ENDPOINTS = {
   },
   /** Device instances, their properties, functions, logs and firmware. */
   DEVICE: {
+    MODEL_NAMES: '/app-api/pet/product-model/get-all-map',
     BIND: '/app-api/iot/device/bind',
+    /** Whether a device is in the network, also before it is bound. */
+    ONLINE: '/app-api/iot/device/online',
     RENAME: '/app-api/iot/device/{deviceId}/rename',
     DELETE: '/app-api/iot/device/delete/{deviceId}',
     QUERY: '/app-api/iot/device/instance/_query',

@@ -34,8 +34,11 @@ export interface SimulatedPhone {
   picks: File[] | 'cancel' | null
   /** Whether files can be saved for good; null asks the browser. */
   savesFiles: boolean | null
-  /** Devices that a Bluetooth search finds. */
-  nearbyDevices: { id: string; name: string; signal: number }[]
+  /**
+   * How new devices get into the Wi-Fi; null for a phone that cannot do it. `failure` is what goes wrong: an event of
+   * the plugin such as "onWiFiScanFailed", "connectionFailed", or "silence:connection" for no answer at all.
+   */
+  provisioning: { bluetooth: boolean; locationService: boolean; failure: string } | null
   /** WeChat's answer to a request for a sign-in code: null is this phone's own; `error` refuses whatever is asked. */
   wechat: { installed: boolean; code: string | null; error: string }
   /** Cards that were sent to a chat in WeChat. */
@@ -80,10 +83,6 @@ export const simulatedPhone: SimulatedPhone = reactive({
   network: null,
   picks: null,
   savesFiles: null,
-  nearbyDevices: [
-    { id: 'PAV-7C2E41', name: 'PAV-水族灯', signal: -48 },
-    { id: 'PAV-90B1D7', name: 'PAV-喂食器', signal: -63 },
-  ],
   sentCards: [],
   pushClientId: 'simulated-phone',
   launchOptions: null,
@@ -99,6 +98,10 @@ export const simulatedPhone: SimulatedPhone = reactive({
     ...preset.permissions,
   },
   wechat: { installed: true, code: null, error: '', ...preset.wechat },
+  provisioning:
+    preset.provisioning === null
+      ? null
+      : { bluetooth: true, locationService: true, failure: '', ...preset.provisioning },
   push: (message: PushMessage) => receivers.get('push')?.(message),
   hide: () => receivers.get('hide')?.(),
   show: () => receivers.get('show')?.(),
