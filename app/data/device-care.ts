@@ -123,3 +123,7 @@ export async function getDeviceWithState(id: string): Promise<ApiResponse<Device
   if (reply.data && typeof newest === 'string' && newest) reply.data.state = newest
   return reply
 }
+
+/** What a device's product is called and looks like. */
+export const getProduct = (id: string) =>
+  quietly(() => request<{ name?: string; photoUrl?: string }>({ url: fillPath(DEVICE.GET_PRODUCT, { id }) }))

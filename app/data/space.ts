@@ -169,12 +169,20 @@ export const updateSpace = (changes: Partial<SpaceRecord> & Pick<SpaceRecord, 'i
 
 /** Answers the new space's id. */
 export const createSpace = (
-  space: Pick<SpaceRecord, 'name' | 'catatoryId' | 'spaceTemplateId'> & Partial<Pick<SpaceRecord, 'description'>>,
+  space: Pick<SpaceRecord, 'name' | 'spaceTemplateId'> & Partial<Pick<SpaceRecord, 'catatoryId' | 'description'>>,
 ) => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space })
 
 /** What a space for a category of pets can be made from. */
 export const listSpaceTemplates = (petCategoryId: number | string) =>
   request<SpaceTemplate[]>({ url: API_ENDPOINTS.PET.CATEGORY_SPACE_TEMPLATES, data: { petCategoryId } })
+
+/** What a space around a device of this product can be made from. */
+export const listTemplatesForDevice = (productId: string) =>
+  request<SpaceTemplate[]>({ url: API_ENDPOINTS.PET.GET_TEMPLATES_BYDEVICE, data: { productId } })
+
+/** The user's own spaces that can take in a device of this product. */
+export const listSpacesForDevice = (productId: string) =>
+  request<Pick<SpaceRecord, 'id' | 'name' | 'createTime'>[]>({ url: PET_SPACE.GET_FOR_BIND, data: { productId } })
 
 export const deleteSpace = (id: number | string) =>
   request({ url: fillPath(PET_SPACE.DELETE, { id }), method: 'DELETE' })

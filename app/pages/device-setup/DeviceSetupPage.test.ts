@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { saveLoginData } from '../../services/session'
+import { stubBackend } from '../../testing/backend'
+import { mountPage, tap } from '../../testing/mount'
+import DeviceSetupPage from './DeviceSetupPage.vue'
+
+const DEVICE = '/app-api/iot/device'
+const SPACE = '/app-api/pet/space'
+const product = { code: 0, data: { name: '智能喂食器' } }
+
+beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a' }))
+afterEach(() => vi.unstubAllGlobals())
+
+function open(query: string, answers: Record<string, unknown> = {}) {
+  const calls = stubBackend({ [`GET ${DEVICE}/product/5`]: product, ...answers })
+  mountPage(DeviceSetupPage, `/pages/test/test?deviceId=1234567890&${query}`)
+  const nameField = () => document.querySelector('input')
+  return { nameField, sent: (path: string) => calls.filter((call) => call.path === path) }
+}
+
+test.each([
+  ['a new device after its product', 'productId=5&from=deviceAdd&currentName=未知设备', '智能喂食器_567890'],
+  ['a device whose product is only in its record', 'from=deviceAdd', '智能喂食器_567890'],
+  ['a name that says something, as it is', 'productId=5&from=deviceAdd&currentName=100%25 小灰', '100% 小灰'],
+  ['an old device without the end of its id', 'productId=5', '智能喂食器'],
+  ['a device of an unknown product', 'productId=6&from=deviceAdd', '智能设备_567890'],
+])('names %s', async (_, query, name) => {
+  const { nameField } = open(query, {
+    [`GET ${DEVICE}/instance/1234567890/detail`]: { code: 0, data: { productId: 5 } },
+  })
+  await vi.waitFor(() => expect(nameField()?.value).toBe(name))
+  await vi.waitUntil(() => !document.body.textContent!.includes('获取产品信息中'))
+  expect(nameField()!.value).toBe(name)
+})
+
+test('another try after a failed binding makes no second space', async () => {
+  let bindings = 0
+  const { nameField, sent } = open('productId=5&from=deviceAdd', {
+    [`GET ${SPACE}/get-for-bind`]: { code: 0, data: [] },
+    [`GET ${SPACE}/get-template-bydevice`]: { code: 0, data: [{ id: 3, name: '猫舍' }] },
+    [`POST ${DEVICE}/1234567890/rename`]: { code: 0 },
+    [`POST ${SPACE}/create`]: { code: 0, data: 41 },
+    [`POST ${SPACE}/createBind`]: () => (++bindings === 1 ? new Error('offline') : { code: 0 }),
+  })
+  await vi.waitFor(() => expect(nameField()?.value).toBe('智能喂食器_567890'))
+  await tap('下一步')
+  await vi.waitUntil(() => document.body.textContent!.includes('暂无可用空间'))
+  await tap('创建新空间')
+  await vi.waitUntil(() => document.body.textContent!.includes('猫舍'))
+  await tap('完成')
+  await vi.waitUntil(() => document.body.textContent!.includes('配置失败'))
+  await tap('确定')
+  await tap('完成')
+  await vi.waitUntil(() => document.body.textContent!.includes('配置成功'))
+  expect(sent(`${SPACE}/create`).map(({ body }) => body)).toEqual([
+    { name: '智能喂食器_567890的空间', spaceTemplateId: 3 },
+  ])
+  expect(sent(`${SPACE}/createBind`)).toHaveLength(2)
+})
+
+test('a device that came with a space only gets its name', async () => {
+  const { nameField } = open('productId=5&from=deviceAdd&spaceId=4', {
+    [`POST ${DEVICE}/1234567890/rename`]: { code: 0 },
+  })
+  await vi.waitFor(() => expect(nameField()?.value).toBe('智能喂食器_567890'))
+  await tap('完成')
+  await vi.waitUntil(() => document.body.textContent!.includes('设备名称已保存！'))
+})

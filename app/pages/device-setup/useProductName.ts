@@ -1,0 +1,51 @@
+import { computed, ref } from 'vue'
+import { getDevice } from '../../data/device'
+import { getProduct } from '../../data/device-care'
+import { succeeded } from '../../services/reply'
+
+const UNNAMED = '智能设备'
+/** A name that begins so says nothing about the device. */
+const PLACEHOLDER = new RegExp(`^(?:${UNNAMED}|未知设备|$)`)
+const SUFFIX = 6
+
+/** What the device is called, to begin with after its product. What the user types stays. */
+export function useProductName() {
+  const deviceName = ref('')
+  const productId = ref('')
+  const productImageUrl = ref('')
+  const isFetchingName = ref(false)
+  const isNameValid = computed(() => {
+    const { length } = deviceName.value.trim()
+    return length >= 2 && length <= 20
+  })
+
+  /** `isNew`: several devices of one product are told apart by the end of their id. */
+  async function fetchProductNameAndSetDefault(device: { deviceId: string; currentName: string; isNew: boolean }) {
+    const suffix = device.isNew && device.deviceId ? `_${device.deviceId.slice(-SUFFIX)}` : ''
+    let given = device.currentName || UNNAMED + suffix
+    deviceName.value = given
+    function suggest(name: string | undefined) {
+      if (!name || !PLACEHOLDER.test(given) || deviceName.value !== given) return
+      given = deviceName.value = name + suffix
+    }
+
+    isFetchingName.value = true
+    if (!productId.value && device.deviceId) {
+      const reply = await getDevice(device.deviceId).catch(() => null)
+      if (succeeded(reply)) {
+        productId.value = String(reply.data?.productId ?? '')
+        suggest(reply.data?.productName)
+      }
+    }
+    if (productId.value) {
+      const reply = await getProduct(productId.value).catch(() => null)
+      if (succeeded(reply)) {
+        suggest(reply.data?.name)
+        productImageUrl.value = reply.data?.photoUrl ?? ''
+      }
+    }
+    isFetchingName.value = false
+  }
+
+  return { deviceName, productId, productImageUrl, isFetchingName, isNameValid, fetchProductNameAndSetDefault }
+}

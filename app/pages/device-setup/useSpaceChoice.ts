@@ -1,0 +1,65 @@
+import { computed, ref, type Ref } from 'vue'
+import { useRecord } from '../../composables/useRecord'
+import {
+  createSpace,
+  listSpacesForDevice,
+  listTemplatesForDevice,
+  type SpaceRecord,
+  type SpaceTemplate,
+} from '../../data/space'
+import type { ApiResponse } from '../../services/reply'
+import { succeeded } from '../../services/reply'
+
+/** The space that a new device moves into: one that is there, or one that is made for it. */
+export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) {
+  const spaceMode = ref<'select' | 'create'>('select')
+  const selectedId = ref<SpaceRecord['id'] | null>(null)
+  const spaceName = ref('')
+  const chosenTemplate = ref<SpaceTemplate['id'] | null>(null)
+
+  const existingSpaces = useRecord(() => listSpacesForDevice(productId.value), { choice: () => productId.value })
+  const spaceTemplates = useRecord(
+    async () => (productId.value ? listTemplatesForDevice(productId.value) : { code: 0, data: [] }),
+    { choice: () => productId.value },
+  )
+  const selectedSpace = computed(() => existingSpaces.data.value?.find(({ id }) => id === selectedId.value))
+  /** The first one unless the user wants another. */
+  const templateId = computed({
+    get() {
+      const ids = spaceTemplates.data.value?.map(({ id }) => id) ?? []
+      return ids.find((id) => id === chosenTemplate.value) ?? ids[0] ?? null
+    },
+    set: (id) => void (chosenTemplate.value = id),
+  })
+  const isSpaceChosen = computed(() =>
+    spaceMode.value === 'select' ? !!selectedSpace.value : !!spaceName.value.trim() && templateId.value !== null,
+  )
+
+  const suggestSpaceName = () => void (spaceName.value ||= deviceName.value && `${deviceName.value}的空间`)
+
+  /** The one that was made last. Another try with the same wishes takes it and makes no second one. */
+  let made = { wishes: '', id: 0 }
+  async function findOrCreate(): Promise<ApiResponse<number>> {
+    if (spaceMode.value === 'select') return { code: 0, data: selectedSpace.value!.id }
+    const space = { name: spaceName.value.trim(), spaceTemplateId: templateId.value }
+    const wishes = JSON.stringify(space)
+    if (made.wishes === wishes) return { code: 0, data: made.id }
+    const reply = await createSpace(space)
+    if (succeeded(reply)) made = { wishes, id: reply.data! }
+    return reply
+  }
+
+  return {
+    spaceMode,
+    existingSpaces,
+    selectedId,
+    selectedSpace,
+    spaceName,
+    spaceTemplates,
+    templateId,
+    isSpaceChosen,
+    suggestSpaceName,
+    findOrCreate,
+  }
+}
+export type SpaceChoice = ReturnType<typeof useSpaceChoice>
