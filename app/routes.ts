@@ -157,9 +157,18 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/my-devices/MyDevicesPage.vue'),
     noBounce: true,
   },
-  { path: 'pagesC/device/add-device/add-device', title: '添加设备' },
+  {
+    path: 'pagesC/device/add-device/add-device',
+    title: '添加设备',
+    page: () => import('./pages/add-device/AddDevicePage.vue'),
+    noBounce: true,
+  },
   { path: 'pagesC/device/device-config/device-config', title: '设备配置' },
-  { path: 'pagesC/device/device-rename/device-rename', title: '重命名设备' },
+  {
+    path: 'pagesC/device/device-rename/device-rename',
+    title: '重命名设备',
+    page: () => import('./pages/device-setup/DeviceSetupPage.vue'),
+  },
   {
     path: 'pagesC/device/device-info/device-info',
     title: '设备信息',

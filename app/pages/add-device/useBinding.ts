@@ -1,0 +1,59 @@
+import { troubleWith } from '../../composables/attempt'
+import { BINDING } from '../../data/codes'
+import { bindToAccount, type DeviceBindData } from '../../data/new-device'
+import { bindToSpace } from '../../data/space'
+import { hideLoading, showLoading, useAsk } from '../../shell/feedback'
+import type { Life } from './life'
+import type { Attempt } from './useAttempt'
+
+/** Makes a device that is in the network the user's own and, where one was given, takes it into a space. */
+export function useBinding(page: Life, attempt: Attempt, targetSpaceId: () => string) {
+  const { state } = attempt
+  const ask = useAsk()
+
+  /** Why it did not work; the user has only to wait, and those who have left the page not even that. */
+  async function troubleBehind(title: string, call: Parameters<typeof troubleWith>[0]) {
+    if (!page.isOver) showLoading(title)
+    const trouble = await troubleWith(call, { failed: '未知错误' })
+    if (!page.isOver) hideLoading()
+    return trouble
+  }
+
+  async function isBoundToAccount(data: DeviceBindData): Promise<boolean> {
+    const trouble = await troubleBehind('正在绑定设备...', () => bindToAccount(data))
+    if (!trouble) return true
+    const wantsAgain = await ask({
+      title: '设备绑定失败',
+      content: `设备已连接WiFi但绑定失败: ${trouble}\n\n设备ID: ${data.deviceId}\n\n是否重试绑定？`,
+      theme: 'error',
+      confirmText: '重试',
+      cancelText: '稍后绑定',
+      maskClosable: false,
+    })
+    return wantsAgain && isBoundToAccount(data)
+  }
+
+  async function isBoundToSpace(deviceId: string): Promise<boolean> {
+    const trouble = await troubleBehind('绑定中...', () => bindToSpace(targetSpaceId(), BINDING.DEVICE, deviceId))
+    if (!trouble) return true
+    await ask({
+      title: '绑定失败',
+      content: `设备已添加成功，但绑定到空间失败\n\n错误: ${trouble}\n\n请在宠物空间中手动绑定设备`,
+      theme: 'error',
+      confirmText: '知道了',
+      showCancel: false,
+    })
+    return false
+  }
+
+  async function bindDevice() {
+    const { deviceBindData } = state
+    if (deviceBindData && (await isBoundToAccount(deviceBindData))) {
+      state.boundTo = 'account'
+      if (targetSpaceId() && (await isBoundToSpace(deviceBindData.deviceId))) state.boundTo = 'space'
+    }
+    state.stage = 'done'
+  }
+
+  return { bindDevice }
+}

@@ -1,0 +1,138 @@
+import { ref } from 'vue'
+import { useAsk } from '../../shell/feedback'
+import { log } from '../../shell/log'
+import {
+  openBluetoothSettings,
+  requestBluetooth,
+  requestPermissions,
+  type ProvisionPlugin,
+} from '../../shell/provisioning'
+import { openAppSettings, systemInfo } from '../../shell/system'
+import type { Life } from './life'
+
+const PERMISSIONS = [
+  'android.permission.BLUETOOTH_SCAN',
+  'android.permission.BLUETOOTH_CONNECT',
+  'android.permission.ACCESS_FINE_LOCATION',
+  'android.permission.ACCESS_COARSE_LOCATION',
+]
+const nameOf = (permission: string) =>
+  permission.includes('BLUETOOTH') ? '蓝牙' : permission.includes('LOCATION') ? '位置' : permission
+
+/** From this system on a search finds nothing while the location service is off. */
+const NEEDS_LOCATION_SERVICE = 28
+const UNTIL_SCAN = 500
+const BETWEEN_CHECKS = 1000
+const MOST_CHECKS = 10
+
+/** Sees to it that the phone may search for devices, and tells the user what is missing. */
+export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startScan: () => void) {
+  const ask = useAsk()
+  const isAndroid = systemInfo().platform === 'android'
+  const isBluetoothAuthorized = ref(false)
+  let wasOff = false
+
+  async function initProvisionPlugin() {
+    if (!plugin) return
+    const { deniedForGood } = isAndroid
+      ? await requestPermissions(PERMISSIONS).catch((error) => {
+          log('warn', 'pages/add-device', error)
+          return { deniedForGood: [] as string[] }
+        })
+      : { deniedForGood: [] }
+    if (page.isOver) return
+    if (deniedForGood.length) await showPermissionDeniedGuide(deniedForGood)
+    else checkBluetoothAndStart()
+  }
+
+  async function showPermissionDeniedGuide(permissions: string[]) {
+    const names = [...new Set(permissions.map(nameOf))].join('、')
+    const wantsSettings = await ask({
+      title: '权限被永久拒绝',
+      content: `【${names}】权限已被永久拒绝，请前往【设置 › 应用 › 权限管理】手动开启后重试`,
+      theme: 'warning',
+      confirmText: '去设置',
+    })
+    if (wantsSettings) void openAppSettings()
+  }
+
+  function checkBluetoothAndStart(onOff = () => {}) {
+    plugin!.getBuildVersion(
+      page.hear(({ version = 0 }) =>
+        plugin!.isProviderEnabled(
+          page.hear(({ enabled }) => {
+            if (version >= NEEDS_LOCATION_SERVICE && !enabled) tellOfLocationService()
+            plugin!.isBluetoothEnable(
+              page.hear(({ enabled }) => {
+                if (enabled) return begin()
+                wasOff = true
+                onOff()
+              }),
+            )
+          }),
+        ),
+      ),
+    )
+  }
+
+  let isTold = false
+  function tellOfLocationService() {
+    if (isTold) return
+    isTold = true
+    void ask({
+      title: '需要开启定位',
+      content: '扫描蓝牙设备需要开启手机定位服务，请在系统设置中开启后重试',
+      theme: 'warning',
+      confirmText: '知道了',
+      showCancel: false,
+    })
+  }
+
+  function begin() {
+    if (isBluetoothAuthorized.value) return
+    isBluetoothAuthorized.value = true
+    plugin!.createESPDevice({ transportType: 'TRANSPORT_BLE', securityType: 'SECURITY_1' })
+    page.after(UNTIL_SCAN, startScan)
+  }
+
+  async function requestEnableBluetooth() {
+    if (!isAndroid) {
+      const wantsSettings = await ask({
+        title: '请开启蓝牙',
+        content: '请前往【设置 › 蓝牙】手动开启蓝牙，开启后返回本页面重试',
+        confirmText: '去设置',
+        cancelText: '我知道了',
+      })
+      return void (wantsSettings && openBluetoothSettings())
+    }
+    try {
+      await requestBluetooth()
+      lookOut(MOST_CHECKS)
+    } catch {
+      tellToTurnOn('请开启蓝牙')
+    }
+  }
+
+  /** The user is answering the system's question. */
+  function lookOut(checks: number) {
+    if (!checks) tellToTurnOn('未检测到开启蓝牙')
+    else page.after(BETWEEN_CHECKS, () => checkBluetoothAndStart(() => lookOut(checks - 1)))
+  }
+
+  const tellToTurnOn = (title: string) =>
+    void ask({
+      title,
+      content: '请在系统设置中手动开启蓝牙，然后返回本页面重试',
+      theme: 'warning',
+      confirmText: '知道了',
+      showCancel: false,
+    })
+
+  return {
+    isBluetoothAuthorized,
+    initProvisionPlugin,
+    requestEnableBluetooth,
+    /** The user may have turned it on elsewhere. */
+    checkAgain: () => void (wasOff && !isBluetoothAuthorized.value && checkBluetoothAndStart()),
+  }
+}

@@ -1,0 +1,81 @@
+import { computed, ref, shallowRef } from 'vue'
+import { loadWifiCredentials, type WifiCredentials } from '../../data/new-device'
+import { showToast, useAsk } from '../../shell/feedback'
+import type { WifiNetwork } from '../../shell/provisioning'
+import type { Attempt } from './useAttempt'
+import type { Connection } from './useConnection'
+
+export const SHORTEST_PASSWORD = 8
+/** The user sees the list before the question comes. */
+const UNTIL_OFFER = 500
+
+/** Which network the device is to join, and its password. The network that the last device joined is offered first. */
+export function useWifiChoice(attempt: Attempt, connection: Connection, startProvision: () => void) {
+  const { state } = attempt
+  const lastUsed = shallowRef<WifiCredentials>({ ssid: '', password: '' })
+
+  const ask = useAsk()
+  const showPasswordInput = ref(false)
+  const isLastUsed = ({ name }: WifiNetwork) => !!name && name === lastUsed.value.ssid
+  const isPasswordValid = computed(() => state.wifiPassword.length >= SHORTEST_PASSWORD)
+  const isFilledIn = computed(
+    () =>
+      !!lastUsed.value.password &&
+      state.wifiName === lastUsed.value.ssid &&
+      state.wifiPassword === lastUsed.value.password,
+  )
+
+  connection.hearOfLists(async () => {
+    lastUsed.value = await loadWifiCredentials()
+    if (lastUsed.value.password && state.wifiList.some(isLastUsed)) attempt.life.after(UNTIL_OFFER, offerLastUsed)
+  })
+
+  async function offerLastUsed() {
+    const { ssid, password } = lastUsed.value
+    const takesIt = attempt.life.hear(() => {
+      if (state.stage !== 'networks') return
+      showPasswordInput.value = false
+      Object.assign(state, { wifiName: ssid, wifiPassword: password })
+      startProvision()
+    })
+    const isTaken = await ask({
+      title: '检测到上次使用的WiFi',
+      content: `${ssid}\n是否使用已保存的密码直接连接？`,
+      icon: 'ri:key-2-line',
+      confirmText: '使用上次凭证',
+      cancelText: '手动选择',
+    })
+    if (isTaken) takesIt()
+  }
+
+  function showPasswordModal(network: WifiNetwork) {
+    state.wifiName = network.name
+    state.wifiPassword = isLastUsed(network) ? lastUsed.value.password : ''
+    showPasswordInput.value = true
+  }
+
+  function closePasswordModal() {
+    showPasswordInput.value = false
+    state.wifiPassword = ''
+  }
+
+  function confirmPassword() {
+    if (!state.wifiPassword) return showToast({ title: '请输入WiFi密码' })
+    if (!isPasswordValid.value && !isFilledIn.value)
+      return showToast({ title: 'WiFi密码错误不得少于8位', duration: 2000 })
+    showPasswordInput.value = false
+    startProvision()
+  }
+
+  return {
+    lastUsed,
+    isLastUsed,
+    isPasswordValid,
+    isFilledIn,
+    showPasswordInput,
+    showPasswordModal,
+    closePasswordModal,
+    confirmPassword,
+  }
+}
+export type WifiChoice = ReturnType<typeof useWifiChoice>
