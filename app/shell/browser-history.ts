@@ -20,11 +20,21 @@ let queue: Promise<unknown> = Promise.resolve()
 /** How long the browser may take for a move before it counts as lost: a page that was about to load swallows it. */
 const LOST_AFTER = 1000
 
+/** A page in a frame leaves steps of its own among the entries; browsers that can jump to an entry pass them by. */
+function go(distance: number): void {
+  const navigation = 'navigation' in window ? window.navigation : null
+  const target = navigation?.entries()[navigation.currentEntry!.index + distance]
+  if (!target) return history.go(distance)
+  const { committed, finished } = navigation!.traverseTo(target.key)
+  // One that was overtaken is tried again.
+  for (const step of [committed, finished]) step?.catch(() => {})
+}
+
 async function moveTo(position: number): Promise<void> {
   for (let tries = 0; tries < 2 && entry().position !== position; tries++) {
     await new Promise<void>((resolve) => {
       ownMoves.push(resolve)
-      history.go(position - entry().position)
+      go(position - entry().position)
       setTimeout(() => {
         if (ownMoves.includes(resolve)) ownMoves.splice(ownMoves.indexOf(resolve), 1)
         resolve()
