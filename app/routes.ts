@@ -135,20 +135,34 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/settings/SettingsPage.vue'),
     noScroll: true,
   },
-  { path: 'pagesB/user/account-deletion/account-deletion', title: '注销账号' },
+  {
+    path: 'pagesB/user/account-deletion/account-deletion',
+    title: '注销账号',
+    page: () => import('./pages/settings/AccountDeletionPage.vue'),
+  },
   { path: 'pagesB/user/feedback/create-feedback', title: '意见反馈' },
   { path: 'pagesB/user/feedback/feedback-list', title: '反馈列表' },
   { path: 'pagesB/user/feedback/feedback-detail', title: '反馈详情' },
-  { path: 'pagesB/user/about/about', title: '关于我们' },
-  { path: 'pagesB/user/system-permissions/system-permissions', title: '系统权限' },
-  { path: 'pagesB/user/user-agreement/user-agreement', title: '用户协议', noScroll: true, noBounce: true },
+  { path: 'pagesB/user/about/about', title: '关于我们', page: () => import('./pages/settings/AboutPage.vue') },
+  {
+    path: 'pagesB/user/system-permissions/system-permissions',
+    title: '系统权限',
+    page: () => import('./pages/settings/PermissionsPage.vue'),
+  },
+  {
+    path: 'pagesB/user/user-agreement/user-agreement',
+    title: '用户协议',
+    page: () => import('./pages/settings/AgreementPage.vue'),
+    noScroll: true,
+    noBounce: true,
+  },
   { path: 'pagesB/user/family/family', title: '我的分享' },
   {
     path: 'pagesB/user/my-activities/my-activities',
     title: '我的活动',
     page: () => import('./pages/activities/MyActivitiesPage.vue'),
   },
-  { path: 'pagesB/webview/webview', title: '网页' },
+  { path: 'pagesB/webview/webview', title: '网页', page: () => import('./pages/web-page/WebPage.vue') },
 
   // Devices
   {

@@ -22,6 +22,11 @@ export const settings = {
   packageId: 'com.quillmoor.app',
   version: '1.0.1',
   versionCode: 100,
+  /** Whose app this is, and its number in the register of websites. */
+  ownershipNotice: given.VITE_OWNERSHIP_NOTICE ?? '© 2026 Tessivo 版权所有',
+  websiteRecord: given.VITE_WEBSITE_RECORD ?? 'ICP备00000000号-1A',
+  /** Where that number can be looked up. */
+  recordLookup: given.VITE_RECORD_LOOKUP ?? 'https://beian.miit.gov.cn/',
   /** True when the app is a guest in somebody's browser page; then pictures are left to the browser's own cache. */
   runsInBrowserPage: given.VITE_RUNS_IN_BROWSER_PAGE === 'true',
 } as const

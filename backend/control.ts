@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
 import { ACCOUNTS } from './accounts'
 import { publishAgreement } from './agreements'
+import { publishVersion } from './app-versions'
 import { type Backend, ok, refuse } from './area'
 import { sessionsOf, TOKEN } from './sessions'
 import { SMS_CODES } from './sms'
@@ -72,6 +73,8 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   })
 
   site.post('/control/agreement', ({ input }) => ok(publishAgreement(store, input.text('type'))))
+
+  site.post('/control/version', ({ input }) => ok(publishVersion(store, input)))
 
   site.post('/control/device', ({ input }) => {
     if (!bus.emit('control-device', { ...input.all, id: input.text('id') })) refuse(404, 'no devices here')

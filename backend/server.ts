@@ -7,6 +7,7 @@ import { accounts } from './accounts'
 import { activities } from './activities'
 import { adverts } from './adverts'
 import { agreements } from './agreements'
+import { appVersions } from './app-versions'
 import { type Area, type Events, Input, NOT_POSSIBLE, Refusal, refuse } from './area'
 import { bindings } from './bindings'
 import { categories } from './categories'
@@ -44,6 +45,7 @@ const areas: Area[] = [
   signIn,
   accounts,
   agreements,
+  appVersions,
   push,
   notices,
   dictionaries,

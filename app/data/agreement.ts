@@ -4,13 +4,13 @@ import { request } from '../services/request'
 import { log } from '../shell/log'
 import { systemInfo } from '../shell/system'
 
-export type AgreementType = 'privacy_agreement' | 'user_agreement'
+export type AgreementType = 'privacy_agreement' | 'user_agreement' | 'register_agreement'
 
 export interface AgreementRecord {
   id: number
   type: AgreementType
   title: string
-  /** HTML; clean it before it is drawn. */
+  /** HTML, which may have been escaped: `htmlOf`. */
   content: string
   version: string
   status: number
@@ -22,12 +22,26 @@ export interface AgreementRecord {
 export const checkAgreement = (type: AgreementType) =>
   request<boolean>({ url: CONSENT_PATHS.CHECK, data: { type } })
 
-export const latestAgreement = (type: AgreementType) =>
-  request<AgreementRecord>({
+/** Null when there is none of that type. The privacy agreement can be read before the first sign-in. */
+export const latestAgreement = (type: string) =>
+  request<AgreementRecord | null>({
     url: API_ENDPOINTS.AGREEMENT.LATEST,
     data: { type },
     skipAuth: type === 'privacy_agreement',
   })
+
+/** The ampersand comes last, so that what was escaped twice is read once. */
+const ESCAPED: [RegExp, string][] = [
+  [/&lt;/g, '<'],
+  [/&gt;/g, '>'],
+  [/&quot;/g, '"'],
+  [/&#39;/g, "'"],
+  [/&amp;/g, '&'],
+]
+
+/** The text of an agreement as HTML from outside; `RichText` draws it. */
+export const htmlOf = ({ content }: Pick<AgreementRecord, 'content'>): string =>
+  ESCAPED.reduce((text, [escaped, sign]) => text.replace(escaped, sign), content || '').trim()
 
 const DEVICE_TYPES: Record<string, string> = { harmonyos: '鸿蒙', android: '安卓', ios: 'iOS' }
 

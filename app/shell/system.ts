@@ -157,6 +157,25 @@ export function openExternal(address: string): boolean {
   }
 }
 
+/** ms within which another app comes to the front, if there is one for the link. */
+const HANDOVER = 1500
+
+/** Hands a link such as "market://…" to the app that it belongs to; false when none takes it. */
+export function openOtherApp(link: string): Promise<boolean> {
+  if (/^https?:/.test(link)) return Promise.resolve(openExternal(link))
+  return new Promise((resolve) => {
+    const end = (isTaken: boolean) => {
+      clearTimeout(timer)
+      window.removeEventListener('blur', taken)
+      resolve(isTaken)
+    }
+    const taken = () => end(true)
+    const timer = setTimeout(end, HANDOVER, false)
+    window.addEventListener('blur', taken)
+    location.assign(link)
+  })
+}
+
 /** Where the user gives or takes permissions. A browser has no such page, so it says where to look. */
 export const openAppSettings = (): Promise<boolean> =>
   ask({ title: '权限设置', content: '请在手机的系统设置中找到本应用，打开需要的权限。', showCancel: false })

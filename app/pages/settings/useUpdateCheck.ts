@@ -1,0 +1,60 @@
+import { listVersions, platformCode, storeLink, type AppVersion } from '../../data/app-version'
+import { getAppPkg, getAppVersionCode } from '../../services/environment'
+import { succeeded } from '../../services/reply'
+import { hideToast, showToast, useAsk } from '../../shell/feedback'
+import { log } from '../../shell/log'
+import { openExternal, openOtherApp, systemInfo } from '../../shell/system'
+
+/** Looks for a newer version of the app and leads to where it can be had. */
+export function useUpdateCheck() {
+  const ask = useAsk()
+  let isChecking = false
+
+  /** The newest published version, if the phone does not have it. */
+  async function findNewer(packageName: string, type: number): Promise<AppVersion | undefined> {
+    const currentVersionCode = getAppVersionCode()
+    const reply = await listVersions({ packageName, type, currentVersionCode })
+    if (!succeeded(reply)) throw reply
+    const newest = Array.isArray(reply.data) ? reply.data[0] : undefined
+    return Number(newest?.versionCode) > currentVersionCode ? newest : undefined
+  }
+
+  async function update({ packageName, downloadUrl }: AppVersion) {
+    const { platform } = systemInfo()
+    const link = storeLink(platform, packageName || getAppPkg()!)
+    const isOpen = link ? await openOtherApp(link) : !downloadUrl || openExternal(downloadUrl)
+    if (!isOpen) showToast({ title: '自动更新失败请手动打开应用市场更新', duration: 2500 })
+  }
+
+  async function checkUpdate() {
+    if (isChecking) return
+    const { platform, osName } = systemInfo()
+    const type = platformCode(osName === 'harmonyos' ? osName : platform)
+    const packageName = getAppPkg()
+    if (!type || !packageName) return showToast({ title: '该环境无需更新', icon: 'success' })
+
+    isChecking = true
+    showToast({ title: '检查中...', type: 'loading' })
+    try {
+      const newer = await findNewer(packageName, type)
+      if (!newer) return showToast({ title: '已是最新版本', icon: 'success' })
+      hideToast()
+      const isWanted = await ask({
+        title: `发现新版本 ${newer.versionName}`,
+        content: newer.updateDesc || '有新版本可用，建议立即更新以获得最佳体验',
+        icon: 'ri:download-2-line',
+        confirmText: '立即更新',
+        cancelText: '暂不更新',
+        maskClosable: false,
+      })
+      if (isWanted) await update(newer)
+    } catch (error) {
+      log('warn', 'pages/settings', '检查更新失败:', error)
+      showToast({ title: '检查更新失败，请重试' })
+    } finally {
+      isChecking = false
+    }
+  }
+
+  return { checkUpdate }
+}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { targetOf, titleIn } from './frame'
+
+test.each([
+  [
+    'https://example.com/a?b=1',
+    { address: 'https://example.com/a?b=1', sandbox: expect.stringContaining('same-origin') },
+  ],
+  [
+    '/agreement-view.html',
+    { address: `${location.origin}/agreement-view.html`, sandbox: expect.not.stringContaining('same-origin') },
+  ],
+  ['/pagesD/space/my-space/my-space?a=1', { page: '/pagesD/space/my-space/my-space?a=1' }],
+  ['javascript:alert(1)', null],
+  ['data:text/html,x', null],
+  ['https://', null],
+  ['', null],
+])('%s', (url, target) => expect(targetOf(url)).toEqual(target))
+
+test('only a message about a title sets one, and the last one counts', () => {
+  const title = (text: unknown) => ({ __type: 'title', title: text })
+  expect(titleIn([title('一'), { title: '二' }, title('三'), title(''), null])).toBe('三')
+  expect(titleIn('标题')).toBe('')
+})

@@ -1,0 +1,28 @@
+/** What a page from outside may do: nothing that reaches the app around it. */
+const SANDBOX = 'allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox'
+
+const OWN_PAGE = /^\/pages[A-Z]?\//
+
+type Target = { page: string } | { address: string; sandbox: string }
+
+/**
+ * How to show an address that anybody may have given: as a page of the app, or in a frame. Null when it is neither that
+ * nor http or https.
+ */
+export function targetOf(url = ''): Target | null {
+  if (!url || !URL.canParse(url, location.origin)) return null
+  const { protocol, origin, href, pathname, search } = new URL(url, location.origin)
+  if (!/^https?:$/.test(protocol)) return null
+  if (origin !== location.origin) return { address: href, sandbox: `${SANDBOX} allow-same-origin` }
+  // A frame with a page from the app's own host could reach out of its sandbox if it had that right as well.
+  return OWN_PAGE.test(pathname) ? { page: pathname + search } : { address: href, sandbox: SANDBOX }
+}
+
+/** The title in what a page has posted, alone or in a list; the last one counts. */
+export function titleIn(posted: unknown): string {
+  const titles = [posted].flat().map((one) => {
+    const { __type, title } = Object(one) as { __type?: unknown; title?: unknown }
+    return __type === 'title' && typeof title === 'string' ? title : ''
+  })
+  return titles.filter(Boolean).at(-1) ?? ''
+}

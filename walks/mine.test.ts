@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import { backend, takePhone } from './phone'
+
+const MINE = '/pages/profile/profile'
+const SIGN_IN = '/pages/login/login'
+const codeFor = async (mobile: string) => (await backend.control(`sms?mobile=${mobile}`)).code
+
+test('somebody gets a new name and a new number, and signs in with it', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(MINE)
+  await page.getByRole('button', { name: '设置' }).click()
+
+  await page.getByRole('button', { name: '昵称' }).click()
+  await backend.control('next', { path: '/app-api/member/user/update', code: 1004, msg: '昵称已被使用' })
+  await page.getByRole('textbox').fill('林小满')
+  await page.getByRole('button', { name: '保存' }).click()
+  await page.getByText('昵称已被使用').waitFor()
+  await page.getByRole('button', { name: '保存' }).click()
+  await page.getByText('保存成功').waitFor()
+  await page.goBack()
+  await page.getByRole('heading', { name: '林小满' }).waitFor()
+
+  await page.getByRole('button', { name: '设置' }).click()
+  await page.getByRole('button', { name: '手机号' }).click()
+  const dialog = page.getByRole('dialog', { name: '修改手机号' })
+  const send = dialog.getByRole('button', { name: '发送验证码' })
+  await send.first().dblclick()
+  await page.getByText('验证码已发送').waitFor()
+  await dialog.getByRole('textbox', { name: '原手机验证码' }).fill(await codeFor('13800000001'))
+  await dialog.getByRole('textbox', { name: '新手机号' }).fill('13800000009')
+  await send.click()
+  await expect.poll(() => codeFor('13800000009')).toBeTruthy()
+  await dialog.getByRole('textbox', { name: '新手机验证码' }).fill(await codeFor('13800000009'))
+  await dialog.getByRole('button', { name: '确认修改' }).click()
+  await page.waitForURL(`**${SIGN_IN}`)
+  expect((await backend.signIn('13800000009')).userId).toBe(1)
+})
+
+test('who leaves for good leaves nothing behind', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000002' })
+  const { userId } = await backend.signIn('13800000002')
+  await page.goto(MINE)
+  await page.getByRole('button', { name: '设置' }).click()
+  await page.getByRole('button', { name: '注销账号' }).click()
+  await page.getByRole('button', { name: '确认注销' }).click()
+  const confirm = page.getByRole('dialog').getByRole('button', { name: '确认注销' })
+  await backend.control('next', { path: '/app-api/member/user/delete', code: 1004, msg: '还有未完成的订单' })
+  await confirm.click()
+  await page.getByText('还有未完成的订单').waitFor()
+  await confirm.click()
+  await page.getByText('账号已成功注销').waitFor()
+  await page.waitForURL(`**${SIGN_IN}`)
+
+  const next = await backend.signIn('13800000002')
+  expect(next.userId).not.toBe(userId)
+  const spaces = await backend.call('/app-api/pet/space/page', { token: next.accessToken })
+  expect(spaces.data.total).toBe(0)
+})
+
+test('a guest reads the privacy agreement, hears of a new version and looks up who runs the app', async () => {
+  const { page, phone } = await takePhone()
+  await phone.route('https://beian.miit.gov.cn/**', (route) =>
+    route.fulfill({
+      contentType: 'text/html; charset=utf-8',
+      body: `<script>parent.postMessage([{ __type: 'title', title: '备案查询' }], '*')</script><a href="/next">查询</a>`,
+    }),
+  )
+  await page.goto(MINE)
+  await page.getByRole('button', { name: '设置' }).click()
+  await page.getByRole('button', { name: '隐私条款' }).click()
+  await page.getByText('我们收集哪些信息').waitFor()
+  await page.goBack()
+
+  await page.getByRole('button', { name: '关于我们' }).click()
+  await backend.control('next', { path: '/app-api/pet/app-version/latest', code: 400, msg: '参数错误' })
+  await page.getByRole('button', { name: '检查更新' }).click()
+  await page.getByText('检查更新失败，请重试').waitFor()
+  await backend.control('version', { versionCode: 101, versionName: '1.1.0' })
+  await page.getByRole('button', { name: '检查更新' }).click()
+  await page.getByRole('dialog', { name: '发现新版本 1.1.0' }).getByRole('button', { name: '暂不更新' }).click()
+
+  await page.getByRole('button', { name: 'ICP' }).click()
+  await page.getByRole('heading', { name: '备案查询' }).waitFor()
+  await page.frameLocator('iframe').getByRole('link').click()
+  await page.frameLocator('iframe').getByRole('link').waitFor()
+  await page.getByRole('button', { name: '返回' }).click()
+  await page.waitForURL('**/pagesB/user/about/about')
+  await page.goBack()
+  await page.waitForURL('**/pagesB/user/settings/settings')
+})
