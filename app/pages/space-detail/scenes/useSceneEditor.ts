@@ -47,8 +47,9 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
   const isTemplate = !!scene?.isSystem
   /** Null until the scene exists. */
   let sceneId = isTemplate ? null : (scene?.id ?? null)
+  const heading = { name: scene?.name ?? '', icon: scene?.icon || 'ri:magic-line' }
   const form = useForm({
-    start: { name: scene?.name ?? '', icon: scene?.icon || 'ri:magic-line', tasks: [] as SceneTaskRecord[] },
+    start: { ...heading, tasks: [] as SceneTaskRecord[] },
     draft: sceneId === null ? `scene_${host.spaceId()}_${scene?.id ?? 'new'}` : undefined,
     send: save,
   })
@@ -65,8 +66,10 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     loading.value = 'running'
     try {
       tasksBefore = await agreed(loadTasks(scene!), '加载任务失败')
-      values.tasks = [...tasksBefore]
-      untouched = JSON.stringify(values)
+      const ids = tasksBefore.map(({ id }) => id)
+      const addedMeanwhile = values.tasks.filter(({ id }) => id === null || !ids.includes(id))
+      values.tasks = [...tasksBefore, ...addedMeanwhile]
+      untouched = JSON.stringify({ ...heading, tasks: tasksBefore })
       loading.value = ''
     } catch (failure) {
       log('warn', 'space-detail/scenes', '加载场景任务失败:', scene!.id, failure)
@@ -108,11 +111,12 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
   }
 
   async function deleteTask(index: number): Promise<void> {
-    const { id, name } = values.tasks[index]
+    const task = values.tasks[index]
+    const { id, name } = task
     const own = sceneId
     if (isTemplate && own === null) return warn('该场景为预设场景，请保存后删除')
     if (id !== null && own !== null) {
-      if (values.tasks.filter((task) => task.id !== null).length === 1) return warn('至少保留一个任务')
+      if (values.tasks.filter((one) => one.id !== null).length === 1) return warn('至少保留一个任务')
       const isDeleted = await ask({
         title: '确认删除',
         content: `确定要删除任务"${name}"吗？`,
@@ -125,7 +129,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       tell('移除成功')
       void whenStored()
     }
-    values.tasks.splice(index, 1)
+    values.tasks = values.tasks.filter((one) => one !== task)
   }
 
   // ---- The scene ----
@@ -133,7 +137,8 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
   /** What keeps the scene from being saved, in words for the user. */
   function whatIsMissing(): string {
     if (!values.name.trim()) return '请输入场景名称'
-    if (!values.tasks.length && !loading.value) return '请至少添加一个任务'
+    // Tasks that an existing scene has, but that have not come, are safe.
+    if (!values.tasks.length && (sceneId === null || !loading.value)) return '请至少添加一个任务'
     const isMissing = (side: SceneTaskRecord['action' | 'condition']) => !side.device || isPlaceholder(side)
     for (const { triggerType, condition, action } of sceneId === null ? values.tasks : []) {
       if (triggerType === 'condition' && isMissing(condition)) return '请为任务选择监测设备'
@@ -157,7 +162,8 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     showToast({ title: `正在创建 ${waiting.length} 个任务...`, type: 'loading', centered: true })
     for (const task of waiting) {
       try {
-        values.tasks.splice(values.tasks.indexOf(task), 1, await store(task))
+        const stored = await store(task)
+        values.tasks = values.tasks.map((one) => (one === task ? stored : one))
         created++
       } catch (failure) {
         reason = (failure as Error).message
