@@ -156,7 +156,11 @@ export const routes: PageRoute[] = [
     noScroll: true,
     noBounce: true,
   },
-  { path: 'pagesB/user/family/family', title: '我的分享' },
+  {
+    path: 'pagesB/user/family/family',
+    title: '我的分享',
+    page: () => import('./pages/sharing/SharesPage.vue'),
+  },
   {
     path: 'pagesB/user/my-activities/my-activities',
     title: '我的活动',

@@ -74,6 +74,7 @@ export const SHARES = defineTable<Share>('shares', sampleShares, {
     ...share,
     shareType: share.shareType ?? 'ACCOUNT',
     shareCode: share.shareCode ?? newToken('st'),
+    createTime: share.createTime ?? Date.now(),
   }),
 })
 const BINDINGS = defineTable<Binding>('bindings', sampleBindings)

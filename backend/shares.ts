@@ -69,7 +69,8 @@ export const shares: Area = ({ api, store }) => {
     expireTime: share.expireTime,
     createTime: share.createTime,
     recipientStatus: entry.acceptStatus,
-    shareStatus: statusOf(share),
+    // What others have made of it is not told.
+    shareStatus: entry.acceptStatus,
     recipientId: entryId(share, entry),
   })
 

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { ReceivedShare } from '../../data/share'
+import { addDays, formatExpiryText } from '../../data/time-labels'
+import { passes, recipientsOf, shareFilters, termOf, type OwnShare } from './shares-list'
+
+const inDays = (days: number) => addDays(new Date(), days).getTime()
+
+test.each([
+  ['own', 1, 5, '全部 已接受'],
+  ['own', 1, -5, '全部 已接受 已失效'],
+  ['received', 1, -5, '全部 已失效'],
+  ['own', 3, 5, '全部 待接受'],
+  ['own', 3, -5, '全部 已失效'],
+  ['received', 2, 5, '全部 已拒绝'],
+  ['own', '0', 5, '全部 已失效'],
+])('one that is %s, of status %s and over in %i days stands under %s', (whose, shareStatus, days, expected) => {
+  const share = { shareStatus, expireTime: inDays(days), ...(whose === 'own' && { petSpaceId: 4 }) }
+  const found = shareFilters.filter(({ key }) => passes(key, share as OwnShare | ReceivedShare))
+  expect(found.map(({ label }) => label).join(' ')).toBe(expected)
+})
+
+test('recipients: each once, by name, and only those addressed', () => {
+  const share = {
+    shareeUsers: ['10000001', 2],
+    recipients: [
+      { id: 1, recipientUserId: 10000001, recipientUserName: ' ' },
+      { id: 2, recipientUserId: 2, recipientUserName: '周周' },
+      { id: 3, recipientUserId: '2', recipientUserName: '周周的旧名' },
+      { id: 4, recipientUserId: 3, recipientUserName: '路人' },
+      { id: 5, recipientUserName: '没有账号' },
+      { id: 6 },
+    ],
+  }
+  const names = recipientsOf(share as unknown as OwnShare).map((one) => one.recipientUserName)
+  expect(names).toEqual(['用户000001', '周周', '没有账号'])
+})
+
+test.each([
+  [9999, 99_999],
+  [inDays(99_999), 99_999],
+  [inDays(300), 99_999],
+  [inDays(20), 30],
+  [inDays(7), 7],
+  [inDays(1), 1],
+])('a share that ends at %i is edited with %i days chosen', (expireTime, days) => {
+  expect(termOf(formatExpiryText(expireTime))).toBe(days)
+})

@@ -1,0 +1,90 @@
+import { changeHomeCard } from '../../data/home-cards'
+import { SHARE_STATUS } from '../../data/codes'
+import { acceptInvitation, deleteShare, endAccess, rejectInvitation, type ReceivedShare } from '../../data/share'
+import { showToast, useAsk, type Question } from '../../shell/feedback'
+import type { OwnShare } from './shares-list'
+
+/** What the user can do to a share or an invitation; each is asked for first. */
+export function useShareDeeds(refresh: () => unknown) {
+  const ask = useAsk()
+
+  async function put(question: Question & Required<Pick<Question, 'deed'>>, done: string): Promise<boolean> {
+    if (!(await ask(question))) return false
+    showToast({ title: done, icon: 'success' })
+    void refresh()
+    return true
+  }
+
+  const removal = {
+    title: '删除分享',
+    content: '确定要删除这条分享记录吗？',
+    confirmText: '删除',
+    icon: 'ri:delete-bin-line',
+    theme: 'error',
+    failed: '删除分享失败',
+  } as const
+
+  /** A space that was accepted goes with its invitation. */
+  const loseSpace = ({ recipientStatus, spaceId }: ReceivedShare) =>
+    recipientStatus === SHARE_STATUS.ACCEPTED && changeHomeCard(spaceId, null)
+
+  const inviter = ({ sharerUserName }: ReceivedShare) => sharerUserName || '未知用户'
+
+  return {
+    revoke: (share: OwnShare, { id, recipientUserName }: OwnShare['recipients'][number]) =>
+      put(
+        {
+          title: '撤销分享',
+          content: `确定要撤销对"${recipientUserName}"的分享吗？`,
+          confirmText: '撤销',
+          theme: 'error',
+          deed: () => endAccess(share.id, id),
+        },
+        '已撤销分享',
+      ),
+
+    remove: ({ id }: OwnShare) => put({ ...removal, deed: () => deleteShare(id) }, '已删除该分享'),
+
+    async putAway(invitation: ReceivedShare) {
+      const { shareId, recipientId } = invitation
+      const deed = () => deleteShare(shareId, recipientId)
+      if (await put({ ...removal, deed }, '已删除该分享')) loseSpace(invitation)
+    },
+
+    async giveUp(invitation: ReceivedShare) {
+      const question = {
+        title: '取消接受的分享',
+        content: `确定要取消接受"${inviter(invitation)}"的分享吗？`,
+        theme: 'error',
+        deed: () => endAccess(invitation.shareId, invitation.recipientId),
+      } as const
+      if (await put(question, '已取消接受')) loseSpace(invitation)
+    },
+
+    accept(invitation: ReceivedShare) {
+      const code = invitation.shareCode || invitation.shareId
+      if (!code) return showToast({ title: '邀请码无效，请刷新重试', duration: 2500 })
+      const question = {
+        title: '接受邀请',
+        content: `确定要加入"${invitation.spaceName || '未命名空间'}"吗？`,
+        icon: 'ri:home-heart-line',
+        deed: () => acceptInvitation(code),
+        failed: '接受邀请失败，请重试',
+        refused: '接受邀请失败',
+      }
+      return put(question, '已加入空间')
+    },
+
+    reject: (invitation: ReceivedShare) =>
+      put(
+        {
+          title: '拒绝邀请',
+          content: `确定要拒绝"${inviter(invitation)}"的邀请吗？`,
+          theme: 'error',
+          deed: () => rejectInvitation(invitation.shareCode || invitation.shareId),
+          failed: '拒绝邀请失败',
+        },
+        '已拒绝',
+      ),
+  }
+}

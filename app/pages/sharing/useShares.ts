@@ -1,0 +1,88 @@
+import { computed, onScopeDispose, ref } from 'vue'
+import { useRecord } from '../../composables/useRecord'
+import { isPending, listReceivedShares, listShares, type ReceivedShare, type ShareRecord } from '../../data/share'
+import { getSpace, getSpaceDevices } from '../../data/space'
+import { parseTime } from '../../data/time-labels'
+import { getDictResponse } from '../../services/dictionary'
+import { succeeded, type ApiResponse } from '../../services/reply'
+import { storedCopy } from '../../services/stored-copy'
+import { on } from '../../shell/events'
+import { devicesAmong } from './shared-devices'
+import { passes, recipientsOf, shareFilters, type OwnShare, type ShareFilter } from './shares-list'
+
+interface Shares {
+  own: OwnShare[]
+  received: ReceivedShare[]
+}
+
+/** An answer without data is an empty list. */
+function listOf<Item>(reply: ApiResponse<Item[]>): Item[] {
+  if (!succeeded(reply)) throw reply
+  return reply.data ?? []
+}
+
+/** One that cannot be read has no name and no devices; its shares are there all the same. */
+async function readSpace(id: ShareRecord['petSpaceId']) {
+  const [space, bindings] = await Promise.all([getSpace(id), getSpaceDevices(id)]).catch(() => [])
+  return {
+    name: space?.data?.name || '未命名空间',
+    type: space?.data?.type || 1,
+    devices: devicesAmong(bindings?.data),
+  }
+}
+
+async function describe(records: ShareRecord[]): Promise<OwnShare[]> {
+  const ids = [...new Set(records.map(({ petSpaceId }) => petSpaceId))]
+  const spaces = new Map(await Promise.all(ids.map(async (id) => [id, await readSpace(id)] as const)))
+  const since = ({ createTime }: ShareRecord) => parseTime(createTime)?.getTime() ?? 0
+  return records
+    .map((record): OwnShare => {
+      const { name, type, devices } = spaces.get(record.petSpaceId)!
+      const withheld = (record.excludeItems ?? []).map(({ objectId }) => String(objectId))
+      return {
+        ...record,
+        spaceName: name,
+        spaceType: type,
+        devices: devices.filter(({ id }) => !withheld.includes(id)),
+        recipients: recipientsOf(record),
+      }
+    })
+    .sort((a, b) => since(b) - since(a))
+}
+
+/** What the user shares with others, and others with the user. */
+export function useShares() {
+  const shares = useRecord<Shares>(
+    async () => {
+      const [own, received] = await Promise.all([listShares().then(listOf), listReceivedShares().then(listOf)])
+      return { code: 0, data: { own: await describe(own), received } }
+    },
+    { copy: storedCopy('shares') },
+  )
+  const received = computed(() => shares.data.value?.received ?? [])
+  const all = computed(() => [...(shares.data.value?.own ?? []), ...received.value])
+
+  const filter = ref<ShareFilter>('all')
+  const filters = computed(() =>
+    shareFilters.map((one) => ({ ...one, count: all.value.filter((share) => passes(one.key, share)).length })),
+  )
+
+  const labels = ref<Record<string, string>>({})
+  void getDictResponse('share_status').then(({ data }) => {
+    labels.value = Object.fromEntries(data.map(({ value, label }) => [value, label]))
+  })
+
+  onScopeDispose(on('shareCreated', () => void shares.refresh()))
+
+  return {
+    shares,
+    received,
+    invitationCount: computed(() => received.value.filter(isPending).length),
+    filter,
+    filters,
+    shown: computed(() => all.value.filter((share) => passes(filter.value, share))),
+    /** The backend's word for a status. */
+    labelOf: (status: number, otherwise = '') => labels.value[status] || otherwise,
+  }
+}
+export type LabelOf = ReturnType<typeof useShares>['labelOf']
