@@ -1,8 +1,12 @@
 import { onScopeDispose } from 'vue'
 import { onSpaceChange } from '../data/home-cards'
-import { listSpaces, type SpaceKind, type SpaceRecord } from '../data/space'
+import { isInvited, listSpaces, type SpaceKind, type SpaceRecord } from '../data/space'
 import type { StoredCopy } from '../services/stored-copy'
 import { usePagedList } from './usePagedList'
+import { useWhileShown } from './useUpkeep'
+
+/** Milliseconds until a space is gone that its owner no longer shares. */
+const UNTIL_NEXT_LOOK = 10_000
 
 interface Options {
   pageSize: number
@@ -18,5 +22,6 @@ export function useSpaces({ kind = () => undefined, ...options }: Options) {
     choice: kind,
   })
   onScopeDispose(onSpaceChange(({ id, changes }) => (changes ? spaces.change(id, changes) : spaces.remove(id))))
+  useWhileShown(UNTIL_NEXT_LOOK, () => void (spaces.items.value.some(isInvited) && spaces.refresh()))
   return spaces
 }

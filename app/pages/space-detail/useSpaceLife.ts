@@ -1,5 +1,6 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import type { Feedback } from '../../composables/useFeedback'
+import { useWhileShown } from '../../composables/useUpkeep'
 import { isOnline } from '../../data/device'
 import { on } from '../../shell/events'
 import { onHide, onLoad, onShow } from '../../shell/page'
@@ -21,6 +22,9 @@ const moduleLoadDelay = 1000
 /** ms between two tries to load the page. */
 const FIRST_WAIT = 2000
 const LONGEST_WAIT = 30_000
+
+/** ms between two looks at a space that somebody else shares. */
+const UNTIL_NEXT_LOOK = 5000
 
 /** When the page loads, and what it stops when nobody sees it. */
 export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Needs) {
@@ -63,6 +67,11 @@ export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Ne
     () => link.devices.value.some(isOnline),
     (isBack) => isBack && space.spaceInfo.isAllOffline && void loading.load({ isRetry: true }),
   )
+
+  // What somebody else shares can change, or be taken back, at any moment.
+  useWhileShown(UNTIL_NEXT_LOOK, () => {
+    if (space.spaceInfo.isInvited && !space.noSpaceReason) void loading.loadSpaceInfo()
+  })
 
   function rest(): void {
     returns++

@@ -210,6 +210,7 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
 
   return {
     openSpace,
+    loadSpaceInfo,
     loadSpaceBindObjects,
 
     /** Everything anew. True when all of it came. A retry that nobody asked for fails without a word. */
