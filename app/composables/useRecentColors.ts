@@ -4,7 +4,7 @@ import { storage } from '../shell/storage'
 const MOST = 8
 
 /** The colours that the user chose lately, newest first, kept on the phone under `key`. */
-export function useRecentColors(key: string) {
+export function useRecentColors(key: string, most = () => MOST) {
   const recentColors = shallowRef<readonly string[]>([])
 
   /** Another list under the same key may have grown meanwhile. */
@@ -17,9 +17,14 @@ export function useRecentColors(key: string) {
   function addRecentColor(hex: string): void {
     loadRecentColors()
     const colour = hex.toUpperCase()
-    recentColors.value = [colour, ...recentColors.value.filter((one) => one !== colour)].slice(0, MOST)
+    recentColors.value = [colour, ...recentColors.value.filter((one) => one !== colour)].slice(0, most())
     storage.trySet(key, recentColors.value)
   }
 
-  return { recentColors, loadRecentColors, addRecentColor }
+  function clearRecentColors(): void {
+    recentColors.value = []
+    storage.remove(key)
+  }
+
+  return { recentColors, loadRecentColors, addRecentColor, clearRecentColors }
 }
