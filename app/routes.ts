@@ -241,8 +241,16 @@ export const routes: PageRoute[] = [
   { path: 'pagesD/pet/meme-generator/meme-generator', title: '表情包生成器' },
   { path: 'pagesD/pet/growth-track/growth-track', title: '成长轨迹' },
   { path: 'pagesD/pet/growth-track/add-record', title: '添加记录' },
-  { path: 'pagesD/plant/add-plant/add-plant', title: '添加植物' },
-  { path: 'pagesD/plant/my-plants/my-plants', title: '我的植物' },
+  {
+    path: 'pagesD/plant/add-plant/add-plant',
+    title: '添加植物',
+    page: () => import('./pages/plants/AddPlantPage.vue'),
+  },
+  {
+    path: 'pagesD/plant/my-plants/my-plants',
+    title: '我的植物',
+    page: () => import('./pages/plants/MyPlantsPage.vue'),
+  },
   {
     path: 'pagesD/space/my-space/my-space',
     title: '我的空间',

@@ -239,7 +239,14 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'product/1.png': offer('shopping-bags'),
   'lvluo/1.jpg': offer('potted-plant'),
 
-  // Pet and device pages
+  // Pet, plant and device pages
+  ...Object.fromEntries(
+    ['herb', 'hibiscus', 'cactus', 'seedling', 'sheaf-of-rice', 'lotus'].map((name) => [
+      `plant/${name}.png`,
+      cutout(name, 180),
+    ]),
+  ),
+  'plant/corner.jpg': over(balcony, standing('potted-plant', 330, 650, 210), standing('potted-plant', 900, 650, 170)),
   'pet/img.png': line('image-line'),
   'pet/can.png': line('camera-line'),
   'pet/del.png': line('delete-bin-line', '#ef4444'),
