@@ -75,6 +75,7 @@ export const accounts: Area = ({ api, store, bus }) => {
 
   api.put(API_ENDPOINTS.AUTH.DELETE_USER, ({ user }) => {
     bus.emit('account-deleted', user.id)
+    store.forget(user.id)
     all.remove(user.id)
     return ok(true)
   })

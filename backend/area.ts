@@ -31,7 +31,7 @@ export interface DeviceOrder {
 export interface Events {
   /** The records are back at the sample content: forget what was kept beside them. */
   reset: []
-  /** A user has left for good: whatever is theirs alone goes, too. */
+  /** A user leaves for good. Records that name them as `owner` or `userId` go by themselves, right after this. */
   'account-deleted': [userId: number]
   /** A pet or plant is gone for good: whatever was kept about it goes, too. */
   'pet-removed': [id: number]

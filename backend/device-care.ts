@@ -2,7 +2,7 @@ import { BINDING } from '../app/data/codes'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, NOT_POSSIBLE, ok, refuse, route } from './area'
 import { DEVICE_LOGS } from './device-logs'
-import { DEVICES, homesOf } from './homes'
+import { type Device, DEVICES, homesOf } from './homes'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
 import { SCENE_ACTIONS, SCENES } from './scene-records'
 import { deviceIdOf, ordersOf } from './scene-runner'
@@ -29,7 +29,7 @@ const newest = (productId: string) => RELEASES[productId]!.at(-1)!
 const FIRMWARE = defineTable<{ id: string; version: string }>('firmware')
 
 /** What owners do with a device as a thing: name it, bring its firmware up to date, give it away. */
-export const deviceCare: Area = ({ api, store }) => {
+export const deviceCare: Area = ({ api, store, bus }) => {
   const devices = store.open(DEVICES)
   const firmware = store.open(FIRMWARE)
   const logs = store.open(DEVICE_LOGS)
@@ -57,23 +57,25 @@ export const deviceCare: Area = ({ api, store }) => {
     return ok(true)
   })
 
-  api.post(route(DEVICE.DELETE), ({ user, input }) => {
-    const { id } = homes.ownDevice(user.id, input.text('deviceId'))
+  function remove({ id, owner }: Device) {
     const orphans = tasks
-      .where('owner', user.id)
+      .where('owner', owner)
       .filter(({ sceneRule }) =>
         [sceneRule.trigger?.device, ...ordersOf(sceneRule)].some((one) => deviceIdOf(one) === id),
       )
       .map((task) => task.id)
-    for (const scene of scenes.where('owner', user.id)) {
+    for (const scene of scenes.where('owner', owner)) {
       scenes.update(scene.id, { actionIds: scene.actionIds.filter((one) => !orphans.includes(one)) })
     }
     for (const task of orphans) tasks.remove(task)
     for (const log of logs.where('deviceId', id)) logs.remove(log.id)
     homes.unbind(BINDING.DEVICE, id)
     firmware.remove(id)
-    return ok(devices.remove(id))
-  })
+    return devices.remove(id)
+  }
+
+  api.post(route(DEVICE.DELETE), ({ user, input }) => ok(remove(homes.ownDevice(user.id, input.text('deviceId')))))
+  bus.on('account-deleted', (userId) => devices.where('owner', userId).forEach(remove))
 
   api.post(DEVICE.CHECK_UPDATE, ({ user, input }) => {
     const device = homes.ownDevice(user.id, input.text('deviceId'))

@@ -183,19 +183,11 @@ export function homesOf(store: Store) {
       spaces.remove(space.id)
     },
 
-    /** Nothing stays of a user who has left for good. */
+    /** The spaces of a user who has left for good go; those of others are left. */
     forget(userId: number) {
       for (const space of homes.spacesFor(userId)) {
         if (space.owner === userId) homes.removeSpace(space)
         else homes.leave(userId, space.id)
-      }
-      for (const pet of pets.where('owner', userId)) {
-        homes.unbind(BINDING.PET, pet.id)
-        pets.remove(pet.id)
-      }
-      for (const device of devices.where('owner', userId)) {
-        homes.unbind(BINDING.DEVICE, device.id)
-        devices.remove(device.id)
       }
     },
 

@@ -111,13 +111,17 @@ export const pets: Area = ({ api, store, bus }) => {
     })
   }
 
-  api.delete(PET.DELETE, ({ user, input }) => {
-    const { id } = homes.ownPet(user.id, input.text('id'))
+  function remove({ id }: Pet) {
     homes.unbind(BINDING.PET, id)
     all.remove(id)
     bus.emit('pet-removed', id)
+  }
+
+  api.delete(PET.DELETE, ({ user, input }) => {
+    remove(homes.ownPet(user.id, input.text('id')))
     return ok(true)
   })
+  bus.on('account-deleted', (userId) => all.where('owner', userId).forEach(remove))
 
   /** Those who live in no space yet. */
   api.get(PET.GET_PET_FORBIND, ({ user, input }) => {

@@ -16,7 +16,7 @@ function openIdOf(code: string) {
   return code ? `openid-${code}` : refuse(NOT_POSSIBLE, '微信授权已失效，请重试')
 }
 
-export const signIn: Area = ({ api, store, bus }) => {
+export const signIn: Area = ({ api, store }) => {
   const accounts = store.open(ACCOUNTS)
   const links = store.open(WECHAT_LINKS)
   const sessions = sessionsOf(store)
@@ -62,11 +62,6 @@ export const signIn: Area = ({ api, store, bus }) => {
     smsCodes.use(user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
     accounts.update(user.id, { mobile })
     return ok(true)
-  })
-
-  bus.on('account-deleted', (userId) => {
-    sessions.cut(userId, true)
-    for (const link of links.filter((one) => one.userId === userId)) links.remove(link.id)
   })
 
   api.post(AUTH.LOGOUT, open, (request) => {

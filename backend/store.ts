@@ -205,6 +205,13 @@ export class Store {
     }
   }
 
+  /** Removes every record that names this user as its `owner` or `userId`. */
+  forget(userId: Id) {
+    for (const table of this.tables.values() as Iterable<Table<{ id: Id; owner?: Id; userId?: Id }>>) {
+      for (const { id } of table.filter(({ owner, userId: user }) => [owner, user].includes(userId))) table.remove(id)
+    }
+  }
+
   /** Back to the sample content. */
   reset() {
     for (const table of this.tables.values()) table.reset()
