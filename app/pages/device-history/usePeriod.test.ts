@@ -1,0 +1,40 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { mountComponent } from '../../testing/mount'
+import { usePeriod } from './usePeriod'
+
+// A Saturday.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 2, 15, 14) }))
+afterEach(() => void vi.useRealTimers())
+
+function open(range: 'day' | 'week' | 'month', date?: string) {
+  let period!: ReturnType<typeof usePeriod>
+  mountComponent({ setup: () => ((period = usePeriod()), () => null) })
+  if (date) period.confirmDatePicker(date)
+  period.currentTimeRange.value = range
+  return period
+}
+
+it.each([
+  ['day', '2025-03-05', '3月5日', true],
+  ['day', '2025-03-15', '3月15日', false],
+  ['day', '2023-03-05', '2023/03/05', true],
+  ['week', '2025-03-10', '2025年第11周', false],
+  ['week', '2025-03-09', '2025年第10周', true],
+  ['month', '2025-03-01', '2025年3月', false],
+  ['month', '2024-12-31', '2024年12月', true],
+] as const)('a %s around %s reads %s', (range, date, text, canGoNext) => {
+  const period = open(range, date)
+  expect([period.currentDateText.value, period.canGoNext.value]).toEqual([text, canGoNext])
+})
+
+it('never goes beyond today', () => {
+  const period = open('month', '2025-01-31')
+  period.goNextDate()
+  expect(period.selectedDate.value.getDate()).toBe(28)
+  period.goNextDate()
+  period.goNextDate()
+  period.currentTimeRange.value = 'day'
+  expect(period.currentDateText.value).toBe('3月15日')
+  period.goNextDate()
+  expect(period.currentDateText.value).toBe('3月15日')
+})

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { backend, takePhone } from './phone'
+
+const TANK = '1965028713094516737'
+
+test('how warm the water was, and all that was done yesterday', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto('/pagesC/device/history-data/history-data?spaceId=4')
+  await page.getByRole('img', { name: '水温和水质曲线' }).locator('svg').first().waitFor()
+
+  const figure = page.locator('dd').first()
+  const earlier = page.getByRole('button', { name: '前一天' })
+  await earlier.click()
+  const rows = page.getByRole('listitem')
+  await expect.poll(() => rows.count()).toBe(20)
+  // The next page does not come at first.
+  await backend.control('next', { path: '/app-api/iot/device/logs/query', status: 502 })
+  await rows.last().scrollIntoViewIfNeeded()
+  await page.getByRole('button', { name: '加载失败，点击重试' }).click()
+  await expect.poll(() => rows.count()).toBe(40)
+  await rows.last().scrollIntoViewIfNeeded()
+  await page.getByText('已经到底了').waitFor()
+  expect(await rows.count()).toBe(45)
+
+  // Somebody in a hurry: an answer that comes late is for a day that is no longer shown.
+  const yesterday = await figure.textContent()
+  await backend.control('next', { path: `/app-api/iot/device/${TANK}/properties/agg/bytypemutil`, delay: 1000 })
+  const late = page.waitForResponse((reply) => reply.url().endsWith('bytypemutil'))
+  await earlier.click()
+  await page.getByRole('button', { name: '后一天' }).click()
+  await late
+  expect(await figure.textContent()).toBe(yesterday)
+
+  await page.getByRole('tab', { name: '周' }).click()
+  await page.getByRole('heading', { name: '喂食' }).waitFor()
+  await page.getByText('本周水质').waitFor()
+})
+
+test('a part is overdue; once it is replaced, its cycle begins anew', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto('/pagesC/device/consumable-list/consumable-list?spaceId=4')
+  const part = page.getByRole('button', { name: '益生菌胶囊' })
+  expect(await part.textContent()).toContain('已过期')
+  await part.click()
+  await page.getByRole('button', { name: '重置使用' }).click()
+  const confirm = page.getByRole('button', { name: '确认重置' })
+  await backend.control('next', {
+    path: '/app-api/pet/app/consumable-record/complete',
+    code: 1002,
+    msg: '设备正在升级',
+  })
+  await confirm.click()
+  await page.getByText('设备正在升级').waitFor()
+  await confirm.dblclick()
+  await page.getByText('重置成功').waitFor()
+  await page.getByRole('listitem').filter({ hasText: '剩余天数' }).getByText('14 天').waitFor()
+  await page.goBack()
+  await expect.poll(() => part.textContent()).toContain('剩14天')
+})
