@@ -21,6 +21,7 @@ export interface ReadingSeries extends Statistics {
   /** One value for each place of the period's axis. */
   list: (number | null)[]
 }
+export const noReadings: ReadingSeries = { list: [null], avg: null, max: null, min: null }
 export type DataMap = Partial<Record<ReadingKey, ReadingSeries>>
 
 /** The readings as the backend sums them up. */
