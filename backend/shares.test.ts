@@ -136,6 +136,12 @@ describe('who may do what with an invitation', () => {
     expect((await listed(share)).shareStatus).toBe(0)
   })
 
+  test('an invitation that is sent again takes the place of the first', async () => {
+    const again = await create()
+    expect([await received(guest, share), await listed(share)]).toEqual([undefined, undefined])
+    expect(await accept(guest, again.shareCode)).toBe(0)
+  })
+
   test('a second share of the same space takes the place of the first', async () => {
     await accept(guest, share.shareCode)
     const second = await create({ excludeItems: [{ objectId: FEEDER, objectType: 2 }] })

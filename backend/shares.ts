@@ -125,6 +125,10 @@ export const shares: Area = ({ api, store }) => {
         accounts.where('mobile', mobile)[0] ??
         refuse(NOT_POSSIBLE, '这个手机号还没有注册，请对方先登录一次，或改用微信分享')
       if (receiver.id === user.id) refuse(NOT_POSSIBLE, '不能分享给自己')
+      // Sent again, perhaps because the answer got lost: one invitation is enough.
+      for (const earlier of all.where('petSpaceId', space.id)) {
+        if (entryOf(earlier, receiver.id)?.acceptStatus === SHARE_STATUS.PENDING) all.remove(earlier.id)
+      }
       recipients.push({ recipientUserId: receiver.id, acceptStatus: SHARE_STATUS.PENDING })
       notify(store, receiver.id, `${user.nickname}邀请您加入空间`, `在「我的分享」中可以接受「${space.name}」的邀请。`)
     }
