@@ -26,6 +26,13 @@ const bound: Record<string, object[]> = {
 
 beforeEach(hideToast)
 
+/** Quick taps in a row are taken for one, so this taps until it has shown. */
+const press = (button: string, text: string) =>
+  vi.waitFor(async () => {
+    await tap(button)
+    expect(document.body.textContent).toContain(text)
+  }, 3000)
+
 function open(query = '', answers: Record<string, unknown> = {}) {
   const calls = stubBackend({
     [`GET ${SPACE}/get-my-all`]: { code: 0, data: spaces },
@@ -65,8 +72,7 @@ test('each step says what is missing; a refusal says why; one share for a double
   await tap('7天')
   await tap('下一步')
   await seen('选择分享方式')
-  await tap('确认分享')
-  await seen('请输入手机号')
+  await press('确认分享', '请输入手机号')
   await type('1380000000')
   await tap('确认分享')
   await seen('请输入正确的手机号')
@@ -78,8 +84,7 @@ test('each step says what is missing; a refusal says why; one share for a double
   isAllowed = true
   const told = vi.fn()
   const stop = on('shareCreated', told)
-  await tap('确认分享')
-  await seen('空间已成功分享给对方')
+  await press('确认分享', '空间已成功分享给对方')
   await tap('确定')
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
   stop()

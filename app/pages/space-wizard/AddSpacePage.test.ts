@@ -46,9 +46,15 @@ async function open(query = '', answers: Record<string, unknown> = {}) {
     field.value = text
     field.dispatchEvent(new Event('input'))
   }
+  const heading = () => host.querySelector('h2')!.textContent
+  const go = (button: string, title: string) =>
+    vi.waitFor(async () => {
+      if (heading() !== title) await tap(button)
+      expect(heading()).toBe(title)
+    })
   const main = () => host.querySelector<HTMLButtonElement>('.foot .button:last-child')!
   const sent = (method: string) => calls.filter((call) => call.method === method).map(({ body }) => body)
-  return { host, calls, seen, choose, chosen, type, main, sent }
+  return { calls, seen, choose, chosen, type, heading, go, main, sent }
 }
 
 test.each([
@@ -59,7 +65,7 @@ test.each([
 ])('%s without a picture is drawn as %s', (name, symbol) => expect(symbolOf(name)).toBe(symbol))
 
 test('three steps make a space; a template of another category does not come along', async () => {
-  const { seen, choose, chosen, type, main, sent, calls } = await open('', {
+  const { seen, choose, chosen, type, heading, go, main, sent, calls } = await open('', {
     [`POST ${SPACE}/create`]: { code: 0, data: 99 },
   })
   const refreshed = vi.fn()
@@ -75,8 +81,8 @@ test('three steps make a space; a template of another category does not come alo
   await choose('鱼缸12')
 
   // Back to another category, whose templates are other ones.
-  await tap('上一步')
-  await tap('返回')
+  await go('上一步', '完善信息')
+  await go('返回', '空间类型')
   await tap('植物')
   await choose('多肉')
   await tap('动物')
@@ -84,6 +90,8 @@ test('three steps make a space; a template of another category does not come alo
   expect(calls.filter(({ path }) => path.endsWith('catatory/page'))).toHaveLength(2)
   await tap('下一步')
   await tap('下一步')
+  expect(heading()).toBe('完善信息')
+  await go('下一步', '选择模版')
   await seen('花架112')
   expect([chosen(), main().ariaDisabled]).toEqual(['', 'true'])
   await choose('花架112')
@@ -106,9 +114,16 @@ test.each([
   expect(main().ariaDisabled).toBe(String(isDisabled))
 })
 
+/** Quick taps in a row are taken for one, so this taps until it has shown. */
+const finish = (text: string) =>
+  vi.waitFor(async () => {
+    await tap('完成')
+    expect(document.body.textContent).toContain(text)
+  })
+
 test('an edited space comes with what it is; a refusal keeps all that was typed', async () => {
   let isAllowed = false
-  const { host, seen, chosen, type, main, sent } = await open('?id=7', {
+  const { seen, chosen, type, heading, sent } = await open('?id=7', {
     [`GET ${SPACE}/get`]: {
       code: 0,
       data: { id: 7, name: '老鱼缸', description: '安静', catatoryId: 1, spaceTemplateId: 12 },
@@ -122,12 +137,10 @@ test('an edited space comes with what it is; a refusal keeps all that was typed'
   await type(1, '')
   await tap('下一步')
   await vi.waitFor(() => expect(chosen()).toContain('鱼缸12'))
-  main().click()
-  await seen('名称已被使用')
+  await finish('名称已被使用')
   await tap('好的')
   isAllowed = true
-  main().click()
-  await seen('空间"新鱼缸"已成功更新！')
+  await finish('空间"新鱼缸"已成功更新！')
   expect(sent('PUT').at(-1)).toEqual({ id: 7, name: '新鱼缸', catatoryId: 1, spaceTemplateId: 12 })
-  expect(host.querySelector('h2')!.textContent).toBe('选择模版')
+  expect(heading()).toBe('选择模版')
 })
