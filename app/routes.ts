@@ -269,8 +269,17 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/space-choice/SpaceSelectPage.vue'),
   },
   { path: 'pagesD/space/img2img/img2img', title: '图片转换', noScroll: true },
-  { path: 'pagesD/knowledge/category-list/category-list', title: '知识分类', noScroll: true },
-  { path: 'pagesD/knowledge/breed-detail/breed-detail', title: '品种详情' },
+  {
+    path: 'pagesD/knowledge/category-list/category-list',
+    title: '知识分类',
+    page: () => import('./pages/handbook/HandbookPage.vue'),
+    noScroll: true,
+  },
+  {
+    path: 'pagesD/knowledge/breed-detail/breed-detail',
+    title: '品种详情',
+    page: () => import('./pages/handbook/BreedPage.vue'),
+  },
 
   // Community, sharing and AI
   { path: 'pagesE/community/detail', title: '帖子详情' },

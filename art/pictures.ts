@@ -353,6 +353,11 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'sample/photo/cat-on-the-sofa.jpg': crop(over(livingRoom, standing('cat', 330, 500, 260)), 900, 900, 'xMin'),
   'sample/photo/cat-playing.jpg': crop(over(catCorner, standing('black-cat', 470, 610, 260, { flip: true })), 900, 675),
   'sample/photo/cat-on-the-tower.jpg': crop(over(catCorner, standing('cat', 868, 236, 200)), 900, 900, 'xMax'),
+  'sample/photo/cat-in-the-meadow.jpg': crop(
+    over(meadow, standing('cat', 690, 640, 360), figure('butterfly', 930, 330, 90, { turn: 14 })),
+    1100,
+    620,
+  ),
   'sample/photo/dog-in-the-park.jpg': crop(
     over(meadow, standing('dog', 640, 640, 320), figure('soccer-ball', 400, 606, 80)),
     900,

@@ -1,6 +1,6 @@
 /**
- * The breeds of each category, one a line: name | pinyin | English name | other names. A breed's id comes from its
- * place here, so new ones go to the end.
+ * The breeds of each category, one a line: name | pinyin | English name | other names | tags. The last two may be
+ * missing. A breed's id comes from its place here, so new ones go to the end.
  */
 export const BREEDS: Record<number, string> = {
   1: `
@@ -33,33 +33,33 @@ export const BREEDS: Record<number, string> = {
 赫曼陆龟 | he man lu gui | Hermann's Tortoise
 `,
   4: `
-豹纹守宫 | bao wen shou gong | Leopard Gecko | 豹纹睑虎
-睫角守宫 | jie jiao shou gong | Crested Gecko | 睫毛守宫
-鬃狮蜥 | zong shi xi | Bearded Dragon | 胡须龙
-绿鬣蜥 | lv lie xi | Green Iguana
-蓝舌石龙子 | lan she shi long zi | Blue-tongued Skink
+豹纹守宫 | bao wen shou gong | Leopard Gecko | 豹纹睑虎 | #新手友好 #夜行
+睫角守宫 | jie jiao shou gong | Crested Gecko | 睫毛守宫 | #吃果泥 #会跳跃
+鬃狮蜥 | zong shi xi | Bearded Dragon | 胡须龙 | #亲人 #爱晒灯
+绿鬣蜥 | lv lie xi | Green Iguana | #大个子
+蓝舌石龙子 | lan she shi long zi | Blue-tongued Skink | #温顺
 `,
   5: `
-中华田园猫 | zhong hua tian yuan mao | Chinese Domestic Cat | 土猫、本地猫
-英国短毛猫 | ying guo duan mao mao | British Shorthair | 英短
-美国短毛猫 | mei guo duan mao mao | American Shorthair | 美短
-布偶猫 | bu ou mao | Ragdoll | 布拉多尔猫
-暹罗猫 | xian luo mao | Siamese
-缅因猫 | mian yin mao | Maine Coon | 缅因库恩猫
-金渐层 | jin jian ceng | Golden British Shorthair
-银渐层 | yin jian ceng | Silver British Shorthair
-无毛猫 | wu mao mao | Sphynx | 斯芬克斯猫
-挪威森林猫 | nuo wei sen lin mao | Norwegian Forest Cat
-狸花猫 | li hua mao | Dragon Li | 狸猫
+中华田园猫 | zhong hua tian yuan mao | Chinese Domestic Cat | 土猫、本地猫 | #聪明 #强健
+英国短毛猫 | ying guo duan mao mao | British Shorthair | 英短 | #安静 #圆脸
+美国短毛猫 | mei guo duan mao mao | American Shorthair | 美短 | #活泼
+布偶猫 | bu ou mao | Ragdoll | 布拉多尔猫 | #粘人 #温顺
+暹罗猫 | xian luo mao | Siamese | #话多
+缅因猫 | mian yin mao | Maine Coon | 缅因库恩猫 | #大个子
+金渐层 | jin jian ceng | Golden British Shorthair | #安静
+银渐层 | yin jian ceng | Silver British Shorthair | #安静
+无毛猫 | wu mao mao | Sphynx | 斯芬克斯猫 | #怕冷 #粘人
+挪威森林猫 | nuo wei sen lin mao | Norwegian Forest Cat | #会爬树
+狸花猫 | li hua mao | Dragon Li | 狸猫 | #机警 #会抓老鼠
 `,
   6: `
 中华田园犬 | zhong hua tian yuan quan | Chinese Rural Dog | 土狗、大黄
-柴犬 | chai quan | Shiba Inu
-柯基 | ke ji | Corgi | 威尔士柯基犬
-贵宾犬 | gui bin quan | Poodle | 泰迪
-金毛寻回犬 | jin mao xun hui quan | Golden Retriever | 金毛
+柴犬 | chai quan | Shiba Inu | #爱干净
+柯基 | ke ji | Corgi | 威尔士柯基犬 | #小短腿
+贵宾犬 | gui bin quan | Poodle | 泰迪 | #不掉毛 #聪明
+金毛寻回犬 | jin mao xun hui quan | Golden Retriever | 金毛 | #温柔
 拉布拉多 | la bu la duo | Labrador Retriever | 拉布拉多寻回犬
-边境牧羊犬 | bian jing mu yang quan | Border Collie | 边牧
+边境牧羊犬 | bian jing mu yang quan | Border Collie | 边牧 | #最聪明
 萨摩耶 | sa mo ye | Samoyed | 微笑天使
 哈士奇 | ha shi qi | Siberian Husky | 西伯利亚雪橇犬
 比熊 | bi xiong | Bichon Frise
@@ -182,8 +182,8 @@ export const BREEDS: Record<number, string> = {
 金丝雀 | jin si que | Canary | 芙蓉鸟
 `,
   10: `
-发财树 | fa cai shu | Money Tree | 马拉巴栗
-绿萝 | lv luo | Pothos | 黄金葛
+发财树 | fa cai shu | Money Tree | 马拉巴栗 | #耐阴
+绿萝 | lv luo | Pothos | 黄金葛 | #净化空气
 龟背竹 | gui bei zhu | Monstera
 琴叶榕 | qin ye rong | Fiddle-leaf Fig
 虎尾兰 | hu wei lan | Snake Plant | 虎皮兰

@@ -190,7 +190,9 @@ const VARIETIES: VarietyRecord[] = CATEGORIES.flatMap(({ id, name: catatoryName,
   BREEDS[id]!.trim()
     .split('\n')
     .map((line, index) => {
-      const [name, pinyin, enName, alias] = line.split(' | ') as [string, string, string, string?]
+      const [name, pinyin, enName, ...more] = line.split(' | ') as [string, string, string, ...string[]]
+      const description = more.find((text) => text.startsWith('#'))
+      const alias = more.find((text) => text !== description)
       const py = pinyin.replace(/(\w)\w* ?/g, '$1')
       const place = breedId(id, index + 1)
       return {
@@ -200,6 +202,7 @@ const VARIETIES: VarietyRecord[] = CATEGORIES.flatMap(({ id, name: catatoryName,
         py,
         enName,
         alias,
+        description,
         catatoryId: id,
         catatoryName,
         imgUrl: PORTRAITS[place] ?? imgUrl,

@@ -25,6 +25,7 @@ import { feedback } from './feedback'
 import { files } from './files'
 import { goods } from './goods'
 import { newDevices } from './new-devices'
+import { knowledge } from './knowledge'
 import { notices } from './notices'
 import { pets } from './pets'
 import { pointMall } from './point-mall'
@@ -58,6 +59,7 @@ const areas: Area[] = [
   bindings,
   shares,
   pets,
+  knowledge,
   devices,
   deviceCare,
   newDevices,

@@ -1,0 +1,39 @@
+import { computed, ref, watch } from 'vue'
+import { usePagedList } from '../../composables/usePagedList'
+import { useSettled } from '../../composables/useSettled'
+import { getPetVarietyPage } from '../../data/pet'
+import { trackEventAsync } from '../../services/tracker'
+
+/** Finds breeds of all kinds by a part of their name. */
+export function useBreedSearch() {
+  const isSearching = ref(false)
+  const keyword = ref('')
+  const word = computed(() => keyword.value.trim())
+  const settled = useSettled(word, 250)
+
+  const found = usePagedList((page) => getPetVarietyPage({ ...page, name: settled.value }), {
+    pageSize: 100,
+    choice: () => settled.value,
+  })
+  /** The letters typed since the last answer narrow it down already. */
+  const shown = computed(() =>
+    found.items.value.filter(({ name }) => name.toLowerCase().includes(word.value.toLowerCase())),
+  )
+
+  watch(word, (now) => {
+    if (now && isSearching.value) trackEventAsync('搜索宠物图鉴', { keyword: now })
+  })
+
+  return {
+    isSearching,
+    keyword,
+    found,
+    shown,
+    focus: () => void (isSearching.value = true),
+    blur: () => void (isSearching.value = !!word.value),
+    exit() {
+      keyword.value = ''
+      isSearching.value = false
+    },
+  }
+}
