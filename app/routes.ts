@@ -140,7 +140,11 @@ export const routes: PageRoute[] = [
     title: '注销账号',
     page: () => import('./pages/settings/AccountDeletionPage.vue'),
   },
-  { path: 'pagesB/user/feedback/create-feedback', title: '意见反馈' },
+  {
+    path: 'pagesB/user/feedback/create-feedback',
+    title: '意见反馈',
+    page: () => import('./pages/feedback/CreateFeedbackPage.vue'),
+  },
   { path: 'pagesB/user/feedback/feedback-list', title: '反馈列表' },
   { path: 'pagesB/user/feedback/feedback-detail', title: '反馈详情' },
   { path: 'pagesB/user/about/about', title: '关于我们', page: () => import('./pages/settings/AboutPage.vue') },
