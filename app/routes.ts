@@ -145,8 +145,16 @@ export const routes: PageRoute[] = [
     title: '意见反馈',
     page: () => import('./pages/feedback/CreateFeedbackPage.vue'),
   },
-  { path: 'pagesB/user/feedback/feedback-list', title: '反馈列表' },
-  { path: 'pagesB/user/feedback/feedback-detail', title: '反馈详情' },
+  {
+    path: 'pagesB/user/feedback/feedback-list',
+    title: '反馈列表',
+    page: () => import('./pages/feedback/FeedbackListPage.vue'),
+  },
+  {
+    path: 'pagesB/user/feedback/feedback-detail',
+    title: '反馈详情',
+    page: () => import('./pages/feedback/FeedbackDetailPage.vue'),
+  },
   { path: 'pagesB/user/about/about', title: '关于我们', page: () => import('./pages/settings/AboutPage.vue') },
   {
     path: 'pagesB/user/system-permissions/system-permissions',
