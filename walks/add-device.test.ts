@@ -1,8 +1,17 @@
 import type { Page } from 'playwright-core'
-import { test } from 'vitest'
+import { test, vi } from 'vitest'
 import { backend, takePhone } from './phone'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
+
+async function openDevices(page: Page) {
+  await press(page, '更多')
+  // A menu takes no taps before it has come to rest.
+  await vi.waitFor(async () => {
+    await page.getByRole('button', { name: '空间设备' }).click({ timeout: 500 })
+    await page.getByRole('dialog').getByText('主缸管家').waitFor({ timeout: 500 })
+  }, 15_000)
+}
 
 /** From the search to the device in the Wi-Fi. */
 async function bringIn(page: Page, device: string) {
@@ -19,8 +28,7 @@ test('a light that is added from its space stands there when its owner comes bac
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto('/pagesG/pet-detail/pet-detail?spaceId=4')
   await page.getByText('水温', { exact: true }).waitFor()
-  await press(page, '更多')
-  await press(page, '空间设备')
+  await openDevices(page)
   await press(page, '绑定设备')
   await press(page, '添加新设备')
   await bringIn(page, '智能生态灯')
@@ -30,8 +38,7 @@ test('a light that is added from its space stands there when its owner comes bac
   await page.getByText('设备名称已保存！').waitFor()
   await press(page, '确定')
   await page.waitForURL('**/pet-detail?spaceId=4')
-  await press(page, '更多')
-  await press(page, '空间设备')
+  await openDevices(page)
   await page.getByRole('dialog').getByText('鱼缸新灯').waitFor()
 })
 
