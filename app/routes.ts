@@ -193,7 +193,11 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/add-device/AddDevicePage.vue'),
     noBounce: true,
   },
-  { path: 'pagesC/device/device-config/device-config', title: '设备配置' },
+  {
+    path: 'pagesC/device/device-config/device-config',
+    title: '设备配置',
+    page: () => import('./pages/add-device/DeviceConfigPage.vue'),
+  },
   {
     path: 'pagesC/device/device-rename/device-rename',
     title: '重命名设备',

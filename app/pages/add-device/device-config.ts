@@ -1,0 +1,38 @@
+/** What the seven panels show. */
+export interface DeviceConfig {
+  deviceInfo: { image: string; name: string; type: string }
+  steps: string[]
+  /** The panel, from 0; null for none. */
+  currentStep: number | null
+  pets: { id: number; avatar?: string; name: string }[]
+  selectedPet: { id: number; name: string } | null
+  wifiSupported: boolean
+  wifiInitialized: boolean
+  loadingWifi: boolean
+  wifiList: { ssid: string; signal: number; secured: boolean }[]
+  selectedWifi: { ssid: string } | null
+  lastError: string
+  showDebugInfo: boolean
+  systemInfo: { platform: string; system: string }
+  /** Percent. */
+  connectProgress: number
+  registerProgress: number
+}
+
+export const noConfig = (): DeviceConfig => ({
+  deviceInfo: { image: '', name: '', type: '' },
+  steps: [],
+  currentStep: null,
+  pets: [],
+  selectedPet: null,
+  wifiSupported: false,
+  wifiInitialized: false,
+  loadingWifi: false,
+  wifiList: [],
+  selectedWifi: null,
+  lastError: '',
+  showDebugInfo: false,
+  systemInfo: { platform: '', system: '' },
+  connectProgress: 0,
+  registerProgress: 0,
+})
