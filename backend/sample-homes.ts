@@ -10,7 +10,7 @@ import { newToken } from './sessions'
 
 /*
  * 小林 keeps a tank with four devices, a terrarium, a cat corner and a balcony; a dog and a spare light live nowhere yet.
- * 阿满 has 25 spaces and 25 plants, more than fit on a page. 周周 was invited into 小林's tank.
+ * 阿满 has 25 spaces, 25 plants and 24 devices, more than fit on a page. 周周 was invited into 小林's tank.
  */
 
 const HOUR = 3_600_000
@@ -263,6 +263,9 @@ export const sampleDevices = (): Device[] => [
   ),
   device('1981736540928843777', XIAOLIN, '备用生态灯', HABITAT_LIGHT, 12),
   device('1979012654387826689', COLLECTOR, '六尺缸管家', AQUARIUM_KEEPER, 300),
+  ...Array.from({ length: 23 }, (_, i) =>
+    device(`19790126543878300${10 + i}`, COLLECTOR, `柜子灯${i + 1}号`, HABITAT_LIGHT, 290 - i),
+  ),
 ]
 
 const HOMES: Record<number, { pets: number[]; devices: string[] }> = {

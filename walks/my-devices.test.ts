@@ -39,3 +39,18 @@ test('an owner renames a device, brings it up to date, and gives it away with it
   const { data } = await backend.call('/app-api/iot/scene/action/page?pageSize=100', { token })
   expect(JSON.stringify(data.list)).not.toContain('1965028713094516737')
 })
+
+test('somebody with 24 devices gives one away in the middle, and none is missing below', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000002' })
+  await page.goto(DEVICES)
+  const cards = page.getByRole('article')
+  await expect.poll(() => cards.count(), { timeout: 10_000 }).toBe(10)
+  await cards.nth(5).getByRole('button', { name: '删除' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
+  await page.getByText('删除成功').waitFor()
+  for (const count of [20, 23]) {
+    await page.getByText('上拉加载更多').scrollIntoViewIfNeeded()
+    await expect.poll(() => cards.count(), { timeout: 10_000 }).toBe(count)
+  }
+  await page.getByText('没有更多设备了').waitFor()
+})
