@@ -16,7 +16,7 @@ export function useAccount() {
 
   function checkLoginStatus() {
     isLoggedIn.value = isSignedIn()
-    if (isLoggedIn.value) void user.refresh()
+    if (isLoggedIn.value && !user.isLoading.value) void user.refresh()
   }
   onScopeDispose(onSessionEnd(checkLoginStatus))
   // An answer that is still on its way may not know of it.
