@@ -18,9 +18,7 @@ beforeAll(async () => {
 afterAll(() => backend.stop())
 beforeEach(async () => {
   await backend.control('reset', {})
-  const mobiles = ['13800000001', '13800000003', '13800000002']
-  const sessions = await Promise.all(mobiles.map((mobile) => backend.signIn(mobile)))
-  ;[xiaolin, friend, stranger] = sessions.map((one) => one.accessToken) as [string, string, string]
+  ;({ owner: xiaolin, guest: friend, stranger } = await backend.signInSamples())
 })
 
 const space = (token: string, path: string, body?: unknown, method?: string) =>

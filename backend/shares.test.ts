@@ -19,9 +19,7 @@ beforeAll(async () => {
 afterAll(() => backend.stop())
 beforeEach(async () => {
   await backend.control('reset', {})
-  const mobiles = ['13800000001', '13800000003', '13800000002']
-  const sessions = await Promise.all(mobiles.map((mobile) => backend.signIn(mobile)))
-  ;[owner, guest, stranger] = sessions.map((one) => one.accessToken) as [string, string, string]
+  ;({ owner, guest, stranger } = await backend.signInSamples())
 })
 
 const call = (token: string | undefined, path: string, body?: unknown) =>

@@ -68,5 +68,12 @@ export function clientOf(url: string) {
     return reply.data
   }
 
-  return { url, send, call, control, signIn }
+  /** Tokens of 小林, of 周周, whom she has let into her tank, and of 阿满, whom she has not. */
+  async function signInSamples() {
+    const mobiles = ['13800000001', '13800000003', '13800000002']
+    const [owner, guest, stranger] = await Promise.all(mobiles.map(signIn))
+    return { owner: owner.accessToken!, guest: guest.accessToken!, stranger: stranger.accessToken! }
+  }
+
+  return { url, send, call, control, signIn, signInSamples }
 }
