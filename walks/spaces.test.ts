@@ -65,3 +65,17 @@ test('a refused deletion says why; an allowed one takes the space away', async (
   await expect.poll(() => vase.count()).toBe(0)
   await page.getByRole('tab', { name: '全部(24)' }).waitFor()
 })
+
+test('a new tank takes three steps and stands in the list at once', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(SPACES)
+  await page.getByRole('button', { name: '添加空间' }).click()
+  await page.getByRole('radio', { name: '观赏鱼' }).click()
+  await page.getByRole('button', { name: '下一步' }).click()
+  await page.getByRole('textbox', { name: '空间名称' }).fill('书房草缸')
+  await page.getByRole('button', { name: '下一步' }).click()
+  await page.getByRole('radio', { name: '水草造景缸模板' }).click()
+  await page.getByRole('button', { name: '完成' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '好的' }).click()
+  await page.getByRole('article', { name: '书房草缸' }).waitFor()
+})
