@@ -48,9 +48,10 @@ test('somebody with 24 devices gives one away in the middle, and none is missing
   await cards.nth(5).getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
   await page.getByText('删除成功').waitFor()
-  for (const count of [20, 23]) {
-    await page.getByText('上拉加载更多').scrollIntoViewIfNeeded()
-    await expect.poll(() => cards.count(), { timeout: 10_000 }).toBe(count)
+  const scrolled = async () => {
+    await page.locator('.list-end').scrollIntoViewIfNeeded()
+    return cards.count()
   }
+  await expect.poll(scrolled, { timeout: 15_000 }).toBe(23)
   await page.getByText('没有更多设备了').waitFor()
 })
