@@ -7,11 +7,13 @@ interface Reading {
   label: string
   unit: string
   color: string
+  /** Of the numbers at its scale: always as many, so that the chart does not shift from day to day. */
+  decimals: number
 }
 
 export const READINGS: readonly [Reading, Reading] = [
-  { key: 'temp', label: '平均水温', unit: '℃', color: '#4CAF50' },
-  { key: 'tds', label: '平均水质', unit: '', color: '#2196F3' },
+  { key: 'temp', label: '平均水温', unit: '℃', color: '#4CAF50', decimals: 1 },
+  { key: 'tds', label: '平均水质', unit: '', color: '#2196F3', decimals: 0 },
 ]
 
 /** Places that have a label of their own; the others are read by touch. */
@@ -26,7 +28,7 @@ export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date
   const drawn = READINGS.map((reading, index) => ({ ...reading, index, list: dataMap[reading.key]?.list }))
   if (drawn.some(({ list }) => !list?.length)) return null
   return {
-    grid: { top: 12, bottom: 26, left: 38, right: 32 },
+    grid: { top: 12, bottom: 0, left: 0, right: 0, containLabel: true },
     xAxis: {
       type: 'category',
       data: placesOf(range, date),
@@ -34,13 +36,17 @@ export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date
       axisLine: { show: false },
       axisLabel: { interval: (place: number) => PRINTED[range].includes(place) },
     },
-    yAxis: drawn.map(({ unit, color, index }) => ({
+    yAxis: drawn.map(({ unit, color, decimals, index }) => ({
       type: 'value',
       scale: true,
+      minInterval: 10 ** -decimals,
       splitNumber: 3,
       alignTicks: index > 0,
       splitLine: { show: index === 0 },
-      axisLabel: { formatter: `{value}${unit}`, color: `color-mix(in srgb, ${color} 60%, var(--ink))` },
+      axisLabel: {
+        formatter: (value: number) => value.toFixed(decimals) + unit,
+        color: `color-mix(in srgb, ${color} 60%, var(--ink))`,
+      },
     })),
     series: drawn.map(({ label, unit, color, index, list }) => ({
       type: 'line',
