@@ -9,15 +9,14 @@ import { usePagedList } from './usePagedList'
 interface Needs {
   /** Asks for one page of what was done with a device. */
   ask: (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogRecord>>>
-  read?: (log: DeviceLogRecord) => MessageHistoryEntry
   feedback: Feedback
 }
 
 /** What was done with a device, page by page, among what the phone has kept of a pet's messages; newest first. */
-export function useMessageHistory({ ask, read = entryOfLog, feedback }: Needs) {
+export function useMessageHistory({ ask, feedback }: Needs) {
   const logs = usePagedList(ask, {
     pageSize: 20,
-    read: (records) => records.map(read),
+    read: (records) => records.map(entryOfLog),
     failed: '加载日志失败',
   })
   const kept = shallowRef<readonly MessageHistoryEntry[]>([])
