@@ -17,6 +17,7 @@ import {
   type Picture,
 } from './draw'
 import { appIcon, fullBleedIcon, welcome } from './logo'
+import { moments } from './moments'
 import { balcony } from './scenes/balcony'
 import { meadow, quietMorning, springPond, summerPond } from './scenes/garden'
 import { birdCage, cage, catCorner, livingRoom } from './scenes/room'
@@ -403,6 +404,9 @@ export const pictures: Record<string, Picture | Picture[]> = {
     900,
     675,
   ),
+
+  // Albums and growth records
+  ...moments,
 
   // Goods
   'sample/product/cat-food.jpg': offer('canned-food', '#ffe9d6'),

@@ -7,6 +7,7 @@ import { accounts } from './accounts'
 import { activities } from './activities'
 import { adverts } from './adverts'
 import { agreements } from './agreements'
+import { albums } from './albums'
 import { appVersions } from './app-versions'
 import { type Area, type Events, Input, NOT_POSSIBLE, Refusal, refuse } from './area'
 import { bindings } from './bindings'
@@ -24,6 +25,7 @@ import { compressAnswers, guardEntrance, LARGEST_BODY } from './door'
 import { feedback } from './feedback'
 import { files } from './files'
 import { goods } from './goods'
+import { growth } from './growth'
 import { newDevices } from './new-devices'
 import { knowledge } from './knowledge'
 import { notices } from './notices'
@@ -60,6 +62,8 @@ const areas: Area[] = [
   shares,
   pets,
   knowledge,
+  albums,
+  growth,
   devices,
   deviceCare,
   newDevices,
