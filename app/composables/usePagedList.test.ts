@@ -111,10 +111,10 @@ test('what lies beyond the largest page keeps its place when the list is brought
 test('the phone’s copy stands until the backend answers, also while it does not', async () => {
   const options = { copy: storedCopy('rows') }
   const first = setUp(options)
-  await first.load(first.list.refresh, page(rows(1, 3), 3))
+  await first.load(first.list.refresh, page(rows(1, 3), 7))
   const { asked, list, ids } = setUp(options)
   void list.refresh()
-  expect(ids()).toEqual([1, 2, 3])
+  expect([ids(), list.total.value]).toEqual([[1, 2, 3], 7])
   asked[0].fail({})
   await expect.poll(() => list.trouble.value).toBe('加载失败')
   expect([ids(), list.isKnown.value]).toEqual([[1, 2, 3], true])

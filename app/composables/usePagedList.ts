@@ -77,10 +77,11 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const questions = createQuestions({ choice, startOver, forget: clear, failed })
   const mostPages = Math.floor(LARGEST_PAGE / pageSize)
 
-  function show(rows: Item[]) {
+  function show(rows: Item[], ofAll: number) {
     items.value = rows
+    total.value = ofAll
     isKnown.value = true
-    copy?.set(rows.slice(0, pageSize))
+    copy?.set({ rows: rows.slice(0, pageSize), total: ofAll })
   }
 
   function reset() {
@@ -102,10 +103,10 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   }
 
   function recall() {
-    const rows = copy?.get<Item[]>()
-    if (!Array.isArray(rows)) return
-    items.value = rows
-    total.value = rows.length
+    const known = copy?.get<{ rows?: Item[]; total: number }>()
+    if (!known?.rows) return
+    items.value = known.rows
+    total.value = known.total
     isKnown.value = true
   }
 
@@ -136,8 +137,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
       .map((row) => ({ ...row, ...changed.get(String(row.id)) }))
     const above = kind === 'more' ? items.value : []
     const staying = kind === 'anew' && isKnown.value ? below(items.value, fresh, page.pageSize) : []
-    show(onceEach([...above, ...fresh, ...staying]))
-    total.value = (answer.total ?? items.value.length) - (answer.rows.length - fresh.length)
+    const rows = onceEach([...above, ...fresh, ...staying])
+    show(rows, (answer.total ?? rows.length) - (answer.rows.length - fresh.length))
     // A page that brings nothing new ends the list, whatever the total says.
     hasMore.value =
       items.value.length > above.length && (answer.total ? items.value.length < total.value : answer.isFull)
@@ -161,7 +162,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const key = String(id)
     changed.set(key, { ...changed.get(key), ...changes })
     if (!isKnown.value) return
-    show(items.value.map((item) => (String(item.id) === key ? { ...item, ...changes } : item)))
+    const rows = items.value.map((item) => (String(item.id) === key ? { ...item, ...changes } : item))
+    show(rows, total.value)
   }
 
   /** Takes out what is gone. The row that moved up onto the last page is asked for with the next one. */
@@ -170,8 +172,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     changed.set(key, null)
     const rows = items.value.filter((item) => String(item.id) !== key)
     if (!isKnown.value || rows.length === items.value.length) return
-    show(rows)
-    total.value--
+    show(rows, total.value - 1)
     pageNo = Math.min(pageNo, Math.floor(rows.length / pageSize))
   }
 

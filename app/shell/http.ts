@@ -110,9 +110,26 @@ function fileName(path: string, type: string): string {
   return /\.\w+$/.test(name) || !ending ? name : `${name}.${ending}`
 }
 
+/** The reply's content; tells meanwhile how much of it is there, in percent. */
+async function readFile(response: Response, progress: (percent: number) => void): Promise<Blob> {
+  const length = Number(response.headers.get('Content-Length'))
+  const parts: BlobPart[] = []
+  let received = 0
+  const reader = response.body!.getReader()
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    parts.push(part.value)
+    received += part.value.length
+    if (length) progress(Math.min(100, (received / length) * 100))
+  }
+  return new Blob(parts, { type: response.headers.get('Content-Type') ?? '' })
+}
+
 /** Fetches a file to a temporary place; `saveFile` keeps it for good. */
-export const download = (call: HttpCall): Promise<{ status: number; tempFilePath: string }> =>
+export const download = (
+  call: HttpCall,
+  progress: (percent: number) => void = () => {},
+): Promise<{ status: number; tempFilePath: string }> =>
   exchange(call, 'downloadFile', async (response) => ({
     status: response.status,
-    tempFilePath: response.ok ? URL.createObjectURL(await response.blob()) : '',
+    tempFilePath: response.ok ? URL.createObjectURL(await readFile(response, progress)) : '',
   }))

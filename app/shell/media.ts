@@ -130,3 +130,13 @@ function lookInto(path: string): Promise<Pick<PickedVideo, 'duration' | 'thumbTe
     video.src = path
   })
 }
+
+/** Puts a picture among the user's own. A browser keeps it with what was downloaded. */
+export async function saveToAlbum(path: string): Promise<void> {
+  if (!simulatedPhone.permissions.album) throw new ChooserFailure('saveImageToPhotosAlbum:fail auth deny')
+  const { type } = await (await fetch(path)).blob()
+  const link = document.createElement('a')
+  link.href = path
+  link.download = `${Date.now()}.${type.split('/')[1]?.replace('jpeg', 'jpg') || 'jpg'}`
+  link.click()
+}

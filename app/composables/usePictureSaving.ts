@@ -1,0 +1,46 @@
+import { ref } from 'vue'
+import { showToast, useAsk } from '../shell/feedback'
+import { releaseFile } from '../shell/files'
+import { download } from '../shell/http'
+import { saveToAlbum } from '../shell/media'
+import { openAppSettings } from '../shell/system'
+
+/** Saves a picture's address to the phone's album. `SavingProgress` shows how far it is. */
+export function usePictureSaving() {
+  const ask = useAsk()
+  /** Percent; null while nothing is being saved. */
+  const progress = ref<number | null>(null)
+
+  async function save(url: string): Promise<void> {
+    if (progress.value !== null) return
+    progress.value = 0
+    let path = ''
+    try {
+      const file = await download({ url }, (percent) => (progress.value = Math.floor(percent * 0.9)))
+      if (!file.tempFilePath) throw new Error()
+      path = file.tempFilePath
+      await saveToAlbum(path)
+      progress.value = 100
+      showToast({ title: '保存成功', icon: 'success' })
+    } catch (failure) {
+      if ((failure as { errMsg?: string }).errMsg?.includes('auth')) void explainPermission()
+      else showToast({ title: '保存失败' })
+    } finally {
+      progress.value = null
+      // The phone may still be reading it.
+      setTimeout(releaseFile, 60_000, path)
+    }
+  }
+
+  async function explainPermission() {
+    const isWilling = await ask({
+      title: '需要相册权限',
+      content: '请在设置中允许访问相册',
+      icon: 'ri:settings-3-line',
+      confirmText: '去设置',
+    })
+    if (isWilling) openAppSettings()
+  }
+
+  return { progress, save }
+}
