@@ -252,8 +252,16 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/pets/PetPage.vue'),
   },
   { path: 'pagesD/pet/img2img/img2img', title: '修改卡通图', noScroll: true },
-  { path: 'pagesD/pet/pet-memory/pet-memory', title: '宠物回忆' },
-  { path: 'pagesD/pet/pet-album-list/pet-album-list', title: '宠物相册' },
+  {
+    path: 'pagesD/pet/pet-memory/pet-memory',
+    title: '宠物回忆',
+    page: () => import('./pages/albums/PetAlbumsPage.vue'),
+  },
+  {
+    path: 'pagesD/pet/pet-album-list/pet-album-list',
+    title: '宠物相册',
+    page: () => import('./pages/albums/AlbumListPage.vue'),
+  },
   { path: 'pagesD/pet/meme-generator/meme-generator', title: '表情包生成器' },
   { path: 'pagesD/pet/growth-track/growth-track', title: '成长轨迹' },
   { path: 'pagesD/pet/growth-track/add-record', title: '添加记录' },

@@ -1,0 +1,65 @@
+import { reactive, type Ref } from 'vue'
+import { troubleWith } from '../../composables/attempt'
+import { createAlbum, deleteAlbum, updateAlbum, type PetAlbum } from '../../data/album'
+import { showToast, useAsk } from '../../shell/feedback'
+import type { Albums } from './useAlbums'
+
+const CREATION = { title: '创建相册', subtitle: '为你的宠物记录美好瞬间', confirmText: '创建', initialValue: '' }
+
+/** Makes, renames and deletes albums. */
+export function useAlbumActions(petId: Ref<string>, { albums, selectedId }: Albums) {
+  const ask = useAsk()
+  /** For `AlbumInputModal`. */
+  const dialog = reactive({ ...CREATION, visible: false, loading: false })
+  let renamed: PetAlbum | undefined
+
+  function create() {
+    renamed = undefined
+    Object.assign(dialog, CREATION, { visible: true })
+  }
+  function rename(album: PetAlbum) {
+    renamed = album
+    const { title: initialValue } = album
+    Object.assign(dialog, {
+      title: '编辑相册',
+      subtitle: '修改相册名称',
+      confirmText: '保存',
+      initialValue,
+      visible: true,
+    })
+  }
+
+  async function save(title: string) {
+    if (dialog.loading) return
+    dialog.loading = true
+    const album = renamed
+    const trouble = await (album
+      ? troubleWith(() => updateAlbum(album, { title }), { failed: '更新失败' })
+      : troubleWith(() => createAlbum(petId.value, title), { failed: '创建失败' }))
+    if (trouble === null && album) albums.change(album.id, { title })
+    else if (trouble === null) await albums.refresh()
+    dialog.loading = false
+    // The name stays where it was typed until it is kept.
+    if (trouble !== null) return showToast({ title: trouble })
+    dialog.visible = false
+    showToast({ title: album ? '更新成功' : '创建成功', icon: 'success' })
+  }
+
+  async function remove({ id }: PetAlbum) {
+    const isGone = await ask({
+      title: '删除相册',
+      content: '确定要删除这个相册吗？相册内的照片也会被删除。',
+      icon: 'ri:folder-reduce-line',
+      confirmText: '删除',
+      theme: 'error',
+      deed: () => deleteAlbum(id),
+      failed: '删除失败',
+    })
+    if (!isGone) return
+    if (selectedId.value === id) selectedId.value = null
+    albums.remove(id)
+    showToast({ title: '删除成功', icon: 'success' })
+  }
+
+  return { dialog, create, rename, save, remove }
+}
