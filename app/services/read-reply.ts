@@ -6,6 +6,9 @@ import { buildApiUrl, getAppVersion } from './environment'
 import { RequestFailure, type ApiResponse } from './reply'
 import type { RequestOptions } from './request'
 
+/** What the log and the usage events may tell of an address: neither its query nor the code of an invitation. */
+const placeOf = (url: string) => pathOf(url).replace(/(\/share\/accept\/).*/, '$1')
+
 /** Asked every few seconds: a dead network would show nothing but its toasts. */
 const isDevicePoll = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
 const sendsBodyOnGet = (call: RequestOptions) => !!call.forceBody && (call.method ?? 'GET') === 'GET'
@@ -30,7 +33,7 @@ function report(name: string, call: RequestOptions, code: unknown, msg: string):
   if (call.unnoticed) return
   reportTrouble(`服务器异常-${name}`, {
     source: '请求控制器',
-    url: pathOf(buildApiUrl(call.url)),
+    url: placeOf(buildApiUrl(call.url)),
     code: code ?? '未知错误',
     msg,
     appVersion: getAppVersion(),
@@ -53,7 +56,7 @@ const serverMessage = (body: ApiResponse, bodyOnGet: boolean): string =>
 
 /** Nobody answered: tells the user and fails. */
 export function failUnanswered(call: RequestOptions, failure: unknown): never {
-  log('warn', 'services/request', call.method ?? 'GET', pathOf(call.url), failure)
+  log('warn', 'services/request', call.method ?? 'GET', placeOf(call.url), failure)
   if (sendsBodyOnGet(call)) {
     throw new Error(/timeout/.test(String(failure)) ? '请求超时' : '网络请求失败', { cause: failure })
   }
@@ -103,6 +106,6 @@ function refuseBodyOnGet<T>(reply: HttpReply, body: ApiResponse<T>): ApiResponse
 export function readReply<T>(call: RequestOptions, reply: HttpReply): ApiResponse<T> {
   const body = bodyOf<T>(reply)
   if (reply.status === 200 && isSuccess(body, sendsBodyOnGet(call))) return body
-  log('warn', 'services/request', call.method ?? 'GET', pathOf(call.url), reply.status, body.code)
+  log('warn', 'services/request', call.method ?? 'GET', placeOf(call.url), reply.status, body.code)
   return sendsBodyOnGet(call) ? refuseBodyOnGet(reply, body) : refuse(call, reply, body)
 }

@@ -72,14 +72,17 @@ describe('what becomes of a reply', () => {
     }
   })
 
-  test('a reported trouble names no query', async () => {
-    const reporter = vi.fn()
-    reportTroubleTo(reporter)
-    stubBackend({ [`GET ${PATH}`]: { code: 7, msg: '不行' } })
-    await expect(request({ url: `${PATH}?token=secret` })).rejects.toThrow()
-    expect(reporter.mock.calls[0][0]).toBe('服务器异常-200-*')
-    expect(JSON.stringify(reporter.mock.calls)).not.toContain('secret')
-  })
+  test.each([`${PATH}?token=secret`, '/app-api/pet/space/share/accept/secret'])(
+    '%s is reported without it',
+    async (url) => {
+      const reporter = vi.fn()
+      reportTroubleTo(reporter)
+      stubBackend({ [`GET ${url.split('?')[0]}`]: { code: 7, msg: '不行' } })
+      await expect(request({ url })).rejects.toThrow()
+      expect(reporter.mock.calls[0][0]).toBe('服务器异常-200-*')
+      expect(JSON.stringify(reporter.mock.calls)).not.toContain('secret')
+    },
+  )
 })
 
 test('a query leaves out what is absent and sends 0 and false; a forced body replaces it', async () => {
