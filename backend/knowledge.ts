@@ -7,9 +7,12 @@ type Answers = Record<string, string | number | string[]>
 
 const photo = (name: string) => `/static/sample/photo/${name}.jpg`
 
-// The names of most fields are the app's own; "属性" asks for them.
+// Documents call most fields "属性"; the app knows their names.
 const fieldsOf = (answers: Answers) =>
-  Object.entries(answers).map(([field, value], index) => ({ field, label: '属性', value, sort: index + 1 }))
+  Object.entries(answers).map(([field, value], index) => {
+    const label = /photos|Images/.test(field) ? '照片' : '属性'
+    return { field, label, value, sort: index + 1 }
+  })
 
 /** The three forms in which a document has its sections. */
 const group = (sectionTitle: string, answers: Answers): KnowledgeSection => ({

@@ -11,10 +11,10 @@ export function useBreedSearch() {
   const word = computed(() => keyword.value.trim())
   const settled = useSettled(word, 250)
 
-  const found = usePagedList((page) => getPetVarietyPage({ ...page, name: settled.value }), {
-    pageSize: 100,
-    choice: () => settled.value,
-  })
+  const found = usePagedList(
+    async (page) => (settled.value ? getPetVarietyPage({ ...page, name: settled.value }) : { code: 0, data: [] }),
+    { pageSize: 100, choice: () => settled.value },
+  )
   /** The letters typed since the last answer narrow it down already. */
   const shown = computed(() =>
     found.items.value.filter(({ name }) => name.toLowerCase().includes(word.value.toLowerCase())),
@@ -28,6 +28,8 @@ export function useBreedSearch() {
     isSearching,
     keyword,
     found,
+    /** A word has been asked for. */
+    isAsked: computed(() => !!word.value && !!settled.value),
     shown,
     focus: () => void (isSearching.value = true),
     blur: () => void (isSearching.value = !!word.value),

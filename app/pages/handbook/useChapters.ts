@@ -9,23 +9,28 @@ const ARRIVED = 420
 export function useChapters(scroller: Readonly<Ref<HTMLElement | null>>) {
   const current = ref(0)
   let jump: ReturnType<typeof setTimeout> | undefined
+  const endJump = () => {
+    clearTimeout(jump)
+    jump = undefined
+  }
   const waitForArrival = () => {
     clearTimeout(jump)
-    jump = setTimeout(() => (jump = undefined), ARRIVED)
+    jump = setTimeout(endJump, ARRIVED)
   }
-  onScopeDispose(() => clearTimeout(jump))
+  onScopeDispose(endJump)
 
   const chapters = () => [...scroller.value!.querySelectorAll('[data-chapter]')]
 
-  /** Call it when the user scrolls. */
+  /** Call it when the page scrolls. */
   function follow() {
     // On the way to a chapter others pass by.
     if (jump) return waitForArrival()
+    const { scrollTop, clientHeight, scrollHeight } = scroller.value!
     const { top } = scroller.value!.getBoundingClientRect()
-    current.value = Math.max(
-      0,
-      chapters().findLastIndex((one) => one.getBoundingClientRect().top - top <= READING),
-    )
+    const all = chapters()
+    const isAtEnd = scrollTop + clientHeight > scrollHeight - 2
+    const reached = all.findLastIndex((one) => one.getBoundingClientRect().top - top <= READING)
+    current.value = Math.max(0, isAtEnd ? all.length - 1 : reached)
   }
   function jumpTo(place: number) {
     current.value = place
@@ -33,5 +38,10 @@ export function useChapters(scroller: Readonly<Ref<HTMLElement | null>>) {
     chapters()[place]?.scrollIntoView({ behavior: 'smooth' })
   }
 
-  return { chapter: computed({ get: () => current.value, set: jumpTo }), follow }
+  return {
+    chapter: computed({ get: () => current.value, set: jumpTo }),
+    follow,
+    /** Call it when the user takes hold of the page. */
+    endJump,
+  }
 }

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import { readBreed, readOutlines, tagsOf, type KnowledgeTab } from './breed'
+import type { KnowledgeCategory, VarietyRecord } from './pet'
+
+const category = (id: number, parentId?: number) => ({ id, name: `类${id}`, parentId }) as KnowledgeCategory
+
+test('shelves come in their order, from either form of the answer', () => {
+  const labels = ['1', '2', '10'].map((value) => ({ value, label: `大类${value}`, cssClass: '' }))
+  const grouped = { 10: [category(5)], 2: [category(4)], 1: [], 3: [category(6)] }
+  expect(readOutlines(grouped, labels).map(({ key, name }) => [key, name])).toEqual([
+    ['2', '大类2'],
+    ['10', '大类10'],
+  ])
+  expect(readOutlines([category(1), category(2, 1), category(3)], [])).toMatchObject([
+    { key: '1', name: '类1', categories: [{ id: 2 }] },
+    { key: '3', categories: [] },
+  ])
+})
+
+test('tags are gathered from all places, each once', () => {
+  const breed = { alias: 'a/b、c,d，e|f', tags: ['a'], description: '#x ＃y z' }
+  expect(tagsOf(breed as VarietyRecord)).toEqual(['a', 'b', 'c', 'd', 'e', 'f', 'x', 'y'])
+})
+
+const tab = (name: string, sections: KnowledgeTab['sections'], more: Partial<KnowledgeTab> = {}) => ({
+  name,
+  sections,
+  ...more,
+})
+
+test('a document is put in order and told apart', () => {
+  const breed = readBreed({
+    name: '猫',
+    tabs: [
+      tab('last', [], { content: '就这些' }),
+      tab('b', [{ title: '喂食', sections: [{ field: 'dietType', label: '属性', value: '["肉","鱼"]' }] }], { sort: 2 }),
+      tab(
+        'a',
+        [
+          { field: 'energyScore', value: 0, sort: 3 },
+          { field: 'note', label: '备注', value: '' },
+          {
+            sectionTitle: '评分',
+            sort: 1,
+            fields: [
+              { field: 'energyScore', label: '属性', value: 3 },
+              { field: 'kidScore', label: '孩子', value: '7.5 分' },
+              { field: 'odorScore', value: '很高' },
+            ],
+          },
+          { field: 'galleryImages', label: '照片', value: '/a.jpg, /b.jpg', sort: 2 },
+        ],
+        { sort: 1, title: '第一章' },
+      ),
+      tab('overview', [{ fields: [{ field: 'size', value: '小' }] }, { label: '毛长', value: 0 }]),
+    ],
+  })
+  expect(breed.facts).toEqual([
+    { label: 'size', text: '小' },
+    { label: '毛长', text: '0' },
+  ])
+  expect(breed.scores).toEqual([
+    { name: '精力值', value: 0 },
+    { name: '孩子', value: 7.5 },
+  ])
+  expect(breed.panels).toMatchObject([
+    {
+      title: '第一章',
+      groups: [
+        { title: '评分', rows: [{ label: '精力值', text: '3' }, { text: '7.5 分' }, { text: '很高' }] },
+        { rows: [{ label: '照片', pictures: ['/a.jpg', '/b.jpg'] }] },
+        { rows: [{ label: '精力值', text: '0' }] },
+      ],
+    },
+    { title: 'b', groups: [{ title: '喂食', rows: [{ label: '饮食类型', words: ['肉', '鱼'] }] }] },
+    { title: 'last', text: '就这些', groups: [] },
+  ])
+})
+
+test.each([
+  [{ temperamentTags: '["聪明","独立"]' }, ['聪明', '独立']],
+  [{ temperamentTags: "['聪明', 独立" }, ['聪明', '独立']],
+  [{ family: '睑虎科', genus: '' }, ['睑虎科']],
+  [{}, []],
+])('%o is tagged %o', (document, tags) => expect(readBreed(document).tags).toEqual(tags))

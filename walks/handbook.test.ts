@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { backend, takePhone } from './phone'
+
+test('somebody looks up what a gecko needs', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto('/pagesD/knowledge/category-list/category-list')
+  await page.getByRole('tab', { name: '爬宠' }).click()
+  await page.getByRole('heading', { name: /龟/ }).waitFor()
+
+  // Only the last word is asked for, and an answer that comes late changes nothing.
+  const search = page.getByPlaceholder('搜索品种...')
+  await search.pressSequentially('守宫')
+  await page.getByText('2个结果').waitFor()
+  const asked = (await backend.control('requests')).map(({ query }: { query: { name?: string } }) => query.name)
+  expect(asked.filter(Boolean)).toEqual(['守宫'])
+  await page.getByRole('button', { name: /豹纹守宫/ }).click()
+
+  await page.getByText('饲养指数').waitFor()
+  const tab = page.getByRole('tab', { name: '喂食' })
+  await tab.click()
+  await page.getByText('活饵裹上钙粉再喂').waitFor()
+  await expect.poll(() => tab.getAttribute('aria-selected')).toBe('true')
+  await page.getByRole('heading', { name: '喂食' }).hover()
+  await page.mouse.wheel(0, 5000)
+  await page.getByRole('tab', { name: '综合评分', selected: true }).waitFor()
+
+  await page.goBack()
+  await page.getByText('2个结果').waitFor()
+  await search.fill('蓝曼龙')
+  await page.getByRole('button', { name: /蓝曼龙/ }).click()
+  await page.getByText('当前宠物暂无科普指南').waitFor()
+})
