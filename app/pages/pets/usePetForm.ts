@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { listFormFields, type PetRecord } from '../../data/pet'
-import { normaliseFields, readFields, type PetField } from '../../data/pet-fields'
+import { normaliseFields, readFields, serialiseFields, type PetField } from '../../data/pet-fields'
 
 /**
  * What a category asks of its pets, with the answers. They last until another category is chosen; `stored` are those
@@ -9,6 +9,8 @@ import { normaliseFields, readFields, type PetField } from '../../data/pet-field
  */
 export function usePetForm(categoryId: () => number | undefined, stored: () => PetRecord['fields'] = () => undefined) {
   const fields = ref<PetField[]>([])
+  const answers = () => JSON.stringify(serialiseFields(fields.value))
+  let before = answers()
   /** For `LoadedContent`. */
   const definitions = useRecord(() => listFormFields(categoryId()!), { choice: categoryId })
   watch(
@@ -16,7 +18,8 @@ export function usePetForm(categoryId: () => number | undefined, stored: () => P
     (known) => {
       fields.value = known ? normaliseFields(definitions.data.value!) : []
       readFields(fields.value, stored())
+      before = answers()
     },
   )
-  return { fields, definitions }
+  return { fields, definitions, isChanged: () => answers() !== before }
 }

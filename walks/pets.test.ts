@@ -1,0 +1,95 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { backend, takePhone } from './phone'
+
+const PETS = '/pagesD/pet/pet-info/pet-info'
+const sent = async (path: string) =>
+  (await backend.control('requests')).filter((call: { path: string }) => call.path.endsWith(path))
+
+/** By key: a layer that has just come lets no quick tap through. */
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).press('Enter')
+
+test('a cat with a photo joins the family, gets a new name and leaves again', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  const next = () => page.getByRole('button', { name: '下一步' }).click({ force: true })
+  await page.goto(PETS)
+  await page.getByRole('button', { name: '添加宠物' }).click()
+  await next()
+  await page.getByPlaceholder('搜索品种...').fill('bu ou')
+  await page.getByRole('button', { name: /猫/ }).click()
+  await page.getByRole('radio', { name: /布偶猫/ }).click()
+  await next()
+
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '点击上传头像' }).click()
+  await backend.control('next', { path: '/app-api/infra/file/upload', status: 503 })
+  await press(page, '从相册选择')
+  await (await chooser).setFiles('public/static/sample/photo/cat-playing.jpg')
+  await page.getByRole('button', { name: '上传失败，点击重试' }).waitFor()
+  await page.getByPlaceholder('给宠物起个好听的名字').fill('奶油')
+  await next()
+  await page.getByText('请填写性别').waitFor()
+  await page.getByText('母', { exact: true }).click()
+  await next()
+
+  // The first try fails once its space is made; the second one takes the same space, and the photo along.
+  await page.getByRole('tab', { name: '创建新空间' }).click()
+  await backend.control('next', { path: '/app-api/pet/pet/create', code: 1002, msg: '名字已被占用' })
+  await page.getByText('已自动选择此模版').waitFor()
+  await page.getByRole('button', { name: '完成' }).click()
+  await page.getByText('名字已被占用').waitFor()
+  await press(page, '确定')
+  await page.getByRole('button', { name: '完成' }).dblclick()
+  await page.getByText('空间"奶油的小窝"已创建！').waitFor()
+  expect(await sent('/pet/space/create')).toHaveLength(1)
+  const created = await sent('/pet/pet/create')
+  expect(created).toHaveLength(2)
+  expect(created[1].body).toMatchObject({
+    name: '奶油',
+    fields: { sex: '母' },
+    avatar: expect.stringContaining('/files/'),
+  })
+  await press(page, '确定')
+  await page.getByText('我的宠物(6)').waitFor()
+
+  await page.getByRole('button', { name: '奶油' }).click()
+  await press(page, '更多')
+  await press(page, '编辑')
+  await page.getByPlaceholder('请输入宠物名称').fill('奶酪')
+  await page.goBack()
+  await press(page, '继续编辑')
+  await page.getByRole('button', { name: '保存' }).click()
+  await page.getByText('保存成功').waitFor()
+  await page.getByRole('heading', { name: '奶酪' }).waitFor()
+
+  await press(page, '更多')
+  await press(page, '删除')
+  await page.getByText('已知晓并确定删除').click()
+  await press(page, '确定')
+  await page.getByText('我的宠物(5)').waitFor()
+})
+
+test('a plant is kept where it was added, and shows among those of its kind', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000002' })
+  await page.goto('/pagesD/plant/my-plants/my-plants')
+  const cards = page.getByRole('article')
+  await cards.first().waitFor()
+  expect(await cards.count()).toBe(10)
+  await page.getByRole('button', { name: '添加植物' }).click()
+  await page.getByRole('radio', { name: '驱蚊植物' }).click()
+  await page.getByRole('button', { name: '下一步' }).click()
+  await page.getByRole('radio', { name: '薄荷', exact: true }).click()
+  await page.getByRole('button', { name: '下一步' }).click()
+  await page.getByPlaceholder('给绿植起个好听的名字').fill('小清凉')
+  await page.getByRole('button', { name: '完成' }).dblclick()
+  await page.getByText('小清凉已经成功加入你的花园！').waitFor()
+  await press(page, '确定')
+
+  await page.getByRole('tab', { name: '驱蚊植物' }).click()
+  const mint = page.getByRole('article', { name: '小清凉' })
+  await mint.getByText('薄荷').waitFor()
+  await expect.poll(() => cards.count()).toBe(1)
+  await mint.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).press('Enter')
+  await page.getByText('还没有添加植物').waitFor()
+})
