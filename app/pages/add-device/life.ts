@@ -1,5 +1,5 @@
 /**
- * How long something may still act: a page, an attempt with one device, one search. When it ends, its timers stop and
+ * How long something may still act: a page, a pairing with one device, one search. When it ends, its timers stop and
  * answers that come later reach nobody. What began within it ends with it.
  */
 export interface Life {

@@ -4,11 +4,11 @@ import { bindToAccount, type DeviceBindData } from '../../data/new-device'
 import { bindToSpace } from '../../data/space'
 import { hideLoading, showLoading, useAsk } from '../../shell/feedback'
 import type { Life } from './life'
-import type { Attempt } from './useAttempt'
+import type { Pairing } from './usePairing'
 
 /** Makes a device that is in the network the user's own and, where one was given, takes it into a space. */
-export function useBinding(page: Life, attempt: Attempt, targetSpaceId: () => string) {
-  const { state } = attempt
+export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => string) {
+  const { state } = pairing
   const ask = useAsk()
 
   /** Why it did not work; the user has only to wait, and those who have left the page not even that. */

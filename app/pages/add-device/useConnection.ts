@@ -3,15 +3,15 @@ import { showToast } from '../../shell/feedback'
 import { log } from '../../shell/log'
 import { CONNECTION, type ProvisionPlugin } from '../../shell/provisioning'
 import type { Life } from './life'
-import type { Attempt } from './useAttempt'
+import type { Pairing } from './usePairing'
 
 const LIMIT = 30_000
 /** The list is seen to arrive before it takes the screen. */
 const UNTIL_LIST_SHOWS = 400
 
 /** Connects the phone with a new device and has the device look for Wi-Fi networks. */
-export function useConnection(plugin: ProvisionPlugin | null, page: Life, attempt: Attempt) {
-  const { state } = attempt
+export function useConnection(plugin: ProvisionPlugin | null, page: Life, pairing: Pairing) {
+  const { state } = pairing
   let isOpen = false
   /** Hears how the connection that is being opened turned out; events that nobody waits for mean nothing. */
   let waiting: ((isOpen: boolean) => void) | null = null
@@ -41,11 +41,11 @@ export function useConnection(plugin: ProvisionPlugin | null, page: Life, attemp
   function open(onOpen: () => void, onFailure: (reason: string) => void) {
     const { address, capabilities = [] } = state.selectedDevice!
     if (!address) return onFailure('设备地址无效')
-    const cancelLimit = attempt.life.after(LIMIT, () => {
+    const cancelLimit = pairing.life.after(LIMIT, () => {
       disconnect()
       onFailure('连接超时，请重试')
     })
-    waiting = attempt.life.hear((succeeded) => {
+    waiting = pairing.life.hear((succeeded) => {
       cancelLimit()
       isOpen = succeeded
       if (succeeded) onOpen()
@@ -70,7 +70,7 @@ export function useConnection(plugin: ProvisionPlugin | null, page: Life, attemp
     open(
       () => scanWifiList(),
       (reason) => {
-        attempt.end()
+        pairing.end()
         showToast({ title: reason, duration: 2500 })
       },
     )
@@ -78,11 +78,11 @@ export function useConnection(plugin: ProvisionPlugin | null, page: Life, attemp
 
   /** Hears of a new list of networks. */
   let onList = () => {}
-  let search = attempt.life.begin()
+  let search = pairing.life.begin()
 
   function scanWifiList() {
     search.end()
-    search = attempt.life.begin()
+    search = pairing.life.begin()
     state.isScanningWifi = true
     state.wifiList = []
     const isConnecting = state.stage === 'connecting'
@@ -94,7 +94,7 @@ export function useConnection(plugin: ProvisionPlugin | null, page: Life, attemp
       if (trouble) showToast({ title: trouble, duration: 2500 })
       if (!isConnecting || state.stage !== 'connecting') return
       if (trouble) state.stage = 'networks'
-      else attempt.life.after(UNTIL_LIST_SHOWS, () => (state.stage = 'networks'))
+      else pairing.life.after(UNTIL_LIST_SHOWS, () => (state.stage = 'networks'))
     }
     const cancelLimit = search.after(LIMIT, () => settle('扫描超时，请点击重新扫描'))
     const scan = () =>

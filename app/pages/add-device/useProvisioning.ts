@@ -3,7 +3,7 @@ import { $staticUrl } from '../../services/environment'
 import { showToast } from '../../shell/feedback'
 import { log } from '../../shell/log'
 import { keepAlive, type ProvisionPlugin } from '../../shell/provisioning'
-import type { Attempt } from './useAttempt'
+import type { Pairing } from './usePairing'
 import type { Connection } from './useConnection'
 import { SHORTEST_PASSWORD } from './useWifiChoice'
 
@@ -27,13 +27,13 @@ const TIMEOUT = 'WiFi配网超时\n请检查密码是否正确，并确保设备
  */
 export function useProvisioning(
   plugin: ProvisionPlugin | null,
-  attempt: Attempt,
+  pairing: Pairing,
   connection: Connection,
   onJoined: () => void,
 ) {
-  const { state } = attempt
+  const { state } = pairing
   /** One network with one password; the next try ends it. */
-  let current = attempt.life.begin()
+  let current = pairing.life.begin()
   let cancelLimit = () => {}
   let stopKeepAlive = () => {}
   let questions = current.begin()
@@ -41,7 +41,7 @@ export function useProvisioning(
 
   function beginTry() {
     current.end()
-    current = attempt.life.begin()
+    current = pairing.life.begin()
     state.stage = 'provisioning'
     state.provisionStep = 0
   }

@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { loadWifiCredentials, type WifiCredentials } from '../../data/new-device'
 import { showToast, useAsk } from '../../shell/feedback'
 import type { WifiNetwork } from '../../shell/provisioning'
-import type { Attempt } from './useAttempt'
+import type { Pairing } from './usePairing'
 import type { Connection } from './useConnection'
 
 export const SHORTEST_PASSWORD = 8
@@ -10,8 +10,8 @@ export const SHORTEST_PASSWORD = 8
 const UNTIL_OFFER = 500
 
 /** Which network the device is to join, and its password. The network that the last device joined is offered first. */
-export function useWifiChoice(attempt: Attempt, connection: Connection, startProvision: () => void) {
-  const { state } = attempt
+export function useWifiChoice(pairing: Pairing, connection: Connection, startProvision: () => void) {
+  const { state } = pairing
   const lastUsed = shallowRef<WifiCredentials>({ ssid: '', password: '' })
 
   const ask = useAsk()
@@ -27,12 +27,12 @@ export function useWifiChoice(attempt: Attempt, connection: Connection, startPro
 
   connection.hearOfLists(async () => {
     lastUsed.value = await loadWifiCredentials()
-    if (lastUsed.value.password && state.wifiList.some(isLastUsed)) attempt.life.after(UNTIL_OFFER, offerLastUsed)
+    if (lastUsed.value.password && state.wifiList.some(isLastUsed)) pairing.life.after(UNTIL_OFFER, offerLastUsed)
   })
 
   async function offerLastUsed() {
     const { ssid, password } = lastUsed.value
-    const takesIt = attempt.life.hear(() => {
+    const takesIt = pairing.life.hear(() => {
       if (state.stage !== 'networks') return
       showPasswordInput.value = false
       Object.assign(state, { wifiName: ssid, wifiPassword: password })
@@ -60,6 +60,7 @@ export function useWifiChoice(attempt: Attempt, connection: Connection, startPro
   }
 
   function confirmPassword() {
+    if (!showPasswordInput.value) return
     if (!state.wifiPassword) return showToast({ title: '请输入WiFi密码' })
     if (!isPasswordValid.value && !isFilledIn.value)
       return showToast({ title: 'WiFi密码错误不得少于8位', duration: 2000 })

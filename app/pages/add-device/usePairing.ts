@@ -26,7 +26,7 @@ const nothing = () => ({
 })
 
 /** All that is known about the one device that is being added. It goes when another one is tapped, or none is wanted. */
-export function useAttempt(page: Life) {
+export function usePairing(page: Life) {
   const state = shallowReactive(nothing())
   let life = page.begin()
 
@@ -45,4 +45,4 @@ export function useAttempt(page: Life) {
     end: () => begin(null),
   }
 }
-export type Attempt = ReturnType<typeof useAttempt>
+export type Pairing = ReturnType<typeof usePairing>
