@@ -7,9 +7,11 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 async function openDevices(page: Page) {
   await press(page, '更多')
   // A menu takes no taps before it has come to rest.
+  const device = page.getByRole('dialog').getByText('主缸管家')
   await vi.waitFor(async () => {
+    if (await device.isVisible()) return
     await page.getByRole('button', { name: '空间设备' }).click({ timeout: 500 })
-    await page.getByRole('dialog').getByText('主缸管家').waitFor({ timeout: 500 })
+    await device.waitFor({ timeout: 500 })
   }, 15_000)
 }
 

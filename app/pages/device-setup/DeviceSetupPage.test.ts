@@ -50,7 +50,11 @@ test('another try after a failed binding makes no second space', async () => {
   await tap('完成')
   await vi.waitUntil(() => document.body.textContent!.includes('配置失败'))
   await tap('确定')
-  await tap('完成')
+  // A tap that follows the last one too closely does not count.
+  await vi.waitFor(async () => {
+    await tap('完成')
+    expect(bindings).toBe(2)
+  })
   await vi.waitUntil(() => document.body.textContent!.includes('配置成功'))
   expect(sent(`${SPACE}/create`).map(({ body }) => body)).toEqual([
     { name: '智能喂食器_567890的空间', spaceTemplateId: 3 },
