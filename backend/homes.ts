@@ -172,6 +172,13 @@ export function homesOf(store: Store) {
 
     /** Whatever it was bound to before, it lives in this space from now on. */
     bind(spaceId: number, objectType: Resident, objectId: Id) {
+      if (objectType === BINDING.DEVICE && homes.spaceIdOf(objectType, objectId) !== spaceId) {
+        // The owner has chosen what others may use, and this was not there to be chosen.
+        for (const { id, excludeItems } of shares.where('petSpaceId', spaceId)) {
+          const others = excludeItems.filter((item) => !sameId(item.objectId, objectId))
+          shares.update(id, { excludeItems: [...others, { objectType, objectId }] })
+        }
+      }
       homes.unbind(objectType, objectId)
       return bindings.add({ id: `${objectType}-${objectId}`, spaceId, objectType, objectId })
     },

@@ -81,6 +81,16 @@ test('what the owner grants, the guest gets; what the owner changes or takes bac
   expect(await accept(guest, share.shareCode)).not.toBe(0)
 })
 
+test('a device that moves in later stays with the owner until it is shared, too', async () => {
+  const share = await create()
+  await accept(guest, share.shareCode)
+  const LAMP = '1981736540928843777'
+  const bind = (objectId: string) => codeOf(owner, 'createBind', { spaceId: CAT_CORNER, objectId, objectType: 2 })
+  expect([await bind(LAMP), await bind(FEEDER)]).toEqual([0, 0])
+  const bound = await call(guest, `getbind?spaceId=${CAT_CORNER}&objectType=2`)
+  expect(bound.data.map((one: { objectId: string }) => one.objectId)).toEqual([FEEDER])
+})
+
 test('access ends with its time', async () => {
   const share = await create({ expireTime: Date.now() + 1000 })
   await accept(guest, share.shareCode)
