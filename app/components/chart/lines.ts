@@ -4,7 +4,7 @@ const channelsOf = (hex: string) =>
   )
 
 /** `hex` has six or three digits. */
-export const hexToRgba = (hex: string, opacity: number): string => `rgba(${channelsOf(hex).join(', ')}, ${opacity})`
+const hexToRgba = (hex: string, opacity: number): string => `rgba(${channelsOf(hex).join(', ')}, ${opacity})`
 
 /** The area below a line, fading out downwards. */
 export const areaBelow = (hex: string, opacity: number) => ({
