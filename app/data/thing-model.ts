@@ -11,7 +11,7 @@ export interface ThingLists {
   events: ThingEvent[]
 }
 
-/** Of a product that can do nothing, or of which nothing is known. */
+/** Of a product of which nothing is known yet. */
 export const NO_MODEL: ThingLists = { properties: [], functions: [], events: [] }
 
 function listOf(entries: unknown): never[] {
@@ -34,8 +34,8 @@ export function readThingModel(metadata: unknown): Partial<ThingLists> | null {
   }
 }
 
-/** Product id → its model, for as long as the app runs; null for a product that has none. */
-const models = shallowReactive(new Map<string, ThingLists | null>())
+/** Product id → its model, for as long as the app runs; empty for a product that does not say what it can do. */
+const models = shallowReactive(new Map<string, ThingLists>())
 const pending = new Map<string, Promise<ThingLists | null>>()
 /** A request that has ended still answers those who ask right after it. */
 const AFTERGLOW = 100
@@ -44,8 +44,8 @@ async function fetchThingModel(productId: string): Promise<ThingLists | null> {
   const url = fillPath(API_ENDPOINTS.DEVICE.GET_PRODUCT, { id: productId })
   const { data } = await request<{ metadata?: unknown }>({ url })
   if (!data) return null
-  const model = data.metadata ? { ...NO_MODEL, ...readThingModel(data.metadata) } : null
-  if (!model) log('warn', 'data/thing-model', '产品没有物模型:', productId)
+  if (!data.metadata) log('warn', 'data/thing-model', '产品没有物模型:', productId)
+  const model = { ...NO_MODEL, ...readThingModel(data.metadata) }
   models.set(productId, model)
   return model
 }

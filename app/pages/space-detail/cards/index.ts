@@ -1,5 +1,5 @@
 import { defineAsyncComponent, h, type AsyncComponentLoader, type Component } from 'vue'
-import type { ThingLists } from '../../../data/thing-model'
+import { NO_MODEL, type ThingLists } from '../../../data/thing-model'
 import type { CardNeeds } from '../device-link/device-link'
 import { canRunOn, functionsOf, switchesOf } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
@@ -26,6 +26,10 @@ const canDo =
   (functionId: string) =>
   ({ functions }: ThingLists) =>
     functions.some(({ id }) => id === functionId)
+
+/** A product that does not say what it can do may be a sensor. */
+const hasThresholds = (model: ThingLists) =>
+  model.properties.length ? hasOneOf(...THRESHOLD_IDS)(model) : model !== NO_MODEL
 
 const onDemand = (load: AsyncComponentLoader) => ({
   component: defineAsyncComponent(load),
@@ -71,5 +75,5 @@ export const cards: SpaceCard[] = [
     fits: (model) => canRunOn(model) || functionsOf(model).length > 0,
     ...onDemand(() => import('./controls/FunctionControl.vue')),
   },
-  { id: 'settings', component: SettingsCard, fits: hasOneOf(...THRESHOLD_IDS) },
+  { id: 'settings', component: SettingsCard, fits: hasThresholds },
 ]

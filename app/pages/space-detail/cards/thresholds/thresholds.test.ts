@@ -99,3 +99,9 @@ test('nothing is offered for a sensor that cannot be asked', async () => {
   await shows('加载阈值数据失败')
   expect(document.querySelector('.sheet')).toBeNull()
 })
+
+test('a device that does not say what can be set has the usual thresholds', async () => {
+  await openCard('settings', SENSOR, openHome(), { properties: [] })
+  await tap('阈值设置设置TDS、温度告警阈值')
+  await vi.waitFor(() => expect(document.querySelectorAll('.sheet .control')).toHaveLength(8))
+})
