@@ -54,7 +54,7 @@ test('a link from outside opens its page, a page that does not exist the front d
   const { page } = await takePhone()
   await page.goto('/pagesE/share/share-receive/share-receive?shareCode=abc')
   await page.getByText('接收分享').waitFor()
-  await page.getByRole('button', { name: '返回' }).click()
+  await page.getByRole('button', { name: '返回' }).first().click()
   await page.waitForURL(HOME)
   await page.goto('/pages/nowhere')
   await page.waitForURL(HOME)
