@@ -1,4 +1,5 @@
 import { globalDataStore } from '../services/counters'
+import type { StoredCopy } from '../services/stored-copy'
 import { createListeners } from '../shell/listeners'
 import { storage } from '../shell/storage'
 import type { SpaceRecord } from './space'
@@ -11,7 +12,17 @@ export function getHomeCards(): SpaceRecord[] | undefined {
   return Array.isArray(cards) ? cards : undefined
 }
 
-export const keepHomeCards = (cards: SpaceRecord[]): boolean => storage.trySet(CACHE, cards)
+const keepHomeCards = (cards: SpaceRecord[]): boolean => storage.trySet(CACHE, cards)
+
+/** The same for `usePagedList`. A list that shows only those that fit adds nothing to them. */
+export const copyOfHomeCards = (fits?: (space: SpaceRecord) => boolean) =>
+  ({
+    get() {
+      const rows = getHomeCards()?.filter(fits ?? Boolean)
+      return rows && { rows, total: rows.length }
+    },
+    set: ({ rows }: { rows: SpaceRecord[] }) => !fits && keepHomeCards(rows),
+  }) as StoredCopy
 
 interface SpaceChange {
   id: SpaceRecord['id']

@@ -1,23 +1,20 @@
 import { nextTick, shallowRef, watch } from 'vue'
 import { useSpaces } from '../../composables/useSpaces'
 import { useSecondTries } from '../../composables/useUpkeep'
-import { getHomeCards, keepHomeCards } from '../../data/home-cards'
+import { copyOfHomeCards } from '../../data/home-cards'
 import { isFavorite, type SpaceRecord } from '../../data/space'
 import { globalDataStore } from '../../services/counters'
 import { $staticUrl } from '../../services/environment'
 import { cacheImage } from '../../services/image-cache'
 import { isLoggedIn } from '../../services/session'
-import type { StoredCopy } from '../../services/stored-copy'
 
 /** Favourites first, and among equals those with devices. */
 const rank = (space: SpaceRecord) => (isFavorite(space) ? 0 : 2) + (space.topicProp?.length ? 0 : 1)
 const inOrder = (spaces: SpaceRecord[]) => [...spaces].sort((a, b) => rank(a) - rank(b))
 
-const copy = { get: getHomeCards, set: keepHomeCards } as StoredCopy
-
 /** The user's spaces: at once as last seen, then as the backend tells them. */
 export function useSpaceCards() {
-  const spaces = useSpaces({ pageSize: 100, copy })
+  const spaces = useSpaces({ pageSize: 100, copy: copyOfHomeCards() })
   const spaceList = shallowRef<SpaceRecord[]>([])
 
   watch(

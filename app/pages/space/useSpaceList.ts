@@ -1,10 +1,9 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useSpaces } from '../../composables/useSpaces'
-import { changeHomeCard, getHomeCards } from '../../data/home-cards'
+import { changeHomeCard, copyOfHomeCards } from '../../data/home-cards'
 import type { SpaceKind, SpaceRecord } from '../../data/space'
 import { SIGN_IN_PAGE } from '../../routes'
 import { isLoggedIn } from '../../services/session'
-import type { StoredCopy } from '../../services/stored-copy'
 import { on } from '../../shell/events'
 import { showToast } from '../../shell/feedback'
 import { onLoad } from '../../shell/page'
@@ -17,9 +16,7 @@ export function useSpaceList() {
   /** 0: all kinds. */
   const kind = ref<SpaceKind | 0>(0)
   const ofKind = ({ type }: SpaceRecord) => !kind.value || type === kind.value
-  // The home tab keeps them.
-  const copy = { get: () => getHomeCards()?.filter(ofKind), set: () => {} } as StoredCopy
-  const list = useSpaces({ pageSize: 10, kind: () => kind.value || undefined, copy })
+  const list = useSpaces({ pageSize: 10, kind: () => kind.value || undefined, copy: copyOfHomeCards(ofKind) })
 
   const isSignedIn = isLoggedIn()
   let leaving: ReturnType<typeof setTimeout> | undefined
