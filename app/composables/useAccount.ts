@@ -5,6 +5,7 @@ import { getUserInfo, isLoggedIn as isSignedIn, onSessionEnd, onUserInfoChange }
 import type { StoredCopy } from '../services/stored-copy'
 import { storage } from '../shell/storage'
 import { useRecord } from './useRecord'
+import { useSecondTries } from './useUpkeep'
 
 const copy = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as StoredCopy
 
@@ -12,6 +13,7 @@ const copy = { get: getUserInfo, set: (user) => storage.trySet('user_info', user
 export function useAccount() {
   const isLoggedIn = ref(isSignedIn())
   const user = useRecord<StoredUser>(loadUser, { copy })
+  useSecondTries(() => user)
   watch(() => user.data.value?.avatar, cacheImage)
 
   function checkLoginStatus() {
