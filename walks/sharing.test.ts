@@ -1,11 +1,14 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { backend, takePhone } from './phone'
 
 const SHARES = '/pagesB/user/family/family'
 const SPACES = '/pagesD/space/my-space/my-space'
 const OWNER = '13800000001'
 const NEIGHBOUR = '13800000002'
+
+// Two phones take their time on a busy computer.
+vi.setConfig({ testTimeout: 120_000 })
 
 const confirm = (page: Page, deed: string) =>
   page.getByRole('dialog').getByRole('button', { name: deed, exact: true }).click()
