@@ -11,8 +11,9 @@ import { defineTable } from './store'
 const { DEVICE } = API_ENDPOINTS
 const LONGEST_NAME = 20
 
-/** Each product's firmware, newest last. */
-const RELEASES: Record<string, [version: string, task: string][]> = {
+type Release = [version: string, task: string]
+/** Firmware by product, newest last. Whatever is not listed has had one release. */
+const RELEASES: Record<string, Release[]> = {
   [AQUARIUM_KEEPER]: [
     ['2.3.8', '5120'],
     ['2.4.1', '5184'],
@@ -23,7 +24,8 @@ const RELEASES: Record<string, [version: string, task: string][]> = {
   ],
   [SMART_FEEDER]: [['3.0.2', '4960']],
 }
-const newest = (productId: string) => RELEASES[productId]!.at(-1)!
+const releasesOf = (productId: string): Release[] => RELEASES[productId] ?? [['1.0.0', '4000']]
+const newest = (productId: string) => releasesOf(productId).at(-1)!
 
 /** Devices that have had an update. All others run what they were delivered with. */
 const FIRMWARE = defineTable<{ id: string; version: string }>('firmware')
@@ -38,7 +40,7 @@ export const deviceCare: Area = ({ api, store, bus }) => {
   const homes = homesOf(store)
 
   const versionOf = ({ id, productId }: { id: string; productId: string }) =>
-    firmware.get(id)?.version ?? RELEASES[productId]![0]![0]
+    firmware.get(id)?.version ?? releasesOf(productId)[0]![0]
 
   api.post(DEVICE.PROPERTY_BATCH_QUERY, ({ user, body }) =>
     ok(

@@ -3,8 +3,8 @@ import { $staticUrl } from '../../services/environment'
 import { showToast } from '../../shell/feedback'
 import { log } from '../../shell/log'
 import { keepAlive, type ProvisionPlugin } from '../../shell/provisioning'
-import type { Pairing } from './usePairing'
 import type { Connection } from './useConnection'
+import type { Pairing } from './usePairing'
 import { SHORTEST_PASSWORD } from './useWifiChoice'
 
 const IDENTITY_LIMIT = 30_000

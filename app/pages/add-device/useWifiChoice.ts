@@ -2,8 +2,8 @@ import { computed, ref, shallowRef } from 'vue'
 import { loadWifiCredentials, type WifiCredentials } from '../../data/new-device'
 import { showToast, useAsk } from '../../shell/feedback'
 import type { WifiNetwork } from '../../shell/provisioning'
-import type { Pairing } from './usePairing'
 import type { Connection } from './useConnection'
+import type { Pairing } from './usePairing'
 
 export const SHORTEST_PASSWORD = 8
 /** The user sees the list before the question comes. */
@@ -69,7 +69,6 @@ export function useWifiChoice(pairing: Pairing, connection: Connection, startPro
   }
 
   return {
-    lastUsed,
     isLastUsed,
     isPasswordValid,
     isFilledIn,
@@ -79,4 +78,3 @@ export function useWifiChoice(pairing: Pairing, connection: Connection, startPro
     confirmPassword,
   }
 }
-export type WifiChoice = ReturnType<typeof useWifiChoice>
