@@ -1,4 +1,4 @@
-import { inject, provide, shallowRef, type InjectionKey, type ShallowRef } from 'vue'
+import { inject, provide, ref, shallowRef, watch, type InjectionKey, type Ref, type ShallowRef } from 'vue'
 import type { Feedback } from '../../../composables/useFeedback'
 import type { CardDevice } from '../device-link/card-device'
 import type { Place } from '../device-link/choices'
@@ -28,3 +28,16 @@ export const useCardHost = (): CardHost => inject(CARD_HOST)!
 
 /** The device that this card works on; null only for what stands on no card of `cards/index.ts`. */
 export const useCardDevice = (): CardDevice => inject(CARD_DEVICE, null)!
+
+/**
+ * Whether a dialog of a card is open. It closes when the card goes to another device, as it does when its own leaves the
+ * space: what is chosen there was meant for that one.
+ */
+export function useCardDialog(device: CardDevice): Ref<boolean> {
+  const isOpen = ref(false)
+  watch(
+    () => device.id,
+    () => (isOpen.value = false),
+  )
+  return isOpen
+}

@@ -1,7 +1,7 @@
-import { ref } from 'vue'
 import type { Feedback } from '../../../../composables/useFeedback'
 import { useRecentColors } from '../../../../composables/useRecentColors'
 import type { CardDevice } from '../../device-link/card-device'
+import { useCardDialog } from '../host'
 
 /** None of the favourites. */
 export const CUSTOM_COLOUR = 255
@@ -21,7 +21,7 @@ export function useCustomColor(device: CardDevice, feedback: Feedback, light: ke
   const { on, color, follows, offText } = LIGHTS[light]
   const { addRecentColor } = useRecentColors('pet_recent_colors')
 
-  const showLightSettings = ref(false)
+  const showLightSettings = useCardDialog(device)
 
   function openCustomColor(): void {
     if (device.value(on)) showLightSettings.value = true

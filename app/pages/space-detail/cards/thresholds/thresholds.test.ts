@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ThingProperty } from '../../../../data/device'
 import { tap, unmountAll } from '../../../../testing/mount'
-import { openCard, openHome } from '../../device-link/testing'
+import { device, openCard, openHome } from '../../device-link/testing'
 import { choicesOf, labelOf, placeOf, thresholdsOf, type ThresholdItem } from './thresholds'
 
 afterEach(() => {
@@ -104,4 +104,13 @@ test('a device that does not say what can be set has the usual thresholds', asyn
   await openCard('settings', SENSOR, openHome(), { properties: [] })
   await tap('阈值设置设置TDS、温度告警阈值')
   await vi.waitFor(() => expect(document.querySelectorAll('.sheet .control')).toHaveLength(8))
+})
+
+test('what was chosen for one device is never sent to the next', async () => {
+  const { link } = await openCard('settings', SENSOR, openHome([device('a'), device('b')]))
+  await tap('阈值设置设置TDS、温度告警阈值')
+  await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeTruthy())
+  // Somebody takes it out of the space.
+  await link.takeDevices([link.findDevice('b')!])
+  await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeNull())
 })
