@@ -264,7 +264,11 @@ export const routes: PageRoute[] = [
   },
   { path: 'pagesD/pet/meme-generator/meme-generator', title: '表情包生成器' },
   { path: 'pagesD/pet/growth-track/growth-track', title: '成长轨迹' },
-  { path: 'pagesD/pet/growth-track/add-record', title: '添加记录' },
+  {
+    path: 'pagesD/pet/growth-track/add-record',
+    title: '添加记录',
+    page: () => import('./pages/growth/RecordPage.vue'),
+  },
   {
     path: 'pagesD/plant/add-plant/add-plant',
     title: '添加植物',

@@ -21,6 +21,13 @@ export async function saveFile(tempFilePath: string): Promise<string> {
   return path
 }
 
+/** The same as far as this phone can: else the file stays until the app ends. */
+export const keepFile = (tempFilePath: string): Promise<string> =>
+  canSaveFiles() ? saveFile(tempFilePath).catch(() => tempFilePath) : Promise.resolve(tempFilePath)
+
+/** Whether a path leads to a file on this phone, which nobody else can open. */
+export const isOnPhone = (path: string): boolean => /^(blob:|\/saved-files\/|https?:\/\/tmp\/)/.test(path)
+
 /** Forgets a file that is no longer needed, temporary or saved. */
 export function releaseFile(path: string): void {
   if (path.startsWith('blob:')) URL.revokeObjectURL(path)

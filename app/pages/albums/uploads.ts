@@ -3,7 +3,7 @@ import { addPhoto } from '../../data/album'
 import { messageOf, succeeded } from '../../services/reply'
 import { currentSession, onSessionEnd } from '../../services/session'
 import { uploadFile } from '../../services/upload'
-import { canSaveFiles, releaseFile, saveFile } from '../../shell/files'
+import { keepFile, releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { storage } from '../../shell/storage'
 
@@ -46,7 +46,7 @@ export function resumeUploads(): void {
 
 export async function queuePhotos(paths: string[], petId: number, albumId: number): Promise<void> {
   const session = currentSession()
-  const lasting = await Promise.all(paths.map((path) => (canSaveFiles() ? saveFile(path).catch(() => path) : path)))
+  const lasting = await Promise.all(paths.map(keepFile))
   if (session !== currentSession()) return
   uploads.push(...lasting.map((path): PhotoUpload => ({ path, petId, albumId, state: 'waiting' })))
   keep()

@@ -1,0 +1,167 @@
+import { computed, watch } from 'vue'
+import { attempt } from '../../composables/attempt'
+import { useForm } from '../../composables/useForm'
+import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
+import { useRecord } from '../../composables/useRecord'
+import {
+  getGrowthRecord,
+  listBehaviorTypes,
+  momentOf,
+  saveGrowthRecord,
+  urlsIn,
+  type BehaviorType,
+  type GrowthRecord,
+  type SentMetricValue,
+} from '../../data/growth'
+import {
+  areMetricsComplete,
+  metricAnswer,
+  prepareMetrics,
+  readMetrics,
+  type GrowthMetric,
+} from '../../data/growth-fields'
+import { formatDate, formatHourMinute } from '../../data/time-labels'
+import { messageOf } from '../../services/reply'
+import { storedCopy } from '../../services/stored-copy'
+import { trackEventAsync } from '../../services/tracker'
+import { uploadFile } from '../../services/upload'
+import { hideLoading, showLoading, showToast } from '../../shell/feedback'
+import { isOnPhone, releaseFile } from '../../shell/files'
+import { usePage } from '../../shell/page'
+import { closePage } from '../../shell/page-stack'
+
+export interface RecordVideo {
+  url: string
+  thumbUrl: string
+  /** Seconds; 0 when nobody knows. */
+  duration: number
+}
+
+/** The backend's still picture of a film. */
+const posterOf = (url: string) => {
+  const poster = url.replace(/\.(mp4|mov|avi|wmv|flv|mkv)$/i, '.jpg')
+  return poster === url ? `${url}_thumb.jpg` : poster
+}
+
+/** A growth record that is being written, or changed where the page was given one. */
+export function useRecordForm() {
+  const page = usePage()!
+  const { petId = '', categoryId = '', recordId = '' } = page.query
+
+  const types = useRecord(() => listBehaviorTypes(categoryId), { copy: storedCopy(`growth_types_${categoryId}`) })
+  const record = useRecord(() => getGrowthRecord(recordId))
+
+  const now = new Date()
+  const { values, isBusy, submit } = useForm({
+    start: {
+      code: '',
+      name: '',
+      metrics: [] as GrowthMetric[],
+      date: formatDate(now),
+      time: formatHourMinute(now),
+      photos: [] as string[],
+      video: null as RecordVideo | null,
+    },
+    send: save,
+    draft: recordId ? undefined : `growth_record_${petId}`,
+  })
+  // A file that was never saved ends with the app.
+  values.photos = values.photos.filter((path) => !path.startsWith('blob:'))
+  if (values.video?.url.startsWith('blob:')) values.video = null
+
+  function choose({ code, name, metrics }: BehaviorType) {
+    Object.assign(values, { code, name, metrics: prepareMetrics(metrics) })
+  }
+
+  function fill(known: GrowthRecord) {
+    const type = types.data.value!.list.find(({ code }) => code === known.eventTypeCode)
+    choose(type ?? { code: known.eventTypeCode, name: known.eventTypeName, icon: '' })
+    readMetrics(values.metrics, known.metricDataList)
+    const moment = momentOf(known)
+    if (moment) Object.assign(values, { date: formatDate(moment), time: formatHourMinute(moment) })
+    const [film] = urlsIn(known.videoUrls)
+    values.photos = urlsIn(known.photoUrls)
+    values.video = film ? { url: film, thumbUrl: posterOf(film), duration: 0 } : null
+  }
+  const { leave, begin } = useLeaveQuestion(() => values)
+  // Once: what the user has written since is newer than any later answer.
+  const stopFilling = watch([record.data, types.data], ([known, listed]) => {
+    if (!known || !listed) return
+    stopFilling()
+    fill(known)
+    begin()
+  })
+
+  /** Each file is sent once, also when a later one fails. */
+  async function stored(path: string, keep: (url: string) => void): Promise<string> {
+    if (!isOnPhone(path)) return path
+    const url = await uploadFile({ filePath: path, directory: 'pet-growth' })
+    keep(url)
+    releaseFile(path)
+    return url
+  }
+  async function sendFiles(): Promise<boolean> {
+    const { photos, video } = values
+    if (![...photos, video?.url ?? ''].some(isOnPhone)) return true
+    showLoading('上传文件中...')
+    try {
+      for (const [place, photo] of photos.entries()) await stored(photo, (url) => (photos[place] = url))
+      if (video) await stored(video.url, (url) => (video.url = url))
+      return true
+    } catch (failure) {
+      showToast({ title: messageOf(failure, '提交失败'), duration: 2000 })
+      return false
+    } finally {
+      hideLoading()
+    }
+  }
+
+  function content() {
+    const { code, name, metrics, date, time, photos, video } = values
+    const metricDataList = metrics.flatMap((metric): SentMetricValue[] => {
+      const stringValue = metricAnswer(metric)
+      const { metricCode, metricName, unit, dataType } = metric
+      if (stringValue === null) return []
+      return [{ metricCode, metricName, stringValue, unit, dataType: dataType!, typeCode: code, typeName: name }]
+    })
+    return {
+      ...(recordId && { id: Number(recordId) }),
+      petId,
+      eventTypeCode: code,
+      eventTypeName: name,
+      occurredAt: `${date} ${time}:00`,
+      photoUrls: photos,
+      videoUrls: video ? [video.url] : [],
+      metricDataList,
+    }
+  }
+
+  async function save(): Promise<boolean> {
+    if (!petId) {
+      showToast({ title: '缺少宠物ID' })
+      return false
+    }
+    if (!(await sendFiles())) return false
+    const refused = recordId ? '更新失败' : '添加失败'
+    const texts = { loading: '提交中...', failed: '提交失败', refused }
+    if (!(await attempt(() => saveGrowthRecord(content()), texts))) return false
+    begin()
+    trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
+    showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })
+    await closePage(page, 200)
+    return true
+  }
+
+  return {
+    isChange: !!recordId,
+    types,
+    record,
+    values,
+    isBusy,
+    submit,
+    choose,
+    leave,
+    isComplete: computed(() => areMetricsComplete(values.metrics)),
+  }
+}
+export type RecordForm = ReturnType<typeof useRecordForm>
