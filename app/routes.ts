@@ -263,7 +263,11 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/albums/AlbumListPage.vue'),
   },
   { path: 'pagesD/pet/meme-generator/meme-generator', title: '表情包生成器' },
-  { path: 'pagesD/pet/growth-track/growth-track', title: '成长轨迹' },
+  {
+    path: 'pagesD/pet/growth-track/growth-track',
+    title: '成长轨迹',
+    page: () => import('./pages/growth/GrowthTrackPage.vue'),
+  },
   {
     path: 'pagesD/pet/growth-track/add-record',
     title: '添加记录',

@@ -56,7 +56,9 @@ export function composeCharts(records: KeptRecord[], kind: string, date: string)
       }))
       .filter(({ place, value }) => place >= 0 && Number.isFinite(value)),
   )
-  return groupBy(values, ({ name, unit }) => `${name} ${unit}`).map((measured) => {
+  // What was measured often tells more, and comes first.
+  const things = groupBy(values, ({ name, unit }) => `${name} ${unit}`).sort((a, b) => b.length - a.length)
+  return things.map((measured) => {
     const { code, name, unit } = measured[0]!
     const isMeasure = MEASURES.includes(code)
     return {

@@ -1,0 +1,130 @@
+import { areaBelow, linePoints } from '../../components/chart/lines'
+import type { ChartOption } from '../../components/chart/option'
+import type { GrowthChartOption, GrowthSeries } from '../../data/growth'
+import { spanAround, type Span } from '../../data/time-labels'
+
+/** A chart with the figures above it. */
+export interface GrowthChart {
+  name: string
+  figure: string
+  unit: string
+  averages: { text: string; color: string }[]
+  option: ChartOption
+}
+
+const GREEN = '#50b45a'
+const MOST_AVERAGES = 5
+
+type Pair = { name?: string; value?: unknown }
+
+/** Numbers may come as text; anything else is a gap. */
+function readNumber(value: unknown): number | null {
+  const inner = value && typeof value === 'object' ? (value as Pair).value : value
+  const number = typeof inner === 'number' || typeof inner === 'string' ? Number.parseFloat(`${inner}`) : NaN
+  return Number.isFinite(number) ? number : null
+}
+const numbersOf = ({ data }: GrowthSeries) => (data ?? []).map(readNumber)
+const isThere = (value: number | null): value is number => value !== null
+/** 0.1 and 0.2 are 0.3. */
+const sumOf = (values: number[]) => Number(values.reduce((sum, value) => sum + value, 0).toPrecision(12))
+
+const colorOf = ({ lineStyle }: GrowthSeries) => lineStyle?.color ?? GREEN
+
+/** The places along the bottom of a chart that does not name its own. */
+export function placesOf(span: Span, date: Date): string[] {
+  if (span === 'day') return ['00:00', '04:00', '08:00', '12:00', '16:00', '20:00', '24:00']
+  if (span === 'week') return [...'一二三四五六日'].map((day) => `周${day}`)
+  const count = span === 'year' ? 12 : spanAround(date, 'month').end.getDate()
+  return Array.from({ length: count }, (_, place) => `${place + 1}${span === 'year' ? '月' : '日'}`)
+}
+
+function completeSeries(series: GrowthSeries) {
+  const { type = 'line', itemStyle, label, lineStyle } = series as GrowthSeries & Record<string, object>
+  const color = colorOf(series)
+  const values = numbersOf(series)
+  const edge = { borderColor: 'var(--surface)', borderWidth: 2 }
+  switch (type as unknown as string) {
+    case 'pie':
+      return {
+        ...series,
+        radius: '65%',
+        center: ['50%', '40%'],
+        data: values.map((value, place) => ({ name: (series.data![place] as Pair)?.name, value })),
+        itemStyle: { borderRadius: 4, ...edge, ...itemStyle },
+        label: { show: false, formatter: '{b}: {d}%', ...label },
+        emphasis: { label: { show: true, fontWeight: 'bold' } },
+      }
+    case 'scatter':
+      return { ...series, data: values, symbolSize: 8, itemStyle: { color, ...edge, ...itemStyle } }
+    case 'line':
+    case 'bar':
+      return {
+        ...series,
+        type,
+        color,
+        data: linePoints(values),
+        smooth: true,
+        smoothMonotone: 'x',
+        connectNulls: false,
+        // Also where the axis has no room for a label.
+        showAllSymbol: true,
+        lineStyle: { color, width: 2, ...lineStyle },
+        areaStyle: areaBelow(color, 0.25),
+      }
+    default:
+      return { ...series, data: values }
+  }
+}
+
+const asList = (axis: unknown) => [axis ?? {}].flat() as { data?: unknown[] }[]
+
+function completeOption(given: GrowthChartOption, span: Span, date: Date): ChartOption {
+  const { title: _, label: __, isMeasure: ___, series = [], xAxis, yAxis, grid, legend, ...rest } = given
+  const drawn = { ...rest, series: series.map(completeSeries) }
+  if (series.some(({ type }) => type === 'pie'))
+    return { ...drawn, legend: { type: 'scroll', bottom: 0, left: 'left', ...(legend as object) } } as ChartOption
+
+  const isEmpty = !series.some((one) =>
+    numbersOf(one).some((value) => value !== null && (value || one.type !== 'scatter')),
+  )
+  return {
+    ...drawn,
+    legend,
+    grid: { top: '7%', bottom: '4%', left: '2%', right: '5%', containLabel: true, ...(grid as object) },
+    xAxis: asList(xAxis).map((axis) => ({
+      type: 'category',
+      boundaryGap: series.some(({ type }) => type === 'bar'),
+      ...axis,
+      data: axis.data?.length ? axis.data : placesOf(span, date),
+    })),
+    yAxis: asList(yAxis).map((axis) => ({
+      type: 'value',
+      // A weight between 5.1 and 5.3 would be a straight line far above nothing.
+      ...(given.isMeasure && { scale: true, boundaryGap: ['20%', '20%'] }),
+      splitLine: { show: false },
+      ...axis,
+      ...(isEmpty && { min: 0, max: 10 }),
+    })),
+  } as ChartOption
+}
+
+/** Completes what the backend has composed for a period. */
+export function readChart(given: GrowthChartOption, span: Span, date: Date): GrowthChart {
+  const series = given.series ?? []
+  const values = series.flatMap((one) => numbersOf(one).filter(isThere))
+  return {
+    name: given.title?.text || given.label || '属性',
+    // What was weighed twice does not weigh double.
+    figure: `${(given.isMeasure ? values.at(-1) : sumOf(values)) ?? 0}`,
+    unit: series[0]?.unit ?? '',
+    averages: series
+      .map((one) => ({ one, known: numbersOf(one).filter(isThere) }))
+      .filter(({ known }) => known.length)
+      .slice(0, MOST_AVERAGES)
+      .map(({ one, known }) => ({
+        text: `平均${one.name ?? '数据'}:${(sumOf(known) / known.length).toFixed(1)}`,
+        color: colorOf(one),
+      })),
+    option: completeOption(given, span, date),
+  }
+}
