@@ -111,6 +111,8 @@ export interface GrowthChartOption extends Record<string, unknown> {
   title?: { text?: string }
   label?: string
   series?: GrowthSeries[]
+  /** Such as a weight: its values do not add up. */
+  isMeasure?: boolean
 }
 export interface GrowthSeries extends Record<string, unknown> {
   type?: string

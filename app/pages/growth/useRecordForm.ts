@@ -83,13 +83,16 @@ export function useRecordForm() {
     values.photos = urlsIn(known.photoUrls)
     values.video = film ? { url: film, thumbUrl: posterOf(film), duration: 0 } : null
   }
-  const { leave, begin } = useLeaveQuestion(() => values)
+  /** What the backend knows of a record that is being changed. */
+  let saved = ''
+  const noteSaved = () => void (saved = JSON.stringify(values))
+  const { leave } = useLeaveQuestion(() => saved !== '' && saved !== JSON.stringify(values))
   // Once: what the user has written since is newer than any later answer.
   const stopFilling = watch([record.data, types.data], ([known, listed]) => {
     if (!known || !listed) return
     stopFilling()
     fill(known)
-    begin()
+    noteSaved()
   })
 
   /** Each file is sent once, also when a later one fails. */
@@ -145,7 +148,7 @@ export function useRecordForm() {
     const refused = recordId ? '更新失败' : '添加失败'
     const texts = { loading: '提交中...', failed: '提交失败', refused }
     if (!(await attempt(() => saveGrowthRecord(content()), texts))) return false
-    begin()
+    noteSaved()
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })
     await closePage(page, 200)
