@@ -21,5 +21,7 @@ export function usePetForm(categoryId: () => number | undefined, stored: () => P
       before = answers()
     },
   )
-  return { fields, definitions, isChanged: () => answers() !== before }
+  // Nothing of a pet lies in the future, as the backend counts days.
+  const latestDate = new Date().toISOString().slice(0, 10)
+  return { fields, definitions, latestDate, isChanged: () => answers() !== before }
 }
