@@ -60,7 +60,7 @@ const FEEDBACK = defineTable<Feedback>('feedback', () => [
   },
 ])
 
-/** How the staff deals with what nobody has answered by hand: looks at it after a minute and answers after three. */
+/** The staff is simulated: it looks at what is new after a minute and answers after three. */
 function asOfNow(feedback: Feedback): Pick<Feedback, 'status' | 'reply'> {
   const { status, reply, createTime } = feedback
   const age = Date.now() - createTime
@@ -79,25 +79,18 @@ export const feedback: Area = ({ api, store }) => {
   }
 
   api.post(OPINION_FEEDBACK.CREATE, ({ user, input }) => {
-    const text = (name: string) => input.text(name)
-    if (!text('sceneType')) refuse(NOT_POSSIBLE, '请选择问题类型')
-    if (text('problemDesc').length < 1) refuse(NOT_POSSIBLE, '请填写问题描述')
-    const { id } = all.add({
-      userId: user.id,
-      sceneType: text('sceneType'),
-      problemDesc: text('problemDesc'),
-      deviceId: text('deviceId'),
-      issueContext: text('issueContext'),
-      name: text('name'),
-      phone: text('phone'),
-      wechatNo: text('wechatNo'),
-      imageUrls: text('imageUrls') || '[]',
-      videoUrls: text('videoUrls') || '[]',
-      createTime: Date.now(),
-      status: WAITING,
-      reply: '',
-    })
-    return ok(id)
+    const told = {
+      sceneType: input.text('sceneType') || refuse(NOT_POSSIBLE, '请选择问题类型'),
+      problemDesc: input.text('problemDesc') || refuse(NOT_POSSIBLE, '请填写问题描述'),
+      issueContext: input.text('issueContext'),
+      deviceId: input.text('deviceId'),
+      name: input.text('name'),
+      phone: input.text('phone'),
+      wechatNo: input.text('wechatNo'),
+      imageUrls: input.text('imageUrls'),
+      videoUrls: input.text('videoUrls'),
+    }
+    return ok(all.add({ ...told, userId: user.id, createTime: Date.now(), status: WAITING, reply: '' }).id)
   })
 
   api.get(OPINION_FEEDBACK.PAGE, ({ user, input }) => {
