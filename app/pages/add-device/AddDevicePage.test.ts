@@ -38,7 +38,13 @@ function fakePlugin() {
   return { heard, count: (name: string) => calls.filter((one) => one === name).length }
 }
 
+const secrets = new Map<string, string>()
 beforeEach(() => {
+  secrets.clear()
+  provideNativeModule('secrets', {
+    get: async (name: string) => secrets.get(name),
+    set: async (name: string, secret: string) => void secrets.set(name, secret),
+  })
   saveLoginData({ userId: 1, accessToken: 'a' })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
 })
@@ -49,6 +55,8 @@ afterEach(() => {
 
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 const shown = () => document.body.textContent!
+/** What follows from an answer of the backend comes when it comes. */
+const sees = (text: string) => vi.waitFor(() => expect(shown()).toContain(text), 5000)
 
 async function open(answers: Record<string, unknown> = {}, query = '') {
   const plugin = fakePlugin()
@@ -66,7 +74,7 @@ async function open(answers: Record<string, unknown> = {}, query = '') {
 /** Up to the list of networks of the device that was tapped. */
 async function connect({ heard }: ReturnType<typeof fakePlugin>, device = feeder) {
   heard.startScan({ opt: 'onDeviceFound', device })
-  await pass(10)
+  await sees('智能喂食器')
   await tap('智能喂食器')
   heard.onSetCallback({ opt: 'onEvent', eventType: 1 })
   heard.scanNetworks({ opt: 'onWifiListReceived', wifiList: [{ name: '家' }] })
@@ -109,7 +117,7 @@ test('a search without a find starts over ten times; one with a find ends by its
 test('a device that answers after its time was up is let go, not set up', async () => {
   const plugin = await open()
   plugin.heard.startScan({ opt: 'onDeviceFound', device: feeder })
-  await pass(10)
+  await sees('智能喂食器')
   await tap('智能喂食器')
   const before = plugin.count('disconnectDevice')
   await pass(30_000)
@@ -144,8 +152,9 @@ test('after a wrong password the next one goes out on the same connection, and t
   expect(plugin.sent(BIND).map(({ body }) => body)).toEqual([
     { deviceId: '77', productId: '5', bindInfo: '', sign: 's', timestamp: 12 },
   ])
-  expect(shown()).toContain('稍后配置，返回列表')
-  await vi.waitFor(() => expect(localStorage.getItem('lastUsedWifiSSID')).toBe('"家"'))
+  await sees('稍后配置，返回列表')
+  expect(localStorage.getItem('lastUsedWifiSSID')).toBe('"家"')
+  expect(secrets.get('lastUsedWifiPassword')).toBe('87654321')
   expect(JSON.stringify(localStorage)).not.toContain('87654321')
 })
 
@@ -179,7 +188,9 @@ test.each([
   await join(plugin)
   plugin.heard.provision({ opt: 'deviceProvisioningSuccess' })
   await pass(1000)
-  if (button) await tap(button)
-  await pass(500)
-  expect(shown()).toContain(said)
+  if (button) {
+    await sees(button)
+    await tap(button)
+  }
+  await sees(said)
 })
