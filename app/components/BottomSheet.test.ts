@@ -122,14 +122,17 @@ test('the second of two quick taps neither closes what the first one opened nor 
   const heard = vi.fn()
   button.addEventListener('click', heard)
   const { left, top } = button.getBoundingClientRect()
-  const touch = (type: 'touchStart' | 'touchEnd') =>
+  // Its own times: on a busy machine quick taps would arrive as slow ones.
+  const start = Date.now() / 1000
+  const touch = (type: 'touchStart' | 'touchEnd', seconds: number) =>
     cdp().send('Input.dispatchTouchEvent', {
       type,
       touchPoints: type === 'touchStart' ? [{ x: left + 5, y: top + 5 }] : [],
+      timestamp: start + seconds,
     })
-  for (let taps = 0; taps < 2; taps++) {
-    await touch('touchStart')
-    await touch('touchEnd')
+  for (const tap of [0, 0.12]) {
+    await touch('touchStart', tap)
+    await touch('touchEnd', tap + 0.05)
   }
   expect(heard).toHaveBeenCalledOnce()
   expect(open.value).toBe(true)

@@ -47,7 +47,8 @@ async function open() {
 }
 
 test('while the backend is down the last rows stand, and the list recovers by itself', async () => {
-  copy.set(rows(1, 3))
+  backend = rows(1, 3)
+  await open()
   backend = new Error('今天休息')
   const { host, shown } = await open()
   expect(shown()).toEqual([1, 2, 3])
