@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import fastifyStatic from '@fastify/static'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, ok, open, refuse } from './area'
+import { makePoster } from './film-posters'
 
 /** The address of an uploaded file, under whatever name this machine had when it came. */
 const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
@@ -49,6 +50,8 @@ export const files: Area = async ({ api, site, dataDir }) => {
       await rm(`${path}.part`, { force: true })
       throw error
     }
+    if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
+      void makePoster(path).catch((error) => console.warn(`No still picture of ${name}:`, error))
     return ok(`${request.protocol}://${request.host}/api/files/${name}`)
   })
 }

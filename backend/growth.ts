@@ -2,6 +2,7 @@ import type { GrowthRecord, SentGrowthRecord, SentMetricValue } from '../app/dat
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { recordAlbumsOf } from './albums'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route } from './area'
+import { posterOf } from './film-posters'
 import { composeCharts } from './growth-charts'
 import { GROWTH_TYPES, growthTypeOf } from './growth-types'
 import { GONE, homesOf } from './homes'
@@ -24,12 +25,6 @@ const RECORDS = defineTable<KeptRecord>('growth-records', sampleRecords)
 
 const MOMENT = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
 const MOST_PHOTOS = 9
-
-/** Where the still picture of an uploaded film is found. */
-const posterOf = (url: string) => {
-  const poster = url.replace(/\.(mp4|mov|avi|wmv|flv|mkv)$/i, '.jpg')
-  return poster === url ? `${url}_thumb.jpg` : poster
-}
 
 function recordOf({ createTime, isEarly, ...record }: KeptRecord): GrowthRecord {
   const { photoUrls, videoUrls, posterUrls = videoUrls.map(posterOf), occurredAt } = record
