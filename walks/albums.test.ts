@@ -1,0 +1,103 @@
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { backend, takePhone } from './phone'
+
+const ALBUMS = '/pagesD/pet/pet-memory/pet-memory?petId=3'
+
+/** The pictures that the user picks next. */
+function pick(page: Page, ...names: string[]) {
+  const files = names.map((name) => {
+    const path = fileURLToPath(new URL(`../public/static/sample/moment/${name}.jpg`, import.meta.url))
+    return readFileSync(path).toString('base64')
+  })
+  return page.evaluate((files) => {
+    const bytes = (text: string) => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
+    window.simulatedPhone!.picks = files.map(
+      (file, place) => new File([bytes(file)], `${place}.jpg`, { type: 'image/jpeg' }),
+    )
+  }, files)
+}
+
+async function hold(page: Page, name: string) {
+  const { x, y } = (await page.getByRole('tab', { name }).boundingBox())!
+  await page.mouse.move(x + 40, y + 40)
+  await page.mouse.down()
+  await page.getByRole('button', { name: '编辑相册' }).waitFor()
+  await page.mouse.up()
+}
+
+test('a new album: photos come in although one is refused at first, two move on, and the album goes', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(ALBUMS)
+  // From the second start on the phone keeps files.
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await page.reload()
+  await page.getByRole('button', { name: '创建相册' }).click()
+  await page.getByRole('textbox').fill('海边')
+  await page.getByRole('button', { name: '创建', exact: true }).dblclick()
+  await page.getByText('创建成功').waitFor()
+  expect(await page.getByRole('tab', { name: '海边' }).count()).toBe(1)
+
+  await page.getByRole('tab', { name: '海边' }).click()
+  await pick(page, 'sofa', 'box', 'night')
+  await backend.control('next', { path: '/app-api/pet/photos/create', code: 1004, msg: '空间不足' })
+  await page.getByRole('button', { name: '上传照片' }).click()
+  await page.getByText('成功上传 2 张照片').waitFor()
+  // What did not get through is still there after the end of the app.
+  await page.reload()
+  await page.getByRole('tab', { name: '海边' }).click()
+  await page.getByRole('button', { name: '上传失败的照片' }).click()
+  await page.getByRole('button', { name: '重新上传' }).click()
+  await page.getByText('成功上传 1 张照片').waitFor()
+  await page.getByRole('tab', { name: /3\s*海边/ }).waitFor()
+
+  await page.getByRole('button', { name: '选择照片' }).click()
+  await page.getByRole('checkbox', { name: '照片 1' }).click()
+  await page.getByRole('checkbox', { name: '照片 3' }).click()
+  await page.getByRole('button', { name: '迁移' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '在家的日子' }).click()
+  await page.getByText('已迁移 2 张照片').waitFor()
+  await page.getByRole('tab', { name: /8\s*在家的日子/ }).waitFor()
+
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await hold(page, '海边')
+  await page.getByRole('button', { name: '删除相册' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '删除', exact: true }).click()
+  await page.getByText('删除成功').waitFor()
+  expect(await page.getByRole('tab', { name: '海边' }).count()).toBe(0)
+})
+
+test('a deletion that stops half-way shows what is left', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(ALBUMS)
+  await page.getByRole('tab', { name: /4\s*春天的院子/ }).click()
+  await page.getByRole('button', { name: '选择照片' }).click()
+  for (const place of [1, 2, 3]) await page.getByRole('checkbox', { name: `照片 ${place}` }).click()
+  await page.getByRole('button', { name: '删除' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('确定要删除选中的 3 张照片吗？').waitFor()
+  await page.route('**/photos/delete?id=3', (route) => route.fulfill({ json: { code: 1004, msg: '照片被锁定' } }), {
+    times: 1,
+  })
+  await dialog.getByRole('button', { name: '删除', exact: true }).click()
+  await dialog.getByText('照片被锁定').waitFor()
+  await page.getByRole('tab', { name: /3\s*春天的院子/ }).waitFor()
+  await dialog.getByRole('button', { name: '删除', exact: true }).click()
+  await page.getByRole('tab', { name: /1\s*春天的院子/ }).waitFor()
+})
+
+test('the albums open in a cellar without a network', async () => {
+  const { page, phone } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto('/pagesD/pet/pet-album-list/pet-album-list')
+  await page.getByRole('button', { name: '可乐' }).click()
+  await page.getByRole('tab', { name: '狗朋友' }).waitFor()
+  await page.getByRole('button', { name: '照片 2' }).waitFor()
+  await page.goBack()
+  await page.getByRole('tab', { name: '狗朋友' }).waitFor({ state: 'detached' })
+  await phone.setOffline(true)
+  await page.getByRole('button', { name: '可乐' }).click()
+  await page.getByRole('button', { name: '照片 2' }).last().waitFor()
+  expect(await page.getByRole('tab').count()).toBe(3)
+})

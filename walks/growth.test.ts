@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { backend, takePhone } from './phone'
+
+const trackOf = (petId: number) => `/pagesD/pet/growth-track/growth-track?petId=${petId}&categoryId=1`
+
+test('somebody writes down how long the fish is, corrects it and takes it back', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(trackOf(5))
+  await page.getByText('暂无记录').waitFor()
+  await page.getByRole('button', { name: '添加记录' }).last().click()
+  await page.getByRole('radio', { name: '体长' }).click()
+  await page.getByRole('textbox').fill('9.876')
+  // A half-written record outlives the app.
+  await page.reload()
+  expect(await page.getByRole('textbox').inputValue()).toBe('9.87')
+
+  await backend.control('next', { path: '/app-api/pet/growth/create', code: 1004, msg: '稍后再试' })
+  await page.getByRole('button', { name: '完成' }).click()
+  await page.getByText('稍后再试').waitFor()
+  await page.getByRole('textbox').click()
+  await page.getByRole('button', { name: '完成' }).dblclick()
+  await page.getByText('添加成功').waitFor()
+  await page.getByText('9.87cm').waitFor()
+  expect(await page.getByRole('button', { name: '编辑' }).count()).toBe(1)
+  await page.getByRole('heading', { name: '长度' }).waitFor()
+
+  await page.getByRole('button', { name: '编辑' }).click()
+  await page.getByRole('textbox').fill('10')
+  await page.getByRole('button', { name: '返回' }).last().click()
+  await page.getByRole('button', { name: '继续编辑' }).click()
+  await page.getByRole('button', { name: '保存' }).click()
+  await page.getByText('更新成功').waitFor()
+  await page.getByText('10cm').waitFor()
+
+  await page.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await page.getByText('暂无记录').waitFor()
+})
+
+test('the latest period wins, however late the answer for an earlier one comes', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(trackOf(6))
+  await page.getByText('暂无记录').waitFor()
+  await backend.control('next', { path: '/app-api/pet/growth/page', delay: 1000 })
+  const late = page.waitForResponse((answer) => answer.request().postData()?.includes('"pageNo":1') ?? false)
+  await page.getByRole('tab', { name: '年' }).click()
+  await page.getByRole('tab', { name: '日' }).click()
+  await late
+  await page.getByText('暂无记录').waitFor()
+  await page.getByRole('tab', { name: '日', selected: true }).waitFor()
+})
