@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { ACCOUNTS } from './accounts'
 import { publishAgreement } from './agreements'
 import { publishVersion } from './app-versions'
@@ -17,8 +17,8 @@ interface Plan {
   status?: number
   /** Milliseconds before the answer. */
   delay?: number
-  /** Close the connection without an answer. */
-  drop?: boolean
+  /** Close the connection without an answer: before the call is carried out, or once it has been. */
+  drop?: boolean | 'answer'
 }
 
 const KEPT_CALLS = 5000
@@ -32,6 +32,7 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   const codes = store.open(SMS_CODES)
   let calls: unknown[] = []
   let plans: Plan[] = []
+  const lost = new WeakSet<FastifyRequest>()
 
   site.addHook('preValidation', async (request, reply) => {
     const path = request.url.split('?')[0]!
@@ -44,13 +45,19 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
     if (!plan) return
     plans = plans.filter((one) => one !== plan)
     if (plan.delay) await wait(plan.delay)
-    if (plan.drop) {
+    if (plan.drop === 'answer') {
+      lost.add(request)
+    } else if (plan.drop) {
       reply.hijack()
       request.raw.socket.destroy()
     } else if (plan.code !== undefined || plan.status) {
       const { status = 200, code = status, msg = '测试指定的应答' } = plan
       return reply.code(status).send({ code, msg, data: null })
     }
+  })
+
+  site.addHook('onSend', async (request) => {
+    if (lost.has(request)) request.raw.socket.destroy()
   })
 
   site.get('/control/requests', () => calls)

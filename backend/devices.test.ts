@@ -68,6 +68,22 @@ async function listen(token: string, id: string) {
   return { heard, subscribe, close: () => socket.close() }
 }
 
+test('a browser that sends a feed again when the answer is lost feeds once, and learns that it did', async () => {
+  const before = await latest('fed_portions')
+  const feed = (key: string, token = xiaolin) =>
+    backend.call(`/app-api/iot/device/instance/${TANK}/function/execute_feeding`, {
+      token,
+      headers: { 'idempotency-key': key },
+      body: { times: 2 },
+    })
+  const replies = [...(await Promise.all([feed('a'), feed('a')])), await feed('a')]
+  expect(replies.map(({ code }) => code)).toEqual([0, 0, 0])
+  expect(await latest('fed_portions')).toBe(before + 2)
+  await feed('b')
+  await feed('a', friend)
+  expect(await latest('fed_portions')).toBe(before + 6)
+})
+
 test('a write is kept in its own type, answered with the whole record and logged', async () => {
   const { data } = await set(xiaolin, TANK, 'light_ctrl_sele_silent', '1')
   expect(data[0]).toMatchObject({

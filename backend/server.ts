@@ -34,6 +34,7 @@ import { pointMall } from './point-mall'
 import { points } from './points'
 import { posts } from './posts'
 import { push } from './push'
+import { answerRepeats } from './repeats'
 import { scenes } from './scenes'
 import { sessionsOf, tokenOf } from './sessions'
 import { shares } from './shares'
@@ -157,6 +158,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
       return store.run(() => handler.apply(this, call))
     }
   })
+  answerRepeats(api)
   // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
   api.addHook('onSend', () => store.saved())
   for (const area of areas) await area({ api, site, store, bus, dataDir })

@@ -1,3 +1,5 @@
+import { TransportFailure } from '../shell/http'
+
 /** The envelope of every reply of the backend. `code` 0 means success. */
 export interface ApiResponse<T = unknown> {
   code?: number | string
@@ -43,3 +45,7 @@ export function messageOf(failure: unknown, fallback: string): string {
   const { message, msg } = (failure ?? {}) as { message?: unknown; msg?: unknown }
   return [message, msg].find((text): text is string => typeof text === 'string' && !!text.trim()) ?? fallback
 }
+
+/** Nobody said what became of a call that had gone out: it may have been carried out all the same. */
+export const isOutcomeUnknown = (failure: unknown): boolean =>
+  !messageOf(failure, '') && !(failure instanceof TransportFailure && failure.errMsg.endsWith('network is down'))

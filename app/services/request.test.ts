@@ -94,6 +94,15 @@ test('a query leaves out what is absent and sends 0 and false; a forced body rep
   expect(calls[1]).toMatchObject({ query: {}, body: { id: 1 }, headers: { 'x-http-method-override': 'GET' } })
 })
 
+test('what changes something has a key of its own, so that a repetition by the browser can be told from a new call', async () => {
+  const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [`POST ${PATH}`]: { code: 0 } })
+  await request({ url: PATH })
+  await request({ url: PATH, method: 'POST' })
+  await request({ url: PATH, method: 'POST' })
+  const [read, first, second] = calls.map(({ headers }) => headers['idempotency-key'])
+  expect([read, !!first, !!second, first === second]).toEqual([undefined, true, true, false])
+})
+
 describe('an expired sign-in', () => {
   test('is renewed once for all who met it, and each call is sent again', async () => {
     signIn()

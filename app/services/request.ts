@@ -98,13 +98,20 @@ export function getRequestHeaders(skipAuth = false): Record<string, string> {
   }
 }
 
+/** Browsers repeat a call by themselves when the connection breaks; by this the backend knows it again. */
+const newKey = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
+
 function sendCall(call: RequestOptions): Promise<HttpReply> {
   const method = call.method ?? 'GET'
   const asQuery = method === 'GET' && !call.forceBody
   return send({
     url: buildApiUrl(asQuery && call.data ? fillPath(call.url, { ...call.data }) : call.url),
     method,
-    headers: { ...getRequestHeaders(call.skipAuth), ...call.header },
+    headers: {
+      ...getRequestHeaders(call.skipAuth),
+      ...(method !== 'GET' && { 'Idempotency-Key': newKey() }),
+      ...call.header,
+    },
     timeout: call.timeout ?? getCurrentConfig().TIMEOUT,
     body: asQuery || (call.forceBody && !call.data) ? undefined : JSON.stringify(call.data ?? {}),
   })

@@ -2,7 +2,7 @@ import { shallowReactive } from 'vue'
 import type { ConfirmOptions, CustomToastOptions, Feedback } from '../../../composables/useFeedback'
 import { isOnline, type callDeviceFunction, type DeviceRecord, type setDeviceProperty } from '../../../data/device'
 import type { ThingLists } from '../../../data/thing-model'
-import { messageOf } from '../../../services/reply'
+import { isOutcomeUnknown, messageOf } from '../../../services/reply'
 import type { createDeviceStore } from './device-store'
 import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'
 
@@ -34,6 +34,8 @@ export interface Operation<Reply> {
   quiet?: boolean
   /** A text is a centred success; nothing is silence. */
   success?: string | CustomToastOptions | ((reply: Reply) => string | CustomToastOptions)
+  /** Called in place of `failure` when nobody knows whether it was done. */
+  unknown?: () => void
   /** The text of the error bar, made of what the failure says (may be empty); nothing is silence. */
   failure?: (message: string) => string | CustomToastOptions
 }
@@ -103,7 +105,7 @@ export function createCardDevice(needs: Needs): CardDevice {
   }
 
   async function operate<Reply>(send: (device: Commands) => Promise<Reply>, operation: Operation<Reply>) {
-    const { refusals = [], ask, lock, quiet, success, failure } = operation
+    const { refusals = [], ask, lock, quiet, success, failure, unknown } = operation
     const deviceId = idOf()
     const refusal = refusals.find(([isRefused]) => isRefused)
     if (refusal) {
@@ -127,8 +129,10 @@ export function createCardDevice(needs: Needs): CardDevice {
       else if (!quiet) feedback.hide()
       return true
     } catch (error) {
-      if (failure) toast(failure(messageOf(error, '')), { type: 'error', simple: true })
+      const isUnknown = unknown && isOutcomeUnknown(error)
+      if (failure && !isUnknown) toast(failure(messageOf(error, '')), { type: 'error', simple: true })
       else if (!quiet) feedback.hide()
+      if (isUnknown) unknown()
       return false
     } finally {
       if (lock?.from !== 'start') release()

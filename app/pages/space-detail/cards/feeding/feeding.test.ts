@@ -35,6 +35,20 @@ test('three portions are fed once they are confirmed, and only once', async () =
   expect(calls.filter(({ path }) => path.endsWith('execute_feeding')).map(({ body }) => body)).toEqual([{ times: 3 }])
 })
 
+test.each<[string, unknown, { toast?: string; asks?: string }]>([
+  ['no answer', new TypeError('Failed to fetch'), { asks: '不确定是否已喂食' }],
+  ['a gateway that gave up', () => new Response('<html>', { status: 504 }), { asks: '不确定是否已喂食' }],
+  ['a refusal', { code: 1001, msg: '粮仓已空' }, { toast: '粮仓已空' }],
+])('a failed feed says what is known: %s', async (_, answer, { toast, asks }) => {
+  const { answers, shows, showConfirm } = await open()
+  answers[FEED] = answer
+  showConfirm.mockImplementation(async () => showConfirm.mock.calls.length === 1)
+  await tap('立即喂食1份')
+  if (toast) await shows(toast)
+  else await vi.waitFor(() => expect(showConfirm).toHaveBeenCalledTimes(2))
+  expect(showConfirm.mock.lastCall).toEqual([expect.objectContaining({ title: asks ?? '立即喂食' })])
+})
+
 test('the protection is a setting of the feeder', async () => {
   const { answers, shows, writes } = await open()
   await tap('喂食保护5分钟')
