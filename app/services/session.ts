@@ -3,6 +3,7 @@ import { HOME_PAGE, SIGN_IN_PAGE } from '../routes'
 import { showToast, type ToastOptions } from '../shell/feedback'
 import { createListeners } from '../shell/listeners'
 import { reLaunch, topPage } from '../shell/page-stack'
+import { forgetSecrets } from '../shell/secrets'
 import { onOtherWindowChange, storage } from '../shell/storage'
 import { removeCopies } from './stored-copy'
 
@@ -17,6 +18,8 @@ const SESSION_KEYS = [
   'UNI_PUSH_CLIENT_ID',
   'UNI_PUSH_CLIENT_ID_REGISTER',
   'UNI_PUSH_CLIENT_ID_BOUND',
+  'lastUsedWifiSSID',
+  'lastUsedWifiPassword',
 ]
 const HOME_KEYS = [
   'index_spaceList_cache',
@@ -128,6 +131,7 @@ export function clearAuthStorage(): void {
   for (const key of [...SESSION_KEYS, ...keysFrom(COUNTER)]) storage.remove(key)
   removeCopies()
   clearHomeCache()
+  void forgetSecrets()
   if (wasSignedIn) changeSession(ends)
 }
 

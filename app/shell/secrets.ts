@@ -5,6 +5,7 @@ import { nativeModule } from './native'
 interface SecretStore {
   get(name: string): Promise<string | undefined>
   set(name: string, secret: string): Promise<void>
+  clear(): Promise<void>
 }
 
 const DATABASE = 'secrets'
@@ -55,6 +56,10 @@ const browserStore: SecretStore = {
     const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await ownKey(), new TextEncoder().encode(secret))
     await write(name, { iv, data })
   },
+  async clear() {
+    memory.clear()
+    await done((await openShelf('readwrite')).clear())
+  },
 }
 
 const store = () => nativeModule<SecretStore>('secrets') ?? browserStore
@@ -79,3 +84,6 @@ export const keepSecret = (name: string, secret: string): Promise<boolean> =>
       complain(error)
       return false
     })
+
+/** Secrets go with the user who told them. */
+export const forgetSecrets = (): Promise<void> => store().clear().catch(complain)

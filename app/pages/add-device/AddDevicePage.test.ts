@@ -44,6 +44,7 @@ beforeEach(() => {
   provideNativeModule('secrets', {
     get: async (name: string) => secrets.get(name),
     set: async (name: string, secret: string) => void secrets.set(name, secret),
+    clear: async () => secrets.clear(),
   })
   saveLoginData({ userId: 1, accessToken: 'a' })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
