@@ -1,4 +1,4 @@
-import { feedback, hideToast, showToast, useAsk, type ToastOptions } from '../shell/feedback'
+import { feedback, hideToast, showToast, useAsk, type Question, type ToastOptions } from '../shell/feedback'
 
 export interface CustomToastOptions extends Pick<
   ToastOptions,
@@ -13,6 +13,7 @@ export interface ConfirmOptions {
   confirmText?: string
   /** Empty: there is nothing to decide. */
   cancelText?: string
+  theme?: Question['theme']
 }
 
 /** How a page answers its user, for parts that are tested without a screen. */
@@ -29,6 +30,6 @@ export function useFeedback(): Feedback {
     show: ({ message, type = 'success', ...toast }) => showToast({ ...toast, type, title: message }),
     hide: () => feedback.toast?.type === 'loading' && hideToast(),
     showConfirm: ({ cancelText = '取消', ...question }) =>
-      ask({ ...question, cancelText, showCancel: !!cancelText, theme: cancelText ? 'error' : 'success' }),
+      ask({ theme: cancelText ? 'error' : 'success', ...question, cancelText, showCancel: !!cancelText }),
   }
 }

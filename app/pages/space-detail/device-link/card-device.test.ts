@@ -111,6 +111,21 @@ test('a function is called after the question, on the device that was meant, and
   ).toEqual(['喂食成功 3 份', '余粮不足'])
 })
 
+test('what a slow device is still doing is not ordered again', async () => {
+  const { home, card } = await open()
+  const slow = delayed()
+  home.answers[FEED] = slow.answer
+  const feeding = card.operate((it) => it.call('execute_feeding', { times: 1 }), {
+    lock: { name: 'execute_feeding', release: 3000, from: 'start' },
+  })
+  await pass(5000)
+  expect(card.isLocked('execute_feeding')).toBe(true)
+  slow.reply(0, { code: 0, data: [] })
+  await feeding
+  await pass(1)
+  expect(card.isLocked('execute_feeding')).toBe(false)
+})
+
 test('a value waits for the one before it, but not for ever; of those that wait only the newest is written', async () => {
   const { home, card } = await open()
   const slow = delayed()

@@ -28,7 +28,7 @@ export interface Operation<Reply> {
   /** The first that holds counts. */
   refusals?: Refusal[]
   ask?: ConfirmOptions
-  /** Until `release` ms after the reply, or after the start, the same is not ordered again. */
+  /** Until the reply, and `release` ms after it or after the start, the same is not ordered again. */
   lock?: { name: string; release: number; from?: 'reply' | 'start' }
   /** Shows no spinner. */
   quiet?: boolean
@@ -119,9 +119,8 @@ export function createCardDevice(needs: Needs): CardDevice {
       toast('操作进行中...', { type: 'info', simple: true })
       return false
     }
-    const release = () => key && setTimeout(() => locks.delete(key), lock.release)
+    const startedAt = Date.now()
     if (key) locks.add(key)
-    if (lock?.from === 'start') release()
     if (!quiet) feedback.show({ type: 'loading', centered: true })
     try {
       const reply = await send(commandsTo(deviceId))
@@ -135,7 +134,8 @@ export function createCardDevice(needs: Needs): CardDevice {
       if (isUnknown) unknown()
       return false
     } finally {
-      if (lock?.from !== 'start') release()
+      const passed = lock?.from === 'start' ? Date.now() - startedAt : 0
+      if (key) setTimeout(() => locks.delete(key), lock.release - passed)
     }
   }
 
