@@ -16,7 +16,6 @@ test('a cat with a photo joins the family, gets a new name and leaves again', as
   await page.getByRole('button', { name: '添加宠物' }).click()
   await next()
   await page.getByPlaceholder('搜索品种...').fill('bu ou')
-  await page.getByRole('button', { name: /猫/ }).click()
   await page.getByRole('radio', { name: /布偶猫/ }).click()
   await next()
 

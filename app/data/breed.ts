@@ -220,7 +220,7 @@ export function readBreed(document: BreedKnowledge, known: BreedKnowledge = {}):
       .map(([, field]) => ({ name: labelOf(field), value: Number.parseFloat(String(field.value)) }))
       .filter(({ value }) => !Number.isNaN(value)),
     panels: tabs
-      .filter((tab) => tab !== overview)
+      .filter(({ name }) => name !== 'overview')
       .map(({ name, title, content, sections }) => ({
         title: title || name,
         text: content,

@@ -4,11 +4,12 @@ import { getPetCategoryPage, getPetVarietyPage, type CategoryRecord, type Variet
 import { succeeded } from '../../../services/reply'
 
 interface Shelf {
-  /** The first hundred; `total` may be more. */
+  /** Those that have come so far, of `total`. */
   breeds: VarietyRecord[]
   total: number
   isLoading: boolean
 }
+const PAGE = 100
 
 const letters = (text = '') => text.replace(/[^a-z\u4e00-\u9fa5]/gi, '').toLowerCase()
 
@@ -22,7 +23,9 @@ export function useBreeds(spaceTemplateId: () => number | undefined) {
   const keyword = ref('')
   const category = shallowRef<CategoryRecord>()
   const breed = shallowRef<VarietyRecord>()
+  /** Categories that the user has opened; and folded, among those in which a search has found something. */
   const opened = reactive(new Set<number>())
+  const folded = reactive(new Set<number>())
   const shelves = reactive(new Map<number, Shelf>())
 
   const categories = useRecord(
@@ -31,47 +34,56 @@ export function useBreeds(spaceTemplateId: () => number | undefined) {
   )
   const listed = computed(() => (categories.isKnown.value && categories.data.value?.list) || [])
 
-  /** Asks once; what did not come is asked for again. */
-  async function fill({ id }: CategoryRecord) {
-    const shelf = shelves.get(id)
-    if (shelf?.isLoading || shelf?.breeds.length) return
-    shelves.set(id, { breeds: [], total: 0, isLoading: true })
-    const reply = await getPetVarietyPage({ pageNo: 1, pageSize: 100, catatoryId: id, isAllStatus: true }).catch(
-      () => null,
-    )
-    const { list = [], total = list.length } = (succeeded(reply) && reply.data) || {}
-    shelves.set(id, { breeds: list, total, isLoading: false })
+  /** Brings a category's next breeds. A search wants them all. */
+  async function load({ id }: CategoryRecord) {
+    const shelf = shelves.get(id) ?? { breeds: [], total: 0, isLoading: false }
+    if (shelf.isLoading || (shelf.breeds.length && shelf.breeds.length >= shelf.total)) return
+    let { breeds, total } = shelf
+    let isMore: boolean
+    do {
+      shelves.set(id, { breeds, total, isLoading: true })
+      const page = { pageNo: Math.floor(breeds.length / PAGE) + 1, pageSize: PAGE }
+      const reply = await getPetVarietyPage({ ...page, catatoryId: id, isAllStatus: true }).catch(() => null)
+      const list = (succeeded(reply) && reply.data?.list) || []
+      breeds = [...breeds, ...list]
+      if (list.length) total = reply?.data?.total ?? breeds.length
+      isMore = list.length === PAGE && breeds.length < total
+    } while (isMore && keyword.value)
+    shelves.set(id, { breeds, total, isLoading: false })
   }
-  watch([listed, () => !keyword.value], ([all]) => void all.forEach(fill))
+  watch([listed, () => !keyword.value], ([all, isWhole]) => {
+    for (const one of all) if (!isWhole || !shelves.get(one.id)?.breeds.length) void load(one)
+  })
 
   const groups = computed(() => {
     const all = listed.value.map((one) => {
       const { breeds, total, isLoading } = shelves.get(one.id) ?? { breeds: [], total: 0, isLoading: true }
-      return { category: one, breeds, total, isLoading }
+      return { category: one, breeds, total, isLoading, isOpen: opened.has(one.id) }
     })
     if (!keyword.value) return all
     const word = letters(keyword.value)
     return all
       .map((group) => ({ ...group, breeds: word ? group.breeds.filter((one) => isCalled(word, one)) : [] }))
       .filter(({ breeds }) => breeds.length)
-      .map((group) => ({ ...group, total: group.breeds.length }))
+      .map((group) => ({ ...group, total: group.breeds.length, isOpen: !folded.has(group.category.id) }))
       .sort((a, b) => a.category.id - b.category.id)
   })
   const isSearching = computed(() => !!keyword.value && listed.value.some(({ id }) => shelves.get(id)?.isLoading))
 
   function toggle(one: CategoryRecord) {
-    if (!opened.delete(one.id)) {
-      opened.add(one.id)
-      void fill(one)
-    }
+    const turned = keyword.value ? folded : opened
+    if (!turned.delete(one.id)) turned.add(one.id)
+    if (!shelves.get(one.id)?.breeds.length) void load(one)
   }
+  watch(keyword, () => folded.clear())
   function choose(itsCategory: CategoryRecord, one: VarietyRecord) {
     category.value = itsCategory
     breed.value = one
+    opened.add(itsCategory.id)
   }
   // A cat that nobody sees any more is no plant.
   watch(type, () => (category.value = breed.value = undefined))
 
-  return { type, keyword, category, breed, categories, groups, isSearching, opened, toggle, choose }
+  return { type, keyword, category, breed, categories, groups, isSearching, toggle, load, choose }
 }
 export type Breeds = ReturnType<typeof useBreeds>

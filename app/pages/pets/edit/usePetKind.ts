@@ -1,23 +1,25 @@
 import { computed, watch, type Ref } from 'vue'
+import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
 import { getPetCategoryPage, getPetVarietyPage, type PetRecord } from '../../../data/pet'
 
-const FIRST = { pageNo: 1, pageSize: 100 }
-
 /** Which animal or plant a pet is. One that is missing in the lists keeps its ids, though it cannot be shown. */
 export function usePetKind(pet: Readonly<Ref<PetRecord | null>>, ids: { catatoryId: number; varietyId: number }) {
-  const categoryPage = useRecord(() => getPetCategoryPage({ ...FIRST, type: pet.value!.type || 1 }))
-  const varietyPage = useRecord(() => getPetVarietyPage({ ...FIRST, catatoryId: ids.catatoryId, isAllStatus: true }), {
+  const categoryPage = useRecord(() => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: pet.value!.type || 1 }))
+  const breeds = usePagedList((page) => getPetVarietyPage({ ...page, catatoryId: ids.catatoryId, isAllStatus: true }), {
+    pageSize: 100,
     choice: () => ids.catatoryId,
   })
+  // The sheet offers all of them.
+  watch(breeds.items, () => void breeds.loadMore())
   watch(pet, (known) => {
     if (!known) return
     void categoryPage.refresh()
-    if (ids.catatoryId) void varietyPage.refresh()
+    if (ids.catatoryId) void breeds.refresh()
   })
 
   const categories = computed(() => (categoryPage.isKnown.value && categoryPage.data.value?.list) || [])
-  const varieties = computed(() => (varietyPage.isKnown.value && varietyPage.data.value?.list) || [])
+  const varieties = computed(() => (breeds.isKnown.value ? breeds.items.value : []))
 
   return {
     categories,
