@@ -56,8 +56,11 @@ export function composeCharts(records: KeptRecord[], kind: string, date: string)
       }))
       .filter(({ place, value }) => place >= 0 && Number.isFinite(value)),
   )
-  // What was measured often tells more, and comes first.
-  const things = groupBy(values, ({ name, unit }) => `${name} ${unit}`).sort((a, b) => b.length - a.length)
+  const things = groupBy(values, ({ name, unit }) => `${name} ${unit}`)
+    // A single value of a day stands in its record, right below the charts.
+    .filter((measured) => kind !== 'day' || measured.length > 1)
+    // What was measured often tells more.
+    .sort((a, b) => b.length - a.length)
   return things.map((measured) => {
     const { code, name, unit } = measured[0]!
     const isMeasure = MEASURES.includes(code)

@@ -22,7 +22,9 @@ test('somebody writes down how long the fish is, corrects it and takes it back',
   await page.getByText('添加成功').waitFor()
   await page.getByText('9.87cm').waitFor()
   expect(await page.getByRole('button', { name: '编辑' }).count()).toBe(1)
+  await page.getByRole('tab', { name: '周' }).click()
   await page.getByRole('heading', { name: '长度' }).waitFor()
+  await page.getByRole('tab', { name: '日' }).click()
 
   await page.getByRole('button', { name: '编辑' }).click()
   await page.getByRole('textbox').fill('10')

@@ -72,7 +72,9 @@ export const movePhotos = (ids: number[], albumId: number) =>
 
 /** The album's newest photo; the backend's choice as long as none is loaded. */
 export function coverOf({ coverUrl, photoUrl }: PetAlbum, photos: readonly PetPhoto[]): string {
-  const timeOf = ({ createTime }: PetPhoto) => parseTime(createTime)?.getTime() ?? 0
+  // Among thousands of photos only the few times that came as text are worth reading.
+  const timeOf = ({ createTime }: PetPhoto) =>
+    typeof createTime === 'number' ? createTime : (parseTime(createTime)?.getTime() ?? 0)
   const newest = photos.reduce<PetPhoto | undefined>(
     (latest, photo) => (latest && timeOf(latest) >= timeOf(photo) ? latest : photo),
     undefined,
