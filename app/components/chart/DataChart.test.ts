@@ -58,3 +58,13 @@ it.each([
   const marked = linePoints(values).filter((point) => point && !('emphasis' in point))
   expect(marked.map((point) => point!.value)).toEqual(lone)
 })
+
+it('shows a lone reading also where the axis has no label', async () => {
+  const days = Array.from({ length: 31 }, (_, day) => `${day + 1}日`)
+  const { chart } = open({
+    xAxis: { type: 'category', data: days, axisLabel: { interval: 29 } },
+    yAxis: { type: 'value' },
+    series: [{ type: 'line', name: '体重', data: linePoints(days.map((_, day) => (day === 6 ? 3 : null))) }],
+  })
+  await vi.waitFor(() => expect(chart.querySelector('svg path[stroke="#fff"]')).toBeTruthy())
+})

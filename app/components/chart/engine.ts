@@ -34,6 +34,8 @@ export function createChart(element: HTMLElement) {
     textStyle: { fontFamily: 'inherit' },
     categoryAxis: axis(fontSize),
     valueAxis: axis(fontSize),
+    // Otherwise a lone reading shows only where the axis has a label.
+    line: { showAllSymbol: true },
     legend: { textStyle: { color: 'var(--soft)', fontSize } },
     radar: { ...axis(fontSize), axisName: { color: 'var(--soft)', fontSize }, splitArea: { show: false } },
   }
