@@ -115,6 +115,8 @@ const OWN: Record<string, SceneTaskRecord> = {
   }),
   'a brightness in the device’s own range': taskWith({
     ...LIGHTS_ON,
+    triggerType: 'condition',
+    condition: { ...LAMP, param: 'dim_brightness', paramName: 'dim_brightness', operator: 'gt', value: 20 },
     action: { ...LAMP, actionType: 'property', propertyId: 'dim_brightness', value: 50, typeName: '' },
   }),
 }
@@ -212,7 +214,8 @@ test('brightness is written in the device’s range and read in percent', () => 
   expect(rule.branches![0].then![0].actions![0].device!.message!.properties).toMatchObject({
     dim_brightness: { value: 128 },
   })
-  expect(read(rule).action.value).toBe(50)
+  expect(rule.terms).toMatchObject([{ column: 'dim_brightness', value: 51 }])
+  expect(read(rule)).toMatchObject({ condition: { value: 20 }, action: { value: 50 } })
 })
 
 test.each([

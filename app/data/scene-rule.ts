@@ -1,4 +1,5 @@
 import { log } from '../shell/log'
+import type { ThingProperty } from './device'
 import {
   fromDeviceValue,
   isBoolean,
@@ -109,7 +110,11 @@ const asNumber = (value: unknown) =>
 const selected = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]
 
 /** Everything of a rule that follows from what sets the task off. */
-function triggerPart({ triggerType, triggerTime, repeat, condition }: SceneTaskRecord, productId: string) {
+function triggerPart(
+  { triggerType, triggerTime, repeat, condition }: SceneTaskRecord,
+  productId: string,
+  modelOf: ModelOf,
+) {
   if (triggerType === 'time') {
     const cron = convertTimeToCron(triggerTime, repeat)
     const unused = { when: null, mod: null, period: null, periods: null, once: null, multi: null }
@@ -128,7 +133,9 @@ function triggerPart({ triggerType, triggerTime, repeat, condition }: SceneTaskR
 
   const { triggerMode, param, paramName } = condition
   const termType = convertOperatorToTermType(condition.operator)
-  const value = thresholdOf(condition)
+  const watched = propertyOf(modelOf(condition.productId), param)
+  const limit = thresholdOf(condition)
+  const value = Array.isArray(limit) ? limit.map((one) => toDeviceValue(watched, one)) : toDeviceValue(watched, limit)
   const term = { column: param, termType, value, type: 'and', options: [], terms: [] }
   const test = { column: param, value: { source: 'manual', value }, type: 'and', termType, options: [], terms: [] }
   const shown = [paramName || param, termType, { ...(Array.isArray(value) ? value : [value]) }, 'and']
@@ -233,7 +240,7 @@ export function convertTaskToSceneRule(
   const { condition, action, stored, triggerType } = task
   const target = action.device ? action : condition
   const sceneName = scene.name ?? ''
-  const { terms, when, options, trigger } = triggerPart(task, target.productId)
+  const { terms, when, options, trigger } = triggerPart(task, target.productId, modelOf)
   const order = actionPart(task, sceneName, target, modelOf)
   const told = task.description || stored?.rule.description || AUTOMATIC
   const rule: SceneRule = {
@@ -305,17 +312,19 @@ function readDevice(device: RuleDevice, selection = device.selectorValues?.[0]):
   }
 }
 
-function readThreshold(term: RuleTerm | undefined, isSwitch: boolean): Partial<TaskCondition> {
+function readThreshold(term: RuleTerm | undefined, property: ThingProperty | undefined): Partial<TaskCondition> {
+  const isSwitch = isBoolean(property)
   if (!term) return isSwitch ? { operator: 'eq_true', value: true } : {}
   const value = unwrap(term.value)
   if (term.termType === 'btw' && Array.isArray(value)) {
-    return { operator: 'between', value, minValue: value[0], maxValue: value[1] }
+    const [minValue, maxValue] = value.map((one) => fromDeviceValue(property, one))
+    return { operator: 'between', value, minValue, maxValue }
   }
   const isOn = value === true || (isSwitch && ['true', '1', ''].includes(String(value ?? '')))
   const isOff = value === false || (isSwitch && ['false', '0'].includes(String(value)))
   if (term.termType === 'eq' && isOn) return { operator: 'eq_true', value: true }
   if (term.termType === 'eq' && isOff) return { operator: 'eq_false', value: false }
-  return { operator: (term.termType ?? 'eq') as TaskCondition['operator'], value }
+  return { operator: (term.termType ?? 'eq') as TaskCondition['operator'], value: fromDeviceValue(property, value) }
 }
 
 function readTrigger(task: SceneTaskRecord, rule: SceneRule, modelOf: ModelOf): void {
@@ -343,7 +352,7 @@ function readTrigger(task: SceneTaskRecord, rule: SceneRule, modelOf: ModelOf): 
     triggerMode,
     param,
     paramName: property?.name ?? shownName ?? param,
-    ...readThreshold(term, isBoolean(property)),
+    ...readThreshold(term, property),
   })
 }
 
