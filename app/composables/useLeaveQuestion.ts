@@ -2,6 +2,15 @@ import { useAsk } from '../shell/feedback'
 import { onBackPress, usePage } from '../shell/page'
 import { closePage } from '../shell/page-stack'
 
+/** For whoever is about to lose what they have changed. */
+export const LEAVE_QUESTION = {
+  title: '放弃修改？',
+  content: '刚才的修改还没有保存。',
+  confirmText: '放弃',
+  cancelText: '继续编辑',
+  theme: 'error',
+} as const
+
 /**
  * Asks before the user leaves a page on which something is changed and not yet saved. The page's own back button calls
  * `leave`.
@@ -9,16 +18,9 @@ import { closePage } from '../shell/page-stack'
 export function useLeaveQuestion(isChanged: () => boolean) {
   const page = usePage()!
   const ask = useAsk()
-  const question = {
-    title: '放弃修改？',
-    content: '刚才的修改还没有保存。',
-    confirmText: '放弃',
-    cancelText: '继续编辑',
-    theme: 'error',
-  } as const
 
   async function leave() {
-    if (!isChanged() || (await ask(question))) await closePage(page)
+    if (!isChanged() || (await ask(LEAVE_QUESTION))) await closePage(page)
   }
   onBackPress(() => {
     if (!isChanged()) return false

@@ -38,9 +38,11 @@ function missingCondition(condition: TaskCondition, modelOf: ModelOf): string {
     const isRange = !isEmpty(minValue) && !isEmpty(maxValue) && Number(minValue) <= Number(maxValue)
     return isRange ? '' : '请输入范围值'
   }
-  if (operator === 'eq_true' || operator === 'eq_false' || !isEmpty(value)) return ''
+  if (operator === 'eq_true' || operator === 'eq_false') return ''
   const property = propertyOf(modelOf(condition.productId), param)
-  return property && choicesOfParam(property) ? '请选择值' : '请输入阈值'
+  if (isEmpty(value)) return property && choicesOfParam(property) ? '请选择值' : '请输入阈值'
+  // A limit beyond the device's range can still make sense.
+  return property ? troubleWith({ type: property.valueType?.type }, value) : ''
 }
 
 /** What keeps a task from being saved, in the words for the user; empty when it is complete. */

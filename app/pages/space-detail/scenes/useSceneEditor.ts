@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { useForm } from '../../../composables/useForm'
+import { LEAVE_QUESTION } from '../../../composables/useLeaveQuestion'
 import {
   bindSceneAction,
   createScene,
@@ -206,6 +207,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     }
     // From here on the scene itself keeps what the user has made.
     form.discard()
+    Object.assign(heading, { name: values.name, icon: values.icon })
     tell(isNew ? '创建成功' : '更新成功')
     if (isOn && hasSceneTaskChanges()) {
       const title = '场景已更新，请重启场景使修改生效'
@@ -218,9 +220,15 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     return isWhole
   }
 
-  /** The user is out, perhaps by accident: a draft stays when it holds anything of the user's. */
-  function leave(): void {
+  /**
+   * The user is on the way out, perhaps by accident: a draft stays when it holds anything of the user's, and what has
+   * no draft is asked for. True when the user may go.
+   */
+  async function leave(): Promise<boolean> {
     if (JSON.stringify(values) === untouched) form.discard()
+    const { name, icon, tasks } = values
+    const isChanged = name !== heading.name || icon !== heading.icon || tasks.some(({ id }) => id === null)
+    return sceneId === null || !isChanged || ask(LEAVE_QUESTION)
   }
 
   return { ...form, loading, leave, load, takeTask, deleteTask }
