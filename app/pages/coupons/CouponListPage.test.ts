@@ -39,3 +39,12 @@ test.each<{ query: string; choice?: string; chosen: number | null }>([
   const stored = storage.get<{ rawData: CouponRecord } | null>('selectedCoupon')
   expect(stored === null ? null : stored?.rawData.id).toBe(chosen)
 })
+
+test('an order keeps its coupon while the list has not come', async () => {
+  storage.set('selectedCoupon', { id: 1 })
+  stubBackend({ 'GET /app-api/promotion/coupon/page': () => new Promise(() => {}) })
+  const { host } = mountPage(CouponListPage, '/pages/test/test?mode=select&orderAmount=99.5&selectedCouponId=1')
+  await vi.waitFor(() => expect(host.textContent).toContain('确定'))
+  await tap('确定')
+  expect(storage.get('selectedCoupon')).toEqual({ id: 1 })
+})
