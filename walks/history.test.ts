@@ -31,9 +31,15 @@ test('how warm the water was, and all that was done yesterday', async () => {
   await late
   expect(await figure.textContent()).toBe(yesterday)
 
-  await page.getByRole('tab', { name: '周' }).click()
+  const week = page.getByRole('tab', { name: '周' })
+  await week.click()
   await page.getByRole('heading', { name: '喂食' }).waitFor()
   await page.getByText('本周水质').waitFor()
+
+  // A second tap asks for the newest.
+  const asked = ['aggquery', 'bytypemutil'].map((end) => page.waitForRequest((call) => call.url().endsWith(end)))
+  await week.click()
+  await Promise.all(asked)
 })
 
 test('a part is overdue; once it is replaced, its cycle begins anew', async () => {
