@@ -26,7 +26,10 @@ export function useConsumable() {
     ])
     const dataOf = <Data>(part: PromiseSettledResult<ApiResponse<Data> | undefined>) =>
       part.status === 'fulfilled' && part.value && succeeded(part.value) ? part.value.data : undefined
-    const found = { record: dataOf(record), detail: dataOf(detail) }
+    // Without its record an answer would take the place of more than it tells.
+    const shown = consumable.data.value
+    if (record.status === 'rejected' && shown?.record) throw record.reason
+    const found = { record: dataOf(record), detail: dataOf(detail) ?? shown?.detail }
     if (found.record || found.detail) return { code: 0, data: found }
     throw [record, detail].find((part) => part.status === 'rejected')?.reason
   }

@@ -25,12 +25,16 @@ export function useHistoryDevice() {
     copy: storedCopy(() => `history_devices_${spaceId.value}`),
   })
   const devicesList = computed(() => devices.data.value ?? [])
+  /** Empty: there is none to show. One that has left the space makes room for the first that is in it. */
+  const deviceId = computed(() => {
+    const ids = devicesList.value.map(({ objectId }) => String(objectId))
+    return !ids.length || ids.includes(chosenId.value) ? chosenId.value : ids[0]!
+  })
 
   return {
     devices,
     devicesList,
-    /** Empty: there is none to show. */
-    deviceId: computed(() => chosenId.value || String(devicesList.value[0]?.objectId ?? '')),
+    deviceId,
     handleDeviceSelect: (id: string) => void (chosenId.value = id),
   }
 }
