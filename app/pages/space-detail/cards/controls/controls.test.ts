@@ -56,7 +56,10 @@ test('a function runs after the question; one that needs to be told more says so
   await shows('执行成功')
 })
 
-test('what was set running can be stopped on the next visit, each device by itself', async () => {
+test.each<[string, unknown, string]>([
+  ['was set running', { code: 0, data: [] }, '已进入持续运行'],
+  ['may be running, as its answer was lost,', new TypeError('Failed to fetch'), '没有收到设备的回应，可能已开始运行'],
+])('what %s can be stopped on the next visit, each device by itself', async (_, answer, message) => {
   const functions = [task('entering_continuous_operation_state')]
   const open = () => openCard('function', {}, openHome([device('a'), device('b')]), { functions })
   const type = async (text: string) => {
@@ -66,14 +69,14 @@ test('what was set running can be stopped on the next visit, each device by itse
     await nextTick()
   }
   const first = await open()
-  first.answers[call('entering_continuous_operation_state')] = { code: 0, data: [] }
+  first.answers[call('entering_continuous_operation_state')] = answer
   await tap('持续运行已停止')
   await type('-1')
   await tap('确定')
   expect(document.querySelector('[role=alert]')!.textContent).toBe('请输入有效时长')
   await type('1.5')
   await tap('确定')
-  await first.shows('已进入持续运行')
+  await first.shows(message)
   expect(first.calls.find(({ path }) => path.includes('/function/'))!.body).toEqual({ duration: 1.5 })
   unmountAll()
 

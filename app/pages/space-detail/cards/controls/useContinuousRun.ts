@@ -1,6 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { storage } from '../../../../shell/storage'
 import type { CardDevice } from '../../device-link/card-device'
+import { useCardHost } from '../host'
 import { END_RUN, START_RUN } from './user-controls'
 
 interface Run {
@@ -21,6 +22,7 @@ function runsUnderWay(): Record<string, Run> {
 
 /** A device that keeps running for some time, whatever its other settings say. */
 export function useContinuousRun(device: CardDevice) {
+  const { feedback } = useCardHost()
   const runs = shallowRef(runsUnderWay())
   const run = computed(() => runs.value[device.id] as Run | undefined)
   /** Some devices tell it themselves, whoever started them. */
@@ -41,11 +43,17 @@ export function useContinuousRun(device: CardDevice) {
 
   async function enterContinuousOperation(minutes: number): Promise<void> {
     const { id } = device
+    const rememberStart = () => remember(id, { minutes, until: Date.now() + minutes * MINUTE })
     const isDone = await device.operate((it) => it.call(START_RUN, { duration: minutes }), {
       success: '已进入持续运行',
       failure: (message) => message || '操作失败',
+      unknown() {
+        // What may be running can be stopped.
+        rememberStart()
+        feedback.show({ message: '没有收到设备的回应，可能已开始运行', type: 'warning', simple: true, duration: 4000 })
+      },
     })
-    if (isDone) remember(id, { minutes, until: Date.now() + minutes * MINUTE })
+    if (isDone) rememberStart()
   }
 
   async function exitContinuousOperation(): Promise<void> {
