@@ -81,7 +81,7 @@ const sampleUses = (): ConsumableUse[] =>
       return { ...one, id: index + 1, lastTime: Date.now() - daysAgo * DAY }
     })
 
-const USES = defineTable<ConsumableUse>('consumables', sampleUses)
+export const USES = defineTable<ConsumableUse>('consumables', sampleUses)
 
 /** Parts of devices that wear out or get dirty, and when it is time again. */
 export const consumables: Area = ({ api, store }) => {

@@ -1,7 +1,9 @@
 import { BINDING } from '../app/data/codes'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, NOT_POSSIBLE, ok, refuse, route } from './area'
+import { USES } from './consumables'
 import { DEVICE_LOGS } from './device-logs'
+import { STRETCHES } from './device-readings'
 import { type Device, DEVICES, homesOf } from './homes'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
 import { SCENE_ACTIONS, SCENES } from './scene-records'
@@ -35,6 +37,8 @@ export const deviceCare: Area = ({ api, store, bus }) => {
   const devices = store.open(DEVICES)
   const firmware = store.open(FIRMWARE)
   const logs = store.open(DEVICE_LOGS)
+  const readings = store.open(STRETCHES)
+  const uses = store.open(USES)
   const scenes = store.open(SCENES)
   const tasks = store.open(SCENE_ACTIONS)
   const homes = homesOf(store)
@@ -70,7 +74,8 @@ export const deviceCare: Area = ({ api, store, bus }) => {
       scenes.update(scene.id, { actionIds: scene.actionIds.filter((one) => !orphans.includes(one)) })
     }
     for (const task of orphans) tasks.remove(task)
-    for (const log of logs.where('deviceId', id)) logs.remove(log.id)
+    // Whoever binds the device next learns nothing of the time before.
+    for (const table of [logs, readings, uses]) for (const one of table.where('deviceId', id)) table.remove(one.id)
     homes.unbind(BINDING.DEVICE, id)
     firmware.remove(id)
     return devices.remove(id)

@@ -160,13 +160,14 @@ export function homesOf(store: Store) {
 
     /** Who and what lives in a space, as far as the user may know. */
     bindingsFor(userId: number, space: Space) {
-      const share = space.owner === userId ? undefined : shareFor(userId, space.id)
+      const isOwner = space.owner === userId
+      const share = shareFor(userId, space.id)
       return (
         bindings
           .where('spaceId', space.id)
           // New sample content may name what its owner removed long ago.
           .filter((one) => (one.objectType === BINDING.PET ? pets : devices).get(one.objectId))
-          .filter((one) => !share || grants(share, one))
+          .filter((one) => isOwner || (share && grants(share, one)))
       )
     },
 

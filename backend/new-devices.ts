@@ -2,7 +2,7 @@ import { createHmac, randomBytes } from 'node:crypto'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, NOT_POSSIBLE, ok, refuse } from './area'
 import { newDevice } from './device-simulation'
-import { DEVICES } from './homes'
+import { DEVICES, homesOf } from './homes'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, productOf, SMART_FEEDER } from './products'
 
 const { DEVICE } = API_ENDPOINTS
@@ -30,6 +30,7 @@ const NETWORKS = [HOME_WIFI.name, '小林家-书房', '302室', '楼下咖啡馆
 /** New devices: how they get into the Wi-Fi and whose they become. */
 export const newDevices: Area = ({ api, site, store, bus }) => {
   const devices = store.open(DEVICES)
+  const homes = homesOf(store)
   /** Each device signs with a key that only it and the backend know. */
   const factoryKey = randomBytes(32)
   const sign = (...parts: unknown[]) => createHmac('sha256', factoryKey).update(JSON.stringify(parts)).digest('hex')
@@ -71,9 +72,9 @@ export const newDevices: Area = ({ api, site, store, bus }) => {
     ok(Object.fromEntries(Object.entries(MODELS).map(([model, productId]) => [model, productOf(productId)!.name]))),
   )
 
-  api.get(DEVICE.ONLINE, ({ input }) => {
+  api.get(DEVICE.ONLINE, ({ user, input }) => {
     const id = input.text('deviceId')
-    return ok({ isOnline: joined.has(id) || devices.get(id)?.state === 'online' })
+    return ok({ isOnline: joined.has(id) || homes.findDevice(user.id, id)?.state === 'online' })
   })
 
   api.post(DEVICE.BIND, ({ user, input }) => {

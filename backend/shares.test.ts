@@ -91,6 +91,12 @@ test('a device that moves in later stays with the owner until it is shared, too'
   expect(bound.data.map((one: { objectId: string }) => one.objectId)).toEqual([FEEDER])
 })
 
+test('whether a device is online is told to nobody with whom it is not shared', async () => {
+  const isOnline = async (token: string) =>
+    (await backend.call(`/app-api/iot/device/online?deviceId=${FEEDER}`, { token })).data.isOnline
+  expect([await isOnline(owner), await isOnline(guest)]).toEqual([true, false])
+})
+
 test('access ends with its time', async () => {
   const share = await create({ expireTime: Date.now() + 1000 })
   await accept(guest, share.shareCode)
