@@ -31,6 +31,8 @@ export function useWifiChoice(pairing: Pairing, connection: Connection, startPro
   })
 
   async function offerLastUsed() {
+    // The user was quicker.
+    if (state.stage !== 'networks' || showPasswordInput.value) return
     const { ssid, password } = lastUsed.value
     const takesIt = pairing.life.hear(() => {
       if (state.stage !== 'networks') return
