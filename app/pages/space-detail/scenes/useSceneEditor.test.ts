@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { SceneRecord } from '../../../data/scene'
-import { feedback } from '../../../shell/feedback'
+import { feedback, questions } from '../../../shell/feedback'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { useSceneEditor } from './useSceneEditor'
 
@@ -86,4 +86,24 @@ test('renaming a scene touches none of its tasks and keeps what the editor does 
   expect(sent('/update')[0].body).toMatchObject({ id: 7, name: '晚安', remark: '别动', enabled: 1, systemSceneId: 3 })
   expect([sent('/action/update'), sent('/action/create')]).toEqual([[], []])
   expect(feedback.toast?.title).toBe('更新成功')
+})
+
+test('whoever leaves a scene is asked only about changes that would be lost', async () => {
+  const { editor, save } = open(
+    { id: 7, name: '早安', icon: 'ri:sun-line', enabled: 0 },
+    {
+      [`GET ${SCENE}/getactions`]: { code: 0, data: [task(1, '一')] },
+      [`PUT ${SCENE}/update`]: { code: 0 },
+    },
+  )
+  await vi.waitFor(() => expect(editor.values.tasks).toHaveLength(1))
+  expect(await editor.leave()).toBe(true)
+
+  editor.values.name = '晚安'
+  const left = editor.leave()
+  questions.at(-1)!.answer(false)
+  expect(await left).toBe(false)
+
+  await save()
+  expect(await editor.leave()).toBe(true)
 })
