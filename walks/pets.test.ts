@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { backend, takePhone } from './phone'
 
@@ -31,12 +31,20 @@ test('a cat with a photo joins the family, gets a new name and leaves again', as
   await page.getByText('母', { exact: true }).click()
   await next()
 
-  // The first try fails once its space is made; the second one takes the same space, and the photo along.
+  // The first try fails once its space is made, and the second one's answer is lost. There is one space and one cat.
   await page.getByRole('tab', { name: '创建新空间' }).click()
   await backend.control('next', { path: '/app-api/pet/pet/create', code: 1002, msg: '名字已被占用' })
   await page.getByText('已自动选择此模版').waitFor()
   await page.getByRole('button', { name: '完成' }).click()
   await page.getByText('名字已被占用').waitFor()
+  await press(page, '确定')
+  const loseAnswer = async (call: Route) => {
+    await call.fetch()
+    await call.abort()
+  }
+  await page.route('**/pet/pet/create', loseAnswer, { times: 1 })
+  await page.getByRole('button', { name: '完成' }).click()
+  await page.getByText('创建失败，请稍后重试').waitFor()
   await press(page, '确定')
   await page.getByRole('button', { name: '完成' }).dblclick()
   await page.getByText('空间"奶油的小窝"已创建！').waitFor()

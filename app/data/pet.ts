@@ -1,6 +1,13 @@
 import { globalDataStore } from '../services/counters'
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
-import { succeeded, type PageQuery, type PageResult } from '../services/reply'
+import {
+  isOutcomeUnknown,
+  messageOf,
+  succeeded,
+  type ApiResponse,
+  type PageQuery,
+  type PageResult,
+} from '../services/reply'
 import { request } from '../services/request'
 import { checkPage } from './page-query'
 import type { PetFieldDef } from './pet-fields'
@@ -89,14 +96,34 @@ export type NewPet = Pick<PetRecord, 'catatoryId' | 'type' | 'name'> & { variety
     Pick<PetRecord, 'isCartoon' | 'sex' | 'weight' | 'spaceId' | 'avatar' | 'feature' | 'fields'>
   >
 
-/** Answers the new id. */
-export async function createPet(pet: NewPet) {
+/** The pet of the last call whose answer was lost. */
+let unanswered = ''
+
+/** Answers the new id. The same pet once more, after an answer was lost, does not make a second one. */
+export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
   for (const name of ['catatoryId', 'type', 'varietyId', 'name'] as const) {
     if (!pet[name]) throw new Error(`${name} 参数必需`)
   }
-  const reply = await request<number>({ url: API_ENDPOINTS.PET.CREATE, method: 'POST', data: pet })
+  const told = JSON.stringify(pet)
+  const made = unanswered === told ? await findMade(pet) : undefined
+  const answer = made
+    ? Promise.resolve({ code: 0, data: made.id })
+    : request<number>({ url: API_ENDPOINTS.PET.CREATE, method: 'POST', data: pet })
+  const reply = await answer.catch((failure) => {
+    unanswered = isOutcomeUnknown(failure) ? told : ''
+    throw failure
+  })
+  unanswered = ''
   if (succeeded(reply)) count(pet.type, 1)
   return reply
+}
+
+async function findMade({ name, type, catatoryId, varietyId, avatar = '', spaceId = null }: NewPet) {
+  const reply = await getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId })
+  if (!succeeded(reply)) throw new Error(messageOf(reply, ''))
+  return reply.data?.list.find(
+    (one) => one.name === name && (one.avatar ?? '') === avatar && (one.spaceId ?? null) === spaceId,
+  )
 }
 
 /** Changes what is given; `fields` is replaced as a whole. */
