@@ -27,8 +27,10 @@ const PRINTED: Record<HistoryRange, number[]> = {
 export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date): ChartOption | null {
   const drawn = READINGS.map((reading, index) => ({ ...reading, index, list: dataMap[reading.key]?.list }))
   if (drawn.some(({ list }) => !list?.length)) return null
+  // A scale without values has no numbers: the outermost hour or day needs room of its own there.
+  const [left, right] = drawn.map(({ list }) => (list!.some((value) => value !== null) ? 0 : 14))
   return {
-    grid: { top: 12, bottom: 0, left: 0, right: 0, containLabel: true },
+    grid: { top: 12, bottom: 0, left, right, containLabel: true },
     xAxis: {
       type: 'category',
       data: placesOf(range, date),
