@@ -1,6 +1,6 @@
 import type { ConsumableItem, ConsumableRecord } from '../app/data/consumable'
 import { API_ENDPOINTS } from '../app/services/endpoints'
-import { type Area, NOT_POSSIBLE, ok, refuse } from './area'
+import { type Area, ok, refuse } from './area'
 import { type Device, GONE, homesOf } from './homes'
 import { AQUARIUM_KEEPER, SMART_FEEDER } from './products'
 import { sampleDevices } from './sample-homes'
@@ -116,8 +116,7 @@ export const consumables: Area = ({ api, store }) => {
   })
 
   api.post(CONSUMABLE_RECORD.INIT_DEVICE_RECORDS, ({ user, input }) => {
-    const device = homes.device(user.id, input.text('deviceId'))
-    if (device.owner !== user.id) refuse(NOT_POSSIBLE, '只有设备主人可以这样做')
+    const device = homes.ownDevice(user.id, input.text('deviceId'))
     if (uses.where('deviceId', device.id).length) return ok(true)
     for (const one of partsOf(device)) uses.add({ ...one, lastTime: Date.now() })
     return ok(true)
