@@ -43,6 +43,24 @@ test('signing in brings the points that the backend gives, and the new days', as
   expect(getUserInfo()).toMatchObject({ nickname: '小林', point: 130 })
 })
 
+test('a balance asked for before the sign-in does not take its points away', async () => {
+  storage.remove('user_info')
+  const balance = (point: number) => ({ code: 0, data: { id: 1, point } })
+  let answerFirst = (_: unknown) => {}
+  const answers = [new Promise((resolve) => (answerFirst = resolve)), balance(130)]
+  const { sees } = open({
+    [SUMMARY]: days(false),
+    [CREATE]: { code: 0, data: { point: 30 } },
+    'GET /app-api/member/user/get': () => answers.shift(),
+  })
+  await sees('已连续签到 6 天')
+  await tap('立即签到')
+  await sees('我的积分130')
+  answerFirst(balance(100))
+  await new Promise(requestAnimationFrame)
+  await sees('我的积分130')
+})
+
 test('when the answer was lost, the next try finds out that it had worked', async () => {
   let isSigned = false
   const { sees } = open({

@@ -11,16 +11,24 @@ const stored = () => getUserInfo<{ point?: number }>()?.point
 export function useBalance() {
   const userPoints = ref(0)
   const loadUserPoints = () => void (userPoints.value = stored() ?? 0)
-  const change = (by: number) => patchUserInfo({ point: userPoints.value + by })
+  let newest = 0
 
   /** For when the phone cannot know them. */
   async function ask() {
+    const question = ++newest
     try {
       const reply = await loadUser()
-      if (succeeded(reply) && reply.data) patchUserInfo(reply.data)
+      if (question === newest && succeeded(reply) && reply.data) patchUserInfo(reply.data)
     } catch (failure) {
       log('warn', 'pages/points', failure)
     }
+  }
+
+  function change(by: number) {
+    const isKnown = stored() !== undefined
+    patchUserInfo({ point: userPoints.value + by })
+    // An answer that is still on its way does not count the change.
+    if (!isKnown) void ask()
   }
 
   loadUserPoints()
