@@ -121,7 +121,9 @@ export const growth: Area = ({ api, store, bus }) => {
   api.post(PET.GROWTH_GET_CHART, ({ user, input }, reply) => {
     const { id } = homes.pet(user.id, input.text('petId'))
     const charts = composeCharts(all.where('petId', id), input.text('type'), input.text('date'))
-    return charts.length ? ok(charts) : reply.code(400).send({ code: 400, message: '图表信息不存在' })
+    if (charts.length) return ok(charts)
+    reply.code(400)
+    return { code: 400, message: '图表信息不存在' }
   })
 
   bus.on('pet-removed', (petId) => {

@@ -5,7 +5,7 @@ const KEPT = 5 * 60_000
 
 /**
  * A browser whose connection breaks sends a call again by itself, though it may have been carried out. A call that
- * brings a key is carried out once; whoever repeats it gets the first answer.
+ * brings a key is carried out once; whoever repeats it gets what its handler first returned.
  */
 export function answerRepeats(api: FastifyInstance) {
   const answers = new Map<string, Promise<unknown>>()
