@@ -35,6 +35,8 @@ test('a device goes to the first who brings it into the network, and only with i
   expect(await isOnline()).toBe(false)
   expect(await bind(xiaolin)).not.toBe(0)
   await nearby('wifi', { address, ssid: HOME_WIFI.name, password: HOME_WIFI.password })
+  await backend.stop()
+  backend = await startBackend(backend.dataDir)
   expect(await isOnline()).toBe(true)
   expect(await bind(xiaolin, { deviceId: '1990415530072166401' })).not.toBe(0)
   expect(await bind(xiaolin)).toBe(0)

@@ -4,6 +4,7 @@ import { type Area, NOT_POSSIBLE, ok, refuse } from './area'
 import { newDevice } from './device-simulation'
 import { DEVICES, homesOf } from './homes'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, productOf, SMART_FEEDER } from './products'
+import { defineTable } from './store'
 
 const { DEVICE } = API_ENDPOINTS
 
@@ -27,16 +28,18 @@ const productIdOf = (name: string) => MODELS[name.slice(2, 8)]!
 export const HOME_WIFI = { name: '小林家', password: '12345678' }
 const NETWORKS = [HOME_WIFI.name, '小林家-书房', '302室', '楼下咖啡馆']
 
+/** Devices that are in the Wi-Fi and belong to nobody yet. */
+const JOINED = defineTable<{ id: string }>('joined_devices')
+
+/** Simulated devices sign with it. They go on doing so when the backend has been started anew. */
+const FACTORY_KEY = 'known to devices and backend'
+const sign = (...parts: unknown[]) => createHmac('sha256', FACTORY_KEY).update(JSON.stringify(parts)).digest('hex')
+
 /** New devices: how they get into the Wi-Fi and whose they become. */
-export const newDevices: Area = ({ api, site, store, bus }) => {
+export const newDevices: Area = ({ api, site, store }) => {
   const devices = store.open(DEVICES)
   const homes = homesOf(store)
-  /** Each device signs with a key that only it and the backend know. */
-  const factoryKey = randomBytes(32)
-  const sign = (...parts: unknown[]) => createHmac('sha256', factoryKey).update(JSON.stringify(parts)).digest('hex')
-  /** Devices that are in the Wi-Fi and belong to nobody yet. */
-  const joined = new Set<string>()
-  bus.on('reset', () => joined.clear())
+  const joined = store.open(JOINED)
 
   const unbound = () => IN_THE_BOX.filter(({ id }) => !devices.get(id))
   const inReach = (address: string) =>
@@ -62,7 +65,7 @@ export const newDevices: Area = ({ api, site, store, bus }) => {
   site.post('/nearby/wifi', ({ input }) => {
     const { id } = inReach(input.text('address'))
     const isIn = input.text('ssid') === HOME_WIFI.name && input.text('password') === HOME_WIFI.password
-    if (isIn) joined.add(id)
+    if (isIn) joined.add({ id })
     return { isIn }
   })
 
@@ -74,7 +77,7 @@ export const newDevices: Area = ({ api, site, store, bus }) => {
 
   api.get(DEVICE.ONLINE, ({ user, input }) => {
     const id = input.text('deviceId')
-    return ok({ isOnline: joined.has(id) || homes.findDevice(user.id, id)?.state === 'online' })
+    return ok({ isOnline: !!joined.get(id) || homes.findDevice(user.id, id)?.state === 'online' })
   })
 
   api.post(DEVICE.BIND, ({ user, input }) => {
@@ -86,7 +89,7 @@ export const newDevices: Area = ({ api, site, store, bus }) => {
     // The answer to an earlier call may have been lost.
     if (known?.owner === user.id) return ok(true)
     if (known) refuse(NOT_POSSIBLE, '该设备已被其他用户绑定')
-    if (!joined.delete(id)) refuse(NOT_POSSIBLE, '设备尚未连接网络')
+    if (!joined.remove(id)) refuse(NOT_POSSIBLE, '设备尚未连接网络')
     const now = Date.now()
     devices.add({
       ...newDevice(productId, now),
