@@ -129,6 +129,9 @@ test('scenes are their owner’s; guests neither see nor change them', async () 
   expect(await call('action/create', { actionName: '看看别人', sceneRule })).toMatchObject({
     msg: '设备不存在或已解绑',
   })
+  // A guest may operate the tank, but nothing runs there behind its owner's back.
+  const task = { actionName: '帮忙关灯', sceneRule: { ...sceneRule, trigger: watching(MAIN_TANK, 'online') } }
+  expect((await call('action/create', task, 'POST', friend)).msg).toBe('只有设备主人可以这样做')
 })
 
 test('what a change leaves out stays as it was', async () => {

@@ -53,7 +53,7 @@ export const scenes: Area = (backend) => {
     const sceneRule = input.all.sceneRule as SceneRule
     if (!sceneRule?.trigger) refuse(NOT_POSSIBLE, '任务缺少触发条件')
     const involved = [sceneRule.trigger.device, ...ordersOf(sceneRule)].filter((device) => !!device)
-    for (const device of involved) homes.device(userId, deviceIdOf(device))
+    for (const device of involved) homes.ownDevice(userId, deviceIdOf(device))
     return { actionName, description: input.text('description'), sceneRule, isMet: undefined, updateTime: Date.now() }
   }
 
