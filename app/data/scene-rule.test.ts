@@ -209,6 +209,16 @@ test('a change of one half leaves the other as it was stored', () => {
   expect(untouched).toEqual(order(RING))
 })
 
+test('the device chosen for a template carries out all of its orders', () => {
+  const open = { selectorValues: [{ value: '{deviceId}', name: '{deviceName}' }], productId: 'P1' }
+  const orders = [true, false].map((value) => ({
+    device: { ...open, message: { messageType: 'WRITE_PROPERTY', properties: { light_on: value } } },
+  }))
+  const task = read({ trigger: { type: 'timer', timer: {} }, branches: [{ then: [{ parallel: true, actions: orders }] }] })
+  const { actions } = write({ ...task, action: { ...task.action, ...LAMP } }).branches![0].then![0]
+  expect(actions!.map(({ device }) => device!.selectorValues![0].value)).toEqual(['501', '501'])
+})
+
 test('brightness is written in the device’s range and read in percent', () => {
   const rule = write(OWN['a brightness in the device’s own range'])
   expect(rule.branches![0].then![0].actions![0].device!.message!.properties).toMatchObject({

@@ -9,6 +9,7 @@ import {
   type ModelOf,
 } from './scene-catalogue'
 import {
+  isPlaceholder,
   newTask,
   type SceneTaskRecord,
   type TaskAction,
@@ -272,6 +273,15 @@ export function convertTaskToSceneRule(
   if (!isActionKept && actions) actions[0] = order
   else if (!isActionKept) kept.branches = rule.branches!
   else if (actions?.[0].options) actions[0].options.triggerName = order.options.triggerName
+
+  // A template may leave the device open in several orders; the user chooses it once.
+  const groups = [...kept.branches.flatMap((one) => one.then ?? []), kept]
+  for (const { device } of groups.flatMap((group) => group.actions ?? [])) {
+    const isOpen = device && isPlaceholder(readDevice(device))
+    if (isOpen && !isPlaceholder(target)) {
+      Object.assign(device, { selectorValues: selected(target), productId: target.productId })
+    }
+  }
   return kept
 }
 
