@@ -47,6 +47,14 @@ test('a pet lives in one space at most', async () => {
   expect(await homeOf(DOG)).toBeNull()
 })
 
+test.each([
+  ['a gecko in grams', 4, '40', 0.04],
+  ['a cat in kilograms', 3, '5.2', 5.2],
+])('the form weighs %s, the record is in kilograms', async (_, id, weight, kilograms) => {
+  await backend.call('/app-api/pet/pet/update', { token: xiaolin, method: 'PUT', body: { id, fields: { weight } } })
+  expect((await backend.call(`/app-api/pet/pet/get?id=${id}`, { token: xiaolin })).data.weight).toBe(kilograms)
+})
+
 test('a removed space sets free whoever lived there', async () => {
   expect((await space(xiaolin, `delete?id=${TANK}`, {}, 'DELETE')).code).toBe(0)
   expect(await petIds('get-pet-forbind')).toEqual([DOG, 6, FISH])

@@ -4,17 +4,22 @@ import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse } from './area'
 import { categoryOf, varietyOf } from './categories'
 import { DEVICES, homesOf, type Pet, PETS, SPACES } from './homes'
+import { formOf } from './pet-forms'
 
 const { PET } = API_ENDPOINTS
 
 /** Some questions of a category's form are about what every pet has. */
-function answersIn(fields: Record<string, string>): Partial<Pet> {
+function answersIn(fields: Record<string, string>, categoryId: unknown): Partial<Pet> {
   const { birthday, sex, weight } = fields
+  // Small animals are weighed in grams, the record holds kilograms.
+  const isInGrams = formOf(String(categoryId))
+    .find((one) => one.fieldCode === 'weight')
+    ?.fieldConfig?.includes('"g"')
   return {
     fields,
     ...(birthday && { birthday }),
     ...(sex && { sex: sex === '母' ? 2 : 1 }),
-    ...(weight && { weight: Number(weight) }),
+    ...(weight && { weight: Number(weight) / (isInGrams ? 1000 : 1) }),
   }
 }
 
@@ -57,7 +62,7 @@ export const pets: Area = ({ api, store, bus }) => {
       .reverse()
   }
 
-  function changesIn(input: Input): Partial<Pet> {
+  function changesIn(input: Input, known?: Pet): Partial<Pet> {
     const changes: Record<string, unknown> = {}
     for (const field of ['name', 'birthday', 'avatar', 'feature', 'cartoonImg', 'neuteredDate', 'foodBrand']) {
       if (input.has(field)) changes[field] = input.text(field)
@@ -65,7 +70,10 @@ export const pets: Area = ({ api, store, bus }) => {
     for (const field of ['catatoryId', 'varietyId', 'sex', 'weight', 'isCartoon', 'isNeutered']) {
       if (input.has(field)) changes[field] = input.number(field)
     }
-    if (input.has('fields')) Object.assign(changes, answersIn(input.all.fields as Record<string, string>))
+    if (input.has('fields')) {
+      const categoryId = changes.catatoryId ?? known?.catatoryId
+      Object.assign(changes, answersIn(input.all.fields as Record<string, string>, categoryId))
+    }
     if (changes.name === '') refuse(NOT_POSSIBLE, '昵称不能为空')
     if ('catatoryId' in changes && !categoryOf(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')
     return changes
@@ -106,7 +114,8 @@ export const pets: Area = ({ api, store, bus }) => {
 
   for (const path of [PET.UPDATE, PET.UPDATE_CARTOON]) {
     api.put(path, ({ user, input }) => {
-      all.update(homes.ownPet(user.id, input.text('id')).id, changesIn(input))
+      const pet = homes.ownPet(user.id, input.text('id'))
+      all.update(pet.id, changesIn(input, pet))
       return ok(true)
     })
   }

@@ -161,7 +161,12 @@ export const samplePets = (): Pet[] => [
       vaccinated: '2026-09-12 10:30:00',
     },
   }),
-  pet(8, FRIEND, '花卷', 801, '2025-06-01', { sex: 2, weight: 0.12, cartoonImg: picture('pet/hamster.png') }),
+  pet(8, FRIEND, '花卷', 801, '2025-06-01', {
+    sex: 2,
+    weight: 0.12,
+    cartoonImg: picture('pet/hamster.png'),
+    fields: { sex: '母', birthday: '2025-06-01', weight: '120' },
+  }),
   ...COLLECTOR_PLANTS.map(([name, varietyId], i) =>
     pet(101 + i, COLLECTOR, name, varietyId, `20${20 + (i % 6)}-0${1 + (i % 9)}-1${i % 10}`, {}),
   ),
