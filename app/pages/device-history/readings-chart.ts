@@ -23,6 +23,13 @@ const PRINTED: Record<HistoryRange, number[]> = {
   month: [0, 4, 8, 12, 17, 22, 27],
 }
 
+/** Close around what was measured. A single value would stand on a scale from its half to half as much again. */
+function scaleOf(list: (number | null)[]) {
+  const values = list.filter((value) => value !== null)
+  const [lowest, highest] = [Math.min(...values), Math.max(...values)]
+  return lowest === highest ? { min: Math.floor(lowest) - 1, max: Math.ceil(highest) + 1 } : { scale: true }
+}
+
 /** Temperature on the left scale and water quality on the right one. null without either. */
 export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date): ChartOption | null {
   const drawn = READINGS.map((reading, index) => ({ ...reading, index, list: dataMap[reading.key]?.list }))
@@ -38,9 +45,9 @@ export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date
       axisLine: { show: false },
       axisLabel: { interval: (place: number) => PRINTED[range].includes(place) },
     },
-    yAxis: drawn.map(({ unit, color, decimals, index }) => ({
+    yAxis: drawn.map(({ unit, color, decimals, index, list }) => ({
       type: 'value',
-      scale: true,
+      ...scaleOf(list!),
       minInterval: 10 ** -decimals,
       splitNumber: 3,
       alignTicks: index > 0,
