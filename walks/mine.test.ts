@@ -19,6 +19,8 @@ test('somebody gets a new name and a new number, and signs in with it', async ()
   await page.getByText('保存成功').waitFor()
   await page.goBack()
   await page.getByRole('heading', { name: '林小满' }).waitFor()
+  // The page that was left may still be sliding out.
+  await page.getByRole('button', { name: '手机号' }).waitFor({ state: 'hidden' })
 
   await page.getByRole('button', { name: '设置' }).click()
   await page.getByRole('button', { name: '手机号' }).click()
