@@ -26,8 +26,9 @@ test('a cat with a photo joins the family, gets a new name and leaves again', as
   await (await chooser).setFiles('public/static/sample/photo/cat-playing.jpg')
   await page.getByRole('button', { name: '上传失败，点击重试' }).waitFor()
   await page.getByPlaceholder('给宠物起个好听的名字').fill('奶油')
-  await next()
-  await page.getByText('请填写性别').waitFor()
+  // The word about the upload may come later and take the place of this one.
+  const isTold = () => next().then(() => page.getByText('请填写性别').isVisible())
+  await expect.poll(isTold).toBe(true)
   await page.getByText('母', { exact: true }).click()
   await next()
 
