@@ -21,7 +21,10 @@ export default defineConfig({
             // A busy machine may need more than the usual minute until the browser answers.
             connectTimeout: 180_000,
             viewport: { width: 390, height: 844 },
-            provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+            // A film may play without a tap, as inside the phone's app.
+            provider: playwright({
+              launchOptions: { executablePath: findChromium(), args: ['--autoplay-policy=no-user-gesture-required'] },
+            }),
             instances: [{ browser: 'chromium' }],
           },
         },

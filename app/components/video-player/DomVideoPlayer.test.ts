@@ -262,7 +262,6 @@ test('a video over the whole screen plays at once and falls silent as soon as it
   const close = vi.fn()
   const { props } = mountComponent(VideoPreview, { src: wideClip, onClose: close })
   const video = await vi.waitUntil(() => document.querySelector('video'))
-  video.muted = true
   await vi.waitFor(() => expect(video.paused).toBe(false), 5000)
   await press(document.body, '关闭')
   expect(close).toHaveBeenCalledOnce()
