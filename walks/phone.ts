@@ -56,6 +56,8 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
   })
   onTestFinished(async ({ task }) => {
     if (task.result?.state === 'fail') await page.screenshot({ path: `test-results/${Date.now()}.png` }).catch(() => {})
+    // The next try begins where this one did.
+    if (task.result?.state === 'fail') await backend.control('reset', {})
     // Put away, so that it no longer talks to the backend.
     await phone.close()
   })
