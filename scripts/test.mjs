@@ -32,7 +32,7 @@ async function tests(...projects) {
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
   const chosen = projects.map((project) => `--project=${project}`)
   // Browsers side by side make each other late, and what fails for that reason is tried twice more.
-  const patience = [`--maxWorkers=${projects.includes('walks') ? 2 : 4}`, '--retry=2']
+  const patience = [`--maxWorkers=${projects.includes('walks') ? 3 : 4}`, '--retry=2']
   const { code } = await start('inherit', 'vitest/vitest.mjs', 'run', ...chosen, ...patience, ...reporters)
   try {
     const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
