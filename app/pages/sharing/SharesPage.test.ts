@@ -96,9 +96,11 @@ test.each([
   expect(asked(path)[1].body).toEqual(body)
 })
 
-test('the editor begins with what holds, and saves only what the backend has taken', async () => {
+test('the editor begins with what holds, saves only what the backend has taken, and shares nothing unseen', async () => {
   let isAllowed = false
+  let inSpace = devices
   const { seen, asked } = open('', {
+    [`GET ${SPACE}/getbind`]: () => ({ code: 0, data: inSpace }),
     [`POST ${SPACE}/share/edit`]: () => (isAllowed ? { code: 0 } : { code: 400, msg: '分享已过期' }),
   })
   await seen('周周')
@@ -116,9 +118,10 @@ test('the editor begins with what holds, and saves only what the backend has tak
   await tap('保存')
   await seen('分享已过期')
   isAllowed = true
+  inSpace = [...devices, { objectType: 2, objectId: '21', objectName: '刚绑定的摄像头' }]
   await tap('保存')
   await seen('保存成功')
-  const excludeItems = [{ objectId: '19', objectType: 2 }]
+  const excludeItems = ['19', '21'].map((objectId) => ({ objectId, objectType: 2 }))
   expect(asked('/edit')[1].body).toEqual({ shareId: 7, expireTime: 9999, excludeItems, revoke: false })
 })
 

@@ -1,6 +1,7 @@
 import { BINDING } from '../../data/codes'
-import type { SpaceBinding } from '../../data/space'
+import { getSpaceDevices, type SpaceBinding } from '../../data/space'
 import { $staticUrl } from '../../services/environment'
+import { succeeded } from '../../services/reply'
 
 /** A device of a space that others may, or may not, use. */
 export interface SharedDevice {
@@ -18,3 +19,13 @@ export const devicesAmong = (bindings: SpaceBinding[] | null | undefined): Share
       name: objectName || '未命名设备',
       icon: $staticUrl(objectIcon),
     }))
+
+/** Ids of all devices of a space but those that others may use: also of one that moved in while its owner chose. */
+export async function withheldIn(spaceId: number, granted: SharedDevice[]): Promise<string[]> {
+  const bindings = await getSpaceDevices(spaceId)
+  if (!succeeded(bindings)) throw bindings
+  const open = new Set(granted.map(({ id }) => id))
+  return devicesAmong(bindings.data)
+    .map(({ id }) => id)
+    .filter((id) => !open.has(id))
+}

@@ -5,7 +5,7 @@ import { getSpaceDevices } from '../../data/space'
 import { formatExpiryText } from '../../data/time-labels'
 import { succeeded } from '../../services/reply'
 import { hideLoading, showLoading, showToast } from '../../shell/feedback'
-import { devicesAmong, type SharedDevice } from './shared-devices'
+import { devicesAmong, withheldIn, type SharedDevice } from './shared-devices'
 import { termOf, type OwnShare } from './shares-list'
 
 /** How the backend is told "for ever" here; it is no date. */
@@ -38,11 +38,13 @@ export function useShareEditor(saved: () => unknown) {
   }
 
   async function save() {
-    if (withheld.value.size === devices.value.length) {
+    const { id, petSpaceId } = share.value!
+    const granted = devices.value.filter((device) => !withheld.value.has(device.id))
+    if (!granted.length) {
       return showToast({ title: '至少需要开启一个设备', duration: 2000 })
     }
     const expireTime = days.value === FOREVER ? NEVER : expiryIn(days.value!)
-    const isSaved = await attempt(() => editShare(share.value!.id, expireTime, [...withheld.value]), {
+    const isSaved = await attempt(async () => editShare(id, expireTime, await withheldIn(petSpaceId, granted)), {
       loading: '保存中...',
       failed: '保存失败',
     })

@@ -47,7 +47,6 @@ export function useSpaceToShare() {
     bindings,
     devices,
     withheld,
-    /** Those of this space that stay out of the share. */
-    withheldHere: computed(() => devices.value.map(({ id }) => id).filter((id) => withheld.value.has(id))),
+    granted: computed(() => devices.value.filter(({ id }) => !withheld.value.has(id))),
   }
 }
