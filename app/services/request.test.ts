@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { feedback, hideToast } from '../shell/feedback'
+import { forgetSecrets } from '../shell/secrets'
 import { stubBackend, type RecordedCall } from '../testing/backend'
 import { API_ENDPOINTS, fillPath } from './endpoints'
 import { reportTroubleTo } from './read-reply'
@@ -21,7 +22,8 @@ const refreshes = (calls: RecordedCall[]) =>
   calls.filter(({ path }) => path === API_ENDPOINTS.AUTH.REFRESH_TOKEN).length
 
 let now = Date.now()
-beforeEach(() => {
+beforeEach(async () => {
+  await forgetSecrets()
   // Toasts of trouble show once in half a minute; each test starts after that.
   now += hour
   vi.useFakeTimers({ now, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
@@ -152,6 +154,17 @@ describe('an expired sign-in', () => {
     })
     expect(await reply!).toEqual({ code: 0, data: 'ok' })
     expect(refreshes(calls)).toBe(0)
+  })
+
+  test('is renewed once, also when a window still reads the old tokens after another one has renewed them', async () => {
+    signIn()
+    const old = { ...localStorage }
+    const calls = stubBackend({ [REFRESH]: renewed })
+    await refreshAccessToken()
+    Object.assign(localStorage, old)
+    expect(await refreshAccessToken()).toBe(true)
+    expect(refreshes(calls)).toBe(1)
+    expect(localStorage.getItem('access_token')).toBe('"new"')
   })
 
   test('is not taken from the clock of a phone that runs hours ahead', async () => {

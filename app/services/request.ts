@@ -2,6 +2,7 @@ import type { LoginData } from '../data/user'
 import { send, type HttpReply } from '../shell/http'
 import { log } from '../shell/log'
 import { pathOf } from '../shell/page-stack'
+import { getSecret, keepSecret } from '../shell/secrets'
 import { oneWindowAtATime } from '../shell/storage'
 import { API_ENDPOINTS, fillPath } from './endpoints'
 import { buildApiUrl, getCurrentConfig } from './environment'
@@ -52,15 +53,24 @@ function signOutExpired(): void {
   endSession({ title: EXPIRED, duration: 2000 }, 2000)
 }
 
+/**
+ * What the last refresh brought, and the refresh token that it spent. Another window may read the old tokens in the
+ * storage for a moment longer, but never an old secret.
+ */
+const LAST_RENEWAL = 'last_renewal'
+
 async function fetchNewTokens(): Promise<boolean> {
-  const refreshToken = getRefreshToken()
-  if (!refreshToken) return false
+  const spent = getRefreshToken()
+  if (!spent) return false
   // Whoever signed out, or in as somebody else, meanwhile stays so.
-  const isCurrent = () => getRefreshToken() === refreshToken
+  const isCurrent = () => getRefreshToken() === spent
   try {
-    const { data } = await request<LoginData>({ url: fillPath(AUTH.REFRESH_TOKEN, { refreshToken }), method: 'POST' })
+    const last = JSON.parse((await getSecret(LAST_RENEWAL)) || '{}') as { spent?: string; data?: LoginData }
+    const refresh = { url: fillPath(AUTH.REFRESH_TOKEN, { refreshToken: spent }), method: 'POST' } as const
+    const data = last.spent === spent ? last.data : (await request<LoginData>(refresh)).data
     if (!data || !isCurrent()) return false
     saveLoginData(data)
+    await keepSecret(LAST_RENEWAL, JSON.stringify({ spent, data }))
     isClockRight = !isTokenExpiringSoon()
     refusals = 0
     return true
@@ -77,8 +87,8 @@ let renewal: Promise<boolean> | null = null
 export function refreshAccessToken(): Promise<boolean> {
   const token = getAccessToken()
   // Another window may have been quicker.
-  const renew = async () => getAccessToken() !== token || fetchNewTokens()
-  renewal ??= oneWindowAtATime('renew-tokens', renew).finally(() => (renewal = null))
+  const fetchUnlessThere = async () => getAccessToken() !== token || fetchNewTokens()
+  renewal ??= oneWindowAtATime('renew-tokens', fetchUnlessThere).finally(() => (renewal = null))
   return renewal
 }
 
