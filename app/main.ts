@@ -32,9 +32,12 @@ watch(
   { flush: 'post', immediate: true },
 )
 
-/** By now the first pages have what they need. Next come the page that is opened most and the offline copy. */
+/**
+ * By now the first pages have what they need. Next come the page that is opened most and the offline copy; what does not
+ * come now comes at the next start.
+ */
 async function getReadyForLater() {
   await import('./pages/space-detail/SpaceDetailPage.vue').catch(() => {})
-  await keepAppOffline()
+  await keepAppOffline().catch((error) => log('warn', 'main', '离线副本未能保存:', error))
 }
 if (import.meta.env.PROD) setTimeout(getReadyForLater, 3000)
