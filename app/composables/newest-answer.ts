@@ -1,10 +1,11 @@
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
-import { messageOf, succeeded, type ApiResponse } from '../services/reply'
+import { isGone, messageOf, succeeded, type ApiResponse } from '../services/reply'
 import { currentSession, onSessionEnd } from '../services/session'
 import { isConnected } from '../shell/network'
 
 /** What came of a question: the answer, or why there is none, in words for the user. */
-export type Outcome<Answer> = { answer: Answer; trouble: '' } | { answer?: undefined; trouble: string }
+export type Outcome<Answer> =
+  { answer: Answer; trouble: ''; isGone: false } | { answer?: undefined; trouble: string; isGone: boolean }
 
 const OFFLINE = '您的网络故障了，请检查网络再试'
 
@@ -56,8 +57,11 @@ export function createQuestions({ choice, startOver, forget, failed = '加载失
     askedFor = chosen()
     const session = currentSession()
     const outcome = await call().then(
-      (answer): Outcome<Answer> => ({ answer, trouble: '' }),
-      (failure): Outcome<Answer> => ({ trouble: isConnected() ? messageOf(failure, failed) : OFFLINE }),
+      (answer): Outcome<Answer> => ({ answer, trouble: '', isGone: false }),
+      (failure): Outcome<Answer> => ({
+        trouble: isConnected() ? messageOf(failure, failed) : OFFLINE,
+        isGone: isGone(failure),
+      }),
     )
     const isWanted = mine === newest && session === currentSession() && askedFor === chosen()
     return isWanted ? outcome : null

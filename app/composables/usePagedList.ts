@@ -67,6 +67,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const running = ref<'' | 'anew' | 'more'>('')
   /** Why the list may be out of date. It stays until the list is not. */
   const trouble = ref('')
+  /** What the list belongs to is no longer there. */
+  const isGone = ref(false)
   /** Why the next page did not come. */
   const troubleWithMore = ref('')
   /** The last page that is there without a gap. */
@@ -88,7 +90,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     questions.drop()
     running.value = trouble.value = troubleWithMore.value = ''
     total.value = pageNo = 0
-    hasMore.value = isKnown.value = false
+    hasMore.value = isKnown.value = isGone.value = false
   }
 
   function clear() {
@@ -126,6 +128,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     running.value = ''
     const told = kind === 'anew' ? trouble : troubleWithMore
     told.value = outcome.trouble
+    isGone.value = outcome.isGone
     const { answer } = outcome
     if (!answer) {
       if (!isKnown.value) items.value = []
@@ -184,6 +187,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     hasMore,
     isKnown,
     trouble,
+    isGone,
     troubleWithMore,
     isLoading: computed(() => running.value === 'anew'),
     isLoadingMore: computed(() => running.value === 'more'),

@@ -25,6 +25,8 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
   const isLoading = ref(false)
   /** Why the record may be out of date. It stays until the record is not. */
   const trouble = ref('')
+  /** The backend has none any more. */
+  const isGone = ref(false)
   /** What the user has changed since the newest question, whose answer may not know of it. */
   let changed: Partial<Data> | null = null
 
@@ -39,7 +41,7 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
     questions.drop()
     data.value = null
     trouble.value = ''
-    isKnown.value = isLoading.value = false
+    isKnown.value = isLoading.value = isGone.value = false
   }
 
   /** The old one leaves the screen when something can take its place. */
@@ -60,6 +62,11 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
     if (!outcome) return false
     isLoading.value = false
     trouble.value = outcome.trouble
+    isGone.value = outcome.isGone
+    if (outcome.isGone) {
+      isKnown.value = false
+      copy?.set(null)
+    }
     if (outcome.answer === undefined) {
       if (!isKnown.value) data.value = null
       return false
@@ -77,5 +84,5 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
     copy?.set(data.value!)
   }
 
-  return { data, isKnown, isLoading, trouble, refresh, change, clear }
+  return { data, isKnown, isLoading, trouble, isGone, refresh, change, clear }
 }

@@ -8,6 +8,8 @@ export interface Loaded {
   isKnown: Readonly<Ref<boolean>>
   isLoading: Readonly<Ref<boolean>>
   trouble: Readonly<Ref<string>>
+  /** Asking again is of no use. */
+  isGone?: Readonly<Ref<boolean>>
   refresh: () => Promise<unknown>
 }
 
@@ -33,8 +35,8 @@ const UNTIL_NEXT_TRY = 10_000
 export function useSecondTries(loaded: () => Loaded): void {
   const page = usePage()
   function tryAgain() {
-    const { trouble, isLoading, refresh } = loaded()
-    if ((page?.shown ?? true) && trouble.value && !isLoading.value) void refresh()
+    const { trouble, isLoading, isGone, refresh } = loaded()
+    if ((page?.shown ?? true) && trouble.value && !isGone?.value && !isLoading.value) void refresh()
   }
   useWhileShown(UNTIL_NEXT_TRY, tryAgain)
   onScopeDispose(onNetworkChange(() => quietly(tryAgain)))

@@ -35,6 +35,10 @@ export class RequestFailure extends Error {
   }
 }
 
+const GONE = 404
+/** What was asked for is no longer there, or no longer for this user. */
+export const isGone = (failure: unknown): boolean => failure instanceof RequestFailure && Number(failure.code) === GONE
+
 /** The only test of success: the client answers some refusals with an empty record. */
 export function succeeded<T>(reply: ApiResponse<T> | null | undefined): reply is ApiResponse<T> & { code: 0 } {
   return reply?.code === 0

@@ -6,7 +6,7 @@ import { getPet } from '../../data/pet'
 import { changeHomeCard } from '../../data/home-cards'
 import { getSpace, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/space'
 import { $staticUrl } from '../../services/environment'
-import { messageOf, RequestFailure, succeeded } from '../../services/reply'
+import { isGone, messageOf, RequestFailure, succeeded } from '../../services/reply'
 import { TransportFailure } from '../../shell/http'
 import { log } from '../../shell/log'
 import type { PageNotices } from './cards/usePageNotices'
@@ -36,9 +36,6 @@ const PATIENCE = 300
 
 /** Milliseconds until what was lost on the way is asked for again. */
 const SECOND_TRY = 1000
-
-const GONE = 404
-const isGone = (failure: unknown) => failure instanceof RequestFailure && Number(failure.code) === GONE
 
 /** Fills the page: the pet, its space, and what lives there. What could not be read stays as it was. */
 export function useSpaceLoading({ space, link, feedback, notices, loadSmartScenes }: Needs) {
