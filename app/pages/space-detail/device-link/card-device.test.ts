@@ -84,6 +84,17 @@ test.each([
   expect(card.value('heater_on')).toBe(false)
 })
 
+test('an order whose answer was lost has worked when the device says so', async () => {
+  const { home, card, heat, told } = await open()
+  home.answers[SET_A] = () => {
+    home.values.a = { heater_on: true }
+    throw new TypeError('Failed to fetch')
+  }
+  expect(await heat(true)).toBe(true)
+  expect(told().at(-1)).toMatchObject({ message: '加热棒已开启' })
+  expect(card.value('heater_on')).toBe(true)
+})
+
 test('a function is called after the question, on the device that was meant, and says how it went', async () => {
   const { home, card, told } = await open()
   const feed = () =>

@@ -12,7 +12,7 @@ import {
 } from '../../../data/device'
 import { cachedThingModel, loadThingModel, NO_MODEL, type ThingLists } from '../../../data/thing-model'
 import { createDeviceSocket } from '../../../services/device-socket'
-import { messageOf, succeeded } from '../../../services/reply'
+import { isOutcomeUnknown, messageOf, succeeded } from '../../../services/reply'
 import { createTurns } from '../../../services/turns'
 import { log } from '../../../shell/log'
 import { recallChoices, saveChoices, type Place } from './choices'
@@ -189,9 +189,14 @@ export function createDeviceLink(host: LinkHost) {
       if (!reply.data?.[0]) void readQuietly(deviceId)
       return reply
     } catch (failure) {
-      order.refused()
       // It may have reached the device all the same: the device's own word counts.
-      void readQuietly(deviceId)
+      const reading = isOutcomeUnknown(failure) && readQuietly(deviceId)
+      if ((await reading) && order.isObeyed()) {
+        order.taken()
+        return { code: 0 }
+      }
+      order.refused()
+      if (!reading) void readQuietly(deviceId)
       throw failure
     }
   }

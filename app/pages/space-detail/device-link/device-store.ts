@@ -180,6 +180,8 @@ export function createDeviceStore() {
           placed.forEach(keep)
         },
         refused: (): void => placed.forEach(end),
+        /** The device itself says so. */
+        isObeyed: (): boolean => placed.every((one) => !!one.isObeyed),
       }
     },
 

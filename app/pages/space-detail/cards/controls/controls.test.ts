@@ -28,7 +28,7 @@ test('a product offers its switches: those for users that have no card, and that
     property('usb_power_on', 'USB供电'),
   ]
   const card = await openCard('switch', { heater_on: '1', usb_power_available: 'TRUE' }, openHome(), { properties })
-  const { answers, host, shows, toasts, writes } = card
+  const { answers, host, shows, writes } = card
   const isOn = () => [...host.querySelectorAll<HTMLElement>('[role=switch]')].map((one) => one.ariaChecked)
   expect(rowsOf(host)).toEqual(['加热棒', 'USB供电'])
   expect(isOn()).toEqual(['true', 'false'])
@@ -38,7 +38,7 @@ test('a product offers its switches: those for users that have no card, and that
   expect(writes()).toEqual([['a', 'heater_on', false]])
   answers['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
   await tap('USB供电')
-  await vi.waitFor(() => expect(toasts.at(-1)).toBe('hide'))
+  await shows('设备忙')
   expect(isOn()).toEqual(['false', 'false'])
 })
 

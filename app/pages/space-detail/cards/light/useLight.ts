@@ -32,6 +32,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
     return device.operate((it) => it.set('light_ctrl_sele_silent', mode), {
       refusals: [offline(), [!device.has('light_ctrl_sele_silent'), '设备不支持灯光双控'], [mode === lamp.value]],
       lock: { name: 'light_ctrl_sele_silent', release: 1000 },
+      failure: (message) => message || '切换失败',
     })
   }
 
