@@ -24,12 +24,14 @@ export function useSmsCode({ getMobile, scene, sent, failed }: Needs) {
   const tell = (title: string, more: ToastOptions) => showToast({ title, position: 'bottom', ...more })
 
   async function requestCode(mobile: string) {
+    const before = code.value
     try {
       const reply = await sendSmsCode(mobile, scene)
       if (succeeded(reply)) {
         if (sent) tell(sent, { icon: 'success', duration: 2000 })
-        // The code from before no longer counts, and would leave no room for the new one.
-        code.value = ''
+        // The code from before no longer counts, and would leave no room for the new one. That may be here already: an
+        // SMS can be quicker than the answer.
+        if (code.value === before) code.value = ''
         countdown.startCountdown()
       } else if (!feedback.toast) {
         // The client has said why, unless it said the same a moment ago.
