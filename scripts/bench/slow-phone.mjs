@@ -54,6 +54,15 @@ const nextTap = () =>
 
 // -----------------------------------------------------------------------------------------------------------------
 
+/** A finger's tap. What playwright does around one of its own would count as the page's. */
+async function touch(cdp, target) {
+  await target.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = await target.boundingBox()
+  const point = { x: x + width / 2, y: y + height / 2 }
+  await cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] })
+  await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
 /** One person's way on an old phone with a slow network. */
 async function walk({ takePhone, login }) {
   const { phone, page, cdp } = await takePhone()
@@ -86,7 +95,7 @@ async function walk({ takePhone, login }) {
   times.space = await page.evaluate(spaceIsLive, '客厅鱼缸')
   const lightCard = page.getByRole('region', { name: '灯光控制' })
   const tap = page.evaluate(nextTap)
-  await lightCard.getByRole('switch').tap()
+  await touch(cdp, lightCard.getByRole('switch'))
   times.tap = await tap
   await page.goBack()
   await lightCard.waitFor({ state: 'detached' })
