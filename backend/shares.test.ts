@@ -179,3 +179,10 @@ test.each([
   expect(code).not.toBe(0)
   expect(msg).not.toBe('')
 })
+
+test('nobody finds out whose numbers are registered by trying one after the other', async () => {
+  const shareWith = (sharee: string) =>
+    codeOf(owner, 'share', { petSpaceId: CAT_CORNER, shareType: 'ACCOUNT', sharee, expireTime: 0 })
+  for (let i = 0; i < 20; i++) expect(await shareWith(`139000000${10 + i}`)).not.toBe(0)
+  expect(await shareWith('13800000003')).not.toBe(0)
+})

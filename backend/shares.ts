@@ -6,8 +6,12 @@ import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse, sameId } from '.
 import { GONE, homesOf, isOver, type Recipient, type Share, SHARES, SPACES } from './homes'
 import { notify } from './notices'
 import { newToken } from './sessions'
+import { defineTries, triesOf } from './tries'
 
 const { PET_SPACE_SHARE } = API_ENDPOINTS
+
+/** Mobile numbers that a user tried and nobody has. Else somebody could find out whose numbers are registered. */
+const UNKNOWN_NUMBERS = defineTries('unknownNumbers')
 
 /** What an entry is called in calls: whose it is, and in which share. */
 const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
@@ -27,6 +31,7 @@ export const shares: Area = ({ api, store }) => {
   const spaces = store.open(SPACES)
   const accounts = store.open(ACCOUNTS)
   const homes = homesOf(store)
+  const unknownNumbers = triesOf(store, UNKNOWN_NUMBERS)
 
   const spaceOf = (share: Share) => spaces.get(share.petSpaceId)!
   const ownerOf = (share: Share) => accounts.get(spaceOf(share).owner)!
@@ -115,15 +120,21 @@ export const shares: Area = ({ api, store }) => {
     return ok(received.reverse())
   })
 
+  function accountFor(userId: number, mobile: string) {
+    if (!mobile) refuse(NOT_POSSIBLE, '请输入手机号')
+    if (unknownNumbers.areUsedUp(userId)) refuse(NOT_POSSIBLE, '今天输错手机号的次数太多，请明天再试，或改用微信分享')
+    const [account] = accounts.where('mobile', mobile)
+    if (account) return account
+    unknownNumbers.count(userId)
+    refuse(NOT_POSSIBLE, '这个手机号还没有注册，请对方先登录一次，或改用微信分享')
+  }
+
   api.post(PET_SPACE_SHARE.CREATE, ({ user, input }) => {
     const space = homes.ownSpace(user.id, input.text('petSpaceId'))
     const isForAnyone = input.text('shareType') === 'WECHAT'
     const recipients: Recipient[] = []
     if (!isForAnyone) {
-      const mobile = input.text('sharee') || refuse(NOT_POSSIBLE, '请输入手机号')
-      const receiver =
-        accounts.where('mobile', mobile)[0] ??
-        refuse(NOT_POSSIBLE, '这个手机号还没有注册，请对方先登录一次，或改用微信分享')
+      const receiver = accountFor(user.id, input.text('sharee'))
       if (receiver.id === user.id) refuse(NOT_POSSIBLE, '不能分享给自己')
       // Sent again, perhaps because the answer got lost: one invitation is enough.
       for (const earlier of all.where('petSpaceId', space.id)) {

@@ -1,12 +1,11 @@
 import { randomInt } from 'node:crypto'
 import { NOT_POSSIBLE, refuse } from './area'
 import { defineTable, type Store } from './store'
+import { defineTries, triesOf } from './tries'
 
 const PAUSE = 60_000
 const LIFETIME = 5 * 60_000
 const TRIES = 5
-/** Wrong codes for one number, whatever codes were sent meanwhile: with four digits, guessing must stay hopeless. */
-const TRIES_A_DAY = 20
 const DAY = 24 * 60 * 60_000
 
 /** The newest code of a mobile number for one purpose. It goes when it has served. */
@@ -19,18 +18,17 @@ interface SmsCode {
 }
 
 export const SMS_CODES = defineTable<SmsCode>('smsCodes')
-/** The id is the mobile number. */
-const WRONG_CODES = defineTable<{ id: string; count: number; since: number }>('wrongSmsCodes')
+/** By mobile number, whatever codes were sent meanwhile. */
+const WRONG_CODES = defineTries('wrongSmsCodes')
 
 export function smsCodesOf(store: Store) {
   const codes = store.open(SMS_CODES)
-  const wrongCodes = store.open(WRONG_CODES)
+  const wrongCodes = triesOf(store, WRONG_CODES)
   const idOf = (mobile: string, scene: number) => `${mobile} ${scene}`
 
   function forgetOld() {
     const limit = Date.now() - DAY
     for (const { id } of codes.filter((one) => one.sentAt < limit)) codes.remove(id)
-    for (const { id } of wrongCodes.filter((one) => one.since < limit)) wrongCodes.remove(id)
   }
 
   return {
@@ -55,12 +53,11 @@ export function smsCodesOf(store: Store) {
     check(mobile: string, scene: number, code: string) {
       const sent = codes.get(idOf(mobile, scene))
       if (!sent || Date.now() - sent.sentAt > LIFETIME) refuse(NOT_POSSIBLE, '验证码已失效，请重新获取')
-      const wrong = wrongCodes.get(mobile)
-      if (wrong && wrong.count >= TRIES_A_DAY) refuse(NOT_POSSIBLE, '验证码错误次数过多，请明天再试')
+      if (wrongCodes.areUsedUp(mobile)) refuse(NOT_POSSIBLE, '验证码错误次数过多，请明天再试')
       if (sent.wrongTries >= TRIES) refuse(NOT_POSSIBLE, '验证码错误次数过多，请重新获取')
       if (sent.code !== code) {
         codes.update(sent.id, { wrongTries: sent.wrongTries + 1 })
-        wrongCodes.add({ id: mobile, since: Date.now(), ...wrong, count: (wrong?.count ?? 0) + 1 })
+        wrongCodes.count(mobile)
         refuse(NOT_POSSIBLE, '验证码不正确')
       }
     },
@@ -69,7 +66,7 @@ export function smsCodesOf(store: Store) {
     use(mobile: string, scene: number, code: string) {
       this.check(mobile, scene, code)
       codes.remove(idOf(mobile, scene))
-      wrongCodes.remove(mobile)
+      wrongCodes.forget(mobile)
     },
   }
 }
