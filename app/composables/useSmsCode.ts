@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { sendSmsCode } from '../data/sign-in'
 import { messageOf, succeeded } from '../services/reply'
-import { feedback, showToast, type ToastOptions } from '../shell/feedback'
+import { feedback, showToast } from '../shell/feedback'
 import { useSmsCountdown } from './useSmsCountdown'
 
 const CODE_LENGTH = 4
@@ -20,25 +20,22 @@ export function useSmsCode({ getMobile, scene, sent, failed }: Needs) {
   const code = ref('')
   const countdown = useSmsCountdown()
 
-  // Not in the middle: there lies the field.
-  const tell = (title: string, more: ToastOptions) => showToast({ title, position: 'bottom', ...more })
-
   async function requestCode(mobile: string) {
     const before = code.value
     try {
       const reply = await sendSmsCode(mobile, scene)
       if (succeeded(reply)) {
-        if (sent) tell(sent, { icon: 'success', duration: 2000 })
+        if (sent) showToast({ title: sent, icon: 'success', duration: 2000 })
         // The code from before no longer counts, and would leave no room for the new one. That may be here already: an
         // SMS can be quicker than the answer.
         if (code.value === before) code.value = ''
         countdown.startCountdown()
       } else if (!feedback.toast) {
         // The client has said why, unless it said the same a moment ago.
-        tell(failed, { duration: 2500 })
+        showToast({ title: failed, duration: 2500 })
       }
     } catch (failure) {
-      tell(messageOf(failure, failed), { duration: 2500 })
+      showToast({ title: messageOf(failure, failed), duration: 2500 })
     }
   }
 

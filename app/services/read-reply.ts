@@ -25,7 +25,7 @@ let lastTroubleToast = -Infinity
 function troubleToast(call: RequestOptions, toast: ToastOptions): boolean {
   if (call.isQuiet || Date.now() - lastTroubleToast <= TROUBLE_PAUSE) return false
   lastTroubleToast = Date.now()
-  showToast({ position: 'bottom', ...toast })
+  showToast(toast)
   return true
 }
 
@@ -71,7 +71,7 @@ function refuse<T>(call: RequestOptions, reply: HttpReply, body: ApiResponse<T>)
     const { code } = body
     const message = serverMessage(body, false)
     if (code === 201 || code === 400) {
-      if (!call.isQuiet) showToast({ title: message, position: 'bottom', duration: 2000, mask: true })
+      if (!call.isQuiet) showToast({ title: message, duration: 2000, mask: true })
       return {}
     }
     if (code === 500 || code === 503) {

@@ -3,11 +3,13 @@ import type { ApiResponse } from '../services/reply'
 import { usePage } from './page'
 import { topPage, type OpenPage } from './page-stack'
 
-/** A dark pill with a text, unless `type`, `simple` or `centered` ask for another look. */
+/**
+ * A dark pill with a text, unless `type`, `simple` or `centered` ask for another look. It lies low on the screen, clear
+ * of the field or picture that it speaks of.
+ */
 export interface ToastOptions {
   title?: string
   icon?: 'none' | 'success' | 'error'
-  position?: 'center' | 'bottom'
   /** Milliseconds; 0 and the type "loading" stay until the next toast or `hideToast`. */
   duration?: number
   /** Touches do not reach the page while it shows. */

@@ -68,7 +68,7 @@ export function usePlayer() {
     error() {
       hasError.value = true
       isLoading.value = isPlaying.value = false
-      showToast({ title: '视频加载失败，请重试', duration: 3000, position: 'bottom' })
+      showToast({ title: '视频加载失败，请重试', duration: 3000 })
     },
   }
   function hear({ type, target }: Event) {
