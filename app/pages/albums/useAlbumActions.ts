@@ -9,7 +9,7 @@ const CREATION = { title: '创建相册', subtitle: '为你的宠物记录美好
 /** Makes, renames and deletes albums. */
 export function useAlbumActions(petId: Ref<string>, { albums, selectedId }: Albums) {
   const ask = useAsk()
-  /** For `AlbumInputModal`. */
+  /** For `EditModal`. */
   const dialog = reactive({ ...CREATION, visible: false, loading: false })
   let renamed: PetAlbum | undefined
 

@@ -22,6 +22,8 @@ export function useNewHome() {
   const petId = ref('')
   const categoryId = ref('')
   const chosenSpaceId = ref<number | null>(null)
+  /** The dialog for a new space's name is open. */
+  const isNaming = ref(false)
 
   const spaces = useRecord(async () => {
     const reply = await listSpaces({ pageNo: 1, pageSize: 100, catatoryId: Number(categoryId.value) })
@@ -61,6 +63,7 @@ export function useNewHome() {
 
   async function createAndBind(name: string) {
     if (!(await attempt(() => create(name), { loading: '创建中...', failed: '创建失败' }))) return
+    isNaming.value = false
     showToast({ title: '创建成功，正在绑定...', icon: 'success', duration: PAUSE })
     await new Promise((read) => setTimeout(read, PAUSE))
     await bind()
@@ -73,6 +76,7 @@ export function useNewHome() {
     categoryId,
     spaces,
     chosenSpaceId,
+    isNaming,
     createSpace: (name: string) => alone(() => createAndBind(name)),
     confirmBind: () => (chosenSpaceId.value ? alone(bind) : showToast({ title: '请选择一个空间' })),
   }
