@@ -1,5 +1,10 @@
 import { messageOf, succeeded, type ApiResponse } from '../services/reply'
 import { feedback, hideLoading, showLoading, showToast } from '../shell/feedback'
+import { isConnected } from '../shell/network'
+
+/** Why a call failed, in words for the user: without a network nothing else counts. */
+export const reasonOf = (failure: unknown, fallback: string): string =>
+  isConnected() ? messageOf(failure, fallback) : '您的网络故障了，请检查网络再试'
 
 interface FailureTexts {
   /** For a failure that does not explain itself. */
@@ -21,7 +26,7 @@ export async function troubleWith(
     const reason = Object.keys(reply).length || feedback.toast === before ? '' : feedback.toast?.title
     return messageOf(reply, reason || refused)
   } catch (failure) {
-    return messageOf(failure, failed)
+    return reasonOf(failure, failed)
   }
 }
 

@@ -1,13 +1,11 @@
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
-import { isGone, messageOf, succeeded, type ApiResponse } from '../services/reply'
+import { isGone, succeeded, type ApiResponse } from '../services/reply'
 import { currentSession, onSessionEnd } from '../services/session'
-import { isConnected } from '../shell/network'
+import { reasonOf } from './attempt'
 
 /** What came of a question: the answer, or why there is none, in words for the user. */
 export type Outcome<Answer> =
   { answer: Answer; trouble: ''; isGone: false } | { answer?: undefined; trouble: string; isGone: boolean }
-
-const OFFLINE = '您的网络故障了，请检查网络再试'
 
 /** The data of a reply that counts as a success; anything else is thrown. */
 export function dataOf<Data>(reply: ApiResponse<Data>): Data {
@@ -59,7 +57,7 @@ export function createQuestions({ choice, startOver, forget, failed = '加载失
     const outcome = await call().then(
       (answer): Outcome<Answer> => ({ answer, trouble: '', isGone: false }),
       (failure): Outcome<Answer> => ({
-        trouble: isConnected() ? messageOf(failure, failed) : OFFLINE,
+        trouble: reasonOf(failure, failed),
         isGone: isGone(failure),
       }),
     )
