@@ -4,15 +4,14 @@ import { chooseImages } from '../services/media-choice'
 import { messageOf } from '../services/reply'
 import { uploadFile } from '../services/upload'
 import { showActionSheet, showToast } from '../shell/feedback'
-import { releaseFile } from '../shell/files'
+import { keepFile, releaseFile } from '../shell/files'
 
 /**
  * The picture of a record that is being filled in. What the user has chosen is seen at once and travels to the backend
- * meanwhile; `address` is where the backend keeps it. `PictureField` draws it.
+ * meanwhile; `address` is where the backend keeps it. `PictureField` draws it. `path` leads to it on the phone and is
+ * empty once the backend has it; as part of a draft it lets the picture outlive the page.
  */
-export function usePictureUpload(address: Ref<string>, directory: string) {
-  /** On the phone; empty once the backend has it. */
-  const path = ref('')
+export function usePictureUpload(address: Ref<string>, directory: string, path = ref('')) {
   const isSending = ref(false)
   let arrival = Promise.resolve()
 
@@ -24,12 +23,12 @@ export function usePictureUpload(address: Ref<string>, directory: string) {
       if (path.value !== picture) return
       address.value = url
       path.value = ''
-      releaseFile(picture)
       showToast({ title: '上传成功', icon: 'success' })
     } catch (failure) {
       if (path.value === picture) showToast({ title: messageOf(failure, '上传失败'), duration: 2000 })
     } finally {
       if (!path.value || path.value === picture) isSending.value = false
+      if (path.value !== picture) releaseFile(picture)
     }
   }
   const send = () => (arrival = upload(path.value))
@@ -38,12 +37,17 @@ export function usePictureUpload(address: Ref<string>, directory: string) {
     const choice = await showActionSheet(['从相册选择', '拍照'])
     if (choice < 0) return
     try {
-      ;[path.value] = await chooseImages({ sourceType: [choice ? 'camera' : 'album'] })
+      const [chosen] = await chooseImages({ sourceType: [choice ? 'camera' : 'album'] })
+      path.value = await keepFile(chosen)
     } catch (failure) {
       return showToast({ title: messageOf(failure, '选择图片失败'), duration: 2000 })
     }
     void send()
   }
+
+  // A file that was never saved ended with the app.
+  if (path.value.startsWith('blob:')) path.value = ''
+  if (path.value) void send()
 
   /** Before the record is saved: true when no picture is left behind. One that failed is sent once more. */
   async function arrive(): Promise<boolean> {
@@ -54,4 +58,7 @@ export function usePictureUpload(address: Ref<string>, directory: string) {
 
   return { shown: computed(() => path.value || $staticUrl(address.value)), path, isSending, choose, send, arrive }
 }
+
+/** For whoever has saved a new pet without the photo that they had chosen. */
+export const PICTURE_MISSING = '\n照片没有传上去，请在"编辑"里再添加一次。'
 export type PictureUpload = ReturnType<typeof usePictureUpload>

@@ -9,6 +9,7 @@ import {
   type PageResult,
 } from '../services/reply'
 import { request } from '../services/request'
+import { storage } from '../shell/storage'
 import { checkPage } from './page-query'
 import type { PetFieldDef } from './pet-fields'
 import { parseTime, type Time } from './time-labels'
@@ -96,24 +97,25 @@ export type NewPet = Pick<PetRecord, 'catatoryId' | 'type' | 'name'> & { variety
     Pick<PetRecord, 'isCartoon' | 'sex' | 'weight' | 'spaceId' | 'avatar' | 'feature' | 'fields'>
   >
 
-/** The pet of the last call whose answer was lost. */
-let unanswered = ''
+/** The phone keeps the new pet whose answer has not come. */
+const UNANSWERED = 'unanswered_pet'
 
-/** Answers the new id. The same pet once more, after an answer was lost, does not make a second one. */
+/** Answers the new id. The same pet once more, after its answer was lost, does not make a second one. */
 export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
   for (const name of ['catatoryId', 'type', 'varietyId', 'name'] as const) {
     if (!pet[name]) throw new Error(`${name} 参数必需`)
   }
   const told = JSON.stringify(pet)
-  const made = unanswered === told ? await findMade(pet) : undefined
+  const made = storage.get(UNANSWERED) === told ? await findMade(pet) : undefined
+  storage.trySet(UNANSWERED, told)
   const answer = made
     ? Promise.resolve({ code: 0, data: made.id })
     : request<number>({ url: API_ENDPOINTS.PET.CREATE, method: 'POST', data: pet })
   const reply = await answer.catch((failure) => {
-    unanswered = isOutcomeUnknown(failure) ? told : ''
+    if (!isOutcomeUnknown(failure)) storage.remove(UNANSWERED)
     throw failure
   })
-  unanswered = ''
+  storage.remove(UNANSWERED)
   if (succeeded(reply)) count(pet.type, 1)
   return reply
 }

@@ -1,4 +1,4 @@
-import { ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { listFormFields, type PetRecord } from '../../data/pet'
 import { normaliseFields, readFields, serialiseFields, type PetField } from '../../data/pet-fields'
@@ -7,10 +7,12 @@ import { normaliseFields, readFields, serialiseFields, type PetField } from '../
  * What a category asks of its pets, with the answers. They last until another category is chosen; `stored` are those
  * that the pet has already.
  */
-export function usePetForm(categoryId: () => number | undefined, stored: () => PetRecord['fields'] = () => undefined) {
+export function usePetForm(categoryId: () => number | undefined, stored: () => PetRecord['fields']) {
   const fields = ref<PetField[]>([])
-  const answers = () => JSON.stringify(serialiseFields(fields.value))
-  let before = answers()
+  /** Those that are known already, until the questions have come. */
+  const answers = computed(() => (fields.value.length ? serialiseFields(fields.value) : stored()) ?? {})
+  const written = () => JSON.stringify(answers.value)
+  let before = written()
   /** For `LoadedContent`. */
   const definitions = useRecord(() => listFormFields(categoryId()!), { choice: categoryId })
   watch(
@@ -18,10 +20,10 @@ export function usePetForm(categoryId: () => number | undefined, stored: () => P
     (known) => {
       fields.value = known ? normaliseFields(definitions.data.value!) : []
       readFields(fields.value, stored())
-      before = answers()
+      before = written()
     },
   )
   // Nothing of a pet lies in the future, as the backend counts days.
   const latestDate = new Date().toISOString().slice(0, 10)
-  return { fields, definitions, latestDate, isChanged: () => answers() !== before }
+  return { fields, definitions, answers, latestDate, isChanged: () => !!fields.value.length && written() !== before }
 }

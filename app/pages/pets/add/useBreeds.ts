@@ -1,7 +1,8 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
 import { getPetCategoryPage, getPetVarietyPage, type CategoryRecord, type VarietyRecord } from '../../../data/pet'
 import { succeeded } from '../../../services/reply'
+import type { PetDraft } from './pet-draft'
 
 interface Shelf {
   /** Those that have come so far, of `total`. */
@@ -18,19 +19,16 @@ const isCalled = (word: string, { name, alias, aliasName, otherName, enName, py,
   [name, alias, aliasName, otherName, enName, py, pinyin].some((one) => letters(one).includes(word))
 
 /** All breeds of animals or of plants by category, and the one that the user chooses. */
-export function useBreeds(spaceTemplateId: () => number | undefined) {
-  const type = ref<CategoryRecord['type']>(1)
+export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
   const keyword = ref('')
-  const category = shallowRef<CategoryRecord>()
-  const breed = shallowRef<VarietyRecord>()
   /** Categories that the user has opened; and folded, among those in which a search has found something. */
-  const opened = reactive(new Set<number>())
+  const opened = reactive(new Set(draft.category ? [draft.category.id] : []))
   const folded = reactive(new Set<number>())
   const shelves = reactive(new Map<number, Shelf>())
 
   const categories = useRecord(
-    () => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: type.value, spaceTemplateId: spaceTemplateId() }),
-    { choice: () => [type.value, spaceTemplateId()], failed: '加载分类失败' },
+    () => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: draft.type, spaceTemplateId }),
+    { choice: () => draft.type, failed: '加载分类失败' },
   )
   const listed = computed(() => (categories.isKnown.value && categories.data.value?.list) || [])
 
@@ -76,14 +74,18 @@ export function useBreeds(spaceTemplateId: () => number | undefined) {
     if (!shelves.get(one.id)?.breeds.length) void load(one)
   }
   watch(keyword, () => folded.clear())
-  function choose(itsCategory: CategoryRecord, one: VarietyRecord) {
-    category.value = itsCategory
-    breed.value = one
-    opened.add(itsCategory.id)
+  function choose(category: CategoryRecord, breed: VarietyRecord) {
+    // Another category asks other questions.
+    if (category.id !== draft.category?.id) draft.answers = {}
+    Object.assign(draft, { category, breed })
+    opened.add(category.id)
   }
   // A cat that nobody sees any more is no plant.
-  watch(type, () => (category.value = breed.value = undefined))
+  watch(
+    () => draft.type,
+    () => Object.assign(draft, { category: null, breed: null, answers: {} }),
+  )
 
-  return { type, keyword, category, breed, categories, groups, isSearching, toggle, load, choose }
+  return { keyword, categories, groups, isSearching, toggle, load, choose }
 }
 export type Breeds = ReturnType<typeof useBreeds>

@@ -1,4 +1,5 @@
-import type { PictureUpload } from '../../../composables/usePictureUpload'
+import { reasonOf } from '../../../composables/attempt'
+import { PICTURE_MISSING, type PictureUpload } from '../../../composables/usePictureUpload'
 import { createPet, type NewPet } from '../../../data/pet'
 import { movePetToSpace } from '../../../data/space'
 import { messageOf, succeeded } from '../../../services/reply'
@@ -9,14 +10,6 @@ import { usePage } from '../../../shell/page'
 import { closePage, pageStack, redirectTo } from '../../../shell/page-stack'
 import type { NewHome } from './useNewHome'
 
-/** What the user tells of a new pet beside its category's questions. */
-export interface PetDetails {
-  name: string
-  avatar: string
-  isCartoon: 0 | 1
-  feature: string
-}
-
 const LIST = '/pagesD/pet/pet-info/pet-info'
 
 /** The last step: makes the pet and puts it into its space. */
@@ -26,8 +19,8 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
 
   /** Null when the backend refused the space, and has said why. */
   async function create(petWithAvatar: () => Omit<NewPet, 'spaceId'>) {
-    // A pet can do without a picture that does not get through; the user has been told.
-    await picture.arrive()
+    // A pet can do without a picture that does not get through.
+    const hasPicture = await picture.arrive()
     const spaceId = await home.provide()
     if (!spaceId) return null
     const pet = { ...petWithAvatar(), spaceId }
@@ -37,7 +30,7 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
     trackEventAsync(succeeded(reply) ? '创建宠物成功' : '创建宠物失败', data)
     if (!succeeded(reply)) throw new Error(messageOf(reply, '创建宠物失败'))
     const isAtHome = await movePetToSpace(spaceId, reply.data!).then(succeeded, () => false)
-    return { name: pet.name, isAtHome }
+    return { name: pet.name, isAtHome, hasPicture }
   }
 
   /** What the user reads before the page goes. */
@@ -60,7 +53,8 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
     try {
       const added = await create(petWithAvatar)
       if (!added) return false
-      const content = `${added.name}已经成功加入你的家庭！\n${homeText(added.isAtHome)}`
+      const pictureText = added.hasPicture ? '' : PICTURE_MISSING
+      const content = `${added.name}已经成功加入你的家庭！\n${homeText(added.isAtHome)}${pictureText}`
       void ask({
         title: '添加成功',
         content,
@@ -70,7 +64,7 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
       }).then(leave)
       return true
     } catch (failure) {
-      const content = messageOf(failure, '创建失败，请稍后重试')
+      const content = reasonOf(failure, '创建失败，请稍后重试')
       void ask({ title: '添加失败', content, icon: 'ri:error-warning-line', theme: 'error', showCancel: false })
       return false
     } finally {

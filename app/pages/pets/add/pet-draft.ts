@@ -1,0 +1,40 @@
+import type { CategoryRecord, PetRecord, VarietyRecord } from '../../../data/pet'
+
+/** What the user has told of a new pet so far. The phone keeps it until the pet is there. */
+export interface PetDraft {
+  type: PetRecord['type']
+  category: CategoryRecord | null
+  breed: VarietyRecord | null
+  name: string
+  avatar: string
+  /** The photo, until the backend has it. */
+  photo: string
+  isCartoon: 0 | 1
+  feature: string
+  /** To the questions of its category, by field code. */
+  answers: Record<string, string>
+  home: HomeDraft
+}
+
+/** Where the pet is to live: in a space that is there, or in one that is made for it. */
+export interface HomeDraft {
+  mode: 'select' | 'create'
+  spaceId: number | null
+  templateId: number | null
+  spaceName: string
+  /** Made by an earlier try that went no further. */
+  madeId: number | null
+}
+
+export const newPetDraft = (): PetDraft => ({
+  type: 1,
+  category: null,
+  breed: null,
+  name: '',
+  avatar: '',
+  photo: '',
+  isCartoon: 1,
+  feature: '',
+  answers: {},
+  home: { mode: 'select', spaceId: null, templateId: null, spaceName: '', madeId: null },
+})
