@@ -55,6 +55,9 @@ export interface ThingProperty {
     type?: string[]
     groupId?: string
     groupName?: string
+    /** Some makers describe a property here. */
+    description?: string
+    unit?: string
     metrics?: { id: string; name?: string; range?: boolean; value?: unknown; step?: number }[]
   }
 }

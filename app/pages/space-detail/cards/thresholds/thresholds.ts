@@ -129,14 +129,14 @@ export function thresholdsOf(properties: readonly ThingProperty[] = []): readonl
   const items = properties
     .filter(({ id }) => id in FALLBACKS)
     .map((property): ThresholdItem => {
-      const { id, name, description = '', valueType } = property
+      const { id, name, description, valueType, expands } = property
       const isFloat = valueType?.type === 'float'
       return {
         ...FALLBACKS[id],
         name: name || id,
-        description,
+        description: description || expands?.description || '',
         valueType: isFloat ? 'float' : 'int',
-        unit: valueType?.unit ?? '',
+        unit: valueType?.unit || expands?.unit || '',
         scale: isFloat ? (valueType.scale ?? valueType.spec?.scale) : undefined,
         ...rangeOf(property),
       }
