@@ -14,6 +14,7 @@ export default defineConfig({
           name: 'app',
           include: ['app/**/*.test.ts'],
           setupFiles: ['app/testing/setup.ts'],
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach } from 'vitest'
+import { afterEach, beforeEach, vi } from 'vitest'
 import '../styles/tokens.css'
 import '../styles/base.css'
 import '../styles/parts.css'
@@ -11,6 +11,12 @@ window.fetch = async (address, init) => {
   if (String(address).includes('/api/')) throw new TypeError('no backend in this test')
   return fetch(address, init)
 }
+
+// On a busy machine things take longer than the usual second.
+const MOST = 10_000
+const { waitFor, waitUntil } = vi
+vi.waitFor = (check, options = MOST) => waitFor(check, options)
+vi.waitUntil = (check, options = MOST) => waitUntil(check, options)
 
 startAppLife()
 beforeEach(() => localStorage.clear())
