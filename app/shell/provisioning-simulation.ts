@@ -49,6 +49,7 @@ export const simulatedPlugin: ProvisionPlugin = {
     // A device tells of itself again and again.
     const listen = async () => {
       const mine = scan
+      if (simulatedPhone.provisioning?.failure === 'scanFailed') return hear({ opt: 'onFailure' })
       const devices = await nearby<ScannedDevice[]>('devices').catch(() => [])
       for (const device of devices) {
         await pause()
@@ -66,7 +67,7 @@ export const simulatedPlugin: ProvisionPlugin = {
   },
 
   connectBLEDevice({ address }) {
-    if (!found.has(address)) return false
+    if (!found.has(address) || simulatedPhone.provisioning?.failure === 'unknownAddress') return false
     connected = address
     void answer(
       (told) => connected === address && hearConnection(told),
@@ -75,7 +76,9 @@ export const simulatedPlugin: ProvisionPlugin = {
         const isOpen = simulatedPhone.provisioning?.failure !== 'connectionFailed'
         return { opt: 'onEvent', eventType: isOpen ? 1 : 2 }
       },
-    )
+    ).then(() => {
+      if (simulatedPhone.provisioning?.failure === 'connectionLost') hearConnection({ opt: 'onEvent', eventType: 3 })
+    })
   },
   disconnectDevice: () => void (connected = ''),
 

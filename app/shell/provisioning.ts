@@ -59,21 +59,27 @@ export const findProvisionPlugin = (): ProvisionPlugin | null =>
 
 export interface PermissionAnswer {
   granted: string[]
+  /** Only this time. */
+  denied: string[]
   /** The phone does not ask for these again. */
   deniedForGood: string[]
 }
 
 /** Asks the user of an Android phone for permissions, by their system names. */
 export async function requestPermissions(names: string[]): Promise<PermissionAnswer> {
+  const failure = simulatedPhone.provisioning?.failure
+  if (failure === 'permissionRequestFailed') throw new Error(failure)
+  if (failure === 'permissionsDenied') return { granted: [], denied: names, deniedForGood: [] }
   const { bluetooth, location } = simulatedPhone.permissions
   const isGranted = (name: string) => (name.includes('LOCATION') ? location : bluetooth)
-  return { granted: names.filter(isGranted), deniedForGood: names.filter((name) => !isGranted(name)) }
+  return { granted: names.filter(isGranted), denied: [], deniedForGood: names.filter((name) => !isGranted(name)) }
 }
 
 /** Has the system ask the user whether Bluetooth may be turned on. Fails where the system cannot. */
 export async function requestBluetooth(): Promise<void> {
-  if (!simulatedPhone.provisioning) throw new Error('no Bluetooth')
-  simulatedPhone.provisioning.bluetooth = true
+  const phone = simulatedPhone.provisioning
+  if (!phone || phone.failure === 'bluetoothRequestFailed') throw new Error('no Bluetooth')
+  phone.bluetooth = phone.failure !== 'bluetoothRefused'
 }
 
 /** A browser has no such page, so it says where to look. */

@@ -35,8 +35,10 @@ export interface SimulatedPhone {
   /** Whether files can be saved for good; null asks the browser. */
   savesFiles: boolean | null
   /**
-   * How new devices get into the Wi-Fi; null for a phone that cannot do it. `failure` is what goes wrong: an event of
-   * the plugin such as "onWiFiScanFailed", "connectionFailed", or "silence:connection" for no answer at all.
+   * How new devices get into the Wi-Fi; null for a phone that cannot do it. `failure` is what goes wrong: a failing
+   * event of the plugin such as "onWiFiScanFailed", the same after "silence:" for no answer at all, or one of
+   * "permissionRequestFailed", "permissionsDenied", "bluetoothRequestFailed", "bluetoothRefused", "scanFailed",
+   * "unknownAddress", "connectionFailed", "connectionLost" and "silence:connection".
    */
   provisioning: { bluetooth: boolean; locationService: boolean; failure: string } | null
   /** WeChat's answer to a request for a sign-in code: null is this phone's own; `error` refuses whatever is asked. */

@@ -99,6 +99,17 @@ async function join(plugin: ReturnType<typeof fakePlugin>, deviceId = '77') {
   await pass(10)
 }
 
+test('with the missing permission granted in the settings, the search begins at the return', async () => {
+  simulatedPhone.permissions.location = false
+  const searching = open()
+  await sees('【位置】权限已被永久拒绝')
+  await tap('取消')
+  simulatedPhone.hide()
+  simulatedPhone.permissions.location = true
+  simulatedPhone.show()
+  expect((await searching).count('startScan')).toBe(1)
+})
+
 test('a search without a find starts over ten times; one with a find ends by itself', async () => {
   const { heard, count } = await open()
   await pass(130_000)

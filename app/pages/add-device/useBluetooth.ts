@@ -7,6 +7,7 @@ import {
   requestPermissions,
   type ProvisionPlugin,
 } from '../../shell/provisioning'
+import { checkAndroidPermission } from '../../shell/permissions'
 import { openAppSettings, systemInfo } from '../../shell/system'
 import type { Life } from './life'
 
@@ -30,19 +31,28 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
   const ask = useAsk()
   const isAndroid = systemInfo().platform === 'android'
   const isBluetoothAuthorized = ref(false)
-  let wasOff = false
+  /** The phone was found unfit: because of these permissions or, without any, because Bluetooth was off. */
+  let missing: string[] | null = null
 
   async function initProvisionPlugin() {
     if (!plugin) return
-    const { deniedForGood } = isAndroid
-      ? await requestPermissions(PERMISSIONS).catch((error) => {
-          log('warn', 'pages/add-device', error)
-          return { deniedForGood: [] as string[] }
-        })
-      : { deniedForGood: [] }
+    const deniedForGood = isAndroid ? await requestPermission(PERMISSIONS) : []
     if (page.isOver) return
-    if (deniedForGood.length) await showPermissionDeniedGuide(deniedForGood)
-    else checkBluetoothAndStart()
+    if (!deniedForGood.length) return checkBluetoothAndStart()
+    missing = deniedForGood
+    void showPermissionDeniedGuide(deniedForGood)
+  }
+
+  /** Those that the phone will not ask for again. */
+  async function requestPermission(permissions: string[]): Promise<string[]> {
+    try {
+      const answer = await requestPermissions(permissions)
+      log('log', 'pages/add-device', '权限', answer)
+      return answer.deniedForGood
+    } catch (error) {
+      log('warn', 'pages/add-device', error)
+      return []
+    }
   }
 
   async function showPermissionDeniedGuide(permissions: string[]) {
@@ -65,7 +75,7 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
             plugin!.isBluetoothEnable(
               page.hear(({ enabled }) => {
                 if (enabled) return begin()
-                wasOff = true
+                missing = []
                 onOff()
               }),
             )
@@ -105,19 +115,20 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
       })
       return void (wantsSettings && openBluetoothSettings())
     }
-    try {
-      await requestBluetooth()
-      lookOut(MOST_CHECKS)
-    } catch {
-      tellToTurnOn('请开启蓝牙')
-    }
+    lookout.end()
+    lookout = page.begin()
+    const { hear, after } = lookout
+    /** The user is answering the system's question. */
+    const lookOut = hear((checks: number) => {
+      if (!checks) tellToTurnOn('未检测到开启蓝牙')
+      else after(BETWEEN_CHECKS, () => checkBluetoothAndStart(() => lookOut(checks - 1)))
+    })
+    await requestBluetooth().then(
+      () => lookOut(MOST_CHECKS),
+      hear(() => tellToTurnOn('请开启蓝牙')),
+    )
   }
-
-  /** The user is answering the system's question. */
-  function lookOut(checks: number) {
-    if (!checks) tellToTurnOn('未检测到开启蓝牙')
-    else page.after(BETWEEN_CHECKS, () => checkBluetoothAndStart(() => lookOut(checks - 1)))
-  }
+  let lookout = page.begin()
 
   const tellToTurnOn = (title: string) =>
     void ask({
@@ -132,7 +143,9 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
     isBluetoothAuthorized,
     initProvisionPlugin,
     requestEnableBluetooth,
-    /** The user may have turned it on elsewhere. */
-    checkAgain: () => void (wasOff && !isBluetoothAuthorized.value && checkBluetoothAndStart()),
+    /** The user may have been to the phone's settings. */
+    checkAgain() {
+      if (!isBluetoothAuthorized.value && missing?.every(checkAndroidPermission)) checkBluetoothAndStart()
+    },
   }
 }
