@@ -124,6 +124,8 @@ export async function getDeviceWithState(id: string): Promise<ApiResponse<Device
   return reply
 }
 
-/** What a device's product is called and looks like. */
+/** What a device's product is called and looks like. Somebody waits for it who could do without. */
 export const getProduct = (id: string) =>
-  quietly(() => request<{ name?: string; photoUrl?: string }>({ url: fillPath(DEVICE.GET_PRODUCT, { id }) }))
+  quietly(() =>
+    request<{ name?: string; photoUrl?: string }>({ url: fillPath(DEVICE.GET_PRODUCT, { id }), timeout: 5000 }),
+  )

@@ -13,6 +13,7 @@ export function useProductName() {
   const deviceName = ref('')
   const productId = ref('')
   const productImageUrl = ref('')
+  /** The name is about to change. */
   const isFetchingName = ref(false)
   const isNameValid = computed(() => {
     const { length } = deviceName.value.trim()
@@ -29,7 +30,6 @@ export function useProductName() {
       given = deviceName.value = name + suffix
     }
 
-    isFetchingName.value = true
     if (!productId.value && device.deviceId) {
       const reply = await getDevice(device.deviceId).catch(() => null)
       if (succeeded(reply)) {
@@ -38,6 +38,7 @@ export function useProductName() {
       }
     }
     if (productId.value) {
+      isFetchingName.value = PLACEHOLDER.test(given) && deviceName.value === given
       const reply = await getProduct(productId.value).catch(() => null)
       if (succeeded(reply)) {
         suggest(reply.data?.name)
