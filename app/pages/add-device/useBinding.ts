@@ -12,15 +12,15 @@ export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => st
   const ask = useAsk()
 
   /** Why it did not work; the user has only to wait, and those who have left the page not even that. */
-  async function troubleBehind(title: string, call: Parameters<typeof troubleWith>[0]) {
+  async function troubleBehind(title: string, refused: string, call: Parameters<typeof troubleWith>[0]) {
     if (!page.isOver) showLoading(title)
-    const trouble = await troubleWith(call, { failed: '未知错误' })
+    const trouble = await troubleWith(call, { failed: '服务器没有应答', refused })
     if (!page.isOver) hideLoading()
     return trouble
   }
 
   async function isBoundToAccount(data: DeviceBindData): Promise<boolean> {
-    const trouble = await troubleBehind('正在绑定设备...', () => bindToAccount(data))
+    const trouble = await troubleBehind('正在绑定设备...', '设备绑定失败', () => bindToAccount(data))
     if (!trouble) return true
     const wantsAgain = await ask({
       title: '设备绑定失败',
@@ -34,7 +34,9 @@ export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => st
   }
 
   async function isBoundToSpace(deviceId: string): Promise<boolean> {
-    const trouble = await troubleBehind('绑定中...', () => bindToSpace(targetSpaceId(), BINDING.DEVICE, deviceId))
+    const trouble = await troubleBehind('绑定中...', '绑定失败', () =>
+      bindToSpace(targetSpaceId(), BINDING.DEVICE, deviceId),
+    )
     if (!trouble) return true
     await ask({
       title: '绑定失败',

@@ -7,7 +7,7 @@ import type { Pairing } from './usePairing'
 
 const LIMIT = 30_000
 /** The list is seen to arrive before it takes the screen. */
-const UNTIL_LIST_SHOWS = 400
+export const UNTIL_LIST_SHOWS = 400
 
 /** Connects the phone with a new device and has the device look for Wi-Fi networks. */
 export function useConnection(plugin: ProvisionPlugin | null, page: Life, pairing: Pairing) {
@@ -91,6 +91,7 @@ export function useConnection(plugin: ProvisionPlugin | null, page: Life, pairin
     function settle(trouble: string) {
       cancelLimit()
       state.isScanningWifi = false
+      state.wifiTrouble = trouble
       if (trouble) showToast({ title: trouble, duration: 2500 })
       if (!isConnecting || state.stage !== 'connecting') return
       if (trouble) state.stage = 'networks'

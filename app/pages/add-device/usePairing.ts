@@ -13,6 +13,8 @@ const nothing = () => ({
   connectingStep: 0,
   isScanningWifi: false,
   wifiList: [] as WifiNetwork[],
+  /** Why there are none. */
+  wifiTrouble: '',
   wifiName: '',
   wifiPassword: '',
   /** 1: the device has the network's name and password, 2: it uses them, 3: it is in. */

@@ -12,7 +12,8 @@ const UNTIL_RESTART = 1000
 const MOST_RESTARTS = 10
 const UNTIL_RESUMED = 800
 
-const keyOf = ({ address, name = '', serviceUuid = '' }: ScannedDevice) => address || `${name}_${serviceUuid}`
+/** A device tells of itself again and again. */
+export const keyOf = ({ address, name = '', serviceUuid = '' }: ScannedDevice) => address || `${name}_${serviceUuid}`
 
 /** Looks for new devices around the phone. */
 export function useScan(plugin: ProvisionPlugin | null, page: Life) {
@@ -21,6 +22,7 @@ export function useScan(plugin: ProvisionPlugin | null, page: Life) {
   const deviceList = shallowRef<ScannedDevice[]>([])
   /** Product names by model code. */
   const skuMap = shallowRef<Record<string, string>>({})
+  const known = new Set<string>()
   let restarts = 0
   let scan = page.begin()
   let cancelLimit = () => {}
@@ -46,6 +48,7 @@ export function useScan(plugin: ProvisionPlugin | null, page: Life) {
     if (!plugin) return showToast({ title: '插件未初始化' })
     stopBLEScan()
     deviceList.value = []
+    known.clear()
     discovering.value = true
     limitWindow()
     plugin.startScan(
@@ -71,7 +74,8 @@ export function useScan(plugin: ProvisionPlugin | null, page: Life) {
   }
 
   function add(device: ScannedDevice) {
-    if (deviceList.value.some((known) => keyOf(known) === keyOf(device))) return
+    if (known.has(keyOf(device))) return
+    known.add(keyOf(device))
     deviceList.value = [...deviceList.value, device]
     if (deviceList.value.length === 1) limitWindow()
   }

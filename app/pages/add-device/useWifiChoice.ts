@@ -2,12 +2,12 @@ import { computed, ref, shallowRef } from 'vue'
 import { loadWifiCredentials, type WifiCredentials } from '../../data/new-device'
 import { showToast, useAsk } from '../../shell/feedback'
 import type { WifiNetwork } from '../../shell/provisioning'
-import type { Connection } from './useConnection'
+import { UNTIL_LIST_SHOWS, type Connection } from './useConnection'
 import type { Pairing } from './usePairing'
 
 export const SHORTEST_PASSWORD = 8
 /** The user sees the list before the question comes. */
-const UNTIL_OFFER = 500
+const UNTIL_OFFER = 300
 
 /** Which network the device is to join, and its password. The network that the last device joined is offered first. */
 export function useWifiChoice(pairing: Pairing, connection: Connection, startProvision: () => void) {
@@ -27,7 +27,8 @@ export function useWifiChoice(pairing: Pairing, connection: Connection, startPro
 
   connection.hearOfLists(async () => {
     lastUsed.value = await loadWifiCredentials()
-    if (lastUsed.value.password && state.wifiList.some(isLastUsed)) pairing.life.after(UNTIL_OFFER, offerLastUsed)
+    if (!lastUsed.value.password || !state.wifiList.some(isLastUsed)) return
+    pairing.life.after(state.stage === 'connecting' ? UNTIL_LIST_SHOWS : UNTIL_OFFER, offerLastUsed)
   })
 
   async function offerLastUsed() {
