@@ -36,7 +36,7 @@ export function useRename<Item extends Renamed>({
       const agreed = await attempt(() => save(item, name), { loading: '保存中...', failed: '修改失败' })
       if (!agreed) return
       renamed(item, name)
-      showToast({ title: '修改成功' })
+      showToast({ title: '修改成功', icon: 'success' })
     }
     endRename()
   }

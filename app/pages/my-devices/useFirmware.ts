@@ -1,7 +1,7 @@
-import { attempt } from '../../composables/attempt'
+import { troubleWith } from '../../composables/attempt'
 import { findUpdate, startUpdate, type FirmwareUpdate, type ListedDevice } from '../../data/device-care'
 import { succeeded } from '../../services/reply'
-import { showToast, useAsk } from '../../shell/feedback'
+import { hideLoading, showLoading, showToast, useAsk } from '../../shell/feedback'
 
 /** Looks for a newer firmware and has the device install it. */
 export function useFirmware() {
@@ -10,15 +10,17 @@ export function useFirmware() {
   async function checkUpdate(device: ListedDevice) {
     if (!device.id || !device.productId) return showToast({ title: '设备信息不完整' })
     let update: FirmwareUpdate | undefined
-    const isAnswered = await attempt(
+    showLoading('检查更新中...')
+    const trouble = await troubleWith(
       async () => {
         const reply = await findUpdate(device)
         update = reply.data
         return succeeded(reply) && !update ? {} : reply
       },
-      { loading: '检查更新中...', failed: '检查更新失败，请稍后重试', refused: '检查更新失败' },
+      { failed: '检查更新失败，请稍后重试', refused: '检查更新失败' },
     )
-    if (!isAnswered) return
+    hideLoading()
+    if (trouble !== null) return showToast({ title: trouble, duration: 2500 })
     const { taskId, versionCode } = update!
     if (taskId && versionCode) await confirmUpgrade(device.id, taskId, versionCode)
     else showToast({ title: '当前已是最新版本', duration: 2500 })
