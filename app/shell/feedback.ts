@@ -77,13 +77,17 @@ interface OpenSheet {
 }
 export const sheets = shallowReactive<OpenSheet[]>([])
 
+/** Milliseconds for a character: what a refusal advises may be long. */
+const TIME_TO_READ = 120
+
 let toastTimer: ReturnType<typeof setTimeout> | undefined
 
 /** One toast at a time: a new one replaces the old. */
 export function showToast(options: ToastOptions): void {
   clearTimeout(toastTimer)
   feedback.toast = options
-  const { type, simple, centered, duration = type || simple || centered ? 2000 : 1500 } = options
+  const { type, simple, centered, title = '' } = options
+  const { duration = Math.max(type || simple || centered ? 2000 : 1500, title.length * TIME_TO_READ) } = options
   if (duration && type !== 'loading') toastTimer = setTimeout(hideToast, duration)
 }
 
