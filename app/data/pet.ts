@@ -1,15 +1,13 @@
 import { globalDataStore } from '../services/counters'
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
 import {
-  isOutcomeUnknown,
-  messageOf,
   succeeded,
   type ApiResponse,
   type PageQuery,
   type PageResult,
 } from '../services/reply'
 import { request } from '../services/request'
-import { storage } from '../shell/storage'
+import { createOnce } from './create-once'
 import { checkPage } from './page-query'
 import type { PetFieldDef } from './pet-fields'
 import { parseTime, type Time } from './time-labels'
@@ -97,35 +95,21 @@ export type NewPet = Pick<PetRecord, 'catatoryId' | 'type' | 'name'> & { variety
     Pick<PetRecord, 'isCartoon' | 'sex' | 'weight' | 'spaceId' | 'avatar' | 'feature' | 'fields'>
   >
 
-/** The phone keeps the new pet whose answer has not come. */
-const UNANSWERED = 'unanswered_pet'
-
-/** Answers the new id. The same pet once more, after its answer was lost, does not make a second one. */
+/** Answers the new id. */
 export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
   for (const name of ['catatoryId', 'type', 'varietyId', 'name'] as const) {
     if (!pet[name]) throw new Error(`${name} 参数必需`)
   }
-  const told = JSON.stringify(pet)
-  const made = storage.get(UNANSWERED) === told ? await findMade(pet) : undefined
-  storage.trySet(UNANSWERED, told)
-  const answer = made
-    ? Promise.resolve({ code: 0, data: made.id })
-    : request<number>({ url: API_ENDPOINTS.PET.CREATE, method: 'POST', data: pet })
-  const reply = await answer.catch((failure) => {
-    if (!isOutcomeUnknown(failure)) storage.remove(UNANSWERED)
-    throw failure
+  const { name, type, catatoryId, varietyId, avatar = '', spaceId = null } = pet
+  const reply = await createOnce({
+    kind: 'pet',
+    record: pet,
+    create: () => request({ url: API_ENDPOINTS.PET.CREATE, method: 'POST', data: pet }),
+    list: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
+    isSame: (one) => one.name === name && (one.avatar ?? '') === avatar && (one.spaceId ?? null) === spaceId,
   })
-  storage.remove(UNANSWERED)
-  if (succeeded(reply)) count(pet.type, 1)
+  if (succeeded(reply)) count(type, 1)
   return reply
-}
-
-async function findMade({ name, type, catatoryId, varietyId, avatar = '', spaceId = null }: NewPet) {
-  const reply = await getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId })
-  if (!succeeded(reply)) throw new Error(messageOf(reply, ''))
-  return reply.data?.list.find(
-    (one) => one.name === name && (one.avatar ?? '') === avatar && (one.spaceId ?? null) === spaceId,
-  )
 }
 
 /** Changes what is given; `fields` is replaced as a whole. */

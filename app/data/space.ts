@@ -5,6 +5,7 @@ import { getUserInfo } from '../services/session'
 import { createTurns } from '../services/turns'
 import { BINDING, isYes, type BindingType } from './codes'
 import type { BindableDevice, DeviceState } from './device'
+import { createOnce } from './create-once'
 import { checkPage } from './page-query'
 
 /** Kinds of space, and of the pets that live there. */
@@ -170,7 +171,14 @@ export const updateSpace = (changes: Partial<SpaceRecord> & Pick<SpaceRecord, 'i
 /** Answers the new space's id. */
 export const createSpace = (
   space: Pick<SpaceRecord, 'name' | 'spaceTemplateId'> & Partial<Pick<SpaceRecord, 'catatoryId' | 'description'>>,
-) => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space })
+) =>
+  createOnce({
+    kind: 'space',
+    record: space,
+    create: () => request({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
+    list: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
+    isSame: ({ name, spaceTemplateId }) => name === space.name && spaceTemplateId === space.spaceTemplateId,
+  })
 
 /** What a space for a category of pets can be made from. */
 export const listSpaceTemplates = (petCategoryId: number | string) =>

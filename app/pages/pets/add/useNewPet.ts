@@ -1,6 +1,6 @@
 import { reasonOf } from '../../../composables/attempt'
 import { PICTURE_MISSING, type PictureUpload } from '../../../composables/usePictureUpload'
-import { createPet, type NewPet } from '../../../data/pet'
+import { createPet, getPet, type NewPet } from '../../../data/pet'
 import { movePetToSpace } from '../../../data/space'
 import { messageOf, succeeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
@@ -11,6 +11,13 @@ import { closePage, pageStack, redirectTo } from '../../../shell/page-stack'
 import type { NewHome } from './useNewHome'
 
 const LIST = '/pagesD/pet/pet-info/pet-info'
+
+/** Puts a pet into a space. True when it lives there, also when the answer was lost. */
+async function settle(petId: number, spaceId: number): Promise<boolean> {
+  if (await movePetToSpace(spaceId, petId).then(succeeded, () => false)) return true
+  const pet = await getPet(petId).catch(() => null)
+  return String(pet?.data?.spaceId) === String(spaceId)
+}
 
 /** The last step: makes the pet and puts it into its space. */
 export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => Record<string, unknown>) {
@@ -29,7 +36,7 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
     const reply = await createPet(pet)
     trackEventAsync(succeeded(reply) ? '创建宠物成功' : '创建宠物失败', data)
     if (!succeeded(reply)) throw new Error(messageOf(reply, '创建宠物失败'))
-    const isAtHome = await movePetToSpace(spaceId, reply.data!).then(succeeded, () => false)
+    const isAtHome = await settle(reply.data!, spaceId)
     return { name: pet.name, isAtHome, hasPicture }
   }
 
