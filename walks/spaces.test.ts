@@ -66,7 +66,7 @@ test('a refused deletion says why; an allowed one takes the space away', async (
   await page.getByRole('tab', { name: '全部(24)' }).waitFor()
 })
 
-test('a new tank takes three steps and stands in the list at once', async () => {
+test('a new tank takes three steps, stands in the list at once, and can be changed the same way', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto(SPACES)
   await page.getByRole('button', { name: '添加空间' }).click()
@@ -77,5 +77,15 @@ test('a new tank takes three steps and stands in the list at once', async () => 
   await page.getByRole('radio', { name: '水草造景缸模板' }).click()
   await page.getByRole('button', { name: '完成' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '好的' }).click()
-  await page.getByRole('article', { name: '书房草缸' }).waitFor()
+  const tank = page.getByRole('article', { name: '书房草缸' })
+  await tank.getByRole('button', { name: '重命名' }).click()
+  await tank.getByRole('button', { name: '编辑类型、描述和模版' }).click()
+  await page.getByRole('radio', { name: '观赏鱼', checked: true }).waitFor()
+  await page.getByRole('button', { name: '下一步' }).click()
+  await page.getByRole('textbox', { name: '空间描述' }).fill('换成了热带鱼')
+  await page.getByRole('button', { name: '下一步' }).click()
+  await page.getByRole('radio', { name: '热带鱼缸模板' }).click()
+  await page.getByRole('button', { name: '完成' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '好的' }).click()
+  await page.getByRole('tab', { name: '热带鱼缸' }).waitFor()
 })
