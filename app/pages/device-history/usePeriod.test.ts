@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { mountComponent } from '../../testing/mount'
+import { mountComponent, mountPage } from '../../testing/mount'
 import { usePeriod } from './usePeriod'
 
 // A Saturday.
@@ -37,4 +37,20 @@ it('never goes beyond today', () => {
   expect(period.currentDateText.value).toBe('3月15日')
   period.goNextDate()
   expect(period.currentDateText.value).toBe('3月15日')
+})
+
+it('shows the new day to whoever comes back on it, unless they had turned to an earlier one', async () => {
+  let period!: ReturnType<typeof usePeriod>
+  mountPage({ setup: () => ((period = usePeriod()), () => null) })
+  await vi.waitFor(() => expect(period.currentDateText.value).toBe('3月15日'))
+  const comeBackOn = (day: number) => {
+    simulatedPhone.hide()
+    vi.setSystemTime(new Date(2025, 2, day, 7))
+    simulatedPhone.show()
+  }
+  comeBackOn(16)
+  expect([period.currentDateText.value, period.canGoNext.value]).toEqual(['3月16日', false])
+  period.goPrevDate()
+  comeBackOn(17)
+  expect([period.currentDateText.value, period.canGoNext.value]).toEqual(['3月15日', true])
 })

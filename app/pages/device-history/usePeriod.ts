@@ -1,11 +1,12 @@
 import { computed, ref, shallowRef } from 'vue'
+import { useWhileShown } from '../../composables/useUpkeep'
 import type { HistoryRange } from '../../data/device-history'
 import {
   addDays,
   addMonths,
+  formatDate,
   formatTime,
   getWeekNumber,
-  isThisYear,
   parseTime,
   spanAround,
 } from '../../data/time-labels'
@@ -20,12 +21,21 @@ export function usePeriod() {
   const currentTimeRange = ref<HistoryRange>('day')
   const today = shallowRef(new Date())
   const selectedDate = shallowRef(today.value)
-  // The page may have been open since yesterday.
-  onShow(() => void (today.value = new Date()))
+
+  const isToday = (date: Date) => formatDate(date) === formatDate(today.value)
+  // Who comes back on another day finds that day, unless they had turned to an earlier one.
+  onShow(() => {
+    const wasToday = isToday(selectedDate.value)
+    today.value = new Date()
+    if (wasToday && !isToday(selectedDate.value)) selectedDate.value = today.value
+  })
+  // At midnight nothing changes under somebody's eyes, but there is a day after this one.
+  useWhileShown(60_000, () => void (isToday(new Date()) || (today.value = new Date())))
 
   const currentDateText = computed(() => {
     const date = selectedDate.value
-    if (currentTimeRange.value === 'day') return formatTime(date, isThisYear(date) ? 'M月D日' : 'YYYY/MM/DD')
+    const isThisYear = date.getFullYear() === today.value.getFullYear()
+    if (currentTimeRange.value === 'day') return formatTime(date, isThisYear ? 'M月D日' : 'YYYY/MM/DD')
     if (currentTimeRange.value === 'month') return formatTime(date, 'YYYY年M月')
     return `${date.getFullYear()}年第${getWeekNumber(date)}周`
   })
