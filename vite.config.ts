@@ -39,7 +39,11 @@ export default defineConfig({
       // The first two pages stand in the table like all others, and come with the first file: main.ts.
       checks: { pluginTimings: false, ineffectiveDynamicImport: false },
       input: { index: 'index.html', sw: 'app/service-worker.ts' },
-      output: { entryFileNames: ({ name }) => (name === 'sw' ? 'sw.js' : 'assets/[name]-[hash].js') },
+      output: {
+        entryFileNames: ({ name }) => (name === 'sw' ? 'sw.js' : 'assets/[name]-[hash].js'),
+        // The first chart needs most of its engine: the browser compiles it all while it comes, not piece by piece.
+        postBanner: ({ name }) => (name === 'engine' ? '//# allFunctionsCalledOnLoad' : ''),
+      },
     },
   },
   server: {

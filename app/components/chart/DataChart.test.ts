@@ -1,7 +1,7 @@
 import { beforeAll, expect, it, vi } from 'vitest'
 import { mountComponent } from '../../testing/mount'
 import DataChart from './DataChart.vue'
-import { linePoints } from './lines'
+import { lineThrough } from './lines'
 import type { ChartOption } from './option'
 
 // Large: the first one waits for it.
@@ -11,8 +11,8 @@ const option: ChartOption = {
   xAxis: { type: 'category', data: ['周一', '周二', '周三'], boundaryGap: false },
   yAxis: { type: 'value' },
   series: [
-    { type: 'line', name: '<b>体重</b>', unit: 'kg', data: linePoints([0, null, 3]) },
-    { type: 'line', name: '食量', data: linePoints([1, 2, null]) },
+    { type: 'line', name: '<b>体重</b>', unit: 'kg', ...lineThrough([0, null, 3]) },
+    { type: 'line', name: '食量', ...lineThrough([1, 2, null]) },
   ],
 }
 
@@ -54,9 +54,10 @@ it.each([
   { values: [1, null, 3, null, null, 5, 6], lone: [1, 3] },
   { values: [0, null, null], lone: [0] },
   { values: [0, 1, null, 0], lone: [0] },
+  { values: [0, 1, null], lone: [] },
 ])('marks the values of $values to which no line leads', ({ values, lone }) => {
-  const marked = linePoints(values).filter((point) => point && !('emphasis' in point))
-  expect(marked.map((point) => point!.value)).toEqual(lone)
+  const { data, showSymbol } = lineThrough(values)
+  expect(showSymbol ? data.filter((point) => typeof point === 'number') : []).toEqual(lone)
 })
 
 it('shows a lone reading also where the axis has no label', async () => {
@@ -64,7 +65,7 @@ it('shows a lone reading also where the axis has no label', async () => {
   const { chart } = open({
     xAxis: { type: 'category', data: days, axisLabel: { interval: 29 } },
     yAxis: { type: 'value' },
-    series: [{ type: 'line', name: '体重', data: linePoints(days.map((_, day) => (day === 6 ? 3 : null))) }],
+    series: [{ type: 'line', name: '体重', ...lineThrough(days.map((_, day) => (day === 6 ? 3 : null))) }],
   })
   await vi.waitFor(() => expect(chart.querySelector('svg path[stroke="#fff"]')).toBeTruthy())
 })

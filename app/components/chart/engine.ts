@@ -1,20 +1,18 @@
-import { BarChart, LineChart, PieChart, RadarChart, ScatterChart } from 'echarts/charts'
-import { GridComponent, LegendComponent, RadarComponent, TooltipComponent } from 'echarts/components'
+import { BarChart, LineChart, PieChart, ScatterChart } from 'echarts/charts'
+import { GridComponent, LegendComponent, TooltipComponent } from 'echarts/components'
 import { init, use } from 'echarts/core'
 import { LegacyGridContainLabel } from 'echarts/features'
 import { SVGRenderer } from 'echarts/renderers'
 
-/** What draws the charts. Large, so only `DataChart.vue` loads it, with the first chart in sight. */
+/** What draws the charts. Large, so it is loaded with the first chart in sight, never with a page's own code. */
 use([
   BarChart,
   LineChart,
   PieChart,
-  RadarChart,
   ScatterChart,
   GridComponent,
   LegacyGridContainLabel,
   LegendComponent,
-  RadarComponent,
   TooltipComponent,
   SVGRenderer,
 ])
@@ -37,7 +35,6 @@ export function createChart(element: HTMLElement) {
     // Otherwise a lone reading shows only where the axis has a label.
     line: { showAllSymbol: true },
     legend: { textStyle: { color: 'var(--soft)', fontSize } },
-    radar: { ...axis(fontSize), axisName: { color: 'var(--soft)', fontSize }, splitArea: { show: false } },
   }
   return init(element, theme, { renderer: 'svg' })
 }

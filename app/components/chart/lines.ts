@@ -21,16 +21,21 @@ export const areaBelow = (hex: string, opacity: number) => ({
   },
 })
 
-const MARK = { symbol: 'circle', symbolSize: 8 }
-const EDGE = { borderColor: '#fff', borderWidth: 2 }
-const LONE = { ...MARK, itemStyle: EDGE }
-/** Its mark shows only under the finger. */
-const JOINED = { ...MARK, itemStyle: { opacity: 0 }, emphasis: { itemStyle: { ...EDGE, opacity: 1 } } }
+const HIDDEN = { itemStyle: { opacity: 0 }, emphasis: { itemStyle: { opacity: 1 } } }
 
-/** The points of a line with gaps (null). A value between two gaps gets a mark: no line leads there. */
-export const linePoints = (values: readonly (number | null)[]) =>
-  values.map((value, at) => {
-    if (value === null) return null
-    const isLone = (values[at - 1] ?? null) === null && (values[at + 1] ?? null) === null
-    return { value, ...(isLone ? LONE : JOINED) }
-  })
+/**
+ * A line with gaps (null). Its values show their marks under the finger only, except those between two gaps: no line
+ * leads there.
+ */
+export function lineThrough(values: readonly (number | null)[]) {
+  const isLone = (at: number) => (values[at - 1] ?? null) === null && (values[at + 1] ?? null) === null
+  const showSymbol = values.some((value, at) => value !== null && isLone(at))
+  return {
+    symbol: 'circle',
+    symbolSize: 8,
+    itemStyle: { borderColor: '#fff', borderWidth: 2 },
+    showSymbol,
+    // Marks are costly to draw: without a lone value there is none.
+    data: values.map((value, at) => (!showSymbol || value === null || isLone(at) ? value : { value, ...HIDDEN })),
+  }
+}

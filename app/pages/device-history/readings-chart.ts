@@ -1,4 +1,4 @@
-import { areaBelow, linePoints } from '../../components/chart/lines'
+import { areaBelow, lineThrough } from '../../components/chart/lines'
 import type { ChartOption } from '../../components/chart/option'
 import { placesOf, type DataMap, type HistoryRange, type ReadingKey } from '../../data/device-history'
 
@@ -62,7 +62,7 @@ export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date
       name: label,
       unit,
       color,
-      data: linePoints(list!),
+      ...lineThrough(list!),
       yAxisIndex: index,
       smooth: true,
       smoothMonotone: 'x',

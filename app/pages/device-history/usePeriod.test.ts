@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { simulatedPhone } from '../../shell/simulated-phone'
 import { mountComponent, mountPage } from '../../testing/mount'
 import { usePeriod } from './usePeriod'
 

@@ -1,4 +1,4 @@
-import { areaBelow, linePoints } from '../../components/chart/lines'
+import { areaBelow, lineThrough } from '../../components/chart/lines'
 import type { ChartOption } from '../../components/chart/option'
 import type { GrowthChartOption, GrowthSeries } from '../../data/growth'
 import { spanAround, type Span } from '../../data/time-labels'
@@ -56,18 +56,17 @@ function completeSeries(series: GrowthSeries) {
       }
     case 'scatter':
       return { ...series, data: values, symbolSize: 8, itemStyle: { color, ...edge, ...itemStyle } }
-    case 'line':
     case 'bar':
+      return { ...series, data: values, color }
+    case 'line':
       return {
         ...series,
+        ...lineThrough(values),
         type,
         color,
-        data: linePoints(values),
         smooth: true,
         smoothMonotone: 'x',
         connectNulls: false,
-        // Also where the axis has no room for a label.
-        showAllSymbol: true,
         lineStyle: { color, width: 2, ...lineStyle },
         areaStyle: areaBelow(color, 0.25),
       }
