@@ -74,6 +74,8 @@ export function pointsOf(store: Store, userId: number) {
 }
 
 export const points: Area = ({ api, store }) => {
+  const all = store.open(MOVEMENTS)
+
   api.get(SIGN_IN.GET_SUMMARY, ({ user }) => ok(pointsOf(store, user.id).signIns()))
 
   api.post(SIGN_IN.CREATE, ({ user }) => {
@@ -87,8 +89,8 @@ export const points: Area = ({ api, store }) => {
   })
 
   api.get(POINT_RECORD.PAGE, ({ user, input }) => {
-    const movements = store.open(MOVEMENTS).where('userId', user.id)
-    const wanted = movements.filter(({ point }) => input.takes('addStatus', point > 0)).reverse()
+    const mine = all.where('userId', user.id)
+    const wanted = mine.filter(({ point }) => input.takes('addStatus', point > 0)).reverse()
     return ok(pageOf(wanted, input))
   })
 }
