@@ -20,6 +20,7 @@ const SESSION_KEYS = [
   'UNI_PUSH_CLIENT_ID_BOUND',
   'lastUsedWifiSSID',
   'lastUsedWifiPassword',
+  'selectedCoupon',
 ]
 const HOME_KEYS = [
   'index_spaceList_cache',

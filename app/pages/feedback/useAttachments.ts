@@ -6,6 +6,17 @@ import { log } from '../../shell/log'
 
 export const MOST = 6
 
+/** A picture or film as the user sees it. */
+export interface Attachment {
+  url: string
+  isVideo?: boolean
+  /** Shown while the film rests; without it, its first picture. */
+  poster?: string
+  /** The backend does not have it yet. */
+  isUnsent?: boolean
+  isSending?: boolean
+}
+
 /** A picture that the backend does not have yet. */
 interface Picture {
   path: string
@@ -26,7 +37,11 @@ export function useAttachments(imageUrls: string[]) {
   /** What was uploaded is still on the phone: it need not come back from there. */
   const localPaths = new Map<string, string>()
 
-  const count = computed(() => imageUrls.length + pictures.length + localVideos.length)
+  const items = computed<Attachment[]>(() => [
+    ...imageUrls.map((url) => ({ url: localPaths.get(url) ?? url })),
+    ...pictures.map(({ path, isSending }) => ({ url: path, isSending, isUnsent: true })),
+    ...localVideos.map(({ localPath, thumbPath }) => ({ url: localPath, poster: thumbPath, isVideo: true })),
+  ])
   const isUploading = computed(() => pictures.some(({ isSending }) => isSending))
 
   async function upload(picture: Picture): Promise<boolean> {
@@ -63,13 +78,21 @@ export function useAttachments(imageUrls: string[]) {
   async function add() {
     const choice = await showActionSheet(['上传图片', '上传视频'])
     if (choice < 0) return
-    const remaining = MOST - count.value
+    const remaining = MOST - items.value.length
     if (remaining <= 0) return showToast({ title: '最多只能上传6个文件' })
     try {
       await (choice === 0 ? addPictures(remaining) : addVideo())
     } catch (failure) {
       // The chooser has told the user.
       log('info', 'pages/feedback', failure)
+    }
+  }
+
+  /** Takes out one of the items. */
+  function remove(index: number) {
+    for (const list of [imageUrls, pictures, localVideos]) {
+      if (index < list.length) return void list.splice(index, 1)
+      index -= list.length
     }
   }
 
@@ -88,15 +111,13 @@ export function useAttachments(imageUrls: string[]) {
   }
 
   return {
-    imageUrls,
-    pictures,
-    localVideos,
-    count,
+    items,
     isUploading,
     add,
-    upload,
+    remove,
+    /** For a picture that did not get through. */
+    sendAgain: (index: number) => upload(pictures[index - imageUrls.length]),
     finish,
-    shown: (url: string) => localPaths.get(url) ?? url,
   }
 }
 export type Attachments = ReturnType<typeof useAttachments>

@@ -14,6 +14,7 @@ test.each([
   ['javascript:alert(1)', null],
   ['data:text/html,x', null],
   ['https://', null],
+  ['%E4%BD', null],
   ['', null],
 ])('%s', (url, target) => expect(targetOf(url)).toEqual(target))
 

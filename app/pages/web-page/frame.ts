@@ -10,9 +10,8 @@ type Target = { page: string } | { address: string; sandbox: string }
  * nor http or https.
  */
 export function targetOf(url = ''): Target | null {
-  if (!url || !URL.canParse(url, location.origin)) return null
-  const { protocol, origin, href, pathname, search } = new URL(url, location.origin)
-  if (!/^https?:$/.test(protocol)) return null
+  if (!/^(https?:\/)?\//i.test(url) || !URL.canParse(url, location.origin)) return null
+  const { origin, href, pathname, search } = new URL(url, location.origin)
   if (origin !== location.origin) return { address: href, sandbox: `${SANDBOX} allow-same-origin` }
   // A frame with a page from the app's own host could reach out of its sandbox if it had that right as well.
   return OWN_PAGE.test(pathname) ? { page: pathname + search } : { address: href, sandbox: SANDBOX }
