@@ -34,12 +34,16 @@ export function releaseFile(path: string): void {
   else if (path.startsWith(SAVED_PATH)) void caches.open(CACHE_NAME).then((cache) => cache.delete(path))
 }
 
-/** Forgets every saved file; answers how many bytes they took. */
-export async function clearSavedFiles(): Promise<number> {
+/** Forgets the saved files that nobody needs; answers how many bytes they took. */
+export async function clearSavedFiles(isNeeded: (path: string) => boolean): Promise<number> {
   // A browser has them only with https.
   if (!('caches' in window)) return 0
   const cache = await caches.open(CACHE_NAME)
-  const files = await Promise.all((await cache.matchAll()).map((file) => file.blob()))
-  await caches.delete(CACHE_NAME)
-  return files.reduce((bytes, { size }) => bytes + size, 0)
+  let bytes = 0
+  for (const file of await cache.keys()) {
+    if (isNeeded(new URL(file.url).pathname)) continue
+    bytes += (await (await cache.match(file))!.blob()).size
+    await cache.delete(file)
+  }
+  return bytes
 }

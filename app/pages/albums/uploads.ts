@@ -15,6 +15,8 @@ export interface PhotoUpload {
   albumId: number
   /** Where the backend keeps the file, as soon as it has it. */
   photoUrl?: string
+  /** The photo that it has become. */
+  photoId?: number
   state: 'waiting' | 'failed' | 'done'
 }
 
@@ -58,7 +60,7 @@ async function send(upload: PhotoUpload): Promise<void> {
     keep()
     const reply = await addPhoto(upload as Required<PhotoUpload>)
     if (!succeeded(reply) || !reply.data) throw new Error(messageOf(reply, ''))
-    upload.state = 'done'
+    Object.assign(upload, { photoId: reply.data, state: 'done' })
   } catch (failure) {
     log('warn', 'pages/albums', '上传照片失败:', failure)
     upload.state = 'failed'

@@ -3,6 +3,7 @@ import { usePagedList, type PagedList } from '../../composables/usePagedList'
 import { useSecondTries } from '../../composables/useUpkeep'
 import { coverOf, listAlbums, listPhotos, type PetAlbum, type PetPhoto } from '../../data/album'
 import { storedCopy } from '../../services/stored-copy'
+import { onShow } from '../../shell/page'
 
 /**
  * A pet's albums, each with the photos loaded so far, and those on show: of one album, or of all in their order. The
@@ -32,26 +33,29 @@ export function useAlbums(petId: Ref<string>) {
   /** Null: all albums. */
   const selectedId = ref<number | null>(null)
   const selected = computed(() => albums.items.value.find(({ id }) => id === selectedId.value))
-  const onShow = computed(() => (selected.value ? [selected.value] : albums.items.value).map(({ id }) => photosIn(id)))
+  const lists = computed(() => (selected.value ? [selected.value] : albums.items.value).map(({ id }) => photosIn(id)))
+
+  // Other phones may have changed them meanwhile.
+  onShow(() => lists.value.forEach((list) => void list.refresh()))
 
   const isMissing = ({ isLoading, isKnown, items, total, hasMore, trouble, troubleWithMore }: PagedList<PetPhoto>) => {
     if (trouble.value || troubleWithMore.value) return false
     return isLoading.value ? !isKnown.value || items.value.length < total.value : hasMore.value
   }
   const photos = computed(() => {
-    const whole = onShow.value.findIndex(isMissing)
-    return onShow.value.slice(0, whole < 0 ? undefined : whole + 1).flatMap(({ items }) => items.value)
+    const whole = lists.value.findIndex(isMissing)
+    return lists.value.slice(0, whole < 0 ? undefined : whole + 1).flatMap(({ items }) => items.value)
   })
 
-  const unfinished = computed(() => onShow.value.filter(({ hasMore }) => hasMore.value))
-  const troubled = computed(() => onShow.value.filter(({ trouble }) => trouble.value))
+  const unfinished = computed(() => lists.value.filter(({ hasMore }) => hasMore.value))
+  const troubled = computed(() => lists.value.filter(({ trouble }) => trouble.value))
   /** The photos on show as one list. */
   const view = {
     photos,
-    total: computed(() => onShow.value.reduce((sum, { total }) => sum + total.value, 0)),
-    isKnown: computed(() => onShow.value.every(({ isKnown, trouble }) => isKnown.value || trouble.value)),
-    isLoading: computed(() => onShow.value.some(({ isLoading }) => isLoading.value)),
-    isLoadingMore: computed(() => onShow.value.some(({ isLoadingMore }) => isLoadingMore.value)),
+    total: computed(() => lists.value.reduce((sum, { total }) => sum + total.value, 0)),
+    isKnown: computed(() => lists.value.every(({ isKnown, trouble }) => isKnown.value || trouble.value)),
+    isLoading: computed(() => lists.value.some(({ isLoading }) => isLoading.value)),
+    isLoadingMore: computed(() => lists.value.some(({ isLoadingMore }) => isLoadingMore.value)),
     hasMore: computed(() => unfinished.value.length > 0),
     trouble: computed(() => troubled.value[0]?.trouble.value ?? ''),
     troubleWithMore: computed(() => unfinished.value[0]?.troubleWithMore.value ?? ''),

@@ -13,15 +13,18 @@ const MOST = 9
 export function useUploading(petId: Ref<string>, { albums, photosIn, selectedId }: Albums) {
   const ofPet = computed(() => uploads.filter((one) => String(one.petId) === petId.value))
   const isUnderWay = computed(() => ofPet.value.some(({ state }) => state === 'waiting'))
-  const arrived = computed(() => (isUnderWay.value ? [] : ofPet.value.filter(({ state }) => state === 'done')))
+  const arrived = computed(() => ofPet.value.filter(({ state }) => state === 'done'))
 
-  /** From now on the album itself shows them. */
-  async function settle(done: PhotoUpload[]) {
-    if (!done.length) return
-    await Promise.all([...new Set(done.map(({ albumId }) => albumId))].map((id) => photosIn(id)?.refresh()))
-    forgetUploads(done)
-  }
-  watch(arrived, settle, { immediate: true })
+  const changedAlbums = () => (isUnderWay.value ? [] : [...new Set(arrived.value.map(({ albumId }) => albumId))])
+  watch(changedAlbums, (ids) => ids.forEach((id) => void photosIn(id)?.refresh()), { immediate: true })
+  // The network may fail just then: they stay in sight until the album itself shows them.
+  const isInAlbum = ({ albumId, photoId }: PhotoUpload) =>
+    photosIn(albumId)?.items.value.some(({ id }) => id === photoId)
+  watch(
+    () => arrived.value.filter(isInAlbum),
+    (shown) => shown.length && forgetUploads(shown),
+    { immediate: true },
+  )
 
   async function send() {
     const count = await sendPhotos()
@@ -75,8 +78,8 @@ export function useUploading(petId: Ref<string>, { albums, photosIn, selectedId 
     /** Those that belong to what is on show. */
     pending: computed(() => ofPet.value.filter(({ albumId }) => !selectedId.value || albumId === selectedId.value)),
     progress: computed(() => {
-      const done = ofPet.value.filter(({ state }) => state !== 'waiting').length
-      return isUnderWay.value ? `上传中 ${done + 1}/${ofPet.value.length}` : ''
+      const wanted = ofPet.value.filter(({ state }) => state !== 'failed')
+      return isUnderWay.value ? `上传中 ${arrived.value.length + 1}/${wanted.length}` : ''
     }),
     resume: resumeUploads,
     upload,

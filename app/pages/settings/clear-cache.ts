@@ -21,6 +21,9 @@ const KEPT = [
   'chat_list_cache_version',
   'chat_messages_',
   'chat_messages_index_user_',
+  // What the user has written or photographed and the backend does not have yet.
+  'form_draft_',
+  'photo_uploads_',
   // Whose phone this is, as WeChat knows it.
   'simulated_wechat_code',
 ]
@@ -30,8 +33,10 @@ export async function clearCache(): Promise<number> {
   const caches = storage.keys().filter((key) => !KEPT.some((part) => key.includes(part)))
   caches.forEach((key) => storage.remove(key))
   if (storage.keys().some((key) => caches.includes(key))) throw new Error('清除失败')
+  const kept = JSON.stringify(storage.keys().map((key) => storage.get(key)))
   try {
-    log('log', 'pages/settings', `已清理缓存 ${((await clearSavedFiles()) / 1024 / 1024).toFixed(2)}MB`)
+    const bytes = await clearSavedFiles((path) => kept.includes(path))
+    log('log', 'pages/settings', `已清理缓存 ${(bytes / 1024 / 1024).toFixed(2)}MB`)
   } catch (error) {
     log('warn', 'pages/settings', '清理缓存文件失败:', error)
   }
