@@ -1,13 +1,20 @@
 import { computed, watch, type Ref } from 'vue'
 import { attempt } from '../../composables/attempt'
+import { createRepeatGuard } from '../../composables/repeat-guard'
 import { createAlbum, DEFAULT_ALBUM, newIdIn } from '../../data/album'
 import { chooseImages } from '../../services/media-choice'
-import { messageOf } from '../../services/reply'
 import { showActionSheet, showToast } from '../../shell/feedback'
+import { log } from '../../shell/log'
 import { forgetUploads, queuePhotos, resumeUploads, sendPhotos, uploads, type PhotoUpload } from './uploads'
 import type { Albums } from './useAlbums'
 
 const MOST = 9
+
+function loadPicture(url: string): Promise<void> {
+  const picture = new Image()
+  picture.src = url
+  return picture.decode().catch(() => {})
+}
 
 /** Brings photos from the phone into the album on show; into the default one while all are. */
 export function useUploading(petId: Ref<string>, { albums, photosIn, selectedId }: Albums) {
@@ -15,8 +22,12 @@ export function useUploading(petId: Ref<string>, { albums, photosIn, selectedId 
   const isUnderWay = computed(() => ofPet.value.some(({ state }) => state === 'waiting'))
   const arrived = computed(() => ofPet.value.filter(({ state }) => state === 'done'))
 
-  const changedAlbums = () => (isUnderWay.value ? [] : [...new Set(arrived.value.map(({ albumId }) => albumId))])
-  watch(changedAlbums, (ids) => ids.forEach((id) => void photosIn(id)?.refresh()), { immediate: true })
+  async function showInAlbums(photos: PhotoUpload[]) {
+    // In the album they come from the backend; none is to blink.
+    await Promise.all(photos.map(({ photoUrl }) => loadPicture(photoUrl!)))
+    for (const id of new Set(photos.map(({ albumId }) => albumId))) void photosIn(id)?.refresh()
+  }
+  watch(() => (isUnderWay.value ? [] : arrived.value), showInAlbums, { immediate: true })
   // The network may fail just then: they stay in sight until the album itself shows them.
   const isInAlbum = ({ albumId, photoId }: PhotoUpload) =>
     photosIn(albumId)?.items.value.some(({ id }) => id === photoId)
@@ -51,13 +62,14 @@ export function useUploading(petId: Ref<string>, { albums, photosIn, selectedId 
     return id
   }
 
+  const guard = createRepeatGuard()
   async function upload() {
-    let paths: string[]
-    try {
-      paths = await chooseImages({ count: MOST })
-    } catch (failure) {
-      return showToast({ title: messageOf(failure, '选择图片失败'), duration: 2000 })
-    }
+    if (!guard.pass()) return
+    // The user has read why by then.
+    const paths = await chooseImages({ count: MOST }).catch((failure) =>
+      log('warn', 'pages/albums', '选择图片失败:', failure),
+    )
+    if (!paths) return
     const albumId = selectedId.value ?? (await defaultAlbum())
     if (!albumId) return
     await queuePhotos(paths, Number(petId.value), albumId)
