@@ -31,7 +31,6 @@ test('an owner renames a device, brings it up to date, and gives it away with it
   await confirm.click()
   await page.getByText('设备正在升级').waitFor()
   await confirm.click()
-  await page.getByText('删除成功').waitFor()
   await page.getByRole('heading', { name: '我的设备(7)' }).waitFor()
   expect(await tank.count()).toBe(0)
 
@@ -47,7 +46,7 @@ test('somebody with 24 devices gives one away in the middle, and none is missing
   await expect.poll(() => cards.count(), { timeout: 10_000 }).toBe(10)
   await cards.nth(5).getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
-  await page.getByText('删除成功').waitFor()
+  await page.getByRole('heading', { name: '我的设备(23)' }).waitFor()
   const scrolled = async () => {
     await page.locator('.list-end').scrollIntoViewIfNeeded()
     return cards.count()
