@@ -20,7 +20,7 @@ test('a sign-out takes effect within seconds on a network that never answers', a
   saveLoginData({ userId: 1, accessToken: 'mine' })
   storage.set('UNI_PUSH_CLIENT_ID', 'phone')
   const isTold = logout()
-  await vi.advanceTimersByTimeAsync(4000)
+  await vi.advanceTimersByTimeAsync(2000)
   expect(await isTold).toBe(false)
   expect(isLoggedIn()).toBe(false)
   expect(calls.map(({ path, headers }) => [path.split('/').at(-1), headers.authorization])).toEqual([

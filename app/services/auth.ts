@@ -8,11 +8,8 @@ import { request } from './request'
 import { clearAuthData, getUserInfo, isLoggedIn } from './session'
 import { trackEventAsync } from './tracker'
 
-/** ms that a sign-out waits for each answer of the backend. */
+/** ms that a sign-out waits for the backend. */
 const PATIENCE = 2000
-
-const orFalseInTime = (answer: Promise<boolean>): Promise<boolean> =>
-  Promise.race([answer, new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false))])
 
 async function tellSignOut(): Promise<boolean> {
   try {
@@ -27,8 +24,9 @@ async function tellSignOut(): Promise<boolean> {
 /** Signs out here, whether or not the backend answers; false when it could not be told. */
 export async function logout(): Promise<boolean> {
   trackEventAsync('退出登录', { user_id: getUserInfo()?.id ?? 'unknown', timestamp: Date.now() })
-  await orFalseInTime(unbindPushClient())
-  const isTold = await orFalseInTime(tellSignOut())
+  const timeIsUp = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false))
+  await Promise.race([unbindPushClient(), timeIsUp])
+  const isTold = await Promise.race([tellSignOut(), timeIsUp])
   clearAuthData()
   return isTold
 }
