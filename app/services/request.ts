@@ -67,7 +67,8 @@ async function fetchNewTokens(): Promise<boolean> {
   try {
     const last = JSON.parse((await getSecret(LAST_RENEWAL)) || '{}') as { spent?: string; data?: LoginData }
     const refresh = { url: fillPath(AUTH.REFRESH_TOKEN, { refreshToken: spent }), method: 'POST' } as const
-    const data = last.spent === spent ? last.data : (await request<LoginData>(refresh)).data
+    const isNews = last.spent === spent && last.data?.accessToken !== getAccessToken()
+    const data = isNews ? last.data : (await request<LoginData>(refresh)).data
     if (!data || !isCurrent()) return false
     saveLoginData(data)
     await keepSecret(LAST_RENEWAL, JSON.stringify({ spent, data }))
@@ -140,7 +141,7 @@ function unauthorized(reply?: HttpReply, fallback = EXPIRED): RequestFailure {
  * Sends a call in the name of the user, again with new tokens where the old ones had ended. Whatever a 401 means is
  * decided here. Fails when the session has ended: nothing may be done, or follow, in the name of the next user.
  */
-async function sendSignedIn(sendOnce: () => Promise<HttpReply>): Promise<HttpReply> {
+export async function sendSignedIn(sendOnce: () => Promise<HttpReply>): Promise<HttpReply> {
   const session = currentSession()
   if (isRenewalDue()) await refreshAccessToken()
   for (let isRepeated = false; ; isRepeated = true) {
