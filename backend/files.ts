@@ -5,7 +5,7 @@ import { extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import fastifyStatic from '@fastify/static'
 import { API_ENDPOINTS } from '../app/services/endpoints'
-import { type Area, ok, open, refuse } from './area'
+import { type Area, ok, refuse } from './area'
 import { makePoster } from './film-posters'
 
 /** The address of an uploaded file, under whatever name this machine had when it came. */
@@ -37,7 +37,7 @@ export const files: Area = async ({ api, site, dataDir }) => {
     typeof payload === 'string' ? payload.replace(ADDRESS, `${request.protocol}://${request.host}$1`) : payload,
   )
 
-  api.post(API_ENDPOINTS.FILE.UPLOAD, open, async (request) => {
+  api.post(API_ENDPOINTS.FILE.UPLOAD, async (request) => {
     const part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
     const endings = [extname(part.filename ?? '').toLowerCase(), `.${part.mimetype.split('/')[1]}`]
     const name = randomUUID() + (endings.find((ending) => SHOWN.test(ending)) ?? '.bin')

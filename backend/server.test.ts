@@ -33,12 +33,16 @@ test('what was answered stays when the process is killed while it works', async 
     }),
   )
   const running = clientOf(address)
+  const { accessToken: token } = await running.signIn('13800000002')
   const form = new FormData()
   form.append('file', new Blob(['picture'], { type: 'image/png' }), 'a.png')
-  const upload = await fetch(`${address}/api/app-api/infra/file/upload`, { method: 'POST', body: form })
+  const upload = await fetch(`${address}/api/app-api/infra/file/upload`, {
+    method: 'POST',
+    headers: { authorization: token },
+    body: form,
+  })
   const picture = new URL(((await upload.json()) as { data: string }).data)
 
-  const { accessToken: token } = await running.signIn('13800000002')
   const created: number[] = []
   async function goOnCreating() {
     for (;;) {

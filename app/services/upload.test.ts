@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { stubBackend } from '../testing/backend'
+import { stubBackend, type RecordedCall } from '../testing/backend'
+import { API_ENDPOINTS } from './endpoints'
+import { saveLoginData } from './session'
 import { uploadFile } from './upload'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -18,4 +20,14 @@ test.each<[string, unknown, string, boolean]>([
   const form = calls[0].body as FormData
   expect([calls[0].query.directory, form.get('directory')]).toEqual(['pet/avatar', 'pet/avatar'])
   expect(await (form.get('file') as File).text()).toBe('cat')
+})
+
+test('a photo is not lost when the sign-in has to be renewed on its way', async () => {
+  saveLoginData({ userId: 1, accessToken: 'old', refreshToken: 'photo' })
+  stubBackend({
+    [`POST ${API_ENDPOINTS.AUTH.REFRESH_TOKEN}`]: { code: 0, data: { accessToken: 'new', refreshToken: 'next' } },
+    'POST /app-api/infra/file/upload': ({ headers }: RecordedCall) =>
+      headers.authorization === 'new' ? { code: 0, data: 'its address' } : { code: 401 },
+  })
+  expect(await uploadFile({ filePath: URL.createObjectURL(new File(['cat'], 'cat.png')) })).toBe('its address')
 })

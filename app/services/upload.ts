@@ -1,9 +1,9 @@
-import { TransportFailure, upload } from '../shell/http'
+import { TransportFailure, upload, type HttpReply } from '../shell/http'
 import { API_ENDPOINTS, fillPath } from './endpoints'
 import { buildApiUrl } from './environment'
+import { bodyOf } from './read-reply'
 import type { ApiResponse } from './reply'
-import { checkAndRefreshToken, getRequestHeaders } from './request'
-import { currentSession } from './session'
+import { getRequestHeaders, sendSignedIn } from './request'
 
 export interface UploadOptions {
   filePath: string
@@ -20,13 +20,10 @@ export interface UploadOptions {
 
 const SERVER_SLOW = [502, 503, 504]
 
-function read<T>(text: string): ApiResponse<T> {
-  if (text.trimStart().startsWith('<')) throw new Error('服务返回异常内容，请稍后重试')
-  try {
-    return JSON.parse(text) as ApiResponse<T>
-  } catch {
-    throw new Error('上传响应解析失败，请稍后重试')
-  }
+function read<T>(reply: HttpReply): ApiResponse<T> {
+  const { body } = reply
+  if (typeof body !== 'string') return bodyOf<T>(reply)
+  throw new Error(body.trimStart().startsWith('<') ? '服务返回异常内容，请稍后重试' : '上传响应解析失败，请稍后重试')
 }
 
 /**
@@ -35,26 +32,25 @@ function read<T>(text: string): ApiResponse<T> {
  */
 export async function uploadFile<T = string>(options: UploadOptions): Promise<T> {
   const { filePath, directory, name = 'file', timeout = 180_000 } = options
-  const session = currentSession()
-  await checkAndRefreshToken()
-  const { 'Content-Type': _, ...headers } = getRequestHeaders()
   const path = options.url ?? API_ENDPOINTS.FILE.UPLOAD
-  const reply = await upload({
-    url: buildApiUrl(fillPath(path, { directory })),
-    filePath,
-    name,
-    formData: { ...(directory && { directory }), ...options.formData },
-    headers,
-    timeout,
-  }).catch((failure: unknown) => {
+  const sendOnce = () => {
+    const { 'Content-Type': _, ...headers } = getRequestHeaders()
+    return upload({
+      url: buildApiUrl(fillPath(path, { directory })),
+      filePath,
+      name,
+      formData: { ...(directory && { directory }), ...options.formData },
+      headers,
+      timeout,
+    })
+  }
+  const reply = await sendSignedIn(sendOnce).catch((failure: unknown) => {
     const wasCut = failure instanceof TransportFailure && failure.errMsg === 'uploadFile:fail statusCode: null'
     throw wasCut ? new Error('上传失败，建议不超过50MB') : failure
   })
-  // The file would end up in a record of whoever has signed in since.
-  if (session !== currentSession()) throw new Error('登录已过期，请重新登录')
   if (SERVER_SLOW.includes(reply.status)) throw new Error('服务响应超时，请稍后重试')
   if (reply.status !== 200) throw new Error(`上传失败（HTTP ${reply.status}）`)
-  const body = read<T>(reply.body)
+  const body = read<T>(reply)
   if (body.code !== 0) throw new Error(body.msg || body.message || '上传失败')
   return body.data as T
 }

@@ -83,8 +83,8 @@ export interface UploadCall extends Omit<HttpCall, 'method' | 'body'> {
 /** Servers cut the connection of a larger upload instead of answering. */
 const TOO_LARGE = 50 * 1024 * 1024
 
-/** Sends one local file as a multipart form. The reply's body is its text. */
-export async function upload({ filePath, name, formData, ...call }: UploadCall): Promise<HttpReply & { body: string }> {
+/** Sends one local file as a multipart form. */
+export async function upload({ filePath, name, formData, ...call }: UploadCall): Promise<HttpReply> {
   let file: Blob
   try {
     file = await (await fetch(filePath)).blob()
@@ -94,14 +94,12 @@ export async function upload({ filePath, name, formData, ...call }: UploadCall):
   const form = new FormData()
   for (const [key, value] of Object.entries(formData ?? {})) form.append(key, value)
   form.append(name, file, file instanceof File ? file.name : fileName(filePath, file.type))
-  return exchange({ ...call, method: 'POST', body: form }, 'uploadFile', async (response) => ({
-    status: response.status,
-    headers: Object.fromEntries(response.headers),
-    body: await response.text(),
-  })).catch((failure: TransportFailure) => {
-    const wasCut = file.size > TOO_LARGE && isConnected() && !failure.errMsg.includes('timeout')
-    throw wasCut ? new TransportFailure('uploadFile:fail statusCode: null') : failure
-  })
+  return exchange({ ...call, method: 'POST', body: form }, 'uploadFile', readReply).catch(
+    (failure: TransportFailure) => {
+      const wasCut = file.size > TOO_LARGE && isConnected() && !failure.errMsg.includes('timeout')
+      throw wasCut ? new TransportFailure('uploadFile:fail statusCode: null') : failure
+    },
+  )
 }
 
 function fileName(path: string, type: string): string {
