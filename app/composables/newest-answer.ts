@@ -10,7 +10,7 @@ export type Outcome<Answer> =
 /** The data of a reply that counts as a success; anything else is thrown. */
 export function dataOf<Data>(reply: ApiResponse<Data>): Data {
   if (!succeeded(reply)) throw reply
-  // Its text speaks of success.
+  // Its `msg` says that all went well.
   if (reply.data === undefined || reply.data === null) throw new Error()
   return reply.data
 }
@@ -34,7 +34,7 @@ export function createQuestions({ choice, startOver, forget, failed = '加载失
   let newest = 0
   const chosen = () => JSON.stringify([choice?.()])
   let askedFor: string | undefined
-  /** Whatever is still under way changes nothing any more. */
+  /** Answers that are still under way are ignored. */
   const drop = () => void newest++
 
   if (getCurrentScope()) {
@@ -49,7 +49,7 @@ export function createQuestions({ choice, startOver, forget, failed = '加载失
 
   watch(chosen, (now) => void (askedFor !== undefined && askedFor !== now && startOver()))
 
-  /** Never rejects. Null: overtaken, so nothing is to be done. */
+  /** Never rejects. Null when a newer question has been asked meanwhile, and this answer no longer counts. */
   async function ask<Answer>(call: () => Promise<Answer>): Promise<Outcome<Answer> | null> {
     const mine = ++newest
     askedFor = chosen()

@@ -9,7 +9,7 @@ import { useSecondTries } from './useUpkeep'
 
 const copy = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as StoredCopy
 
-/** Who holds the phone: at once as last known, then as the backend says. */
+/** The signed-in user's record: at once as last known, then as the backend says. */
 export function useAccount() {
   const isLoggedIn = ref(isSignedIn())
   const user = useRecord<StoredUser>(loadUser, { copy })

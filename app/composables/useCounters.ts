@@ -6,7 +6,7 @@ export type ShownCounters = Record<keyof Counters, number | string>
 
 const UNKNOWN = '–'
 
-/** How much lives in the user's home; follows every refresh, also while the page is covered. */
+/** How many spaces, pets and devices the user has; follows every refresh, also while the page is covered. */
 export function useCounters(isLoggedIn: Readonly<Ref<boolean>>) {
   const counters = shallowRef(globalDataStore.getData())
   const follow = (now: Counters) => void (counters.value = { ...now })

@@ -71,7 +71,7 @@ export function usePetDrag({ start = DEFAULT_PLACE, isKept = true }: PetDragOpti
     next = null
   }
 
-  /** Also for a touch that the phone took away. */
+  /** Also called when the phone cancels the touch. */
   function onPetTouchEnd({ id }: Space) {
     if (petDragging.value !== id) return
     movePet()

@@ -27,7 +27,7 @@ export function usePictureSaving() {
       else showToast({ title: '保存失败' })
     } finally {
       progress.value = null
-      // The phone may still be reading it.
+      // The phone may still be reading the file.
       setTimeout(releaseFile, 60_000, path)
     }
   }

@@ -7,7 +7,7 @@ const MOST = 8
 export function useRecentColors(key: string, most = () => MOST) {
   const recentColors = shallowRef<readonly string[]>([])
 
-  /** Another list under the same key may have grown meanwhile. */
+  /** Another page may have added colours under the same key. */
   function loadRecentColors(): void {
     const stored = storage.get<string[]>(key)
     if (Array.isArray(stored)) recentColors.value = stored

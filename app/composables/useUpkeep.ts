@@ -13,7 +13,7 @@ export interface Loaded {
   refresh: () => Promise<unknown>
 }
 
-/** Asks again and again while somebody looks at the page; trouble with it is no news to the user. */
+/** Runs a task regularly while the page is in front. Nobody is told when its calls fail. */
 export function useWhileShown(milliseconds: number, task: () => void): void {
   const page = usePage()
   let timer: ReturnType<typeof setInterval> | undefined
@@ -31,7 +31,7 @@ export function useWhileShown(milliseconds: number, task: () => void): void {
 
 const UNTIL_NEXT_TRY = 10_000
 
-/** After a failure asks until there is an answer, as long as somebody waits for it. */
+/** After a failure asks again every ten seconds while the page is in front, and when the network returns. */
 export function useSecondTries(loaded: () => Loaded): void {
   const page = usePage()
   function tryAgain() {

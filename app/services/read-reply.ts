@@ -9,7 +9,7 @@ import type { RequestOptions } from './request'
 /** What the log and the usage events may tell of an address: neither its query nor the code of an invitation. */
 const placeOf = (url: string) => pathOf(url).replace(/(\/share\/accept\/).*/, '$1')
 
-/** Asked every few seconds: a dead network would show nothing but its toasts. */
+/** These are asked every few seconds; on a dead network there would be a toast for each. */
 const isDevicePoll = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
 const sendsBodyOnGet = (call: RequestOptions) => !!call.forceBody && (call.method ?? 'GET') === 'GET'
 

@@ -42,7 +42,7 @@ const EXPIRED = '登录已过期，请重新登录'
 
 // ---- The renewal of the sign-in ----------------------------------------------------------------------------------
 
-/** False once a new token seemed to end at once: the phone's clock is wrong, so only a 401 tells of an ended token. */
+/** False once a token that has just come seems to have ended: the phone's clock is wrong, and only a 401 counts. */
 let isClockRight = true
 /** Calls refused although their token was new. */
 let refusals = 0

@@ -1,7 +1,7 @@
 /**
  * Keeps the browser's history in step with the page stack: one entry for each open page, so that the address bar
- * shows the page in front and the browser's back button is the phone's back key. One more lies below them, the
- * doorstep: without it nobody could ask a lone page before the app is left.
+ * shows the page in front and the browser's back button is the phone's back key. One more entry lies below them, the
+ * doorstep: "back" from the last page arrives there, and the page can still keep the user from leaving the app.
  */
 interface Entry {
   /** Place in the stack; -1 is the doorstep. */

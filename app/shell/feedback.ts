@@ -63,7 +63,7 @@ export interface OpenQuestion {
   key: number
   page: OpenPage | undefined
   question: Question
-  /** No longer while it fades. */
+  /** False while it fades out. */
   isOpen: boolean
   answer: (confirmed: boolean) => void
 }
