@@ -73,6 +73,8 @@ test('a cat with a photo joins the family, gets a new name and leaves again', as
   await press(page, '更多')
   await press(page, '编辑')
   await page.getByPlaceholder('请输入宠物名称').fill('奶酪')
+  await page.reload()
+  await page.getByPlaceholder('请输入宠物名称').waitFor()
   await page.goBack()
   await press(page, '继续编辑')
   await page.getByRole('button', { name: '保存' }).click()

@@ -13,19 +13,22 @@ export const LEAVE_QUESTION = {
 
 /**
  * Asks before the user leaves a page on which something is changed and not yet saved. The page's own back button calls
- * `leave`.
+ * `leave`; `discard` forgets the draft.
  */
-export function useLeaveQuestion(isChanged: () => boolean) {
+export function useLeaveQuestion(isChanged: () => boolean, discard = () => {}) {
   const page = usePage()!
   const ask = useAsk()
 
   async function leave() {
-    if (!isChanged() || (await ask(LEAVE_QUESTION))) await closePage(page)
+    if (isChanged() && !(await ask(LEAVE_QUESTION))) return
+    discard()
+    await closePage(page)
   }
   onBackPress(() => {
-    if (!isChanged()) return false
-    void leave()
-    return true
+    const isHeld = isChanged()
+    if (isHeld) void leave()
+    else discard()
+    return isHeld
   })
   return { leave }
 }

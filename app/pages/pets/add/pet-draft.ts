@@ -1,4 +1,5 @@
 import type { CategoryRecord, PetRecord, VarietyRecord } from '../../../data/pet'
+import type { PetAnswers } from '../usePetForm'
 
 /** What the user has told of a new pet so far. The phone keeps it until the pet is there. */
 export interface PetDraft {
@@ -11,8 +12,8 @@ export interface PetDraft {
   photo: string
   isCartoon: 0 | 1
   feature: string
-  /** To the questions of its category, by field code. */
-  answers: Record<string, string>
+  /** To the questions of its category. */
+  answers: PetAnswers | null
   home: HomeDraft
 }
 
@@ -35,6 +36,6 @@ export const newPetDraft = (): PetDraft => ({
   photo: '',
   isCartoon: 1,
   feature: '',
-  answers: {},
+  answers: null,
   home: { mode: 'select', spaceId: null, templateId: null, spaceName: '', madeId: null },
 })

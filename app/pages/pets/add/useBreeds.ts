@@ -76,14 +76,14 @@ export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
   watch(keyword, () => folded.clear())
   function choose(category: CategoryRecord, breed: VarietyRecord) {
     // Another category asks other questions.
-    if (category.id !== draft.category?.id) draft.answers = {}
+    if (category.id !== draft.category?.id) draft.answers = null
     Object.assign(draft, { category, breed })
     opened.add(category.id)
   }
   // A cat that nobody sees any more is no plant.
   watch(
     () => draft.type,
-    () => Object.assign(draft, { category: null, breed: null, answers: {} }),
+    () => Object.assign(draft, { category: null, breed: null, answers: null }),
   )
 
   return { keyword, categories, groups, isSearching, toggle, load, choose }

@@ -2,9 +2,10 @@ import { computed, watch, type Ref } from 'vue'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
 import { getPetCategoryPage, getPetVarietyPage, type PetRecord } from '../../../data/pet'
+import type { PetChanges } from './pet-changes'
 
 /** Which animal or plant a pet is. One that is missing in the lists keeps its ids, though it cannot be shown. */
-export function usePetKind(pet: Readonly<Ref<PetRecord | null>>, ids: { catatoryId: number; varietyId: number }) {
+export function usePetKind(pet: Readonly<Ref<PetRecord | null>>, ids: PetChanges) {
   const categoryPage = useRecord(() => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: pet.value!.type || 1 }))
   const breeds = usePagedList((page) => getPetVarietyPage({ ...page, catatoryId: ids.catatoryId, isAllStatus: true }), {
     pageSize: 100,
@@ -27,7 +28,8 @@ export function usePetKind(pet: Readonly<Ref<PetRecord | null>>, ids: { catatory
     category: computed(() => categories.value.find(({ id }) => id === ids.catatoryId)),
     variety: computed(() => varieties.value.find(({ id }) => id === ids.varietyId)),
     chooseCategory(id: number) {
-      if (id !== ids.catatoryId) Object.assign(ids, { catatoryId: id, varietyId: 0 })
+      // Another category asks other questions.
+      if (id !== ids.catatoryId) Object.assign(ids, { catatoryId: id, varietyId: 0, answers: null })
     },
     chooseVariety: (id: number) => void (ids.varietyId = id),
   }
