@@ -1,3 +1,4 @@
+import { coats } from './coats'
 import * as device from './devices'
 import {
   crop,
@@ -308,6 +309,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
     snake: 'snake',
     frog: 'frog',
   }),
+  ...coats,
   ...cutouts('plant', {
     'money-tree': 'potted-plant',
     cactus: 'cactus',
@@ -320,6 +322,11 @@ export const pictures: Record<string, Picture | Picture[]> = {
     clover: 'four-leaf-clover',
     herb: 'herb',
     seedling: 'seedling',
+    blossom: 'blossom',
+    'cherry-blossom': 'cherry-blossom',
+    palm: 'palm-tree',
+    'leafy-green': 'leafy-green',
+    grass: 'sheaf-of-rice',
   }),
 
   // People

@@ -281,3 +281,62 @@ export const BREEDS: Record<number, string> = {
 千屈菜 | qian qu cai | Loosestrife
 `,
 }
+
+/** The breeds that look unlike the others of their category, by the name of their picture. */
+const LOOKS: Record<string, string> = {
+  'pet/angelfish-red': '斗鱼 小丑鱼',
+  'pet/angelfish-green': '七彩神仙',
+  'pet/angelfish-violet': '孔雀鱼',
+  'pet/blue-fish': '蓝曼龙',
+  'pet/blue-fish-red': '鹦鹉鱼 金鱼 米老鼠鱼',
+  'pet/blue-fish-violet': '红绿灯鱼 宝莲灯',
+  'pet/blue-fish-silver': '锦鲤',
+  'pet/blue-fish-dark': '鼠鱼',
+  'pet/shrimp-white': '水晶虾',
+  'pet/shrimp-black': '黑壳虾',
+  'pet/shrimp-cream': '大和藻虾',
+  'pet/snail': '斑马螺',
+  'pet/cat-white': '美国短毛猫 银渐层',
+  'pet/cat-cream': '布偶猫 暹罗猫 无毛猫',
+  'pet/cat-grey': '英国短毛猫',
+  'pet/cat-brown': '缅因猫 挪威森林猫 狸花猫',
+  'pet/poodle': '贵宾犬',
+  'pet/dog-white':
+    '萨摩耶 比熊 马尔济斯犬 西高地白梗 大白熊犬 库瓦兹犬 可蒙犬 日本尖嘴犬 杜高犬 牛头梗 大麦町犬 西施犬 拉萨犬',
+  'pet/dog-cream':
+    '拉布拉多 巴哥犬 吉娃娃 京巴犬 可卡犬 惠比特犬 迦南犬 俄罗斯猎狼犬 阿富汗猎犬 萨路基猎犬 山东细犬 沙皮犬 凯恩梗 伯瑞犬 灵缇犬 蝴蝶犬 冠毛犬',
+  'pet/dog-grey':
+    '哈士奇 阿拉斯加雪橇犬 雪纳瑞 威玛猎犬 爱尔兰猎狼犬 挪威猎鹿犬 大丹犬 古代牧羊犬 澳大利亚牧牛犬 澳大利亚牧羊犬 捷克梗 蒲美尔犬 丝毛梗 瑞典柯基犬 泰国脊背犬 意大利灵缇',
+  'pet/dog-brown':
+    '德国牧羊犬 昆明犬 德国短毛指示犬 腊肠犬 比利时牧羊犬 比利时马林诺斯犬 约克夏梗 艾尔谷梗 田野小猎犬 史宾格犬 川东犬 迷你杜宾犬 威尔士梗 巴吉度猎犬 比格犬 贵州下司犬',
+  'pet/dog-black':
+    '边境牧羊犬 法国斗牛犬 罗威纳犬 杜宾犬 纽芬兰犬 苏格兰梗 伯恩山犬 波士顿梗 波利犬 藏獒 卡斯罗犬 卷毛寻回犬 葡萄牙水犬 曼彻斯特梗 佛兰德牧牛犬 恩特布赫山地犬 德国宾莎犬',
+  'pet/rabbit-white': '安哥拉兔',
+  'pet/rabbit-cream': '狮子兔',
+  'pet/rabbit-grey': '侏儒兔',
+  'pet/rabbit-black': '道奇兔',
+  'pet/hamster-white': '银狐仓鼠',
+  'pet/hamster-cream': '布丁仓鼠',
+  'pet/hamster-grey': '三线仓鼠',
+  'pet/hamster-brown': '罗伯罗夫斯基仓鼠',
+  'pet/parrot-green': '虎皮鹦鹉',
+  'pet/parrot-blue': '牡丹鹦鹉',
+  'pet/parrot-silver': '玄凤鹦鹉 文鸟',
+  'pet/chick': '金丝雀',
+  'plant/palm': '散尾葵 袖珍椰子',
+  'plant/leafy-green': '龟背竹 琴叶榕 橡皮树 春羽 鸭脚木 白掌 孔雀竹芋 波士顿蕨 一叶兰 万年青',
+  'plant/herb': '绿萝 吊兰 虎尾兰 文竹 铁线蕨 常春藤',
+  'plant/clover': '铜钱草 合果芋 豆瓣绿',
+  'plant/seedling': '桃蛋 虹之玉 玉树 景天 石莲花 熊童子 九层塔 罗勒 紫苏 猫薄荷 浮萍',
+  'plant/grass': '香茅 柠檬草 菖蒲 香蒲 水竹',
+  'plant/sunflower': '向日葵',
+  'plant/tulip': '郁金香',
+  'plant/hyacinth': '风信子 绣球 薰衣草 水葫芦 再力花 千屈菜',
+  'plant/hibiscus': '朱槿 红掌 三角梅 天竺葵 蟹爪兰 虎刺梅',
+  'plant/blossom': '茉莉 茉莉花 栀子 栀子花 君子兰 夜来香 水仙',
+  'plant/cherry-blossom': '蝴蝶兰 杜鹃花 长寿花 仙客来 四季海棠 非洲紫罗兰',
+}
+const pictures = Object.entries(LOOKS).flatMap(([picture, names]) =>
+  names.split(' ').map((name) => [name, `/static/sample/${picture}.png`] as const),
+)
+export const PICTURES: Record<string, string | undefined> = Object.fromEntries(pictures)

@@ -2,7 +2,7 @@ import type { CategoryRecord, KnowledgeCategory, VarietyRecord } from '../app/da
 import type { SpaceTemplate } from '../app/data/space'
 import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, ok, pageOf, sameId } from './area'
-import { BREEDS } from './breeds'
+import { BREEDS, PICTURES } from './breeds'
 import { formOf } from './pet-forms'
 import type { Id } from './store'
 
@@ -172,17 +172,6 @@ const CATEGORIES: Category[] = [
   },
 ]
 
-/** Of breeds that look unlike the others of their category. */
-const PORTRAITS: Record<number, string> = {
-  105: sample('pet/blue-fish.png'),
-  205: sample('pet/snail.png'),
-  604: sample('pet/poodle.png'),
-  1202: sample('plant/sunflower.png'),
-  1203: sample('plant/tulip.png'),
-  1204: sample('plant/hyacinth.png'),
-  1205: sample('plant/hibiscus.png'),
-}
-
 /** More breeds than a category's number has room for get longer ids. */
 const breedId = (category: number, place: number) => (place < 100 ? category * 100 : category * 10_000) + place
 
@@ -205,7 +194,7 @@ const VARIETIES: VarietyRecord[] = CATEGORIES.flatMap(({ id, name: catatoryName,
         description,
         catatoryId: id,
         catatoryName,
-        imgUrl: PORTRAITS[place] ?? imgUrl,
+        imgUrl: PICTURES[name] ?? imgUrl,
       }
     }),
 )

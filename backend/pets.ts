@@ -80,10 +80,13 @@ export const pets: Area = ({ api, store, bus }) => {
   }
 
   /** Takes its time; a pet whose picture was under way when the backend stopped gets it after the next start. */
-  function drawCartoon({ id, catatoryId }: Pet) {
+  function drawCartoon({ id, catatoryId, varietyId }: Pet) {
     const finish = () => {
       if (all.get(id)?.cartoonStatus !== CARTOON.DRAWING) return
-      all.update(id, { cartoonStatus: CARTOON.DRAWN, cartoonImg: categoryOf(catatoryId)!.imgUrl })
+      all.update(id, {
+        cartoonStatus: CARTOON.DRAWN,
+        cartoonImg: (varietyOf(varietyId) ?? categoryOf(catatoryId))!.imgUrl,
+      })
     }
     setTimeout(finish, 6000).unref()
   }
