@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { tap, unmountAll } from '../../../testing/mount'
-import { openCard } from '../device-link/testing'
+import { delayed, openCard } from '../device-link/testing'
 
 afterEach(() => {
   unmountAll()
@@ -49,4 +49,17 @@ test('a refused gear goes back', async () => {
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('4档')
   await shows('过滤设置失败')
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('2档')
+})
+
+test('of two taps on a switch only the last is told', async () => {
+  const { answers, shows, toasts, writes } = await openCard('filter', { filter_on: true, filter_gear: 2 })
+  const slow = delayed()
+  answers['POST /app-api/iot/device/a/property/set'] = slow.answer
+  await tap('过滤控制')
+  await tap('过滤控制')
+  slow.reply(0, { code: 0 })
+  await vi.waitFor(() => expect(writes()).toHaveLength(2))
+  slow.reply(1, { code: 0 })
+  await shows('过滤已打开')
+  expect(toasts).not.toContainEqual(expect.objectContaining({ message: '过滤已关闭' }))
 })

@@ -32,8 +32,8 @@ export interface Operation<Reply> {
   lock?: { name: string; release: number; from?: 'reply' | 'start' }
   /** Shows no spinner. */
   quiet?: boolean
-  /** A text is a centred success; nothing is silence. */
-  success?: string | CustomToastOptions | ((reply: Reply) => string | CustomToastOptions)
+  /** A text is a centred success; nothing is silence, also for what is no longer true when the reply comes. */
+  success?: string | CustomToastOptions | ((reply: Reply) => string | CustomToastOptions | undefined)
   /** Called in place of `failure` when nobody knows whether it was done. */
   unknown?: () => void
   /** The text of the error bar, made of what the failure says (may be empty); nothing is silence. */
@@ -124,7 +124,8 @@ export function createCardDevice(needs: Needs): CardDevice {
     if (!quiet) feedback.show({ type: 'loading', centered: true })
     try {
       const reply = await send(commandsTo(deviceId))
-      if (success) toast(typeof success === 'function' ? success(reply) : success, { type: 'success', centered: true })
+      const told = typeof success === 'function' ? success(reply) : success
+      if (told) toast(told, { type: 'success', centered: true })
       else if (!quiet) feedback.hide()
       return true
     } catch (error) {

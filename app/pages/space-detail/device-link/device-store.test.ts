@@ -80,6 +80,15 @@ test.each<[string, ('on' | 'off')[], Record<'on' | 'off', boolean>, boolean]>([
   expect(light(store)).toBe(shown)
 })
 
+test('a device that has said that it obeyed need not say it again', () => {
+  const store = open({ light_on: false })
+  const order = store.order('a', 'light_on', true)
+  expect(order.isObeyed()).toBe(false)
+  says(store, { light_on: true })
+  says(store, { light_on: true })
+  expect(order.isObeyed()).toBe(true)
+})
+
 test('answers count in the order of their questions, and what was reported since counts more', () => {
   const store = open({})
   const [first, second] = [store.beginReading('a'), store.beginReading('a')]

@@ -129,7 +129,7 @@ export function createDeviceStore() {
       const order = orders.get(keyOf(deviceId, property))
       if (!order?.isOnly || time < order.placedAt || !isSame(property, value, order.value)) continue
       // What it said before the order is no sign of obedience.
-      order.isObeyed = order.isTaken || !isSame(property, value, toldBy(deviceId).values[property])
+      order.isObeyed ||= order.isTaken || !isSame(property, value, toldBy(deviceId).values[property])
       if (order.isTaken) obeyed.push(order)
     }
     const isNews = take(deviceId, values, time)
