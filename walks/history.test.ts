@@ -4,9 +4,23 @@ import { backend, takePhone } from './phone'
 const TANK = '1965028713094516737'
 
 test('how warm the water was, and all that was done yesterday', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+  const { page, phone } = await takePhone({ signedInAs: '13800000001' })
   await page.goto('/pagesC/device/history-data/history-data?spaceId=4')
-  await page.getByRole('img', { name: '水温和水质曲线' }).locator('svg').first().waitFor()
+  const chart = page.getByRole('img', { name: '水温和水质曲线' })
+  await chart.locator('svg').first().waitFor()
+
+  // A tap reads the values; a finger that scrolls the page from there reads nothing more.
+  await chart.tap()
+  const readout = chart.getByText('平均水温: ')
+  await readout.waitFor()
+  const { x, y } = (await chart.boundingBox())!
+  const browser = await phone.newCDPSession(page)
+  for (const up of [0, 40, 80, 120, 160]) {
+    const touchPoints = [{ x: x + 150, y: y + 150 - up }]
+    await browser.send('Input.dispatchTouchEvent', { type: up ? 'touchMove' : 'touchStart', touchPoints })
+  }
+  await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await readout.waitFor({ state: 'hidden' })
 
   const figure = page.locator('dd').first()
   const earlier = page.getByRole('button', { name: '前一天' })

@@ -31,6 +31,13 @@ function touchAt(chart: HTMLElement, share: number) {
   area.dispatchEvent(new MouseEvent('mousemove', at))
 }
 
+it('tells those who cannot see it the lowest and highest values', () => {
+  const { chart } = open(option)
+  expect(chart.querySelector('[role=img]')!.ariaLabel).toBe(
+    '体重：<b>体重</b>最低0kg（周一），最高3kg（周三）；食量最低1（周一），最高2（周二）',
+  )
+})
+
 it('tells the values at the place that is touched: a gap is none, 0 is a value, a name is no markup', async () => {
   const { chart } = open(option)
   await vi.waitFor(() => expect(chart.querySelector('svg text')).toBeTruthy())
