@@ -23,11 +23,21 @@ const PRINTED: Record<HistoryRange, number[]> = {
   month: [0, 4, 8, 12, 17, 22, 27],
 }
 
-/** Close around what was measured. A single value would stand on a scale from its half to half as much again. */
-function scaleOf(list: (number | null)[]) {
-  const values = list.filter((value) => value !== null)
-  const [lowest, highest] = [Math.min(...values), Math.max(...values)]
-  return lowest === highest ? { min: Math.floor(lowest) - 1, max: Math.ceil(highest) + 1 } : { scale: true }
+/** Both scales have as many steps, so that they share the lines across the chart. */
+const STEPS = 4
+const ROUND = [1, 2, 3, 4, 5, 6, 8, 10, 15, 20]
+
+/** Close around what was measured, at round numbers; a single value stands in the middle. */
+export function scaleOf(list: (number | null)[], decimals: number) {
+  const values = list.filter((value) => value !== null).map((value) => value * 10 ** decimals)
+  if (!values.length) return { min: 0, max: STEPS, interval: 1 }
+  const highest = Math.max(...values)
+  const lowest = Math.min(...values, highest - STEPS / 2)
+  const size = 10 ** Math.max(0, Math.floor(Math.log10((highest - lowest) / STEPS)))
+  const startFor = (step: number) => Math.floor(lowest / step) * step
+  const step = ROUND.map((one) => one * size).find((one) => startFor(one) + STEPS * one >= highest)!
+  const start = startFor(step)
+  return { min: start / 10 ** decimals, max: (start + STEPS * step) / 10 ** decimals, interval: step / 10 ** decimals }
 }
 
 /** Temperature on the left scale and water quality on the right one. null without either. */
@@ -47,12 +57,10 @@ export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date
     },
     yAxis: drawn.map(({ unit, color, decimals, index, list }) => ({
       type: 'value',
-      ...scaleOf(list!),
-      minInterval: 10 ** -decimals,
-      splitNumber: 3,
-      alignTicks: index > 0,
+      ...scaleOf(list!, decimals),
       splitLine: { show: index === 0 },
       axisLabel: {
+        show: list!.some((value) => value !== null),
         formatter: (value: number) => value.toFixed(decimals) + unit,
         color: `color-mix(in srgb, ${color} 60%, var(--ink))`,
       },
