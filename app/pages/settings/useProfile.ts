@@ -8,6 +8,7 @@ import { uploadFile } from '../../services/upload'
 import { hideLoading, showActionSheet, showLoading, showToast, useAsk } from '../../shell/feedback'
 import { releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
+import { usePage } from '../../shell/page'
 
 /** The texts of the record, each changed in a dialog of its own. */
 const TEXTS = {
@@ -28,6 +29,7 @@ function showSaved(change: ProfileChange) {
 
 /** What users change of their own record. */
 export function useProfile() {
+  const page = usePage()!
   const ask = useAsk()
   const textDialog = reactive({
     ...TEXTS.nickname,
@@ -84,6 +86,8 @@ export function useProfile() {
     if (trouble === null) {
       releaseFile(picture)
       showSaved({ avatar })
+    } else if (page.gone) {
+      showToast({ title: '头像没有保存' })
     } else if (await ask({ title: '头像没有保存', content: trouble, confirmText: '重试' })) await sendAvatar(picture)
   }
 
