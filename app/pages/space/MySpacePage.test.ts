@@ -145,7 +145,7 @@ test('a new name is checked, saved and shown', async () => {
     await tap('重命名')
     const field = await vi.waitUntil(() => host.querySelector<HTMLInputElement>('article input'))
     field.value = name
-    field.dispatchEvent(new Event('input'))
+    field.dispatchEvent(new Event('input', { bubbles: true }))
     await tap('确认')
   }
   await rename(' 空间1 ')
