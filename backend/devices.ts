@@ -88,7 +88,11 @@ export const devices: Area = (backend) => {
     logs.add({ deviceId: device.id, type: 'INVOKE_FUNCTION', item: task.id, content, createTime: now })
   }
 
-  api.get(route(DEVICE.DETAIL), ({ user, input }) => ok(recordOf(homes.device(user.id, input.text('id')))))
+  api.get(route(DEVICE.DETAIL), ({ user, input }) => {
+    const record = recordOf(homes.device(user.id, input.text('id')))
+    // The state may come in two forms: in lists it is the plain word.
+    return ok({ ...record, state: { value: record.state } })
+  })
 
   api.get(route(DEVICE.STATE), ({ user, input }) => ok(homes.device(user.id, input.text('id')).state))
 
