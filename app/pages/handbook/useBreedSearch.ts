@@ -20,8 +20,8 @@ export function useBreedSearch() {
     found.items.value.filter(({ name }) => name.toLowerCase().includes(word.value.toLowerCase())),
   )
 
-  watch(word, (now) => {
-    if (now && isSearching.value) trackEventAsync('搜索宠物图鉴', { keyword: now })
+  watch(keyword, () => {
+    if (word.value && isSearching.value) trackEventAsync('搜索宠物图鉴', { keyword: word.value })
   })
 
   return {
