@@ -1,6 +1,6 @@
 import { BINDING, SHARE_STATUS } from '../app/data/codes'
 import { COLLECTOR, FRIEND, XIAOLIN } from './accounts'
-import { categoryOf, templateOf, varietyOf } from './categories'
+import { templateOf, varietyOf } from './categories'
 import type { DeviceLog } from './device-logs'
 import type { Stretch } from './device-readings'
 import { newDevice, type SimulatedDevice, type Values } from './device-simulation'
@@ -94,8 +94,8 @@ const COLLECTOR_SPACES: [name: string, templateId: number][] = [
 ]
 
 function pet(id: number, owner: number, name: string, varietyId: number, birthday: string, more: Partial<Pet>): Pet {
-  const { catatoryId } = varietyOf(varietyId)!
-  return { id, owner, name, varietyId, catatoryId, birthday, avatar: categoryOf(catatoryId)!.imgUrl, ...more }
+  const { catatoryId, imgUrl } = varietyOf(varietyId)!
+  return { id, owner, name, varietyId, catatoryId, birthday, avatar: imgUrl, cartoonImg: imgUrl, ...more }
 }
 
 export const samplePets = (): Pet[] => [
@@ -103,15 +103,11 @@ export const samplePets = (): Pet[] => [
     feature: '春节搬回来的，已经换过一次大盆',
     fields: { birthday: '2024-02-10', light: '散射光', waterDays: '10', potSize: '28', repotted: '2025-03-02' },
   }),
-  pet(2, XIAOLIN, '小太阳', 1202, '2025-04-06', {
-    avatar: picture('plant/sunflower.png'),
-    cartoonImg: picture('plant/sunflower.png'),
-  }),
+  pet(2, XIAOLIN, '小太阳', 1202, '2025-04-06', {}),
   pet(3, XIAOLIN, '年糕', 501, '2022-05-18', {
     sex: 1,
     weight: 5.2,
     avatar: picture('photo/cat-on-the-sofa.jpg'),
-    cartoonImg: picture('pet/cat.png'),
     feature: '橘猫，见到罐头会自己坐好',
     fields: {
       sex: '公',
@@ -129,25 +125,21 @@ export const samplePets = (): Pet[] => [
     sex: 2,
     weight: 0.04,
     avatar: picture('photo/lizard-basking.jpg'),
-    cartoonImg: picture('pet/lizard.png'),
     feature: '白天趴在树枝上，晚上才肯出来',
     fields: { sex: '母', birthday: '2024-08-03', weight: '40', food: '["蟋蟀","果泥"]', shed: '2026-12-12' },
   }),
   pet(5, XIAOLIN, '泡泡', 101, '2024-11-20', {
     avatar: picture('photo/fish-in-the-morning.jpg'),
-    cartoonImg: picture('pet/angelfish.png'),
     feature: '缸里的老大，喂食时总是第一个到',
     fields: { length: '9.5', homeDate: '2025-01-04', birthday: '2024-11-20' },
   }),
   pet(6, XIAOLIN, '小蓝', 105, '2025-01-12', {
     avatar: picture('photo/fish-and-shrimp.jpg'),
-    cartoonImg: picture('pet/blue-fish.png'),
   }),
   pet(7, XIAOLIN, '可乐', 602, '2023-09-30', {
     sex: 1,
     weight: 9.8,
     avatar: picture('photo/dog-in-the-park.jpg'),
-    cartoonImg: picture('pet/dog.png'),
     feature: '柴犬，平时住在爸妈家',
     fields: {
       sex: '公',
@@ -164,7 +156,6 @@ export const samplePets = (): Pet[] => [
   pet(8, FRIEND, '花卷', 801, '2025-06-01', {
     sex: 2,
     weight: 0.12,
-    cartoonImg: picture('pet/hamster.png'),
     fields: { sex: '母', birthday: '2025-06-01', weight: '120' },
   }),
   ...COLLECTOR_PLANTS.map(([name, varietyId], i) =>

@@ -5,6 +5,7 @@ import { getUserInfo } from '../services/session'
 import { createTurns } from '../services/turns'
 import { BINDING, isYes, type BindingType } from './codes'
 import type { BindableDevice, DeviceState } from './device'
+import { storage } from '../shell/storage'
 import { createOnce } from './create-once'
 import { checkPage } from './page-query'
 
@@ -82,7 +83,7 @@ const address = (value: unknown) => {
 /** The space belongs to somebody else who shares it. */
 export function isInvited(space: Partial<Pick<SpaceRecord, 'isInvited' | 'creator'>>): boolean {
   if (space.isInvited !== undefined) return isYes(space.isInvited)
-  const user = getUserInfo()?.id
+  const user = getUserInfo()?.id ?? storage.get('user_id')
   return !!user && !!space.creator && String(user) !== String(space.creator)
 }
 

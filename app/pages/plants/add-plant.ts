@@ -27,6 +27,8 @@ export async function addPlant(plant: {
     catatoryId,
     varietyId: id,
     name: plant.name.trim(),
+    // It stands on the balcony of its card.
+    isCartoon: 1,
     ...(plant.avatar && { avatar: plant.avatar }),
     ...(plant.features.length && { feature: plant.features.join('、') }),
   })
