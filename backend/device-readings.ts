@@ -2,7 +2,7 @@ import { API_ENDPOINTS } from '../app/services/endpoints'
 import { type Area, ok, route } from './area'
 import { READINGS, readingsAround, type Values } from './device-simulation'
 import { type Device, homesOf } from './homes'
-import { daysOf } from './periods'
+import { dayAfter, daysOf } from './periods'
 import { sampleStretches } from './sample-homes'
 import { defineTable, type Store } from './store'
 
@@ -49,7 +49,17 @@ export function readingsOf(store: Store) {
 
     /** What was measured in each hour of a day: nothing while the device was away, and in hours to come. */
     hoursOf(device: Device, day: Date, now: number) {
-      const stretches = stretchesOf(device)
+      const all = stretchesOf(device)
+      const midnight = day.getTime()
+      // There may be years of them.
+      const stretches = all
+        .slice(
+          Math.max(
+            0,
+            all.findLastIndex(({ from }) => from <= midnight),
+          ),
+        )
+        .filter(({ from }) => from < dayAfter(day).getTime())
       const measured = (time: number) => {
         const values = time <= now && stretches.findLast(({ from }) => from <= time)?.values
         return values ? [readingsAround(values, time)] : []
