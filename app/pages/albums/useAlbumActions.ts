@@ -1,4 +1,4 @@
-import { reactive, type Ref } from 'vue'
+import { reactive } from 'vue'
 import { troubleWith } from '../../composables/attempt'
 import { createAlbum, deleteAlbum, updateAlbum, type PetAlbum } from '../../data/album'
 import { showToast, useAsk } from '../../shell/feedback'
@@ -7,7 +7,7 @@ import type { Albums } from './useAlbums'
 const CREATION = { title: '创建相册', subtitle: '为你的宠物记录美好瞬间', confirmText: '创建', initialValue: '' }
 
 /** Makes, renames and deletes albums. */
-export function useAlbumActions(petId: Ref<string>, { albums, selectedId }: Albums) {
+export function useAlbumActions(petId: string, { albums, selectedId }: Albums) {
   const ask = useAsk()
   /** For `EditModal`. */
   const dialog = reactive({ ...CREATION, visible: false, loading: false })
@@ -35,7 +35,7 @@ export function useAlbumActions(petId: Ref<string>, { albums, selectedId }: Albu
     const album = renamed
     const trouble = await (album
       ? troubleWith(() => updateAlbum(album, { title }), { failed: '更新失败' })
-      : troubleWith(() => createAlbum(petId.value, title), { failed: '创建失败' }))
+      : troubleWith(() => createAlbum(petId, title), { failed: '创建失败' }))
     if (trouble === null && album) albums.change(album.id, { title })
     else if (trouble === null) await albums.refresh()
     dialog.loading = false

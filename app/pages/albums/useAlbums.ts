@@ -1,4 +1,4 @@
-import { computed, getCurrentScope, ref, shallowReactive, watch, type Ref } from 'vue'
+import { computed, getCurrentScope, ref, shallowReactive, watch } from 'vue'
 import { usePagedList, type PagedList } from '../../composables/usePagedList'
 import { useSecondTries } from '../../composables/useUpkeep'
 import { coverOf, listAlbums, listPhotos, type PetAlbum, type PetPhoto } from '../../data/album'
@@ -9,11 +9,10 @@ import { onShow } from '../../shell/page'
  * A pet's albums, each with the photos loaded so far, and those on show: of one album, or of all in their order. The
  * photos of all are shown as far as none is missing in between.
  */
-export function useAlbums(petId: Ref<string>) {
-  const albums = usePagedList<PetAlbum>((page) => listAlbums(petId.value, page), {
+export function useAlbums(petId: string) {
+  const albums = usePagedList<PetAlbum>((page) => listAlbums(petId, page), {
     pageSize: 100,
-    choice: () => petId.value,
-    copy: storedCopy(() => `pet_albums_${petId.value}`),
+    copy: storedCopy(`pet_albums_${petId}`),
   })
 
   const photosByAlbum = shallowReactive(new Map<string, PagedList<PetPhoto>>())

@@ -1,4 +1,4 @@
-import { computed, watch, type Ref } from 'vue'
+import { computed, watch } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { createRepeatGuard } from '../../composables/repeat-guard'
 import { createAlbum, DEFAULT_ALBUM, newIdIn } from '../../data/album'
@@ -17,8 +17,8 @@ function loadPicture(url: string): Promise<void> {
 }
 
 /** Brings photos from the phone into the album on show; into the default one while all are. */
-export function useUploading(petId: Ref<string>, { albums, photosIn, selectedId }: Albums) {
-  const ofPet = computed(() => uploads.filter((one) => String(one.petId) === petId.value))
+export function useUploading(petId: string, { albums, photosIn, selectedId }: Albums) {
+  const ofPet = computed(() => uploads.filter((one) => String(one.petId) === petId))
   const isUnderWay = computed(() => ofPet.value.some(({ state }) => state === 'waiting'))
   const arrived = computed(() => ofPet.value.filter(({ state }) => state === 'done'))
 
@@ -54,7 +54,7 @@ export function useUploading(petId: Ref<string>, { albums, photosIn, selectedId 
     if (known) return known.id
     let id: number | undefined
     const create = async () => {
-      const reply = await createAlbum(petId.value, DEFAULT_ALBUM, '自动创建的默认相册')
+      const reply = await createAlbum(petId, DEFAULT_ALBUM, '自动创建的默认相册')
       id = newIdIn(reply)
       return reply
     }
@@ -72,7 +72,7 @@ export function useUploading(petId: Ref<string>, { albums, photosIn, selectedId 
     if (!paths) return
     const albumId = selectedId.value ?? (await defaultAlbum())
     if (!albumId) return
-    await queuePhotos(paths, Number(petId.value), albumId)
+    await queuePhotos(paths, Number(petId), albumId)
     await send()
   }
 

@@ -1,0 +1,17 @@
+import { computed } from 'vue'
+import { getPet } from '../data/pet'
+import { isInvited } from '../data/space'
+import { storedCopy } from '../services/stored-copy'
+import { useRecord } from './useRecord'
+import { useUpkeep } from './useUpkeep'
+
+/** The pet whose records or pictures a page shows. */
+export function usePet(id: string) {
+  const pet = useRecord(() => getPet(id), { copy: storedCopy(`pet_${id}`) })
+  if (id) useUpkeep(() => pet)
+  return {
+    pet: pet.data,
+    /** Sees it through a shared space; only its owner changes anything. */
+    isGuest: computed(() => isInvited(pet.data.value ?? {})),
+  }
+}
