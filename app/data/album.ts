@@ -1,6 +1,6 @@
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
 import { $staticUrl } from '../services/environment'
-import type { ApiResponse, PageQuery, PageResult } from '../services/reply'
+import { orGone, type ApiResponse, type PageQuery, type PageResult } from '../services/reply'
 import { request } from '../services/request'
 import { parseTime } from './time-labels'
 
@@ -51,7 +51,7 @@ export const updateAlbum = ({ id, petId, title, description = '' }: PetAlbum, ch
   request({ url: PET_ALBUM.UPDATE, method: 'PUT', data: { id, title, description, petId, ...changes } })
 
 /** Its photos go with it. */
-export const deleteAlbum = (id: number) => request({ url: fillPath(PET_ALBUM.DELETE, { id }), method: 'DELETE' })
+export const deleteAlbum = (id: number) => orGone(request({ url: fillPath(PET_ALBUM.DELETE, { id }), method: 'DELETE' }))
 
 /** Newest first. */
 export const listPhotos = (albumId: number, page: PageQuery) =>
@@ -65,7 +65,7 @@ export const addPhoto = ({ petId, albumId, photoUrl }: Pick<PetPhoto, 'petId' | 
     data: { petId, photoUrl, thumbUrl: photoUrl, description: '', albumId },
   })
 
-export const deletePhoto = (id: number) => request({ url: fillPath(PET_PHOTO.DELETE, { id }), method: 'DELETE' })
+export const deletePhoto = (id: number) => orGone(request({ url: fillPath(PET_PHOTO.DELETE, { id }), method: 'DELETE' }))
 
 export const movePhotos = (ids: number[], albumId: number) =>
   request({ url: PET_ALBUM.UPDATE_ALBUM, method: 'PUT', data: { photoId: ids, albumId } })

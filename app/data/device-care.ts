@@ -1,5 +1,5 @@
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
-import { isGone, type ApiResponse, type PageQuery } from '../services/reply'
+import { orGone, type ApiResponse, type PageQuery } from '../services/reply'
 import { quietly, request } from '../services/request'
 import { getDevice, stateOf, type DeviceRecord } from './device'
 
@@ -93,12 +93,9 @@ export async function withDetails(devices: SentDevice[]): Promise<ListedDevice[]
 export const renameDevice = (deviceId: string, deviceName: string) =>
   request({ url: fillPath(DEVICE.RENAME, { deviceId, deviceName }), method: 'POST' })
 
-/** Takes the device out of the account, with its scenes and its history; also when another phone has done so. */
+/** Takes the device out of the account, with its scenes and its history. */
 export const deleteDevice = (deviceId: string) =>
-  request({ url: fillPath(DEVICE.DELETE, { deviceId }), method: 'POST' }).catch((failure): ApiResponse => {
-    if (isGone(failure)) return { code: 0 }
-    throw failure
-  })
+  orGone(request({ url: fillPath(DEVICE.DELETE, { deviceId }), method: 'POST' }))
 
 /** Forgets when the filters and other consumables of a device were changed. The user has no part in it. */
 export const deleteConsumableRecords = (deviceId: string) =>

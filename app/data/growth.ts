@@ -1,5 +1,5 @@
 import { API_ENDPOINTS, fillPath } from '../services/endpoints'
-import type { PageQuery, PageResult } from '../services/reply'
+import { orGone, type PageQuery, type PageResult } from '../services/reply'
 import { request } from '../services/request'
 import type { GrowthMetricDef, StoredMetricValue } from './growth-fields'
 import { formatTime, parseTime, type Span, type Time } from './time-labels'
@@ -84,7 +84,7 @@ export const saveGrowthRecord = (record: SentGrowthRecord) =>
     : request({ url: PET.GROWTH_CREATE, method: 'POST', data: record })
 
 export const deleteGrowthRecord = (id: number) =>
-  request({ url: fillPath(PET.GROWTH_DELETE, { id }), method: 'DELETE' })
+  orGone(request({ url: fillPath(PET.GROWTH_DELETE, { id }), method: 'DELETE' }))
 
 const SECONDS = 'YYYY-MM-DD HH:mm:ss'
 

@@ -39,6 +39,13 @@ const GONE = 404
 /** What was asked for is no longer there, or no longer for this user. */
 export const isGone = (failure: unknown): boolean => failure instanceof RequestFailure && Number(failure.code) === GONE
 
+/** A deletion has also worked where another phone was faster. */
+export const orGone = (deletion: Promise<ApiResponse>): Promise<ApiResponse> =>
+  deletion.catch((failure) => {
+    if (isGone(failure)) return { code: 0 }
+    throw failure
+  })
+
 /** The only test of success: the client answers some refusals with an empty record. */
 export function succeeded<T>(reply: ApiResponse<T> | null | undefined): reply is ApiResponse<T> & { code: 0 } {
   return reply?.code === 0

@@ -12,7 +12,8 @@ export interface PhotoUpload {
   /** On the phone. */
   path: string
   petId: number
-  albumId: number
+  /** Nothing is sent without one. */
+  albumId?: number
   /** Where the backend keeps the file, as soon as it has it. */
   photoUrl?: string
   /** The photo that it has become. */
@@ -41,12 +42,14 @@ onSessionEnd(() => {
 
 /** Takes up what an earlier run of the app has left behind. */
 export function resumeUploads(): void {
-  if (restoredFor !== currentSession()) uploads.push(...(storage.get<PhotoUpload[]>(key()) ?? []))
+  const left = storage.get<PhotoUpload[]>(key()) ?? []
+  if (restoredFor !== currentSession())
+    uploads.push(...left.map((one) => (one.albumId ? one : { ...one, state: 'failed' as const })))
   restoredFor = currentSession()
   void sendPhotos()
 }
 
-export async function queuePhotos(paths: string[], petId: number, albumId: number): Promise<void> {
+export async function queuePhotos(paths: string[], petId: number, albumId?: number): Promise<void> {
   const session = currentSession()
   const lasting = await Promise.all(paths.map(keepFile))
   if (session !== currentSession()) return
@@ -73,7 +76,7 @@ export async function sendPhotos(): Promise<{ done: number; failed: number } | n
   if (isSending) return null
   isSending = true
   const count = { done: 0, failed: 0 }
-  const next = () => uploads.find(({ state }) => state === 'waiting')
+  const next = () => uploads.find(({ state, albumId }) => state === 'waiting' && albumId)
   for (let upload = next(); upload; upload = next()) {
     await send(upload)
     if (upload.state !== 'waiting') count[upload.state]++
@@ -85,9 +88,7 @@ export async function sendPhotos(): Promise<{ done: number; failed: number } | n
 
 /** They are seen in their album by now, or no longer wanted. */
 export function forgetUploads(gone: PhotoUpload[]): void {
-  for (const upload of gone) {
-    uploads.splice(uploads.indexOf(upload), 1)
-    releaseFile(upload.path)
-  }
+  uploads.splice(0, uploads.length, ...uploads.filter((upload) => !gone.includes(upload)))
+  for (const { path } of gone) releaseFile(path)
   keep()
 }

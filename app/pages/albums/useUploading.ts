@@ -17,7 +17,7 @@ function loadPicture(url: string): Promise<void> {
 }
 
 /** Brings photos from the phone into the album on show; into the default one while all are. */
-export function useUploading(petId: string, { albums, photosIn, selectedId }: Albums) {
+export function useUploading(petId: string, { albums, photosIn, selected }: Albums) {
   const ofPet = computed(() => uploads.filter((one) => String(one.petId) === petId))
   const isUnderWay = computed(() => ofPet.value.some(({ state }) => state === 'waiting'))
   const arrived = computed(() => ofPet.value.filter(({ state }) => state === 'done'))
@@ -25,19 +25,30 @@ export function useUploading(petId: string, { albums, photosIn, selectedId }: Al
   async function showInAlbums(photos: PhotoUpload[]) {
     // In the album they come from the backend; none is to blink.
     await Promise.all(photos.map(({ photoUrl }) => loadPicture(photoUrl!)))
-    for (const id of new Set(photos.map(({ albumId }) => albumId))) void photosIn(id)?.refresh()
+    for (const id of new Set(photos.map(({ albumId }) => albumId))) void photosIn(id!)?.refresh()
   }
   watch(() => (isUnderWay.value ? [] : arrived.value), showInAlbums, { immediate: true })
   // The network may fail just then: they stay in sight until the album itself shows them.
   const isInAlbum = ({ albumId, photoId }: PhotoUpload) =>
-    photosIn(albumId)?.items.value.some(({ id }) => id === photoId)
+    photosIn(albumId!)?.items.value.some(({ id }) => id === photoId)
   watch(
     () => arrived.value.filter(isInAlbum),
     (shown) => shown.length && forgetUploads(shown),
     { immediate: true },
   )
 
+  /** Photos taken while all albums are on show have none yet; others have lost theirs. */
+  async function findAlbums() {
+    const isHomeless = ({ state, albumId }: PhotoUpload) =>
+      state === 'waiting' && !albums.items.value.some(({ id }) => id === albumId)
+    const homeless = ofPet.value.filter(isHomeless)
+    if (!homeless.length) return
+    const albumId = await defaultAlbum()
+    for (const one of homeless) Object.assign(one, albumId ? { albumId } : { state: 'failed' })
+  }
+
   async function send() {
+    await findAlbums()
     const count = await sendPhotos()
     if (!count) return
     const { done, failed } = count
@@ -70,9 +81,7 @@ export function useUploading(petId: string, { albums, photosIn, selectedId }: Al
       log('warn', 'pages/albums', '选择图片失败:', failure),
     )
     if (!paths) return
-    const albumId = selectedId.value ?? (await defaultAlbum())
-    if (!albumId) return
-    await queuePhotos(paths, Number(petId), albumId)
+    await queuePhotos(paths, Number(petId), selected.value?.id)
     await send()
   }
 
@@ -88,7 +97,7 @@ export function useUploading(petId: string, { albums, photosIn, selectedId }: Al
 
   return {
     /** Those that belong to what is on show. */
-    pending: computed(() => ofPet.value.filter(({ albumId }) => !selectedId.value || albumId === selectedId.value)),
+    pending: computed(() => ofPet.value.filter(({ albumId }) => !selected.value || albumId === selected.value.id)),
     progress: computed(() => {
       const wanted = ofPet.value.filter(({ state }) => state !== 'failed')
       return isUnderWay.value ? `上传中 ${arrived.value.length + 1}/${wanted.length}` : ''
