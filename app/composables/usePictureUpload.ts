@@ -5,6 +5,7 @@ import { messageOf } from '../services/reply'
 import { uploadFile } from '../services/upload'
 import { showActionSheet, showToast } from '../shell/feedback'
 import { keepFile, releaseFile } from '../shell/files'
+import { reasonOf } from './attempt'
 
 /**
  * The picture of a record that is being filled in. What the user has chosen is seen at once and travels to the backend
@@ -25,7 +26,7 @@ export function usePictureUpload(address: Ref<string>, directory: string, path =
       path.value = ''
       showToast({ title: '上传成功', icon: 'success' })
     } catch (failure) {
-      if (path.value === picture) showToast({ title: messageOf(failure, '上传失败'), duration: 2000 })
+      if (path.value === picture) showToast({ title: reasonOf(failure, '上传失败'), duration: 2000 })
     } finally {
       if (!path.value || path.value === picture) isSending.value = false
       if (path.value !== picture) releaseFile(picture)
