@@ -12,7 +12,7 @@ const UNTIL_RESTART = 1000
 const MOST_RESTARTS = 10
 const UNTIL_RESUMED = 800
 
-/** A device tells of itself again and again. */
+/** By this a device is known again: each one tells of itself many times. */
 export const keyOf = ({ address, name = '', serviceUuid = '' }: ScannedDevice) => address || `${name}_${serviceUuid}`
 
 /** Looks for new devices around the phone. */
