@@ -64,7 +64,7 @@ async function touch(cdp, target) {
 }
 
 /** One person's way on an old phone with a slow network. */
-async function walk({ takePhone, login }) {
+async function walk({ takePhone, signIn }) {
   const { phone, page, cdp } = await takePhone()
   await cdp.send('Network.enable')
   await cdp.send('Network.emulateNetworkConditions', NETWORK)
@@ -80,11 +80,7 @@ async function walk({ takePhone, login }) {
   times.firstPicture = await page.evaluate(firstPaint)
   await page.waitForFunction(() => navigator.serviceWorker.controller)
 
-  await page.evaluate(({ accessToken, refreshToken, expiresTime, userId }) => {
-    const stored = { access_token: accessToken, refresh_token: refreshToken, token_expires_time: expiresTime }
-    Object.assign(stored, { user_id: userId, is_logged_in: true, hasShowGuide: '1' })
-    for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value))
-  }, login)
+  await signIn(page)
   await open('/')
   times.nextVisit = await page.evaluate(homeAnswers)
 

@@ -64,7 +64,6 @@ export async function openStage() {
   const browser = await chromium.launch({ executablePath: await ensureChromium(), args: ['--js-flags=--expose-gc'] })
 
   const stage = {
-    login,
     broken: 0,
 
     /** A phone with the app not yet opened, whose user has agreed to the privacy terms. */
@@ -80,6 +79,14 @@ export async function openStage() {
       const page = await phone.newPage()
       return { phone, page, cdp: await phone.newCDPSession(page) }
     },
+
+    /** From the next opening of the app on. */
+    signIn: (page) =>
+      page.evaluate(({ accessToken, refreshToken, expiresTime, userId }) => {
+        const stored = { access_token: accessToken, refresh_token: refreshToken, token_expires_time: expiresTime }
+        Object.assign(stored, { user_id: userId, is_logged_in: true, hasShowGuide: '1' })
+        for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value))
+      }, login),
 
     tell(what, value, limit, unit = '') {
       const holds = value <= limit
