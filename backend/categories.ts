@@ -203,6 +203,8 @@ const TEMPLATES = CATEGORIES.flatMap((category) => category.templates.map((templ
 type Maybe = Id | null | undefined
 export const categoryOf = (id: Maybe) => CATEGORIES.find((one) => sameId(one.id, id))
 export const varietyOf = (id: Maybe) => VARIETIES.find((one) => sameId(one.id, id))
+/** A name may stand in several categories; the first one counts. */
+export const varietyCalled = (name: string) => VARIETIES.find((one) => one.name === name)
 /** With the category whose spaces are made from it. */
 export const templateOf = (id: Maybe) => TEMPLATES.find((one) => sameId(one.id, id))
 
