@@ -31,7 +31,7 @@ const press = (button: string, text: string) =>
   vi.waitFor(async () => {
     await tap(button)
     expect(document.body.textContent).toContain(text)
-  }, 3000)
+  })
 
 function open(query = '', answers: Record<string, unknown> = {}) {
   const calls = stubBackend({

@@ -7,7 +7,7 @@ import ReceiveSharePage from './ReceiveSharePage.vue'
 
 const LOOK_UP = 'POST /app-api/pet/space/share/wxinfo'
 const INVITATION = { code: 0, data: { shareId: 1, sharerUserName: '小林', spaceId: 4, spaceName: '客厅鱼缸' } }
-const seen = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text), 3000)
+const seen = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text))
 
 beforeEach(hideToast)
 

@@ -33,7 +33,7 @@ async function open(query = '', answers: Record<string, unknown> = {}) {
     ...answers,
   })
   const { host } = mountPage(AddSpacePage, `/pages/test/test${query}`)
-  const seen = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text), 3000)
+  const seen = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text))
   const choose = async (name: string) => {
     await seen(name)
     ;[...host.querySelectorAll<HTMLElement>('[role=radio]')].find((one) => one.textContent!.includes(name))!.click()

@@ -39,7 +39,7 @@ afterEach(() => {
 async function open(answers: Record<string, unknown>) {
   const calls = stubBackend(answers)
   const { host } = mountPage(MySpacePage)
-  await vi.waitFor(() => expect(host.querySelector('.segment')).not.toBeNull(), 3000)
+  await vi.waitFor(() => expect(host.querySelector('.segment')).not.toBeNull())
   const cards = () => [...host.querySelectorAll('article')].map((card) => card.querySelector('h2')?.textContent)
   /** A button by its text, or by what a screen reader calls it. */
   const button = (name: string) =>
