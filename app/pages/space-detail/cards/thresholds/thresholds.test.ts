@@ -23,6 +23,15 @@ const itemOf = (id: string, valueType?: object, more?: object): ThresholdItem =>
 test.each<[string, ThresholdItem, value: number, label: string, first: string, last: string, place: number]>([
   ['a limit that all know', itemOf('high_tds_threshold'), 230, '230ppm', '100ppm', '1000ppm', 3],
   ['seconds that are minutes', itemOf('reporting_interval'), 900, '15分钟', '5分钟', '30分钟', 10],
+  [
+    'minutes without a step',
+    itemOf('reporting_interval', { unit: 'seconds', spec: { min: 60, max: 600 } }),
+    120,
+    '2分钟',
+    '1分钟',
+    '10分钟',
+    1,
+  ],
   ['seconds that may be few', itemOf('detection_interval'), 120, '2分钟', '10秒', '600秒', 11],
   ['fine steps', itemOf('temp_diff'), 0.5, '0.5℃', '0.10℃', '5.00℃', 4],
   [

@@ -162,7 +162,8 @@ export function choicesOf(one: ThresholdItem): { choices: readonly Choice[]; uni
   const size = isInMinutes(one) ? MINUTE : 1
   const write = (value: number) =>
     one.valueType === 'float' ? value.toFixed(one.scale || 1) : String(Number(value.toFixed(2)))
-  const choices = steps(one.min, one.max, one.step).map((value) => {
+  const step = isInMinutes(one) ? Math.max(one.step, MINUTE) : one.step
+  const choices = steps(one.min, one.max, step).map((value) => {
     const text = write(value / size)
     return { text, value: one.valueType === 'float' ? Number(text) * size : value }
   })
