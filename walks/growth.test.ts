@@ -39,6 +39,28 @@ test('somebody writes down how long the fish is, corrects it and takes it back',
   await page.getByText('暂无记录').waitFor()
 })
 
+test('the best moments of a year are found behind many records without a picture', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  const { accessToken: token } = await backend.signIn('13800000001')
+  const metric = { metricCode: 'length', metricName: '长度', unit: 'cm', dataType: 'NUMBER', stringValue: '9' }
+  for (let day = 1; day <= 25; day++) {
+    const body = {
+      petId: 6,
+      eventTypeCode: 'size',
+      occurredAt: `2021-03-${String(day).padStart(2, '0')} 08:00:00`,
+      photoUrls: day === 1 ? ['/static/sample/moment/tank.jpg'] : [],
+      metricDataList: [metric],
+    }
+    await backend.call('/app-api/pet/growth/create', { token, body })
+  }
+  await page.goto(trackOf(6))
+  await page.getByRole('tab', { name: '年' }).click()
+  const label = page.getByText('2021年')
+  while (!(await label.isVisible())) await page.getByRole('button', { name: '上一年' }).click()
+  await page.getByText('03-01').waitFor()
+  expect(await page.getByRole('button', { name: '添加轨迹' }).count()).toBe(0)
+})
+
 test('the latest period wins, however late the answer for an earlier one comes', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto(trackOf(6))
