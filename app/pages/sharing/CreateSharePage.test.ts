@@ -41,7 +41,7 @@ function open(query = '', answers: Record<string, unknown> = {}) {
   })
   const { host } = mountPage(CreateSharePage, `/pages/test/test${query}`)
   return {
-    seen: (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text), 3000),
+    seen: (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text)),
     async flip(name: string) {
       const rows = [...host.querySelectorAll('label')]
       rows.find((one) => one.textContent!.includes(name))!.click()

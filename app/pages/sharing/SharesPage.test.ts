@@ -49,7 +49,7 @@ function open(query = '', answers: Record<string, unknown> = {}) {
   })
   mountPage(SharesPage, `/pages/test/test${query}`)
   return {
-    seen: (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text), 3000),
+    seen: (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text)),
     asked: (path: string) => calls.filter((call) => call.path.endsWith(path)),
   }
 }

@@ -21,7 +21,7 @@ function open(answers: Record<string, unknown> = {}, query = '?petId=7&categoryI
   const calls = stubBackend({ [`GET ${SPACE}/page`]: { code: 0, data: { list, total: 2 } }, ...answers })
   mountPage(SpaceSelectPage, `/pages/test/test${query}`)
   return {
-    seen: (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text), 5000),
+    seen: (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text)),
     changes: () =>
       calls.filter(({ method }) => method !== 'GET').map(({ path, body }) => [path.split('/').at(-1), body]),
   }
