@@ -383,6 +383,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   ),
   'sample/photo/hamster-at-home.jpg': crop(over(cage, standing('hamster', 620, 620, 220)), 900, 675),
   'sample/photo/parrot-on-the-perch.jpg': crop(over(birdCage, figure('parrot', 600, 216, 240)), 900, 900),
+  'sample/photo/parrot-at-home.jpg': crop(over(birdCage, figure('parrot', 600, 216, 240)), 900, 540),
   'sample/photo/fish-in-the-morning.jpg': crop(
     over(tank, floating('tropical-fish', 560, 380, 250), floating('blowfish', 860, 210, 140)),
     900,

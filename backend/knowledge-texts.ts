@@ -477,7 +477,7 @@ export const CATEGORY_TEXTS: Record<number, Draft> = {
     },
   },
   9: {
-    imgUrl: photo('parrot-on-the-perch'),
+    imgUrl: photo('parrot-at-home'),
     facts: {
       寿命: '8–20 年',
       温度: '18–28 ℃',

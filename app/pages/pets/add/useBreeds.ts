@@ -2,6 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
 import { getPetCategoryPage, getPetVarietyPage, type CategoryRecord, type VarietyRecord } from '../../../data/pet'
 import { succeeded } from '../../../services/reply'
+import { storedCopy } from '../../../services/stored-copy'
 import type { PetDraft } from './pet-draft'
 
 interface Shelf {
@@ -9,6 +10,8 @@ interface Shelf {
   breeds: VarietyRecord[]
   total: number
   isLoading: boolean
+  /** The last ones did not come. */
+  hasFailed: boolean
 }
 const PAGE = 100
 
@@ -28,26 +31,32 @@ export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
 
   const categories = useRecord(
     () => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: draft.type, spaceTemplateId }),
-    { choice: () => draft.type, failed: '加载分类失败' },
+    {
+      choice: () => draft.type,
+      copy: storedCopy(() => `pet_categories_${draft.type}_${spaceTemplateId ?? ''}`),
+      failed: '加载分类失败',
+    },
   )
   const listed = computed(() => (categories.isKnown.value && categories.data.value?.list) || [])
 
   /** Brings a category's next breeds. A search wants them all. */
   async function load({ id }: CategoryRecord) {
-    const shelf = shelves.get(id) ?? { breeds: [], total: 0, isLoading: false }
+    const shelf = shelves.get(id) ?? { breeds: [], total: 0, isLoading: false, hasFailed: false }
     if (shelf.isLoading || (shelf.breeds.length && shelf.breeds.length >= shelf.total)) return
     let { breeds, total } = shelf
     let isMore: boolean
+    let hasFailed: boolean
     do {
-      shelves.set(id, { breeds, total, isLoading: true })
+      shelves.set(id, { breeds, total, isLoading: true, hasFailed: false })
       const page = { pageNo: Math.floor(breeds.length / PAGE) + 1, pageSize: PAGE }
       const reply = await getPetVarietyPage({ ...page, catatoryId: id, isAllStatus: true }).catch(() => null)
-      const list = (succeeded(reply) && reply.data?.list) || []
+      hasFailed = !succeeded(reply)
+      const list = (!hasFailed && reply?.data?.list) || []
       breeds = [...breeds, ...list]
       if (list.length) total = reply?.data?.total ?? breeds.length
       isMore = list.length === PAGE && breeds.length < total
     } while (isMore && keyword.value)
-    shelves.set(id, { breeds, total, isLoading: false })
+    shelves.set(id, { breeds, total, isLoading: false, hasFailed })
   }
   watch([listed, () => !keyword.value], ([all, isWhole]) => {
     for (const one of all) if (!isWhole || !shelves.get(one.id)?.breeds.length) void load(one)
@@ -55,8 +64,8 @@ export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
 
   const groups = computed(() => {
     const all = listed.value.map((one) => {
-      const { breeds, total, isLoading } = shelves.get(one.id) ?? { breeds: [], total: 0, isLoading: true }
-      return { category: one, breeds, total, isLoading, isOpen: opened.has(one.id) }
+      const shelf = shelves.get(one.id) ?? { breeds: [], total: 0, isLoading: true, hasFailed: false }
+      return { category: one, ...shelf, isOpen: opened.has(one.id) }
     })
     if (!keyword.value) return all
     const word = letters(keyword.value)
