@@ -1,6 +1,6 @@
 import { BarChart, LineChart, PieChart, ScatterChart } from 'echarts/charts'
 import { GridComponent, LegendComponent, TooltipComponent } from 'echarts/components'
-import { init, use } from 'echarts/core'
+import { init, setPlatformAPI, use } from 'echarts/core'
 import { LegacyGridContainLabel } from 'echarts/features'
 import { SVGRenderer } from 'echarts/renderers'
 
@@ -16,6 +16,9 @@ use([
   TooltipComponent,
   SVGRenderer,
 ])
+
+// Without a canvas the engine estimates how wide its texts are. Measuring them takes half the time of a drawing.
+setPlatformAPI({ createCanvas: () => null as never })
 
 const axis = (fontSize: number) => ({
   axisLine: { lineStyle: { color: 'var(--line)' } },
