@@ -25,7 +25,7 @@ const PRINTED: Record<HistoryRange, number[]> = {
 
 /** Both scales have as many steps, so that they share the lines across the chart. */
 const STEPS = 4
-const ROUND = [1, 2, 3, 4, 5, 6, 8, 10, 15, 20]
+const ROUND = [1, 2, 3, 5, 10, 15, 20]
 
 /** Close around what was measured, at round numbers; a single value stands in the middle. */
 export function scaleOf(list: (number | null)[], decimals: number) {
