@@ -4,8 +4,8 @@ import { usePage } from './page'
 import { topPage, type OpenPage } from './page-stack'
 
 /**
- * A dark pill with a text, unless `type`, `simple` or `centered` ask for another look. It lies low on the screen, clear
- * of the field or picture that it speaks of.
+ * A dark pill with a text, unless `type`, `simple` or `centered` ask for another look. It lies low on the screen, and
+ * at the top while the keyboard is open: never over the field that it is about.
  */
 export interface ToastOptions {
   title?: string
