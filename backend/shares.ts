@@ -10,7 +10,7 @@ import { defineTries, triesOf } from './tries'
 
 const { PET_SPACE_SHARE } = API_ENDPOINTS
 
-/** Mobile numbers that a user tried and nobody has. Else somebody could find out whose numbers are registered. */
+/** How often a user gave a number that nobody has: trying many would tell whose numbers are registered. */
 const UNKNOWN_NUMBERS = defineTries('unknownNumbers')
 
 /** What an entry is called in calls: whose it is, and in which share. */
