@@ -1,8 +1,11 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { h } from 'vue'
 import { useRecord } from '../composables/useRecord'
 import { RequestFailure } from '../services/reply'
+import { request } from '../services/request'
 import { storedCopy } from '../services/stored-copy'
+import { feedback } from '../shell/feedback'
+import { simulatedPhone } from '../shell/simulated-phone'
 import { mountComponent } from '../testing/mount'
 import LoadedContent from './LoadedContent.vue'
 
@@ -25,4 +28,18 @@ test.each([
   expect(host.textContent).toContain(shown)
   expect(host.textContent!.includes('年糕')).toBe(shown === '年糕')
   expect(ask).toHaveBeenCalledTimes(times)
+})
+
+test('a lost network is told on the page, not in a toast as well', async () => {
+  simulatedPhone.network = 'none'
+  onTestFinished(() => void (simulatedPhone.network = null))
+  const { host } = mountComponent({
+    setup() {
+      const source = useRecord<string>(() => request({ url: '/pet' }))
+      return () => h(LoadedContent, { source })
+    },
+  })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(host.textContent).toContain('您的网络故障了')
+  expect(feedback.toast).toBeNull()
 })

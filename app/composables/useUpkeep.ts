@@ -1,6 +1,6 @@
 import { onScopeDispose, watch, type Ref } from 'vue'
 import { quietly } from '../services/request'
-import { onNetworkChange } from '../shell/network'
+import { isConnected, onNetworkChange } from '../shell/network'
 import { usePage } from '../shell/page'
 
 /** What `usePagedList` and `useRecord` have in common. */
@@ -42,10 +42,14 @@ export function useSecondTries(loaded: () => Loaded): void {
   onScopeDispose(onNetworkChange(() => quietly(tryAgain)))
 }
 
-/** Asks whenever the page comes to the front. */
+/** Asks whenever the page comes to the front. What the page already says, or will say at once, needs no toast. */
 export function useUpkeep(loaded: () => Loaded): void {
   const page = usePage()
-  watch([loaded, () => page?.shown ?? true], ([{ refresh }, isShown]) => void (isShown && refresh()), {
+  function ask({ trouble, refresh }: Loaded) {
+    if (trouble.value || !isConnected()) void quietly(refresh)
+    else void refresh()
+  }
+  watch([loaded, () => page?.shown ?? true], ([now, isShown]) => isShown && ask(now), {
     immediate: true,
     flush: 'sync',
   })
