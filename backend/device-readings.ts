@@ -50,16 +50,10 @@ export function readingsOf(store: Store) {
     /** What was measured in each hour of a day: nothing while the device was away, and in hours to come. */
     hoursOf(device: Device, day: Date, now: number) {
       const all = stretchesOf(device)
-      const midnight = day.getTime()
+      const first = all.findLastIndex(({ from }) => from <= day.getTime())
+      const end = dayAfter(day).getTime()
       // There may be years of them.
-      const stretches = all
-        .slice(
-          Math.max(
-            0,
-            all.findLastIndex(({ from }) => from <= midnight),
-          ),
-        )
-        .filter(({ from }) => from < dayAfter(day).getTime())
+      const stretches = all.slice(Math.max(0, first)).filter(({ from }) => from < end)
       const measured = (time: number) => {
         const values = time <= now && stretches.findLast(({ from }) => from <= time)?.values
         return values ? [readingsAround(values, time)] : []

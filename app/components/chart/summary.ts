@@ -10,7 +10,7 @@ const numberOf = (point: unknown) => {
 
 function summaryOf({ name, data, unit = '' }: ChartOption['series'][number], places: unknown[]): string {
   const points = (Array.isArray(data) ? data : [])
-    .map((point, at) => ({ value: numberOf(point)!, place: places[at] }))
+    .map((point, at) => ({ value: numberOf(point)!, place: (point as { name?: string } | null)?.name ?? places[at] }))
     .filter(({ value }) => value !== null)
     .sort((one, other) => one.value - other.value)
   const tell = ({ value, place }: (typeof points)[number]) => `${value}${unit}${place ? `（${place}）` : ''}`

@@ -23,11 +23,11 @@ export function usePeriod() {
   const selectedDate = shallowRef(today.value)
 
   const isToday = (date: Date) => formatDate(date) === formatDate(today.value)
-  // Who comes back on another day finds that day, unless they had turned to an earlier one.
+  /** Who has not turned to an earlier day and comes back on another finds that one. */
+  let staysOnToday = true
   onShow(() => {
-    const wasToday = isToday(selectedDate.value)
     today.value = new Date()
-    if (wasToday && !isToday(selectedDate.value)) selectedDate.value = today.value
+    if (staysOnToday) selectedDate.value = today.value
   })
   // At midnight nothing changes under somebody's eyes, but there is a day after this one.
   useWhileShown(60_000, () => void (isToday(new Date()) || (today.value = new Date())))
@@ -46,6 +46,7 @@ export function usePeriod() {
 
   function select(date: Date) {
     selectedDate.value = date > today.value ? today.value : date
+    staysOnToday = isToday(selectedDate.value)
   }
   function step(by: 1 | -1) {
     const date = selectedDate.value
