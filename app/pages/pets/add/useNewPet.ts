@@ -5,12 +5,13 @@ import { movePetToSpace } from '../../../data/space'
 import { messageOf, succeeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import { emit } from '../../../shell/events'
-import { hideLoading, showLoading, useAsk } from '../../../shell/feedback'
+import { feedback, hideLoading, showLoading, showToast, useAsk } from '../../../shell/feedback'
 import { usePage } from '../../../shell/page'
 import { closePage, pageStack, redirectTo } from '../../../shell/page-stack'
 import type { NewHome } from './useNewHome'
 
 const LIST = '/pagesD/pet/pet-info/pet-info'
+const FAILED = '创建失败，请稍后重试'
 
 /** Puts a pet into a space. True when it lives there, also when the answer was lost. */
 async function settle(petId: number, spaceId: number): Promise<boolean> {
@@ -28,12 +29,12 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
   async function create(petWithAvatar: () => Omit<NewPet, 'spaceId'>) {
     // A pet can do without a picture that does not get through.
     const hasPicture = await picture.arrive()
-    const spaceId = await home.provide()
-    if (!spaceId) return null
-    const pet = { ...petWithAvatar(), spaceId }
+    const pet = petWithAvatar()
     const data = { ...petData(), has_avatar: !!pet.avatar }
     trackEventAsync('开始创建宠物', data)
-    const reply = await createPet(pet)
+    const spaceId = await home.provide()
+    if (!spaceId) return null
+    const reply = await createPet({ ...pet, spaceId })
     trackEventAsync(succeeded(reply) ? '创建宠物成功' : '创建宠物失败', data)
     if (!succeeded(reply)) throw new Error(messageOf(reply, '创建宠物失败'))
     const isAtHome = await settle(reply.data!, spaceId)
@@ -59,7 +60,11 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
     showLoading('正在创建...')
     try {
       const added = await create(petWithAvatar)
-      if (!added) return false
+      if (!added) {
+        // The client says why, but not twice in a short time.
+        if (!feedback.toast) showToast({ title: FAILED })
+        return false
+      }
       const pictureText = added.hasPicture ? '' : PICTURE_MISSING
       const content = `${added.name}已经成功加入你的家庭！\n${homeText(added.isAtHome)}${pictureText}`
       void ask({
@@ -71,7 +76,7 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
       }).then(leave)
       return true
     } catch (failure) {
-      const content = reasonOf(failure, '创建失败，请稍后重试')
+      const content = reasonOf(failure, FAILED)
       void ask({ title: '添加失败', content, icon: 'ri:error-warning-line', theme: 'error', showCancel: false })
       return false
     } finally {
