@@ -44,11 +44,7 @@ export function useForm<Values extends object>({ start, rules = {}, send, draft 
   async function submit(event: Event): Promise<void> {
     if (isBusy.value) return
     wasTried.value = true
-    if (Object.values(errors.value).some(Boolean)) {
-      await nextTick()
-      showFirstError(event.target as HTMLElement)
-      return
-    }
+    if (Object.values(errors.value).some(Boolean)) return showFirstError(event.target as HTMLElement)
     isBusy.value = true
     try {
       if (await send(values)) discard()
@@ -60,7 +56,9 @@ export function useForm<Values extends object>({ start, rules = {}, send, draft 
   return { values, errors, isBusy, submit, discard }
 }
 
-function showFirstError(form: HTMLElement): void {
+/** Leads the user to the first field that says what is wrong with it. */
+export async function showFirstError(form: HTMLElement): Promise<void> {
+  await nextTick()
   const field = form.querySelector('.form-field.wrong')
   field?.querySelector<HTMLElement>('input, textarea, button')?.focus({ preventScroll: true })
   field?.scrollIntoView({ block: 'center', behavior: 'smooth' })
