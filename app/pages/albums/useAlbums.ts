@@ -64,6 +64,7 @@ export function useAlbums(petId: string) {
   useSecondTries(() => view)
 
   const countOf = ({ id }: PetAlbum) => photosIn(id).total.value
+  const isEmpty = (album: PetAlbum) => photosIn(album.id).isKnown.value && !countOf(album)
   return {
     albums,
     photosIn,
@@ -72,7 +73,7 @@ export function useAlbums(petId: string) {
     view,
     countOf,
     countOfAll: computed(() => albums.items.value.reduce((sum, album) => sum + countOf(album), 0)),
-    cover: (album: PetAlbum) => (countOf(album) ? coverOf(album, photosIn(album.id).items.value) : ''),
+    cover: (album: PetAlbum) => (isEmpty(album) ? '' : coverOf(album, photosIn(album.id).items.value)),
     /** The backend no longer has them there. */
     drop: (gone: PetPhoto) => photosIn(gone.albumId)?.remove(gone.id),
   }
