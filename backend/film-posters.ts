@@ -8,8 +8,15 @@ const LONGEST_SIDE = 720
 /** Where the still picture of a film lies: beside it, by its path or by its address. */
 export const posterOf = (film: string) => (FILM.test(film) ? film.replace(FILM, '.jpg') : `${film}_thumb.jpg`)
 
+let latest = Promise.resolve()
 /** Takes a film's first picture with the browser of this machine. Without one the app shows a picture of its own. */
-export async function makePoster(film: string): Promise<void> {
+export function makePoster(film: string): Promise<void> {
+  // One browser at a time, however many films come.
+  latest = latest.catch(() => {}).then(() => drawPoster(film))
+  return latest
+}
+
+async function drawPoster(film: string): Promise<void> {
   const executablePath = findChromium()
   if (!executablePath) return
   const { chromium } = await import('playwright-core')
