@@ -11,7 +11,7 @@ export interface ConsumableRecord {
   status: number
   useType: number
   replaceDays: number
-  remainDays?: number
+  remainDays?: number | null
   expired: boolean
   lastTime?: Time
   nextTime?: Time
@@ -37,7 +37,8 @@ export const actionOf = (useType: number | undefined) => (Number(useType) === RE
 
 /** From so many days on the user is warned. */
 const SOON = 7
-export const isDueSoon = (remainDays: number | undefined) => remainDays !== undefined && remainDays <= SOON
+export const isDueSoon = (remainDays: number | null | undefined) =>
+  typeof remainDays === 'number' && remainDays <= SOON
 
 /** A day, as YYYY-MM-DD; of a text that is no date its beginning. */
 export const formatDay = (time: Time) => (parseTime(time) ? formatTime(time, 'YYYY-MM-DD') : String(time ?? '').slice(0, 10))
