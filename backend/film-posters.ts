@@ -1,4 +1,4 @@
-import { rename, rm } from 'node:fs/promises'
+import { link, rename, rm } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { findChromium } from '../scripts/chromium.mjs'
 
@@ -22,14 +22,18 @@ async function drawPoster(film: string): Promise<void> {
   const { chromium } = await import('playwright-core')
   const browser = await chromium.launch({ executablePath })
   const part = `${posterOf(film)}.part`
+  // Under the ending of a phone's film the browser would save it instead of playing it.
+  const playable = `${film}.part.mp4`
   try {
+    await link(film, playable)
     const page = await browser.newPage()
-    await page.goto(pathToFileURL(film).href, { timeout: 10_000 })
-    const size = await page.evaluate(async (longest) => {
+    await page.goto(pathToFileURL(playable).href, { timeout: 10_000 })
+    const isReady = () => document.querySelector('video')!.readyState >= 2
+    await page.waitForFunction(isReady, undefined, { timeout: 10_000 })
+    const size = await page.evaluate((longest) => {
       const video = document.querySelector('video')!
       video.controls = false
       video.pause()
-      while (video.readyState < 2 && !video.error) await new Promise((later) => setTimeout(later, 50))
       const scale = Math.min(1, longest / Math.max(video.videoWidth, video.videoHeight))
       return { width: Math.round(video.videoWidth * scale), height: Math.round(video.videoHeight * scale) }
     }, LONGEST_SIDE)
@@ -39,6 +43,6 @@ async function drawPoster(film: string): Promise<void> {
     await rename(part, posterOf(film))
   } finally {
     await browser.close()
-    await rm(part, { force: true })
+    for (const rest of [part, playable]) await rm(rest, { force: true })
   }
 }
