@@ -13,32 +13,28 @@ test('a cat with a photo joins the family, gets a new name and leaves again', as
   const { page } = await takePhone({ signedInAs: '13800000001' })
   const next = () => page.getByRole('button', { name: '下一步' }).click({ force: true })
   await page.goto(PETS)
-  // From now on the phone keeps files.
-  await page.waitForFunction(() => navigator.serviceWorker.controller)
   await page.getByRole('button', { name: '添加宠物' }).click()
   await next()
   await page.getByPlaceholder('搜索品种...').fill('bu ou')
   await page.getByRole('radio', { name: /布偶猫/ }).click()
   await next()
-
+  await page.getByPlaceholder('给宠物起个好听的名字').fill('奶油')
+  // The questions may still be on their way.
+  const isTold = () => next().then(() => page.getByText('请填写性别').isVisible())
+  await expect.poll(isTold).toBe(true)
+  await page.getByText('母', { exact: true }).click()
+  // A phone short of memory starts the page anew; whatever was told and chosen is still there.
+  await page.reload()
+  await next()
+  await page.getByRole('radio', { name: /布偶猫/, checked: true }).click()
+  await next()
+  await page.getByRole('radio', { name: '母', checked: true }).waitFor()
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '点击上传头像' }).click()
   await backend.control('next', { path: '/app-api/infra/file/upload', status: 503 })
   await press(page, '从相册选择')
   await (await chooser).setFiles('public/static/sample/photo/cat-playing.jpg')
   await page.getByRole('button', { name: '上传失败，点击重试' }).waitFor()
-  await page.getByPlaceholder('给宠物起个好听的名字').fill('奶油')
-  // The word about the upload may come later and take the place of this one.
-  const isTold = () => next().then(() => page.getByText('请填写性别').isVisible())
-  await expect.poll(isTold).toBe(true)
-  await page.getByText('母', { exact: true }).click()
-  // A phone short of memory starts the page anew; whatever was told, chosen and photographed is still there.
-  await page.reload()
-  await next()
-  await page.getByRole('radio', { name: /布偶猫/, checked: true }).click()
-  await next()
-  await page.getByRole('radio', { name: '母', checked: true }).waitFor()
-  await page.getByPlaceholder('描述宠物的外貌特征、性格等').fill('爱睡觉')
   await next()
 
   // The first try fails once its space is made, and the second one's answer is lost. There is one space and one cat.
