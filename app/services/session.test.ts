@@ -27,7 +27,7 @@ test('listeners hear a begin and an end for each user, and nothing of a renewed 
   saveLoginData({ userId: 1, accessToken: 'a' })
   saveLoginData({ accessToken: 'b' })
   saveLoginData({ userId: '1', accessToken: 'c' })
-  const theirs = ['index_spaceList_cache', 'global_petCount']
+  const theirs = ['index_spaceList_cache', 'global_petCount', 'ws_device_props_1']
   for (const key of theirs) storage.set(key, 3)
   saveLoginData({ userId: 2, accessToken: 'd' })
   expect(theirs.filter((key) => storage.get(key))).toEqual([])

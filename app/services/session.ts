@@ -33,6 +33,8 @@ const HOME_KEYS = [
 const PET_POSITION = 'pet_pos_'
 /** The counters, whose module may not have been loaded yet when the session ends. */
 const COUNTER = 'global_'
+/** What the devices last said. */
+const DEVICE_VALUES = 'ws_device_props_'
 
 const begins = createListeners('services/session')
 const ends = createListeners('services/session')
@@ -129,7 +131,7 @@ export const clearHomeCache = (): void => [...HOME_KEYS, ...keysFrom(PET_POSITIO
 /** Ends the session on this phone. */
 export function clearAuthStorage(): void {
   const wasSignedIn = isLoggedIn()
-  for (const key of [...SESSION_KEYS, ...keysFrom(COUNTER)]) storage.remove(key)
+  for (const key of [...SESSION_KEYS, ...keysFrom(COUNTER), ...keysFrom(DEVICE_VALUES)]) storage.remove(key)
   removeCopies()
   clearHomeCache()
   void forgetSecrets()

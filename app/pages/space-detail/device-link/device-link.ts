@@ -13,6 +13,7 @@ import {
 import { cachedThingModel, loadThingModel, NO_MODEL, type ThingLists } from '../../../data/thing-model'
 import { createDeviceSocket } from '../../../services/device-socket'
 import { isOutcomeUnknown, messageOf, succeeded } from '../../../services/reply'
+import { currentSession } from '../../../services/session'
 import { createTurns } from '../../../services/turns'
 import { log } from '../../../shell/log'
 import { recallChoices, saveChoices, type Place } from './choices'
@@ -50,6 +51,7 @@ type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
  * of them report, and hands each card the device that it works on (`deviceFor`).
  */
 export function createDeviceLink(host: LinkHost) {
+  const session = currentSession()
   const devices = shallowRef<readonly DeviceRecord[]>([])
   const store = createDeviceStore()
   const findDevice = (deviceId: string) => devices.value.find(({ id }) => id === deviceId)
@@ -326,7 +328,8 @@ export function createDeviceLink(host: LinkHost) {
     suspend(): void {
       isShown = false
       clearInterval(timer)
-      store.save()
+      // The page is also hidden because its user has signed out.
+      if (session === currentSession()) store.save()
     },
 
     /** On unload. */
