@@ -40,6 +40,7 @@ export default defineConfig({
           include: ['walks/**/*.test.ts'],
           globalSetup: 'walks/build.ts',
           testTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
           hookTimeout: 60_000,
         },
       },

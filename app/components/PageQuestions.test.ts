@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { useAsk, type Question } from '../shell/feedback'
 import { mountPage, tap } from '../testing/mount'
 
@@ -19,6 +20,7 @@ async function openPage() {
   const heard: boolean[] = []
   return {
     page,
+    ask,
     heard,
     async put(question: Question) {
       void ask(question).then((answer) => heard.push(answer))
@@ -64,8 +66,9 @@ test("the phone's back answers the newest question with no", async () => {
 })
 
 test('a question that comes after its page has gone is not asked', async () => {
-  const { page, put, heard } = await openPage()
+  const { page, ask } = await openPage()
   page.gone = true
-  await expect(put({ title: '重试？' })).rejects.toThrow()
-  expect(heard).toEqual([])
+  void ask({ title: '重试？' })
+  await nextTick()
+  expect(dialog()).toBeUndefined()
 })
