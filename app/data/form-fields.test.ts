@@ -37,6 +37,12 @@ test('a broken bound holds a pet back until another number is typed, a growth re
   expect(field.validationError).toBe('')
 })
 
+test('a lone 0 becomes the smallest number of a growth record while it is typed', () => {
+  const field: FormFieldRecord = { validationRule: { min: 0.01 } }
+  expect(writeNumber(field, GROWTH_FORM, '0')).toBe('数值不能低于0.01')
+  expect(field.metricValue).toBe('0.01')
+})
+
 test.each([
   [['A', 'B'], '其他', ['其他']],
   [['其他'], 'A', ['A']],

@@ -161,7 +161,9 @@ export function boundNumber(typed: string, { min, max }: FieldRule = {}, leaving
 
 /** Takes what was typed into a number field; answers what there is to tell about it. */
 export function writeNumber(field: FormFieldRecord, kind: FormKind, typed: string, leaving = false): string {
-  const { text, broken } = boundNumber(typed, field.validationRule, leaving)
+  // In a growth record a lone 0 becomes the smallest number at once; 0.5 is typed as .5 there.
+  const isDone = leaving || (kind.toasts && typed === '0')
+  const { text, broken } = boundNumber(typed, field.validationRule, isDone)
   const trouble = broken && `${broken}${kind.toasts ? '' : ' '}${text}`
   field[kind.valueKey] = text
   if (kind.toasts) field.validationError = leaving ? '' : trouble
