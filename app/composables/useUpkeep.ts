@@ -29,6 +29,9 @@ export function useWhileShown(milliseconds: number, task: () => void): void {
   onScopeDispose(stop)
 }
 
+/** For what a page asks by itself and says itself when the network is gone: there is no toast about it as well. */
+export const askUnbidden = <Result>(ask: () => Result): Result => (isConnected() ? ask() : quietly(ask))
+
 const UNTIL_NEXT_TRY = 10_000
 
 /** After a failure asks again every ten seconds while the page is in front, and when the network returns. */
@@ -46,8 +49,7 @@ export function useSecondTries(loaded: () => Loaded): void {
 export function useUpkeep(loaded: () => Loaded): void {
   const page = usePage()
   function ask({ trouble, refresh }: Loaded) {
-    if (trouble.value || !isConnected()) void quietly(refresh)
-    else void refresh()
+    void (trouble.value ? quietly(refresh) : askUnbidden(refresh))
   }
   watch([loaded, () => page?.shown ?? true], ([now, isShown]) => isShown && ask(now), {
     immediate: true,

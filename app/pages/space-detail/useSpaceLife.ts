@@ -1,6 +1,6 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import type { Feedback } from '../../composables/useFeedback'
-import { useWhileShown } from '../../composables/useUpkeep'
+import { askUnbidden, useWhileShown } from '../../composables/useUpkeep'
 import { isOnline } from '../../data/device'
 import { on } from '../../shell/events'
 import { onHide, onLoad, onShow } from '../../shell/page'
@@ -57,7 +57,8 @@ export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Ne
 
   async function loadUntilDone(number: number, wait: number): Promise<void> {
     clearTimeout(retryTimer)
-    const isDone = (await loading.load({ isRetry: wait > FIRST_WAIT })) || !!space.noSpaceReason
+    const load = () => loading.load({ isRetry: wait > FIRST_WAIT })
+    const isDone = (await askUnbidden(load)) || !!space.noSpaceReason
     if (isDone || number !== returns) return
     retryTimer = setTimeout(() => void loadUntilDone(number, Math.min(2 * wait, LONGEST_WAIT)), wait)
   }
