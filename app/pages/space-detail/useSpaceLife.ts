@@ -51,7 +51,7 @@ export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Ne
   let retryTimer: ReturnType<typeof setTimeout> | undefined
 
   function comeBack(): void {
-    link.resume()
+    askUnbidden(link.resume)
     void loadUntilDone(++returns, FIRST_WAIT)
   }
 

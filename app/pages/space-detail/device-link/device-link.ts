@@ -1,5 +1,6 @@
 import { computed, ref, shallowReactive, shallowRef } from 'vue'
 import type { Feedback } from '../../../composables/useFeedback'
+import { askUnbidden } from '../../../composables/useUpkeep'
 import {
   callDeviceFunction,
   getLatestProperties,
@@ -320,7 +321,7 @@ export function createDeviceLink(host: LinkHost) {
         if (now - last > 3 * REFRESH) connect()
         else checkSocket()
         last = now
-        refresh()
+        askUnbidden(refresh)
       }, REFRESH)
     },
 
