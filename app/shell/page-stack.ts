@@ -249,11 +249,11 @@ export const redirectTo = (url: string): Promise<void> =>
     changeStack('fade', () => close(pageStack.splice(-1, 1, page)))
   })
 
-/** Closes everything and opens one page. */
-export const reLaunch = (url: string): Promise<void> =>
+/** Closes everything and opens one page, which fades in; with 'none' it is there, and takes taps, at once. */
+export const reLaunch = (url: string, how: 'fade' | 'none' = 'fade'): Promise<void> =>
   guarded('reLaunch', url, () => {
     const page = makePage(url)
-    changeStack('fade', () => {
+    changeStack(how, () => {
       close(parkedTabs.splice(0))
       close(pageStack.splice(0, pageStack.length, page))
     })
