@@ -43,14 +43,15 @@ const spaceIsLive = (name) =>
     look()
   })
 
-/** Resolves with the time from the next tap to the frame that answers it. */
-const nextTap = () =>
-  new Promise((done) =>
+/** From now on `window.nextTap` waits for the time from the next tap to the frame that answers it. */
+function watchTap() {
+  window.nextTap = new Promise((done) =>
     new PerformanceObserver((list) => {
       const click = list.getEntriesByName('click')[0]
       if (click) done(click.duration)
     }).observe({ type: 'event', durationThreshold: 16 }),
   )
+}
 
 // -----------------------------------------------------------------------------------------------------------------
 
@@ -90,9 +91,9 @@ async function walk({ takePhone, signIn }) {
   )
   times.space = await page.evaluate(spaceIsLive, '客厅鱼缸')
   const lightCard = page.getByRole('region', { name: '灯光控制' })
-  const tap = page.evaluate(nextTap)
+  await page.evaluate(watchTap)
   await touch(cdp, lightCard.getByRole('switch'))
-  times.tap = await tap
+  times.tap = await page.evaluate(() => window.nextTap)
   await page.goBack()
   await lightCard.waitFor({ state: 'detached' })
   times.largeSpace = await page.evaluate(spaceIsLive, '南阳台小花园')
