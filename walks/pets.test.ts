@@ -6,12 +6,12 @@ const PETS = '/pagesD/pet/pet-info/pet-info'
 const sent = async (path: string) =>
   (await backend.control('requests')).filter((call: { path: string }) => call.path.endsWith(path))
 
-/** By key: a layer that has just come lets no quick tap through. */
+/** By key: it also reaches what is still sliding in, and a button that looks disabled. */
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).press('Enter')
 
 test('a cat with a photo joins the family, gets a new name and leaves again', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
-  const next = () => page.getByRole('button', { name: '下一步' }).click({ force: true })
+  const next = () => press(page, '下一步')
   await page.goto(PETS)
   await page.getByRole('button', { name: '添加宠物' }).click()
   await next()
