@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { usePagedList } from '../../../composables/usePagedList'
 import type { DeviceRecord } from '../../../data/device'
 import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } from '../../../data/scene'
@@ -70,6 +70,8 @@ export function useSmartScenes(host: SceneHost) {
   return {
     host,
     sceneList: list.items,
+    /** Nobody knows yet how many there are. */
+    isComing: computed(() => !list.isKnown.value && !list.trouble.value),
     isEditingScene,
     loadSmartScenes: async () => void (await list.refresh()),
     toggleScene,
