@@ -91,6 +91,8 @@ async function walk({ takePhone, signIn }) {
   )
   times.space = await page.evaluate(spaceIsLive, '客厅鱼缸')
   const lightCard = page.getByRole('region', { name: '灯光控制' })
+  // The last cards come a second after the first.
+  await page.waitForTimeout(2000)
   await page.evaluate(watchTap)
   await touch(cdp, lightCard.getByRole('switch'))
   times.tap = await page.evaluate(() => window.nextTap)
