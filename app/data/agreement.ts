@@ -6,6 +6,10 @@ import { systemInfo } from '../shell/system'
 
 export type AgreementType = 'privacy_agreement' | 'user_agreement' | 'register_agreement'
 
+/** The page that shows the latest agreement of a type. */
+export const agreementPage = (type: AgreementType): string =>
+  fillPath('/pagesB/user/user-agreement/user-agreement', { type })
+
 export interface AgreementRecord {
   id: number
   type: AgreementType
