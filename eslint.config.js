@@ -64,7 +64,7 @@ export default ts.config(
         {
           patterns: [
             {
-              regex: '/app/(?!data/codes$|services/endpoints$)',
+              regex: '/app/(?!data/general/codes$|services/endpoints/)',
               allowTypeImports: true,
               message: 'The backend shares records, codes and endpoints with the app, not its code.',
             },

@@ -7,13 +7,13 @@ import './styles/opening.css'
 // Every start shows these two: they travel with the first file.
 import './pages/splash/SplashPage.vue'
 import './pages/home/HomePage.vue'
-import { ENTRY_PAGE, HOME_PAGE, routes, tabs } from './routes'
+import { ENTRY_PAGE, HOME_PAGE, firstPages, tabs } from './first-pages'
 import { startServices } from './services/app-start'
 import { guardFirstPage, startLoginGuard } from './services/login-guard'
 import { startAppLife } from './shell/app-life'
 import { log } from './shell/log'
 import { keepAppOffline } from './shell/offline'
-import { startPages, topPage } from './shell/page-stack'
+import { completeRoutes, startPages, topPage } from './shell/page-stack'
 import { tabBar } from './shell/tab-bar'
 
 window.addEventListener('unhandledrejection', ({ reason }) => log('error', 'main', '未处理的错误:', reason))
@@ -22,9 +22,18 @@ tabBar.tabs = tabs
 startLoginGuard()
 startServices()
 startAppLife()
-startPages(routes, ENTRY_PAGE, HOME_PAGE)
-guardFirstPage()
-createApp(App).mount('#app')
+async function openFirstPage() {
+  await startPages(firstPages, {
+    entry: ENTRY_PAGE,
+    home: HOME_PAGE,
+    moreRoutes: async () => (await import('./routes')).routes,
+  })
+  guardFirstPage()
+  createApp(App).mount('#app')
+  // Before the first tap that opens another page.
+  await completeRoutes()
+}
+openFirstPage().catch((error) => log('warn', 'main', error))
 // The first picture stands until there is a page to see.
 watch(
   () => topPage()?.drawn,

@@ -1,49 +1,12 @@
 import type { PageRoute } from './shell/page-stack'
-import type { Tab } from './shell/tab-bar'
-
-export const ENTRY_PAGE = '/pages/splash/splash'
-export const HOME_PAGE = '/pages/index/index'
-export const MINE_PAGE = '/pages/profile/profile'
-export const SIGN_IN_PAGE = '/pages/login/login'
-export const WEB_PAGE = '/pagesB/webview/webview'
-
-const tabIcon = (name: string) => `/static/tabbar-icons/${name}.png`
-
-export const tabs: Tab[] = [
-  { page: HOME_PAGE, text: '首页', icon: tabIcon('home'), selectedIcon: tabIcon('home-active') },
-  { page: MINE_PAGE, text: '我的', icon: tabIcon('profile'), selectedIcon: tabIcon('profile-active') },
-]
 
 /**
- * Every page of the app. The paths are a contract with push messages, share links and other apps.
+ * Every page of the app but the first ones. The paths are a contract with push messages, share links and other apps.
  * A page without `page` is not built yet and opens as "尚未开放"; who may open a page stands in `services/login-guard.ts`.
+ * The table comes right after the first page, so the app starts as fast however many pages there are.
  */
 export const routes: PageRoute[] = [
-  // First pages and tabs
-  {
-    path: 'pages/splash/splash',
-    title: '启动页',
-    page: () => import('./pages/splash/SplashPage.vue'),
-    quitOnBack: true,
-    noBounce: true,
-    noSwipeBack: true,
-  },
-  {
-    path: 'pages/index/index',
-    title: '首页',
-    page: () => import('./pages/home/HomePage.vue'),
-    tab: 0,
-    quitOnBack: true,
-    noScroll: true,
-  },
   { path: 'pages/chatList/chatList', title: '聊天' },
-  {
-    path: 'pages/profile/profile',
-    title: '我的',
-    page: () => import('./pages/mine/MinePage.vue'),
-    tab: 1,
-    quitOnBack: true,
-  },
   { path: 'pages/useless/useless', title: '无用', reachBottom: 50 },
   {
     path: 'pages/icon-editor/icon-editor',
@@ -57,14 +20,6 @@ export const routes: PageRoute[] = [
     noBounce: true,
     noSwipeBack: true,
     rotates: true,
-  },
-  {
-    path: 'pages/login/login',
-    title: '登录',
-    page: () => import('./pages/sign-in/SignInPage.vue'),
-    noScroll: true,
-    noBounce: true,
-    unitBase: { width: 400, above: 600 },
   },
   {
     path: 'pages/splash-settings/splash-settings',

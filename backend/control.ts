@@ -1,11 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { ACCOUNTS } from './accounts'
-import { publishAgreement } from './agreements'
-import { publishVersion } from './app-versions'
-import { type Backend, ok, refuse } from './area'
-import { sessionsOf, TOKEN } from './sessions'
-import { SMS_CODES } from './sms'
+import { ACCOUNTS } from './users/accounts'
+import { publishAgreement } from './users/agreements'
+import { publishVersion } from './users/app-versions'
+import { type Backend, ok, refuse } from './core/area'
+import { sessionsOf, TOKEN } from './users/sessions'
+import { SMS_CODES } from './core/sms'
 
 /** How the next call of a path is to end. */
 interface Plan {

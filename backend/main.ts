@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url'
-import { HOME_WIFI } from './new-devices'
+import { HOME_WIFI } from './devices/new-devices'
 import { buildServer } from './server'
 
 const wantedPort = Number(process.env.PORT || 8080)

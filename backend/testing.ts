@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll } from 'vitest'
-import type { LoginData } from '../app/data/user'
+import type { LoginData } from '../app/data/users/user'
 import type { ApiResponse } from '../app/services/reply'
 import { buildServer } from './server'
 

@@ -19,11 +19,11 @@ const nameOf = (file: string) => file.slice('./demos/'.length, -'.vue'.length)
 storage.trySet('splash_privacy_consent_v1', 1)
 document.documentElement.dataset.theme = location.search.includes('dark') ? 'dark' : 'light'
 startAppLife()
-startPages(
+void startPages(
   [
     { path: 'gallery/', title: 'Gallery', page: () => import('./Contents.vue') },
     ...Object.entries(demos).map(([file, page]) => ({ path: `gallery/${nameOf(file)}`, title: nameOf(file), page })),
   ],
-  '/gallery/',
+  { entry: '/gallery/' },
 )
 createApp(App).mount('#app')

@@ -20,7 +20,7 @@ test('goes back, from the first page to the home tab', async () => {
     { path: 'pages/chat', title: '聊天' },
     { path: 'pages/index/index', title: '首页', tab: 0 },
   ]
-  startPages(table, '/pages/chat', '/pages/index/index')
+  void startPages(table, { entry: '/pages/chat', home: '/pages/index/index' })
   const onBack = vi.fn()
   const { props } = mountComponent(CustomHeader, { showBack: true, backAction: 'custom', onBack })
   await tap('返回')

@@ -1,7 +1,7 @@
 import { createApp, h, ref } from 'vue'
 import { PAGE_ELEMENT_KEY } from '../shell/page'
-import BottomSheet from './BottomSheet.vue'
-import ConfirmModal from './ConfirmModal.vue'
+import BottomSheet from './dialogs/BottomSheet.vue'
+import ConfirmModal from './dialogs/ConfirmModal.vue'
 
 /**
  * Opens a sheet and a dialog and takes them away before they are drawn. The first ones of a run compile code and load

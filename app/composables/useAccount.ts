@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { loadUser, type StoredUser } from '../data/user'
+import { loadUser, type StoredUser } from '../data/users/user'
 import { cacheImage } from '../services/image-cache'
 import { getUserInfo, isLoggedIn as isSignedIn, onSessionEnd, onUserInfoChange } from '../services/session'
 import type { StoredCopy } from '../services/stored-copy'

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
-import type { DeviceLogRecord } from '../data/device'
-import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../data/device-messages'
+import type { DeviceLogRecord } from '../data/devices/device'
+import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../data/devices/device-messages'
 import type { ApiResponse, PageQuery, PageResult } from '../services/reply'
 import { storage } from '../shell/storage'
 import type { Feedback } from './useFeedback'

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
-import { getPet } from '../data/pet'
-import { isInvited } from '../data/space'
+import { getPet } from '../data/pets/pet'
+import { isInvited } from '../data/spaces/space'
 import { storedCopy } from '../services/stored-copy'
 import { useRecord } from './useRecord'
 import { useUpkeep } from './useUpkeep'

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { sendSmsCode } from '../data/sign-in'
+import { sendSmsCode } from '../data/users/sign-in'
 import { messageOf, succeeded } from '../services/reply'
 import { feedback, showToast } from '../shell/feedback'
 import { useSmsCountdown } from './useSmsCountdown'

@@ -1,5 +1,5 @@
 import { computed, reactive, watch, type Ref } from 'vue'
-import { digitsOf, mobileOf, phoneProblem, type Country } from '../data/phone-number'
+import { digitsOf, mobileOf, phoneProblem, type Country } from '../data/users/phone-number'
 import { useSmsCode } from './useSmsCode'
 
 /** A mobile number and the SMS code that proves it. `SmsFields` draws them. */

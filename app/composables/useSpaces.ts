@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
-import { onSpaceChange } from '../data/home-cards'
-import { isInvited, listSpaces, type SpaceKind, type SpaceRecord } from '../data/space'
+import { onSpaceChange } from '../data/spaces/home-cards'
+import { isInvited, listSpaces, type SpaceKind, type SpaceRecord } from '../data/spaces/space'
 import type { StoredCopy } from '../services/stored-copy'
 import { usePagedList } from './usePagedList'
 import { useWhileShown } from './useUpkeep'

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { HOME_PAGE, routes } from '../routes'
+import { HOME_PAGE } from '../first-pages'
+import { allPages } from '../testing/all-pages'
 import { pageStack, startPages, topPage } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
@@ -29,7 +30,7 @@ test('the first show opens a forgotten link; every show looks after the sign-in'
   simulatedPhone.hide()
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  startPages(routes, HOME_PAGE)
+  void startPages(allPages, { entry: HOME_PAGE })
 
   startServices()
   simulatedPhone.show()

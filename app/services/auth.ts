@@ -1,8 +1,9 @@
-import { SIGN_IN_PAGE } from '../routes'
+import { SIGN_IN_PAGE } from '../first-pages'
 import { showToast } from '../shell/feedback'
 import { log } from '../shell/log'
 import { navigateTo } from '../shell/page-stack'
-import { API_ENDPOINTS, fillPath } from './endpoints'
+import { AUTH } from './endpoints/users'
+import { fillPath } from './fill-path'
 import { unbindPushClient } from './push-client'
 import { request } from './request'
 import { clearAuthData, getUserInfo, isLoggedIn } from './session'
@@ -13,7 +14,7 @@ const PATIENCE = 2000
 
 async function tellSignOut(): Promise<boolean> {
   try {
-    await request({ url: API_ENDPOINTS.AUTH.LOGOUT, method: 'POST' })
+    await request({ url: AUTH.LOGOUT, method: 'POST' })
     return true
   } catch (error) {
     log('warn', 'services/auth', '退出登录请求失败:', error)

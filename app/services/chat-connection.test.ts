@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { stubBackend } from '../testing/backend'
 import { chatWebSocketManager } from './chat-connection'
-import { API_ENDPOINTS } from './endpoints'
+import { AUTH } from './endpoints/users'
 import { clearAuthStorage, getAccessToken, saveLoginData } from './session'
 
 /** Stands in for the browser's websocket. */
@@ -70,7 +70,7 @@ test('a lost connection is tried again ten times, later and later, and at the ne
 
 test('a refused token is renewed, and tried less and less often when that does not help', async () => {
   const calls = stubBackend({
-    [`POST ${API_ENDPOINTS.AUTH.REFRESH_TOKEN}`]: () => ({ code: 0, data: { accessToken: `new-${calls.length}` } }),
+    [`POST ${AUTH.REFRESH_TOKEN}`]: () => ({ code: 0, data: { accessToken: `new-${calls.length}` } }),
   })
   saveLoginData({ refreshToken: 'good' })
   for (const [index, seconds] of [2, 4, 8].entries()) {

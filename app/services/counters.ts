@@ -1,7 +1,9 @@
 import { createListeners } from '../shell/listeners'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'
-import { API_ENDPOINTS } from './endpoints'
+import { COMMUNITY } from './endpoints/community'
+import { PET } from './endpoints/pets'
+import { PET_SPACE } from './endpoints/spaces'
 import { succeeded, type PageResult } from './reply'
 import { request, type RequestOptions } from './request'
 import { currentSession, onSessionEnd } from './session'
@@ -69,19 +71,19 @@ export const globalDataStore = {
 
   fetchHomeData: () =>
     fetchCounters<{ devices?: number; pets?: number; plants?: number }>(
-      { url: API_ENDPOINTS.PET.HOME_INFO },
+      { url: PET.HOME_INFO },
       ({ devices = 0, pets = 0, plants = 0 }) => ({ deviceCount: devices, petCount: pets, plantCount: plants }),
     ),
 
   fetchSpaceData: () =>
     fetchCounters<PageResult<unknown>>(
-      { url: API_ENDPOINTS.PET_SPACE.PAGE, data: { pageNo: 1, pageSize: 100 } },
+      { url: PET_SPACE.PAGE, data: { pageNo: 1, pageSize: 100 } },
       ({ total = 0 }) => ({ spaceTotalCount: total }),
     ),
 
   fetchPostCount: () =>
     fetchCounters<PageResult<unknown>>(
-      { url: API_ENDPOINTS.COMMUNITY.POST_LIST_MY, method: 'POST', data: { pageNo: 1, pageSize: 1 } },
+      { url: COMMUNITY.POST_LIST_MY, method: 'POST', data: { pageNo: 1, pageSize: 1 } },
       ({ total = 0 }) => ({ postCount: total }),
     ),
 

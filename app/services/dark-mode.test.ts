@@ -16,7 +16,7 @@ import {
 function openPage(tab?: number) {
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  startPages([{ path: 'page', title: '', tab }], '/page')
+  void startPages([{ path: 'page', title: '', tab }], { entry: '/page' })
 }
 
 beforeEach(() => {

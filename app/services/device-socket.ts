@@ -1,7 +1,7 @@
 import { log } from '../shell/log'
 import { isConnected, onNetworkChange } from '../shell/network'
 import { connectSocket, type Socket } from '../shell/socket'
-import { API_ENDPOINTS } from './endpoints'
+import { DEVICE } from './endpoints/devices'
 import { getWebSocketBaseUrl } from './environment'
 import { request } from './request'
 
@@ -55,7 +55,7 @@ export function createDeviceSocket(handlers: Handlers) {
     drop()
     const number = newest
     const isNewest = () => number === newest
-    const token = await request<string>({ url: API_ENDPOINTS.DEVICE.GET_WS_TOKEN }).catch((failure) => {
+    const token = await request<string>({ url: DEVICE.GET_WS_TOKEN }).catch((failure) => {
       log('warn', PLACE, '获取WebSocket token失败:', failure)
       return null
     })

@@ -1,7 +1,7 @@
-import type { DictItem } from '../data/dictionary'
+import type { DictItem } from '../data/general/dictionary'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'
-import { API_ENDPOINTS } from './endpoints'
+import { DICT } from './endpoints/general'
 import { succeeded } from './reply'
 import { request } from './request'
 
@@ -23,7 +23,7 @@ export async function $getDict(type: string): Promise<DictItem[]> {
   const cached = readCache(type)
   if (cached) return cached
   try {
-    const reply = await request<DictItem[]>({ url: API_ENDPOINTS.DICT.LIST_BY_TYPE, data: { type } })
+    const reply = await request<DictItem[]>({ url: DICT.LIST_BY_TYPE, data: { type } })
     if (succeeded(reply) && Array.isArray(reply.data)) {
       storage.trySet(PREFIX + type, { data: reply.data, timestamp: Date.now() })
       return reply.data

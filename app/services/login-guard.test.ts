@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { HOME_PAGE, routes } from '../routes'
+import { HOME_PAGE } from '../first-pages'
+import { allPages } from '../testing/all-pages'
 import { feedback } from '../shell/feedback'
 import { navigateTo, pageStack, reLaunch, startPages, switchTab, topPage } from '../shell/page-stack'
 import { stubBackend } from '../testing/backend'
@@ -19,7 +20,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  startPages(routes, HOME_PAGE)
+  void startPages(allPages, { entry: HOME_PAGE })
 })
 afterEach(async () => {
   vi.useRealTimers()
@@ -30,7 +31,7 @@ afterEach(async () => {
 })
 
 test('62 pages are for signed-in users', () => {
-  expect(routes.filter(({ path }) => needsLogin(`/${path}`))).toHaveLength(62)
+  expect(allPages.filter(({ path }) => needsLogin(`/${path}`))).toHaveLength(62)
 })
 
 test.each([
@@ -72,7 +73,7 @@ test.each([
   if (isSignedIn) saveLoginData({ userId: 1, accessToken: 'a' })
   pageStack.splice(0)
   history.replaceState(null, '', link)
-  startPages(routes, HOME_PAGE)
+  void startPages(allPages, { entry: HOME_PAGE })
   guardFirstPage()
   expect(pageStack.map(({ fullPath }) => fullPath)).toEqual([opened])
 })

@@ -1,8 +1,8 @@
-import { SIGN_IN_PAGE } from '../routes'
+import { SIGN_IN_PAGE } from '../first-pages'
 import { showToast } from '../shell/feedback'
 import { log } from '../shell/log'
 import { guardNavigation, openPage, pathOf, reLaunch, topPage } from '../shell/page-stack'
-import { fillPath } from './endpoints'
+import { fillPath } from './fill-path'
 import { isLoggedIn } from './session'
 import { trackEventAsync } from './tracker'
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { HOME_PAGE, routes } from '../routes'
+import { HOME_PAGE } from '../first-pages'
+import { allPages } from '../testing/all-pages'
 import { guardNavigation, navigateTo, pageStack, reLaunch, startPages } from '../shell/page-stack'
 import { storage } from '../shell/storage'
 import { handOffLink, keepLink, openForgottenLink, openLinkInUse } from './outside-links'
@@ -15,7 +16,7 @@ guardNavigation((type, url) => went.push(`${type} ${url}`) > 0)
 async function openApp(above: string[] = []) {
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  startPages(routes, HOME_PAGE)
+  void startPages(allPages, { entry: HOME_PAGE })
   for (const url of above) await navigateTo(url)
   went.length = 0
 }

@@ -1,8 +1,8 @@
-import { ENTRY_PAGE, HOME_PAGE, MINE_PAGE, SIGN_IN_PAGE } from '../routes'
+import { ENTRY_PAGE, HOME_PAGE, MINE_PAGE, SIGN_IN_PAGE } from '../first-pages'
 import { log } from '../shell/log'
 import { navigateTo, pageStack, pathOf, redirectTo, reLaunch, switchTab, topPage } from '../shell/page-stack'
 import { storage } from '../shell/storage'
-import { fillPath } from './endpoints'
+import { fillPath } from './fill-path'
 import { getAccessToken } from './session'
 
 /**

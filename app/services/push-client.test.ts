@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ENTRY_PAGE, HOME_PAGE, routes } from '../routes'
+import { ENTRY_PAGE, HOME_PAGE } from '../first-pages'
+import { allPages } from '../testing/all-pages'
 import { pageStack, reLaunch, startPages, topPage } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
@@ -76,7 +77,7 @@ test.each<[string, unknown, string | undefined]>([
 test('a tapped message opens its page in the running app, and waits for a slow start or a sign-in', async () => {
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  startPages(routes, ENTRY_PAGE)
+  void startPages(allPages, { entry: ENTRY_PAGE })
   listenPushMessages()
   const tap = async (type: 'click' | 'receive' = 'click') => {
     simulatedPhone.push({ type, data: { payload: { page: NOTICES } } })

@@ -2,13 +2,15 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { feedback, hideToast } from '../shell/feedback'
 import { forgetSecrets } from '../shell/secrets'
 import { stubBackend, type RecordedCall } from '../testing/backend'
-import { API_ENDPOINTS, fillPath } from './endpoints'
+import { DEVICE } from './endpoints/devices'
+import { AUTH } from './endpoints/users'
+import { fillPath } from './fill-path'
 import { reportTroubleTo } from './read-reply'
 import { refreshAccessToken, request } from './request'
 import { isLoggedIn, saveLoginData } from './session'
 
 const PATH = '/app-api/pet/pet/get'
-const REFRESH = `POST ${API_ENDPOINTS.AUTH.REFRESH_TOKEN}`
+const REFRESH = `POST ${AUTH.REFRESH_TOKEN}`
 const hour = 3_600_000
 
 const signIn = (expiresIn = hour) =>
@@ -18,8 +20,7 @@ const renewed = () => ({ code: 0, data: { accessToken: 'new', refreshToken: 'nex
 const onlyNewToken = ({ headers }: { headers: Record<string, string> }) =>
   headers.authorization === 'new' ? { code: 0, data: 'ok' } : { code: 401, msg: '请登录' }
 
-const refreshes = (calls: RecordedCall[]) =>
-  calls.filter(({ path }) => path === API_ENDPOINTS.AUTH.REFRESH_TOKEN).length
+const refreshes = (calls: RecordedCall[]) => calls.filter(({ path }) => path === AUTH.REFRESH_TOKEN).length
 
 let now = Date.now()
 beforeEach(async () => {
@@ -58,7 +59,7 @@ describe('what becomes of a reply', () => {
   })
 
   test('trouble is told once in half a minute, and never for the device poll', async () => {
-    const poll = fillPath(API_ENDPOINTS.DEVICE.PROPERTIES, { deviceId: 'a' })
+    const poll = fillPath(DEVICE.PROPERTIES, { deviceId: 'a' })
     stubBackend({ [`GET ${PATH}`]: { code: 500 }, [`GET ${poll}`]: new TypeError('dead') })
     await expect(request({ url: poll })).rejects.toThrow()
     expect(feedback.toast).toBeNull()

@@ -1,10 +1,11 @@
-import type { LoginData } from '../data/user'
+import type { LoginData } from '../data/users/user'
 import { send, type HttpReply } from '../shell/http'
 import { log } from '../shell/log'
 import { pathOf } from '../shell/page-stack'
 import { getSecret, keepSecret } from '../shell/secrets'
 import { oneWindowAtATime } from '../shell/storage'
-import { API_ENDPOINTS, fillPath } from './endpoints'
+import { AUTH } from './endpoints/users'
+import { fillPath } from './fill-path'
 import { buildApiUrl, getCurrentConfig } from './environment'
 import { bodyOf, failUnanswered, readReply } from './read-reply'
 import { RequestFailure, type ApiResponse } from './reply'
@@ -19,7 +20,7 @@ import {
 } from './session'
 
 export interface RequestOptions {
-  /** A path of `API_ENDPOINTS`, its placeholders filled by `fillPath`. */
+  /** A path of `endpoints/`, its placeholders filled by `fillPath`. */
   url: string
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
   /** GET: the query. Every other method: the JSON body. */
@@ -37,7 +38,6 @@ export interface RequestOptions {
   isQuiet?: boolean
 }
 
-const { AUTH } = API_ENDPOINTS
 const EXPIRED = '登录已过期，请重新登录'
 
 // ---- The renewal of the sign-in ----------------------------------------------------------------------------------

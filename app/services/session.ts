@@ -1,5 +1,5 @@
-import type { LoginData } from '../data/user'
-import { HOME_PAGE, SIGN_IN_PAGE } from '../routes'
+import type { LoginData } from '../data/users/user'
+import { HOME_PAGE, SIGN_IN_PAGE } from '../first-pages'
 import { showToast, type ToastOptions } from '../shell/feedback'
 import { createListeners } from '../shell/listeners'
 import { reLaunch, topPage } from '../shell/page-stack'

@@ -65,7 +65,7 @@ test('an event tells where the user is, without the query of the address', async
   await trackEvent('开始')
   expect(calls[0].body).toMatchObject({ url: '', title: '', referrer: '', eventData: {} })
   history.replaceState(null, '', '/web?title=活动&url=secret')
-  startPages([{ path: 'web', title: '网页' }], '/web')
+  void startPages([{ path: 'web', title: '网页' }], { entry: '/web' })
   await trackEvent('看', { id: 1 })
   pageStack.splice(0)
   expect(calls[1].body).toMatchObject({ url: '/web', title: '活动', eventName: '看', eventData: { id: 1 } })

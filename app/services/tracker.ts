@@ -3,7 +3,7 @@ import { log } from '../shell/log'
 import { pageStack } from '../shell/page-stack'
 import { storage } from '../shell/storage'
 import { systemInfo } from '../shell/system'
-import { API_ENDPOINTS } from './endpoints'
+import { USER_TRACK } from './endpoints/general'
 import { reportTroubleTo } from './read-reply'
 import { request } from './request'
 
@@ -45,7 +45,7 @@ function mayTrack(name: string): boolean {
 export async function sendTrackEvent(record: TrackRecord): Promise<void> {
   if (!active) return
   try {
-    await request({ url: API_ENDPOINTS.USER_TRACK.SEND, method: 'POST', data: record, unnoticed: true })
+    await request({ url: USER_TRACK.SEND, method: 'POST', data: record, unnoticed: true })
   } catch (error) {
     log('warn', 'services/tracker', record.eventName, error)
   }

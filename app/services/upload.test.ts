@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { stubBackend, type RecordedCall } from '../testing/backend'
-import { API_ENDPOINTS } from './endpoints'
+import { AUTH } from './endpoints/users'
 import { saveLoginData } from './session'
 import { uploadFile } from './upload'
 
@@ -25,7 +25,7 @@ test.each<[string, unknown, string, boolean]>([
 test('a photo is not lost when the sign-in has to be renewed on its way', async () => {
   saveLoginData({ userId: 1, accessToken: 'old', refreshToken: 'photo' })
   stubBackend({
-    [`POST ${API_ENDPOINTS.AUTH.REFRESH_TOKEN}`]: { code: 0, data: { accessToken: 'new', refreshToken: 'next' } },
+    [`POST ${AUTH.REFRESH_TOKEN}`]: { code: 0, data: { accessToken: 'new', refreshToken: 'next' } },
     'POST /app-api/infra/file/upload': ({ headers }: RecordedCall) =>
       headers.authorization === 'new' ? { code: 0, data: 'its address' } : { code: 401 },
   })

@@ -1,5 +1,6 @@
 import { TransportFailure, upload, type HttpReply } from '../shell/http'
-import { API_ENDPOINTS, fillPath } from './endpoints'
+import { FILE } from './endpoints/general'
+import { fillPath } from './fill-path'
 import { buildApiUrl } from './environment'
 import { bodyOf } from './read-reply'
 import type { ApiResponse } from './reply'
@@ -32,7 +33,7 @@ function read<T>(reply: HttpReply): ApiResponse<T> {
  */
 export async function uploadFile<T = string>(options: UploadOptions): Promise<T> {
   const { filePath, directory, name = 'file', timeout = 180_000 } = options
-  const path = options.url ?? API_ENDPOINTS.FILE.UPLOAD
+  const path = options.url ?? FILE.UPLOAD
   const sendOnce = () => {
     const { 'Content-Type': _, ...headers } = getRequestHeaders()
     return upload({

@@ -41,7 +41,7 @@ function openApp() {
   stays = false
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  startPages(
+  void startPages(
     [
       { path: 'home', title: '', tab: 0, page: page('home') },
       { path: 'mine', title: '', tab: 1, page: page('mine') },
@@ -54,7 +54,7 @@ function openApp() {
         page: () => (isReachable ? page('distant')() : Promise.reject(new Error('offline'))),
       },
     ],
-    '/home',
+    { entry: '/home' },
   )
   mountComponent(PageStack)
   return vi.waitFor(() => expect(life).toContain('home show'))

@@ -60,7 +60,9 @@ export type NavigateType = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab
 
 const MOST_PAGES = 10
 
-let routes = new Map<string, PageRoute>()
+const routes = new Map<string, PageRoute>()
+/** Answers the pages that did not come with the first file. */
+let fetchMoreRoutes: (() => Promise<PageRoute[]>) | undefined
 let home = ''
 let nextKey = 1
 
@@ -120,9 +122,20 @@ function resolve(url: string): string {
   return target.pathname + url.slice(pathOf(url).length)
 }
 
+const routeOf = (url: string): string => pathOf(resolve(url)).slice(1)
+
+const addRoutes = (table: PageRoute[]): void => table.forEach((route) => routes.set(route.path, route))
+
+/** Gets the pages that did not come with the first file. Where that fails, the next one who needs them tries again. */
+export async function completeRoutes(): Promise<void> {
+  if (!fetchMoreRoutes) return
+  addRoutes(await fetchMoreRoutes())
+  fetchMoreRoutes = undefined
+}
+
 function makePage(url: string): OpenPage {
   const fullPath = resolve(url)
-  const route = pathOf(fullPath).slice(1)
+  const route = routeOf(url)
   const definition = routes.get(route)
   // Queries may name people and codes: no error quotes them.
   if (!definition) throw new Error(`/${route} is not a page of the app`)
@@ -217,6 +230,7 @@ export const guardNavigation = (guard: NavigationGuard): void => void guards.pus
 /** A call that a guard stopped never settles, so that its caller does not go on. */
 function guarded(type: NavigateType, url: string, go: () => void): Promise<void> {
   if (!guards.every((guard) => guard(type, url))) return new Promise(() => {})
+  if (fetchMoreRoutes && !routes.has(routeOf(url))) return completeRoutes().then(go)
   return new Promise((done) => {
     go()
     done()
@@ -262,7 +276,7 @@ export const reLaunch = (url: string, how: 'fade' | 'none' = 'fade'): Promise<vo
 /** Shows a tab and closes the pages above it. A query is dropped. */
 export const switchTab = (url: string): Promise<void> =>
   guarded('switchTab', url, () => {
-    const route = pathOf(resolve(url)).slice(1)
+    const route = routeOf(url)
     if (routes.get(route)?.tab === undefined) throw new Error(`/${route} is not a tab page`)
     const [bottom, ...above] = pageStack
     const staying = bottom?.route === route
@@ -334,28 +348,40 @@ export function swipeBack(): void {
 
 // ---- Start -------------------------------------------------------------------------------------------------------
 
+interface FirstPages {
+  /** Opens where the address names no page. */
+  entry: string
+  /** From a page that stands alone "back" leads here, from here out of the app. */
+  home?: string
+  /** Fetches the pages that are not in the first table. */
+  moreRoutes?: () => Promise<PageRoute[]>
+}
+
 /**
  * Opens the first page: the one that the address names (a link from outside, past all guards), the pages that were
- * open before a reload, or the entry page. From a page that stands alone "back" leads to `homePage`, from there out
- * of the app.
+ * open before a reload, or the entry page.
  */
-export function startPages(table: PageRoute[], entry: string, homePage = entry): void {
-  routes = new Map(table.map((route) => [route.path, route]))
+export async function startPages(table: PageRoute[], { entry, home: homePage = entry, moreRoutes }: FirstPages) {
+  routes.clear()
+  addRoutes(table)
+  fetchMoreRoutes = moreRoutes
   home = homePage
-  const known = browserHistory
-    .start({
-      moved(position) {
-        const top = pageStack.length - 1
-        // There is no way forward on a phone.
-        if (position >= top || !mayLeave()) browserHistory.restore(top)
-        else if (position >= 0) closeTop(top - position)
-        else if (topPage()?.definition.quitOnBack) browserHistory.leave()
-        else {
-          browserHistory.restore(top)
-          void reLaunch(home)
-        }
-      },
-    })
-    .filter((url) => routes.has(pathOf(url).slice(1)))
+  const isKnown = (url: string) => routes.has(routeOf(url))
+  const wanted = browserHistory.start({
+    moved(position) {
+      const top = pageStack.length - 1
+      // There is no way forward on a phone.
+      if (position >= top || !mayLeave()) browserHistory.restore(top)
+      else if (position >= 0) closeTop(top - position)
+      else if (topPage()?.definition.quitOnBack) browserHistory.leave()
+      else {
+        browserHistory.restore(top)
+        void reLaunch(home)
+      }
+    },
+  })
+  // Without a network the app opens with the pages that it has.
+  if (wanted.some((url) => routeOf(url) && !isKnown(url))) await completeRoutes().catch(() => {})
+  const known = wanted.filter(isKnown)
   changeStack('none', () => pageStack.push(...(known.length ? known : [entry]).map(makePage)))
 }

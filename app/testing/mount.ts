@@ -1,7 +1,7 @@
 import { createApp, h, nextTick, reactive, type App, type Component } from 'vue'
-import FeedbackLayer from '../components/FeedbackLayer.vue'
-import PageQuestions from '../components/PageQuestions.vue'
-import { SIGN_IN_PAGE } from '../routes'
+import FeedbackLayer from '../components/dialogs/FeedbackLayer.vue'
+import PageQuestions from '../components/dialogs/PageQuestions.vue'
+import { SIGN_IN_PAGE } from '../first-pages'
 import PageFrame from '../shell/PageFrame.vue'
 import { pageStack, startPages, type OpenPage } from '../shell/page-stack'
 
@@ -34,7 +34,7 @@ export function mountPage(component: Component, address = '/pages/test/test') {
   pageStack.splice(0)
   // The end of a session leads to the sign-in page.
   const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录' }
-  startPages([signIn, { path, title: '测试', page: async () => ({ default: component }) }], address)
+  void startPages([signIn, { path, title: '测试', page: async () => ({ default: component }) }], { entry: address })
   const page: OpenPage = pageStack[0]
   mount(FeedbackLayer)
   const host = mount({ render: () => h(PageFrame, { page }, () => h(PageQuestions)) })

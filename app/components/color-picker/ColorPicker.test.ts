@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { hexToRgb, rgbToHex } from '../../data/colours'
+import { hexToRgb, rgbToHex } from '../../data/general/colours'
 import { feedback } from '../../shell/feedback'
 import { storage } from '../../shell/storage'
 import { mountComponent, tap } from '../../testing/mount'

@@ -1,4 +1,4 @@
-import { hslToRgb, rgbToHsl, type Rgb } from '../../data/colours'
+import { hslToRgb, rgbToHsl, type Rgb } from '../../data/general/colours'
 
 /** Hue in degrees, saturation and value in percent. */
 export interface Hsv {

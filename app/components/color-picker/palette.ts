@@ -1,4 +1,4 @@
-import { hslToRgb, rgbToHsl, type Rgb } from '../../data/colours'
+import { hslToRgb, rgbToHsl, type Rgb } from '../../data/general/colours'
 
 /** A place on the palette, from its top left corner; its width and height count as 1. */
 export interface PalettePlace {

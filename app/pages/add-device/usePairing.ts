@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import type { DeviceBindData } from '../../data/new-device'
+import type { DeviceBindData } from '../../data/devices/new-device'
 import type { ScannedDevice, WifiNetwork } from '../../shell/provisioning'
 import type { Life } from './life'
 

@@ -1,4 +1,4 @@
-import { hasJoined, readBindData, saveWifiCredentials } from '../../data/new-device'
+import { hasJoined, readBindData, saveWifiCredentials } from '../../data/devices/new-device'
 import { $staticUrl } from '../../services/environment'
 import { showToast } from '../../shell/feedback'
 import { log } from '../../shell/log'

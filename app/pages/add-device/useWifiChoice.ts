@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import { loadWifiCredentials, type WifiCredentials } from '../../data/new-device'
+import { loadWifiCredentials, type WifiCredentials } from '../../data/devices/new-device'
 import { showToast, useAsk } from '../../shell/feedback'
 import type { WifiNetwork } from '../../shell/provisioning'
 import { UNTIL_LIST_SHOWS, type Connection } from './useConnection'

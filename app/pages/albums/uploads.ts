@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { addPhoto } from '../../data/album'
+import { addPhoto } from '../../data/pets/album'
 import { messageOf, succeeded } from '../../services/reply'
 import { currentSession, onSessionEnd } from '../../services/session'
 import { uploadFile } from '../../services/upload'

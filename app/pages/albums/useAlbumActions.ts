@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { troubleWith } from '../../composables/attempt'
-import { createAlbum, deleteAlbum, updateAlbum, type PetAlbum } from '../../data/album'
+import { createAlbum, deleteAlbum, updateAlbum, type PetAlbum } from '../../data/pets/album'
 import { showToast, useAsk } from '../../shell/feedback'
 import type { Albums } from './useAlbums'
 

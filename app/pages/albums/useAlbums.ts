@@ -1,7 +1,7 @@
 import { computed, getCurrentScope, ref, shallowReactive, watch } from 'vue'
 import { usePagedList, type PagedList } from '../../composables/usePagedList'
 import { useSecondTries } from '../../composables/useUpkeep'
-import { coverOf, listAlbums, listPhotos, type PetAlbum, type PetPhoto } from '../../data/album'
+import { coverOf, listAlbums, listPhotos, type PetAlbum, type PetPhoto } from '../../data/pets/album'
 import { storedCopy } from '../../services/stored-copy'
 import { onShow } from '../../shell/page'
 

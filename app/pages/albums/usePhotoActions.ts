@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { attempt } from '../../composables/attempt'
-import { deletePhoto, movePhotos, updateAlbum, type PetAlbum, type PetPhoto } from '../../data/album'
+import { deletePhoto, movePhotos, updateAlbum, type PetAlbum, type PetPhoto } from '../../data/pets/album'
 import { succeeded } from '../../services/reply'
 import { showToast, useAsk } from '../../shell/feedback'
 import type { Albums } from './useAlbums'

@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { createRepeatGuard } from '../../composables/repeat-guard'
-import { createAlbum, DEFAULT_ALBUM, newIdIn } from '../../data/album'
+import { createAlbum, DEFAULT_ALBUM, newIdIn } from '../../data/pets/album'
 import { chooseImages } from '../../services/media-choice'
 import { showActionSheet, showToast } from '../../shell/feedback'
 import { log } from '../../shell/log'

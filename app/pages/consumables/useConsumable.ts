@@ -1,6 +1,11 @@
 import { computed, ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { getConsumable, getConsumableItem, type ConsumableItem, type ConsumableRecord } from '../../data/consumable'
+import {
+  getConsumable,
+  getConsumableItem,
+  type ConsumableItem,
+  type ConsumableRecord,
+} from '../../data/devices/consumable'
 import { succeeded, type ApiResponse } from '../../services/reply'
 import { storedCopies } from '../../services/stored-copy'
 import { onLoad } from '../../shell/page'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { CouponRecord } from '../../data/coupon'
+import type { CouponRecord } from '../../data/shop/coupon'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'

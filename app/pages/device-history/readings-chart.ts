@@ -1,6 +1,6 @@
 import { areaBelow, lineThrough } from '../../components/chart/lines'
 import type { ChartOption } from '../../components/chart/option'
-import { placesOf, type DataMap, type HistoryRange, type ReadingKey } from '../../data/device-history'
+import { placesOf, type DataMap, type HistoryRange, type ReadingKey } from '../../data/devices/device-history'
 
 interface Reading {
   key: ReadingKey

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useWhileShown } from '../../composables/useUpkeep'
-import type { HistoryRange } from '../../data/device-history'
+import type { HistoryRange } from '../../data/devices/device-history'
 import {
   addDays,
   addMonths,
@@ -9,7 +9,7 @@ import {
   getWeekNumber,
   parseTime,
   spanAround,
-} from '../../data/time-labels'
+} from '../../data/general/time-labels'
 import { onShow } from '../../shell/page'
 
 const UNITS = { day: '天', week: '周', month: '月' }

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
-import { getDevice } from '../../data/device'
-import { getProduct } from '../../data/device-care'
+import { getDevice } from '../../data/devices/device'
+import { getProduct } from '../../data/devices/device-care'
 import { succeeded } from '../../services/reply'
 
 const UNNAMED = '智能设备'

@@ -6,7 +6,7 @@ import {
   listTemplatesForDevice,
   type SpaceRecord,
   type SpaceTemplate,
-} from '../../data/space'
+} from '../../data/spaces/space'
 import type { ApiResponse } from '../../services/reply'
 import { succeeded } from '../../services/reply'
 

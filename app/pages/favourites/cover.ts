@@ -1,4 +1,4 @@
-import type { PostRecord } from '../../data/post'
+import type { PostRecord } from '../../data/community/post'
 import { log } from '../../shell/log'
 
 /** The first picture of a post; `media` is the JSON text of a list of addresses, or of records that hold one. */

@@ -1,6 +1,6 @@
 import { onLoad } from '../../shell/page'
 import { shallowRef } from 'vue'
-import type { FeedbackRecord } from '../../data/feedback'
+import type { FeedbackRecord } from '../../data/users/feedback'
 import { $getDictBatch } from '../../services/dictionary'
 
 const SCENE_TYPES = 'opinion_feedback_scene_type'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { GrowthSeries } from '../../data/growth'
+import type { GrowthSeries } from '../../data/pets/growth'
 import { placesOf, readChart } from './growth-chart'
 
 const march = new Date('2024-03-05T12:00')

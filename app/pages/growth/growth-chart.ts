@@ -1,7 +1,7 @@
 import { areaBelow, lineThrough } from '../../components/chart/lines'
 import type { ChartOption } from '../../components/chart/option'
-import type { GrowthChartOption, GrowthSeries } from '../../data/growth'
-import { spanAround, type Span } from '../../data/time-labels'
+import type { GrowthChartOption, GrowthSeries } from '../../data/pets/growth'
+import { spanAround, type Span } from '../../data/general/time-labels'
 
 /** A chart with the figures above it. */
 export interface GrowthChart {

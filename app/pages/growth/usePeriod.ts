@@ -8,7 +8,7 @@ import {
   parseTime,
   spanAround,
   type Span,
-} from '../../data/time-labels'
+} from '../../data/general/time-labels'
 import { showToast } from '../../shell/feedback'
 
 const TEXTS: Record<Span, { label: string; before: string; after: string; future: string }> = {

@@ -12,15 +12,15 @@ import {
   type BehaviorType,
   type GrowthRecord,
   type SentMetricValue,
-} from '../../data/growth'
+} from '../../data/pets/growth'
 import {
   areMetricsComplete,
   metricAnswer,
   prepareMetrics,
   readMetrics,
   type GrowthMetric,
-} from '../../data/growth-fields'
-import { formatDate, formatHourMinute } from '../../data/time-labels'
+} from '../../data/pets/growth-fields'
+import { formatDate, formatHourMinute } from '../../data/general/time-labels'
 import { messageOf } from '../../services/reply'
 import { storedCopy } from '../../services/stored-copy'
 import { trackEventAsync } from '../../services/tracker'

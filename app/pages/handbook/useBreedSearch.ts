@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { usePagedList } from '../../composables/usePagedList'
 import { useSettled } from '../../composables/useSettled'
-import { getPetVarietyPage } from '../../data/pet'
+import { getPetVarietyPage } from '../../data/pets/pet'
 import { trackEventAsync } from '../../services/tracker'
 
 /** Finds breeds of all kinds by a part of their name. */

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { checkAgreement } from '../../data/agreement'
+import { checkAgreement } from '../../data/users/agreement'
 import { succeeded } from '../../services/reply'
 import { currentSession, isLoggedIn, onSessionEnd } from '../../services/session'
 import { activateTracker } from '../../services/tracker'

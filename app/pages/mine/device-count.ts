@@ -1,4 +1,4 @@
-import { countDevices } from '../../data/device'
+import { countDevices } from '../../data/devices/device'
 import { globalDataStore } from '../../services/counters'
 import { succeeded } from '../../services/reply'
 import { patchUserInfo } from '../../services/session'

@@ -1,4 +1,4 @@
-import type { DeviceRecord } from '../../data/device'
+import type { DeviceRecord } from '../../data/devices/device'
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR

@@ -1,5 +1,5 @@
 import { troubleWith } from '../../composables/attempt'
-import { findUpdate, startUpdate, type FirmwareUpdate, type ListedDevice } from '../../data/device-care'
+import { findUpdate, startUpdate, type FirmwareUpdate, type ListedDevice } from '../../data/devices/device-care'
 import { succeeded } from '../../services/reply'
 import { hideLoading, showLoading, showToast, useAsk } from '../../shell/feedback'
 

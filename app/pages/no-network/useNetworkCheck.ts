@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
-import { listScenes } from '../../data/scene'
-import { HOME_PAGE } from '../../routes'
+import { listScenes } from '../../data/devices/scene'
+import { HOME_PAGE } from '../../first-pages'
 import { RequestFailure } from '../../services/reply'
 import { hideLoading, showLoading, showToast } from '../../shell/feedback'
 import { log } from '../../shell/log'

@@ -1,7 +1,7 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { listFormFields, type PetRecord } from '../../data/pet'
-import { normaliseFields, readFields, serialiseFields, type PetField } from '../../data/pet-fields'
+import { listFormFields, type PetRecord } from '../../data/pets/pet'
+import { normaliseFields, readFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
 
 export type PetAnswers = NonNullable<PetRecord['fields']>
 

@@ -1,4 +1,4 @@
-import { createPet, getPetVarietyPage, type VarietyRecord } from '../../data/pet'
+import { createPet, getPetVarietyPage, type VarietyRecord } from '../../data/pets/pet'
 import { messageOf, succeeded } from '../../services/reply'
 
 const PLANT = 2

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { loadUser } from '../../data/user'
+import { loadUser } from '../../data/users/user'
 import { succeeded } from '../../services/reply'
 import { getUserInfo, onUserInfoChange, patchUserInfo } from '../../services/session'
 import { log } from '../../shell/log'

@@ -1,5 +1,5 @@
-import { formatPrice } from '../../data/money'
-import type { PointActivityRecord } from '../../data/points'
+import { formatPrice } from '../../data/general/money'
+import type { PointActivityRecord } from '../../data/users/points'
 import { hideLoading, showLoading, useAsk } from '../../shell/feedback'
 import type { Balance } from './useBalance'
 

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { attempt, troubleWith } from '../../composables/attempt'
-import { describeUser, updateUser, type ProfileChange } from '../../data/user'
+import { describeUser, updateUser, type ProfileChange } from '../../data/users/user'
 import { getCurrentConfig } from '../../services/environment'
 import { chooseImages } from '../../services/media-choice'
 import { getUserInfo, patchUserInfo } from '../../services/session'

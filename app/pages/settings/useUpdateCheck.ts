@@ -1,4 +1,4 @@
-import { listVersions, platformCode, storeLink, type AppVersion } from '../../data/app-version'
+import { listVersions, platformCode, storeLink, type AppVersion } from '../../data/users/app-version'
 import { getAppPkg, getAppVersionCode } from '../../services/environment'
 import { succeeded } from '../../services/reply'
 import { hideToast, showToast, useAsk } from '../../shell/feedback'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { addDays } from '../../data/time-labels'
+import { addDays } from '../../data/general/time-labels'
 import { on } from '../../shell/events'
 import { hideToast } from '../../shell/feedback'
 import { simulatedPhone } from '../../shell/simulated-phone'

@@ -1,4 +1,4 @@
-import { fillPath } from '../../services/endpoints'
+import { fillPath } from '../../services/fill-path'
 import { getUserInfo } from '../../services/session'
 import { settings } from '../../settings'
 import { log } from '../../shell/log'

@@ -1,5 +1,5 @@
-import { BINDING } from '../../data/codes'
-import { getSpaceDevices, type SpaceBinding } from '../../data/space'
+import { BINDING } from '../../data/general/codes'
+import { getSpaceDevices, type SpaceBinding } from '../../data/spaces/space'
 import { $staticUrl } from '../../services/environment'
 import { succeeded } from '../../services/reply'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ReceivedShare } from '../../data/share'
-import { addDays, formatExpiryText } from '../../data/time-labels'
+import type { ReceivedShare } from '../../data/spaces/share'
+import { addDays, formatExpiryText } from '../../data/general/time-labels'
 import { passes, recipientsOf, shareFilters, termOf, type OwnShare } from './shares-list'
 
 const inDays = (days: number) => addDays(new Date(), days).getTime()

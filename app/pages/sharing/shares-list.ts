@@ -1,7 +1,13 @@
-import { SHARE_STATUS } from '../../data/codes'
-import { FOREVER, SHARE_TERMS, type ReceivedShare, type ShareRecipient, type ShareRecord } from '../../data/share'
-import type { SpaceKind } from '../../data/space'
-import { formatExpiryText, type ExpiryLabel } from '../../data/time-labels'
+import { SHARE_STATUS } from '../../data/general/codes'
+import {
+  FOREVER,
+  SHARE_TERMS,
+  type ReceivedShare,
+  type ShareRecipient,
+  type ShareRecord,
+} from '../../data/spaces/share'
+import type { SpaceKind } from '../../data/spaces/space'
+import { formatExpiryText, type ExpiryLabel } from '../../data/general/time-labels'
 import type { SharedDevice } from './shared-devices'
 
 /** A share that the user has made, with what is known of its space. */

@@ -1,6 +1,6 @@
-import { changeHomeCard } from '../../data/home-cards'
-import { SHARE_STATUS } from '../../data/codes'
-import { acceptInvitation, deleteShare, endAccess, rejectInvitation, type ReceivedShare } from '../../data/share'
+import { changeHomeCard } from '../../data/spaces/home-cards'
+import { SHARE_STATUS } from '../../data/general/codes'
+import { acceptInvitation, deleteShare, endAccess, rejectInvitation, type ReceivedShare } from '../../data/spaces/share'
 import { showToast, useAsk, type Question } from '../../shell/feedback'
 import type { OwnShare } from './shares-list'
 

@@ -1,8 +1,14 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { isPending, listReceivedShares, listShares, type ReceivedShare, type ShareRecord } from '../../data/share'
-import { getSpace, getSpaceDevices } from '../../data/space'
-import { parseTime } from '../../data/time-labels'
+import {
+  isPending,
+  listReceivedShares,
+  listShares,
+  type ReceivedShare,
+  type ShareRecord,
+} from '../../data/spaces/share'
+import { getSpace, getSpaceDevices } from '../../data/spaces/space'
+import { parseTime } from '../../data/general/time-labels'
 import { getDictResponse } from '../../services/dictionary'
 import { succeeded, type ApiResponse } from '../../services/reply'
 import { storedCopy } from '../../services/stored-copy'

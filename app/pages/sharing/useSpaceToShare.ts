@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { getMySpacePage, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/space'
+import { getMySpacePage, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
 import { devicesAmong } from './shared-devices'
 
 /** What can be shared: one of the user's spaces that have devices, with all or some of them. */

@@ -1,8 +1,8 @@
 import { ref, shallowRef, type Ref } from 'vue'
 import { useSmsForm } from '../../composables/useSmsForm'
-import { countryList, type Country } from '../../data/phone-number'
-import { signInByPhone } from '../../data/sign-in'
-import type { LoginData } from '../../data/user'
+import { countryList, type Country } from '../../data/users/phone-number'
+import { signInByPhone } from '../../data/users/sign-in'
+import type { LoginData } from '../../data/users/user'
 import { messageOf } from '../../services/reply'
 
 /** What both ways of signing in need of the page. */

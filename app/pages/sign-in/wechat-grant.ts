@@ -1,4 +1,4 @@
-import type { WechatGrant } from '../../data/sign-in'
+import type { WechatGrant } from '../../data/users/sign-in'
 import { signInProviders, wechatSignInCode } from '../../shell/wechat'
 
 /** What to tell the user when WeChat gave no code. */

@@ -7,7 +7,7 @@ import {
   listSpaces,
   listSpaceTemplates,
   movePetToSpace,
-} from '../../data/space'
+} from '../../data/spaces/space'
 import { succeeded } from '../../services/reply'
 import { showToast } from '../../shell/feedback'
 import { usePage } from '../../shell/page'

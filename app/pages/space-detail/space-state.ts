@@ -1,11 +1,11 @@
 import { shallowReactive } from 'vue'
-import { isYes } from '../../data/codes'
-import { getHomeCards } from '../../data/home-cards'
-import type { PetRecord } from '../../data/pet'
-import { readingsOf, type SpaceReading, type SpaceRecord } from '../../data/space'
+import { isYes } from '../../data/general/codes'
+import { getHomeCards } from '../../data/spaces/home-cards'
+import type { PetRecord } from '../../data/pets/pet'
+import { readingsOf, type SpaceReading, type SpaceRecord } from '../../data/spaces/space'
 import { getUserInfo, onSessionEnd } from '../../services/session'
 import { storage } from '../../shell/storage'
-import type { DeviceRecord } from '../../data/device'
+import type { DeviceRecord } from '../../data/devices/device'
 
 /** A pet as the page lists it. */
 export interface SpacePet {

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
-import { isOnline } from '../../data/device'
-import type { SpaceReading } from '../../data/space'
+import { isOnline } from '../../data/devices/device'
+import type { SpaceReading } from '../../data/spaces/space'
 import type { DeviceLink } from './device-link/device-link'
 import type { SpaceState } from './space-state'
 

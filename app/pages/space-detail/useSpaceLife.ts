@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import type { Feedback } from '../../composables/useFeedback'
 import { askUnbidden, useWhileShown } from '../../composables/useUpkeep'
-import { isOnline } from '../../data/device'
+import { isOnline } from '../../data/devices/device'
 import { on } from '../../shell/events'
 import { onHide, onLoad, onShow } from '../../shell/page'
 import type { DeviceLink } from './device-link/device-link'

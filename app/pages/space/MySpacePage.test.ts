@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { SpaceRecord } from '../../data/space'
+import type { SpaceRecord } from '../../data/spaces/space'
 import { saveLoginData } from '../../services/session'
 import { emit } from '../../shell/events'
 import { feedback, hideToast } from '../../shell/feedback'

@@ -1,4 +1,4 @@
-import type { SpaceRecord } from '../../data/space'
+import type { SpaceRecord } from '../../data/spaces/space'
 import { RequestFailure, type ApiResponse } from '../../services/reply'
 import { trackEventAsync } from '../../services/tracker'
 

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { useRecord } from '../../composables/useRecord'
-import { listPetsInSpace, takeCartoonFromPet, type SpaceBinding, type SpaceRecord } from '../../data/space'
+import { listPetsInSpace, takeCartoonFromPet, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
 import { showToast } from '../../shell/feedback'
 import type { SpaceList } from './useSpaceList'
 

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { deleteSpace as deleteRecord, isInvited, type SpaceRecord } from '../../data/space'
+import { deleteSpace as deleteRecord, isInvited, type SpaceRecord } from '../../data/spaces/space'
 import { showToast, useAsk } from '../../shell/feedback'
 import { counted } from './counted'
 import type { SpaceList } from './useSpaceList'

@@ -1,5 +1,5 @@
 import { attempt } from '../../composables/attempt'
-import { isFavorite, markFavorite, type SpaceRecord } from '../../data/space'
+import { isFavorite, markFavorite, type SpaceRecord } from '../../data/spaces/space'
 import { showToast } from '../../shell/feedback'
 import type { SpaceList } from './useSpaceList'
 

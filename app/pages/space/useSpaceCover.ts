@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { attempt } from '../../composables/attempt'
-import { updateSpace, type SpaceRecord } from '../../data/space'
+import { updateSpace, type SpaceRecord } from '../../data/spaces/space'
 import { chooseImages } from '../../services/media-choice'
 import { messageOf } from '../../services/reply'
 import { uploadFile } from '../../services/upload'

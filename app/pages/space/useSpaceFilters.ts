@@ -1,5 +1,5 @@
 import { computed, ref, type Ref } from 'vue'
-import { isFavorite, isInvited, type SpaceRecord } from '../../data/space'
+import { isFavorite, isInvited, type SpaceRecord } from '../../data/spaces/space'
 
 export const ownerships = [
   { key: 'all', label: '全部', passes: () => true },

@@ -1,4 +1,4 @@
-import type { CategoryRecord, PetRecord, VarietyRecord } from '../../../data/pet'
+import type { CategoryRecord, PetRecord, VarietyRecord } from '../../../data/pets/pet'
 import type { PetAnswers } from '../usePetForm'
 
 /** What the user has told of a new pet so far. The phone keeps it until the pet is there. */

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
-import { getPetCategoryPage, getPetVarietyPage, type CategoryRecord, type VarietyRecord } from '../../../data/pet'
+import { getPetCategoryPage, getPetVarietyPage, type CategoryRecord, type VarietyRecord } from '../../../data/pets/pet'
 import { succeeded } from '../../../services/reply'
 import { storedCopy } from '../../../services/stored-copy'
 import type { PetDraft } from './pet-draft'

@@ -1,6 +1,6 @@
 import { computed, toRefs, watch } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
-import { createSpace, listSpacesForPet, listSpaceTemplates, updateSpace } from '../../../data/space'
+import { createSpace, listSpacesForPet, listSpaceTemplates, updateSpace } from '../../../data/spaces/space'
 import { RequestFailure, succeeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import type { PetDraft } from './pet-draft'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PetRecord } from '../../../data/pet'
+import type { PetRecord } from '../../../data/pets/pet'
 import { isChanged, noChanges, takeOver } from './pet-changes'
 
 const record = (changes: Partial<PetRecord>) =>

@@ -1,4 +1,4 @@
-import type { PetRecord } from '../../../data/pet'
+import type { PetRecord } from '../../../data/pets/pet'
 import type { PetAnswers } from '../usePetForm'
 
 interface PetParts {

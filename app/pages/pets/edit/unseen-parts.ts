@@ -1,5 +1,5 @@
-import type { PetRecord } from '../../../data/pet'
-import { formatDate, parseTime } from '../../../data/time-labels'
+import type { PetRecord } from '../../../data/pets/pet'
+import { formatDate, parseTime } from '../../../data/general/time-labels'
 
 /** The day of a date in any form that the backend has sent; nothing for what is no date. */
 const dayOf = (date: string | undefined) => (parseTime(date) ? formatDate(date) : undefined)

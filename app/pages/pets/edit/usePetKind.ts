@@ -1,7 +1,7 @@
 import { computed, watch, type Ref } from 'vue'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
-import { getPetCategoryPage, getPetVarietyPage, type PetRecord } from '../../../data/pet'
+import { getPetCategoryPage, getPetVarietyPage, type PetRecord } from '../../../data/pets/pet'
 import type { PetChanges } from './pet-changes'
 
 /** Which animal or plant a pet is. One that is missing in the lists keeps its ids, though it cannot be shown. */

@@ -1,5 +1,5 @@
 import { defineAsyncComponent, h, type AsyncComponentLoader, type Component } from 'vue'
-import { NO_MODEL, type ThingLists } from '../../../data/thing-model'
+import { NO_MODEL, type ThingLists } from '../../../data/devices/thing-model'
 import type { CardNeeds } from '../device-link/device-link'
 import { canRunOn, functionsOf, switchesOf } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'

@@ -1,7 +1,12 @@
 import { shallowReactive } from 'vue'
 import type { ConfirmOptions, CustomToastOptions, Feedback } from '../../../composables/useFeedback'
-import { isOnline, type callDeviceFunction, type DeviceRecord, type setDeviceProperty } from '../../../data/device'
-import type { ThingLists } from '../../../data/thing-model'
+import {
+  isOnline,
+  type callDeviceFunction,
+  type DeviceRecord,
+  type setDeviceProperty,
+} from '../../../data/devices/device'
+import type { ThingLists } from '../../../data/devices/thing-model'
 import { isOutcomeUnknown, messageOf } from '../../../services/reply'
 import type { createDeviceStore } from './device-store'
 import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'

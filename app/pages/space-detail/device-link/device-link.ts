@@ -10,8 +10,8 @@ import {
   stateOf,
   type DeviceRecord,
   type DeviceState,
-} from '../../../data/device'
-import { cachedThingModel, loadThingModel, NO_MODEL, type ThingLists } from '../../../data/thing-model'
+} from '../../../data/devices/device'
+import { cachedThingModel, loadThingModel, NO_MODEL, type ThingLists } from '../../../data/devices/thing-model'
 import { createDeviceSocket } from '../../../services/device-socket'
 import { isOutcomeUnknown, messageOf, succeeded } from '../../../services/reply'
 import { currentSession } from '../../../services/session'

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import type { DeviceProperty } from '../../../data/device'
+import type { DeviceProperty } from '../../../data/devices/device'
 import { storage } from '../../../shell/storage'
 import { isKnownProperty, PROPERTIES } from './properties'
 

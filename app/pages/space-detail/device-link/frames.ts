@@ -1,5 +1,5 @@
-import type { ThingEvent } from '../../../data/device'
-import { eventConfigOf } from '../../../data/device-messages'
+import type { ThingEvent } from '../../../data/devices/device'
+import { eventConfigOf } from '../../../data/devices/device-messages'
 
 /** A device's event as the user sees it. */
 export interface DeviceNotice {

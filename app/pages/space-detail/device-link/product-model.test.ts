@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ThingProperty, ThingValueType } from '../../../data/device'
+import type { ThingProperty, ThingValueType } from '../../../data/devices/device'
 import { gearConfigsOf, getGearRange, lightModesOf } from './product-model'
 
 const gear = (id: string, valueType?: Partial<ThingValueType>, value?: unknown) =>

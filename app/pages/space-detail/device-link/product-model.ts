@@ -1,4 +1,4 @@
-import type { ThingProperty } from '../../../data/device'
+import type { ThingProperty } from '../../../data/devices/device'
 
 export interface LightMode {
   value: string | number

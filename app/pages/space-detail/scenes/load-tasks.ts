@@ -1,7 +1,7 @@
-import { listTasks, type SceneRecord } from '../../../data/scene'
-import { convertConfigToTask } from '../../../data/scene-rule'
-import type { SceneTaskRecord } from '../../../data/scene-task'
-import { cachedThingModel, loadThingModel } from '../../../data/thing-model'
+import { listTasks, type SceneRecord } from '../../../data/devices/scene'
+import { convertConfigToTask } from '../../../data/devices/scene-rule'
+import type { SceneTaskRecord } from '../../../data/devices/scene-task'
+import { cachedThingModel, loadThingModel } from '../../../data/devices/thing-model'
 import { succeeded, type ApiResponse } from '../../../services/reply'
 
 /** The tasks of a scene, with the thing models at hand that tell what each is about. */

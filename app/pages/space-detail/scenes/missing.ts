@@ -6,9 +6,9 @@ import {
   propertyOf,
   type ActionOption,
   type ModelOf,
-} from '../../../data/scene-catalogue'
-import { isPlaceholder, type SceneTaskRecord, type TaskCondition } from '../../../data/scene-task'
-import type { ThingValueType } from '../../../data/device'
+} from '../../../data/devices/scene-catalogue'
+import { isPlaceholder, type SceneTaskRecord, type TaskCondition } from '../../../data/devices/scene-task'
+import type { ThingValueType } from '../../../data/devices/device'
 
 const isEmpty = (value: unknown) => value === '' || value === null || value === undefined
 

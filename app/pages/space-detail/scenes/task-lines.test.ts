@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { DeviceRecord, ThingProperty } from '../../../data/device'
-import { newTask, type SceneTaskRecord } from '../../../data/scene-task'
-import type { ThingLists } from '../../../data/thing-model'
+import type { DeviceRecord, ThingProperty } from '../../../data/devices/device'
+import { newTask, type SceneTaskRecord } from '../../../data/devices/scene-task'
+import type { ThingLists } from '../../../data/devices/thing-model'
 import { whatIsMissing } from './missing'
 import { getTaskDesc, repeatText } from './task-lines'
 

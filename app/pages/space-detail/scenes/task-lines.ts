@@ -1,6 +1,11 @@
-import type { DeviceRecord } from '../../../data/device'
-import { choicesOfParam, labelOfAction, propertyOf, unitOf, type ModelOf } from '../../../data/scene-catalogue'
-import { isPlaceholder, type SceneTaskRecord, type TaskCondition, type TaskDevice } from '../../../data/scene-task'
+import type { DeviceRecord } from '../../../data/devices/device'
+import { choicesOfParam, labelOfAction, propertyOf, unitOf, type ModelOf } from '../../../data/devices/scene-catalogue'
+import {
+  isPlaceholder,
+  type SceneTaskRecord,
+  type TaskCondition,
+  type TaskDevice,
+} from '../../../data/devices/scene-task'
 
 /** What a task does, told in a sentence. */
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import type { SceneRecord } from '../../../data/scene'
+import type { SceneRecord } from '../../../data/devices/scene'
 import { feedback, questions } from '../../../shell/feedback'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { useSceneEditor } from './useSceneEditor'

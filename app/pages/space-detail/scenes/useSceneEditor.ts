@@ -9,10 +9,10 @@ import {
   updateScene,
   updateSceneAction,
   type SceneRecord,
-} from '../../../data/scene'
-import { convertTaskToSceneRule } from '../../../data/scene-rule'
-import { isPlaceholder, type SceneTaskRecord } from '../../../data/scene-task'
-import { cachedThingModel } from '../../../data/thing-model'
+} from '../../../data/devices/scene'
+import { convertTaskToSceneRule } from '../../../data/devices/scene-rule'
+import { isPlaceholder, type SceneTaskRecord } from '../../../data/devices/scene-task'
+import { cachedThingModel } from '../../../data/devices/thing-model'
 import { messageOf, succeeded, type ApiResponse } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import { showToast, useAsk } from '../../../shell/feedback'

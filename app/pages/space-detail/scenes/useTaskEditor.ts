@@ -1,6 +1,6 @@
 import { computed, shallowReactive, watch } from 'vue'
 import { useForm } from '../../../composables/useForm'
-import type { DeviceRecord } from '../../../data/device'
+import type { DeviceRecord } from '../../../data/devices/device'
 import {
   choicesOfParam,
   chosenName,
@@ -8,7 +8,7 @@ import {
   optionOfAction,
   propertyOf,
   type ModelOf,
-} from '../../../data/scene-catalogue'
+} from '../../../data/devices/scene-catalogue'
 import {
   isPlaceholder,
   newTask,
@@ -16,9 +16,9 @@ import {
   type SceneTaskRecord,
   type TaskAction,
   type TaskDevice,
-} from '../../../data/scene-task'
-import { loadThingModel, type ThingLists } from '../../../data/thing-model'
-import { formatHourMinute } from '../../../data/time-labels'
+} from '../../../data/devices/scene-task'
+import { loadThingModel, type ThingLists } from '../../../data/devices/thing-model'
+import { formatHourMinute } from '../../../data/general/time-labels'
 import { hideToast, showToast } from '../../../shell/feedback'
 import { log } from '../../../shell/log'
 import { warn } from './feedback'

@@ -1,6 +1,6 @@
 import { onScopeDispose, shallowRef, type ComputedRef } from 'vue'
-import { numberToHex } from '../../../data/colours'
-import { getLatestProperties, type DeviceRecord, type ThingProperty } from '../../../data/device'
+import { numberToHex } from '../../../data/general/colours'
+import { getLatestProperties, type DeviceRecord, type ThingProperty } from '../../../data/devices/device'
 import {
   categorizedOptions,
   choicesOfParam,
@@ -9,7 +9,7 @@ import {
   isPercentage,
   operatorsFor,
   type ActionOption,
-} from '../../../data/scene-catalogue'
+} from '../../../data/devices/scene-catalogue'
 import {
   NOTHING_DONE,
   NOTHING_WATCHED,
@@ -17,8 +17,8 @@ import {
   type TaskAction,
   type TaskCondition,
   type TaskDevice,
-} from '../../../data/scene-task'
-import type { ThingLists } from '../../../data/thing-model'
+} from '../../../data/devices/scene-task'
+import type { ThingLists } from '../../../data/devices/thing-model'
 import { log } from '../../../shell/log'
 import { vibrateShort } from '../../../shell/system'
 import { warn } from './feedback'

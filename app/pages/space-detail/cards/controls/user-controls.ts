@@ -1,5 +1,5 @@
-import type { ThingFunction, ThingProperty } from '../../../../data/device'
-import type { ThingLists } from '../../../../data/thing-model'
+import type { ThingFunction, ThingProperty } from '../../../../data/devices/device'
+import type { ThingLists } from '../../../../data/devices/thing-model'
 
 /** What a product offers its users beside everything that has a card of its own. */
 

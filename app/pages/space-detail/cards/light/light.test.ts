@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { rgbToNumber } from '../../../../data/colours'
+import { rgbToNumber } from '../../../../data/general/colours'
 import { storage } from '../../../../shell/storage'
 import { tap, unmountAll } from '../../../../testing/mount'
 import { delayed, device, openCard, openHome } from '../../device-link/testing'

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { hexToRgb, rgbToHex, rgbToNumber, type Rgb } from '../../../../data/colours'
+import { hexToRgb, rgbToHex, rgbToNumber, type Rgb } from '../../../../data/general/colours'
 import type { CardDevice } from '../../device-link/card-device'
 
 /** A colour as the back light's own lamps need it: they show yellow too dark. */

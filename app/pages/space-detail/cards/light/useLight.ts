@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { hexToRgb, rgbToNumber } from '../../../../data/colours'
+import { hexToRgb, rgbToNumber } from '../../../../data/general/colours'
 import type { CardDevice, Refusal } from '../../device-link/card-device'
 import type { CardHost } from '../host'
 

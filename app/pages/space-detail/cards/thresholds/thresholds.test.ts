@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ThingProperty } from '../../../../data/device'
+import type { ThingProperty } from '../../../../data/devices/device'
 import { tap, unmountAll } from '../../../../testing/mount'
 import { device, openCard, openHome } from '../../device-link/testing'
 import { choicesOf, labelOf, placeOf, thresholdsOf, type ThresholdItem } from './thresholds'

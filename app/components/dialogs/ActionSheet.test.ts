@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { mountComponent, tap } from '../../testing/mount'
+import ActionSheet from './ActionSheet.vue'
+import FabMenu from '../FabMenu.vue'
+import ImagePreview from '../image-preview/ImagePreview.vue'
+
+test.each([
+  ['编辑', [['select', 0], ['visible', false], ['close']]],
+  ['删除', []],
+  ['取消', [['cancel'], ['visible', false], ['close']]],
+])('ActionSheet reports a tap on "%s"', async (name, expected) => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const told = vi.fn()
+  mountComponent(ActionSheet, {
+    visible: true,
+    items: ['编辑', { text: '删除', danger: true, disabled: true }],
+    onSelect: (index: number) => told('select', index),
+    onCancel: () => told('cancel'),
+    onClose: () => told('close'),
+    'onUpdate:visible': (visible: boolean) => told('visible', visible),
+  })
+  await nextTick()
+  await tap(name)
+  expect(told.mock.calls).toEqual(expected)
+})
+
+test('ActionSheet lies above the picture whose menu it is', async () => {
+  mountComponent(ImagePreview, { visible: true, images: ['/static/default.png'] })
+  mountComponent(ActionSheet, { visible: true, items: ['保存图片'] })
+  await nextTick()
+  const [picture, menu] = [...document.querySelectorAll('[role=dialog]')].map(({ parentElement }) =>
+    Number(getComputedStyle(parentElement!).zIndex),
+  )
+  expect(menu).toBeGreaterThan(picture)
+})
+
+test('FabMenu fans its actions out and reports the chosen one after it has closed', async () => {
+  vi.useFakeTimers()
+  const told = vi.fn()
+  const menuItems = [
+    { icon: 'search', action: 'search' },
+    { icon: 'cart', action: 'cart', color: 'red' },
+  ]
+  mountComponent(FabMenu, { menuItems, onToggle: told, onItemClick: told })
+  await tap('更多操作')
+  // The button itself turns; its frame does not.
+  const main = document.querySelector('[aria-expanded]')!.parentElement!.getBoundingClientRect()
+  const unit = main.width / 88
+  const offsets = ['搜索', '购物车'].map((name) => {
+    const item = document.querySelector<HTMLElement>(`[aria-label="${name}"]`)!
+    item.style.animation = 'none'
+    const { right, bottom } = item.getBoundingClientRect()
+    return [(right - main.right) / unit, (bottom - main.bottom) / unit].map(Math.round)
+  })
+  expect(offsets).toEqual([
+    [-92, -92],
+    [-11, -130],
+  ])
+  await tap('购物车')
+  expect(document.querySelector('[aria-label="搜索"]')).toBeNull()
+  await vi.advanceTimersByTimeAsync(199)
+  expect(told.mock.calls).toEqual([[true]])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(told.mock.lastCall).toEqual([{ item: menuItems[1], index: 1 }])
+  vi.useRealTimers()
+})

@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { useAsk, type Question } from '../../shell/feedback'
+import { mountPage, tap } from '../../testing/mount'
+
+/** The one that was opened last. */
+const dialog = () =>
+  [...document.querySelectorAll<HTMLElement>('.modal-layer:not([class*=leave]) [role=dialog]')].at(-1)
+
+/** A page that asks, and what it heard in answer. */
+async function openPage() {
+  let ask!: ReturnType<typeof useAsk>
+  const { page } = mountPage({
+    setup() {
+      ask = useAsk()
+      return () => null
+    },
+  })
+  await expect.poll(() => page.loaded).toBe(true)
+  const heard: boolean[] = []
+  return {
+    page,
+    ask,
+    heard,
+    async put(question: Question) {
+      void ask(question).then((answer) => heard.push(answer))
+      await expect.poll(() => dialog()?.textContent).toContain(question.title)
+    },
+  }
+}
+
+test('a deed that is refused keeps the dialog open with the reason; the next try may work', async () => {
+  const { put, heard } = await openPage()
+  const deed = vi.fn()
+  await put({ title: '删除宠物', confirmText: '删除', deed, failed: '删除失败' })
+  const answers: [deed: () => Promise<unknown>, reason: string][] = [
+    [async () => ({ code: 500, msg: '宠物还在空间里' }), '宠物还在空间里'],
+    [async () => ({}), '删除失败'],
+    [() => Promise.reject(new Error('网络连接失败')), '网络连接失败'],
+  ]
+  for (const [answer, reason] of answers) {
+    deed.mockImplementationOnce(answer)
+    await tap('删除')
+    await expect.poll(() => dialog()!.querySelector('[role=alert]')?.textContent).toBe(reason)
+  }
+
+  let finish!: (reply: unknown) => void
+  deed.mockImplementationOnce(() => new Promise((resolve) => (finish = resolve)))
+  await tap('删除')
+  await tap('删除')
+  await tap('取消')
+  expect(dialog()!.querySelector('[role=alert]')).toBeNull()
+  expect(deed).toHaveBeenCalledTimes(answers.length + 1)
+  finish({ code: 0 })
+  await expect.poll(() => heard).toEqual([true])
+  expect(dialog()).toBeUndefined()
+})
+
+test("the phone's back answers the newest question with no", async () => {
+  const { page, put, heard } = await openPage()
+  await put({ title: '一' })
+  await put({ title: '二' })
+  expect(page.hooks.backPress.some((hook) => hook())).toBe(true)
+  await expect.poll(() => heard).toEqual([false])
+  expect(dialog()!.textContent).toContain('一')
+})
+
+test('a question that comes after its page has gone is not asked', async () => {
+  const { page, ask } = await openPage()
+  page.gone = true
+  void ask({ title: '重试？' })
+  await nextTick()
+  expect(dialog()).toBeUndefined()
+})

@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { h } from 'vue'
+import { useRecord } from '../../composables/useRecord'
+import { RequestFailure } from '../../services/reply'
+import { request } from '../../services/request'
+import { storedCopy } from '../../services/stored-copy'
+import { feedback } from '../../shell/feedback'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { mountComponent } from '../../testing/mount'
+import LoadedContent from './LoadedContent.vue'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  ['a busy backend is asked again, and the last truth stays', 500, '年糕', 4],
+  ['what the backend has no more goes from the screen and is not asked for again', 404, '返回', 1],
+])('%s', async (_, code, shown, times) => {
+  storedCopy('pet').set({ name: '年糕' })
+  const ask = vi.fn(() => Promise.reject(new RequestFailure(200, code, '没有', null)))
+  const { host } = mountComponent({
+    setup() {
+      const source = useRecord<{ name: string }>(ask, { copy: storedCopy('pet') })
+      return () => h(LoadedContent, { source }, { default: ({ data }: { data: { name: string } }) => data.name })
+    },
+  })
+  await vi.advanceTimersByTimeAsync(35_000)
+  expect(host.textContent).toContain(shown)
+  expect(host.textContent!.includes('年糕')).toBe(shown === '年糕')
+  expect(ask).toHaveBeenCalledTimes(times)
+})
+
+test('a lost network is told on the page, not in a toast as well', async () => {
+  simulatedPhone.network = 'none'
+  onTestFinished(() => void (simulatedPhone.network = null))
+  const { host } = mountComponent({
+    setup() {
+      const source = useRecord<string>(() => request({ url: '/pet' }))
+      return () => h(LoadedContent, { source })
+    },
+  })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(host.textContent).toContain('您的网络故障了')
+  expect(feedback.toast).toBeNull()
+})

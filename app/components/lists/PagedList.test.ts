@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { usePagedList } from '../../composables/usePagedList'
+import type { PageQuery } from '../../services/reply'
+import { storedCopy } from '../../services/stored-copy'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { mountPage } from '../../testing/mount'
+import PagedList from './PagedList.vue'
+
+type Row = { id: number }
+const copy = storedCopy('rows')
+let backend: Row[] | Error
+let asked: PageQuery[]
+
+beforeEach(() => {
+  asked = []
+  vi.useFakeTimers()
+})
+afterEach(() => void vi.useRealTimers())
+
+const rows = (from: number, to: number): Row[] => Array.from({ length: to - from + 1 }, (_, i) => ({ id: from + i }))
+const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
+
+const Page = defineComponent(() => {
+  const list = usePagedList<Row>(
+    async (page) => {
+      asked.push(page)
+      if (backend instanceof Error) throw backend
+      const start = (page.pageNo - 1) * page.pageSize
+      return { code: 0, data: { list: backend.slice(start, start + page.pageSize), total: backend.length } }
+    },
+    { copy },
+  )
+  return () =>
+    h(
+      PagedList<Row>,
+      { list, emptyTitle: '还没有' },
+      { default: ({ item }: { item: Row }) => h('article', `${item.id}`) },
+    )
+})
+
+async function open() {
+  const { host } = mountPage(Page)
+  await pass(50)
+  const shown = () => [...host.querySelectorAll('article')].map((row) => Number(row.textContent))
+  return { host, shown }
+}
+
+test('while the backend is down the last rows stand, and the list recovers by itself', async () => {
+  backend = rows(1, 3)
+  await open()
+  backend = new Error('今天休息')
+  const { host, shown } = await open()
+  expect(shown()).toEqual([1, 2, 3])
+  expect(host.textContent).toContain('今天休息')
+
+  backend = rows(1, 4)
+  await pass(10_000)
+  expect(shown()).toEqual([1, 2, 3, 4])
+  expect(host.textContent).not.toContain('今天休息')
+})
+
+test('a failure without any rows stays until there is an answer', async () => {
+  backend = new Error('今天休息')
+  const { host } = await open()
+  for (let tries = 2; tries < 5; tries++) {
+    expect(host.textContent).toContain('今天休息刷新重试')
+    await pass(10_000)
+    expect(asked).toHaveLength(tries)
+  }
+})
+
+test('a hidden page asks nothing, and asks once when it is back', async () => {
+  backend = new Error('今天休息')
+  await open()
+  simulatedPhone.hide()
+  await pass(60_000)
+  expect(asked).toHaveLength(1)
+  backend = rows(1, 3)
+  simulatedPhone.show()
+  await pass(60_000)
+  expect(asked).toHaveLength(2)
+})
+
+test('pulled down far enough, the list is asked for anew', async () => {
+  backend = rows(1, 3)
+  const { host, shown } = await open()
+  const area = host.querySelector('.scroll-area')!
+  async function pull(distance: number) {
+    const touch = (clientY: number) => [new Touch({ identifier: 1, target: area, clientY })]
+    area.dispatchEvent(new TouchEvent('touchstart', { touches: touch(100) }))
+    area.dispatchEvent(new TouchEvent('touchmove', { touches: touch(100 + distance) }))
+    area.dispatchEvent(new TouchEvent('touchend'))
+    await pass(50)
+  }
+  backend = rows(0, 3)
+  await pull(60)
+  expect(shown()).toEqual([1, 2, 3])
+  await pull(160)
+  expect(shown()).toEqual([0, 1, 2, 3])
+})
+
+test('rows that are new above leave the others under the finger', async () => {
+  backend = rows(1, 200)
+  const { host, shown } = await open()
+  vi.useRealTimers()
+  const row = (id: number) => [...host.querySelectorAll('article')].find((one) => one.textContent === `${id}`)
+  while (!row(40)) {
+    host.querySelector('.scroll-area')!.scrollTo({ top: 1e6 })
+    await new Promise(requestAnimationFrame)
+  }
+  row(20)!.scrollIntoView()
+  await new Promise(requestAnimationFrame)
+  const before = row(20)!.getBoundingClientRect().top
+  backend = rows(-4, 200)
+  simulatedPhone.hide()
+  simulatedPhone.show()
+  await vi.waitFor(() => expect(shown()[0]).toBe(-4))
+  await new Promise(requestAnimationFrame)
+  expect(row(20)!.getBoundingClientRect().top).toBeCloseTo(before, 0)
+})

@@ -1,0 +1,82 @@
+import { PET_ALBUM, PET_PHOTO } from '../../services/endpoints/pets'
+import { fillPath } from '../../services/fill-path'
+import { $staticUrl } from '../../services/environment'
+import { orGone, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import { request } from '../../services/request'
+import { parseTime } from '../general/time-labels'
+
+export interface PetAlbum {
+  id: number
+  petId: number
+  title: string
+  /** Never shown, but lost on the backend when a change leaves it out. */
+  description?: string
+  /** What the user has chosen as cover. */
+  coverPhotoId?: number | null
+  /** The picture to show for the album, and the same under another name. */
+  coverUrl?: string
+  photoUrl?: string
+  /** Kept by the backend, which fills it from the pet's growth records. The user cannot change it. */
+  isAuto?: boolean
+}
+
+export interface PetPhoto {
+  id: number
+  petId: number
+  albumId: number
+  photoUrl: string
+  createTime: number | string
+}
+
+/** Uploads without an album of their own go here. */
+export const DEFAULT_ALBUM = '默认相册'
+
+export const listAlbums = (petId: number | string, page: PageQuery = { pageNo: 1, pageSize: 100 }) =>
+  request<PageResult<PetAlbum>>({ url: PET_ALBUM.PAGE, data: { petId, ...page } })
+
+export const createAlbum = (petId: number | string, title: string, description = '') =>
+  request<number | { id: number }>({
+    url: PET_ALBUM.CREATE,
+    method: 'POST',
+    data: { title, description, petId: Number(petId) },
+  })
+
+/** The id of what was just made; the backend tells it bare or in a record. */
+export const newIdIn = ({ data }: ApiResponse<number | { id: number }>): number | undefined =>
+  typeof data === 'object' ? data?.id : data
+
+/** Sends the whole album: the backend takes what is missing for empty. */
+export const updateAlbum = ({ id, petId, title, description = '' }: PetAlbum, changes: Partial<PetAlbum>) =>
+  request({ url: PET_ALBUM.UPDATE, method: 'PUT', data: { id, title, description, petId, ...changes } })
+
+/** Its photos go with it. */
+export const deleteAlbum = (id: number) => orGone(request({ url: fillPath(PET_ALBUM.DELETE, { id }), method: 'DELETE' }))
+
+/** Newest first. */
+export const listPhotos = (albumId: number, page: PageQuery) =>
+  request<PageResult<PetPhoto>>({ url: PET_PHOTO.ALBUM_PHOTOS, data: { albumId, ...page } })
+
+/** `photoUrl` is where an uploaded file lies. */
+export const addPhoto = ({ petId, albumId, photoUrl }: Pick<PetPhoto, 'petId' | 'albumId' | 'photoUrl'>) =>
+  request<number>({
+    url: PET_PHOTO.CREATE,
+    method: 'POST',
+    data: { petId, photoUrl, thumbUrl: photoUrl, description: '', albumId },
+  })
+
+export const deletePhoto = (id: number) => orGone(request({ url: fillPath(PET_PHOTO.DELETE, { id }), method: 'DELETE' }))
+
+export const movePhotos = (ids: number[], albumId: number) =>
+  request({ url: PET_ALBUM.UPDATE_ALBUM, method: 'PUT', data: { photoId: ids, albumId } })
+
+/** The album's newest photo; the backend's choice as long as none is loaded. */
+export function coverOf({ coverUrl, photoUrl }: PetAlbum, photos: readonly PetPhoto[]): string {
+  // Among thousands of photos only the few times that came as text are worth reading.
+  const timeOf = ({ createTime }: PetPhoto) =>
+    typeof createTime === 'number' ? createTime : (parseTime(createTime)?.getTime() ?? 0)
+  const newest = photos.reduce<PetPhoto | undefined>(
+    (latest, photo) => (latest && timeOf(latest) >= timeOf(photo) ? latest : photo),
+    undefined,
+  )
+  return $staticUrl(newest?.photoUrl || coverUrl || photoUrl)
+}

@@ -1,0 +1,28 @@
+import { APP_VERSION } from '../../services/endpoints/users'
+import { request } from '../../services/request'
+import { PLATFORM } from '../general/codes'
+
+/** A published version of the app. */
+export interface AppVersion {
+  versionCode: number
+  versionName: string
+  updateDesc: string
+  packageName: string
+  downloadUrl: string
+}
+
+/** Undefined for phones that get the app by no store. */
+export const platformCode = (platform: string): number | undefined =>
+  ({ android: PLATFORM.ANDROID, harmonyos: PLATFORM.ANDROID, ios: PLATFORM.IOS })[platform]
+
+/** Newest first. Nobody needs to be signed in. */
+export const listVersions = (query: { packageName: string; type: number; currentVersionCode: number }) =>
+  request<AppVersion[]>({ url: APP_VERSION.LATEST, data: query, skipAuth: true })
+
+/** The app's page in the phone's store. */
+export const storeLink = (platform: string, id: string): string | undefined =>
+  ({
+    ios: `itms-apps://apps.apple.com/app/id${encodeURIComponent(id)}`,
+    android: `market://details?id=${encodeURIComponent(id)}`,
+    harmonyos: `https://appgallery.huawei.com/app/detail?id=${encodeURIComponent(id)}`,
+  })[platform]

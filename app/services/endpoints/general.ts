@@ -1,0 +1,24 @@
+/** File upload. */
+export const UPLOAD = {
+  FILE: '/app-api/infra/file/upload',
+} as const
+
+/** File upload. */
+export const FILE = {
+  UPLOAD: '/app-api/infra/file/upload',
+} as const
+
+/** Usage events of the tracker. */
+export const USER_TRACK = {
+  SEND: '/app-api/system/user-track/send',
+} as const
+
+/** Backend dictionaries. */
+export const DICT = {
+  LIST_BY_TYPE: '/app-api/system/dict-data/type',
+} as const
+
+/** The region tree. */
+export const AREA = {
+  TREE: '/app-api/system/area/tree',
+} as const

@@ -1,0 +1,110 @@
+import type { EventEmitter } from 'node:events'
+import type { FastifyInstance } from 'fastify'
+import type { ApiResponse, PageResult } from '../../app/services/reply'
+import type { Id, Store } from './store'
+
+/** What an area gets to add its routes, its records and its part in what others do. */
+export interface Backend {
+  /** Routes below `/api`. Each needs a signed-in user, who is then `request.user`, unless it is marked `open`. */
+  api: FastifyInstance
+  /** Routes outside `/api`. */
+  site: FastifyInstance
+  store: Store
+  bus: EventEmitter<Events>
+  dataDir: string
+}
+
+export type Area = (backend: Backend) => void | Promise<void>
+
+/** A property to write or a function to call, on behalf of a user; the device's log names the cause. */
+export interface DeviceOrder {
+  userId: number
+  deviceId: string
+  cause: string
+  propertyId?: string
+  value?: unknown
+  functionId?: string
+  inputs?: Record<string, unknown>
+}
+
+/** What areas tell each other. Listeners run at once, and a refusal thrown by one reaches the caller. */
+export interface Events {
+  /** The records are back at the sample content: forget what was kept beside them. */
+  reset: []
+  /** A user leaves for good. Records that name them as `owner` or `userId` go by themselves, right after this. */
+  'account-deleted': [userId: number]
+  /** A pet or plant is gone for good: whatever was kept about it goes, too. */
+  'pet-removed': [id: number]
+  /** Something other than a user's call wants a device to do something. */
+  'operate-device': [order: DeviceOrder]
+  /** A test sets the clock by which scenes go; milliseconds since the epoch. */
+  'control-clock': [at: number]
+  /** A test changes a device. */
+  'control-device': [change: { id: string; online?: boolean; properties?: Record<string, unknown>; event?: unknown }]
+}
+
+/** Marks a route that answers without a signed-in user: `api.get(path, open, handler)`. */
+export const open = { config: { open: true } }
+
+export const ok = <T>(data?: T): ApiResponse<T> => ({ code: 0, msg: '', data })
+
+export class Refusal extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+/** For what the user may not do or got wrong; the app shows `msg` where the user is looking. */
+export const NOT_POSSIBLE = 1004003005
+
+/**
+ * Ends the call with HTTP 200 and this code. The app answers some codes itself: 201 and 400 with a toast,
+ * 500 and 503 with "server busy", 401 with a token refresh. Any other reaches the page that called.
+ */
+export function refuse(code: number, msg: string): never {
+  throw new Refusal(code, msg)
+}
+
+/** An endpoint with placeholders in braces, as the server's router writes it. */
+export const route = (endpoint: string) => endpoint.replace(/\{(\w+)\}/g, ':$1')
+
+/** What a call was given, wherever it stood: in the path, the query or the JSON body. */
+export class Input {
+  constructor(readonly all: Record<string, unknown>) {}
+
+  has(name: string) {
+    return this.all[name] !== undefined && this.all[name] !== null
+  }
+
+  /** Trimmed; empty when not given. */
+  text(name: string) {
+    const value = this.all[name] ?? ''
+    return typeof value === 'object' ? refuse(400, `参数 ${name} 不正确`) : String(value).trim()
+  }
+
+  /** Undefined when not given. */
+  number(name: string) {
+    const text = this.text(name)
+    if (text === '') return undefined
+    const value = Number(text)
+    return Number.isFinite(value) ? value : refuse(400, `参数 ${name} 不正确`)
+  }
+
+  /** Whether a search takes a record with this value; a filter that was not given takes every record. */
+  takes(name: string, value: unknown) {
+    const wanted = this.text(name)
+    return !wanted || wanted === String(value)
+  }
+}
+
+/** The page that the call asks for with `pageNo` and `pageSize`. */
+export function pageOf<T>(list: T[], input: Input): PageResult<T> {
+  const size = Math.min(Math.max(input.number('pageSize') ?? 10, 1), 100)
+  const start = (Math.max(input.number('pageNo') ?? 1, 1) - 1) * size
+  return { list: list.slice(start, start + size), total: list.length }
+}
+
+export const sameId = (a: Id | null | undefined, b: Id | null | undefined) => String(a) === String(b)

@@ -1,0 +1,57 @@
+import { randomUUID } from 'node:crypto'
+import { createWriteStream, mkdirSync } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import fastifyStatic from '@fastify/static'
+import { FILE } from '../../app/services/endpoints/general'
+import { type Area, ok, refuse } from './area'
+import { makePoster } from './film-posters'
+
+/** The address of an uploaded file, under whatever name this machine had when it came. */
+const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
+
+/** What a browser may show at once. Everything else is only ever downloaded: a page or a drawing could run scripts. */
+const SHOWN = /^\.(jpe?g|png|gif|webp|avif|bmp|heic|mp4|m4v|mov|webm|mp3|m4a|aac|wav|ogg)$/
+
+export const files: Area = async ({ api, site, dataDir }) => {
+  const folder = join(dataDir, 'files')
+  mkdirSync(folder, { recursive: true })
+
+  await site.register(fastifyStatic, {
+    root: folder,
+    prefix: '/api/files/',
+    decorateReply: false,
+    immutable: true,
+    maxAge: '365d',
+    setHeaders(reply, path) {
+      reply.header('Access-Control-Allow-Origin', '*')
+      reply.header('Cross-Origin-Resource-Policy', 'cross-origin')
+      reply.header('X-Content-Type-Options', 'nosniff')
+      if (!SHOWN.test(extname(path))) reply.header('Content-Disposition', 'attachment')
+    },
+  })
+
+  // Records keep addresses as they were; a phone may know this machine by another name than the computer did.
+  api.addHook('onSend', async (request, _, payload) =>
+    typeof payload === 'string' ? payload.replace(ADDRESS, `${request.protocol}://${request.host}$1`) : payload,
+  )
+
+  api.post(FILE.UPLOAD, async (request) => {
+    const part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
+    const endings = [extname(part.filename ?? '').toLowerCase(), `.${part.mimetype.split('/')[1]}`]
+    const name = randomUUID() + (endings.find((ending) => SHOWN.test(ending)) ?? '.bin')
+    const path = join(folder, name)
+    try {
+      await pipeline(part.file, createWriteStream(`${path}.part`, { flush: true }))
+      if (part.file.truncated) refuse(400, '文件过大，请压缩后再上传')
+      await rename(`${path}.part`, path)
+    } catch (error) {
+      await rm(`${path}.part`, { force: true })
+      throw error
+    }
+    if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
+      void makePoster(path).catch((error) => console.warn(`No still picture of ${name}:`, error))
+    return ok(`${request.protocol}://${request.host}/api/files/${name}`)
+  })
+}

@@ -1,0 +1,32 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { tokenOf } from '../users/sessions'
+
+const KEPT = 5 * 60_000
+
+/**
+ * A browser whose connection breaks sends a call again by itself, though it may have been carried out. A call that
+ * brings a key is carried out once; whoever repeats it gets what its handler first returned.
+ */
+export function answerRepeats(api: FastifyInstance) {
+  const answers = new Map<string, Promise<unknown>>()
+
+  function nameOf(request: FastifyRequest) {
+    const key = request.headers['idempotency-key']
+    return key && [request.method, request.url, tokenOf(request), key].join(' ')
+  }
+
+  api.addHook('onRoute', (route) => {
+    const { handler } = route
+    route.handler = function (request, reply) {
+      const name = nameOf(request)
+      if (!name) return handler.call(this, request, reply)
+      let answer = answers.get(name)
+      if (!answer) {
+        answer = (async () => handler.call(this, request, reply))()
+        answers.set(name, answer)
+        setTimeout(() => answers.delete(name), KEPT).unref()
+      }
+      return answer
+    }
+  })
+}

@@ -1,0 +1,90 @@
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import fastifyStatic from '@fastify/static'
+import { type Area, ok, refuse } from './area'
+import { productFiles } from '../devices/product-files'
+
+const fromRoot = (folder: string) => fileURLToPath(new URL(`../../${folder}`, import.meta.url))
+
+/** Addresses that the app asks to learn whether it has a network; product files lie below them. */
+const PROBES = ['/api/actuator/member/health', '/wechat']
+
+/**
+ * What the app's pages may load and run. Scripts come from here alone; pictures, films and the pages that the app
+ * shows in a frame come from anywhere. Nobody puts the app itself in a frame.
+ */
+function contentPolicy(host: string, scripts: string[]) {
+  const service = process.env.VITE_SERVICE_HOST ?? ''
+  return [
+    `default-src 'self'`,
+    `script-src 'self' ${scripts.join(' ')}`,
+    // Attributes of the built templates.
+    `style-src 'self' 'unsafe-inline'`,
+    `img-src * data: blob:`,
+    `media-src * data: blob:`,
+    // Older phones do not count websockets among what comes from here.
+    `connect-src 'self' blob: data: ws://${host} wss://${host} ${service} ${service.replace(/^http/, 'ws')}`,
+    `frame-src http: https:`,
+    `object-src 'none'`,
+    `base-uri 'none'`,
+    `frame-ancestors 'none'`,
+  ].join('; ')
+}
+
+/** The scripts that stand in the page itself, as the policy names them. */
+const scriptsIn = (page: string) =>
+  [...page.matchAll(/<script(?![^>]*\bsrc=)[^>]*>(.*?)<\/script>/gs)].map(
+    ([, script]) => `'sha256-${createHash('sha256').update(script!).digest('base64')}'`,
+  )
+
+/** The built app, with its own page for every address that is no file. */
+export const builtApp: Area = async ({ site }) => {
+  const built = fromRoot('dist')
+  const page = join(built, 'index.html')
+  const scripts = existsSync(page) ? scriptsIn(readFileSync(page, 'utf8')) : []
+
+  site.addHook('onSend', async (request, reply) => {
+    reply.header('X-Content-Type-Options', 'nosniff')
+    if (String(reply.getHeader('Content-Type')).startsWith('text/html')) {
+      reply.header('Content-Security-Policy', contentPolicy(request.host, scripts))
+    }
+  })
+
+  await site.register(fastifyStatic, {
+    root: built,
+    preCompressed: true,
+    cacheControl: false,
+    setHeaders(reply, path) {
+      const isIn = (folder: string) => path.startsWith(join(built, folder))
+      const lifetime =
+        // Names below assets/ change with their content.
+        (isIn('assets/') && 'public, max-age=31536000, immutable') ||
+        // Pictures keep their name: shown at once, and asked for again behind the scenes.
+        (isIn('static/') && 'public, max-age=600, stale-while-revalidate=31536000')
+      reply.header('Cache-Control', lifetime || 'no-cache')
+      reply.header('Vary', 'Accept-Encoding')
+    },
+  })
+
+  site.setNotFoundHandler((request, reply) => {
+    const path = request.url.split('?')[0]!
+    if (path.startsWith('/api/')) refuse(404, '该功能暂未开放')
+    // Without a build, pictures and sounds come from where they are made.
+    if (path.startsWith('/static/')) return reply.sendFile(decodeURIComponent(path), fromRoot('public'))
+    if (/^\/control\/|\.\w+$/.test(path) || !['GET', 'HEAD'].includes(request.method))
+      return reply.code(404).send('Not found')
+    if (existsSync(page)) return reply.sendFile('index.html')
+    return reply.code(503).send('The app is not built yet: run `npm start`.')
+  })
+
+  for (const probe of PROBES) {
+    site.get(probe, () => ok('UP'))
+    for (const folder of ['static/json', 'config']) {
+      site.get<{ Params: { file: string } }>(`${probe}/${folder}/:file`, ({ params }, reply) =>
+        Object.hasOwn(productFiles, params.file) ? productFiles[params.file] : reply.code(404).send(),
+      )
+    }
+  }
+}

@@ -1,0 +1,195 @@
+import { execFileSync } from 'node:child_process'
+import { closeSync, openSync, readdirSync, statSync, writeFileSync, writeSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { defineTable, Store } from './store'
+import { newDataDir } from '../testing'
+
+interface Note {
+  id: number
+  owner: number
+  text: string
+  stars?: number
+}
+
+const NOTES = defineTable<Note>('notes')
+const note = (text: string, owner = 1) => ({ owner, text })
+const textsIn = (store: Store, definition = NOTES) =>
+  store
+    .open(definition)
+    .all()
+    .map((one) => one.text)
+
+let dataDir: string
+beforeEach(() => {
+  dataDir = newDataDir()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+/** Closes a store and opens the next one on the same folder. */
+async function reopened(store: Store) {
+  await store.close()
+  return new Store(dataDir)
+}
+
+test('records come back in the order in which they were added', async () => {
+  let store = new Store(dataDir)
+  const notes = store.open(NOTES)
+  const [a, b, c] = ['a', 'b', 'c'].map((text) => notes.add(note(text)))
+  notes.update(a!.id, { text: 'A' })
+  notes.remove(b!.id)
+  notes.add(b!)
+  notes.remove(c!.id)
+  expect(textsIn(store)).toEqual(['A', 'b'])
+  store = await reopened(store)
+  expect(textsIn(store)).toEqual(['A', 'b'])
+  expect(store.open(NOTES).add(note('d')).id).not.toBe(c!.id)
+  await store.close()
+})
+
+test('where finds what filter finds, in the same order', async () => {
+  const store = new Store(dataDir)
+  const notes = store.open(NOTES)
+  const ids = Array.from({ length: 9 }, (_, i) => notes.add(note(String(i), i % 3)).id)
+  const check = () => {
+    for (const owner of [0, 1, 2])
+      expect(notes.where('owner', owner)).toEqual(notes.filter((one) => one.owner === owner))
+  }
+  check()
+  notes.remove(ids[3]!)
+  notes.add(note('new', 0))
+  notes.update(ids[0]!, { text: 'other text' })
+  check()
+  notes.update(ids[4]!, { owner: 0 })
+  check()
+  await store.close()
+})
+
+describe('data grows with the code', () => {
+  const first = { id: 1, owner: 1, text: 'first' }
+  const second = { id: 2, owner: 1, text: 'second' }
+  const third = { id: 3, owner: 1, text: 'third' }
+
+  test('new sample content comes in; what was removed or changed stays so', async () => {
+    const before = defineTable<Note>('notes', () => [first, second])
+    const after = defineTable<Note>('notes', () => [first, second, third])
+    let store = new Store(dataDir)
+    store.open(before).remove(1)
+    store.open(before).update(2, { text: 'mine' })
+    store = await reopened(store)
+    expect(textsIn(store, after)).toEqual(['mine', 'third'])
+    store = await reopened(store)
+    expect(textsIn(store, after)).toEqual(['mine', 'third'])
+    await store.close()
+  })
+
+  test('a new field gets its first value, and the file of the first versions is taken over', async () => {
+    writeFileSync(join(dataDir, 'records.json'), JSON.stringify({ notes: { rows: [first] } }))
+    const store = new Store(dataDir)
+    const starred = defineTable<Note>('notes', () => [first, second], { upgrade: (saved) => ({ stars: 5, ...saved }) })
+    expect(store.open(starred).all()).toEqual([{ ...first, stars: 5 }])
+    await store.close()
+  })
+})
+
+test('a full disk: what is reported as failed is not kept, and nothing else is harmed', async () => {
+  let store = new Store(dataDir)
+  const notes = store.open(NOTES)
+  const kept = notes.add(note('kept'))
+  await store.saved()
+  store['database'].exec('PRAGMA max_page_count = 20')
+
+  notes.update(kept.id, { text: 'changed' })
+  expect(() => notes.add(note('x'.repeat(200_000)))).toThrow('full')
+  expect(() => notes.add(note('after it'))).toThrow('full')
+  await expect(store.saved()).rejects.toThrow('full')
+  expect(textsIn(store)).toEqual(['kept'])
+
+  notes.add(note('small'))
+  await store.saved()
+  store = await reopened(store)
+  expect(textsIn(store)).toEqual(['kept', 'small'])
+  await store.close()
+})
+
+test('a call that crashes halfway leaves nothing behind, and harms no other', async () => {
+  let store = new Store(dataDir)
+  const notes = store.open(NOTES)
+  const kept = store.run(() => notes.add(note('kept')))
+  const crash = () =>
+    store.run(() => {
+      notes.update(kept.id, { text: 'changed' })
+      notes.add(note('half'))
+      throw new TypeError('crash')
+    })
+  expect(crash).toThrow('crash')
+  store.run(() => notes.add(note('next')))
+  expect(textsIn(store)).toEqual(['kept', 'next'])
+  store = await reopened(store)
+  expect(textsIn(store)).toEqual(['kept', 'next'])
+  await store.close()
+})
+
+test('a record that cannot be saved harms no other', async () => {
+  const store = new Store(dataDir)
+  const notes = store.open(NOTES)
+  const loop: { text: string; self?: unknown } = note('loop')
+  loop.self = loop
+  expect(() => notes.add(loop as unknown as Note)).toThrow()
+  notes.add(note('fine'))
+  await store.saved()
+  expect(textsIn(store)).toEqual(['fine'])
+  await store.close()
+})
+
+describe('a damaged file', () => {
+  test('gives back what is readable and is kept', async () => {
+    let store = new Store(dataDir)
+    for (let i = 0; i < 1000; i++) store.open(NOTES).add(note(`${i} ${'x'.repeat(500)}`))
+    await store.close()
+    const file = join(dataDir, 'records.db')
+    const handle = openSync(file, 'r+')
+    writeSync(handle, Buffer.alloc(8192, 7), 0, 8192, Math.floor(statSync(file).size / 8192) * 4096)
+    closeSync(handle)
+
+    store = new Store(dataDir)
+    const numbers = textsIn(store).map((text) => parseInt(text))
+    expect(numbers.length).toBeGreaterThan(970)
+    expect(numbers.length).toBeLessThan(1000)
+    expect([numbers[0], numbers.at(-1)]).toEqual([0, 999])
+    expect(readdirSync(dataDir).filter((name) => /damaged-\d+$/.test(name))).toHaveLength(1)
+    await store.close()
+  })
+
+  test('that is no database at all makes way for a new one', async () => {
+    writeFileSync(join(dataDir, 'records.db'), 'no database '.repeat(1000))
+    const store = new Store(dataDir)
+    store.open(NOTES).add(note('new'))
+    await store.close()
+    expect(readdirSync(dataDir).filter((name) => /damaged-\d+$/.test(name))).toHaveLength(1)
+  })
+})
+
+test('a write costs what it changes, not what there is', async () => {
+  const store = new Store(dataDir)
+  const notes = store.open(NOTES)
+  for (let i = 0; i < 1000; i++) notes.add(note('x'.repeat(10_000)))
+  await store.saved()
+  store['database'].exec('PRAGMA wal_checkpoint(TRUNCATE)')
+  notes.update(notes.all()[500]!.id, { text: 'changed' })
+  await store.saved()
+  expect(statSync(join(dataDir, 'records.db-wal')).size).toBeLessThan(50_000)
+  await store.close()
+})
+
+test('a second process on the same data is refused with a sentence', async () => {
+  const store = new Store(dataDir)
+  const start = () =>
+    execFileSync(process.execPath, ['--import', 'tsx', 'backend/main.ts'], {
+      env: { ...process.env, DATA_DIR: dataDir, PORT: '0' },
+      stdio: 'pipe',
+      encoding: 'utf8',
+    })
+  expect(start).toThrow(/Another process works with the data in/)
+  await store.close()
+}, 30_000)

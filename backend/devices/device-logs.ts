@@ -1,0 +1,72 @@
+import type { DeviceLogRecord, ThingInput } from '../../app/data/devices/device'
+import type { FunctionCount } from '../../app/data/devices/device-history'
+import { DEVICE } from '../../app/services/endpoints/devices'
+import { type Area, ok, pageOf, route } from '../core/area'
+import { homesOf } from '../spaces/homes'
+import { dayAfter, daysOf } from '../core/periods'
+import { productOf } from './products'
+import { sampleLogs } from '../spaces/sample-homes'
+import { defineTable } from '../core/store'
+
+export interface DeviceLog extends DeviceLogRecord {
+  deviceId: string
+  /** The property or function. */
+  item: string
+}
+
+export const DEVICE_LOGS = defineTable<DeviceLog>('device-logs', sampleLogs, { keep: 50_000 })
+
+const UNITS: Record<string, string> = {
+  percent: '%',
+  celsiusDegrees: '℃',
+  ppm: 'ppm',
+  minutes: '分钟',
+  seconds: '秒',
+  档: '档',
+}
+
+/** What was set, in words. */
+export function describe({ name, valueType: { type, elements, unit = '', max } }: ThingInput, value: unknown) {
+  if (type === 'array') return name
+  if (type === 'boolean') return `${name}：${value ? '开启' : '关闭'}`
+  if (max === 0xffffff) return `${name}：#${Number(value).toString(16).padStart(6, '0').toUpperCase()}`
+  return `${name}：${elements?.find((one) => one.value === value)?.text ?? `${value}${UNITS[unit] ?? ''}`}`
+}
+
+/** What was done with a device, newest first. */
+export const deviceLogs: Area = ({ api, store }) => {
+  const logs = store.open(DEVICE_LOGS)
+  const homes = homesOf(store)
+
+  api.post(DEVICE.LOGS_QUERY, ({ user, input }) => {
+    const device = homes.device(user.id, input.text('deviceId'))
+    const midnight = (day: string, otherwise: number) => (day ? new Date(`${day}T00:00`).getTime() : otherwise)
+    const from = midnight(input.text('startTime'), 0)
+    const to = midnight(input.text('endTime'), Infinity)
+    const found = logs.where('deviceId', device.id).filter((log) => log.createTime >= from && log.createTime < to)
+    return ok(
+      pageOf(
+        found.sort((a, b) => b.createTime - a.createTime || b.id - a.id),
+        input,
+      ),
+    )
+  })
+  /** How often each function was called in a week or month, the most frequent first. */
+  api.post(route(DEVICE.LOGS_AGG_QUERY), ({ user, input }) => {
+    const device = homes.device(user.id, input.text('deviceId'))
+    const days = daysOf(input.text('reqType'), input.text('reqDate'))
+    const [from, to] = [days[0]!.getTime(), dayAfter(days.at(-1)!).getTime()]
+    const calls = logs
+      .where('deviceId', device.id)
+      .filter(({ type, createTime }) => type === 'INVOKE_FUNCTION' && createTime >= from && createTime < to)
+    const counts = new Map<string, number>()
+    for (const { item } of calls) counts.set(item, (counts.get(item) ?? 0) + 1)
+    const { functions } = productOf(device.productId)!
+    const nameOf = (item: string) => functions.find(({ id }) => id === item)?.name ?? item
+    return ok(
+      [...counts]
+        .sort(([, one], [, other]) => other - one)
+        .map(([item, count]): FunctionCount => ({ item, name: nameOf(item), count, type: 'function' })),
+    )
+  })
+}

@@ -1,0 +1,216 @@
+import type { DeviceState, ThingInput } from '../../app/data/devices/device'
+import { NOT_POSSIBLE, refuse } from '../core/area'
+import { productOf } from './products'
+
+export type Values = Record<string, unknown>
+
+/**
+ * A device as it is kept. What it reports follows from this record and the time of day, so nothing has to tick,
+ * and a restart of the backend passes unnoticed.
+ */
+export interface SimulatedDevice {
+  productId: string
+  state: DeviceState
+  onlineTime: number
+  offlineTime: number
+  /** What was last set. Readings drift around theirs. */
+  values: Values
+  /** Each choice of `light_ctrl_sele_silent` has a light of its own; here those that are not chosen. */
+  lamps?: Record<number, Values>
+  /** A running or finished water program: the levels that it goes to, one after the other. */
+  water?: { levels: number[]; since: number }
+  /** Pump and filter rest until then, so that the animals can eat. */
+  restUntil?: number
+  runsOnUntil?: number
+}
+
+const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
+
+/** How far readings move to either side, and by which part of a day each goes after the temperature. */
+const DRIFT: Record<string, { size: number; lag: number }> = {
+  temp: { size: 0.4, lag: 0 },
+  tds: { size: 8, lag: 0.3 },
+  humidity: { size: 4, lag: 0.5 },
+}
+export const READINGS = Object.keys(DRIFT)
+const LAMP = ['light_on', 'light_brightness', 'light_color', 'favorite_color_index']
+const CUSTOM_COLOUR = 255
+const LEVEL_PER_SECOND = 5
+const DRAINED = 30
+const FILLED = 90
+
+export function newDevice(productId: string, now: number, values: Values = {}): SimulatedDevice {
+  const defaults = productOf(productId)!.properties.map(({ id, defaultValue }) => [id, defaultValue])
+  return {
+    productId,
+    state: 'online',
+    onlineTime: now,
+    offlineTime: 0,
+    values: { ...Object.fromEntries(defaults), ...values },
+  }
+}
+
+/** Everything that the device reports. One that is offline stays at what it last said. */
+export function valuesOf(device: SimulatedDevice, time: number): Values {
+  const now = device.state === 'online' ? time : device.offlineTime
+  const values = { ...device.values, ...waterOf(device, now), ...readingsAround(device.values, now) }
+  if (now < (device.restUntil ?? 0)) {
+    for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
+  }
+  if ('continuous_operation' in values) values.continuous_operation = now < (device.runsOnUntil ?? 0)
+  values.run_time = Math.floor((now - device.onlineTime) / MINUTE) * 60
+  return values
+}
+
+/** What is measured at a time, while the device's own values are these. */
+export const readingsAround = (values: Values, time: number): Values =>
+  Object.fromEntries(
+    READINGS.filter((id) => id in values).map((id) => [id, rounded(id, Number(values[id]) + drift(id, time))]),
+  )
+
+/** Alarms that the device gives cause for, as event ids. Drift alone raises none, or they would come and go. */
+export function alarmsOf({ values }: SimulatedDevice): string[] {
+  const beyond = (reading: string, limit: string, sign: number) =>
+    limit in values && (Number(values[reading]) - Number(values[limit])) * sign > 0
+  return [
+    beyond('temp', 'high_temp_threshold', 1) && 'over_temperature',
+    beyond('temp', 'low_temp_threshold', -1) && 'low_temperature',
+    beyond('tds', 'high_tds_threshold', 1) && 'over_tds',
+    beyond('tds', 'low_tds_threshold', -1) && 'low_tds',
+  ].filter((alarm) => alarm !== false)
+}
+
+/** What a user wants to set, with the value in the property's own type. */
+export function settingOf({ productId }: SimulatedDevice, id: string, value: unknown) {
+  const property = productOf(productId)!.properties.find((one) => one.id === id)
+  if (!property?.expands?.type?.includes('write')) refuse(NOT_POSSIBLE, '设备不支持该设置')
+  return { property, value: typed(property, value) }
+}
+
+/** A function that a user wants to call, with its inputs. */
+export function functionOf({ productId }: SimulatedDevice, id: string, given: Values) {
+  const task = productOf(productId)!.functions.find((one) => one.id === id)
+  if (!task) refuse(NOT_POSSIBLE, '设备不支持该功能')
+  return { task, inputs: Object.fromEntries(task.inputs.map((input) => [input.id, typed(input, given[input.id])])) }
+}
+
+/** The device after one of its values has changed, by whatever cause, with what follows from it. */
+export function changed<D extends SimulatedDevice>(device: D, id: string, value: unknown, now: number): D {
+  const { values } = device
+  const put = (changes: Values, rest: Partial<SimulatedDevice> = {}): D => ({
+    ...device,
+    ...rest,
+    values: { ...values, ...changes },
+  })
+
+  switch (id) {
+    case 'light_ctrl_sele_silent': {
+      const shown = Object.fromEntries(LAMP.map((key) => [key, values[key]]))
+      const lamps = { ...device.lamps, [Number(values[id])]: shown }
+      return put({ ...lamps[Number(value)], [id]: value }, { lamps })
+    }
+    case 'light_color':
+      return put({ light_color: value, favorite_color_index: CUSTOM_COLOUR })
+    case 'favorite_color_index': {
+      const colour = (values.favorite_color_array as number[])[Number(value)]
+      return put({ favorite_color_index: value, light_color: colour ?? values.light_color })
+    }
+    case 'manual_feed':
+      return value ? fed(device, 1, now) : device
+    case 'pump_on':
+    case 'filter_on':
+      return put({ [id]: value }, { restUntil: 0 })
+    case 'liquid_level':
+    case 'water_proc_running':
+      return put({ ...waterOf(device, now), [id]: value }, { water: undefined })
+    default:
+      return put({ [id]: id in DRIFT ? Number(value) - drift(id, now) : value })
+  }
+}
+
+/** The device after one of its functions was called. */
+export function called<D extends SimulatedDevice>(device: D, id: string, inputs: Values, now: number): D {
+  const level = Number({ ...device.values, ...waterOf(device, now) }.liquid_level)
+  const moveWater = (...levels: number[]): D => ({ ...device, water: { levels: [level, ...levels], since: now } })
+  const shine = (changes: Values) =>
+    Object.entries(changes).reduce((lit, [property, value]) => changed(lit, property, value, now), device)
+
+  switch (id) {
+    case 'execute_feeding':
+      return fed(device, Number(inputs.times), now)
+    case 'start_water_change':
+      return moveWater(Math.min(level, DRAINED), level)
+    case 'start_drain':
+      return moveWater(Math.min(level, DRAINED))
+    case 'start_top_off':
+      return moveWater(Math.max(level, FILLED))
+    case 'interrupt_water_proc':
+      return moveWater()
+    case 'entering_continuous_operation_state':
+      return { ...device, runsOnUntil: now + Number(inputs.duration) * MINUTE }
+    case 'exit_continuous_operation_state':
+      return { ...device, runsOnUntil: 0 }
+    case 'sunrise':
+      return shine({ light_on: true, light_color: 0xffc46b, light_brightness: 70 })
+    case 'sunset':
+      return shine({ light_on: true, light_color: 0xff7a45, light_brightness: 25 })
+    case 'dim_light':
+      return shine({ light_on: true, light_brightness: inputs.brightness })
+    default:
+      throw new Error(`No behaviour for ${id}`)
+  }
+}
+
+function fed<D extends SimulatedDevice>(device: D, portions: number, now: number): D {
+  const { fed_portions, feeding_guard_minute } = device.values
+  return {
+    ...device,
+    restUntil: now + Number(feeding_guard_minute) * MINUTE,
+    values: { ...device.values, fed_portions: Number(fed_portions) + portions },
+  }
+}
+
+function waterOf({ water }: SimulatedDevice, now: number): Values {
+  if (!water) return {}
+  let moved = (Math.max(now - water.since, 0) / 1000) * LEVEL_PER_SECOND
+  let level = water.levels[0]!
+  for (const next of water.levels.slice(1)) {
+    const way = Math.abs(next - level)
+    if (moved < way) {
+      return { liquid_level: Math.round(level + Math.sign(next - level) * moved), water_proc_running: true }
+    }
+    moved -= way
+    level = next
+  }
+  return { liquid_level: level, water_proc_running: false }
+}
+
+/** A slow wave over the day with a small one on top. */
+function drift(id: string, now: number) {
+  const { size, lag } = DRIFT[id]!
+  const wave = (period: number) => Math.sin((now / period - lag) * 2 * Math.PI)
+  return size * (0.7 * wave(DAY) + 0.3 * wave(7 * MINUTE))
+}
+
+const rounded = (id: string, value: number) => (id === 'temp' ? Math.round(value * 10) / 10 : Math.round(value))
+
+/** The value in the property's own type; calls carry numbers and booleans also as text. */
+function typed({ name, valueType }: ThingInput, value: unknown) {
+  const { type, elements, ...range } = valueType
+  const { min = -Infinity, max = Infinity } = { ...range.spec, ...range }
+  const number = typeof value === 'string' && value.trim() === '' ? NaN : Number(value ?? NaN)
+  if (type === 'boolean') {
+    if (['true', '1'].includes(String(value))) return true
+    if (['false', '0'].includes(String(value))) return false
+  }
+  if (type === 'enum') {
+    const element = elements?.find((one) => String(one.value) === String(value))
+    if (element) return element.value
+  }
+  if (type === 'array' && Array.isArray(value) && value.length === 6 && value.every(Number.isInteger)) return value
+  if ((type === 'int' || type === 'float') && number >= min && number <= max) {
+    return type === 'int' ? Math.round(number) : number
+  }
+  refuse(NOT_POSSIBLE, `${name}的取值不正确`)
+}

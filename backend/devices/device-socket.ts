@@ -1,0 +1,101 @@
+import type { WebSocket } from '@fastify/websocket'
+import { DEVICE } from '../../app/services/endpoints/devices'
+import { type Backend, ok, open } from '../core/area'
+import { type Values, valuesOf } from './device-simulation'
+import { type Device, DEVICES, homesOf } from '../spaces/homes'
+import { newToken, POLICY_VIOLATION } from '../users/sessions'
+import { defineTable } from '../core/store'
+
+const TOKEN_LIFETIME = 60_000
+const TICK = 1000
+
+/** A token opens one kind of door for a short time: it stands in an address. */
+const SOCKET_TOKENS = defineTable<{ id: string; userId: number; expiresAt: number }>('socket-tokens', undefined, {
+  saved: false,
+  keep: 500,
+})
+
+interface Listener {
+  socket: WebSocket
+  userId: number
+  topics: Set<string>
+}
+
+const topicOf = ({ productId, id }: Device, rest: string) => `/device/${productId}/${id}/${rest}`
+
+/** `**` at the end of a subscription stands for anything. */
+const covers = (subscription: string, topic: string) =>
+  subscription.endsWith('**') ? topic.startsWith(subscription.slice(0, -2)) : subscription === topic
+
+/** The websocket over which devices report. What it returns tells the listeners of a device what happened to it. */
+export function openDeviceSocket({ api, store }: Backend) {
+  const tokens = store.open(SOCKET_TOKENS)
+  const devices = store.open(DEVICES)
+  const homes = homesOf(store)
+  const listeners = new Set<Listener>()
+
+  api.get(DEVICE.GET_WS_TOKEN, ({ user }) =>
+    ok(tokens.add({ id: newToken('wt'), userId: user.id, expiresAt: Date.now() + TOKEN_LIFETIME }).id),
+  )
+
+  api.get<{ Params: { token: string } }>('/messaging/:token', { ...open, websocket: true }, (socket, { params }) => {
+    const token = tokens.get(params.token)
+    if (!token || token.expiresAt < Date.now()) return socket.close(POLICY_VIOLATION, 'unknown token')
+    const listener: Listener = { socket, userId: token.userId, topics: new Set() }
+    listeners.add(listener)
+    socket.on('close', () => listeners.delete(listener))
+    socket.on('message', (text) => {
+      const { type, topic } = frameOf(String(text))
+      if (type === 'sub') listener.topics.add(topic)
+      if (type === 'unsub') listener.topics.delete(topic)
+    })
+  })
+
+  /** Sends to those who subscribed one of the topics and may still see the device; the frame carries the first. */
+  function send(device: Device, payload: unknown, ...topics: string[]) {
+    for (const { socket, userId, topics: subscribed } of listeners) {
+      const wanted = [...subscribed].some((one) => topics.some((topic) => covers(one, topic)))
+      if (wanted && homes.findDevice(userId, device.id)) socket.send(JSON.stringify({ topic: topics[0], payload }))
+    }
+  }
+
+  const live = {
+    state: (device: Device) => send(device, {}, topicOf(device, device.state)),
+
+    event: (device: Device, eventId: string, data: unknown) =>
+      send(
+        device,
+        { eventId, data, headers: { deviceName: device.name } },
+        topicOf(device, `message/event/${eventId}`),
+      ),
+
+    /** Reports what is no longer as it was. Whoever follows a device's events gets its values too. */
+    changes(device: Device, before: Values, after: Values) {
+      const changed = Object.entries(after).filter(([id, value]) => value !== before[id])
+      const topics = [topicOf(device, 'properties/report'), topicOf(device, 'message/event/')]
+      if (changed.length) send(device, { properties: Object.fromEntries(changed) }, ...topics)
+    },
+  }
+
+  // Readings drift and water rises without anybody touching the record.
+  let last = Date.now()
+  const timer = setInterval(() => {
+    const now = Date.now()
+    for (const device of listeners.size ? devices.all() : []) {
+      live.changes(device, valuesOf(device, last), valuesOf(device, now))
+    }
+    last = now
+  }, TICK).unref()
+  api.addHook('onClose', async () => clearInterval(timer))
+
+  return live
+}
+
+function frameOf(text: string): { type?: string; topic: string } {
+  try {
+    const { type, topic } = JSON.parse(text)
+    return { type, topic: String(topic) }
+  } catch {
+    return { topic: '' }
+  }
+}

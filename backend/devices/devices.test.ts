@@ -1,0 +1,165 @@
+import { once } from 'node:events'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import WebSocket from 'ws'
+import type { DeviceLogRecord, DeviceProperty } from '../../app/data/devices/device'
+import { AQUARIUM_KEEPER } from './products'
+import { startBackend } from '../testing'
+
+const TANK = '1965028713094516737'
+/** Offline, and withheld from the friend to whom the space is shared. */
+const SICK_BAY = '1968427731650277377'
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+let xiaolin: string
+let friend: string
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  // While the clock stands still no reading drifts.
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  backend = await startBackend()
+})
+afterAll(async () => {
+  await backend.stop()
+  vi.useRealTimers()
+})
+beforeEach(async () => {
+  await backend.control('reset', {})
+  xiaolin = (await backend.signIn('13800000001')).accessToken
+  friend = (await backend.signIn('13800000003')).accessToken
+})
+
+const device = (token: string, path: string, body?: unknown) =>
+  backend.call(`/app-api/iot/device/${path}`, { token, body })
+const set = (token: string, id: string, propertyId: string, value: unknown) =>
+  device(token, `${id}/property/set`, { propertyId, value })
+const latest = async (property: string) =>
+  (await device(xiaolin, `instance/${TANK}/properties/latest`)).data.find(
+    (one: DeviceProperty) => one.property === property,
+  )?.value
+
+interface Frame {
+  topic: string
+  payload: { properties?: Record<string, number> }
+}
+
+/** Listens to a device as the app does. */
+async function listen(token: string, id: string) {
+  const { data: key } = await device(token, 'getwstoken')
+  const socket = new WebSocket(`${backend.url.replace('http', 'ws')}/api/messaging/${key}`)
+  const frames: Frame[] = []
+  socket.on('message', (text) => frames.push(JSON.parse(String(text))))
+  await once(socket, 'open')
+  /** Neither subscriptions nor frames are answered: a ping behind them tells that they have arrived. */
+  const settle = async () => {
+    socket.ping()
+    await once(socket, 'pong')
+  }
+  const subscribe = async (type: 'sub' | 'unsub') => {
+    for (const topic of ['message/event/**', 'online', 'offline']) {
+      socket.send(JSON.stringify({ id: 'x', topic: `/device/${AQUARIUM_KEEPER}/${id}/${topic}`, type }))
+    }
+    await settle()
+  }
+  const heard = async () => {
+    await settle()
+    return frames
+  }
+  await subscribe('sub')
+  return { heard, subscribe, close: () => socket.close() }
+}
+
+test('a browser that sends a feed again when the answer is lost feeds once, and learns that it did', async () => {
+  const before = await latest('fed_portions')
+  const feed = (key: string, token = xiaolin) =>
+    backend.call(`/app-api/iot/device/instance/${TANK}/function/execute_feeding`, {
+      token,
+      headers: { 'idempotency-key': key },
+      body: { times: 2 },
+    })
+  const replies = [...(await Promise.all([feed('a'), feed('a')])), await feed('a')]
+  expect(replies.map(({ code }) => code)).toEqual([0, 0, 0])
+  expect(await latest('fed_portions')).toBe(before + 2)
+  await feed('b')
+  await feed('a', friend)
+  expect(await latest('fed_portions')).toBe(before + 6)
+})
+
+test('a write is kept in its own type, answered with the whole record and logged', async () => {
+  const { data } = await set(xiaolin, TANK, 'light_ctrl_sele_silent', '1')
+  expect(data[0]).toMatchObject({
+    light_ctrl_sele_silent: 1,
+    light_on: true,
+    light_brightness: 60,
+    favorite_color_index: 3,
+  })
+  expect(await latest('light_ctrl_sele_silent')).toBe(1)
+  await device(xiaolin, `instance/${TANK}/function/execute_feeding`, { times: 3 })
+  const { data: logs } = await device(xiaolin, 'logs/query', { pageNo: 1, pageSize: 20, deviceId: TANK })
+  expect(logs.list.slice(0, 2).map((log: DeviceLogRecord) => [log.type, log.content])).toEqual([
+    ['INVOKE_FUNCTION', '喂食，份数：3'],
+    ['WRITE_PROPERTY', '灯光选择：1'],
+  ])
+})
+
+test('who may operate a device, and when', async () => {
+  const stranger = (await backend.signIn('13800000002')).accessToken
+  expect((await set(friend, TANK, 'light_on', false)).code).toBe(0)
+  expect((await set(stranger, TANK, 'light_on', true)).code).toBe(404)
+  expect((await set(friend, SICK_BAY, 'light_on', true)).code).toBe(404)
+  expect((await set(xiaolin, SICK_BAY, 'light_on', true)).msg).toBe('设备离线，无法控制')
+  expect(await latest('light_on')).toBe(false)
+})
+
+test('everybody who follows a device hears what happens to it', async () => {
+  const [owner, guest] = [await listen(xiaolin, TANK), await listen(friend, TANK)]
+  const outsider = await listen(friend, SICK_BAY)
+  const topic = (rest: string) => `/device/${AQUARIUM_KEEPER}/${TANK}/${rest}`
+
+  await set(friend, TANK, 'light_color', 0xff0000)
+  await backend.control('device', {
+    id: TANK,
+    properties: { temp: 33 },
+    event: { eventId: 'water_leak', data: { water_level: 35 } },
+  })
+  await backend.control('device', { id: TANK, online: false })
+  await backend.control('device', { id: SICK_BAY, online: true })
+
+  expect(await owner.heard()).toEqual([
+    {
+      topic: topic('properties/report'),
+      payload: { properties: { light_color: 0xff0000, favorite_color_index: 255 } },
+    },
+    { topic: topic('properties/report'), payload: { properties: { temp: 33 } } },
+    {
+      topic: topic('message/event/over_temperature'),
+      payload: expect.objectContaining({ eventId: 'over_temperature' }),
+    },
+    {
+      topic: topic('message/event/water_leak'),
+      payload: { eventId: 'water_leak', data: { water_level: 35 }, headers: { deviceName: '主缸管家' } },
+    },
+    { topic: topic('offline'), payload: {} },
+  ])
+  expect(await guest.heard()).toEqual(await owner.heard())
+  expect(await outsider.heard()).toEqual([])
+  const { data: notices } = await backend.call('/app-api/system/notify-message/my-page', { token: xiaolin })
+  expect(notices.list.slice(0, 2).map((one: { templateTitle: string }) => one.templateTitle)).toEqual([
+    '主缸管家：漏水告警',
+    '主缸管家：温度过高',
+  ])
+
+  await owner.subscribe('unsub')
+  await backend.control('device', { id: TANK, online: true })
+  expect(await guest.heard()).toHaveLength(6)
+  expect(await owner.heard()).toHaveLength(5)
+  for (const one of [owner, guest, outsider]) one.close()
+})
+
+test('a running program reports by itself', async () => {
+  const { heard, close } = await listen(xiaolin, TANK)
+  await device(xiaolin, `instance/${TANK}/function/start_drain`, {})
+  vi.advanceTimersByTime(3000)
+  const levels = (await heard()).map((one) => one.payload.properties?.liquid_level)
+  expect(levels.filter((level) => level !== undefined)).toEqual([55, 50, 45])
+  close()
+})

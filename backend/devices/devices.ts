@@ -1,0 +1,166 @@
+import type { DeviceProperty, DeviceRecord } from '../../app/data/devices/device'
+import { BINDING } from '../../app/data/general/codes'
+import { DEVICE } from '../../app/services/endpoints/devices'
+import { ACCOUNTS } from '../users/accounts'
+import { type Area, NOT_POSSIBLE, ok, refuse, route } from '../core/area'
+import { describe, DEVICE_LOGS } from './device-logs'
+import { readingsOf } from './device-readings'
+import { alarmsOf, called, changed, functionOf, settingOf, type Values, valuesOf } from './device-simulation'
+import { openDeviceSocket } from './device-socket'
+import { type Device, DEVICES, GONE, homesOf, SPACES } from '../spaces/homes'
+import { notify } from '../users/notices'
+import { type Product, productOf } from './products'
+
+const thingModelOf = ({ properties, functions, events }: Product) => JSON.stringify({ properties, functions, events })
+
+/** Simulated devices: what they are, what they report, and what users tell them. */
+export const devices: Area = (backend) => {
+  const { api, store, bus } = backend
+  const all = store.open(DEVICES)
+  const logs = store.open(DEVICE_LOGS)
+  const accounts = store.open(ACCOUNTS)
+  const spaces = store.open(SPACES)
+  const homes = homesOf(store)
+  const readings = readingsOf(store)
+  const live = openDeviceSocket(backend)
+
+  function recordOf({ id, owner, name, productId, state, createTime, onlineTime, offlineTime }: Device): DeviceRecord {
+    const { name: productName, photoUrl } = productOf(productId)!
+    const spaceId = homes.spaceIdOf(BINDING.DEVICE, id)
+    return {
+      id,
+      name,
+      productId,
+      productName,
+      photoUrl,
+      state,
+      spaceId,
+      userName: accounts.get(owner)?.nickname,
+      location: spaces.get(spaceId)?.name,
+      createTime,
+      registerTime: createTime,
+      onlineTime,
+      offlineTime,
+    }
+  }
+
+  function update(device: Device, next: Device, now: number) {
+    const updated = all.update(device.id, next)
+    readings.keep(device, updated, now)
+    live.changes(updated, valuesOf(device, now), valuesOf(updated, now))
+    const known = alarmsOf(device)
+    for (const alarm of alarmsOf(updated)) if (!known.includes(alarm)) raise(updated, alarm)
+    return updated
+  }
+
+  /** Something happened at a device: who is looking learns it at once, the owner also later. */
+  function raise(device: Device, eventId: string, data?: unknown) {
+    const { temp: temperature, tds } = valuesOf(device, Date.now())
+    live.event(device, eventId, data ?? { temperature, tds })
+    const event = productOf(device.productId)!.events.find((one) => one.id === eventId)
+    if (event && event.level !== 'info') {
+      notify(store, device.owner, `${device.name}：${event.name}`, event.description ?? '')
+    }
+  }
+
+  /** A device that a user may operate, and can. */
+  function reachable(userId: number, id: string) {
+    const device = homes.device(userId, id)
+    return device.state === 'online' ? device : refuse(NOT_POSSIBLE, '设备离线，无法控制')
+  }
+
+  function write(device: Device, id: string, given: unknown, cause = '') {
+    const now = Date.now()
+    const { property, value } = settingOf(device, id, given)
+    const updated = update(device, changed(device, property.id, value, now), now)
+    const content = cause + describe(property, value)
+    logs.add({ deviceId: device.id, type: 'WRITE_PROPERTY', item: property.id, content, createTime: now })
+    return valuesOf(updated, now)
+  }
+
+  function call(device: Device, id: string, given: Values, cause = '') {
+    const now = Date.now()
+    const { task, inputs } = functionOf(device, id, given)
+    update(device, called(device, task.id, inputs, now), now)
+    const content = cause + [task.name, ...task.inputs.map((one) => describe(one, inputs[one.id]))].join('，')
+    logs.add({ deviceId: device.id, type: 'INVOKE_FUNCTION', item: task.id, content, createTime: now })
+  }
+
+  api.get(route(DEVICE.DETAIL), ({ user, input }) => {
+    const record = recordOf(homes.device(user.id, input.text('id')))
+    // The state may come in two forms: in lists it is the plain word.
+    return ok({ ...record, state: { value: record.state } })
+  })
+
+  api.get(route(DEVICE.STATE), ({ user, input }) => ok(homes.device(user.id, input.text('id')).state))
+
+  api.post(DEVICE.STATE_DETAIL, ({ user, body }) => {
+    const found = [body].flat().map((id) => homes.findDevice(user.id, String(id)))
+    /** 2030-01-31 08:15 */
+    const textOf = (time: number) => (time ? new Date(time).toLocaleString('sv').slice(0, 16) : '')
+    return ok(
+      found.flatMap((one) => (one ? { id: one.id, state: one.state, offlineTimeDate: textOf(one.offlineTime) } : [])),
+    )
+  })
+
+  api.post(DEVICE.QUERY, ({ user, input }) => {
+    const terms = (input.all.terms ?? []) as { column: 'productId'; value: string | string[] }[]
+    const found = all
+      .filter(
+        (one) => one.owner === user.id && terms.every(({ column, value }) => [value].flat().includes(one[column])),
+      )
+      .reverse()
+    const pageIndex = input.number('pageIndex') ?? 0
+    const pageSize = input.number('pageSize') ?? 10
+    const page = found.slice(pageIndex * pageSize, (pageIndex + 1) * pageSize)
+    return ok({ data: page.map(recordOf), total: found.length, pageIndex, pageSize })
+  })
+
+  api.get(route(DEVICE.GET_PRODUCT), ({ input }) => {
+    const product = productOf(input.text('id')) ?? refuse(GONE, '产品不存在')
+    const { id, name, photoUrl } = product
+    return ok({ id, name, photoUrl, metadata: thingModelOf(product) })
+  })
+
+  api.get(route(DEVICE.PROPERTIES), ({ user, input }) => {
+    const values = valuesOf(homes.device(user.id, input.text('deviceId')), Date.now())
+    return ok(Object.entries(values).map(([property, value]): DeviceProperty => ({ property, value })))
+  })
+
+  api.post(route(DEVICE.PROPERTY_SET), ({ user, input }) => {
+    const device = reachable(user.id, input.text('deviceId'))
+    return ok([write(device, input.text('propertyId'), input.all.value)])
+  })
+
+  api.post(route(DEVICE.FUNCTION), ({ user, input }) => {
+    call(reachable(user.id, input.text('deviceId')), input.text('functionId'), input.all)
+    return ok([])
+  })
+
+  bus.on('operate-device', ({ userId, deviceId, cause, propertyId, value, functionId, inputs = {} }) => {
+    const device = reachable(userId, deviceId)
+    if (functionId) call(device, functionId, inputs, `${cause}：`)
+    if (propertyId) write(device, propertyId, value, `${cause}：`)
+  })
+
+  bus.on('control-device', ({ id, online, properties = {}, event }) => {
+    const now = Date.now()
+    let device = all.get(id) ?? refuse(GONE, 'no such device')
+    if (online !== undefined) {
+      const before = device
+      device = all.update(id, online ? { state: 'online', onlineTime: now } : { state: 'offline', offlineTime: now })
+      readings.keep(before, device, now)
+      live.state(device)
+    }
+    const next = Object.entries(properties).reduce(
+      (one, [property, value]) => changed(one, property, value, now),
+      device,
+    )
+    if (next !== device) update(device, next, now)
+    if (event) {
+      const { eventId, data } =
+        typeof event === 'string' ? { eventId: event } : (event as { eventId: string; data?: unknown })
+      raise(device, eventId, data)
+    }
+  })
+}

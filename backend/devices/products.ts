@@ -1,0 +1,279 @@
+import type {
+  ThingEvent,
+  ThingFunction,
+  ThingInput,
+  ThingProperty,
+  ThingValueType,
+} from '../../app/data/devices/device'
+
+type ProductFunction = ThingFunction & { inputs: ThingInput[] }
+
+/** A kind of device and what it can do. */
+export interface Product {
+  id: string
+  name: string
+  photoUrl: string
+  properties: ThingProperty[]
+  functions: ProductFunction[]
+  events: ThingEvent[]
+  /** Readings that stand beside the space, with the unit that is shown. */
+  shown: Record<string, string>
+  /** Categories whose spaces are made around such a device. */
+  categories: number[]
+}
+
+/** Properties of a group that begins with `user_` are offered to the user one by one, in switches and scenes. */
+const GROUPS = {
+  user_reading: '监测',
+  user_light: '灯光',
+  user_backlight: '背景板',
+  user_fan: '风扇',
+  user_filter: '过滤',
+  user_wave: '造浪',
+  user_pump: '水泵',
+  user_water: '水位',
+  user_switch: '开关',
+  user_feed: '喂食',
+  group_light: '灯光',
+  group_feed: '喂食',
+  group_module: '模块',
+  group_setting: '设置',
+}
+type Group = keyof typeof GROUPS
+
+function setting(
+  id: string,
+  name: string,
+  groupId: Group,
+  defaultValue: unknown,
+  valueType: ThingValueType = { type: typeof defaultValue === 'boolean' ? 'boolean' : 'int' },
+): ThingProperty {
+  const expands = { type: ['read', 'write', 'report'], groupId, groupName: GROUPS[groupId] }
+  return { id, name, defaultValue, valueType, expands }
+}
+
+function reading(...described: Parameters<typeof setting>): ThingProperty {
+  const property = setting(...described)
+  return { ...property, expands: { ...property.expands, type: ['read', 'report'] } }
+}
+
+const threshold = (
+  id: string,
+  name: string,
+  description: string,
+  defaultValue: number,
+  valueType: ThingValueType,
+): ThingProperty => ({ ...setting(id, name, 'group_setting', defaultValue, valueType), description })
+
+const PERCENT = { type: 'int', unit: 'percent', min: 0, max: 100, step: 1 }
+const COLOUR = { type: 'int', min: 0, max: 0xffffff }
+const DEGREES = { type: 'float', unit: 'celsiusDegrees', scale: 1 }
+/** Gears are numbers: the app marks the gear that is equal to the one reported. */
+const gears = (count: number) => ({
+  type: 'enum',
+  elements: Array.from({ length: count }, (_, i) => ({ value: i + 1, text: `${i + 1}档` })),
+})
+
+const lid = reading('gateway_active', '上盖', 'group_module', true)
+const runTime = reading('run_time', '运行时间', 'group_module', 0, { type: 'int', unit: 'seconds' })
+
+const light = [
+  setting('light_on', '照明', 'user_light', true),
+  setting('light_brightness', '亮度', 'user_light', 80, PERCENT),
+  setting('light_color', '灯光颜色', 'user_light', 0xffd700, COLOUR),
+  setting(
+    'favorite_color_array',
+    '收藏颜色列表',
+    'group_light',
+    [0xffd700, 0xffffff, 0xff8a5c, 0x5cc8ff, 0x7ed957, 0xb28dff],
+    {
+      type: 'array',
+    },
+  ),
+  setting('favorite_color_index', '收藏颜色', 'user_light', 0, { type: 'int', min: 0, max: 255 }),
+]
+
+const feeder = [
+  setting('manual_feed', '手动喂食', 'group_feed', false),
+  setting('feeding_guard_minute', '喂食保护', 'user_feed', 0, { type: 'int', unit: 'minutes', min: 0, max: 60 }),
+  reading('fed_portions', '累计投喂', 'user_feed', 0, { type: 'int' }),
+]
+
+const thresholds = [
+  threshold('low_tds_threshold', 'TDS过低阈值', '低于此值将触发告警', 50, {
+    type: 'int',
+    unit: 'ppm',
+    spec: { min: 10, max: 200, step: 10 },
+  }),
+  threshold('high_tds_threshold', 'TDS过高阈值', '高于此值将触发告警', 500, {
+    type: 'int',
+    unit: 'ppm',
+    spec: { min: 100, max: 1000, step: 50 },
+  }),
+  threshold('low_temp_threshold', '温度过低阈值', '低于此温度将触发告警', 18, {
+    ...DEGREES,
+    spec: { min: 0, max: 30, step: 0.5 },
+  }),
+  threshold('high_temp_threshold', '温度过高阈值', '高于此温度将触发告警', 28, {
+    ...DEGREES,
+    spec: { min: 20, max: 50, step: 0.5 },
+  }),
+  threshold('detection_interval', '检测间隔', '设备检测水质的时间间隔', 120, {
+    type: 'int',
+    unit: 'seconds',
+    spec: { min: 10, max: 600, step: 10 },
+  }),
+  threshold('reporting_interval', '上报间隔', '设备上报数据的时间间隔', 900, {
+    type: 'int',
+    unit: 'seconds',
+    spec: { min: 300, max: 1800, step: 60 },
+  }),
+  threshold('tds_diff', 'TDS上报差值', 'TDS变化超过此值才上报', 10, {
+    type: 'int',
+    unit: 'ppm',
+    spec: { min: 5, max: 100, step: 5 },
+  }),
+  threshold('temp_diff', '温度上报差值', '温度变化超过此值才上报', 0.5, {
+    ...DEGREES,
+    spec: { min: 0.1, max: 5, step: 0.1 },
+  }),
+]
+
+const call = (id: string, name: string, description: string, inputs: ThingInput[] = []): ProductFunction => ({
+  id,
+  name,
+  description,
+  inputs,
+  expands: { groupId: 'user_function' },
+})
+
+const feed = call('execute_feeding', '喂食', '按份数投喂一次', [
+  { id: 'times', name: '份数', valueType: { type: 'int', min: 1, max: 10 } },
+])
+const sunrise = call('sunrise', '日出模式', '灯光转为清晨的暖色')
+const sunset = call('sunset', '日落模式', '灯光转为傍晚的橙色')
+
+const event = (id: string, name: string, level: string, description: string): ThingEvent => ({
+  id,
+  name,
+  level,
+  description,
+})
+
+const tempAlarms = [
+  event('over_temperature', '温度过高', 'warning', '请检查加热设备和室温'),
+  event('low_temperature', '温度过低', 'warning', '请检查加热设备和室温'),
+]
+
+export const AQUARIUM_KEEPER = '1960163782781816832'
+export const HABITAT_LIGHT = '1961402275508887573'
+export const SMART_FEEDER = '1962587013346172931'
+
+const PRODUCTS: Product[] = [
+  {
+    id: AQUARIUM_KEEPER,
+    name: '智能水族管家',
+    photoUrl: '/static/sample/device/tank.png',
+    properties: [
+      reading('temp', '水温', 'user_reading', 26, DEGREES),
+      reading('tds', 'TDS', 'user_reading', 180, { type: 'int', unit: 'ppm' }),
+      runTime,
+      lid,
+      ...light,
+      setting('lighting_effect', '灯光效果', 'user_light', 'warm_white', {
+        type: 'enum',
+        elements: [
+          { value: 'warm_white', text: '暖白光（柔和）' },
+          { value: 'cool_white', text: '冷白光（清透）' },
+          { value: 'deep_blue', text: '深蓝光（海水）' },
+          { value: 'red_blue_mix', text: '红蓝光（水草）' },
+          { value: 'low_night_light', text: '月光（夜间）' },
+          { value: 'custom', text: '自定义' },
+        ],
+      }),
+      setting('light_ctrl_sele_silent', '灯光选择', 'group_light', 0, { type: 'int', min: 0, max: 2 }),
+      reading('back_module_active', '背景板模块', 'group_module', true),
+      setting('back_light_on', '背景板', 'user_backlight', true),
+      setting('back_light_color', '背景板颜色', 'user_backlight', 0x5cc8ff, COLOUR),
+      setting('fan_on', '风扇', 'user_fan', false),
+      setting('fan_gear', '风扇档位', 'user_fan', 1, { type: 'int', unit: '档', min: 0, max: 3, step: 1 }),
+      setting('filter_on', '过滤', 'user_filter', true),
+      setting('filter_gear', '过滤档位', 'user_filter', 2, gears(5)),
+      reading('wave_module_active', '造浪模块', 'group_module', true),
+      setting('wave_on', '造浪', 'user_wave', false),
+      withGearMetric(setting('wave_gear', '造浪档位', 'user_wave', 1, { type: 'int', unit: '档', min: 0, max: 5 })),
+      setting('pump_on', '水泵', 'user_pump', true),
+      setting('pump_gear', '水泵档位', 'user_pump', 2, { type: 'int', unit: '档', min: 1, max: 3 }),
+      ...feeder,
+      reading('liquid_level', '水位', 'user_water', 60, PERCENT),
+      reading('water_proc_running', '换水中', 'group_module', false),
+      reading('top_off_available', '补水模块', 'group_module', true),
+      reading('continuous_operation', '持续运行', 'group_module', false),
+      setting('valve_on', '电磁阀', 'user_switch', false),
+      setting('heater_on', '加热棒', 'user_switch', true),
+      reading('oxygen_available', '氧气泵模块', 'group_module', true),
+      setting('oxygen_on', '氧气泵', 'user_switch', true),
+      reading('usb_power_available', 'USB供电模块', 'group_module', true),
+      setting('usb_power_on', 'USB供电', 'user_switch', false),
+      ...thresholds,
+    ],
+    functions: [
+      feed,
+      call('start_water_change', '自动换水', '排水后补回原水位'),
+      call('start_drain', '排水', '排至设定水位'),
+      call('start_top_off', '补水', '补至设定水位'),
+      call('interrupt_water_proc', '结束换水流程', '打断当前的换水、补水或排水'),
+      call('entering_continuous_operation_state', '进入持续运行', '', [
+        { id: 'duration', name: '时长', valueType: { type: 'float', unit: 'minutes', min: 0 } },
+      ]),
+      call('exit_continuous_operation_state', '退出持续运行', ''),
+      sunrise,
+      sunset,
+      call('dim_light', '调节灯光', '把灯光调到指定亮度', [{ id: 'brightness', name: '亮度', valueType: PERCENT }]),
+    ],
+    events: [
+      event('water_leak', '漏水告警', 'emergency', '底柜检测到积水，请立即查看'),
+      ...tempAlarms,
+      event('over_tds', '水质变差', 'warning', '水中杂质偏多，建议换水'),
+      event('low_tds', 'TDS过低', 'warning', '水质过软，请留意鱼只状态'),
+      event('feeding_done', '喂食完成', 'info', ''),
+    ],
+    shown: { temp: '℃', tds: 'ppm', run_time: 's' },
+    categories: [1, 3],
+  },
+  {
+    id: HABITAT_LIGHT,
+    name: '智能生态灯',
+    photoUrl: '/static/sample/device/light.png',
+    properties: [
+      reading('temp', '温度', 'user_reading', 25, DEGREES),
+      reading('humidity', '湿度', 'user_reading', 60, { type: 'int', unit: 'percent' }),
+      runTime,
+      lid,
+      ...light,
+    ],
+    functions: [sunrise, sunset],
+    events: tempAlarms,
+    shown: { temp: '℃', humidity: '%', run_time: 's' },
+    categories: [4, 10, 12],
+  },
+  {
+    id: SMART_FEEDER,
+    name: '智能喂食器',
+    photoUrl: '/static/sample/device/feeder.png',
+    properties: [runTime, lid, ...feeder],
+    functions: [feed],
+    events: [event('low_food', '余粮不足', 'warning', '请及时添粮'), event('feeding_done', '喂食完成', 'info', '')],
+    shown: { fed_portions: '份', run_time: 's' },
+    categories: [5, 8, 9],
+  },
+]
+
+/** Some products tell the range of their gears once more in this form, which the app prefers. */
+function withGearMetric(property: ThingProperty): ThingProperty {
+  const { min, max } = property.valueType
+  const metrics = [{ id: 'gear', name: '档位', range: true, value: [min, max], step: 1 }]
+  return { ...property, expands: { ...property.expands, metrics } }
+}
+
+export const productOf = (id: string) => PRODUCTS.find((product) => product.id === id)

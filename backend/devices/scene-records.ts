@@ -1,0 +1,30 @@
+import type { SceneRule } from '../../app/data/devices/scene-rule'
+import type { SceneRecord } from '../../app/data/devices/scene'
+import { sampleActions, sampleScenes } from './scene-samples'
+import { defineTable } from '../core/store'
+
+export interface Scene extends Omit<SceneRecord, 'id' | 'isSystem' | 'spaceId'> {
+  id: number
+  owner: number
+  /** Null for one that belongs to no space. */
+  spaceId: number | null
+  /** Its tasks in the order in which they were bound. */
+  actionIds: number[]
+  createTime: number
+  updateTime: number
+}
+
+export interface SceneAction {
+  id: number
+  owner: number
+  actionName: string
+  description: string
+  sceneRule: SceneRule
+  /** Whether its condition was met when last looked at; undefined when that says nothing of the present rule. */
+  isMet?: boolean
+  createTime: number
+  updateTime: number
+}
+
+export const SCENES = defineTable<Scene>('scenes', sampleScenes)
+export const SCENE_ACTIONS = defineTable<SceneAction>('scene-actions', sampleActions)

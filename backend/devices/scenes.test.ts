@@ -1,0 +1,161 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { SceneRecord } from '../../app/data/devices/scene'
+import { holds, isDue } from './scene-runner'
+import { startBackend } from '../testing'
+
+const TANK = 4
+const MAIN_TANK = '1965028713094516737'
+const PLANT_LIGHT = '1970096358231601153'
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+let xiaolin: string
+let friend: string
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  backend = await startBackend()
+})
+afterAll(() => backend.stop())
+beforeEach(async () => {
+  await backend.control('reset', {})
+  const sessions = await Promise.all(['13800000001', '13800000003'].map((mobile) => backend.signIn(mobile)))
+  ;[xiaolin, friend] = sessions.map((one) => one.accessToken) as [string, string]
+})
+
+const call = (path: string, body?: unknown, method?: string, token = xiaolin) =>
+  backend.call(`/app-api/iot/scene/${path}`, { token, body, method })
+const list = async (token = xiaolin): Promise<SceneRecord[]> =>
+  (await call(`list?spaceId=${TANK}`, undefined, 'GET', token)).data
+const propertiesOf = async (device: string) => {
+  const { data } = await backend.call(`/app-api/iot/device/instance/${device}/properties/latest`, { token: xiaolin })
+  return Object.fromEntries(data.map((one: { property: string; value: unknown }) => [one.property, one.value]))
+}
+const lastLog = async () => {
+  const body = { deviceId: MAIN_TANK, pageNo: 1, pageSize: 1 }
+  const path = '/app-api/iot/device/logs/query'
+  return (await backend.call(path, { token: xiaolin, body })).data.list[0]?.content
+}
+
+const write = (value: string, propertyId: string, wanted: unknown) => ({
+  branches: [
+    {
+      then: [
+        {
+          parallel: true,
+          actions: [
+            {
+              device: {
+                selectorValues: [{ value }],
+                message: { messageType: 'WRITE_PROPERTY', properties: { [propertyId]: { value: wanted } } },
+              },
+            },
+          ],
+        },
+      ],
+    },
+  ],
+})
+const watching = (value: string, operator: string) => ({
+  type: 'device',
+  device: { selectorValues: [{ value }], operation: { operator } },
+})
+
+/** A scene of one task, enabled. */
+async function sceneWith(sceneRule: object) {
+  const { data: sceneId } = await call('create', { name: '晚安', spaceId: TANK, enabled: 0 })
+  const { data: actionId, code } = await call('action/create', { actionName: '关灯', sceneRule })
+  expect(code).toBe(0)
+  await call(`bindactions?sceneId=${sceneId}&actionId=${actionId}`, {})
+  await call(`enablescene?sceneId=${sceneId}&enable=true`, {})
+  return { sceneId, actionId }
+}
+
+test('a timer goes off at its time, once, and only while its scene is on', async () => {
+  const trigger = { type: 'timer', timer: { cron: '0 30 07 ? * 1,2,3,4,5' } }
+  const { sceneId } = await sceneWith({ trigger, ...write(MAIN_TANK, 'light_on', false) })
+  const isLit = async (at: string) => {
+    await backend.control('clock', { at })
+    return (await propertiesOf(MAIN_TANK)).light_on
+  }
+  expect(await isLit('2027-01-03T07:30:00')).toBe(true)
+  expect(await isLit('2027-01-04T07:29:00')).toBe(true)
+  expect(await isLit('2027-01-04T07:30:00')).toBe(false)
+  expect(await lastLog()).toBe('智能场景“晚安”：照明：关闭')
+
+  await backend.control('device', { id: MAIN_TANK, properties: { light_on: true } })
+  await call(`enablescene?sceneId=${sceneId}&enable=false`, {})
+  expect(await isLit('2027-01-05T07:30:00')).toBe(true)
+})
+
+test('a reading sets a scene off when it passes the threshold, not for as long as it stays there', async () => {
+  const terms = [{ column: 'temp', termType: 'gt', value: '28' }]
+  await sceneWith({ trigger: watching(MAIN_TANK, 'reportProperty'), terms, ...write(MAIN_TANK, 'fan_on', true) })
+  const report = async (properties: object) => {
+    await backend.control('device', { id: MAIN_TANK, properties })
+    return (await propertiesOf(MAIN_TANK)).fan_on
+  }
+  expect(await report({ temp: 27 })).toBe(false)
+  expect(await report({ temp: 29 })).toBe(true)
+  expect(await report({ fan_on: false, temp: 30 })).toBe(false)
+  expect([await report({ temp: 26 }), await report({ temp: 29 })]).toEqual([false, true])
+})
+
+test('a device that comes online counts, one that was so all along does not', async () => {
+  await sceneWith({ trigger: watching(PLANT_LIGHT, 'online'), ...write(MAIN_TANK, 'light_on', false) })
+  const isLitAfter = async (online: boolean) => {
+    await backend.control('device', { id: PLANT_LIGHT, online })
+    return (await propertiesOf(MAIN_TANK)).light_on
+  }
+  expect([await isLitAfter(true), await isLitAfter(false), await isLitAfter(true)]).toEqual([true, true, false])
+})
+
+test('the owner reads why a scene could not do its work', async () => {
+  const trigger = { type: 'timer', timer: { cron: '0 0 8 * * ?' } }
+  await sceneWith({ trigger, ...write(MAIN_TANK, 'light_on', false) })
+  await backend.control('device', { id: MAIN_TANK, online: false })
+  await backend.control('clock', { at: '2027-01-04T08:00:00' })
+  const { data } = await backend.call('/app-api/system/notify-message/my-page?pageNo=1&pageSize=1', { token: xiaolin })
+  expect(data.list[0]).toMatchObject({
+    templateTitle: '智能场景“晚安”没有完成',
+    templateContent: '关灯：设备离线，无法控制',
+  })
+})
+
+test('scenes are their owner’s; guests neither see nor change them', async () => {
+  const [own] = await list()
+  expect((await list()).map((one) => !!one.isSystem)).toEqual([false, false, true, true, true])
+  expect(await list(friend)).toEqual([])
+  expect((await call(`delete?id=${own!.id}`, {}, 'DELETE', friend)).code).toBe(404)
+  const sceneRule = { trigger: watching('1979012654387826689', 'online'), ...write(MAIN_TANK, 'light_on', false) }
+  expect(await call('action/create', { actionName: '看看别人', sceneRule })).toMatchObject({
+    msg: '设备不存在或已解绑',
+  })
+  // A guest may operate the tank, but nothing runs there behind its owner's back.
+  const task = { actionName: '帮忙关灯', sceneRule: { ...sceneRule, trigger: watching(MAIN_TANK, 'online') } }
+  expect((await call('action/create', task, 'POST', friend)).msg).toBe('只有设备主人可以这样做')
+})
+
+test('what a change leaves out stays as it was', async () => {
+  const [own] = await list()
+  await call('update', { id: own!.id, name: '早安' }, 'PUT')
+  expect((await list())[0]).toEqual({ ...own, name: '早安', updateTime: expect.any(Number) })
+})
+
+test.each<[termType: string, value: unknown, reading: unknown, expected: boolean]>([
+  ['gt', '9', 10, true],
+  ['lte', { value: 10 }, 10, true],
+  ['btw', ['20', '30'], 30, true],
+  ['btw', [20, 30], 31, false],
+  ['eq', true, true, true],
+  ['eq', false, true, false],
+  ['eq', '26.0', 26, true],
+  ['eq', 'deep_blue', 'deep_blue', true],
+])('%s %j holds for %j: %s', (termType, value, reading, expected) => {
+  expect(holds({ column: 'properties.one.last', termType, value }, { one: reading })).toBe(expected)
+})
+
+test('times of other apps: an hour with weekdays beside it, and ranges', () => {
+  const sunday = new Date('2027-01-03T07:30')
+  expect(isDue({ once: { time: '07:30:00' }, when: [0, 6] }, sunday)).toBe(true)
+  expect(isDue({ once: { time: '07:30:00' }, when: [1] }, sunday)).toBe(false)
+  expect(isDue({ cron: '0 30 7 ? * 5-7' }, sunday)).toBe(true)
+})

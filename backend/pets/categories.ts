@@ -1,0 +1,254 @@
+import type { CategoryRecord, KnowledgeCategory, VarietyRecord } from '../../app/data/pets/pet'
+import type { SpaceTemplate } from '../../app/data/spaces/space'
+import { PET } from '../../app/services/endpoints/pets'
+import { type Area, ok, pageOf, sameId } from '../core/area'
+import { BREEDS, PICTURES } from './breeds'
+import { formOf } from './pet-forms'
+import type { Id } from '../core/store'
+
+interface Template extends SpaceTemplate {
+  /** Cover of the spaces made from it, when it differs from the category's. */
+  cover?: string
+}
+
+interface Category extends CategoryRecord {
+  /** Group in the knowledge base, a value of the dictionary `pet_catatory_outline`. */
+  outline: number
+  /** Cover of the spaces made for it. */
+  cover: string
+  templates: Template[]
+  /** The category in whose spaces these animals live, for want of their own. */
+  livesWith?: number
+}
+
+const sample = (path: string) => `/static/sample/${path}`
+
+const CATEGORIES: Category[] = [
+  {
+    id: 1,
+    name: '观赏鱼',
+    type: 1,
+    outline: 1,
+    imgUrl: sample('pet/angelfish.png'),
+    cover: sample('cover/tank.jpg'),
+    templates: [
+      { id: 11, name: '热带鱼缸模板' },
+      { id: 12, name: '水草造景缸模板', cover: sample('cover/planted-tank.jpg') },
+      { id: 13, name: '冷水鱼缸模板' },
+    ],
+  },
+  {
+    id: 2,
+    name: '观赏虾螺',
+    type: 1,
+    outline: 1,
+    imgUrl: sample('pet/shrimp.png'),
+    cover: sample('cover/planted-tank.jpg'),
+    templates: [],
+    livesWith: 1,
+  },
+  {
+    id: 3,
+    name: '龟',
+    type: 1,
+    outline: 2,
+    imgUrl: sample('pet/turtle.png'),
+    cover: sample('cover/terrarium.jpg'),
+    templates: [{ id: 31, name: '水陆缸模板' }],
+  },
+  {
+    id: 4,
+    name: '蜥蜴守宫',
+    type: 1,
+    outline: 2,
+    imgUrl: sample('pet/lizard.png'),
+    cover: sample('cover/terrarium.jpg'),
+    templates: [{ id: 41, name: '雨林缸模板' }],
+  },
+  {
+    id: 5,
+    name: '猫',
+    type: 1,
+    outline: 3,
+    imgUrl: sample('pet/cat.png'),
+    cover: sample('cover/cat-corner.jpg'),
+    templates: [{ id: 51, name: '猫咪乐园模板' }],
+  },
+  {
+    id: 6,
+    name: '狗',
+    type: 1,
+    outline: 3,
+    imgUrl: sample('pet/dog.png'),
+    cover: sample('cover/living-room.jpg'),
+    templates: [{ id: 61, name: '狗狗之家模板' }],
+  },
+  {
+    id: 7,
+    name: '兔子',
+    type: 1,
+    outline: 3,
+    imgUrl: sample('pet/rabbit.png'),
+    cover: sample('cover/cage.jpg'),
+    templates: [{ id: 71, name: '兔子笼舍模板' }],
+  },
+  {
+    id: 8,
+    name: '仓鼠',
+    type: 1,
+    outline: 3,
+    imgUrl: sample('pet/hamster.png'),
+    cover: sample('cover/cage.jpg'),
+    templates: [{ id: 81, name: '仓鼠笼模板' }],
+  },
+  {
+    id: 9,
+    name: '鸟',
+    type: 1,
+    outline: 4,
+    imgUrl: sample('pet/parrot.png'),
+    cover: sample('cover/bird-cage.jpg'),
+    templates: [{ id: 91, name: '鸟笼模板' }],
+  },
+  {
+    id: 10,
+    name: '观叶植物',
+    type: 2,
+    outline: 5,
+    imgUrl: sample('plant/money-tree.png'),
+    cover: sample('cover/balcony.jpg'),
+    templates: [{ id: 101, name: '阳台花园模板' }],
+  },
+  {
+    id: 11,
+    name: '多肉植物',
+    type: 2,
+    outline: 5,
+    imgUrl: sample('plant/cactus.png'),
+    cover: sample('cover/balcony.jpg'),
+    templates: [{ id: 111, name: '多肉花架模板' }],
+  },
+  {
+    id: 12,
+    name: '观花植物',
+    type: 2,
+    outline: 5,
+    imgUrl: sample('plant/rose.png'),
+    cover: sample('cover/garden.jpg'),
+    templates: [
+      { id: 121, name: '庭院花圃模板' },
+      { id: 122, name: '窗台花箱模板', cover: sample('cover/balcony.jpg') },
+      { id: 123, name: '水培花瓶模板', cover: sample('cover/living-room.jpg') },
+    ],
+  },
+  {
+    id: 13,
+    name: '耐阴植物',
+    type: 2,
+    outline: 5,
+    imgUrl: sample('plant/clover.png'),
+    cover: sample('cover/living-room.jpg'),
+    templates: [{ id: 131, name: '室内绿植角模板' }],
+  },
+  {
+    id: 14,
+    name: '驱蚊植物',
+    type: 2,
+    outline: 5,
+    imgUrl: sample('plant/herb.png'),
+    cover: sample('cover/balcony.jpg'),
+    templates: [{ id: 141, name: '香草窗台模板' }],
+  },
+  {
+    id: 15,
+    name: '水生植物',
+    type: 2,
+    outline: 5,
+    imgUrl: sample('plant/lotus.png'),
+    cover: sample('cover/garden.jpg'),
+    templates: [{ id: 151, name: '小水池模板' }],
+  },
+]
+
+/** More breeds than a category's number has room for get longer ids. */
+const breedId = (category: number, place: number) => (place < 100 ? category * 100 : category * 10_000) + place
+
+const VARIETIES: VarietyRecord[] = CATEGORIES.flatMap(({ id, name: catatoryName, imgUrl }) =>
+  BREEDS[id]!.trim()
+    .split('\n')
+    .map((line, index) => {
+      const [name, pinyin, enName, ...more] = line.split(' | ') as [string, string, string, ...string[]]
+      const description = more.find((text) => text.startsWith('#'))
+      const alias = more.find((text) => text !== description)
+      const py = pinyin.replace(/(\w)\w* ?/g, '$1')
+      const place = breedId(id, index + 1)
+      return {
+        id: place,
+        name,
+        pinyin,
+        py,
+        enName,
+        alias,
+        description,
+        catatoryId: id,
+        catatoryName,
+        imgUrl: PICTURES[name] ?? imgUrl,
+      }
+    }),
+)
+const TEMPLATES = CATEGORIES.flatMap((category) => category.templates.map((template) => ({ ...template, category })))
+
+type Maybe = Id | null | undefined
+export const categoryOf = (id: Maybe) => CATEGORIES.find((one) => sameId(one.id, id))
+export const varietyOf = (id: Maybe) => VARIETIES.find((one) => sameId(one.id, id))
+/** A name may stand in several categories; the first one counts. */
+export const varietyCalled = (name: string) => VARIETIES.find((one) => one.name === name)
+/** With the category whose spaces are made from it. */
+export const templateOf = (id: Maybe) => TEMPLATES.find((one) => sameId(one.id, id))
+
+export const templatesFor = (categoryIds: Id[]): SpaceTemplate[] =>
+  TEMPLATES.filter(({ category }) => categoryIds.some((id) => sameId(id, category.id))).map(({ id, name }) => ({
+    id,
+    name,
+  }))
+
+/** Whether a space made for one category has room for another; no category means any. */
+export function suits(spaceCategory: Id, wanted: Id) {
+  return !wanted || [wanted, categoryOf(wanted)?.livesWith].some((id) => sameId(id, spaceCategory))
+}
+
+/** Where the breeds of an animal or plant are described. */
+const knowledgeOf = ({ type }: Category) => (type === 1 ? 'animal_knowledge' : 'plant_knowledge')
+
+const listed = ({ id, name, type, imgUrl }: Category): CategoryRecord => ({ id, name, type, imgUrl })
+
+/** Kinds of animals and plants, their breeds, and what spaces can be made for them: the same for everybody. */
+export const categories: Area = ({ api }) => {
+  api.get(PET.CATEGORY_PAGE, ({ input }) => {
+    const template = input.text('spaceTemplateId')
+    const home = templateOf(template)?.category
+    const found = CATEGORIES.filter(
+      (one) => input.takes('type', one.type) && (!template || (home && suits(home.id, one.id))),
+    )
+    return ok(pageOf(found.map(listed), input))
+  })
+
+  api.get(PET.CATEGORY_SPACE_TEMPLATES, ({ input }) => ok(templatesFor([input.text('petCategoryId')])))
+
+  api.get(PET.CATEGORY_WITH_KNOWLEDGE, () => {
+    const groups: Record<number, KnowledgeCategory[]> = {}
+    for (const category of CATEGORIES)
+      (groups[category.outline] ??= []).push({ ...listed(category), knowledge: knowledgeOf(category) })
+    return ok(groups)
+  })
+
+  api.get(PET.VARIETY_PAGE, ({ input }) => {
+    const name = input.text('name').toLowerCase()
+    const found = VARIETIES.filter(
+      (one) => input.takes('catatoryId', one.catatoryId) && one.name.toLowerCase().includes(name),
+    )
+    return ok(pageOf(found, input))
+  })
+
+  api.get(PET.FORM_FIELD, ({ input }) => ok(formOf(input.text('catatoryId'))))
+}

@@ -1,0 +1,99 @@
+import type { GrowthMetricDef } from '../../app/data/pets/growth-fields'
+import type { BehaviorType } from '../../app/data/pets/growth'
+
+/** A kind of record, and the pet categories that have it. */
+export interface GrowthType extends BehaviorType {
+  metrics: GrowthMetricDef[]
+  categories: number[]
+}
+
+const FISH = [1, 2]
+const REPTILES = [3, 4]
+const CATS = 5
+const DOGS = 6
+const SMALL = [7, 8]
+const BIRDS = 9
+const PLANTS = [10, 11, 12]
+const FURRY = [CATS, DOGS, ...SMALL]
+const ANIMALS = [...FISH, ...REPTILES, ...FURRY, BIRDS]
+
+type Rule = Record<string, unknown>
+type Metric = Omit<GrowthMetricDef, 'metricCode' | 'sortOrder'>
+
+const metric = (metricName: string, dataType: string, rule: Rule = {}, more: Partial<Metric> = {}): Metric => ({
+  metricName,
+  dataType,
+  validationRule: JSON.stringify(rule),
+  ...more,
+})
+const number = (name: string, unit: string, max: number, more?: Partial<Metric>) =>
+  metric(name, 'NUMBER', { max }, { unit, ...more })
+const must = { isRequired: 1 } as const
+
+const type = (code: string, name: string, categories: number[], metrics: Record<string, Metric>): GrowthType => ({
+  code,
+  name,
+  icon: `/static/sample/growth/${code}.png`,
+  categories,
+  metrics: Object.entries(metrics).map(([metricCode, one], place) => ({
+    ...one,
+    metricCode,
+    sortOrder: place + 1,
+  })),
+})
+
+export const GROWTH_TYPES: GrowthType[] = [
+  type('weight', '体重', ANIMALS, { weight: number('体重', 'kg', 200, must) }),
+  type('food', '饮食', ANIMALS, {
+    food: metric(
+      '食物',
+      'JSON',
+      { options: ['主粮', '罐头', '冻干', '鲜肉', '蔬果', '活饵', '其他'] },
+      { isRequired: true },
+    ),
+    amount: number('分量', 'g', 5000),
+    finished: metric('全部吃完', 'BOOLEAN'),
+  }),
+  type('play', '玩耍', [...FURRY, BIRDS], {
+    minutes: number('活动时长', '分钟', 600, must),
+    toy: metric('玩具', 'JSON', { options: ['毛线球', '逗猫棒', '飞盘', '其他'] }),
+  }),
+  type('outdoor', '外出', [CATS, DOGS], {
+    minutes: number('活动时长', '分钟', 600, must),
+    distance: number('路程', 'km', 50),
+    left: metric('出门时间', 'TIME'),
+  }),
+  type('rest', '睡眠', FURRY, {
+    hours: number('睡眠时长', '小时', 24, must),
+    place: metric('睡在哪里', 'STRING', { maxLength: 20 }),
+  }),
+  type('bath', '洗护', [CATS, DOGS], {
+    care: metric(
+      '项目',
+      'GROUP',
+      { multi: true, options: ['洗澡', '梳毛', '剪指甲', '清耳朵', '刷牙', '其他'] },
+      { isRequired: '1' },
+    ),
+  }),
+  type('doctor', '看医生', ANIMALS, {
+    reason: metric('原因', 'STRING', { maxLength: 50, required: true }),
+    advice: metric('医嘱', 'STRING', { maxLength: 200 }),
+    cost: number('花费', '元', 99999),
+    next: metric('下次复诊', 'DATETIME'),
+  }),
+  type('vaccine', '疫苗驱虫', [CATS, DOGS, 7], {
+    kind: metric('项目', 'GROUP', { multi: true, options: ['疫苗', '体内驱虫', '体外驱虫', '其他'] }, must),
+    next: metric('下次日期', 'DATE'),
+  }),
+  type('shed', '蜕皮', REPTILES, {
+    whole: metric('蜕得完整', 'BOOLEAN', {}, must),
+    days: number('用了几天', '天', 60),
+  }),
+  type('egg', '产蛋', [...REPTILES, BIRDS], { count: number('数量', '枚', 200, must) }),
+  type('size', '体长', [...FISH, ...REPTILES, ...PLANTS], { length: number('长度', 'cm', 999, must) }),
+  type('water', '换水', FISH, { share: number('换水量', '%', 100, must) }),
+  type('leaf', '新芽', PLANTS, { count: number('数量', '片', 200, must) }),
+  type('moment', '美好瞬间', [...ANIMALS, ...PLANTS], { words: metric('想说的话', 'STRING', {}, must) }),
+]
+
+export const growthTypeOf = (code: string) => GROWTH_TYPES.find((one) => one.code === code)

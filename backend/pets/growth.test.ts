@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startBackend } from '../testing'
+
+const CAT = 3
+let backend: Awaited<ReturnType<typeof startBackend>>
+let token: string
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  backend = await startBackend()
+})
+afterAll(() => backend.stop())
+beforeEach(async () => {
+  await backend.control('reset', {})
+  token = (await backend.signIn('13800000001')).accessToken
+})
+
+const call = (path: string, body?: unknown, method?: string) =>
+  backend.call(`/app-api/pet/${path}`, { token, body, method })
+const record = (more = {}) => ({
+  petId: CAT,
+  eventTypeCode: 'play',
+  occurredAt: '2020-02-03 08:30:00',
+  photoUrls: [] as string[],
+  videoUrls: [],
+  metricDataList: [
+    { metricCode: 'minutes', metricName: '活动时长', unit: '分钟', dataType: 'NUMBER', stringValue: '12' },
+  ],
+  ...more,
+})
+
+test('the pet’s own album follows its records, but leaves the user what was moved out of it', async () => {
+  const photosIn = async (albumId: number) => {
+    const { data } = await call(`photos/album-photos?albumId=${albumId}&pageSize=100`)
+    return data.list
+      .map((photo: { photoUrl: string }) => photo.photoUrl)
+      .filter((url: string) => url.startsWith('/new'))
+  }
+  const { list } = (await call(`album/page?petId=${CAT}`)).data
+  const [auto, own] = [true, false].map((kind) => list.find((one: { isAuto: boolean }) => one.isAuto === kind).id)
+
+  const { data: id } = await call('growth/create', record({ photoUrls: ['/new/1', '/new/2', '/new/3'] }))
+  expect(await photosIn(auto)).toEqual(['/new/3', '/new/2', '/new/1'])
+  await call('growth/update', record({ id, photoUrls: ['/new/1', '/new/3'] }), 'PUT')
+  expect(await photosIn(auto)).toEqual(['/new/3', '/new/1'])
+
+  const newest = (await call(`photos/album-photos?albumId=${auto}`)).data.list[0]
+  await call('album-photos/update', { photoId: [newest.id], albumId: own }, 'PUT')
+  await call(`growth/delete/${id}`, undefined, 'DELETE')
+  expect([await photosIn(auto), await photosIn(own)]).toEqual([[], ['/new/3']])
+  expect((await call('album/update', { id: auto, title: '我的' }, 'PUT')).code).not.toBe(0)
+})
+
+test('charts put what was recorded in its place; a period without any says so', async () => {
+  const chart = async (type: string, date: string) => {
+    const { code, data } = await call('growth/get-chart', { petId: String(CAT), type, date })
+    return code === 0 ? data[0].series[0].data : code
+  }
+  await call('growth/create', record())
+  await call('growth/create', record({ occurredAt: '2020-02-03 09:00:00' }))
+  expect(await chart('day', '2020-02-03')).toEqual([null, null, 24, null, null, null, null])
+  expect(await chart('week', '2020-02-09')).toEqual([24, null, null, null, null, null, null])
+  expect((await chart('month', '2020-02-01')).length).toBe(29)
+  expect((await chart('year', '2020-01-01')).indexOf(24)).toBe(1)
+  expect(await chart('week', '2020-02-10')).toBe(400)
+})
+
+test('others neither see nor change a pet’s records and albums', async () => {
+  const stranger = (await backend.signIn('13800000002')).accessToken
+  for (const [path, body] of [
+    [`album/page?petId=${CAT}`],
+    ['growth/page', { petId: CAT }],
+    ['growth/create', record()],
+    ['photos/create', { albumId: 11, photoUrl: '/a.jpg' }],
+  ] as [string, unknown?][]) {
+    expect([path, (await backend.call(`/app-api/pet/${path}`, { token: stranger, body })).code]).toEqual([path, 404])
+  }
+})

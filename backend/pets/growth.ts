@@ -1,0 +1,130 @@
+import type { GrowthRecord, SentGrowthRecord, SentMetricValue } from '../../app/data/pets/growth'
+import { PET } from '../../app/services/endpoints/pets'
+import { recordAlbumsOf } from './albums'
+import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route } from '../core/area'
+import { posterOf } from '../core/film-posters'
+import { composeCharts } from './growth-charts'
+import { GROWTH_TYPES, growthTypeOf } from './growth-types'
+import { GONE, homesOf } from '../spaces/homes'
+import { sampleRecords } from './sample-moments'
+import { defineTable } from '../core/store'
+
+export interface KeptRecord extends Omit<SentGrowthRecord, 'id' | 'petId'> {
+  id: number
+  petId: number
+  createTime: number
+  /** Still pictures of the films, where they are not made from them. */
+  posterUrls?: string[]
+  /** Written by an early version of the app: told as that one wrote it. */
+  isEarly?: boolean
+}
+
+const RECORDS = defineTable<KeptRecord>('growth-records', sampleRecords)
+
+const MOMENT = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
+const MOST_PHOTOS = 9
+
+function recordOf({ createTime, isEarly, ...record }: KeptRecord): GrowthRecord {
+  const { photoUrls, videoUrls, posterUrls = videoUrls.map(posterOf), occurredAt } = record
+  const told = { ...record, posterUrls, createTime, eventTypeIcon: growthTypeOf(record.eventTypeCode)?.icon ?? '' }
+  if (!isEarly) return told
+  return {
+    ...told,
+    occurredAt: new Date(occurredAt).getTime(),
+    photoUrls: JSON.stringify(photoUrls),
+    videoUrls: JSON.stringify(videoUrls),
+  }
+}
+
+const textsIn = (input: Input, name: string) => ((input.all[name] as unknown[] | undefined) ?? []).map(String)
+
+/** What happened in a pet's life, and how it grew. */
+export const growth: Area = ({ api, store, bus }) => {
+  const all = store.open(RECORDS)
+  const homes = homesOf(store)
+  const albums = recordAlbumsOf(store)
+
+  function record(userId: number, id: string) {
+    const found = all.get(id) ?? refuse(GONE, '记录不存在或已被删除')
+    homes.pet(userId, found.petId)
+    return found
+  }
+  function ownRecord(userId: number, id: string) {
+    const found = record(userId, id)
+    homes.ownPet(userId, found.petId)
+    return found
+  }
+
+  function contentOf(input: Input) {
+    const { code, name } = growthTypeOf(input.text('eventTypeCode')) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
+    const occurredAt = input.text('occurredAt')
+    const metricDataList = (input.all.metricDataList as SentMetricValue[] | undefined) ?? []
+    const photoUrls = textsIn(input, 'photoUrls')
+    if (!MOMENT.test(occurredAt)) refuse(NOT_POSSIBLE, '请选择时间')
+    if (!metricDataList.length) refuse(NOT_POSSIBLE, '请至少填写一项')
+    if (photoUrls.length > MOST_PHOTOS) refuse(NOT_POSSIBLE, `最多只能上传${MOST_PHOTOS}张图片`)
+    const videoUrls = textsIn(input, 'videoUrls')
+    return { eventTypeCode: code, eventTypeName: name, occurredAt, photoUrls, videoUrls, metricDataList }
+  }
+
+  /** A pet's records from one moment to another, both included; the latest first. */
+  const between = (petId: number, start: string, end: string) =>
+    all
+      .where('petId', petId)
+      .filter(({ occurredAt }) => (!start || occurredAt >= start) && (!end || occurredAt <= end))
+      .sort((a, b) => b.occurredAt.localeCompare(a.occurredAt) || b.id - a.id)
+
+  api.post(PET.GROWTH_TYPE, ({ input }) => {
+    const category = input.number('petCategoryId')
+    const types = GROWTH_TYPES.filter(({ categories }) => !category || categories.includes(category))
+    return ok(
+      pageOf(
+        types.map(({ categories: _, ...type }) => type),
+        input,
+      ),
+    )
+  })
+
+  api.post(PET.GROWTH_CREATE, ({ user, input }) => {
+    const pet = homes.ownPet(user.id, input.text('petId'))
+    const { id, photoUrls } = all.add({ ...contentOf(input), petId: pet.id, createTime: Date.now() })
+    albums.follow(pet.id, id, [], photoUrls)
+    return ok(id)
+  })
+
+  api.put(PET.GROWTH_UPDATE, ({ user, input }) => {
+    const before = ownRecord(user.id, input.text('id'))
+    const content = contentOf(input)
+    const keepsFilms = content.videoUrls.join() === before.videoUrls.join()
+    all.update(before.id, { ...content, isEarly: false, ...(!keepsFilms && { posterUrls: undefined }) })
+    albums.follow(before.petId, before.id, before.photoUrls, content.photoUrls)
+    return ok(true)
+  })
+
+  api.get(route(PET.GROWTH_DETAIL), ({ user, input }) => ok(recordOf(record(user.id, input.text('id')))))
+
+  api.delete(route(PET.GROWTH_DELETE), ({ user, input }) => {
+    const { id, petId, photoUrls } = ownRecord(user.id, input.text('id'))
+    albums.follow(petId, id, photoUrls, [])
+    all.remove(id)
+    return ok(true)
+  })
+
+  api.post(PET.GROWTH_PAGE, ({ user, input }) => {
+    const { id } = homes.pet(user.id, input.text('petId'))
+    const { list, total } = pageOf(between(id, input.text('startTime'), input.text('endTime')), input)
+    return ok({ list: list.map(recordOf), total })
+  })
+
+  api.post(PET.GROWTH_GET_CHART, ({ user, input }, reply) => {
+    const { id } = homes.pet(user.id, input.text('petId'))
+    const charts = composeCharts(all.where('petId', id), input.text('type'), input.text('date'))
+    if (charts.length) return ok(charts)
+    reply.code(400)
+    return { code: 400, message: '图表信息不存在' }
+  })
+
+  bus.on('pet-removed', (petId) => {
+    for (const one of all.where('petId', petId)) all.remove(one.id)
+  })
+}

@@ -1,0 +1,147 @@
+import type { PetRecord } from '../../app/data/pets/pet'
+import { BINDING, CARTOON } from '../../app/data/general/codes'
+import { PET } from '../../app/services/endpoints/pets'
+import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
+import { categoryOf, varietyOf } from './categories'
+import { DEVICES, homesOf, type Pet, PETS, SPACES } from '../spaces/homes'
+import { formOf } from './pet-forms'
+
+/** Some questions of a category's form are about what every pet has. */
+function answersIn(fields: Record<string, string>, categoryId: unknown): Partial<Pet> {
+  const { birthday, sex, weight } = fields
+  // Small animals are weighed in grams, the record holds kilograms.
+  const isInGrams = formOf(String(categoryId))
+    .find((one) => one.fieldCode === 'weight')
+    ?.fieldConfig?.includes('"g"')
+  return {
+    fields,
+    ...(birthday && { birthday }),
+    ...(sex && { sex: sex === '母' ? 2 : 1 }),
+    ...(weight && { weight: Number(weight) / (isInGrams ? 1000 : 1) }),
+  }
+}
+
+/** Animals and plants. */
+export const pets: Area = ({ api, store, bus }) => {
+  const all = store.open(PETS)
+  const spaces = store.open(SPACES)
+  const devices = store.open(DEVICES)
+  const homes = homesOf(store)
+
+  /** A pet as one user sees it. */
+  function recordOf(userId: number, { owner, ...pet }: Pet): PetRecord {
+    const category = categoryOf(pet.catatoryId)!
+    const space = spaces.get(homes.spaceIdOf(BINDING.PET, pet.id))
+    const neighbours = space ? homes.bindingsFor(userId, space) : []
+    return {
+      ...pet,
+      type: category.type,
+      catatoryName: category.name,
+      varietyName: varietyOf(pet.varietyId)?.name,
+      spaceId: space?.id ?? null,
+      spaceTemplateId: space?.spaceTemplateId,
+      deviceIds: neighbours.filter((one) => one.objectType === BINDING.DEVICE).map((one) => String(one.objectId)),
+      creator: String(owner),
+    }
+  }
+
+  /** A user's pets that a call asks for, newest first. */
+  function search(userId: number, input: Input) {
+    return all
+      .where('owner', userId)
+      .filter(
+        (pet) =>
+          pet.name.includes(input.text('name')) &&
+          input.takes('type', categoryOf(pet.catatoryId)?.type) &&
+          input.takes('catatoryId', pet.catatoryId) &&
+          input.takes('varietyId', pet.varietyId) &&
+          input.takes('sex', pet.sex),
+      )
+      .reverse()
+  }
+
+  function changesIn(input: Input, known?: Pet): Partial<Pet> {
+    const changes: Record<string, unknown> = {}
+    for (const field of ['name', 'birthday', 'avatar', 'feature', 'cartoonImg', 'neuteredDate', 'foodBrand']) {
+      if (input.has(field)) changes[field] = input.text(field)
+    }
+    for (const field of ['catatoryId', 'varietyId', 'sex', 'weight', 'isCartoon', 'isNeutered']) {
+      if (input.has(field)) changes[field] = input.number(field)
+    }
+    if (input.has('fields')) {
+      const categoryId = changes.catatoryId ?? known?.catatoryId
+      Object.assign(changes, answersIn(input.all.fields as Record<string, string>, categoryId))
+    }
+    if (changes.name === '') refuse(NOT_POSSIBLE, '昵称不能为空')
+    if ('catatoryId' in changes && !categoryOf(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')
+    return changes
+  }
+
+  /** Takes its time; a pet whose picture was under way when the backend stopped gets it after the next start. */
+  function drawCartoon({ id, catatoryId, varietyId }: Pet) {
+    const finish = () => {
+      if (all.get(id)?.cartoonStatus !== CARTOON.DRAWING) return
+      all.update(id, {
+        cartoonStatus: CARTOON.DRAWN,
+        cartoonImg: (varietyOf(varietyId) ?? categoryOf(catatoryId))!.imgUrl,
+      })
+    }
+    setTimeout(finish, 6000).unref()
+  }
+  all.filter((pet) => pet.cartoonStatus === CARTOON.DRAWING).forEach(drawCartoon)
+
+  api.get(PET.PAGE, ({ user, input }) => {
+    const { list, total } = pageOf(search(user.id, input), input)
+    return ok({ list: list.map((pet) => recordOf(user.id, pet)), total })
+  })
+
+  api.get(PET.GET, ({ user, input }) => ok(recordOf(user.id, homes.pet(user.id, input.text('id')))))
+
+  api.post(PET.CREATE, ({ user, input }) => {
+    const { name, catatoryId, ...rest } = changesIn(input)
+    if (!name || !catatoryId) refuse(NOT_POSSIBLE, '请填写昵称并选择种类')
+    const space = input.text('spaceId') && homes.ownSpace(user.id, input.text('spaceId'))
+    const pet = all.add({
+      ...rest,
+      name,
+      catatoryId,
+      owner: user.id,
+      cartoonStatus: rest.isCartoon ? CARTOON.DRAWING : CARTOON.DRAWN,
+    })
+    if (rest.isCartoon) drawCartoon(pet)
+    if (space) homes.bind(space.id, BINDING.PET, pet.id)
+    return ok(pet.id)
+  })
+
+  for (const path of [PET.UPDATE, PET.UPDATE_CARTOON]) {
+    api.put(path, ({ user, input }) => {
+      const pet = homes.ownPet(user.id, input.text('id'))
+      all.update(pet.id, changesIn(input, pet))
+      return ok(true)
+    })
+  }
+
+  function remove({ id }: Pet) {
+    homes.unbind(BINDING.PET, id)
+    all.remove(id)
+    bus.emit('pet-removed', id)
+  }
+
+  api.delete(PET.DELETE, ({ user, input }) => {
+    remove(homes.ownPet(user.id, input.text('id')))
+    return ok(true)
+  })
+  bus.on('account-deleted', (userId) => all.where('owner', userId).forEach(remove))
+
+  /** Those who live in no space yet. */
+  api.get(PET.GET_PET_FORBIND, ({ user, input }) => {
+    const free = search(user.id, input).filter((pet) => !homes.spaceIdOf(BINDING.PET, pet.id))
+    return ok(pageOf(free, input).list.map((pet) => recordOf(user.id, pet)))
+  })
+
+  api.get(PET.HOME_INFO, ({ user }) => {
+    const count = (type: number) =>
+      all.where('owner', user.id).filter((pet) => categoryOf(pet.catatoryId)?.type === type).length
+    return ok({ devices: devices.where('owner', user.id).length, pets: count(1), plants: count(2) })
+  })
+}

@@ -1,0 +1,115 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { SpaceRecord } from '../../app/data/spaces/space'
+import { startBackend } from '../testing'
+
+const TANK = 4
+const CAT_CORNER = 2
+const FISH = 5
+const DOG = 7
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+let xiaolin: string
+let friend: string
+let stranger: string
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  backend = await startBackend()
+})
+afterAll(() => backend.stop())
+beforeEach(async () => {
+  await backend.control('reset', {})
+  ;({ owner: xiaolin, guest: friend, stranger } = await backend.signInSamples())
+})
+
+const space = (token: string, path: string, body?: unknown, method?: string) =>
+  backend.call(`/app-api/pet/space/${path}`, { token, body, method })
+const bind = (spaceId: number, objectId: number, method = 'POST', path = 'createBind') =>
+  space(xiaolin, path, { spaceId, objectId: String(objectId), objectType: 1 }, method)
+const petIds = async (path: string) =>
+  (await space(xiaolin, path)).data.map((one: { id?: number; objectId?: number }) => one.objectId ?? one.id)
+const homeOf = async (id: number) =>
+  (await backend.call(`/app-api/pet/pet/get?id=${id}`, { token: xiaolin })).data.spaceId
+
+test('a pet lives in one space at most', async () => {
+  expect([await homeOf(DOG), await petIds('get-pet-forbind')]).toEqual([null, [DOG]])
+
+  expect((await bind(TANK, DOG)).code).toBe(0)
+  expect((await bind(TANK, DOG)).code).toBe(0)
+  expect([await homeOf(DOG), await petIds('get-pet-forbind')]).toEqual([TANK, []])
+  expect(await petIds(`getbind?spaceId=${TANK}&objectType=1`)).toEqual([FISH, 6, DOG])
+
+  expect((await bind(CAT_CORNER, DOG)).code).toBe(400)
+  expect((await bind(CAT_CORNER, DOG, 'PUT', 'updateBind')).code).toBe(0)
+  expect(await homeOf(DOG)).toBe(CAT_CORNER)
+  expect(await petIds(`getbind?spaceId=${TANK}&objectType=1`)).toEqual([FISH, 6])
+
+  await bind(CAT_CORNER, DOG, 'DELETE', 'deleteBind')
+  expect(await homeOf(DOG)).toBeNull()
+})
+
+test.each([
+  ['a gecko in grams', 4, '40', 0.04],
+  ['a cat in kilograms', 3, '5.2', 5.2],
+])('the form weighs %s, the record is in kilograms', async (_, id, weight, kilograms) => {
+  await backend.call('/app-api/pet/pet/update', { token: xiaolin, method: 'PUT', body: { id, fields: { weight } } })
+  expect((await backend.call(`/app-api/pet/pet/get?id=${id}`, { token: xiaolin })).data.weight).toBe(kilograms)
+})
+
+test('a removed space sets free whoever lived there', async () => {
+  expect((await space(xiaolin, `delete?id=${TANK}`, {}, 'DELETE')).code).toBe(0)
+  expect(await petIds('get-pet-forbind')).toEqual([DOG, 6, FISH])
+  expect((await space(xiaolin, 'getdeviceforbind')).data).toHaveLength(5)
+  expect((await space(friend, 'page')).data.list.map((one: SpaceRecord) => one.name)).toEqual(['花卷的笼子'])
+})
+
+describe('a shared space', () => {
+  const listed = async (token: string) =>
+    (await space(token, 'page')).data.list.find((one: SpaceRecord) => one.id === TANK)
+
+  test('is a favourite for each user alone, and can be left', async () => {
+    expect(await listed(friend)).toMatchObject({ isInvited: true, isFavorite: 0, creator: 1, deviceCount: 3 })
+    await space(friend, `${TANK}/favorite?isFavorite=1`, {})
+    await space(xiaolin, `${TANK}/favorite?isFavorite=0`, {})
+    expect([(await listed(friend)).isFavorite, (await listed(xiaolin)).isFavorite]).toEqual([1, 0])
+
+    expect((await space(friend, `share/delforreceiver/${TANK}`, {})).code).toBe(0)
+    expect([await listed(friend), (await listed(xiaolin)).isInvited]).toEqual([undefined, false])
+  })
+
+  test.each([
+    ['looks into it', `get?id=${TANK}`, 'GET', undefined, true],
+    ['sees who lives there', `getbind?spaceId=${TANK}`, 'GET', undefined, true],
+    ['renames it', 'update', 'PUT', { id: TANK, name: '我的缸' }, false],
+    ['removes it', `delete?id=${TANK}`, 'DELETE', {}, false],
+    ['takes a fish out', 'deleteBind', 'DELETE', { spaceId: TANK, objectId: FISH, objectType: 1 }, false],
+  ])('%s: the friend or nobody, never a stranger', async (_, path, method, body, allowed) => {
+    expect((await space(friend, path, body, method)).code === 0).toBe(allowed)
+    expect((await space(stranger, path, body, method)).code).toBe(404)
+    expect((await space(xiaolin, path, body, method)).code).toBe(0)
+  })
+})
+
+test('covers and readings of a space', async () => {
+  const get = async (id: number) => (await space(xiaolin, `get?id=${id}`)).data
+  const { defaultSpaceImg } = await get(TANK)
+  await space(xiaolin, 'update', { id: TANK, spaceImag: 'https://pictures/mine.jpg' }, 'PUT')
+  expect(await get(TANK)).toMatchObject({ name: '客厅鱼缸', spaceImag: 'https://pictures/mine.jpg', defaultSpaceImg })
+  await space(xiaolin, 'update', { id: TANK, spaceImag: defaultSpaceImg }, 'PUT')
+  expect((await get(TANK)).spaceImag).toBe(defaultSpaceImg)
+
+  expect(await get(1)).toMatchObject({ isAllOffline: true, topicProp: [null, null, null] })
+  expect(await get(TANK)).toMatchObject({ isAllOffline: false, topicProp: { length: 4 } })
+  const { data: id } = await space(xiaolin, 'create', { name: ' 新草缸 ', catatoryId: 1, spaceTemplateId: 12 })
+  expect(await get(id)).toMatchObject({ name: '新草缸', isAllOffline: false, topicProp: [] })
+})
+
+test.each([
+  ['space', 'create', 'POST', { name: '新空间', catatoryId: 999 }],
+  ['space', 'create', 'POST', { name: '新空间', spaceTemplateId: 999 }],
+  ['space', 'update', 'PUT', { id: TANK, catatoryId: 0 }],
+  ['pet', 'create', 'POST', { name: '新宠物', catatoryId: 999 }],
+  ['pet', 'update', 'PUT', { id: DOG, catatoryId: 0 }],
+])('a %s of a kind that does not exist is refused: %s', async (what, path, method, body) => {
+  expect((await backend.call(`/app-api/pet/${what}/${path}`, { token: xiaolin, method, body })).code).not.toBe(0)
+  expect((await backend.call(`/app-api/pet/${what}/page`, { token: xiaolin })).code).toBe(0)
+})

@@ -1,0 +1,401 @@
+import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
+import { COLLECTOR, FRIEND, XIAOLIN } from '../users/accounts'
+import { templateOf, varietyOf } from '../pets/categories'
+import type { DeviceLog } from '../devices/device-logs'
+import type { Stretch } from '../devices/device-readings'
+import { newDevice, type SimulatedDevice, type Values } from '../devices/device-simulation'
+import type { Binding, Device, Pet, Resident, Share, Space } from './homes'
+import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from '../devices/products'
+import { newToken } from '../users/sessions'
+
+/*
+ * 小林 keeps a tank with four devices, a terrarium, a cat corner and a balcony; a dog and a spare light live nowhere yet.
+ * 阿满 has 25 spaces, 25 plants and 24 devices, more than fit on a page. 周周 was invited into 小林's tank.
+ */
+
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+const picture = (path: string) => `/static/sample/${path}`
+
+export const BALCONY = 1
+const CAT_CORNER = 2
+const TERRARIUM = 3
+export const TANK = 4
+
+export const MAIN_TANK = '1965028713094516737'
+const BREEDING_TANK = '1965031946202451969'
+const SICK_BAY = '1968427731650277377'
+const PLANT_LIGHT = '1970096358231601153'
+
+function space(
+  id: number,
+  owner: number,
+  name: string,
+  templateId: number,
+  daysOld: number,
+  more?: Partial<Space>,
+): Space {
+  return {
+    id,
+    owner,
+    name,
+    catatoryId: templateOf(templateId)!.category.id,
+    spaceTemplateId: templateId,
+    spaceImag: '',
+    spaceCartoonImag: '',
+    favouriteOf: [],
+    createTime: Date.now() - daysOld * DAY,
+    ...more,
+  }
+}
+
+export const sampleSpaces = (): Space[] => [
+  space(BALCONY, XIAOLIN, '南阳台小花园', 101, 412, {
+    description: '早上有三个小时直射光',
+    spaceCartoonImag: picture('plant/sunflower.png'),
+  }),
+  space(CAT_CORNER, XIAOLIN, '年糕的小天地', 51, 365, { spaceCartoonImag: picture('pet/cat.png') }),
+  space(TERRARIUM, XIAOLIN, '苔藓雨林缸', 41, 203, { spaceCartoonImag: picture('pet/lizard.png') }),
+  space(TANK, XIAOLIN, '客厅鱼缸', 12, 158, {
+    description: '60厘米草缸，养了一年多终于稳定了',
+    spaceCartoonImag: picture('pet/angelfish.png'),
+    favouriteOf: [XIAOLIN],
+  }),
+  space(5, FRIEND, '花卷的笼子', 81, 64, { spaceCartoonImag: picture('pet/hamster.png') }),
+  ...COLLECTOR_SPACES.map(([name, templateId], i) => space(101 + i, COLLECTOR, name, templateId, 700 - i * 27)),
+]
+
+const COLLECTOR_SPACES: [name: string, templateId: number][] = [
+  ['玄关水陆缸', 31],
+  ['书房草缸', 12],
+  ['书桌虾缸', 12],
+  ['客厅六尺缸', 11],
+  ['金鱼池', 13],
+  ['锦鲤池', 13],
+  ['斗鱼小缸一号', 11],
+  ['斗鱼小缸二号', 11],
+  ['繁殖缸', 11],
+  ['守宫柜上层', 41],
+  ['守宫柜下层', 41],
+  ['鬃狮蜥的沙漠', 41],
+  ['陆龟围栏', 31],
+  ['文鸟笼', 91],
+  ['鹦鹉站架', 91],
+  ['仓鼠别墅', 81],
+  ['兔子阳光房', 71],
+  ['猫爬架角落', 51],
+  ['多肉铁架', 111],
+  ['北窗蕨类', 101],
+  ['客厅大绿植', 101],
+  ['楼梯间吊篮', 101],
+  ['月季花圃', 121],
+  ['厨房窗台', 122],
+  ['卧室花瓶', 123],
+]
+
+function pet(id: number, owner: number, name: string, varietyId: number, birthday: string, more: Partial<Pet>): Pet {
+  const { catatoryId, imgUrl } = varietyOf(varietyId)!
+  return { id, owner, name, varietyId, catatoryId, birthday, avatar: imgUrl, cartoonImg: imgUrl, ...more }
+}
+
+export const samplePets = (): Pet[] => [
+  pet(1, XIAOLIN, '发财', 1001, '2024-02-10', {
+    feature: '春节搬回来的，已经换过一次大盆',
+    fields: { birthday: '2024-02-10', light: '散射光', waterDays: '10', potSize: '28', repotted: '2025-03-02' },
+  }),
+  pet(2, XIAOLIN, '小太阳', 1202, '2025-04-06', {}),
+  pet(3, XIAOLIN, '年糕', 501, '2022-05-18', {
+    sex: 1,
+    weight: 5.2,
+    avatar: picture('photo/cat-on-the-sofa.jpg'),
+    feature: '橘猫，见到罐头会自己坐好',
+    fields: {
+      sex: '公',
+      birthday: '2022-05-18',
+      weight: '5.2',
+      coat: '橘色虎斑',
+      neutered: 'true',
+      homeDate: '2022-07-02',
+      character: '["粘人","贪吃","胆子大"]',
+      food: '鸡肉冻干粮',
+      dewormed: '2026-04-20',
+    },
+  }),
+  pet(4, XIAOLIN, '抹茶', 402, '2024-08-03', {
+    sex: 2,
+    weight: 0.04,
+    avatar: picture('photo/lizard-basking.jpg'),
+    feature: '白天趴在树枝上，晚上才肯出来',
+    fields: { sex: '母', birthday: '2024-08-03', weight: '40', food: '["蟋蟀","果泥"]', shed: '2026-12-12' },
+  }),
+  pet(5, XIAOLIN, '泡泡', 101, '2024-11-20', {
+    avatar: picture('photo/fish-in-the-morning.jpg'),
+    feature: '缸里的老大，喂食时总是第一个到',
+    fields: { length: '9.5', homeDate: '2025-01-04', birthday: '2024-11-20' },
+  }),
+  pet(6, XIAOLIN, '小蓝', 105, '2025-01-12', {
+    avatar: picture('photo/fish-and-shrimp.jpg'),
+  }),
+  pet(7, XIAOLIN, '可乐', 602, '2023-09-30', {
+    sex: 1,
+    weight: 9.8,
+    avatar: picture('photo/dog-in-the-park.jpg'),
+    feature: '柴犬，平时住在爸妈家',
+    fields: {
+      sex: '公',
+      birthday: '2023-09-30',
+      weight: '9.8',
+      coat: '赤色',
+      neutered: 'false',
+      size: '中型',
+      character: '["勇敢","贪吃"]',
+      walk: '07:00:00',
+      vaccinated: '2026-09-12 10:30:00',
+    },
+  }),
+  pet(8, FRIEND, '花卷', 801, '2025-06-01', {
+    sex: 2,
+    weight: 0.12,
+    fields: { sex: '母', birthday: '2025-06-01', weight: '120' },
+  }),
+  ...COLLECTOR_PLANTS.map(([name, varietyId], i) =>
+    pet(101 + i, COLLECTOR, name, varietyId, `20${20 + (i % 6)}-0${1 + (i % 9)}-1${i % 10}`, {}),
+  ),
+]
+
+const COLLECTOR_PLANTS: [name: string, varietyId: number][] = [
+  ['大龟背', 1003],
+  ['小龟背', 1003],
+  ['提琴叶子', 1004],
+  ['客厅虎皮', 1005],
+  ['楼梯吊兰', 1006],
+  ['老散尾', 1007],
+  ['橡皮糖', 1008],
+  ['文先生', 1009],
+  ['铜板', 1011],
+  ['绿油油', 1002],
+  ['第二盆绿萝', 1002],
+  ['金球', 1101],
+  ['熊掌', 1102],
+  ['小玻璃', 1103],
+  ['屁股花', 1104],
+  ['桃子', 1105],
+  ['彩豆', 1106],
+  ['粉月季', 1201],
+  ['黄月季', 1201],
+  ['窗边郁金香', 1203],
+  ['紫风信子', 1204],
+  ['扶桑', 1205],
+  ['无尽夏', 1206],
+  ['茉莉一号', 1207],
+  ['阳台栀子', 1208],
+]
+
+function device(
+  id: string,
+  owner: number,
+  name: string,
+  productId: string,
+  daysOld: number,
+  values: Values = {},
+  more: Partial<SimulatedDevice> = {},
+): Device {
+  const createTime = Date.now() - daysOld * DAY
+  const started = Date.now() - Math.min(daysOld, 2.3 + (daysOld % 17)) * DAY
+  return { ...newDevice(productId, started, values), id, owner, name, createTime, ...more }
+}
+
+export const sampleDevices = (): Device[] => [
+  device(
+    MAIN_TANK,
+    XIAOLIN,
+    '主缸管家',
+    AQUARIUM_KEEPER,
+    157,
+    { feeding_guard_minute: 5, fed_portions: 462 },
+    {
+      // The lamps left and right, for when one of them is chosen.
+      lamps: {
+        1: { light_on: true, light_brightness: 60, light_color: 0x5cc8ff, favorite_color_index: 3 },
+        2: { light_on: false, light_brightness: 40, light_color: 0xb28dff, favorite_color_index: 5 },
+      },
+    },
+  ),
+  device(BREEDING_TANK, XIAOLIN, '繁殖缸管家', AQUARIUM_KEEPER, 157, {
+    temp: 27.5,
+    tds: 120,
+    liquid_level: 85,
+    light_brightness: 35,
+    wave_module_active: false,
+    back_module_active: false,
+    top_off_available: false,
+  }),
+  device(
+    SICK_BAY,
+    XIAOLIN,
+    '检疫缸管家',
+    AQUARIUM_KEEPER,
+    98,
+    { temp: 25 },
+    {
+      state: 'offline',
+      offlineTime: Date.now() - 3.2 * DAY,
+    },
+  ),
+  device(PLANT_LIGHT, XIAOLIN, '水草补光灯', HABITAT_LIGHT, 96, { temp: 24, humidity: 55, light_brightness: 90 }),
+  device('1972541880437428225', XIAOLIN, '雨林缸顶灯', HABITAT_LIGHT, 201, { temp: 25.5, humidity: 82 }),
+  device('1973288016459321345', XIAOLIN, '年糕的饭碗', SMART_FEEDER, 340, { fed_portions: 1287 }),
+  device(
+    '1974410672290816001',
+    XIAOLIN,
+    '阳台补光灯',
+    HABITAT_LIGHT,
+    88,
+    { temp: 19, humidity: 48, light_on: false },
+    {
+      state: 'offline',
+      offlineTime: Date.now() - 0.7 * HOUR,
+    },
+  ),
+  device('1981736540928843777', XIAOLIN, '备用生态灯', HABITAT_LIGHT, 12),
+  device('1979012654387826689', COLLECTOR, '六尺缸管家', AQUARIUM_KEEPER, 300),
+  ...Array.from({ length: 23 }, (_, i) =>
+    device(`19790126543878300${10 + i}`, COLLECTOR, `柜子灯${i + 1}号`, HABITAT_LIGHT, 290 - i),
+  ),
+]
+
+const HOMES: Record<number, { pets: number[]; devices: string[] }> = {
+  [BALCONY]: { pets: [1, 2], devices: ['1974410672290816001'] },
+  [CAT_CORNER]: { pets: [3], devices: ['1973288016459321345'] },
+  [TERRARIUM]: { pets: [4], devices: ['1972541880437428225'] },
+  [TANK]: { pets: [5, 6], devices: [MAIN_TANK, BREEDING_TANK, SICK_BAY, PLANT_LIGHT] },
+  5: { pets: [8], devices: [] },
+  104: { pets: [], devices: ['1979012654387826689'] },
+}
+
+export const sampleBindings = (): Binding[] =>
+  Object.entries(HOMES).flatMap(([spaceId, { pets, devices }]) => {
+    const bind = (objectType: Resident) => (objectId: number | string) => ({
+      id: `${objectType}-${objectId}`,
+      spaceId: Number(spaceId),
+      objectType,
+      objectId,
+    })
+    return [...pets.map(bind(BINDING.PET)), ...devices.map(bind(BINDING.DEVICE))]
+  })
+
+function share(id: number, petSpaceId: number, daysOld: number, days: number, more: Partial<Share>): Share {
+  const createTime = Date.now() - daysOld * DAY
+  return {
+    id,
+    petSpaceId,
+    shareType: 'ACCOUNT',
+    shareCode: newToken('st'),
+    expireTime: createTime + days * DAY,
+    excludeItems: [],
+    recipients: [],
+    createTime,
+    ...more,
+  }
+}
+
+export const sampleShares = (): Share[] => [
+  share(1, TANK, 1, 180, {
+    excludeItems: [{ objectType: BINDING.DEVICE, objectId: SICK_BAY }],
+    recipients: [{ recipientUserId: FRIEND, acceptStatus: SHARE_STATUS.ACCEPTED }],
+  }),
+  share(2, BALCONY, 40, 7, { recipients: [{ recipientUserId: COLLECTOR, acceptStatus: SHARE_STATUS.ACCEPTED }] }),
+  share(3, CAT_CORNER, 0.1, 7, { shareType: 'WECHAT' }),
+  share(4, 104, 0.2, 30, { recipients: [{ recipientUserId: XIAOLIN, acceptStatus: SHARE_STATUS.PENDING }] }),
+]
+
+/** Times at which nobody could reach the main tank: hours before the last midnight. The second leaves a lone reading. */
+const OUTAGES = [
+  [45, 42],
+  [118, 110.5],
+  [109.5, 104],
+  [240, 216],
+]
+
+/** Two months of water and air: a little warmer or colder each day, and fresh water every week. */
+export function sampleStretches(): Stretch[] {
+  const midnight = new Date().setHours(0, 0, 0, 0)
+  const stretchesOf = ({ id: deviceId, values: { temp, tds, humidity } }: Device): Stretch[] => {
+    const valuesAt = (daysAgo: number) => ({
+      temp: Number(temp) + 0.9 * Math.sin(daysAgo / 3.3) + 0.3 * Math.sin(daysAgo * 1.7),
+      ...(tds !== undefined && { tds: Number(tds) + ((700 - daysAgo) % 7) * 5 }),
+      ...(humidity !== undefined && { humidity }),
+    })
+    const days = Array.from({ length: 62 }, (_, i) => ({ hoursAgo: i * 24, values: valuesAt(i) }))
+    const outages = (deviceId === MAIN_TANK ? OUTAGES : []).flatMap(([start, end]) => [
+      { hoursAgo: start!, values: null },
+      { hoursAgo: end!, values: valuesAt(Math.ceil(end! / 24)) },
+    ])
+    return [...days, ...outages]
+      .sort((one, other) => other.hoursAgo - one.hoursAgo)
+      .map(({ hoursAgo, values }, i) => ({
+        id: `${deviceId}-${i}`,
+        deviceId,
+        from: midnight - hoursAgo * HOUR,
+        values,
+      }))
+  }
+  return sampleDevices()
+    .filter(({ id }) => [MAIN_TANK, BREEDING_TANK, PLANT_LIGHT].includes(id))
+    .flatMap(stretchesOf)
+}
+
+/** Entries of yesterday: more than two pages of the log. */
+const YESTERDAY = 45
+
+/** A week of the main tank by the clock, and yesterday evening somebody who could not decide on the light. */
+export function sampleLogs(): DeviceLog[] {
+  const midnight = new Date().setHours(0, 0, 0, 0)
+  // What is still to come today happened eight days ago, so that there are as many entries at any hour.
+  const lastTime = (time: number) => (time < Date.now() ? time : time - 8 * DAY)
+  const week = [7, 6, 5, 4, 3, 2, 1, 0].flatMap((daysAgo) =>
+    DAILY_ROUTINE.map(([hour, type, item, content]) => ({
+      type,
+      item,
+      content,
+      createTime: lastTime(midnight - daysAgo * DAY + hour * HOUR),
+    })),
+  )
+  const dimming = Array.from({ length: YESTERDAY - DAILY_ROUTINE.length }, (_, i) => ({
+    type: 'WRITE_PROPERTY',
+    item: 'light_brightness',
+    content: `亮度：${20 + ((i * 17) % 80)}%`,
+    createTime: midnight - DAY + 20 * HOUR + i * 40_000,
+  }))
+  const recent = [...week, ...dimming]
+    .sort((a, b) => a.createTime - b.createTime)
+    .map((log, index) => ({ ...log, id: index + 1 }))
+  const earlier = Array.from({ length: 60 }, (_, i) => i + 2).flatMap((daysAgo) =>
+    CARE.filter(([, , , , every]) => daysAgo % every === 0).map(([hour, type, item, content], i) => ({
+      id: 10_000 + daysAgo * 10 + i,
+      type,
+      item,
+      content,
+      createTime: midnight - daysAgo * DAY + hour * HOUR,
+    })),
+  )
+  return [...earlier.reverse(), ...recent].map((log) => ({ ...log, deviceId: MAIN_TANK }))
+}
+
+/** What is done every so many days, for the reports of weeks and months. */
+const CARE: [hour: number, type: string, item: string, content: string, every: number][] = [
+  [7, 'INVOKE_FUNCTION', 'sunrise', '日出模式', 1],
+  [10.1, 'INVOKE_FUNCTION', 'start_water_change', '自动换水', 4],
+  [16.5, 'INVOKE_FUNCTION', 'start_top_off', '补水', 3],
+  [20.2, 'INVOKE_FUNCTION', 'dim_light', '调节灯光，亮度：40%', 2],
+  [21, 'INVOKE_FUNCTION', 'entering_continuous_operation_state', '进入持续运行，时长：30分钟', 5],
+]
+
+const DAILY_ROUTINE: [hour: number, type: string, item: string, content: string][] = [
+  [7.5, 'WRITE_PROPERTY', 'light_on', '照明：开启'],
+  [8.1, 'INVOKE_FUNCTION', 'execute_feeding', '喂食，份数：2'],
+  [12.3, 'WRITE_PROPERTY', 'filter_gear', '过滤档位：3档'],
+  [18.4, 'INVOKE_FUNCTION', 'execute_feeding', '喂食，份数：1'],
+  [19, 'INVOKE_FUNCTION', 'sunset', '日落模式'],
+  [22.5, 'WRITE_PROPERTY', 'light_on', '照明：关闭'],
+]

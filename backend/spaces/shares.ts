@@ -1,0 +1,231 @@
+import type { Invitation, ReceivedShare, ShareItem, ShareRecord } from '../../app/data/spaces/share'
+import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
+import { PET_SPACE_SHARE } from '../../app/services/endpoints/spaces'
+import { ACCOUNTS } from '../users/accounts'
+import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse, sameId } from '../core/area'
+import { GONE, homesOf, isOver, type Recipient, type Share, SHARES, SPACES } from './homes'
+import { notify } from '../users/notices'
+import { newToken } from '../users/sessions'
+import { defineTries, triesOf } from '../core/tries'
+
+/** How often a user gave a number that nobody has: trying many would tell whose numbers are registered. */
+const UNKNOWN_NUMBERS = defineTries('unknownNumbers')
+
+/** What an entry is called in calls: whose it is, and in which share. */
+const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
+
+/** The share is as far as the one who got furthest with it. */
+function statusOf({ recipients }: Share) {
+  const { ACCEPTED, PENDING, REJECTED, REVOKED } = SHARE_STATUS
+  const found = [ACCEPTED, PENDING, REJECTED, REVOKED].find((status) =>
+    recipients.some((one) => one.acceptStatus === status),
+  )
+  return found ?? PENDING
+}
+
+/** Letting others into a space, and taking that back. What they may then see and do stands in `homes.ts`. */
+export const shares: Area = ({ api, store }) => {
+  const all = store.open(SHARES)
+  const spaces = store.open(SPACES)
+  const accounts = store.open(ACCOUNTS)
+  const homes = homesOf(store)
+  const unknownNumbers = triesOf(store, UNKNOWN_NUMBERS)
+
+  const spaceOf = (share: Share) => spaces.get(share.petSpaceId)!
+  const ownerOf = (share: Share) => accounts.get(spaceOf(share).owner)!
+  const entryOf = (share: Share, userId: number) => share.recipients.find((one) => one.recipientUserId === userId)
+
+  function recordOf(share: Share): ShareRecord {
+    const { id, petSpaceId, shareType, shareCode, expireTime, createTime, excludeItems, recipients } = share
+    return {
+      id,
+      petSpaceId,
+      shareType,
+      shareCode,
+      shareStatus: statusOf(share),
+      expireTime,
+      createTime,
+      excludeItems,
+      shareeUsers: recipients.map((one) => one.recipientUserId),
+      recipients: recipients.map((one) => {
+        const account = accounts.get(one.recipientUserId)
+        return {
+          id: entryId(share, one),
+          recipientUserId: one.recipientUserId,
+          recipientUserName: account?.nickname,
+          recipientAvatar: account?.avatar,
+          acceptStatus: one.acceptStatus,
+        }
+      }),
+    }
+  }
+
+  function invitationOf(share: Share): Invitation {
+    const { nickname, avatar } = ownerOf(share)
+    const { id, name } = spaceOf(share)
+    return { shareId: share.id, sharerUserName: nickname, sharerAvatar: avatar, spaceId: id, spaceName: name }
+  }
+
+  const receivedOf = (share: Share, entry: Recipient): ReceivedShare => ({
+    ...invitationOf(share),
+    shareCode: share.shareCode,
+    expireTime: share.expireTime,
+    createTime: share.createTime,
+    recipientStatus: entry.acceptStatus,
+    // What others have made of it is not told.
+    shareStatus: entry.acceptStatus,
+    recipientId: entryId(share, entry),
+  })
+
+  /** New sample content may name a space that its owner removed long ago. */
+  const hasSpace = (share: Share | undefined): share is Share => !!spaces.get(share?.petSpaceId)
+  const findByCode = (code: string) => all.where('shareCode', code).find(hasSpace)
+
+  /** The share that a call names, when its owner or a recipient asks. */
+  function shareIn(userId: number, input: Input) {
+    const share = all.get(input.text('id') || input.text('shareId'))
+    const isParty = hasSpace(share) && (spaceOf(share).owner === userId || entryOf(share, userId))
+    return isParty ? share : refuse(GONE, '分享不存在或已被删除')
+  }
+  function ownShare(userId: number, input: Input) {
+    const share = shareIn(userId, input)
+    return spaceOf(share).owner === userId ? share : refuse(NOT_POSSIBLE, '只有空间主人可以这样做')
+  }
+
+  /** How long, and without which devices. */
+  function termsIn(input: Input) {
+    const expireTime = input.number('expireTime') ?? 0
+    if (isOver({ expireTime })) refuse(NOT_POSSIBLE, '有效期已经过去，请重新选择')
+    const excludeItems = [input.all.excludeItems ?? []].flat() as ShareItem[]
+    return {
+      expireTime,
+      excludeItems: excludeItems.map(({ objectId }) => ({
+        objectId: String(objectId),
+        objectType: BINDING.DEVICE,
+      })),
+    }
+  }
+
+  api.get(PET_SPACE_SHARE.LIST, ({ user }) =>
+    ok(homes.spacesOf(user.id).flatMap((space) => all.where('petSpaceId', space.id).map(recordOf))),
+  )
+
+  api.get(PET_SPACE_SHARE.RECEIVED_LIST, ({ user }) => {
+    const received = all.filter(hasSpace).flatMap((share) => {
+      const entry = entryOf(share, user.id)
+      return entry && !entry.isPutAway ? receivedOf(share, entry) : []
+    })
+    return ok(received.reverse())
+  })
+
+  function accountFor(userId: number, mobile: string) {
+    if (!mobile) refuse(NOT_POSSIBLE, '请输入手机号')
+    if (unknownNumbers.areUsedUp(userId)) refuse(NOT_POSSIBLE, '今天输错手机号的次数太多，请明天再试，或改用微信分享')
+    const [account] = accounts.where('mobile', mobile)
+    if (account) return account
+    unknownNumbers.count(userId)
+    refuse(NOT_POSSIBLE, '这个手机号还没有注册，请对方先登录一次，或改用微信分享')
+  }
+
+  api.post(PET_SPACE_SHARE.CREATE, ({ user, input }) => {
+    const space = homes.ownSpace(user.id, input.text('petSpaceId'))
+    const isForAnyone = input.text('shareType') === 'WECHAT'
+    const recipients: Recipient[] = []
+    if (!isForAnyone) {
+      const receiver = accountFor(user.id, input.text('sharee'))
+      if (receiver.id === user.id) refuse(NOT_POSSIBLE, '不能分享给自己')
+      // Sent again, perhaps because the answer got lost: one invitation is enough.
+      for (const earlier of all.where('petSpaceId', space.id)) {
+        if (entryOf(earlier, receiver.id)?.acceptStatus === SHARE_STATUS.PENDING) all.remove(earlier.id)
+      }
+      recipients.push({ recipientUserId: receiver.id, acceptStatus: SHARE_STATUS.PENDING })
+      notify(store, receiver.id, `${user.nickname}邀请您加入空间`, `在「我的分享」中可以接受「${space.name}」的邀请。`)
+    }
+    const share = all.add({
+      ...termsIn(input),
+      petSpaceId: space.id,
+      shareType: isForAnyone ? 'WECHAT' : 'ACCOUNT',
+      shareCode: newToken('st'),
+      recipients,
+      createTime: Date.now(),
+    })
+    return ok(recordOf(share))
+  })
+
+  api.post(PET_SPACE_SHARE.EDIT, ({ user, input }) => {
+    all.update(ownShare(user.id, input).id, termsIn(input))
+    return ok(true)
+  })
+
+  api.post(`${PET_SPACE_SHARE.INFO}/:id`, ({ user, input }) => {
+    const share = ownShare(user.id, input)
+    const devices = homes
+      .bindingsFor(user.id, spaceOf(share))
+      .filter((one) => one.objectType === BINDING.DEVICE && homes.grants(share, one))
+    return ok({ devices: devices.map((one) => ({ deviceId: one.objectId })) })
+  })
+
+  // ---- The receiving end ------------------------------------------------------------------------------------------
+
+  api.post(PET_SPACE_SHARE.WX_INFO, open, ({ input }) => {
+    const share = findByCode(input.text('shareCode')) ?? refuse(NOT_POSSIBLE, '分享链接无效')
+    if (isOver(share)) refuse(GONE, '分享已过期')
+    if (statusOf(share) === SHARE_STATUS.REVOKED) refuse(NOT_POSSIBLE, '对方已取消这次分享')
+    return ok(invitationOf(share))
+  })
+
+  /** By its code for whoever has it; by its number only for the user it is addressed to. */
+  function invitationFor(userId: number, code: string) {
+    const numbered = all.get(code)
+    return findByCode(code) ?? (hasSpace(numbered) && entryOf(numbered, userId) ? numbered : undefined)
+  }
+
+  api.post(`${PET_SPACE_SHARE.ACCEPT}/:code`, ({ user, input }) => {
+    const share = invitationFor(user.id, input.text('code')) ?? refuse(GONE, '邀请不存在或已被删除')
+    const entry = entryOf(share, user.id)
+    const owner = ownerOf(share)
+    const answer = input.text('type') === '2' ? SHARE_STATUS.REJECTED : SHARE_STATUS.ACCEPTED
+    if (owner.id === user.id) refuse(NOT_POSSIBLE, '这是您自己的空间')
+    if (!entry && share.shareType === 'ACCOUNT') refuse(NOT_POSSIBLE, '这份邀请是发给别人的')
+    // The answer got lost, and the user has tried again.
+    if (entry?.acceptStatus === answer) return ok(true)
+    const isOpen = entry ? entry.acceptStatus === SHARE_STATUS.PENDING : statusOf(share) !== SHARE_STATUS.REVOKED
+    if (isOver(share) || !isOpen) refuse(NOT_POSSIBLE, '邀请已失效，请让对方重新分享')
+
+    // What was agreed last holds.
+    if (answer === SHARE_STATUS.ACCEPTED) homes.leave(user.id, share.petSpaceId)
+    if (entry) homes.changeRecipient(share, user.id, { acceptStatus: answer })
+    else all.update(share.id, { recipients: [...share.recipients, { recipientUserId: user.id, acceptStatus: answer }] })
+    if (answer === SHARE_STATUS.ACCEPTED) {
+      const { name } = spaceOf(share)
+      const content = `现在${user.nickname}也能看到「${name}」，并操作您分享的设备。`
+      notify(store, owner.id, `${user.nickname}接受了空间分享`, content)
+    }
+    return ok(true)
+  })
+
+  /** The entry that a call names: the owner may end anybody's, a receiver their own. */
+  function entryIn(userId: number, share: Share, input: Input) {
+    const entry = share.recipients.find((one) => sameId(entryId(share, one), input.text('reportId')))
+    const mayChange = entry?.recipientUserId === userId || spaceOf(share).owner === userId
+    return entry && mayChange ? entry : refuse(NOT_POSSIBLE, '没有找到这位成员')
+  }
+
+  api.post(`${PET_SPACE_SHARE.REVOKE}/:id`, ({ user, input }) => {
+    const share = shareIn(user.id, input)
+    const { recipientUserId } = entryIn(user.id, share, input)
+    homes.changeRecipient(share, recipientUserId, { acceptStatus: SHARE_STATUS.REVOKED })
+    return ok(true)
+  })
+
+  api.post(`${PET_SPACE_SHARE.DELETE}/:id`, ({ user, input }) => {
+    if (!input.has('reportId')) return ok(all.remove(ownShare(user.id, input).id))
+    const share = shareIn(user.id, input)
+    const { recipientUserId, acceptStatus } = entryIn(user.id, share, input)
+    if (recipientUserId !== user.id) refuse(NOT_POSSIBLE, '只能删除自己收到的邀请')
+    const { PENDING, ACCEPTED, REJECTED, REVOKED } = SHARE_STATUS
+    const after = { [PENDING]: REJECTED, [ACCEPTED]: REVOKED }[acceptStatus] ?? acceptStatus
+    homes.changeRecipient(share, user.id, { acceptStatus: after, isPutAway: true })
+    return ok(true)
+  })
+}

@@ -1,0 +1,55 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startBackend } from '../testing'
+
+const XIAOLIN = '13800000001'
+const FRIEND = '13800000003'
+const NEW = '13800000077'
+const CHANGE_NUMBER = 2
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  backend = await startBackend()
+})
+afterAll(() => backend.stop())
+beforeEach(() => backend.control('reset', {}))
+
+test('who leaves for good leaves nothing: not to friends, and not to whoever gets the number next', async () => {
+  const [{ accessToken: token }, friend] = await Promise.all([XIAOLIN, FRIEND].map(backend.signIn))
+  const total = async (path: string, of: string) => (await backend.call(path, { token: of })).data.total
+  const shared = await total('/app-api/pet/space/page', friend!.accessToken)
+
+  expect((await backend.call('/app-api/member/user/delete', { token, method: 'PUT', body: {} })).code).toBe(0)
+  expect((await backend.call('/app-api/member/user/get', { token })).code).toBe(401)
+  expect(await total('/app-api/pet/space/page', friend!.accessToken)).toBe(shared - 1)
+
+  const next = await backend.signIn(XIAOLIN)
+  expect(next.userId).not.toBe(1)
+  for (const path of ['pet/space/page', 'pet/pet/page', 'member/point/record/page', 'promotion/coupon/page']) {
+    expect([path, await total(`/app-api/${path}`, next.accessToken)]).toEqual([path, 0])
+  }
+})
+
+test('a new number takes the codes of both, and a wrong one uses up neither', async () => {
+  const { accessToken: token } = await backend.signIn(XIAOLIN)
+  const sendCode = async (mobile: string): Promise<string> => {
+    await backend.call('/app-api/member/auth/send-sms-code', { body: { mobile, scene: CHANGE_NUMBER } })
+    return (await backend.control(`sms?mobile=${mobile}`)).code
+  }
+  const change = async (mobile: string, code: string, oldCode: string) =>
+    (
+      await backend.call('/app-api/member/user/update-mobile', {
+        token,
+        method: 'PUT',
+        body: { mobile, code, oldCode },
+      })
+    ).code === 0
+  const [oldCode, code] = [await sendCode(XIAOLIN), await sendCode(NEW)]
+  const wrong = (right: string) => (right === '0000' ? '1111' : '0000')
+
+  expect(await change(FRIEND, code, oldCode)).toBe(false)
+  expect(await change(NEW, wrong(code), oldCode)).toBe(false)
+  expect(await change(NEW, code, wrong(oldCode))).toBe(false)
+  expect(await change(NEW, code, oldCode)).toBe(true)
+  expect((await backend.signIn(NEW)).userId).toBe(1)
+})

@@ -1,0 +1,16 @@
+import { ADVERT_LINK } from '../../app/data/general/codes'
+import type { AdvertRecord } from '../../app/data/users/advert'
+import { AD } from '../../app/services/endpoints/users'
+import { type Area, ok, open } from '../core/area'
+
+const running: AdvertRecord[] = [
+  {
+    adContent: '/static/sample/advert/spring.jpg',
+    adLink: '/pagesD/knowledge/category-list/category-list',
+    linkType: ADVERT_LINK.ROUTE,
+  },
+]
+
+export const adverts: Area = ({ api }) => {
+  api.get(AD.LIST, open, ({ input }) => ok(running.slice(0, input.number('limit'))))
+}

@@ -1,0 +1,98 @@
+import { NOTIFY_MESSAGE } from '../../app/services/endpoints/users'
+import { XIAOLIN } from './accounts'
+import { type Area, ok, pageOf } from '../core/area'
+import { defineTable, type Store } from '../core/store'
+
+/** Kinds of notice, the values of the dictionary `system_notify_template_type`. */
+export const NOTICE = { SYSTEM: 1, ACTIVITY: 2 } as const
+
+interface Notice {
+  id: number
+  userId: number
+  templateType: number
+  templateTitle: string
+  templateContent: string
+  createTime: number
+  readStatus: boolean
+}
+
+const HOUR = 3_600_000
+
+const NOTICES = defineTable<Notice>('notices', () => [
+  {
+    id: 1,
+    userId: XIAOLIN,
+    templateType: NOTICE.ACTIVITY,
+    templateTitle: '新手养护周',
+    templateContent: '连续七天完成喂食和换水记录，看看小家伙们有什么变化。',
+    createTime: Date.now() - 50 * HOUR,
+    readStatus: true,
+  },
+  {
+    id: 2,
+    userId: XIAOLIN,
+    templateType: NOTICE.SYSTEM,
+    templateTitle: '欢迎来到Tessivo',
+    templateContent: '从添加一个空间开始：鱼缸、饲养箱、笼舍或阳台，都可以在这里照看。',
+    createTime: Date.now() - 2 * HOUR,
+    readStatus: false,
+  },
+  {
+    id: 3,
+    userId: XIAOLIN,
+    templateType: NOTICE.SYSTEM,
+    templateTitle: '周周接受了空间分享',
+    templateContent: '现在周周也能看到「客厅鱼缸」，并操作您分享的设备。',
+    createTime: Date.now() - 1.5 * HOUR,
+    readStatus: false,
+  },
+  {
+    id: 4,
+    userId: XIAOLIN,
+    templateType: NOTICE.SYSTEM,
+    templateTitle: '阳台补光灯已离线',
+    templateContent: '请检查设备电源和家里的无线网络。',
+    createTime: Date.now() - 0.7 * HOUR,
+    readStatus: false,
+  },
+])
+
+/** Tells a user something; it stands in the notice centre until they have read it. */
+export function notify(store: Store, userId: number, title: string, content: string, type: number = NOTICE.SYSTEM) {
+  store.open(NOTICES).add({
+    userId,
+    templateType: type,
+    templateTitle: title,
+    templateContent: content,
+    createTime: Date.now(),
+    readStatus: false,
+  })
+}
+
+export const notices: Area = ({ api, store }) => {
+  const all = store.open(NOTICES)
+  const unreadOf = (userId: number) => all.where('userId', userId).filter((notice) => !notice.readStatus)
+
+  api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT, ({ user }) => ok(unreadOf(user.id).length))
+
+  api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT_BY_GROUP, ({ user, input }) =>
+    ok(unreadOf(user.id).filter((notice) => input.takes('type', notice.templateType)).length),
+  )
+
+  api.get(NOTIFY_MESSAGE.MY_PAGE, ({ user, input }) => {
+    const mine = all.where('userId', user.id).filter((notice) => input.takes('type', notice.templateType))
+    return ok(pageOf(mine.reverse(), input))
+  })
+
+  api.put(NOTIFY_MESSAGE.UPDATE_READ, ({ user, body }) => {
+    const ids = (Array.isArray(body) ? body : []).map(String)
+    for (const notice of unreadOf(user.id))
+      if (ids.includes(String(notice.id))) all.update(notice.id, { readStatus: true })
+    return ok(true)
+  })
+
+  api.put(NOTIFY_MESSAGE.UPDATE_ALL_READ, ({ user }) => {
+    for (const notice of unreadOf(user.id)) all.update(notice.id, { readStatus: true })
+    return ok(true)
+  })
+}

@@ -1,0 +1,58 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startBackend } from '../testing'
+
+const SIGN_IN = '/app-api/member/sign-in/record'
+const at = (day: string) => vi.setSystemTime(new Date(`${day}T09:00:00`))
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+beforeAll(async () => void (backend = await startBackend()))
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  at('2026-03-01')
+  return backend.control('reset', {})
+})
+afterEach(() => void vi.useRealTimers())
+afterAll(() => backend.stop())
+
+async function person(mobile: string) {
+  const { accessToken: token } = await backend.signIn(mobile)
+  const call = (path: string, body?: unknown) => backend.call(path, { token, body })
+  const balance = async () => (await call('/app-api/member/user/get')).data.point
+  const movements = async (query: string) => (await call(`/app-api/member/point/record/page?${query}`)).data
+  return { call, balance, movements }
+}
+
+test('a day brings its reward once, a week in a row more, and a gap starts the count anew', async () => {
+  // Tokens last two hours.
+  const today = (day: number) => {
+    at(`2026-03-0${day}`)
+    return person('13800000002')
+  }
+  const rewards: number[] = []
+  for (let day = 1; day <= 7; day++) {
+    const { call } = await today(day)
+    rewards.push((await call(`${SIGN_IN}/create`, {})).data.point)
+    expect(await call(`${SIGN_IN}/create`, {})).toMatchObject({ msg: '今天已经签到过了', data: null })
+  }
+  expect(rewards).toEqual([10, 10, 10, 10, 10, 10, 30])
+
+  for (const [day, continuousDay] of [
+    [8, 7],
+    [9, 0],
+  ]) {
+    const { call, balance } = await today(day)
+    const { data } = await call(`${SIGN_IN}/get-summary`)
+    expect([data, await balance()]).toEqual([{ todaySignIn: false, continuousDay, totalDay: 7 }, 90])
+  }
+})
+
+test('a balance is the sum of what was earned and spent', async () => {
+  const { balance, movements } = await person('13800000001')
+  const sumOf = async (query: string) => {
+    const { list, total } = await movements(`pageSize=100&${query}`)
+    expect(list).toHaveLength(total)
+    return list.reduce((sum: number, { point }: { point: number }) => sum + point, 0)
+  }
+  const [all, earned, spent] = await Promise.all(['', 'addStatus=true', 'addStatus=false'].map(sumOf))
+  expect([all, earned + spent, spent]).toEqual([await balance(), all, -500])
+})

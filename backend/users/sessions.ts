@@ -1,0 +1,97 @@
+import { randomBytes } from 'node:crypto'
+import type { FastifyRequest } from 'fastify'
+import type { LoginData, UserInfo } from '../../app/data/users/user'
+import { ACCOUNTS } from './accounts'
+import { refuse } from '../core/area'
+import { defineTable, type Id, type Store } from '../core/store'
+
+const HOUR = 3_600_000
+const MINUTE = 60_000
+const ACCESS_LIFETIME = 2 * HOUR
+const REFRESH_LIFETIME = 30 * 24 * HOUR
+
+/** One sign-in on one phone. Its id is the access token. */
+interface Session {
+  id: string
+  refreshToken: string
+  /** The refresh token that it was given for. */
+  renews?: string
+  userId: number
+  expiresAt: number
+  refreshableUntil: number
+}
+
+const SESSIONS = defineTable<Session>('sessions')
+
+/** Tokens have a form of their own, so that the request log can find and mask them anywhere. */
+export const TOKEN = /\b([arsw]t_)[\w-]{28}([\w-]{4})/g
+/** For access, refresh, the share of a space or a websocket. */
+export const newToken = (kind: 'at' | 'rt' | 'st' | 'wt') => `${kind}_${randomBytes(24).toString('base64url')}`
+
+/** The access token of a call, sent raw or as "Bearer …". */
+export function tokenOf(request: FastifyRequest) {
+  const header = request.headers.authorization ?? request.headers['x-access-token'] ?? ''
+  return String(header).replace(/^Bearer\s+/i, '')
+}
+
+/** Close code of a websocket whose token signs nobody in. */
+export const POLICY_VIOLATION = 1008
+
+const answer = ({ userId, id, refreshToken, expiresAt }: Session): LoginData => ({
+  userId,
+  accessToken: id,
+  refreshToken,
+  expiresTime: expiresAt,
+})
+
+export function sessionsOf(store: Store) {
+  const sessions = store.open(SESSIONS)
+  const accounts = store.open(ACCOUNTS)
+
+  return {
+    start(userId: number, renews?: string): LoginData {
+      const now = Date.now()
+      for (const old of sessions.filter((session) => session.refreshableUntil < now)) sessions.remove(old.id)
+      const session = sessions.add({
+        id: newToken('at'),
+        refreshToken: newToken('rt'),
+        renews,
+        userId,
+        expiresAt: now + ACCESS_LIFETIME,
+        refreshableUntil: now + REFRESH_LIFETIME,
+      })
+      return answer(session)
+    },
+
+    /**
+     * A refresh token serves once: the old pair ends here. Asked again within a minute, it gives the same new pair, for
+     * the first answer may have been lost on the way.
+     */
+    refresh(refreshToken: string): LoginData {
+      const [renewed] = sessions.where('renews', refreshToken)
+      if (renewed && renewed.expiresAt > Date.now() + ACCESS_LIFETIME - MINUTE) return answer(renewed)
+      const session = sessions.where('refreshToken', refreshToken)[0]
+      if (!session || session.refreshableUntil < Date.now()) refuse(401, '登录已过期，请重新登录')
+      sessions.remove(session.id)
+      return this.start(session.userId, refreshToken)
+    },
+
+    end(accessToken: string) {
+      sessions.remove(accessToken)
+    },
+
+    /** The user whom an access token signs in, if it is still good. */
+    userOf(accessToken: string): UserInfo | undefined {
+      const session = sessions.get(accessToken)
+      return session && session.expiresAt > Date.now() ? accounts.get(session.userId) : undefined
+    },
+
+    /** All sessions of a user: their access ends at once, with `revoke` the refresh too. */
+    cut(userId: Id, revoke: boolean) {
+      for (const session of sessions.where('userId', userId)) {
+        if (revoke) sessions.remove(session.id)
+        else sessions.update(session.id, { expiresAt: 0 })
+      }
+    },
+  }
+}

@@ -1,0 +1,69 @@
+import { SMS_SCENE } from '../../app/data/general/codes'
+import { AUTH } from '../../app/services/endpoints/users'
+import { ACCOUNTS, newAccount } from './accounts'
+import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
+import { sessionsOf, tokenOf } from './sessions'
+import { smsCodesOf } from '../core/sms'
+import { defineTable } from '../core/store'
+
+/** Which user a WeChat account signs in. Its id is the account's open id. */
+const WECHAT_LINKS = defineTable<{ id: string; userId: number }>('wechatLinks')
+
+/** In place of asking WeChat: a code always names the same WeChat account. */
+function openIdOf(code: string) {
+  return code ? `openid-${code}` : refuse(NOT_POSSIBLE, '微信授权已失效，请重试')
+}
+
+export const signIn: Area = ({ api, store }) => {
+  const accounts = store.open(ACCOUNTS)
+  const links = store.open(WECHAT_LINKS)
+  const sessions = sessionsOf(store)
+  const smsCodes = smsCodesOf(store)
+
+  api.post(AUTH.SEND_SMS, open, ({ input }) => {
+    smsCodes.send(input.text('mobile'), input.number('scene') ?? SMS_SCENE.SIGN_IN)
+    return ok(true)
+  })
+
+  api.post(AUTH.PHONE_LOGIN, open, ({ input }) => {
+    const mobile = input.text('mobile')
+    smsCodes.use(mobile, SMS_SCENE.SIGN_IN, input.text('code'))
+    const account = accounts.where('mobile', mobile)[0] ?? accounts.add(newAccount(mobile))
+    return ok(sessions.start(account.id))
+  })
+
+  api.post(AUTH.SOCIAL_LOGIN_FOR_BIND, open, ({ input }) => {
+    const openid = openIdOf(input.text('code'))
+    const link = links.get(openid)
+    return ok(link ? { ...sessions.start(link.userId), openid } : { openid })
+  })
+
+  // The WeChat account is the one that the code names; an open id sent along could be anybody's.
+  api.post(AUTH.SOCIAL_LOGIN_AND_BIND, ({ input, user }) => {
+    if (input.text('userId') !== String(user.id)) refuse(NOT_POSSIBLE, '登录信息与绑定的账号不一致')
+    const openid = openIdOf(input.text('code'))
+    const link = links.get(openid)
+    if (link && link.userId !== user.id) refuse(NOT_POSSIBLE, '该微信已绑定其他账号')
+    if (!link) links.add({ id: openid, userId: user.id })
+    return ok(true)
+  })
+
+  api.post(AUTH.REFRESH_TOKEN, open, ({ input }) => ok(sessions.refresh(input.text('refreshToken'))))
+
+  api.put(AUTH.UPDATE_MOBILE, ({ input, user }) => {
+    const mobile = input.text('mobile')
+    if (mobile === user.mobile) refuse(NOT_POSSIBLE, '新手机号不能与原手机号相同')
+    if (accounts.where('mobile', mobile).length) refuse(NOT_POSSIBLE, '该手机号已被其他账号使用')
+    // Both are looked at before one is used up.
+    smsCodes.check(user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    smsCodes.use(mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
+    smsCodes.use(user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    accounts.update(user.id, { mobile })
+    return ok(true)
+  })
+
+  api.post(AUTH.LOGOUT, open, (request) => {
+    sessions.end(tokenOf(request))
+    return ok(true)
+  })
+}
