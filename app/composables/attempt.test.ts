@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { feedback, hideToast, showToast } from '../shell/feedback'
+import { overlays, hideToast, showToast } from '../shell/overlays'
 import { attempt } from './attempt'
 
 test('a refusal is no success, and the user reads why, whoever knows it', async () => {
   hideToast()
   const toldBy = async (call: () => object) => {
     expect(await attempt(async () => call(), { failed: '修改失败' })).toBe(false)
-    return feedback.toast?.title
+    return overlays.toast?.title
   }
   expect(await toldBy(() => ({}))).toBe('修改失败')
   expect(await toldBy(() => ({ code: 1004, msg: '名称重复' }))).toBe('名称重复')

@@ -1,5 +1,5 @@
 import { messageOf, succeeded, type ApiResponse } from '../services/reply'
-import { feedback, hideLoading, showLoading, showToast } from '../shell/feedback'
+import { overlays, hideLoading, showLoading, showToast } from '../shell/overlays'
 import { isConnected } from '../shell/network'
 
 /** Why a call failed, in words for the user: without a network nothing else counts. */
@@ -18,12 +18,12 @@ export async function troubleWith(
   call: () => Promise<ApiResponse | void>,
   { failed, refused = failed }: FailureTexts,
 ): Promise<string | null> {
-  const before = feedback.toast
+  const before = overlays.toast
   try {
     const reply = await call()
     if (!reply || succeeded(reply)) return null
     // The client answers some refusals with an empty record, and says why in a toast of its own.
-    const reason = Object.keys(reply).length || feedback.toast === before ? '' : feedback.toast?.title
+    const reason = Object.keys(reply).length || overlays.toast === before ? '' : overlays.toast?.title
     return messageOf(reply, reason || refused)
   } catch (failure) {
     return reasonOf(failure, failed)

@@ -1,4 +1,4 @@
-import { feedback, hideToast, showToast, useAsk, type Question, type ToastOptions } from '../shell/feedback'
+import { overlays, hideToast, showToast, useAsk, type Question, type ToastOptions } from '../shell/overlays'
 
 export interface CustomToastOptions extends Pick<
   ToastOptions,
@@ -28,7 +28,7 @@ export function useFeedback(): Feedback {
   const ask = useAsk()
   return {
     show: ({ message, type = 'success', ...toast }) => showToast({ ...toast, type, title: message }),
-    hide: () => feedback.toast?.type === 'loading' && hideToast(),
+    hide: () => overlays.toast?.type === 'loading' && hideToast(),
     showConfirm: ({ cancelText = '取消', ...question }) =>
       ask({ theme: cancelText ? 'error' : 'success', ...question, cancelText, showCancel: !!cancelText }),
   }

@@ -1,4 +1,4 @@
-import { useAsk } from '../shell/feedback'
+import { useAsk } from '../shell/overlays'
 import { onBackPress, usePage } from '../shell/page'
 import { closePage } from '../shell/page-stack'
 

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { showToast, useAsk } from '../shell/feedback'
+import { showToast, useAsk } from '../shell/overlays'
 import { releaseFile } from '../shell/files'
 import { download } from '../shell/http'
 import { saveToAlbum } from '../shell/media'

@@ -3,7 +3,7 @@ import { $staticUrl } from '../services/environment'
 import { chooseImages } from '../services/media-choice'
 import { messageOf } from '../services/reply'
 import { uploadFile } from '../services/upload'
-import { showActionSheet, showToast } from '../shell/feedback'
+import { showActionSheet, showToast } from '../shell/overlays'
 import { keepFile, releaseFile } from '../shell/files'
 import { reasonOf } from './attempt'
 

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { ApiResponse } from '../services/reply'
-import { showToast } from '../shell/feedback'
+import { showToast } from '../shell/overlays'
 import { attempt } from './attempt'
 
 interface Renamed {

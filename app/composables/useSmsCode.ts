@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { sendSmsCode } from '../data/users/sign-in'
 import { messageOf, succeeded } from '../services/reply'
-import { feedback, showToast } from '../shell/feedback'
+import { overlays, showToast } from '../shell/overlays'
 import { useSmsCountdown } from './useSmsCountdown'
 
 const CODE_LENGTH = 4
@@ -30,7 +30,7 @@ export function useSmsCode({ getMobile, scene, sent, failed }: Needs) {
         // SMS can be quicker than the answer.
         if (code.value === before) code.value = ''
         countdown.startCountdown()
-      } else if (!feedback.toast) {
+      } else if (!overlays.toast) {
         // The client has said why, unless it said the same a moment ago.
         showToast({ title: failed, duration: 2500 })
       }

@@ -1,5 +1,5 @@
 import { SIGN_IN_PAGE } from '../first-pages'
-import { showToast } from '../shell/feedback'
+import { showToast } from '../shell/overlays'
 import { log } from '../shell/log'
 import { navigateTo } from '../shell/page-stack'
 import { AUTH } from './endpoints/users'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { HOME_PAGE } from '../first-pages'
 import { allPages } from '../testing/all-pages'
-import { feedback } from '../shell/feedback'
+import { overlays } from '../shell/overlays'
 import { navigateTo, pageStack, reLaunch, startPages, switchTab, topPage } from '../shell/page-stack'
 import { stubBackend } from '../testing/backend'
 import { guardFirstPage, needsLogin, startLoginGuard } from './login-guard'
@@ -49,7 +49,7 @@ test('however many pages are refused at once, one sign-in page opens, and no cal
   void navigateTo(DEVICES).then(goneOn, goneOn)
   await settle(100)
   void navigateTo(DEVICES).then(goneOn, goneOn)
-  expect(feedback.toast?.title).toBe('请先登录')
+  expect(overlays.toast?.title).toBe('请先登录')
   await settle(200)
   expect(openRoutes()).toEqual(['pages/index/index', SIGN_IN])
   await settle(600)

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { feedback, hideToast, questions } from '../shell/feedback'
+import { overlays, hideToast, questions } from '../shell/overlays'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { chooseImages, chooseVideo, getFileExtension, type ImageChoice, type VideoChoice } from './media-choice'
 
@@ -77,7 +77,7 @@ test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: s
   const choice = chooseImages({ count: 9, ...options })
   if (fails) await expect(choice).rejects.toThrow(fails)
   else expect(await choice).toHaveLength(picked!)
-  expect(feedback.toast?.title).toBe(tip)
+  expect(overlays.toast?.title).toBe(tip)
 })
 
 test.each<[string, () => File[] | Promise<File[]>, VideoChoice, string | undefined]>([
@@ -91,7 +91,7 @@ test.each<[string, () => File[] | Promise<File[]>, VideoChoice, string | undefin
   const choice = chooseVideo(options)
   if (refusal) await expect(choice).rejects.toThrow(refusal)
   else expect(await choice).toMatchObject({ size: simulatedPhone.picks[0].size })
-  expect(feedback.toast?.title).toBe(simulatedPhone.picks.length ? refusal : undefined)
+  expect(overlays.toast?.title).toBe(simulatedPhone.picks.length ? refusal : undefined)
 })
 
 test('a cancel is heard by nobody', async () => {

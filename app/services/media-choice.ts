@@ -1,4 +1,4 @@
-import { ask, showToast } from '../shell/feedback'
+import { ask, showToast } from '../shell/overlays'
 import { chooseImage, chooseVideo as pickVideo, type MediaSource, type PickedVideo } from '../shell/media'
 import { openAppSettings, systemInfo } from '../shell/system'
 

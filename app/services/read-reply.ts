@@ -1,4 +1,4 @@
-import { showToast, type ToastOptions } from '../shell/feedback'
+import { showToast, type ToastOptions } from '../shell/overlays'
 import type { HttpReply } from '../shell/http'
 import { log } from '../shell/log'
 import { pathOf } from '../shell/page-stack'

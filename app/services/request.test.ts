@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { feedback, hideToast } from '../shell/feedback'
+import { overlays, hideToast } from '../shell/overlays'
 import { forgetSecrets } from '../shell/secrets'
 import { stubBackend, type RecordedCall } from '../testing/backend'
 import { DEVICE } from './endpoints/devices'
@@ -55,14 +55,14 @@ describe('what becomes of a reply', () => {
     const outcome = request({ url: PATH })
     if (fails) await expect(outcome).rejects.toMatchObject(fails as object)
     else await expect(outcome).resolves.toEqual(resolves)
-    expect(feedback.toast?.title).toBe(toast)
+    expect(overlays.toast?.title).toBe(toast)
   })
 
   test('trouble is told once in half a minute, and never for the device poll', async () => {
     const poll = fillPath(DEVICE.PROPERTIES, { deviceId: 'a' })
     stubBackend({ [`GET ${PATH}`]: { code: 500 }, [`GET ${poll}`]: new TypeError('dead') })
     await expect(request({ url: poll })).rejects.toThrow()
-    expect(feedback.toast).toBeNull()
+    expect(overlays.toast).toBeNull()
     for (const [wait, shows] of [
       [0, true],
       [29_000, false],
@@ -71,7 +71,7 @@ describe('what becomes of a reply', () => {
       vi.setSystemTime(Date.now() + wait)
       hideToast()
       await request({ url: PATH })
-      expect(!!feedback.toast).toBe(shows)
+      expect(!!overlays.toast).toBe(shows)
     }
   })
 
@@ -201,7 +201,7 @@ describe('an expired sign-in', () => {
     for (let i = 0; i < 3; i++) await expect(request({ url: PATH, unnoticed: true })).rejects.toThrow()
     expect(calls).toHaveLength(3)
     expect(isLoggedIn()).toBe(true)
-    expect(feedback.toast).toBeNull()
+    expect(overlays.toast).toBeNull()
   })
 
   test('two retries that meet it again sign the user out', async () => {
@@ -211,7 +211,7 @@ describe('an expired sign-in', () => {
     expect(isLoggedIn()).toBe(true)
     await Promise.allSettled([request({ url: PATH }), request({ url: PATH })])
     expect(isLoggedIn()).toBe(false)
-    expect(feedback.toast?.title).toBe('登录已过期，请重新登录')
+    expect(overlays.toast?.title).toBe('登录已过期，请重新登录')
   })
 
   test('a refused refresh token signs the user out; a busy server does not', async () => {

@@ -1,6 +1,6 @@
 import type { LoginData } from '../data/users/user'
 import { HOME_PAGE, SIGN_IN_PAGE } from '../first-pages'
-import { showToast, type ToastOptions } from '../shell/feedback'
+import { showToast, type ToastOptions } from '../shell/overlays'
 import { createListeners } from '../shell/listeners'
 import { reLaunch, topPage } from '../shell/page-stack'
 import { forgetSecrets } from '../shell/secrets'

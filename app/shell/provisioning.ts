@@ -1,7 +1,7 @@
 import { nativeModule } from './native'
 import { simulatedPlugin } from './provisioning-simulation'
 import { simulatedPhone } from './simulated-phone'
-import { ask } from './feedback'
+import { ask } from './overlays'
 
 /** A new device as it makes itself known by Bluetooth. */
 export interface ScannedDevice {

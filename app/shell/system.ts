@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { settings } from '../settings'
-import { ask } from './feedback'
+import { ask } from './overlays'
 import { nativeModule } from './native'
 import { simulatedPhone } from './simulated-phone'
 

@@ -1,5 +1,5 @@
 import { createApp, h, nextTick, reactive, type App, type Component } from 'vue'
-import FeedbackLayer from '../components/dialogs/FeedbackLayer.vue'
+import OverlayLayer from '../components/dialogs/OverlayLayer.vue'
 import PageQuestions from '../components/dialogs/PageQuestions.vue'
 import { SIGN_IN_PAGE } from '../first-pages'
 import PageFrame from '../shell/PageFrame.vue'
@@ -36,7 +36,7 @@ export function mountPage(component: Component, address = '/pages/test/test') {
   const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录' }
   void startPages([signIn, { path, title: '测试', page: async () => ({ default: component }) }], { entry: address })
   const page: OpenPage = pageStack[0]
-  mount(FeedbackLayer)
+  mount(OverlayLayer)
   const host = mount({ render: () => h(PageFrame, { page }, () => h(PageQuestions)) })
   // As high as the screen: a list draws and loads only what is in sight.
   host.style.cssText = 'display: flex; height: 100vh'

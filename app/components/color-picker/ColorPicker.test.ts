@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { hexToRgb, rgbToHex } from '../../data/general/colours'
-import { feedback } from '../../shell/feedback'
+import { overlays } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import { mountComponent, tap } from '../../testing/mount'
 import ColorPicker from './ColorPicker.vue'
@@ -187,7 +187,7 @@ test('FavoriteColorSelector tells a confirmed choice and forgets one that was no
   const rows = () => [...document.querySelectorAll<HTMLElement>('[role=radio]')]
   await tap('确定')
   expect(onConfirm).not.toHaveBeenCalled()
-  expect(feedback.toast?.title).toBe('请选择一个颜色')
+  expect(overlays.toast?.title).toBe('请选择一个颜色')
   rows()[2].click()
   await tap('确定')
   expect(onConfirm).toHaveBeenCalledExactlyOnceWith({ index: 2, color: '#333333' })

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { useAsk, type Question } from '../../shell/feedback'
+import { useAsk, type Question } from '../../shell/overlays'
 import { mountPage, tap } from '../../testing/mount'
 
 /** The one that was opened last. */

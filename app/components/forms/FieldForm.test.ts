@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import { GROWTH_FORM, prepareMetrics } from '../../data/pets/growth-fields'
 import { normaliseFields, serialiseFields, type PetFieldDef } from '../../data/pets/pet-fields'
-import { feedback } from '../../shell/feedback'
+import { overlays } from '../../shell/overlays'
 import { mountComponent } from '../../testing/mount'
 import FieldForm from './FieldForm.vue'
 
@@ -57,7 +57,7 @@ test('a growth record says so in a toast', async () => {
   const fields = reactive(prepareMetrics([{ metricCode: 'm', metricName: '食量', dataType: 'NUMBER' }]))
   const { host } = mountComponent(FieldForm, { fields, kind: GROWTH_FORM })
   await type(host.querySelector('input')!, '1234')
-  expect(feedback.toast?.title).toBe('数值不能超过999')
+  expect(overlays.toast?.title).toBe('数值不能超过999')
   expect(fields[0].metricValue).toBe('999')
 })
 

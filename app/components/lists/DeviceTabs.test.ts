@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { feedback } from '../../shell/feedback'
+import { overlays } from '../../shell/overlays'
 import { stubBackend } from '../../testing/backend'
 import { mountComponent, tap } from '../../testing/mount'
 import DeviceTabs from './DeviceTabs.vue'
@@ -49,7 +49,7 @@ test('an offline device is refused unless the host allows it; nothing is taken w
   const { props, host, onSelect } = await open({ devices: FOUR, selectedDeviceId: 'two' })
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('two在线')
   await tap('four未激活')
-  expect(feedback.toast?.title).toBe('设备离线，无法选择')
+  expect(overlays.toast?.title).toBe('设备离线，无法选择')
   props.loading = true
   await nextTick()
   await tap('two在线')

@@ -4,7 +4,7 @@ import { useRecord } from '../../composables/useRecord'
 import { RequestFailure } from '../../services/reply'
 import { request } from '../../services/request'
 import { storedCopy } from '../../services/stored-copy'
-import { feedback } from '../../shell/feedback'
+import { overlays } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { mountComponent } from '../../testing/mount'
 import LoadedContent from './LoadedContent.vue'
@@ -41,5 +41,5 @@ test('a lost network is told on the page, not in a toast as well', async () => {
   })
   await vi.advanceTimersByTimeAsync(0)
   expect(host.textContent).toContain('您的网络故障了')
-  expect(feedback.toast).toBeNull()
+  expect(overlays.toast).toBeNull()
 })

@@ -2,7 +2,7 @@ import { troubleWith } from '../../composables/attempt'
 import { BINDING } from '../../data/general/codes'
 import { bindToAccount, type DeviceBindData } from '../../data/devices/new-device'
 import { bindToSpace } from '../../data/spaces/space'
-import { hideLoading, showLoading, useAsk } from '../../shell/feedback'
+import { hideLoading, showLoading, useAsk } from '../../shell/overlays'
 import type { Life } from './life'
 import type { Pairing } from './usePairing'
 

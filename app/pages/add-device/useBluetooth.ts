@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { useAsk } from '../../shell/feedback'
+import { useAsk } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import {
   openBluetoothSettings,

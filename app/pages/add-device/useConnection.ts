@@ -1,5 +1,5 @@
 import { settings } from '../../settings'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { CONNECTION, type ProvisionPlugin } from '../../shell/provisioning'
 import type { Life } from './life'

@@ -1,6 +1,6 @@
 import { hasJoined, readBindData, saveWifiCredentials } from '../../data/devices/new-device'
 import { $staticUrl } from '../../services/environment'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { keepAlive, type ProvisionPlugin } from '../../shell/provisioning'
 import type { Connection } from './useConnection'

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import type { ProvisionPlugin, ScannedDevice } from '../../shell/provisioning'
 import type { Life } from './life'
 

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { loadWifiCredentials, type WifiCredentials } from '../../data/devices/new-device'
-import { showToast, useAsk } from '../../shell/feedback'
+import { showToast, useAsk } from '../../shell/overlays'
 import type { WifiNetwork } from '../../shell/provisioning'
 import { UNTIL_LIST_SHOWS, type Connection } from './useConnection'
 import type { Pairing } from './usePairing'

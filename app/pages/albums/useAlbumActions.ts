@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { troubleWith } from '../../composables/attempt'
 import { createAlbum, deleteAlbum, updateAlbum, type PetAlbum } from '../../data/pets/album'
-import { showToast, useAsk } from '../../shell/feedback'
+import { showToast, useAsk } from '../../shell/overlays'
 import type { Albums } from './useAlbums'
 
 const CREATION = { title: '创建相册', subtitle: '为你的宠物记录美好瞬间', confirmText: '创建', initialValue: '' }

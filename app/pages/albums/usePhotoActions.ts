@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { deletePhoto, movePhotos, updateAlbum, type PetAlbum, type PetPhoto } from '../../data/pets/album'
 import { succeeded } from '../../services/reply'
-import { showToast, useAsk } from '../../shell/feedback'
+import { showToast, useAsk } from '../../shell/overlays'
 import type { Albums } from './useAlbums'
 
 const DELETION = { title: '删除照片', icon: 'ri:delete-bin-line', confirmText: '删除', theme: 'error' } as const

@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { chooseImages, chooseVideo } from '../../services/media-choice'
 import { uploadFile } from '../../services/upload'
-import { showActionSheet, showToast } from '../../shell/feedback'
+import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 
 export const MOST = 6

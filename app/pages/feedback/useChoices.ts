@@ -3,7 +3,7 @@ import { useRecord } from '../../composables/useRecord'
 import { listDevices } from '../../data/devices/device-care'
 import type { DictItem } from '../../data/general/dictionary'
 import { $getDict } from '../../services/dictionary'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import { onLoad } from '../../shell/page'
 
 /** Of the choices that name no device. */

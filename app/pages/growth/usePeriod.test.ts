@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { feedback } from '../../shell/feedback'
+import { overlays } from '../../shell/overlays'
 import { usePeriod, weekOf } from './usePeriod'
 
 afterEach(() => vi.useRealTimers())
@@ -24,7 +24,7 @@ test('periods go back across a new year, and never into the future', () => {
 
   choose('week')
   step(1)
-  expect([label.value, feedback.toast?.title]).toEqual(['2025年第1周', '不能查看未来周数据'])
+  expect([label.value, overlays.toast?.title]).toEqual(['2025年第1周', '不能查看未来周数据'])
   step(-1)
   expect(label.value).toBe('2024年第53周')
   step(1)

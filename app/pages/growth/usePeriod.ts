@@ -9,7 +9,7 @@ import {
   spanAround,
   type Span,
 } from '../../data/general/time-labels'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 
 const TEXTS: Record<Span, { label: string; before: string; after: string; future: string }> = {
   day: { label: '日', before: '前一天', after: '后一天', future: '' },

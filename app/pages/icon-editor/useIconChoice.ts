@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import { copyText } from '../../shell/system'
 import type { IconEntry } from './static-icons'

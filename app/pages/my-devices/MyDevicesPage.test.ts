@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
-import { feedback, hideToast } from '../../shell/feedback'
+import { overlays, hideToast } from '../../shell/overlays'
 import { stubBackend, type RecordedCall } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'
 import MyDevicesPage from './MyDevicesPage.vue'
@@ -24,7 +24,7 @@ async function open(answers: Record<string, unknown>) {
       [card.ariaLabel, ...[...card.querySelectorAll('.state, dd')].map((one) => one.textContent!.trim())].join('|'),
     )
   const sent = (path: string) => calls.filter((call) => call.path === `${DEVICE}/${path}`)
-  const told = (title: string) => vi.waitFor(() => expect(feedback.toast?.title).toBe(title))
+  const told = (title: string) => vi.waitFor(() => expect(overlays.toast?.title).toBe(title))
   return { host, cards, sent, told }
 }
 

@@ -1,7 +1,7 @@
 import { troubleWith } from '../../composables/attempt'
 import { findUpdate, startUpdate, type FirmwareUpdate, type ListedDevice } from '../../data/devices/device-care'
 import { succeeded } from '../../services/reply'
-import { hideLoading, showLoading, showToast, useAsk } from '../../shell/feedback'
+import { hideLoading, showLoading, showToast, useAsk } from '../../shell/overlays'
 
 /** Looks for a newer firmware and has the device install it. */
 export function useFirmware() {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { feedback, hideToast } from '../../shell/feedback'
+import { overlays, hideToast } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
@@ -29,25 +29,25 @@ test.each<[string, unknown, string]>([
 ])('%s', async (_, answer, toast) => {
   stubBackend({ [PROBE]: answer })
   await check()
-  await vi.waitFor(() => expect(feedback.loading).toBeNull())
-  expect(feedback.toast?.title).toBe(toast)
+  await vi.waitFor(() => expect(overlays.loading).toBeNull())
+  expect(overlays.toast?.title).toBe(toast)
 })
 
 test('an answer after five seconds comes too late', async () => {
   stubBackend({ [PROBE]: () => new Promise((resolve) => setTimeout(() => resolve({ code: 0 }), 6000)) })
   await check()
   await vi.advanceTimersByTimeAsync(4999)
-  expect(feedback.loading?.title).toBe('检测中...')
+  expect(overlays.loading?.title).toBe('检测中...')
   await vi.advanceTimersByTimeAsync(1)
-  expect(feedback.toast?.title).toBe('网络仍然无法访问')
+  expect(overlays.toast?.title).toBe('网络仍然无法访问')
   await vi.advanceTimersByTimeAsync(1500)
-  expect(feedback.toast?.title).toBe('网络仍然无法访问')
+  expect(overlays.toast?.title).toBe('网络仍然无法访问')
 })
 
 test('in airplane mode nothing is asked', async () => {
   const calls = stubBackend({})
   simulatedPhone.network = 'none'
   await check()
-  await vi.waitFor(() => expect(feedback.toast?.title).toBe('设备未连接网络'))
+  await vi.waitFor(() => expect(overlays.toast?.title).toBe('设备未连接网络'))
   expect(calls).toEqual([])
 })

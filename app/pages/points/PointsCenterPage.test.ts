@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUserInfo, saveLoginData } from '../../services/session'
-import { feedback, hideToast } from '../../shell/feedback'
+import { overlays, hideToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'
@@ -87,5 +87,5 @@ test.each([
   storage.set('sign_in_data', { ...stored, ...record })
   const { sees } = open({ [SUMMARY]: new TypeError('dead') })
   await sees(text)
-  expect(feedback.loading).toBeNull()
+  expect(overlays.loading).toBeNull()
 })

@@ -1,6 +1,6 @@
 import { formatPrice } from '../../data/general/money'
 import type { PointActivityRecord } from '../../data/users/points'
-import { hideLoading, showLoading, useAsk } from '../../shell/feedback'
+import { hideLoading, showLoading, useAsk } from '../../shell/overlays'
 import type { Balance } from './useBalance'
 
 const PROCESSING = 1000

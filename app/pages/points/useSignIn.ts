@@ -4,7 +4,7 @@ import { useRecord } from '../../composables/useRecord'
 import { useUpkeep } from '../../composables/useUpkeep'
 import { getSignInSummary, signInToday, type SignInSummary } from '../../data/users/points'
 import type { StoredCopy } from '../../services/stored-copy'
-import { useAsk } from '../../shell/feedback'
+import { useAsk } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import type { Balance } from './useBalance'
 

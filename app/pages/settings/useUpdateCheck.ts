@@ -1,7 +1,7 @@
 import { listVersions, platformCode, storeLink, type AppVersion } from '../../data/users/app-version'
 import { getAppPkg, getAppVersionCode } from '../../services/environment'
 import { succeeded } from '../../services/reply'
-import { hideToast, showToast, useAsk } from '../../shell/feedback'
+import { hideToast, showToast, useAsk } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { openExternal, openOtherApp, systemInfo } from '../../shell/system'
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
-import { hideToast } from '../../shell/feedback'
+import { hideToast } from '../../shell/overlays'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'
 import ReceiveSharePage from './ReceiveSharePage.vue'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { hideToast } from '../../shell/feedback'
+import { hideToast } from '../../shell/overlays'
 import { guardNavigation } from '../../shell/page-stack'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'

@@ -1,7 +1,7 @@
 import { changeHomeCard } from '../../data/spaces/home-cards'
 import { SHARE_STATUS } from '../../data/general/codes'
 import { acceptInvitation, deleteShare, endAccess, rejectInvitation, type ReceivedShare } from '../../data/spaces/share'
-import { showToast, useAsk, type Question } from '../../shell/feedback'
+import { showToast, useAsk, type Question } from '../../shell/overlays'
 import type { OwnShare } from './shares-list'
 
 /** What the user can do to a share or an invitation; each is asked for first. */

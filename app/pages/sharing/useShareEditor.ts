@@ -4,7 +4,7 @@ import { editShare, expiryIn, FOREVER, getSharedDevices } from '../../data/space
 import { getSpaceDevices } from '../../data/spaces/space'
 import { formatExpiryText } from '../../data/general/time-labels'
 import { succeeded } from '../../services/reply'
-import { hideLoading, showLoading, showToast } from '../../shell/feedback'
+import { hideLoading, showLoading, showToast } from '../../shell/overlays'
 import { devicesAmong, withheldIn, type SharedDevice } from './shared-devices'
 import { termOf, type OwnShare } from './shares-list'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearAuthStorage, isLoggedIn } from '../../services/session'
-import { feedback } from '../../shell/feedback'
+import { overlays } from '../../shell/overlays'
 import { guardNavigation } from '../../shell/page-stack'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend, type RecordedCall } from '../../testing/backend'
@@ -78,7 +78,7 @@ test.each([
   await type('验证码', '1234')
   void tap('获取验证码')
   await tap('获取验证码')
-  await expect.poll(() => feedback.toast?.title).toBe(toast)
+  await expect.poll(() => overlays.toast?.title).toBe(toast)
   await seen(button)
   // A new code finds an empty field.
   expect(field('验证码').value).toBe(button === '获取验证码' ? '1234' : '')

@@ -9,7 +9,7 @@ import {
   movePetToSpace,
 } from '../../data/spaces/space'
 import { succeeded } from '../../services/reply'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 

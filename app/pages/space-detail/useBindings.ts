@@ -6,7 +6,7 @@ import type { PetRecord } from '../../data/pets/pet'
 import { bindToSpace, listDevicesForBinding, unbindFromSpace } from '../../data/spaces/space'
 import { fillPath } from '../../services/fill-path'
 import { messageOf, succeeded, type ApiResponse } from '../../services/reply'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import { navigateTo } from '../../shell/page-stack'
 import type { SpaceState } from './space-state'
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { on } from '../../shell/events'
-import { hideToast } from '../../shell/feedback'
+import { hideToast } from '../../shell/overlays'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'
 import AddSpacePage from './AddSpacePage.vue'

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SpaceRecord } from '../../data/spaces/space'
 import { saveLoginData } from '../../services/session'
 import { emit } from '../../shell/events'
-import { feedback, hideToast } from '../../shell/feedback'
+import { overlays, hideToast } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend, type RecordedCall } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
@@ -45,7 +45,7 @@ async function open(answers: Record<string, unknown>) {
   const button = (name: string) =>
     [...host.querySelectorAll('button')].find((one) => (one.ariaLabel ?? one.textContent!.trim()) === name)
   const tap = async (name: string) => (await vi.waitUntil(() => button(name))).click()
-  const told = (title: string) => vi.waitFor(() => expect(feedback.toast?.title).toBe(title))
+  const told = (title: string) => vi.waitFor(() => expect(overlays.toast?.title).toBe(title))
   const sent = (method: string) => calls.filter((call) => call.method === method)
   return { host, calls, cards, button, tap, told, sent }
 }

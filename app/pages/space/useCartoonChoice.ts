@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { useRecord } from '../../composables/useRecord'
 import { listPetsInSpace, takeCartoonFromPet, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import type { SpaceList } from './useSpaceList'
 
 /** Chooses one of a space's pets as the sticker on its picture. */

@@ -1,6 +1,6 @@
 import type { Ref } from 'vue'
 import { deleteSpace as deleteRecord, isInvited, type SpaceRecord } from '../../data/spaces/space'
-import { showToast, useAsk } from '../../shell/feedback'
+import { showToast, useAsk } from '../../shell/overlays'
 import { counted } from './counted'
 import type { SpaceList } from './useSpaceList'
 

@@ -1,6 +1,6 @@
 import { attempt } from '../../composables/attempt'
 import { isFavorite, markFavorite, type SpaceRecord } from '../../data/spaces/space'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import type { SpaceList } from './useSpaceList'
 
 /** The star of a space. */

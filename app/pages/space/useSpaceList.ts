@@ -5,7 +5,7 @@ import type { SpaceKind, SpaceRecord } from '../../data/spaces/space'
 import { SIGN_IN_PAGE } from '../../first-pages'
 import { isLoggedIn } from '../../services/session'
 import { on } from '../../shell/events'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import { onLoad } from '../../shell/page'
 import { reLaunch } from '../../shell/page-stack'
 

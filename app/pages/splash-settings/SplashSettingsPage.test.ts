@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { feedback, hideToast } from '../../shell/feedback'
+import { overlays, hideToast } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { storage } from '../../shell/storage'
 import { mountPage } from '../../testing/mount'
@@ -31,7 +31,7 @@ test.each([
   await choose(width, height)
   const { host, tap } = await open()
   tap('上传自定义启动图')
-  await vi.waitFor(() => expect(feedback.toast?.title).toBe(toast), 5000)
+  await vi.waitFor(() => expect(overlays.toast?.title).toBe(toast), 5000)
   expect(host.textContent).toContain(`共 ${count} 张`)
 })
 

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { chooseImages } from '../../services/media-choice'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { storage } from '../../shell/storage'
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { feedback, hideToast } from '../../shell/feedback'
+import { overlays, hideToast } from '../../shell/overlays'
 import { mountPage } from '../../testing/mount'
 import { formatCount } from './labels'
 import VideoPlayerPage from './VideoPlayerPage.vue'
@@ -36,7 +36,7 @@ test('a like can be taken back', async () => {
     ['已取消点赞', '1109'],
   ]) {
     like.click()
-    expect(feedback.toast?.title).toBe(toast)
+    expect(overlays.toast?.title).toBe(toast)
     await vi.waitFor(() => expect(like.textContent).toBe(count))
   }
 })

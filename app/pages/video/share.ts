@@ -1,4 +1,4 @@
-import { showActionSheet, showToast } from '../../shell/feedback'
+import { showActionSheet, showToast } from '../../shell/overlays'
 import { copyText } from '../../shell/system'
 import { sampleClip } from './samples'
 

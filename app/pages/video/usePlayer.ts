@@ -1,5 +1,5 @@
 import { nextTick, onScopeDispose, ref } from 'vue'
-import { showToast } from '../../shell/feedback'
+import { showToast } from '../../shell/overlays'
 
 const ICON_TIME = 3000
 

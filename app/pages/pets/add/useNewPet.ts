@@ -5,7 +5,7 @@ import { movePetToSpace } from '../../../data/spaces/space'
 import { messageOf, succeeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import { emit } from '../../../shell/events'
-import { feedback, hideLoading, showLoading, showToast, useAsk } from '../../../shell/feedback'
+import { overlays, hideLoading, showLoading, showToast, useAsk } from '../../../shell/overlays'
 import { usePage } from '../../../shell/page'
 import { closePage, pageStack, redirectTo } from '../../../shell/page-stack'
 import type { NewHome } from './useNewHome'
@@ -62,7 +62,7 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
       const added = await create(petWithAvatar)
       if (!added) {
         // The client says why, but not twice in a short time.
-        if (!feedback.toast) showToast({ title: FAILED })
+        if (!overlays.toast) showToast({ title: FAILED })
         return false
       }
       const pictureText = added.hasPicture ? '' : PICTURE_MISSING

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../services/reply'
-import { showToast } from '../../../shell/feedback'
+import { showToast } from '../../../shell/overlays'
 
 /** How scenes speak to the user. */
 export const warn = (title: string) => showToast({ title, type: 'warning', simple: true })

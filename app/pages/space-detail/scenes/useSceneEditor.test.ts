@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { SceneRecord } from '../../../data/devices/scene'
-import { feedback, questions } from '../../../shell/feedback'
+import { overlays, questions } from '../../../shell/overlays'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { useSceneEditor } from './useSceneEditor'
 
@@ -50,7 +50,7 @@ test('a task that was refused waits in the editor; the next try makes neither th
   )
   await vi.waitFor(() => expect(editor.values.tasks).toHaveLength(3))
   await save()
-  expect(feedback.toast?.title).toBe('创建完成：成功 2 个，失败 1 个。设备很忙')
+  expect(overlays.toast?.title).toBe('创建完成：成功 2 个，失败 1 个。设备很忙')
   expect(sent('/create')[0].body).toEqual({
     name: '预设',
     remark: '说明',
@@ -85,7 +85,7 @@ test('renaming a scene touches none of its tasks and keeps what the editor does 
   await save()
   expect(sent('/update')[0].body).toMatchObject({ id: 7, name: '晚安', remark: '别动', enabled: 1, systemSceneId: 3 })
   expect([sent('/action/update'), sent('/action/create')]).toEqual([[], []])
-  expect(feedback.toast?.title).toBe('更新成功')
+  expect(overlays.toast?.title).toBe('更新成功')
 })
 
 test('whoever leaves a scene is asked only about changes that would be lost', async () => {

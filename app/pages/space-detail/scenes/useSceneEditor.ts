@@ -15,7 +15,7 @@ import { isPlaceholder, type SceneTaskRecord } from '../../../data/devices/scene
 import { cachedThingModel } from '../../../data/devices/thing-model'
 import { messageOf, succeeded, type ApiResponse } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
-import { showToast, useAsk } from '../../../shell/feedback'
+import { showToast, useAsk } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
 import { fail, note, tell, warn } from './feedback'
 import { loadTasks } from './load-tasks'

@@ -4,7 +4,7 @@ import type { DeviceRecord } from '../../../data/devices/device'
 import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } from '../../../data/devices/scene'
 import { succeeded, type ApiResponse } from '../../../services/reply'
 import { storedCopy } from '../../../services/stored-copy'
-import { showToast, useAsk } from '../../../shell/feedback'
+import { showToast, useAsk } from '../../../shell/overlays'
 import { fail, tell } from './feedback'
 
 /** What scenes need of the page of their space. */

@@ -19,7 +19,7 @@ import {
 } from '../../../data/devices/scene-task'
 import { loadThingModel, type ThingLists } from '../../../data/devices/thing-model'
 import { formatHourMinute } from '../../../data/general/time-labels'
-import { hideToast, showToast } from '../../../shell/feedback'
+import { hideToast, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
 import { warn } from './feedback'
 import { whatIsMissing } from './missing'

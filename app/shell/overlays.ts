@@ -52,8 +52,8 @@ export interface Question {
   refused?: string
 }
 
-/** What lies above the pages; drawn by `FeedbackLayer`. */
-export const feedback = reactive({
+/** What lies above the pages; drawn by `OverlayLayer`. */
+export const overlays = reactive({
   toast: null as ToastOptions | null,
   loading: null as { title: string; page: OpenPage | undefined } | null,
 })
@@ -85,7 +85,7 @@ let toastTimer: ReturnType<typeof setTimeout> | undefined
 /** One toast at a time: a new one replaces the old. */
 export function showToast(options: ToastOptions): void {
   clearTimeout(toastTimer)
-  feedback.toast = options
+  overlays.toast = options
   const { type, simple, centered, title = '' } = options
   const { duration = Math.max(type || simple || centered ? 2000 : 1500, title.length * TIME_TO_READ) } = options
   if (duration && type !== 'loading') toastTimer = setTimeout(hideToast, duration)
@@ -93,16 +93,16 @@ export function showToast(options: ToastOptions): void {
 
 export function hideToast(): void {
   clearTimeout(toastTimer)
-  feedback.toast = null
+  overlays.toast = null
 }
 
 /** Covers the page in front until `hideLoading`. Whoever leaves that page need not wait. */
 export function showLoading(title: string): void {
-  feedback.loading = { title, page: topPage() }
+  overlays.loading = { title, page: topPage() }
 }
 
 export function hideLoading(): void {
-  feedback.loading = null
+  overlays.loading = null
 }
 
 /**

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { hideToast, showToast, type ToastOptions } from '../../shell/feedback'
+import { hideToast, showToast, type ToastOptions } from '../../shell/overlays'
 import { mountComponent } from '../../testing/mount'
-import FeedbackLayer from './FeedbackLayer.vue'
+import OverlayLayer from './OverlayLayer.vue'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -14,7 +14,7 @@ test.each<[ToastOptions, number]>([
   [{ type: 'loading', centered: true, duration: 500 }, Infinity],
   [{ type: 'error', duration: 0 }, Infinity],
 ])('the toast %o stays %d ms, whatever there was before', async (toast, time) => {
-  mountComponent(FeedbackLayer)
+  mountComponent(OverlayLayer)
   const shown = () => document.querySelectorAll('.bubble, .toast:not([class*=leave])')
   showToast({ type: 'info', duration: 100 })
   showToast(toast)
