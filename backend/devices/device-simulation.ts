@@ -34,6 +34,8 @@ const DRIFT: Record<string, { size: number; lag: number }> = {
   humidity: { size: 4, lag: 0.5 },
 }
 export const READINGS = Object.keys(DRIFT)
+/** A reading that moves by less has not really changed. */
+export const marginOf = (id: string) => DRIFT[id]?.size ?? 0
 const LAMP = ['light_on', 'light_brightness', 'light_color', 'favorite_color_index']
 const CUSTOM_COLOUR = 255
 const LEVEL_PER_SECOND = 5

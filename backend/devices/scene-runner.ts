@@ -1,7 +1,7 @@
 import { BINDING } from '../../app/data/general/codes'
 import type { SceneRule } from '../../app/data/devices/scene-rule'
 import type { Backend } from '../core/area'
-import { type Values, valuesOf } from './device-simulation'
+import { marginOf, type Values, valuesOf } from './device-simulation'
 import { homesOf, SPACES } from '../spaces/homes'
 import { notify } from '../users/notices'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
@@ -24,20 +24,38 @@ export const ordersOf = ({ branches = [], actions = [] }: SceneRule) =>
 export const deviceIdOf = (device: { selectorValues?: { value?: unknown }[] } | null | undefined) =>
   String(device?.selectorValues?.[0]?.value ?? '')
 
-/** Whether the readings are as a term wants them. Thresholds come as numbers or as text. */
-export function holds({ column = '', termType, value }: Term, values: Values): boolean {
-  const reading = values[column.replace(/^properties\./, '').replace(/\.last$/, '')]
+/** What a rule waits for: readings of a device, or that it comes or goes. */
+export function conditionOf({ trigger, terms, branches }: SceneRule) {
+  const when = (branches?.[0]?.when ?? []).flatMap((group) => group.terms ?? [])
+  return {
+    deviceId: deviceIdOf(trigger?.device),
+    mode: trigger?.device?.operation?.operator ?? 'reportProperty',
+    terms: [...(trigger?.terms ?? terms ?? []), ...when]
+      .filter(({ column }) => column)
+      .map(({ column, termType, value }): Term => ({ column, termType, value: unwrap(value) })),
+  }
+}
+
+/**
+ * Whether the readings are as a term wants them. Thresholds come as numbers or as text. A reading hovers at its limit
+ * and would pass it all day long: what was met before is so until the reading has really moved away.
+ */
+export function holds({ column = '', termType, value }: Term, values: Values, wasMet = false): boolean {
+  const id = column.replace(/^properties\./, '').replace(/\.last$/, '')
+  const reading = values[id]
   const limit = unwrap(value)
+  const margin = wasMet ? marginOf(id) : 0
   if (reading === undefined) return false
   if (termType === 'btw') {
     const [low, high] = limit as unknown[]
-    return Number(reading) >= Number(low) && Number(reading) <= Number(high)
+    return Number(reading) >= Number(low) - margin && Number(reading) <= Number(high) + margin
   }
-  if (termType === 'gt') return Number(reading) > Number(limit)
-  if (termType === 'gte') return Number(reading) >= Number(limit)
-  if (termType === 'lt') return Number(reading) < Number(limit)
-  if (termType === 'lte') return Number(reading) <= Number(limit)
-  return String(reading) === String(limit) || (typeof reading === 'number' && reading === Number(limit))
+  if (termType === 'gt') return Number(reading) > Number(limit) - margin
+  if (termType === 'gte') return Number(reading) >= Number(limit) - margin
+  if (termType === 'lt') return Number(reading) < Number(limit) + margin
+  if (termType === 'lte') return Number(reading) <= Number(limit) + margin
+  if (typeof reading === 'number') return Math.abs(reading - Number(limit)) <= margin
+  return String(reading) === String(limit)
 }
 
 /** Whether a timer goes off in this minute. Weekdays count from 1 for Monday. */
@@ -89,21 +107,17 @@ export function runScenes({ api, store, bus }: Backend) {
 
   /** A condition sets a scene off when it becomes true, not for as long as it stays so. */
   function watch(scene: Scene, action: SceneAction) {
-    const { trigger, terms, branches } = action.sceneRule
-    const device = homes.findDevice(scene.owner, deviceIdOf(trigger!.device))
+    const { deviceId, mode, terms } = conditionOf(action.sceneRule)
+    const device = homes.findDevice(scene.owner, deviceId)
     if (!device) return
-    const mode = trigger!.device!.operation?.operator ?? 'reportProperty'
-    const when = [
-      ...(trigger!.terms ?? terms ?? []),
-      ...(branches?.[0]?.when ?? []).flatMap((group) => group.terms ?? []),
-    ]
+    const waitsForReadings = mode === 'reportProperty'
     const values = valuesOf(device, Date.now())
-    const fits = when.filter((term) => term.column).every((term) => holds(term, values))
-    const isMet = mode === 'reportProperty' ? fits && when.length > 0 : device.state === mode
+    const fits = terms.every((term) => holds(term, values, waitsForReadings && action.isMet))
+    const isMet = waitsForReadings ? fits && terms.length > 0 : device.state === mode
     if (isMet === action.isMet) return
     actions.update(action.id, { isMet })
     // A device that was online all along has not come online.
-    const isNews = mode === 'reportProperty' || action.isMet !== undefined
+    const isNews = waitsForReadings || action.isMet !== undefined
     if (isMet && isNews && fits) run(scene, action)
   }
 

@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { SceneRecord } from '../../app/data/devices/scene'
+import { newDevice, valuesOf } from './device-simulation'
+import { AQUARIUM_KEEPER } from './products'
 import { holds, isDue } from './scene-runner'
 import { startBackend } from '../testing'
 
@@ -97,6 +99,49 @@ test('a reading sets a scene off when it passes the threshold, not for as long a
   expect(await report({ temp: 29 })).toBe(true)
   expect(await report({ fan_on: false, temp: 30 })).toBe(false)
   expect([await report({ temp: 26 }), await report({ temp: 29 })]).toEqual([false, true])
+})
+
+test('animals are fed once for one condition, whatever else of the scene is changed', async () => {
+  const trigger = watching(MAIN_TANK, 'reportProperty')
+  const feeding = {
+    messageType: 'INVOKE_FUNCTION',
+    functionId: 'execute_feeding',
+    inputs: [{ name: 'times', value: 1 }],
+  }
+  const actions = [{ device: { selectorValues: [{ value: MAIN_TANK }], message: feeding } }]
+  const ruleFor = (value: number) => ({ trigger, terms: [{ column: 'temp', termType: 'gt', value }], actions })
+  const { fed_portions: before } = await propertiesOf(MAIN_TANK)
+  const fed = async () => {
+    await backend.control('device', { id: MAIN_TANK, properties: { temp: 29 } })
+    return Number((await propertiesOf(MAIN_TANK)).fed_portions) - Number(before)
+  }
+  const { sceneId, actionId } = await sceneWith(ruleFor(28))
+  expect(await fed()).toBe(1)
+
+  const update = (actionName: string, sceneRule: object) =>
+    call('action/update', { id: actionId, actionName, sceneRule }, 'PUT')
+  trigger.device.selectorValues = [{ value: MAIN_TANK, name: '新名字' }] as never
+  await update('加餐', ruleFor(28))
+  await call(`enablescene?sceneId=${sceneId}&enable=true`, {})
+  await call('update', { id: sceneId, name: '早安', enabled: 1 }, 'PUT')
+  expect(await fed()).toBe(1)
+
+  await update('加餐', ruleFor(28.5))
+  expect(await fed()).toBe(2)
+})
+
+test('water that hovers at its limit sets a scene off twice a day at most', () => {
+  const start = Date.UTC(2027, 0, 1)
+  const tank = newDevice(AQUARIUM_KEEPER, start, { temp: 28 })
+  let times = 0
+  let wasMet = false
+  for (let time = start; time < start + 24 * 3600_000; time += 10_000) {
+    const isMet = holds({ column: 'temp', termType: 'gt', value: 28 }, valuesOf(tank, time), wasMet)
+    if (isMet && !wasMet) times++
+    wasMet = isMet
+  }
+  expect(times).toBeGreaterThan(0)
+  expect(times).toBeLessThanOrEqual(2)
 })
 
 test('a device that comes online counts, one that was so all along does not', async () => {

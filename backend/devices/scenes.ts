@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { SceneAction as ActionRecord, SceneRecord } from '../../app/data/devices/scene'
 import type { SceneRule } from '../../app/data/devices/scene-rule'
 import { BINDING } from '../../app/data/general/codes'
@@ -6,7 +7,7 @@ import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
 import { DEVICES, GONE, homesOf } from '../spaces/homes'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
-import { deviceIdOf, ordersOf, runScenes } from './scene-runner'
+import { conditionOf, deviceIdOf, ordersOf, runScenes } from './scene-runner'
 import { SYSTEM_SCENES } from './scene-samples'
 
 /** One for each new scene in turn. */
@@ -54,11 +55,13 @@ export const scenes: Area = (backend) => {
     if (!sceneRule?.trigger) refuse(NOT_POSSIBLE, '任务缺少触发条件')
     const involved = [sceneRule.trigger.device, ...ordersOf(sceneRule)].filter((device) => !!device)
     for (const device of involved) homes.ownDevice(userId, deviceIdOf(device))
-    return { actionName, description: input.text('description'), sceneRule, isMet: undefined, updateTime: Date.now() }
+    return { actionName, description: input.text('description'), sceneRule, updateTime: Date.now() }
   }
 
-  /** An enabled scene looks at its conditions afresh. */
-  const lookAfresh = (scene: Scene) => scene.actionIds.forEach((id) => actions.update(id, { isMet: undefined }))
+  /** A scene that is switched on looks at its conditions afresh; one that was on already does nothing again. */
+  function lookAfresh({ enabled, actionIds }: Scene) {
+    if (!enabled) for (const id of actionIds) actions.update(id, { isMet: undefined })
+  }
 
   api.get(SCENE.LIST, ({ user, input }) => {
     const own = all.where('owner', user.id).filter((one) => input.takes('spaceId', one.spaceId))
@@ -93,7 +96,10 @@ export const scenes: Area = (backend) => {
   })
 
   api.put(SCENE.UPDATE, ({ user, input }) => {
-    all.update(ownScene(user.id, input.text('id')).id, changesIn(user.id, input))
+    const scene = ownScene(user.id, input.text('id'))
+    const changes = changesIn(user.id, input)
+    if (changes.enabled) lookAfresh(scene)
+    all.update(scene.id, changes)
     return ok(true)
   })
 
@@ -101,8 +107,9 @@ export const scenes: Area = (backend) => {
 
   api.post(SCENE.ENABLE, ({ user, input }) => {
     const scene = ownScene(user.id, input.text('sceneId'))
-    lookAfresh(scene)
-    all.update(scene.id, { enabled: input.text('enable') === 'true' ? 1 : 0 })
+    const enabled = input.text('enable') === 'true' ? 1 : 0
+    if (enabled) lookAfresh(scene)
+    all.update(scene.id, { enabled })
     return ok(true)
   })
 
@@ -150,7 +157,11 @@ export const scenes: Area = (backend) => {
   )
 
   api.put(SCENE_ACTION.UPDATE, ({ user, input }) => {
-    actions.update(ownAction(user.id, input.text('id')).id, taskIn(user.id, input))
+    const { id, sceneRule } = ownAction(user.id, input.text('id'))
+    const task = taskIn(user.id, input)
+    // Only another condition is looked at afresh: what was done for this one is not done again.
+    const isSameCondition = isDeepStrictEqual(conditionOf(task.sceneRule), conditionOf(sceneRule))
+    actions.update(id, isSameCondition ? task : { ...task, isMet: undefined })
     return ok(true)
   })
 
