@@ -3,18 +3,15 @@ import type { DeviceLogRecord } from '../data/devices/device'
 import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../data/devices/device-messages'
 import type { ApiResponse, PageQuery, PageResult } from '../services/reply'
 import { storage } from '../shell/storage'
-import type { Feedback } from './useFeedback'
 import { usePagedList } from './usePagedList'
+import { ask, showToast } from '../shell/overlays'
 
-interface Needs {
-  /** Asks for one page of what was done with a device. */
-  ask: (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogRecord>>>
-  feedback: Feedback
-}
+/** Asks for one page of what was done with a device. */
+type AskForLogs = (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogRecord>>>
 
 /** What was done with a device, page by page, among what the phone has kept of a pet's messages; newest first. */
-export function useMessageHistory({ ask, feedback }: Needs) {
-  const logs = usePagedList(ask, {
+export function useMessageHistory(askForLogs: AskForLogs) {
+  const logs = usePagedList(askForLogs, {
     pageSize: 20,
     read: (records) => records.map(entryOfLog),
     failed: '加载日志失败',
@@ -33,7 +30,7 @@ export function useMessageHistory({ ask, feedback }: Needs) {
   const trouble = computed(() => logs.trouble.value || logs.troubleWithMore.value)
 
   async function load(page: () => Promise<boolean>): Promise<void> {
-    if (!(await page()) && trouble.value) feedback.show({ message: trouble.value, type: 'error', simple: true })
+    if (!(await page()) && trouble.value) showToast({ title: trouble.value, type: 'error', simple: true })
   }
 
   function confirmClearMessageLog(): void {
@@ -58,11 +55,11 @@ export function useMessageHistory({ ask, feedback }: Needs) {
     confirmClearMessageLog,
 
     showMessageDetail: (entry: MessageHistoryEntry) =>
-      feedback.showConfirm({
+      ask({
         title: entry.title,
         content: detailsOfMessage(entry),
         confirmText: '知道了',
-        cancelText: '',
+        showCancel: false,
       }),
   }
 }

@@ -96,6 +96,9 @@ export function hideToast(): void {
   overlays.toast = null
 }
 
+/** Ends a toast of the type "loading"; any other stays to be read. */
+export const hideSpinner = (): void => void (overlays.toast?.type === 'loading' && hideToast())
+
 /** Covers the page in front until `hideLoading`. Whoever leaves that page need not wait. */
 export function showLoading(title: string): void {
   overlays.loading = { title, page: topPage() }

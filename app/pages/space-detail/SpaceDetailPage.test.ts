@@ -179,7 +179,6 @@ test('a long id is unbound as it is', async () => {
   await tap('更多')
   await tap('空间设备')
   await tap('解绑')
-  await tap('确定')
   await vi.waitFor(() =>
     expect(calls.find(({ method }) => method === 'DELETE')?.body).toEqual({
       spaceId: '1960163782781816833',

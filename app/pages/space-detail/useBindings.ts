@@ -1,12 +1,11 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
-import type { Feedback } from '../../composables/useFeedback'
 import { BINDING } from '../../data/general/codes'
 import type { BindableDevice } from '../../data/devices/device'
 import type { PetRecord } from '../../data/pets/pet'
 import { bindToSpace, listDevicesForBinding, unbindFromSpace } from '../../data/spaces/space'
 import { fillPath } from '../../services/fill-path'
 import { messageOf, succeeded, type ApiResponse } from '../../services/reply'
-import { showToast } from '../../shell/overlays'
+import { ask, hideSpinner, showToast } from '../../shell/overlays'
 import { navigateTo } from '../../shell/page-stack'
 import type { SpaceState } from './space-state'
 
@@ -15,7 +14,6 @@ export type Sheet = '' | 'pets' | 'devices' | 'newPet' | 'newDevice'
 
 interface Needs {
   space: SpaceState
-  feedback: Feedback
   loadSpaceBindObjects: () => Promise<unknown>
 }
 
@@ -23,31 +21,31 @@ interface Needs {
 const SETTLE = 1000
 
 /** Who and what lives in the space, and how that changes. */
-export function useBindings({ space, feedback, loadSpaceBindObjects }: Needs) {
+export function useBindings({ space, loadSpaceBindObjects }: Needs) {
   const sheet = ref<Sheet>('')
   const bindableDevices = shallowRef<BindableDevice[]>([])
 
   function knowsSpace(otherwise: string): boolean {
-    if (!space.spaceId) feedback.show({ message: otherwise, type: 'warning', simple: true })
+    if (!space.spaceId) showToast({ title: otherwise, type: 'warning', simple: true })
     return !!space.spaceId
   }
 
   /** A spinner while it works, and why it failed. Null then. */
   async function attempt<T>(call: Promise<ApiResponse<T>>, failure: string): Promise<ApiResponse<T> | null> {
-    feedback.show({ type: 'loading', centered: true })
+    showToast({ type: 'loading', centered: true })
     const reply = await call.catch((reason: unknown) => reason as ApiResponse<T>)
     if (succeeded(reply)) {
-      feedback.hide()
+      hideSpinner()
       return reply
     }
-    feedback.show({ message: messageOf(reply, failure), type: 'error', simple: true })
+    showToast({ title: messageOf(reply, failure), type: 'error', simple: true })
     return null
   }
 
   async function confirmDeleteBind(objectId: string | number, isDevice: boolean): Promise<void> {
     const kind = isDevice ? '设备' : '宠物'
     const question = { title: `解绑${kind}`, content: `确定要解绑该${kind}？此操作不可恢复。` }
-    if (!(await feedback.showConfirm(question))) return
+    if (!(await ask({ ...question, theme: 'error' }))) return
     const type = isDevice ? BINDING.DEVICE : BINDING.PET
     if (!(await attempt(unbindFromSpace(space.spaceId, type, objectId), '解绑失败'))) return
     showToast({ title: '解除绑定成功', icon: 'success' })
@@ -70,12 +68,12 @@ export function useBindings({ space, feedback, loadSpaceBindObjects }: Needs) {
   async function bindDeviceToSpace({ deviceId, id, deviceNo }: BindableDevice): Promise<void> {
     const objectId = deviceId || id || deviceNo
     if (isBinding || !knowsSpace('空间信息不完整')) return
-    if (!objectId) return feedback.show({ message: '设备ID不存在', type: 'warning', simple: true })
+    if (!objectId) return showToast({ title: '设备ID不存在', type: 'warning', simple: true })
     isBinding = true
     const isBound = await attempt(bindToSpace(space.spaceId, BINDING.DEVICE, objectId), '绑定失败')
     isBinding = false
     if (!isBound) return
-    feedback.show({ message: '设备绑定成功', simple: true })
+    showToast({ title: '设备绑定成功', type: 'success', simple: true })
     sheet.value = ''
     settling = setTimeout(loadSpaceBindObjects, SETTLE)
   }
@@ -83,7 +81,7 @@ export function useBindings({ space, feedback, loadSpaceBindObjects }: Needs) {
   /** True when the pet has moved in. */
   async function handlePetSelected({ id }: PetRecord): Promise<boolean> {
     if (!(await attempt(bindToSpace(space.spaceId, BINDING.PET, id), '添加失败'))) return false
-    feedback.show({ message: '添加成功', centered: true })
+    showToast({ title: '添加成功', type: 'success', centered: true })
     sheet.value = 'pets'
     void loadSpaceBindObjects()
     return true

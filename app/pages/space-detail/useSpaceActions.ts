@@ -1,4 +1,3 @@
-import type { Feedback } from '../../composables/useFeedback'
 import { changeHomeCard } from '../../data/spaces/home-cards'
 import { isFavorite, leaveSharedSpace, markFavorite } from '../../data/spaces/space'
 import { fillPath } from '../../services/fill-path'
@@ -14,15 +13,14 @@ import type { SpacePet, SpaceState } from './space-state'
 interface Needs {
   space: SpaceState
   link: DeviceLink
-  feedback: Feedback
 }
 
 const open = (...[route, query]: Parameters<typeof fillPath>) => void navigateTo(fillPath(route, query))
 
 /** What a tap on the page does that touches no device: the mark, and the ways to other pages. */
-export function useSpaceActions({ space, link, feedback }: Needs) {
+export function useSpaceActions({ space, link }: Needs) {
   const page = usePage()!
-  const warn = (message: string) => feedback.show({ message, type: 'warning', simple: true })
+  const warn = (message: string) => showToast({ title: message, type: 'warning', simple: true })
   const spaceIdOr = (message: string) => space.spaceId || void warn(message)
 
   async function toggleFavorite(): Promise<void> {
@@ -37,10 +35,10 @@ export function useSpaceActions({ space, link, feedback }: Needs) {
     const reply = await markFavorite(spaceId, isMarked).catch((failure: unknown) => failure as never)
     if (succeeded(reply)) {
       changeHomeCard(spaceId, { isFavorite: mark })
-      feedback.show({ message: isMarked ? '已收藏' : '已取消收藏', centered: true })
+      showToast({ title: isMarked ? '已收藏' : '已取消收藏', type: 'success', centered: true })
     } else {
       show(before)
-      feedback.show({ message: messageOf(reply, '操作失败'), type: 'error', simple: true })
+      showToast({ title: messageOf(reply, '操作失败'), type: 'error', simple: true })
     }
   }
 

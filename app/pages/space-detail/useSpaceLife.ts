@@ -1,5 +1,4 @@
 import { onScopeDispose, ref, watch } from 'vue'
-import type { Feedback } from '../../composables/useFeedback'
 import { askUnbidden, useWhileShown } from '../../composables/useUpkeep'
 import { isOnline } from '../../data/devices/device'
 import { on } from '../../shell/events'
@@ -7,11 +6,11 @@ import { onHide, onLoad, onShow } from '../../shell/page'
 import type { DeviceLink } from './device-link/device-link'
 import type { SpaceState } from './space-state'
 import type { SpaceLoading } from './useSpaceLoading'
+import { showToast } from '../../shell/overlays'
 
 interface Needs {
   space: SpaceState
   link: DeviceLink
-  feedback: Feedback
   loading: SpaceLoading
   closeSheets: () => void
 }
@@ -27,7 +26,7 @@ const LONGEST_WAIT = 30_000
 const UNTIL_NEXT_LOOK = 5000
 
 /** When the page loads, and what it stops when nobody sees it. */
-export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Needs) {
+export function useSpaceLife({ space, link, loading, closeSheets }: Needs) {
   const isNetworkConnected = ref(true)
   const showSecondaryModules = ref(false)
   let moduleLoadTimer: ReturnType<typeof setTimeout> | undefined
@@ -95,10 +94,10 @@ export function useSpaceLife({ space, link, feedback, loading, closeSheets }: Ne
   async function handleReloadRequest(request?: { spaceId?: string | number }): Promise<void> {
     if (!request?.spaceId || String(request.spaceId) !== String(space.spaceInfo.id)) return
     closeSheets()
-    feedback.show({ type: 'loading', centered: true })
+    showToast({ type: 'loading', centered: true })
     link.refresh()
     const isDone = await loading.load()
-    feedback.show({ message: isDone ? '刷新成功' : '刷新失败', type: isDone ? 'success' : 'error', centered: true })
+    showToast({ title: isDone ? '刷新成功' : '刷新失败', type: isDone ? 'success' : 'error', centered: true })
   }
   const stopListening = on('reloadPetDetail', handleReloadRequest)
 

@@ -1,5 +1,4 @@
 import { onScopeDispose } from 'vue'
-import type { Feedback } from '../../composables/useFeedback'
 import { BINDING } from '../../data/general/codes'
 import { getDevice, type DeviceRecord } from '../../data/devices/device'
 import { getPet } from '../../data/pets/pet'
@@ -12,11 +11,11 @@ import { log } from '../../shell/log'
 import type { PageNotices } from './cards/usePageNotices'
 import type { DeviceLink } from './device-link/device-link'
 import { recallSpace, rememberSpace, takeSpaceRecord, type SpacePet, type SpaceState } from './space-state'
+import { showToast } from '../../shell/overlays'
 
 interface Needs {
   space: SpaceState
   link: DeviceLink
-  feedback: Feedback
   notices: PageNotices
   loadSmartScenes: () => Promise<void>
 }
@@ -38,7 +37,7 @@ const PATIENCE = 300
 const SECOND_TRY = 1000
 
 /** Fills the page: the pet, its space, and what lives there. What could not be read stays as it was. */
-export function useSpaceLoading({ space, link, feedback, notices, loadSmartScenes }: Needs) {
+export function useSpaceLoading({ space, link, notices, loadSmartScenes }: Needs) {
   const askForSpace = createOrder()
   const askForContents = createOrder()
   /** The load of what lives in the space; it goes on while the page is in use already. True when it came. */
@@ -87,7 +86,7 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
     try {
       const reply = await getDevice(id)
       if (succeeded(reply) && reply.data) return reply.data
-      feedback.show({ message: '获取设备详情失败', type: 'warning', simple: true })
+      showToast({ title: '获取设备详情失败', type: 'warning', simple: true })
     } catch (failure) {
       log('warn', 'space-detail', '获取设备详情失败:', id, failure)
       if (failure instanceof RequestFailure) return undefined
@@ -191,7 +190,7 @@ export function useSpaceLoading({ space, link, feedback, notices, loadSmartScene
       } else space.deviceCount = 0
     } catch (failure) {
       const message = messageOf(failure, '加载宠物信息失败')
-      if (!isRetry) feedback.show({ message, type: 'error', simple: true })
+      if (!isRetry) showToast({ title: message, type: 'error', simple: true })
       return false
     }
     await loadSmartScenes()

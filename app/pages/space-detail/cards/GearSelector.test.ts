@@ -61,5 +61,5 @@ test('of two taps on a switch only the last is told', async () => {
   await vi.waitFor(() => expect(writes()).toHaveLength(2))
   slow.reply(1, { code: 0 })
   await shows('过滤已打开')
-  expect(toasts).not.toContainEqual(expect.objectContaining({ message: '过滤已关闭' }))
+  expect(toasts).not.toContainEqual(expect.objectContaining({ title: '过滤已关闭' }))
 })

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
+import { overlays, questions } from '../../../shell/overlays'
 import { storage } from '../../../shell/storage'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { mountComponent, tap } from '../../../testing/mount'
@@ -12,13 +13,12 @@ import { usePageNotices, type PageNotices } from './usePageNotices'
 afterEach(() => void vi.unstubAllGlobals())
 
 const place = () => ({ petId: '5', spaceId: '7' })
-const feedback = { show: vi.fn(), hide: vi.fn(), showConfirm: vi.fn(async () => true) }
 
 function open() {
   let notices!: PageNotices
   const page = defineComponent(() => {
     const link = { devices: { value: [device('a')] } } as unknown as DeviceLink
-    provideCardHost({ link, feedback, place, trackOperation: () => {} })
+    provideCardHost({ link, place, trackOperation: () => {} })
     notices = usePageNotices(place)
     notices.loadMessageQueue()
     notices.openMessageLog()
@@ -79,8 +79,8 @@ test('kept notices are read once they were seen, and can be removed', async () =
   expect(titles()).toEqual(['三', '二'])
   expect(storage.get('messageQueue_7')).toMatchObject([{ title: '三', read: true }, { title: '二' }])
   await tap('清空')
+  questions.pop()!.answer(true)
   await expect.poll(() => messageQueue.value).toEqual([])
   await tap('清空')
-  expect(feedback.show).toHaveBeenLastCalledWith({ message: '无消息记录', type: 'warning', centered: true })
-  expect(feedback.showConfirm).toHaveBeenCalledOnce()
+  expect([questions.length, overlays.toast?.title]).toEqual([0, '无消息记录'])
 })

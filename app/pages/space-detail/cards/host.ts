@@ -1,5 +1,4 @@
 import { inject, provide, ref, shallowRef, watch, type InjectionKey, type Ref, type ShallowRef } from 'vue'
-import type { Feedback } from '../../../composables/useFeedback'
 import type { CardDevice } from '../device-link/card-device'
 import type { Place } from '../device-link/choices'
 import type { DeviceLink } from '../device-link/device-link'
@@ -7,7 +6,6 @@ import type { DeviceLink } from '../device-link/device-link'
 /** What the space page lends to its cards, and to whatever stands on them. */
 export interface CardHost {
   link: DeviceLink
-  feedback: Feedback
   /** The page's pet and space. */
   place: () => Place
   /** Counts a successful operation; space and kind of space are filled in. */

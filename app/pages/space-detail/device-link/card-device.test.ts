@@ -40,7 +40,7 @@ test('the first refusal that holds is told, and nothing is sent', async () => {
       ],
     }),
   ).toBe(false)
-  expect(told()).toEqual([{ message: '二', type: 'warning', simple: true }])
+  expect(told()).toEqual([{ title: '二', type: 'warning', simple: true }])
   expect(home.writes()).toEqual([])
 })
 
@@ -51,11 +51,11 @@ test('an order is shown with the tap; a second tap is answered, and sent once th
   const done = heat(true)
   expect(card.value('heater_on')).toBe(true)
   expect(await heat(false)).toBe(false)
-  expect(told()).toEqual([SPINNER, { message: '操作进行中...', type: 'info', simple: true }])
+  expect(told()).toEqual([SPINNER, { title: '操作进行中...', type: 'info', simple: true }])
   await pass(0)
   slow.reply(0, { code: 0 })
   expect(await done).toBe(true)
-  expect(told()).toEqual([{ message: '加热棒已开启', type: 'success', centered: true }])
+  expect(told()).toEqual([{ title: '加热棒已开启', type: 'success', centered: true }])
   await pass(1999)
   expect(card.isLocked('heater_on')).toBe(true)
   // The lock is that of one device.
@@ -80,7 +80,7 @@ test.each([
   const { home, card, heat, told } = await open()
   home.answers[SET_A] = answer
   await heat(true)
-  expect(told().at(-1)).toEqual({ message, type: 'error', simple: true })
+  expect(told().at(-1)).toEqual({ title: message, type: 'error', simple: true })
   expect(card.value('heater_on')).toBe(false)
 })
 
@@ -91,7 +91,7 @@ test('an order whose answer was lost has worked when the device says so', async 
     throw new TypeError('Failed to fetch')
   }
   expect(await heat(true)).toBe(true)
-  expect(told().at(-1)).toMatchObject({ message: '加热棒已开启' })
+  expect(told().at(-1)).toMatchObject({ title: '加热棒已开启' })
   expect(card.value('heater_on')).toBe(true)
 })
 
@@ -117,7 +117,7 @@ test('a function is called after the question, on the device that was meant, and
   expect(await feed()).toBe(false)
   expect(
     told()
-      .map((toast) => toast !== 'hide' && toast.message)
+      .map((toast) => toast.title)
       .filter(Boolean),
   ).toEqual(['喂食成功 3 份', '余粮不足'])
 })

@@ -1,5 +1,4 @@
 import { shallowReactive } from 'vue'
-import type { ConfirmOptions, CustomToastOptions, Feedback } from '../../../composables/useFeedback'
 import {
   isOnline,
   type callDeviceFunction,
@@ -10,6 +9,7 @@ import type { ThingLists } from '../../../data/devices/thing-model'
 import { isOutcomeUnknown, messageOf } from '../../../services/reply'
 import type { createDeviceStore } from './device-store'
 import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'
+import { type Question, type ToastOptions, ask, hideSpinner, showToast } from '../../../shell/overlays'
 
 type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 type CallReply = Awaited<ReturnType<typeof callDeviceFunction>>
@@ -32,17 +32,17 @@ export type Refusal = [isRefused: boolean, text?: string]
 export interface Operation<Reply> {
   /** The first that holds counts. */
   refusals?: Refusal[]
-  ask?: ConfirmOptions
+  ask?: Question
   /** Until the reply, and `release` ms after it or after the start, the same is not ordered again. */
   lock?: { name: string; release: number; from?: 'reply' | 'start' }
   /** Shows no spinner. */
   quiet?: boolean
   /** A text is a centred success; nothing is silence, also for what is no longer true when the reply comes. */
-  success?: string | CustomToastOptions | ((reply: Reply) => string | CustomToastOptions | undefined)
+  success?: string | ToastOptions | ((reply: Reply) => string | ToastOptions | undefined)
   /** Called in place of `failure` when nobody knows whether it was done. */
   unknown?: () => void
   /** The text of the error bar, made of what the failure says (may be empty); nothing is silence. */
-  failure?: (message: string) => string | CustomToastOptions
+  failure?: (message: string) => string | ToastOptions
 }
 
 /** The device that a card works on, whichever that is at the moment. Everything read from it is reactive. */
@@ -83,11 +83,10 @@ interface Needs {
   store: ReturnType<typeof createDeviceStore>
   write: (property: string, value: unknown, deviceId: string, follows?: Values) => Promise<WriteReply>
   call: (functionId: string, inputs: Values, deviceId: string) => Promise<CallReply>
-  feedback: Feedback
 }
 
 export function createCardDevice(needs: Needs): CardDevice {
-  const { current, model, choices, choose, refresh, store, write, call, feedback } = needs
+  const { current, model, choices, choose, refresh, store, write, call } = needs
   const locks = shallowReactive(new Set<string>())
   const idOf = () => current()?.id ?? ''
 
@@ -104,20 +103,20 @@ export function createCardDevice(needs: Needs): CardDevice {
   })
 
   /** A toast that names its type has a look of its own. */
-  function toast(told: string | CustomToastOptions | undefined, look: CustomToastOptions): void {
-    if (typeof told === 'string') feedback.show({ message: told, ...look })
-    else if (told) feedback.show(told.type ? told : { ...look, ...told })
+  function toast(told: string | ToastOptions | undefined, look: ToastOptions): void {
+    if (typeof told === 'string') showToast({ title: told, ...look })
+    else if (told) showToast(told.type ? told : { ...look, ...told })
   }
 
   async function operate<Reply>(send: (device: Commands) => Promise<Reply>, operation: Operation<Reply>) {
-    const { refusals = [], ask, lock, quiet, success, failure, unknown } = operation
+    const { refusals = [], ask: question, lock, quiet, success, failure, unknown } = operation
     const deviceId = idOf()
     const refusal = refusals.find(([isRefused]) => isRefused)
     if (refusal) {
       toast(refusal[1], { type: 'warning', simple: true })
       return false
     }
-    if (ask && !(await feedback.showConfirm(ask))) return false
+    if (question && !(await ask(question))) return false
 
     const key = lock && `${deviceId} ${lock.name}`
     if (key && locks.has(key)) {
@@ -126,17 +125,17 @@ export function createCardDevice(needs: Needs): CardDevice {
     }
     const startedAt = Date.now()
     if (key) locks.add(key)
-    if (!quiet) feedback.show({ type: 'loading', centered: true })
+    if (!quiet) showToast({ type: 'loading', centered: true })
     try {
       const reply = await send(commandsTo(deviceId))
       const told = typeof success === 'function' ? success(reply) : success
       if (told) toast(told, { type: 'success', centered: true })
-      else if (!quiet) feedback.hide()
+      else if (!quiet) hideSpinner()
       return true
     } catch (error) {
       const isUnknown = unknown && isOutcomeUnknown(error)
       if (failure && !isUnknown) toast(failure(messageOf(error, '')), { type: 'error', simple: true })
-      else if (!quiet) feedback.hide()
+      else if (!quiet) hideSpinner()
       if (isUnknown) unknown()
       return false
     } finally {

@@ -1,5 +1,4 @@
 import { computed, ref, shallowReactive, shallowRef } from 'vue'
-import type { Feedback } from '../../../composables/useFeedback'
 import { askUnbidden } from '../../../composables/useUpkeep'
 import {
   callDeviceFunction,
@@ -21,6 +20,7 @@ import { recallChoices, saveChoices, type Place } from './choices'
 import { createDeviceStore } from './device-store'
 import { createEventReader, deviceOfTopic, propertiesOf, type DeviceFrame, type DeviceNotice } from './frames'
 import { createCardDevice, type CardDevice } from './card-device'
+import { showToast } from '../../../shell/overlays'
 
 const PLACE = 'space-detail/device-link'
 const REFRESH = 3000
@@ -30,7 +30,6 @@ const PATIENCE = 10_000
 const UNREPORTED = 2
 
 export interface LinkHost {
-  feedback: Feedback
   /** Whose choices are remembered. */
   place: () => Place
   /** Devices whose readings stand beside the space. */
@@ -235,7 +234,7 @@ export function createDeviceLink(host: LinkHost) {
 
     async function choose(deviceId: string): Promise<void> {
       const reading = read(deviceId).catch((failure) =>
-        host.feedback.show({ message: messageOf(failure, ''), type: 'error', simple: true }),
+        showToast({ title: messageOf(failure, ''), type: 'error', simple: true }),
       )
       if (!store.hasSpoken(deviceId)) {
         isDeviceSwitching.value = true
@@ -256,7 +255,6 @@ export function createDeviceLink(host: LinkHost) {
       store,
       write: writeDeviceProperty,
       call: callFunction,
-      feedback: host.feedback,
     })
     cards.set(card, device)
     return device

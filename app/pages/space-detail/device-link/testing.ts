@@ -1,8 +1,8 @@
 import { expect, vi } from 'vitest'
-import { defineComponent, h } from 'vue'
-import type { CustomToastOptions } from '../../../composables/useFeedback'
+import { defineComponent, effectScope, h, watch } from 'vue'
 import type { DeviceRecord } from '../../../data/devices/device'
 import type { ThingLists } from '../../../data/devices/thing-model'
+import { overlays, questions, type Question, type ToastOptions } from '../../../shell/overlays'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { mountComponent } from '../../../testing/mount'
 import { cards } from '../cards'
@@ -67,6 +67,9 @@ export const modelWith = (...ids: string[]) => ({
   properties: ids.map((id) => ({ id, name: id, valueType: { type: 'int' } })),
 })
 
+/** Hears for the newest home what its user is told and asked. */
+let listening = effectScope(true)
+
 /** A space with its backend: change `values` to change what a device says, `answers` to change how it is asked. */
 export function openHome(devices: DeviceRecord[] = [device('a')], place = { petId: '', spaceId: '7' }) {
   vi.stubGlobal('WebSocket', FakeSocket)
@@ -99,15 +102,25 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
   vi.spyOn(Response, 'json').mockImplementation((body) =>
     Object.assign(new Response(), { text: async () => JSON.stringify(body) }),
   )
-  const toasts: (CustomToastOptions | 'hide')[] = []
+  const toasts: ToastOptions[] = []
   const showMessagePopup = vi.fn()
-  const showConfirm = vi.fn(async () => true)
+  const showConfirm = vi.fn(async (_: Question) => true)
 
-  const feedback = {
-    show: (toast: CustomToastOptions) => void toasts.push(toast),
-    hide: () => void toasts.push('hide'),
-    showConfirm,
-  }
+  listening.stop()
+  listening = effectScope(true)
+  listening.run(() => {
+    const at = { flush: 'sync' } as const
+    watch(
+      () => overlays.toast,
+      (toast) => toast && toasts.push(toast),
+      at,
+    )
+    watch(
+      () => questions.length,
+      async () => questions[0]?.answer(await showConfirm(questions.pop()!.question)),
+      at,
+    )
+  })
 
   return {
     place: () => place,
@@ -118,8 +131,7 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
     toasts,
     showMessagePopup,
     showConfirm,
-    feedback,
-    openLink: () => createDeviceLink({ feedback, place: () => place, readings: () => [], showMessagePopup }),
+    openLink: () => createDeviceLink({ place: () => place, readings: () => [], showMessagePopup }),
     readings: (id: string) => calls.filter(({ path }) => path.endsWith(`/${id}/properties/latest`)),
     /** What devices were told: which, what, and how. */
     writes: () =>
@@ -156,7 +168,7 @@ export async function openCard(
     link = home.openLink()
     // Some cards ask what another one does.
     const [device] = [card, ...cards.filter((one) => one !== card)].map(link.deviceFor)
-    provideCardHost({ link, feedback: home.feedback, place: home.place, trackOperation })
+    provideCardHost({ link, place: home.place, trackOperation })
     return () => h(CardSlot, { card: card.component, device })
   })
   const { host } = mountComponent(page)
@@ -164,8 +176,8 @@ export async function openCard(
   // Some cards are loaded on demand.
   await vi.waitFor(() => expect(host.querySelector('.card')).toBeTruthy(), 10_000)
   /** Waits until the user is told this. */
-  const shows = (message: string) =>
-    vi.waitFor(() => expect(home.toasts).toContainEqual(expect.objectContaining({ message })))
+  const shows = (title: string) =>
+    vi.waitFor(() => expect(home.toasts).toContainEqual(expect.objectContaining({ title })))
   return { ...home, host, link, shows, trackOperation }
 }
 let products = 0

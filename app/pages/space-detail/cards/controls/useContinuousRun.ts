@@ -1,8 +1,8 @@
 import { computed, shallowRef } from 'vue'
 import { storage } from '../../../../shell/storage'
 import type { CardDevice } from '../../device-link/card-device'
-import { useCardHost } from '../host'
 import { END_RUN, START_RUN } from './user-controls'
+import { showToast } from '../../../../shell/overlays'
 
 interface Run {
   minutes: number
@@ -22,7 +22,6 @@ function runsUnderWay(): Record<string, Run> {
 
 /** A device that keeps running for some time, whatever its other settings say. */
 export function useContinuousRun(device: CardDevice) {
-  const { feedback } = useCardHost()
   const runs = shallowRef(runsUnderWay())
   const run = computed(() => runs.value[device.id] as Run | undefined)
   /** Some devices tell it themselves, whoever started them. */
@@ -50,7 +49,7 @@ export function useContinuousRun(device: CardDevice) {
       unknown() {
         // What may be running can be stopped.
         rememberStart()
-        feedback.show({ message: '没有收到设备的回应，可能已开始运行', type: 'warning', simple: true, duration: 4000 })
+        showToast({ title: '没有收到设备的回应，可能已开始运行', type: 'warning', simple: true, duration: 4000 })
       },
     })
     if (isDone) rememberStart()

@@ -22,7 +22,7 @@ async function open() {
     defineComponent(() => {
       const link = home.openLink()
       const filter = link.deviceFor({ id: 'filter', fits: () => true })
-      rest = useFilterRest({ filter, feedProtectionTime: () => minutes.value, feedback: home.feedback })
+      rest = useFilterRest({ filter, feedProtectionTime: () => minutes.value })
       void link.takeDevices(home.devices)
       return () => null
     }),
@@ -41,7 +41,7 @@ test.each<[string, (home: Awaited<ReturnType<typeof open>>) => unknown]>([
 ])('a filter that rests during a feed runs as before once %s', async (_, end) => {
   const home = await open()
   await home.closePumpForFeeding()
-  expect(home.toasts.at(-1)).toMatchObject({ message: '过滤器已关闭5分钟' })
+  expect(home.toasts.at(-1)).toMatchObject({ title: '过滤器已关闭5分钟' })
   await vi.advanceTimersByTimeAsync(4 * MINUTE)
   expect(home.writes()).toEqual([['a', 'filter_on', false]])
   await end(home)

@@ -1,7 +1,7 @@
 import { onScopeDispose, watch } from 'vue'
-import type { Feedback } from '../../../../composables/useFeedback'
 import { onHide } from '../../../../shell/page'
 import type { CardDevice } from '../../device-link/card-device'
+import { showToast } from '../../../../shell/overlays'
 
 const MINUTE = 60_000
 
@@ -10,7 +10,6 @@ interface Needs {
   filter: CardDevice
   /** How long the protection after a feed lasts, in minutes; 0 for none. */
   feedProtectionTime: () => number
-  feedback: Feedback
 }
 
 /**
@@ -18,7 +17,7 @@ interface Needs {
  *
  * Only this page would start the filter again, so it does that no later than when it is left or the phone put away.
  */
-export function useFilterRest({ filter, feedProtectionTime, feedback }: Needs) {
+export function useFilterRest({ filter, feedProtectionTime }: Needs) {
   let restart: (() => Promise<void>) | undefined
   let filterProtectionTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -27,7 +26,7 @@ export function useFilterRest({ filter, feedProtectionTime, feedback }: Needs) {
     const start = restart
     restart = undefined
     await start?.().catch(() =>
-      feedback.show({ message: '过滤器没有重新开启，请手动打开', type: 'error', simple: true, duration: 4000 }),
+      showToast({ title: '过滤器没有重新开启，请手动打开', type: 'error', simple: true, duration: 4000 }),
     )
   }
 
@@ -55,7 +54,7 @@ export function useFilterRest({ filter, feedProtectionTime, feedback }: Needs) {
         return it.set('filter_on', false)
       },
       {
-        success: { message: `过滤器已关闭${minutes}分钟`, type: 'info', simple: true },
+        success: { title: `过滤器已关闭${minutes}分钟`, type: 'info', simple: true },
         unknown: startFilterProtectionTimer,
         failure(message) {
           restart = undefined

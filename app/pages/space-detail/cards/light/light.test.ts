@@ -111,7 +111,7 @@ test('the switch moves with the tap, and goes back when the device refuses', asy
   await tap('灯光控制')
   expect(isOn()).toBe(true)
   await pass(0)
-  expect([isOn(), toasts.at(-1)]).toEqual([false, { message: '设备忙', type: 'error', simple: true }])
+  expect([isOn(), toasts.at(-1)]).toEqual([false, { title: '设备忙', type: 'error', simple: true }])
 })
 
 test('another lamp brings its own light, and its own switch', async () => {
@@ -138,14 +138,14 @@ test('a favourite is lit, marked and counted, whichever it is', async () => {
   await tap('收藏2')
   await pass(0)
   expect([writes(), pressed()]).toEqual([[['a', 'favorite_color_index', 1]], ['设备a在线', '全部', '收藏2']])
-  expect(toasts.at(-1)).toMatchObject({ message: '设置成功', duration: 1000, centered: true })
+  expect(toasts.at(-1)).toMatchObject({ title: '设置成功', duration: 1000, centered: true })
   expect(trackOperation).toHaveBeenCalledExactlyOnceWith('light', 'preset', { preset_id: 1, preset_name: '收藏2' })
 
   answers[SET_A] = REFUSED
   await tap('收藏1')
   await pass(0)
   expect(pressed()).toContain('收藏2')
-  expect(toasts.at(-1)).toMatchObject({ message: '设置失败' })
+  expect(toasts.at(-1)).toMatchObject({ title: '设置失败' })
   expect(trackOperation).toHaveBeenCalledOnce()
 })
 
@@ -159,10 +159,10 @@ test('any favourite can be given another colour; the device gets all of them', a
   await saveCustomColor('#FF0000', 0)
   await saveCustomColor('#00FF00', 1)
   expect(home.writes().at(-1)).toEqual(['a', 'favorite_color_array', [0xff0000, 0x00ff00]])
-  expect(home.toasts.at(-1)).toMatchObject({ message: '颜色已保存', centered: true })
+  expect(home.toasts.at(-1)).toMatchObject({ title: '颜色已保存', centered: true })
   home.answers[SET_A] = REFUSED
   await saveCustomColor('#0000FF', 1)
-  expect(home.toasts.at(-1)).toMatchObject({ message: '保存失败' })
+  expect(home.toasts.at(-1)).toMatchObject({ title: '保存失败' })
   expect(favorites.value).toEqual(['#FF0000', '#00FF00'])
 })
 
@@ -185,7 +185,7 @@ test('the light follows the colour sheet in order, without a word unless it fail
   answers[SET_A] = REFUSED
   await tap('#0000FF')
   await pass(500)
-  expect(toasts).toEqual([{ message: '颜色设置失败', type: 'error', simple: true, duration: 1500 }])
+  expect(toasts).toEqual([{ title: '颜色设置失败', type: 'error', simple: true, duration: 1500 }])
 })
 
 test('the back light takes a favourite as a colour, and marks it as long as it shines in it', async () => {

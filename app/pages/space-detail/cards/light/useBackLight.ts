@@ -32,7 +32,7 @@ export function useBackLight(device: CardDevice) {
         [!device.id, '请先选中设备'],
         [!device.value('back_light_on'), '请先开启背景板'],
       ],
-      success: { message: '设置成功', duration: 1000 },
+      success: { title: '设置成功', duration: 1000 },
       failure: (message) => message || '设置失败',
     })
   }

@@ -1,7 +1,7 @@
-import type { Feedback } from '../../../../composables/useFeedback'
 import { useRecentColors } from '../../../../composables/useRecentColors'
 import type { CardDevice } from '../../device-link/card-device'
 import { useCardDialog } from '../host'
+import { showToast } from '../../../../shell/overlays'
 
 /** None of the favourites. */
 export const CUSTOM_COLOUR = 255
@@ -17,7 +17,7 @@ const LIGHTS = {
 } as const
 
 /** Any colour on one of a device's two lights: it follows the sheet in which the user is choosing. */
-export function useCustomColor(device: CardDevice, feedback: Feedback, light: keyof typeof LIGHTS) {
+export function useCustomColor(device: CardDevice, light: keyof typeof LIGHTS) {
   const { on, color, follows, offText } = LIGHTS[light]
   const { addRecentColor } = useRecentColors('pet_recent_colors')
 
@@ -25,7 +25,7 @@ export function useCustomColor(device: CardDevice, feedback: Feedback, light: ke
 
   function openCustomColor(): void {
     if (device.value(on)) showLightSettings.value = true
-    else feedback.show({ message: offText, type: 'warning', simple: true })
+    else showToast({ title: offText, type: 'warning', simple: true })
   }
   const closeLightSettings = () => (showLightSettings.value = false)
 
@@ -33,7 +33,7 @@ export function useCustomColor(device: CardDevice, feedback: Feedback, light: ke
     const isDone = await device.operate((it) => it.set(color, rgbw, follows), {
       refusals: [[!device.value(on) || !device.isOnline]],
       quiet: true,
-      failure: () => ({ message: '颜色设置失败', duration: 1500 }),
+      failure: () => ({ title: '颜色设置失败', duration: 1500 }),
     })
     if (isDone) addRecentColor(hex)
   }

@@ -54,7 +54,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
     const follows = chosen ? { light_color: numberOf(chosen) } : {}
     const isDone = await device.operate((it) => it.set('favorite_color_index', index, follows), {
       refusals: [[!device.id, '请先选择设备'], offline()],
-      success: { message: '设置成功', duration: 1000 },
+      success: { title: '设置成功', duration: 1000 },
       failure: () => '设置失败',
     })
     if (!isDone) return
