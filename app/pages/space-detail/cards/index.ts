@@ -1,6 +1,6 @@
 import { defineAsyncComponent, h, type AsyncComponentLoader, type Component } from 'vue'
 import { NO_MODEL, type ThingLists } from '../../../data/devices/thing-model'
-import type { CardNeeds } from '../device-link/device-link'
+import type { CardNeeds } from '../device-link/card-devices'
 import { canRunOn, functionsOf, switchesOf } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
 import BackLightCard from './light/BackLightCard.vue'

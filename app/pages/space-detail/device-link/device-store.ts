@@ -220,3 +220,5 @@ function loadDevicePropertiesFromCache(deviceId: string): { properties: Values; 
   storage.remove(cacheKeyOf(deviceId))
   return null
 }
+
+export type DeviceStore = ReturnType<typeof createDeviceStore>

@@ -1,0 +1,69 @@
+import { createDeviceSocket } from '../../../services/device-socket'
+import { log } from '../../../shell/log'
+import type { DeviceReader } from './device-reader'
+import type { DeviceStore } from './device-store'
+import { createEventReader, deviceOfTopic, propertiesOf, type DeviceFrame, type DeviceNotice } from './frames'
+
+/** So many refreshes in a row may bring news that the socket kept to itself. */
+const UNREPORTED = 2
+
+/** What devices report by themselves, over the socket: values, alarms, and that they come and go. */
+export function createDeviceNews(
+  reader: DeviceReader,
+  store: DeviceStore,
+  showMessagePopup: (notice: DeviceNotice) => void,
+) {
+  const noticeOf = createEventReader((deviceId) => {
+    const device = reader.findDevice(deviceId)
+    return { name: device?.name ?? '', events: reader.modelOf(device).events }
+  })
+  const socket = createDeviceSocket({ message: handleWebSocketMessage })
+  /** Since the last refresh. */
+  let hasReported = false
+  /** Refreshes in which only readings did; null while the socket never reported any values. */
+  let unreported: number | null = null
+
+  function handleWebSocketMessage(text: string): void {
+    let frame: DeviceFrame
+    try {
+      frame = JSON.parse(text) as DeviceFrame
+    } catch {
+      return log('warn', 'space-detail/device-news', '无法解析的设备消息')
+    }
+    const topic = typeof frame?.topic === 'string' ? frame.topic : ''
+    const deviceId = deviceOfTopic(topic)
+    if (topic.includes('/event/')) {
+      const notice = noticeOf(frame)
+      if (notice) showMessagePopup(notice)
+    } else if (!deviceId || !reader.findDevice(deviceId)) return
+    else if (/\/(online|offline)/.test(topic)) {
+      reader.setStates(new Map([[deviceId, topic.includes('/online') ? 'online' : 'offline']]))
+    } else if (topic.includes('/properties/')) {
+      const properties = propertiesOf(frame)
+      if (!properties) return
+      hasReported = true
+      store.report(deviceId, properties)
+    }
+  }
+
+  function connect(): void {
+    unreported = null
+    void socket.connect()
+  }
+
+  return {
+    connect,
+    follow: socket.follow,
+    disconnect: socket.disconnect,
+
+    /**
+     * At each refresh: a socket that used to report values and now leaves them for the readings to find only claims to
+     * be open. One that never reports any proves nothing by its silence.
+     */
+    check(): void {
+      if (hasReported) unreported = 0
+      else if (reader.takeNews() && unreported !== null && ++unreported > UNREPORTED) connect()
+      hasReported = false
+    },
+  }
+}
