@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { emit } from '../shell/events'
+import { emit } from '../services/events'
 import { createListeners } from '../shell/listeners'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'

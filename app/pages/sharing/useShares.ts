@@ -12,7 +12,7 @@ import { parseTime } from '../../data/general/time-labels'
 import { getDictResponse } from '../../services/dictionary'
 import { succeeded, type ApiResponse } from '../../services/reply'
 import { storedCopy } from '../../services/stored-copy'
-import { on } from '../../shell/events'
+import { on } from '../../services/events'
 import { devicesAmong } from './shared-devices'
 import { passes, recipientsOf, shareFilters, type OwnShare, type ShareFilter } from './shares-list'
 

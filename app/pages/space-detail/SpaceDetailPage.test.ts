@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { emit } from '../../shell/events'
+import { emit } from '../../services/events'
 import { storage } from '../../shell/storage'
 import { mountPage } from '../../testing/mount'
 import { delayed, device, openHome } from './device-link/testing'

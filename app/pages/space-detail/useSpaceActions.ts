@@ -3,7 +3,7 @@ import { isFavorite, leaveSharedSpace, markFavorite } from '../../data/spaces/sp
 import { fillPath } from '../../services/fill-path'
 import { messageOf, succeeded } from '../../services/reply'
 import { trackEventAsync } from '../../services/tracker'
-import { emit } from '../../shell/events'
+import { emit } from '../../services/events'
 import { hideLoading, showLoading, showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { closePage, leavePage, navigateTo } from '../../shell/page-stack'

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { askUnbidden, useWhileShown } from '../../composables/useUpkeep'
 import { isOnline } from '../../data/devices/device'
-import { on } from '../../shell/events'
+import { on } from '../../services/events'
 import { onHide, onLoad, onShow } from '../../shell/page'
 import type { DeviceLink } from './device-link/device-link'
 import type { SpaceState } from './space-state'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { on } from '../../shell/events'
+import { on } from '../../services/events'
 import { hideToast } from '../../shell/overlays'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SpaceRecord } from '../../data/spaces/space'
 import { saveLoginData } from '../../services/session'
-import { emit } from '../../shell/events'
+import { emit } from '../../services/events'
 import { overlays, hideToast } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend, type RecordedCall } from '../../testing/backend'

@@ -1,4 +1,4 @@
-import { createListeners } from './listeners'
+import { createListeners } from '../shell/listeners'
 
 type Id = string | number
 
@@ -6,13 +6,10 @@ type Id = string | number
 export interface AppEvents {
   darkModeChanged: boolean
   refreshPetList: void
-  refreshPlantList: void
   refreshSpaceList: void
   /** A pet was changed, or what lives in a space. */
   reloadPetDetail: { petId?: Id; spaceId?: Id; source?: string }
   shareCreated: void
-  /** The user picked when a scene starts. */
-  'update-trigger-time': { type: string; typeName: string; time: string; repeat: number[] }
 }
 
 type Name = keyof AppEvents
@@ -26,7 +23,7 @@ export function emit<N extends Name>(name: N, ...[payload]: AppEvents[N] extends
 
 /** Listens to an app-wide event until the returned function is called. */
 export function on<N extends Name>(name: N, handler: (payload: AppEvents[N]) => void): () => void {
-  const listeners = events.get(name) ?? createListeners<never>(`shell/events ${name}`)
+  const listeners = events.get(name) ?? createListeners<never>(`services/events ${name}`)
   events.set(name, listeners)
   return listeners.add(handler)
 }
