@@ -14,6 +14,7 @@ import { bindings } from './spaces/bindings'
 import { categories } from './pets/categories'
 import { chat } from './chat/chat'
 import { addSwitchboard } from './control'
+import { comments } from './community/comments'
 import { consumables } from './devices/consumables'
 import { coupons } from './shop/coupons'
 import { deviceCare } from './devices/device-care'
@@ -29,11 +30,14 @@ import { growth } from './pets/growth'
 import { newDevices } from './devices/new-devices'
 import { knowledge } from './pets/knowledge'
 import { notices } from './users/notices'
+import { people } from './community/people'
 import { pets } from './pets/pets'
 import { pointMall } from './shop/point-mall'
 import { points } from './users/points'
 import { posts } from './community/posts'
 import { push } from './core/push'
+import { questions } from './community/questions'
+import { reactions } from './community/reactions'
 import { answerRepeats } from './core/repeats'
 import { scenes } from './devices/scenes'
 import { sessionsOf, tokenOf } from './users/sessions'
@@ -42,6 +46,7 @@ import { signIn } from './users/sign-in'
 import { builtApp } from './core/site'
 import { spaces } from './spaces/spaces'
 import { Store } from './core/store'
+import { topics } from './community/topics'
 import { usage } from './users/usage'
 
 /** Every area of the backend. A new one is a file of its own and a line here. */
@@ -77,6 +82,11 @@ const areas: Area[] = [
   pointMall,
   coupons,
   posts,
+  comments,
+  questions,
+  people,
+  reactions,
+  topics,
   activities,
   feedback,
   builtApp,

@@ -1,91 +1,145 @@
-import type { PostRecord } from '../../app/data/community/post'
+import type { PostDetail, PostRecord } from '../../app/data/community/post'
 import { COMMUNITY } from '../../app/services/endpoints/community'
-import { ACCOUNTS, COLLECTOR, FRIEND, XIAOLIN } from '../users/accounts'
-import { type Area, NOT_POSSIBLE, ok, refuse } from '../core/area'
+import type { UserInfo } from '../../app/data/users/user'
+import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, route, sameId } from '../core/area'
 import { defineTable } from '../core/store'
+import { marksOf } from './marks'
+import { currentPage } from './people'
+import { findCategory } from './topics'
+import { ARTICLE, IDEA, type Post, QUESTION, readerOf, writingsOf } from './writings'
 
-const HOUR = 3_600_000
+const LONGEST = { title: 100, idea: 500, article: 200_000, media: 20_000 }
 
-interface Post {
-  id: number
-  creator: number
-  title: string
-  content: string
-  /** Paths of pictures. */
-  pictures: string[]
-  likeCount: number
-  createTime: number
-  /** Users who want to find it again, the latest last. */
-  collectedBy: number[]
+interface SearchedWord {
+  id: string
+  count: number
 }
-
-const photo = (name: string) => `/static/sample/photo/${name}.jpg`
-
-const WRITTEN: [creator: number, title: string, pictures: string[], likes: number, content: string][] = [
-  [
-    COLLECTOR,
-    '开缸第三十天，水终于清了',
-    ['fish-in-the-morning', 'fish-and-shrimp'],
-    268,
-    '前两周一直发白，忍住没有换水。今天早上打开灯，一眼看到底。',
-  ],
-  [FRIEND, '花卷今天学会了跑轮', ['hamster-at-home'], 97, '从晚上九点跑到凌晨三点，我也跟着没睡。'],
-  [
-    COLLECTOR,
-    '南方梅雨季，多肉怎么熬过去',
-    [],
-    431,
-    '断水、通风、别心疼。叶子皱一点没关系，烂根才是真的没救。把花盆垫高两厘米，让盆底也能透气。',
-  ],
-  [FRIEND, '第一次带它去公园', ['dog-in-the-park'], 156, '见到每一只狗都想打招呼，回家路上睡着了。'],
-  [COLLECTOR, '阳台开满花的那个早晨', ['balcony-in-bloom'], 512, '去年冬天埋下去的，差点忘了。'],
-  [COLLECTOR, '陆龟晒背的正确姿势', ['turtle-on-the-stone'], 88, '灯离背甲三十厘米，石头要能爬上去，也要能下得来。'],
-  [FRIEND, '猫咪不爱喝水，试试这五个办法', [], 1204, '多放几个碗、离饭盆远一点、换成流动的水……最后一个最管用。'],
-  [COLLECTOR, '它在树枝上趴了一整天', ['lizard-basking'], 73, '我以为它是假的，直到喂食时间。'],
-  [FRIEND, '兔子的胡萝卜其实不能多吃', ['rabbit-in-the-garden'], 340, '糖分太高。主食是草，草，还是草。'],
-  [COLLECTOR, '会说早安的鹦鹉', ['parrot-on-the-perch'], 645, '教了三个月没开口，结果跟闹钟学会了。'],
-  [FRIEND, '两只狗第一次见面', ['dogs-meeting'], 129, '先闻，再绕圈，然后就再也分不开了。'],
-  [COLLECTOR, '爬架最高处永远是它的', ['cat-on-the-tower'], 221, '买了三个窝，一个没睡。'],
-]
-
-/** What users write for each other. */
-export const POSTS = defineTable<Post>('posts', () =>
-  WRITTEN.map(([creator, title, pictures, likeCount, content], index) => ({
-    id: 1 + index,
-    creator,
-    title,
-    content,
-    pictures: pictures.map(photo),
-    likeCount,
-    createTime: Date.now() - (WRITTEN.length - index) * 31 * HOUR,
-    collectedBy: [XIAOLIN],
-  })),
+/** What people look for. A word of one person alone never gets far enough up to be shown. */
+const SEARCHED_WORDS = defineTable<SearchedWord>(
+  'searched-words',
+  () =>
+    ['水草缸', '猫咪换粮', '六角恐龙', '多肉度夏', '新手养鱼', '幼犬疫苗', '仓鼠跑轮', '爬宠加热'].map((id, index) => ({
+      id,
+      count: 200 - index * 20,
+    })),
+  { keep: 5000 },
 )
 
-/** The posts of the community. */
-export const posts: Area = ({ api, store }) => {
-  const all = store.open(POSTS)
-  const accounts = store.open(ACCOUNTS)
+const textOf = (html: string) => html.replace(/<[^>]*>/g, ' ')
 
-  function recordOf({ pictures, creator, collectedBy: _, ...post }: Post): PostRecord {
-    const writer = accounts.get(creator)
+/** The pictures of a post, as its writer's app sends them: JSON text of a list of {type, url}. */
+function picturesOf(media: string): string[] {
+  try {
+    const list = JSON.parse(media || '[]') as { type?: string; url?: string }[]
+    return list.flatMap(({ type, url }) => (type === 'image' && typeof url === 'string' ? [url] : []))
+  } catch {
+    return refuse(400, '参数 media 不正确')
+  }
+}
+
+/** Ideas and articles, and lists of all that somebody has written. */
+export const posts: Area = ({ api, store, bus }) => {
+  const writings = writingsOf(store)
+  const marks = marksOf(store)
+  const words = store.open(SEARCHED_WORDS)
+  const all = writings.posts
+
+  function recordOf(post: Post): PostRecord {
+    const { likes: _, favourites: __, views: ___, ...told } = post
+    const images = picturesOf(post.media)
     return {
-      ...post,
-      media: pictures.length ? JSON.stringify(pictures.map((url) => ({ type: 'image', url }))) : '',
-      creatorUser: { username: writer?.nickname, headerUrl: writer?.avatar },
+      ...told,
+      // 1 is the community, 2 the forum.
+      module: post.type === ARTICLE ? 2 : 1,
+      images,
+      coverImage: post.coverImage ?? images[0],
+      creatorUser: writings.person(post.creator),
+      likeCount: writings.likesOf(post),
+      viewCount: writings.viewsOf(post),
+      commentCount: writings.comments.where('postId', post.id).length,
     }
   }
 
+  api.get<{ Params: { id: string } }>(route(COMMUNITY.POST_DETAIL), open, (request) => {
+    const post = writings.post(request.params.id)
+    const reader = readerOf(request)
+    if (reader) marks.set(reader.id, 'view', post.id, true)
+    return ok<PostDetail>({
+      post: recordOf(post),
+      user: writings.person(post.creator),
+      likeCount: writings.likesOf(post),
+      likeStatus: marks.status(reader?.id, 'like', post.id),
+      followStatus: marks.status(reader?.id, 'follow', post.creator),
+      collectedCount: writings.favouritesOf(post),
+      collectedStatus: marks.status(reader?.id, 'favourite', post.id),
+    })
+  })
+
+  const newestFirst = (list: Post[]) => list.sort((a, b) => b.createTime - a.createTime)
+
+  function listOf(input: Input, reader?: UserInfo) {
+    const userId = input.text('userId') || reader?.id || refuse(400, '参数 userId 不正确')
+    // What somebody wants to find again is for their own eyes.
+    if (input.all.collected) {
+      const mine = sameId(userId, reader?.id) ? marks.by(userId, 'favourite') : []
+      return mine.flatMap(({ of }) => all.get(of) ?? [])
+    }
+    const type = input.number('type') ?? input.number('module')
+    return newestFirst(all.where('creator', userId).filter((post) => !type || post.type === type))
+  }
+  api.post(COMMUNITY.POST_LIST, open, (request) => {
+    const { input } = request
+    const found = listOf(input, readerOf(request))
+    const worth = (post: Post) =>
+      writings.likesOf(post) + (input.has('recommend') ? 3 * writings.favouritesOf(post) : 0)
+    if (input.has('recommend') || input.has('sortingFields')) found.sort((a, b) => worth(b) - worth(a))
+    const { list, total } = pageOf(found, input)
+    return ok({ list: list.map(recordOf), total })
+  })
+
   api.get(COMMUNITY.USER_FAVOURITE_DETAILS, ({ user, input }) => {
-    const mine = all.filter(({ collectedBy }) => collectedBy.includes(user.id)).reverse()
+    const mine = marks.by(user.id, 'favourite').flatMap(({ of }) => all.get(of) ?? [])
     const offset = input.number('offset') ?? 0
     return ok(mine.slice(offset, offset + (input.number('limit') ?? 10)).map(recordOf))
   })
 
-  api.post(COMMUNITY.POST_COLLECT, ({ user, input }) => {
-    const { id, collectedBy } = all.get(input.text('postId')) ?? refuse(NOT_POSSIBLE, '帖子已删除')
-    const others = collectedBy.filter((one) => one !== user.id)
-    all.update(id, { collectedBy: input.all.collected ? [...others, user.id] : others })
-    return ok(true)
+  api.get(COMMUNITY.SEARCH, open, ({ input }) => {
+    const keyword = input.text('keyword').toLowerCase()
+    if (!keyword) refuse(NOT_POSSIBLE, '请输入搜索关键词')
+    const finds = ({ type, title, content, creator, tags = [] }: Post) =>
+      type !== QUESTION &&
+      [title, textOf(content), writings.person(creator).username, ...tags].join('\n').toLowerCase().includes(keyword)
+    const found = newestFirst(all.filter(finds))
+    const isFirstPage = (input.number('current') ?? input.number('pageNo') ?? 1) === 1
+    if (found.length && isFirstPage && keyword.length <= 20)
+      words.add({ id: keyword, count: (words.get(keyword)?.count ?? 0) + 1 })
+    return ok({ list: currentPage(found, input).map(recordOf), total: found.length })
+  })
+
+  api.get(COMMUNITY.SEARCH_HOT, open, ({ input }) => {
+    const sorted = words.all().sort((a, b) => b.count - a.count)
+    return ok(sorted.slice(0, input.number('topN') ?? 8).map(({ id }) => id))
+  })
+
+  api.post(COMMUNITY.POST_ADD, ({ user, input }) => {
+    const type = input.number('type') === ARTICLE ? ARTICLE : IDEA
+    const [title, content, media] = ['title', 'content', 'media'].map((name) => input.text(name)) as [
+      string,
+      string,
+      string,
+    ]
+    const isEmpty = type === ARTICLE ? !title || !content : !title && !content && !picturesOf(media).length
+    if (isEmpty) refuse(NOT_POSSIBLE, '请填写内容')
+    const longest = type === ARTICLE ? LONGEST.article : LONGEST.idea
+    if (title.length > LONGEST.title || content.length > longest || media.length > LONGEST.media)
+      refuse(NOT_POSSIBLE, '内容过长，请删减后再试')
+    const categoryPath = input.text('categoryPath')
+    if (!findCategory(categoryPath)) refuse(NOT_POSSIBLE, '请先选择分类')
+    const written = { ...writings.newWriting(user.id, content), type, title, media, categoryPath } as const
+    return ok(all.add({ ...written, favourites: 0, views: 0 }).id)
+  })
+
+  bus.on('account-deleted', (userId) => {
+    for (const { id } of all.where('creator', userId)) writings.removePost(id)
   })
 }

@@ -1,14 +1,13 @@
 import { randomInt } from 'node:crypto'
 import type { UserInfo } from '../../app/data/users/user'
 import { AUTH } from '../../app/services/endpoints/users'
-import { type Area, NOT_POSSIBLE, ok, refuse } from '../core/area'
+import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
+import { socialNumbersOf } from '../community/people'
 import { pointsOf } from './points'
+import { COLLECTOR, FRIEND, NEIGHBOURS, XIAOLIN } from './sample-people'
 import { defineTable } from '../core/store'
 
-/** Sample users: one with a bit of everything, one with very many spaces, one who was invited by the first. */
-export const XIAOLIN = 1
-export const COLLECTOR = 2
-export const FRIEND = 3
+export { XIAOLIN, COLLECTOR, FRIEND }
 
 export const ACCOUNTS = defineTable<UserInfo>(
   'accounts',
@@ -29,6 +28,13 @@ export const ACCOUNTS = defineTable<UserInfo>(
       signature: '家里只剩阳台没有鱼缸了',
     },
     { ...newAccount('13800000003'), id: FRIEND, nickname: '周周', avatar: '/static/sample/person/girl.png' },
+    ...NEIGHBOURS.map(([id, nickname, face, signature]) => ({
+      ...newAccount(`138000000${id}`),
+      id,
+      nickname,
+      avatar: `/static/sample/person/${face}.png`,
+      signature,
+    })),
   ],
   { upgrade: (account) => ({ ...newAccount(account.mobile), ...account }) },
 )
@@ -44,9 +50,6 @@ export function newAccount(mobile: string) {
     sex: 0,
     signature: '',
     experience: 0,
-    postCount: 0,
-    fansCount: 0,
-    followingCount: 0,
   }
 }
 
@@ -55,7 +58,9 @@ const LONGEST = { nickname: 20, signature: 50, avatar: 500 }
 export const accounts: Area = ({ api, store, bus }) => {
   const all = store.open(ACCOUNTS)
 
-  api.get(AUTH.USER_INFO, ({ user }) => ok({ ...user, point: pointsOf(store, user.id).balance }))
+  api.get(AUTH.USER_INFO, ({ user }) =>
+    ok({ ...user, ...socialNumbersOf(store, user.id), point: pointsOf(store, user.id).balance }),
+  )
 
   api.put(AUTH.UPDATE_USER_INFO, ({ input, user }) => {
     const changes: Partial<UserInfo> = {}
@@ -81,9 +86,9 @@ export const accounts: Area = ({ api, store, bus }) => {
   })
 
   /** What everybody may know of a user. */
-  api.get(AUTH.USER_BASIC_INFO, ({ input }) => {
+  api.get(AUTH.USER_BASIC_INFO, open, ({ input }) => {
     const account = all.get(input.text('userId')) ?? refuse(NOT_POSSIBLE, '用户不存在')
     const { id, identityId, nickname, avatar, sex, signature } = account
-    return ok({ id, identityId, nickname, avatar, sex, signature })
+    return ok({ id, identityId, nickname, avatar, sex, signature, ...socialNumbersOf(store, id) })
   })
 }

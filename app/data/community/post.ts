@@ -1,26 +1,128 @@
 import { COMMUNITY } from '../../services/endpoints/community'
-import type { PageQuery } from '../../services/reply'
+import { fillPath } from '../../services/fill-path'
+import type { ApiResponse, PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
+import { storage } from '../../shell/storage'
+import { createOnce } from '../general/create-once'
+import type { Time } from '../general/time-labels'
+import type { CommunityUser, Id } from './person'
+import { ENTITY } from './reaction'
+
+export const POST_TYPE = { IDEA: 1, ARTICLE: 2, QUESTION: 3 } as const
 
 /** Something that a user has written for the others. */
 export interface PostRecord {
   id: number
   title?: string
+  /** Plain text of an idea, HTML of an article. */
   content?: string
-  /** JSON text of a list of {type, url}. */
+  /** Read it with `picturesOf`. */
   media?: string
+  /** A value of `POST_TYPE`. */
+  type?: number
+  /** 1 community, 2 forum. */
+  module?: number
+  coverImage?: string
+  images?: string[]
   likeCount?: number
-  creatorUser?: { username?: string; headerUrl?: string }
-  createTime?: number
+  commentCount?: number
+  viewCount?: number
+  creator?: Id
+  creatorUser?: Partial<CommunityUser>
+  createTime?: Time
+  address?: string
+  tags?: string[]
+  // Some installations tell these with the post itself.
+  authorId?: Id
+  createBy?: Id
+  authorName?: string
+  createName?: string
+  authorAvatar?: string
+  creatorName?: string
+  followStatus?: number
+  collectCount?: number
 }
 
-/** What can be marked as a favourite. */
-const POST = 1
+/** A post with all that its own page shows. Each status is 1 for yes. */
+export interface PostDetail {
+  post: PostRecord
+  user?: CommunityUser
+  likeCount?: number
+  likeStatus?: number
+  followStatus?: number
+  collectedCount?: number
+  collectedStatus?: number
+}
+
+/** The page on which a post opens as what it is. */
+export const pageOfPost = ({ id, type }: Pick<PostRecord, 'type'> & { id: Id }): string => {
+  const page = { [POST_TYPE.ARTICLE]: 'forum-detail', [POST_TYPE.QUESTION]: 'question-detail' }[type ?? 0] ?? 'detail'
+  return fillPath(`/pagesE/community/${page}`, { id })
+}
+
+/** Some installations answer with the post alone. */
+export const getPost = (id: Id) =>
+  request<PostDetail | PostRecord>({ url: fillPath(COMMUNITY.POST_DETAIL, { id }) })
+
+/** What to list of one user's posts. */
+export interface PostQuery extends PageQuery {
+  userId: Id
+  module?: 1 | 2
+  type?: number
+  /** What that user has among the favourites, instead. */
+  collected?: boolean
+  recommend?: 'desc'
+  sortingFields?: { field: string; order: 'desc' | 'asc' }[]
+}
+
+export const listPosts = (query: PostQuery) =>
+  request<PageResult<PostRecord>>({ url: COMMUNITY.POST_LIST, method: 'POST', data: query })
+
+export interface NewPost {
+  title: string
+  content: string
+  /** "" or JSON text of a list of {type: "image", url}. */
+  media: string
+  type: 1 | 2
+  categoryPath: Id
+}
+
+/** Publishes an idea or an article; answers its id. The same one again, after a lost answer, makes no second post. */
+export function addPost(post: NewPost): Promise<ApiResponse<number>> {
+  const userId = storage.get<Id>('user_id') ?? ''
+  const { title, content, media, type, categoryPath } = post
+  return createOnce<PostRecord>({
+    kind: 'post',
+    record: { userId, ...post },
+    create: () =>
+      request<number>({ url: COMMUNITY.POST_ADD, method: 'POST', data: { title, content, media, type, categoryPath } }),
+    list: () => listPosts({ pageNo: 1, pageSize: 20, userId, module: type }),
+    isSame: (one) => one.title === title && one.content === content && (one.media ?? '') === media,
+  })
+}
+
+// ---- Search --------------------------------------------------------------------------------------------------------
+
+export const searchPosts = (keyword: string, { pageNo, pageSize }: PageQuery = { pageNo: 1, pageSize: 20 }) =>
+  request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, current: pageNo, limit: pageSize } })
+
+type HotWord = string | { keyword?: string; word?: string; text?: string }
+
+/** What many look for. */
+export async function listHotWords(): Promise<ApiResponse<string[]>> {
+  const reply = await request<HotWord[] | Record<string, unknown>>({ url: COMMUNITY.SEARCH_HOT, data: { topN: 8 } })
+  const { data } = reply
+  const wordOf = (one: HotWord | null) =>
+    typeof one === 'string' ? one : one?.keyword || one?.word || one?.text || ''
+  return { ...reply, data: Array.isArray(data) ? data.map(wordOf).filter(Boolean) : Object.keys(data ?? {}).slice(0, 8) }
+}
+
+// ---- Favourites ----------------------------------------------------------------------------------------------------
 
 export const listFavouritePosts = ({ pageNo, pageSize }: PageQuery) =>
   request<PostRecord[]>({
     url: COMMUNITY.USER_FAVOURITE_DETAILS,
-    data: { entityType: POST, offset: (pageNo - 1) * pageSize, limit: pageSize },
+    data: { entityType: ENTITY.POST, offset: (pageNo - 1) * pageSize, limit: pageSize },
   })
 
 export const collectPost = (postId: number, collected: boolean) =>

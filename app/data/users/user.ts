@@ -30,6 +30,8 @@ export interface UserInfo {
   postCount?: number
   fansCount?: number
   followingCount?: number
+  /** Likes and favourites of all that the user has written. */
+  likesCount?: number
 }
 
 /** The signed-in user as the phone keeps it: what the backend tells, and what pages show of it. */

@@ -64,3 +64,12 @@ export const COMMUNITY = {
 export const ARTICLE_CATEGORY = {
   LIST: '/app-api/promotion/article-category/list',
 } as const
+
+/** What users put on what others have written, and take away again. */
+export const COMMUNITY_PATHS = {
+  UNLIKE: '/app-api/community/unlike',
+  DISLIKE: '/app-api/community/dislike',
+  UNDISLIKE: '/app-api/community/undislike',
+  UNFOLLOW: '/app-api/community/unfollow',
+  REPORT: '/app-api/community/report/submit',
+} as const

@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { formatCount, formatWritten } from './labels'
+import { picturesOf } from './media'
+
+const A = '/static/cat/1.png'
+const B = 'https://example.com/b.jpg'
+const list = JSON.stringify([
+  { type: 'image', url: A },
+  { type: 'video', url: B },
+  { type: 'image', url: '/a.png' },
+])
+
+test.each([
+  [undefined, []],
+  [list, [A]],
+  [list.replaceAll('"', '&quot;'), [A]],
+  [`${A} , ${B}`, [A, B]],
+  [B, [B]],
+  ['5', []],
+  ['[null]', []],
+  ['no address at all', []],
+])('the pictures of %s are %o', (media, pictures) => expect(picturesOf(media)).toEqual(pictures))
+
+test.each([
+  [0, ''],
+  [999, '999'],
+  [1000, '1k'],
+  [1500, '1.5k'],
+  [9999, '10k'],
+  [12_000, '1.2w'],
+  [99_999, '10w'],
+])('a count of %i reads "%s"', (count, label) => expect(formatCount(count)).toBe(label))
+
+const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
+const now = new Date(2024, 2, 12, 12).getTime()
+beforeEach(() => void vi.useFakeTimers({ now }))
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  ['post', null, '刚刚'],
+  ['article', null, ''],
+  ['post', now + MINUTE, '刚刚'],
+  ['post', now - 60 * MINUTE, '1小时前'],
+  ['post', now - 7 * DAY, '3-5'],
+  ['article', now - 7 * DAY, '2024-3-5'],
+  ['question', now - 7 * DAY, '2024-03-05'],
+  ['search', now - 29 * DAY, '29天前'],
+  ['search', now - 30 * DAY, '2024-02-11'],
+  ['search', '昨天下午', '昨天下午'],
+] as const)('%s: %s reads "%s"', (kind, time, label) => expect(formatWritten(time, kind)).toBe(label))

@@ -1,0 +1,72 @@
+import { COMMUNITY, COMMUNITY_PATHS } from '../../services/endpoints/community'
+import { fillPath } from '../../services/fill-path'
+import { request } from '../../services/request'
+import type { Id } from './person'
+
+/** The numbers of what can be liked. */
+export const ENTITY = { POST: 1, COMMENT: 2, QUESTION: 3, ANSWER: 4 } as const
+export type EntityType = (typeof ENTITY)[keyof typeof ENTITY]
+
+/** Something written, and by whom. */
+export interface Writing {
+  id: Id
+  authorId?: Id | null
+}
+
+/** Some calls want the writer's id as a whole number, whatever form it came in. */
+const wholeNumber = (id: Id | null | undefined): number => Number.parseInt(String(id ?? '')) || 0
+
+const send = (url: string, entityType: EntityType, { id, authorId }: Writing) =>
+  request<{ likedStatus?: number }>({
+    url,
+    method: 'POST',
+    data: { entityType, entityId: id, entityUserId: wholeNumber(authorId), voteType: 1 },
+  })
+
+export const setLiked = (entityType: Exclude<EntityType, 2>, writing: Writing, isLiked: boolean) =>
+  send(isLiked ? COMMUNITY.LIKE : COMMUNITY_PATHS.UNLIKE, entityType, writing)
+
+/** For comments there is one call, which turns a like into none and back. */
+export const toggleCommentLike = (comment: Writing) => send(COMMUNITY.LIKE, ENTITY.COMMENT, comment)
+
+export const setDisliked = ({ id, authorId }: Writing, isDisliked: boolean) =>
+  request({
+    url: fillPath(isDisliked ? COMMUNITY_PATHS.DISLIKE : COMMUNITY_PATHS.UNDISLIKE, {
+      entityType: ENTITY.ANSWER,
+      entityId: id,
+      entityUserId: wholeNumber(authorId),
+    }),
+    method: 'POST',
+  })
+
+// ---- Favourites ----------------------------------------------------------------------------------------------------
+
+const post = (entityId: Id) => ({ entityType: ENTITY.POST, entityId })
+
+/** 1 or true when it is one. */
+export const getFavouriteStatus = (postId: Id) =>
+  request<number | boolean>({ url: COMMUNITY.FAVOURITE_STATUS, data: post(postId) })
+
+export const countFavourites = (postId: Id) => request<number>({ url: COMMUNITY.FAVOURITE_COUNT, data: post(postId) })
+
+/** Makes a post a favourite, or none any more. */
+export const toggleFavourite = ({ id, authorId }: Writing) =>
+  request({
+    url: COMMUNITY.FAVOURITE_TOGGLE,
+    method: 'POST',
+    data: { ...post(id), entityUserId: wholeNumber(authorId) },
+  })
+
+// ---- Reports -------------------------------------------------------------------------------------------------------
+
+export interface ReportSubmission {
+  /** The same number for whatever is reported; its id says the rest. */
+  targetType: 1
+  targetId: string
+  /** "1" to "6". */
+  reportType: string
+  content: string
+}
+
+export const submitReport = (data: ReportSubmission) =>
+  request({ url: COMMUNITY_PATHS.REPORT, method: 'POST', data })

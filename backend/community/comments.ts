@@ -1,0 +1,86 @@
+import type { CommentRecord } from '../../app/data/community/comment'
+import { COMMUNITY } from '../../app/services/endpoints/community'
+import type { UserInfo } from '../../app/data/users/user'
+import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, sameId } from '../core/area'
+import { marksOf } from './marks'
+import { type Comment, readerOf, writingsOf } from './writings'
+
+const BY_LIKES = 1
+const LONGEST = 500
+
+/** What readers say to a post: comments, and one level of replies to them. */
+export const comments: Area = ({ api, store, bus }) => {
+  const writings = writingsOf(store)
+  const marks = marksOf(store)
+  const all = writings.comments
+
+  function recordOf(comment: Comment, reader?: UserInfo): CommentRecord {
+    const { id, creator, content, createTime, toUserId } = comment
+    const { username, headerUrl } = writings.person(creator)
+    return {
+      id,
+      commentUserId: creator,
+      commentUserName: username,
+      commentUserAvatar: headerUrl,
+      commentContent: content,
+      commentTime: createTime,
+      likeCount: writings.likesOf(comment),
+      likedStatus: marks.status(reader?.id, 'like', id),
+      childCommentCount: all.where('threadId', id).length,
+      ...(toUserId && { toUserId, toUserName: writings.person(toUserId).username }),
+    }
+  }
+
+  function page(list: Comment[], input: Input, reader?: UserInfo) {
+    const sorted = list.sort((a, b) => b.createTime - a.createTime)
+    if (input.number('sort') === BY_LIKES) sorted.sort((a, b) => writings.likesOf(b) - writings.likesOf(a))
+    const { list: rows, total } = pageOf(sorted, input)
+    return ok({ list: rows.map((comment) => recordOf(comment, reader)), total })
+  }
+
+  api.get(COMMUNITY.COMMENT_TOP_LEVEL_LIST, open, (request) => {
+    const said = all.where('postId', request.input.text('postId'))
+    return page(
+      said.filter(({ threadId }) => !threadId),
+      request.input,
+      readerOf(request),
+    )
+  })
+
+  api.get(COMMUNITY.COMMENT_SUB_BY_TOP_LEVEL, open, (request) => {
+    const replies = all.where('threadId', request.input.text('topLevelId'))
+    // A talk is read from its beginning.
+    const { list, total } = pageOf(
+      replies.sort((a, b) => a.createTime - b.createTime),
+      request.input,
+    )
+    const reader = readerOf(request)
+    return ok({ list: list.map((reply) => recordOf(reply, reader)), total })
+  })
+
+  api.post(COMMUNITY.COMMENT_ADD, ({ user, input }) => {
+    const content = input.text('content') || refuse(NOT_POSSIBLE, '请输入评论内容')
+    if (content.length > LONGEST) refuse(NOT_POSSIBLE, `评论不能超过${LONGEST}个字`)
+    const post = writings.post(input.text('postId'))
+    const comment: Comment = { ...writings.newWriting(user.id, content), postId: post.id }
+    if (input.has('parentId')) {
+      const parent = all.get(input.text('parentId'))
+      if (parent?.postId !== post.id) refuse(NOT_POSSIBLE, '这条评论已被删除')
+      comment.threadId = parent!.threadId ?? parent!.id
+      const talk = [all.get(comment.threadId), ...all.where('threadId', comment.threadId)]
+      comment.toUserId = talk.find((one) => sameId(one?.creator, input.text('toUserId')))?.creator
+    }
+    return ok(all.add(comment).id)
+  })
+
+  api.post<{ Params: { id: string } }>(`${COMMUNITY.COMMENT_DELETE}/:id`, ({ user, params }) => {
+    const comment = all.get(params.id)
+    if (comment && comment.creator !== user.id) refuse(NOT_POSSIBLE, '只能删除自己的评论')
+    writings.removeComment(params.id)
+    return ok(true)
+  })
+
+  bus.on('account-deleted', (userId) => {
+    for (const { id } of all.where('creator', userId)) writings.removeComment(id)
+  })
+}

@@ -1,0 +1,145 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startBackend } from '../testing'
+
+let backend: Awaited<ReturnType<typeof startBackend>>
+/** Tokens: 小林 asks the sample question 102 and has written post 24; 周周 and 阿满 have not. */
+let me: string
+let friend: string
+let stranger: string
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  backend = await startBackend()
+})
+afterAll(() => backend.stop())
+beforeEach(async () => {
+  await backend.control('reset', {})
+  ;({ owner: me, guest: friend, stranger } = await backend.signInSamples())
+})
+
+const get = (path: string, token?: string) => backend.call(`/app-api/community/${path}`, { token })
+const post = (path: string, token: string | undefined, body: object = {}) =>
+  backend.call(`/app-api/community/${path}`, { token, body })
+
+const WRITING = { title: '标题', content: '正文', media: '', type: 1, categoryPath: 101 }
+
+test.each([
+  ['a comment of somebody else', () => post('comment/delete/1001', me), '只能删除自己的评论'],
+  ['to follow oneself', () => post('follow', me, { entityType: 3, entityId: 1 }), '不能关注自己'],
+  ['to accept an answer to somebody else', () => post('question/102/accept/211', friend), '只有提问者可以采纳回答'],
+  ['to accept an answer to another question', () => post('question/102/accept/202', me), '这个回答已被删除'],
+  ['to answer what is solved', () => post('question/101/answer', me, { content: '再试试' }), '问题已解决，无法回答'],
+  ['a place that nobody has left', () => post('activity/register?activityId=306', me), '活动已满员'],
+  ['a place where there are none', () => post('activity/register?activityId=307', me), '活动已满员'],
+  ['a meeting that is over', () => post('activity/register?activityId=303', friend), '活动已结束'],
+  ['to leave one that was called off', () => post('activity/unregister?activityId=304', me), '活动已取消'],
+  ['an idea without a category', () => post('post/add', me, { ...WRITING, categoryPath: '' }), '请先选择分类'],
+])('refused: %s', async (_, call, reason) => {
+  expect(await call()).toMatchObject({ msg: reason, data: null })
+})
+
+test('everybody may read, and only who is signed in may write', async () => {
+  expect((await get('post/detail/21')).data).toMatchObject({ likeStatus: 0, followStatus: 0, collectedStatus: 0 })
+  expect((await get('comment/listTopLevelByPost?postId=21&type=1&pageSize=10')).data).toMatchObject({ total: 12 })
+  for (const path of ['like', 'comment/add', 'post/add', 'report/submit', 'question/search/questions'])
+    expect([path, (await post(path, undefined)).code]).toEqual([path, 401])
+  // An ended sign-in is renewed, not taken for a guest's.
+  expect((await get('post/detail/21', 'at_over')).code).toBe(401)
+})
+
+test('who has written something is told by the sign-in, whatever the call says', async () => {
+  const { data: id } = await post('post/add', me, { ...WRITING, creator: 2, userId: 2 })
+  expect((await get(`post/detail/${id}`)).data.post).toMatchObject({ creator: 1, type: 1, module: 1 })
+  const mine = await post('post/list', undefined, { userId: '1', module: 1, pageNo: 1, pageSize: 20 })
+  expect(mine.data.list[0]).toMatchObject({ id, title: '标题' })
+})
+
+test('a like is one per user; for comments the same call takes it away again', async () => {
+  const likes = async () => (await get('post/detail/24', friend)).data.likeCount
+  const before = await likes()
+  for (const path of ['like', 'like']) await post(path, friend, { entityType: 1, entityId: 24, voteType: 1 })
+  expect(await likes()).toBe(before + 1)
+  await post('unlike', friend, { entityType: 1, entityId: 24 })
+  expect(await likes()).toBe(before)
+
+  const comment = async () =>
+    (await get('comment/listTopLevelByPost?postId=21&type=1&pageSize=20', friend)).data.list.find(
+      ({ id }: { id: number }) => id === 1011,
+    )
+  const { likeCount } = await comment()
+  const states = []
+  for (let tap = 0; tap < 2; tap++) {
+    await post('like', friend, { entityType: 2, entityId: 1011 })
+    const now = await comment()
+    states.push([now.likedStatus, now.likeCount - likeCount])
+  }
+  expect(states).toEqual([
+    [1, 1],
+    [0, 0],
+  ])
+})
+
+test('a liked answer is not disliked as well', async () => {
+  const path = '?entityType=4&entityId=211&entityUserId=15'
+  await post(`dislike${path}`, me)
+  await post('like', me, { entityType: 4, entityId: 211 })
+  const { data } = await post('question/102/answers', me, { pageNo: 1, pageSize: 100 })
+  expect(data.list.find(({ id }: { id: number }) => id === 211)).toMatchObject({
+    likedStatus: 1,
+    dislikedStatus: 0,
+    dislikeCount: 0,
+  })
+})
+
+test('each form of a follow counts, and all lists and numbers tell of it', async () => {
+  const fans = async () => (await get('followers/2?current=1&limit=100', me)).data.map(({ id }: { id: number }) => id)
+  const forms: [string, object, boolean][] = [
+    ['follow', { entityType: 3, entityId: 2 }, true],
+    ['unfollow', { entityType: 3, entityId: 2 }, false],
+    ['follow', { userId: 2, follow: true }, true],
+    ['follow', { userId: 2, follow: false }, false],
+    ['follow', { targetUserId: '2', follow: true }, true],
+  ]
+  for (const [path, body, isFan] of forms) {
+    await post(path, me, body)
+    expect([body, (await fans()).includes(1)]).toEqual([body, isFan])
+  }
+  expect((await get('follow?targetUserId=2', me)).data).toBe(1)
+  const { data } = await backend.call('/app-api/member/user/getbasic?userId=2')
+  expect(data.fansCount).toBe((await fans()).length)
+})
+
+test('the last free place goes to one of two, and nobody reads what others wrote about themselves', async () => {
+  const places = await Promise.all(
+    [me, stranger].map((token) => post('activity/register?activityId=305', token, { contactInfo: '微信 abc' })),
+  )
+  expect(places.map(({ msg }) => msg).sort()).toEqual(['', '活动已满员'])
+  expect((await get('activity/get?id=305')).data).toMatchObject({ currentParticipants: 200, maxParticipants: 200 })
+  const [winner, other] = places[0]!.code === 0 ? [me, stranger] : [stranger, me]
+  const first = async (token?: string) => (await get('activity/participant/page?id=305&pageSize=1', token)).data.list[0]
+  expect(await first(winner)).toMatchObject({ contactInfo: '微信 abc' })
+  for (const token of [other, undefined]) expect(await first(token)).not.toHaveProperty('contactInfo')
+})
+
+test('a reply to a reply stands under the comment; who deletes the comment deletes them, too', async () => {
+  const { data: id } = await post('comment/add', me, { type: 1, postId: 24, content: '第一句' })
+  const reply = { type: 1, postId: 24, content: '第二句', parentId: id, parentPath: String(id), toUserId: 1 }
+  const { data: second } = await post('comment/add', friend, reply)
+  await post('comment/add', stranger, { ...reply, parentId: second, toUserId: 3 })
+  const { data } = await get(`comment/listSubByTopLevel?topLevelId=${id}&type=1`)
+  expect(data.list.map(({ toUserName }: { toUserName: string }) => toUserName)).toEqual(['小林', '周周'])
+  const said = async () => (await get('post/detail/24')).data.post.commentCount
+  const before = await said()
+  await post(`comment/delete/${id}`, me)
+  expect(await said()).toBe(before - 3)
+})
+
+test('who leaves for good takes posts, comments and follows along', async () => {
+  await post('comment/add', friend, { type: 1, postId: 24, content: '还在吗' })
+  await backend.call('/app-api/member/user/delete', { token: me, method: 'PUT', body: {} })
+  expect((await get('post/detail/24')).code).toBe(404)
+  expect((await get('question/detail/102')).code).toBe(404)
+  const { data } = await get('comment/listTopLevelByPost?postId=21&type=1&pageSize=100')
+  expect(data.total).toBe(11)
+  expect((await get('followees/3?limit=100')).data.map(({ id }: { id: number }) => id)).not.toContain(1)
+})

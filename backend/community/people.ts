@@ -1,0 +1,75 @@
+import type { CommunityUser } from '../../app/data/community/person'
+import { COMMUNITY, COMMUNITY_PATHS } from '../../app/services/endpoints/community'
+import type { UserInfo } from '../../app/data/users/user'
+import { ACCOUNTS } from '../users/accounts'
+import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse, sameId } from '../core/area'
+import type { Id, Store } from '../core/store'
+import { marksOf } from './marks'
+import { readerOf, writingsOf } from './writings'
+
+/** The numbers that stand on a user's page. */
+export function socialNumbersOf(store: Store, userId: Id) {
+  const marks = marksOf(store)
+  const writings = writingsOf(store)
+  const posts = writings.posts.where('creator', userId)
+  return {
+    postCount: posts.length,
+    fansCount: marks.count('follow', userId),
+    followingCount: marks.by(userId, 'follow').length,
+    likesCount: posts.reduce((sum, post) => sum + writings.likesOf(post) + writings.favouritesOf(post), 0),
+  }
+}
+
+/** Lists of users and posts count their pages by other names than the rest. */
+export function currentPage<T>(list: T[], input: Input) {
+  const size = Math.min(Math.max(input.number('limit') ?? input.number('pageSize') ?? 10, 1), 100)
+  const start = (Math.max(input.number('current') ?? input.number('pageNo') ?? 1, 1) - 1) * size
+  return list.slice(start, start + size)
+}
+
+/** Who follows whom. */
+export const people: Area = ({ api, store, bus }) => {
+  const marks = marksOf(store)
+  const accounts = store.open(ACCOUNTS)
+
+  function rowOf({ id, nickname, avatar, signature }: UserInfo, reader?: UserInfo): CommunityUser {
+    const hasFollowed = marks.has(reader?.id, 'follow', id)
+    return { id, username: nickname, headerUrl: avatar, description: signature, hasFollowed }
+  }
+
+  function listPeople(path: string, find: (of: Id) => { person: Id; createTime: number }[]) {
+    api.get<{ Params: { userId: string } }>(`${path}/:userId`, open, (request) => {
+      const reader = readerOf(request)
+      const rows = currentPage(find(request.params.userId), request.input)
+      return ok(
+        rows.map(({ person, createTime }) => ({ ...rowOf(accounts.get(person)!, reader), followTime: createTime })),
+      )
+    })
+  }
+  listPeople(COMMUNITY.FOLLOWERS, (of) => marks.on('follow', of).map((mark) => ({ ...mark, person: mark.userId })))
+  listPeople(COMMUNITY.FOLLOWEES, (of) => marks.by(of, 'follow').map((mark) => ({ ...mark, person: mark.of })))
+
+  api.get(COMMUNITY.USER_SEARCH, open, (request) => {
+    const keyword = request.input.text('keyword').toLowerCase()
+    const found = accounts.filter(({ nickname }) => !!keyword && nickname.toLowerCase().includes(keyword))
+    const reader = readerOf(request)
+    const list = currentPage(found, request.input).map((account) => rowOf(account, reader))
+    return ok({ list, total: found.length })
+  })
+
+  /** Each kind of page names the user in its own way. */
+  const named = (input: Input) => input.text('userId') || input.text('targetUserId') || input.text('entityId')
+
+  api.get(COMMUNITY.FOLLOW, open, (request) => ok(marks.status(readerOf(request)?.id, 'follow', named(request.input))))
+
+  function follow(user: UserInfo, input: Input, isFollowed: boolean) {
+    const other = accounts.get(named(input)) ?? refuse(NOT_POSSIBLE, '用户不存在')
+    if (sameId(other.id, user.id)) refuse(NOT_POSSIBLE, '不能关注自己')
+    marks.set(user.id, 'follow', other.id, isFollowed)
+    return ok(true)
+  }
+  api.post(COMMUNITY.FOLLOW, ({ user, input }) => follow(user, input, input.text('follow') !== 'false'))
+  api.post(COMMUNITY_PATHS.UNFOLLOW, ({ user, input }) => follow(user, input, false))
+
+  bus.on('account-deleted', (userId) => marks.forget(userId, ['follow']))
+}
