@@ -4,6 +4,7 @@ import { compressed } from './build/compressed.ts'
 import { iconsByName } from './build/icons.ts'
 import { offline } from './build/offline.ts'
 import { rpx } from './build/rpx.ts'
+import { staticPages } from './build/static-pages.ts'
 import { stylesInPage } from './build/styles-in-page.ts'
 
 const backend = `http://localhost:${process.env.PORT || 8080}`
@@ -25,6 +26,7 @@ export default defineConfig({
     vue({ template: { transformAssetUrls: false }, features: { optionsAPI: false } }),
     iconsByName(),
     gallery(),
+    staticPages(),
     stylesInPage(),
     offline(),
     compressed(),

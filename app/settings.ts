@@ -30,3 +30,15 @@ export const settings = {
   /** True when the app is a guest in somebody's browser page; then pictures are left to the browser's own cache. */
   runsInBrowserPage: given.VITE_RUNS_IN_BROWSER_PAGE === 'true',
 } as const
+
+/** Who draws pictures at the outside agent service: a project of ours there, and an agent in it. */
+export const pictureAgents = {
+  cartoon: {
+    projectId: given.VITE_CARTOON_PROJECT_ID ?? 'local-cartoons',
+    agentId: given.VITE_CARTOON_AGENT_ID ?? 'local-cartoonist',
+  },
+  stickers: {
+    projectId: given.VITE_STICKER_PROJECT_ID ?? 'local-stickers',
+    agentId: given.VITE_STICKER_AGENT_ID ?? 'local-sticker-maker',
+  },
+} as const

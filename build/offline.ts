@@ -25,7 +25,10 @@ export const offline = (): Plugin => ({
     const worker = bundle['sw.js']
     if (worker?.type !== 'chunk') return
     const textOf = (file: (typeof bundle)[string]) => (file.type === 'chunk' ? file.code : String(file.source))
+    // Pages that run without the app: the app does without them, too.
+    const besides = Object.values(bundle).filter(({ fileName }) => fileName.startsWith('static/'))
     const parts = Object.values(bundle)
+      .filter((file) => !besides.includes(file))
       .filter((file) => /\.(js|css)$/.test(file.fileName) && file !== worker && textOf(file).length <= SMALL_PART)
       .map(({ fileName }) => fileName)
     const others = packaged()
@@ -37,7 +40,7 @@ export const offline = (): Plugin => ({
       .filter((name) => code.includes(name) || code.includes(`${dirname(name)}/\${`))
     const files = ['/', '/manifest.webmanifest', ...parts.map((file) => `/${file}`), ...pictures]
     const hash = createHash('sha256').update(JSON.stringify([files, bundle['index.html']]))
-    for (const content of others.values()) hash.update(content)
+    for (const content of [...others.values(), ...besides.map(textOf)]) hash.update(content)
     const version = hash.digest('hex').slice(0, 12)
     worker.code = `const APP_FILES = ${JSON.stringify(files)}, APP_VERSION = '${version}';\n${worker.code}`
   },

@@ -11,26 +11,37 @@ const fromRoot = (folder: string) => fileURLToPath(new URL(`../../${folder}`, im
 /** Addresses that the app asks to learn whether it has a network; product files lie below them. */
 const PROBES = ['/api/actuator/member/health', '/wechat']
 
+/** What pages below /static/ may do beyond or below what the app may, by their name. */
+const OWN_POLICIES: Record<string, Record<string, string>> = {
+  // Downloads pictures from wherever the agent that drew them keeps them.
+  meme: { 'connect-src': 'http: https:' },
+}
+
 /**
  * What the app's pages may load and run. Scripts come from here alone; pictures, films and the pages that the app
  * shows in a frame come from anywhere. Nobody puts the app itself in a frame.
  */
-function contentPolicy(host: string, scripts: string[]) {
+function contentPolicy(host: string, path: string, scripts: string[]) {
   const service = process.env.VITE_SERVICE_HOST ?? ''
-  return [
-    `default-src 'self'`,
-    `script-src 'self' ${scripts.join(' ')}`,
+  const [, staticPage = ''] = path.match(/^\/static\/([\w-]+)/) ?? []
+  const policy = {
+    'default-src': `'self'`,
+    'script-src': `'self' ${scripts.join(' ')}`,
     // Attributes of the built templates.
-    `style-src 'self' 'unsafe-inline'`,
-    `img-src * data: blob:`,
-    `media-src * data: blob:`,
+    'style-src': `'self' 'unsafe-inline'`,
+    'img-src': '* data: blob:',
+    'media-src': '* data: blob:',
     // Older phones do not count websockets among what comes from here.
-    `connect-src 'self' blob: data: ws://${host} wss://${host} ${service} ${service.replace(/^http/, 'ws')}`,
-    `frame-src http: https:`,
-    `object-src 'none'`,
-    `base-uri 'none'`,
-    `frame-ancestors 'none'`,
-  ].join('; ')
+    'connect-src': `'self' blob: data: ws://${host} wss://${host} ${service} ${service.replace(/^http/, 'ws')}`,
+    'frame-src': 'http: https:',
+    'object-src': `'none'`,
+    'base-uri': `'none'`,
+    'frame-ancestors': `'none'`,
+    ...OWN_POLICIES[staticPage],
+  }
+  return Object.entries(policy)
+    .map(([what, from]) => `${what} ${from}`)
+    .join('; ')
 }
 
 /** The scripts that stand in the page itself, as the policy names them. */
@@ -48,13 +59,15 @@ export const builtApp: Area = async ({ site }) => {
   site.addHook('onSend', async (request, reply) => {
     reply.header('X-Content-Type-Options', 'nosniff')
     if (String(reply.getHeader('Content-Type')).startsWith('text/html')) {
-      reply.header('Content-Security-Policy', contentPolicy(request.host, scripts))
+      reply.header('Content-Security-Policy', contentPolicy(request.host, request.url, scripts))
     }
   })
 
   await site.register(fastifyStatic, {
     root: built,
     preCompressed: true,
+    // Pages below /static/ go by their name alone.
+    extensions: ['html'],
     cacheControl: false,
     setHeaders(reply, path) {
       const isIn = (folder: string) => path.startsWith(join(built, folder))
@@ -62,7 +75,7 @@ export const builtApp: Area = async ({ site }) => {
         // Names below assets/ change with their content.
         (isIn('assets/') && 'public, max-age=31536000, immutable') ||
         // Pictures keep their name: shown at once, and asked for again behind the scenes.
-        (isIn('static/') && 'public, max-age=600, stale-while-revalidate=31536000')
+        (isIn('static/') && !/\.(html|js|css)\b/.test(path) && 'public, max-age=600, stale-while-revalidate=31536000')
       reply.header('Cache-Control', lifetime || 'no-cache')
       reply.header('Vary', 'Accept-Encoding')
     },
