@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { stubBackend } from '../testing/backend'
+import { chatCache } from './chat-cache'
 import { chatWebSocketManager } from './chat-connection'
+import type { ChatMessage } from './chat-message'
 import { AUTH } from './endpoints/users'
 import { clearAuthStorage, getAccessToken, saveLoginData } from './session'
 
@@ -24,6 +26,11 @@ class FakeSocket {
   }
   send(text: string) {
     this.sent.push(text)
+  }
+  onmessage?: (event: { data: string }) => void
+  /** Has the backend say something. */
+  say(type: string, data: object) {
+    this.onmessage?.({ data: JSON.stringify({ type, data }) })
   }
 }
 let sockets: FakeSocket[] = []
@@ -97,4 +104,119 @@ test('a return to the app sends a heartbeat; in the background nothing is tried'
   chatWebSocketManager.onAppHide()
   vi.advanceTimersByTime(600_000)
   expect(sockets).toHaveLength(1)
+})
+
+const written = (id: string, content: string) =>
+  ({
+    id,
+    chatId: '7',
+    messageType: 'TEXT',
+    content,
+    timestamp: Date.now(),
+    isMine: true,
+    status: 'sending',
+  }) as ChatMessage
+const heard = () => {
+  const events: unknown[] = []
+  stops.push(chatWebSocketManager.onMessage(({ type, ...event }) => events.push([type, event])))
+  return events
+}
+const stops: (() => void)[] = []
+afterEach(() => stops.splice(0).forEach((stop) => stop()))
+const texts = (socket: FakeSocket) =>
+  socket.sent.map((text) => JSON.parse(text)).flatMap(({ type, data }) => (type === 'chat_message' ? [data.id] : []))
+const states = () => chatCache.getMessages('7').map(({ id, status }) => `${id} ${status}`)
+
+test('what was written without a connection goes out with the next one, in its order and under its name', () => {
+  const events = heard()
+  for (const [id, content] of [
+    ['local_1', '在吗'],
+    ['local_2', '吃饭了'],
+  ]) {
+    chatWebSocketManager.cacheMessage('7', written(id, content))
+    chatWebSocketManager.sendMessage('7', { clientMessageId: id, content })
+  }
+  expect(events).toMatchObject([
+    [undefined, { id: 'local_1', chatId: '7' }],
+    [undefined, { id: 'local_2' }],
+  ])
+  expect(chatWebSocketManager.sendMessage('7', { content: ' \n' })).toBeNull()
+  sockets[0].open()
+  expect(texts(sockets[0])).toEqual(['local_1', 'local_2'])
+  const echo = { conversationId: 7, senderType: 'USER', messageType: 'TEXT', content: '在吗' }
+  sockets[0].say('chat_message', { ...echo, id: 51, clientMessageId: 'local_1', sendTime: 5, status: 'SUCCESS' })
+  sockets[0].say('chat_message', { ...echo, id: 'x', clientMessageId: 'local_2', status: 'FAILED' })
+  expect(states()).toEqual(['local_1 apart', 'local_2 failed'])
+  // A refused one goes out again only when the user wants it.
+  sockets[0].close()
+  vi.advanceTimersByTime(2000)
+  sockets[1].open()
+  expect(texts(sockets[1])).toEqual([])
+})
+
+test('a connection that takes a text and then says nothing is replaced', () => {
+  sockets[0].open()
+  chatWebSocketManager.cacheMessage('7', written('local_1', '在吗'))
+  chatWebSocketManager.sendMessage('7', { clientMessageId: 'local_1', content: '在吗' })
+  vi.advanceTimersByTime(12_000)
+  sockets[1].open()
+  expect(texts(sockets[1])).toEqual(['local_1'])
+  sockets[1].say('points_update', { points: 3 })
+  vi.advanceTimersByTime(60_000)
+  expect([sockets.length, chatWebSocketManager.getCurrentPoints()]).toEqual([2, 3])
+})
+
+test('messages are stored only behind a history without gaps', () => {
+  const reply = (id: number) => ({ id, conversationId: 7, senderType: 'PET', senderId: 1, content: '喵', sendTime: id })
+  const history = [{ ...written('msg_1', '喵'), timestamp: 1, isMine: false, status: 'sent' } as ChatMessage]
+  const events = heard()
+  sockets[0].open()
+  sockets[0].say('chat_message', reply(2))
+  expect(states()).toEqual([])
+  chatWebSocketManager.keepHistory('7', history, chatWebSocketManager.getConnection())
+  sockets[0].say('chat_message', reply(3))
+  sockets[0].say('chat_message', reply(3))
+  expect(states()).toEqual(['msg_1 sent', 'msg_3 sent'])
+
+  const before = chatWebSocketManager.getConnection()
+  sockets[0].close()
+  vi.advanceTimersByTime(2000)
+  sockets[1].open()
+  // Read before the break: something may be missing since.
+  chatWebSocketManager.keepHistory('7', history, before)
+  sockets[1].say('chat_message', reply(5))
+  expect(states()).toEqual(['msg_1 sent'])
+  expect(events).toHaveLength(4)
+})
+
+test('frames are told with the chat they belong to; what nobody can read is not', () => {
+  const events = heard()
+  const infos: unknown[] = []
+  stops.push(chatWebSocketManager.onChatInfoUpdate((info) => infos.push(info)))
+  chatCache.saveChatListToCache([{ id: '7', name: '咪咪', pinned: true } as never])
+  const [socket] = sockets
+  socket.open()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  for (const data of ['{', '"text"', '{"type":"news"}', '{"type":"chat_start","data":{"requestId":"r1"}}'])
+    socket.onmessage?.({ data })
+  socket.say('chat_message', { conversationId: 7, content: ' ' })
+  socket.say('chat_info_update', { conversationId: 7, name: '谁' })
+  expect([events, infos]).toEqual([[], []])
+
+  socket.say('chat_delta', { conversationId: 7, requestId: 'r1', id: 'a', content: '', senderId: 1 })
+  socket.say('chat_delta', { conversationId: 7, requestId: 'r1', id: 'b', content: ' ', senderId: 1 })
+  // The companion has the number of the user.
+  socket.say('chat_message', { conversationId: 7, id: 9, content: '喵', senderType: 'PET', senderId: 1 })
+  expect(events).toMatchObject([
+    ['chat_delta', { data: { chatId: '7', content: '' } }],
+    ['chat_delta', { data: { chatId: '7', content: ' ' } }],
+    ['chat_message', { data: { chatId: '7', isMine: false } }],
+  ])
+  expect(chatCache.getMessages('7')).toHaveLength(1)
+
+  socket.say('chat_info_update', { chatId: 7, pinned: false, groupMembers: [{ id: 3, name: '团子', avatarUrl: 'a' }] })
+  expect(chatCache.getCachedChatList()).toMatchObject([
+    { name: '咪咪', pinned: false, groupMembers: [{ id: '3', username: '团子', avatar: 'a' }] },
+  ])
+  expect(infos).toHaveLength(1)
 })

@@ -21,6 +21,15 @@ export const storage = {
     }
   },
 
+  /** As it is stored: tells cheaply whether a large value is still the one that was read before. */
+  getText(key: string): string | null {
+    try {
+      return localStorage.getItem(key)
+    } catch {
+      return null
+    }
+  },
+
   set(key: string, value: unknown): void {
     localStorage.setItem(key, JSON.stringify(value ?? null))
   },

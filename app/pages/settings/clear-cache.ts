@@ -21,6 +21,8 @@ const KEPT = [
   'chat_list_cache_version',
   'chat_messages_',
   'chat_messages_index_user_',
+  // What the user has cleared out of chats would come back.
+  'chat_cleared_messages',
   // What the user has written or photographed and the backend does not have yet.
   'form_draft_',
   'photo_uploads_',
