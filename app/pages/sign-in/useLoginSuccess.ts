@@ -6,7 +6,7 @@ import { openLink } from '../../services/outside-links'
 import { saveLoginData } from '../../services/session'
 import { trackEventAsync } from '../../services/tracker'
 import { onLoad, onShow, onUnload, usePage } from '../../shell/page'
-import { redirectTo, reLaunch, topPage } from '../../shell/page-stack'
+import { navigateBack, pageStack, redirectTo, reLaunch, topPage } from '../../shell/page-stack'
 import { systemInfo } from '../../shell/system'
 
 const SHARES_PAGE = '/pagesB/user/family/family'
@@ -44,7 +44,9 @@ export function useLoginSuccess(showLoginResult: (kind: 'success', message: stri
     if (leavesOnShow) return
     const goHome = () => reLaunch(HOME_PAGE)
     const target = redirectPath || (shareCode && SHARES_PAGE)
-    if (target) void openLink(fillPath(target, { shareCode }), (path) => redirectTo(path).catch(goHome))
+    // The page that asked for the sign-in waits beneath, as it was left.
+    if (target && target === pageStack.at(-2)?.fullPath) void navigateBack()
+    else if (target) void openLink(fillPath(target, { shareCode }), (path) => redirectTo(path).catch(goHome))
     else void goHome()
   }
 
