@@ -154,7 +154,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
   site.addHook('onClose', () => store.close())
 
   await site.register(multipart, { limits: { fileSize: 200 * 1024 * 1024, files: 1 } })
-  await site.register(websocket)
+  await site.register(websocket, { options: { maxPayload: LARGEST_BODY } })
   // Before the areas: their routes take over the hooks that stand here by then.
   if (control) addSwitchboard(site, { store, bus })
   let api!: FastifyInstance
