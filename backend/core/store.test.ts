@@ -62,6 +62,28 @@ test('where finds what filter finds, in the same order', async () => {
   check()
   notes.update(ids[4]!, { owner: 0 })
   check()
+  notes.update(ids[4]!, { owner: 2 })
+  notes.update(ids[8]!, { owner: 0 })
+  check()
+  await store.close()
+})
+
+test('where finds a record by each value of a list, and by what a function tells of it', async () => {
+  const store = new Store(dataDir)
+  const posts = store.open(defineTable<{ id: number; likedBy: number[] }>('posts'))
+  const ids = [[1, 2], [2], [], [1]].map((likedBy) => posts.add({ likedBy }).id)
+  const idsOf = (found: { id: number }[]) => found.map(({ id }) => ids.indexOf(id))
+  const count = (one: { likedBy: number[] }) => one.likedBy.length
+  expect([idsOf(posts.where('likedBy', 1)), idsOf(posts.where(count, 1))]).toEqual([
+    [0, 3],
+    [1, 3],
+  ])
+  posts.update(ids[2]!, { likedBy: [3, 1] })
+  posts.update(ids[0]!, { likedBy: [2] })
+  expect([idsOf(posts.where('likedBy', 1)), idsOf(posts.where(count, 1))]).toEqual([
+    [2, 3],
+    [0, 1, 3],
+  ])
   await store.close()
 })
 

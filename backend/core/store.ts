@@ -1,7 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import type Database from 'libsql'
 import { Refusal } from './area'
-import { closeDatabase, createTable, firstVersionsRecords, openDatabase } from './database'
+import { Groups, type Key } from './groups'
+import { closeDatabase, createTable, firstVersionsRecords, openDatabase, readerOf } from './database'
 
 export type Id = string | number
 
@@ -27,7 +28,7 @@ export function defineTable<T extends { id: Id }>(
 
 /** Where a table's records are saved. */
 interface Shelf {
-  read(): Iterable<{ id: string; record: string }>
+  read(): Iterable<{ id: string; record: unknown }>
   add(id: string, record: string): void
   update(id: string, record: string): void
   remove(id: string): void
@@ -43,9 +44,12 @@ const REMOVED = 'null'
  */
 export class Table<T extends { id: Id }> {
   private readonly rows = new Map<string, Readonly<T>>()
-  /** For each field that was asked for with `where`: the records by its value. */
-  private readonly groups = new Map<keyof T, Map<string, Map<string, Readonly<T>>>>()
+  /** When each was added, compared with the others. */
+  private readonly places = new Map<string, number>()
+  /** What was asked for with `where`. */
+  private readonly groups = new Map<Key<T>, Groups<T>>()
   private lastId = 0
+  private lastPlace = 0
 
   constructor(
     readonly definition: TableDefinition<T>,
@@ -74,14 +78,17 @@ export class Table<T extends { id: Id }> {
     return undefined
   }
 
-  /** The records whose field has this value, quickly however many others there are. Compares as text. */
-  where(field: keyof T, value: unknown) {
-    let groups = this.groups.get(field)
+  /**
+   * The records whose field has this value, or one of its values, quickly however many others there are. Compares as
+   * text.
+   */
+  where(key: Key<T>, value: unknown) {
+    let groups = this.groups.get(key)
     if (!groups) {
-      this.groups.set(field, (groups = new Map()))
-      for (const row of this.rows.values()) this.group(field, groups, row)
+      this.groups.set(key, (groups = new Groups(key, (id) => this.places.get(id)!)))
+      for (const [id, row] of this.rows) groups.put(id, row)
     }
-    return [...(groups.get(String(value))?.values() ?? [])]
+    return groups.get(String(value))
   }
 
   /** Without an id the record gets a number: the time, which sample content never uses. */
@@ -115,6 +122,7 @@ export class Table<T extends { id: Id }> {
   reset() {
     this.shelf?.clear()
     this.rows.clear()
+    this.places.clear()
     this.groups.clear()
     for (const row of this.definition.sample()) this.add(row)
   }
@@ -122,11 +130,12 @@ export class Table<T extends { id: Id }> {
   /** Takes what is saved. Returns the ids that were found there, those of removed sample records too. */
   load() {
     this.rows.clear()
+    this.places.clear()
     this.groups.clear()
     const known = new Set<string>()
     for (const { id, record } of this.shelf?.read() ?? []) {
       known.add(id)
-      if (record !== REMOVED) this.put(this.definition.upgrade(JSON.parse(record)))
+      if (record !== null) this.put(this.definition.upgrade(record as T))
     }
     return known
   }
@@ -134,26 +143,18 @@ export class Table<T extends { id: Id }> {
   private put(row: Readonly<T>) {
     const id = String(row.id)
     const old = this.rows.get(id)
+    if (!old) this.places.set(id, ++this.lastPlace)
     this.rows.set(id, row)
     if (typeof row.id === 'number') this.lastId = Math.max(this.lastId, row.id)
-    for (const [field, groups] of this.groups) {
-      // A record that moves to another group has its place among older ones there: that is found out when needed.
-      if (old && String(old[field]) !== String(row[field])) this.groups.delete(field)
-      else this.group(field, groups, row)
-    }
-  }
-
-  private group(field: keyof T, groups: Map<string, Map<string, Readonly<T>>>, row: Readonly<T>) {
-    const value = String(row[field])
-    if (!groups.has(value)) groups.set(value, new Map())
-    groups.get(value)!.set(String(row.id), row)
+    for (const groups of this.groups.values()) groups.put(id, row, old)
   }
 
   private drop(id: string) {
     const row = this.rows.get(id)
     if (!row) return
     this.rows.delete(id)
-    for (const [field, groups] of this.groups) groups.get(String(row[field]))?.delete(id)
+    this.places.delete(id)
+    for (const groups of this.groups.values()) groups.drop(id, row)
   }
 }
 
@@ -226,8 +227,6 @@ export class Store {
     const isNew = createTable(this.database, name)
     const samples = new Set(sample().map(({ id }) => String(id)))
     const prepare = (sql: string) => this.database.prepare(sql)
-    // One record that was garbled on the disk is left out.
-    const read = prepare(`SELECT id, record FROM "${name}" WHERE json_valid(record) ORDER BY place`)
     const add = prepare(`INSERT OR REPLACE INTO "${name}" (id, record) VALUES (?, ?)`)
     const update = prepare(`UPDATE "${name}" SET record = ? WHERE id = ?`)
     const remove = prepare(`DELETE FROM "${name}" WHERE id = ?`)
@@ -239,7 +238,7 @@ export class Store {
       for (const row of rows) write(add, String(row.id), JSON.stringify(row))
     }
     return {
-      read: () => read.iterate() as Iterable<{ id: string; record: string }>,
+      read: readerOf(this.database, name),
       add: (id, record) => write(add, id, record),
       update: (id, record) => write(update, record, id),
       remove: (id) => (samples.has(id) ? write(update, REMOVED, id) : write(remove, id)),
