@@ -168,7 +168,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
       return store.run(() => handler.apply(this, call))
     }
   })
-  answerRepeats(api)
+  answerRepeats(api, store)
   // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
   api.addHook('onSend', () => store.saved())
   for (const area of areas) await area({ api, site, store, bus, dataDir })

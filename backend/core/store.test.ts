@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { closeSync, openSync, readdirSync, statSync, writeFileSync, writeSync } from 'node:fs'
+import { closeSync, copyFileSync, openSync, readdirSync, statSync, writeFileSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { defineTable, Store } from './store'
@@ -164,7 +164,32 @@ test('a record that cannot be saved harms no other', async () => {
   await store.close()
 })
 
+test('a copy of the file alone holds what is older than a few seconds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const store = new Store(dataDir)
+  store.open(NOTES).add(note('kept'))
+  await store.saved()
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  const copy = newDataDir()
+  copyFileSync(join(dataDir, 'records.db'), join(copy, 'records.db'))
+  const restored = new Store(copy)
+  expect(textsIn(restored)).toEqual(['kept'])
+  await Promise.all([store, restored].map((one) => one.close()))
+})
+
 describe('a damaged file', () => {
+  test('with one broken byte in a text lacks that record and no other', async () => {
+    const store = new Store(dataDir)
+    for (const text of ['a', 'b', 'c']) store.open(NOTES).add(note(text))
+    await store.saved()
+    store['database'].exec(`UPDATE notes SET record = CAST(x'7B22FF227D' AS TEXT) WHERE place = 2`)
+    const next = await reopened(store)
+    expect(textsIn(next)).toEqual(['a', 'c'])
+    expect(console.error).toHaveBeenCalledWith('Record 2 of "notes" is damaged and is left out.')
+    await next.close()
+  })
+
   test('gives back what is readable and is kept', async () => {
     let store = new Store(dataDir)
     for (let i = 0; i < 1000; i++) store.open(NOTES).add(note(`${i} ${'x'.repeat(500)}`))

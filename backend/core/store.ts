@@ -35,6 +35,9 @@ interface Shelf {
   clear(): void
 }
 
+/** How long a change may stand in the journal alone, in ms. A copy of the database file holds what is older. */
+const JOURNAL_TIME = 10_000
+
 /** Stands in place of a sample record that was removed, so that it does not come back with the next start. */
 const REMOVED = 'null'
 
@@ -169,6 +172,7 @@ export class Store {
   private changedByCall?: Set<string>
   private saving?: Promise<void>
   private failure: unknown
+  private emptyingJournal?: NodeJS.Timeout
   private earlier?: ReturnType<typeof firstVersionsRecords>
 
   constructor(private readonly dataDir: string) {
@@ -220,6 +224,7 @@ export class Store {
 
   async close() {
     await this.saved().catch(() => {})
+    clearTimeout(this.emptyingJournal)
     closeDatabase(this.database)
   }
 
@@ -264,10 +269,23 @@ export class Store {
     }
   }
 
+  private async emptyJournal() {
+    while (this.saving) await this.saving.catch(() => {})
+    this.emptyingJournal = undefined
+    if (!this.database.open) return
+    try {
+      this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+    } catch (error) {
+      // Nothing is lost: it is tried again after the next change.
+      console.error('The journal could not be written over:', (error as Error).message)
+    }
+  }
+
   private save() {
     try {
       if (this.failure) throw this.failure
       this.database.exec('COMMIT')
+      this.emptyingJournal ??= setTimeout(() => this.emptyJournal(), JOURNAL_TIME).unref()
     } catch (error) {
       if (this.database.inTransaction) this.database.exec('ROLLBACK')
       for (const name of this.changed) this.tables.get(name)!.load()
