@@ -1,3 +1,4 @@
+import './core/time-zone'
 import { EventEmitter } from 'node:events'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'

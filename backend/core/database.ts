@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer'
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
 
@@ -12,6 +12,7 @@ const PATIENCE = 3000
  */
 export function openDatabase(dataDir: string) {
   mkdirSync(dataDir, { recursive: true })
+  accessSync(dataDir, constants.W_OK)
   const file = join(dataDir, 'records.db')
   const database = new Database(file, { timeout: PATIENCE })
   if (isSound(database)) return database

@@ -229,14 +229,15 @@ test('a write costs what it changes, not what there is', async () => {
   await store.close()
 })
 
-test('a second process on the same data is refused with a sentence', async () => {
+test('a folder that another process works with, or where nothing can be written, is refused with a sentence', async () => {
   const store = new Store(dataDir)
-  const start = () =>
+  const start = (folder: string) => () =>
     execFileSync(process.execPath, ['--import', 'tsx', 'backend/main.ts'], {
-      env: { ...process.env, DATA_DIR: dataDir, PORT: '0' },
+      env: { ...process.env, DATA_DIR: folder, PORT: '0' },
       stdio: 'pipe',
       encoding: 'utf8',
     })
-  expect(start).toThrow(/Another process works with the data in/)
+  expect(start(dataDir)).toThrow(/Another process works with the data in/)
+  expect(start(join(dataDir, 'records.db'))).toThrow(/Nothing can be written in/)
   await store.close()
 }, 30_000)
