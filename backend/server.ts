@@ -106,6 +106,11 @@ declare module 'fastify' {
 
 const MESSAGES: Record<number, string> = { 400: '请求参数不正确', 413: '内容过长，请删减后再试', 500: '系统异常' }
 
+/** A connection on which nothing has come or gone for so long is dropped: a phone may have left in mid-upload. */
+const SILENCE = 120_000
+/** How long calls and websockets may still take when the backend ends. */
+const FAREWELL = 2000
+
 export interface ServerOptions {
   dataDir: string
   /** Adds the switchboard for tests. */
@@ -119,6 +124,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
 
   const site = Fastify({
     bodyLimit: LARGEST_BODY,
+    connectionTimeout: SILENCE,
     routerOptions: { ignoreDuplicateSlashes: true, ignoreTrailingSlash: true },
     // A browser cannot send a GET with a body: the app sends it as POST and names the method it means.
     rewriteUrl(request) {
@@ -152,6 +158,12 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
       .send({ code: status, msg: MESSAGES[status] ?? MESSAGES[status < 500 ? 400 : 500], data: null })
   })
 
+  site.addHook('preClose', async () => {
+    setTimeout(() => {
+      site.server.closeAllConnections()
+      for (const socket of site.websocketServer.clients) socket.terminate()
+    }, FAREWELL).unref()
+  })
   site.addHook('onClose', () => store.close())
 
   await site.register(multipart, { limits: { fileSize: 200 * 1024 * 1024, files: 1 } })

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { createWriteStream, mkdirSync } from 'node:fs'
+import { createWriteStream, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { rename, rm } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -17,6 +17,8 @@ const SHOWN = /^\.(jpe?g|png|gif|webp|avif|bmp|heic|mp4|m4v|mov|webm|mp3|m4a|aac
 export const files: Area = async ({ api, site, dataDir }) => {
   const folder = join(dataDir, 'files')
   mkdirSync(folder, { recursive: true })
+  // Left by a process that was killed while they came.
+  for (const name of readdirSync(folder)) if (name.includes('.part')) rmSync(join(folder, name))
 
   await site.register(fastifyStatic, {
     root: folder,
