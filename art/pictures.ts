@@ -18,6 +18,7 @@ import {
   type Picture,
 } from './draw'
 import { appIcon, fullBleedIcon, welcome } from './logo'
+import { goods } from './goods'
 import { moments } from './moments'
 import { balcony } from './scenes/balcony'
 import { meadow, quietMorning, springPond, summerPond } from './scenes/garden'
@@ -433,6 +434,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'sample/product/litter-box.jpg': offer(device.litterBox, '#e9ecf8'),
   'sample/product/fountain.jpg': offer(device.fountain, '#e0f0fb'),
   'sample/product/smart-tank.jpg': offer(device.smartTank, '#dff3f5'),
+  ...goods,
 
   // Adverts and activities
   'sample/advert/spring.jpg': springPond,

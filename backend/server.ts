@@ -6,12 +6,14 @@ import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { UserInfo } from '../app/data/users/user'
 import { accounts } from './users/accounts'
 import { activities } from './community/activities'
+import { addresses } from './shop/addresses'
 import { adverts } from './users/adverts'
 import { agreements } from './users/agreements'
 import { albums } from './pets/albums'
 import { appVersions } from './users/app-versions'
 import { type Area, type Events, Input, NOT_POSSIBLE, Refusal, refuse } from './core/area'
 import { bindings } from './spaces/bindings'
+import { cart } from './shop/cart'
 import { categories } from './pets/categories'
 import { chat } from './chat/chat'
 import { addSwitchboard } from './control'
@@ -31,6 +33,8 @@ import { growth } from './pets/growth'
 import { newDevices } from './devices/new-devices'
 import { knowledge } from './pets/knowledge'
 import { notices } from './users/notices'
+import { orders } from './shop/orders'
+import { payment } from './shop/payment'
 import { people } from './community/people'
 import { pets } from './pets/pets'
 import { pointMall } from './shop/point-mall'
@@ -40,6 +44,8 @@ import { push } from './core/push'
 import { questions } from './community/questions'
 import { reactions } from './community/reactions'
 import { answerRepeats } from './core/repeats'
+import { reviews } from './shop/reviews'
+import { rewards } from './shop/rewards'
 import { scenes } from './devices/scenes'
 import { sessionsOf, tokenOf } from './users/sessions'
 import { shares } from './spaces/shares'
@@ -80,8 +86,14 @@ const areas: Area[] = [
   scenes,
   points,
   goods,
+  reviews,
   pointMall,
   coupons,
+  rewards,
+  cart,
+  addresses,
+  payment,
+  orders,
   posts,
   comments,
   questions,

@@ -21,6 +21,11 @@ const SESSION_KEYS = [
   'lastUsedWifiSSID',
   'lastUsedWifiPassword',
   'selectedCoupon',
+  'selectedAddress',
+  'defaultAddress',
+  'cartCount',
+  'cartItems',
+  'searchHistory',
 ]
 const HOME_KEYS = [
   'index_spaceList_cache',

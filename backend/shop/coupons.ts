@@ -1,7 +1,7 @@
 import type { CouponRecord } from '../../app/data/shop/coupon'
-import { COUPON } from '../../app/services/endpoints/shop'
+import { COUPON, COUPON_TEMPLATE } from '../../app/services/endpoints/shop'
 import { FRIEND, XIAOLIN } from '../users/accounts'
-import { type Area, ok, pageOf } from '../core/area'
+import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse } from '../core/area'
 import { defineTable } from '../core/store'
 
 interface Coupon extends CouponRecord {
@@ -18,8 +18,46 @@ const USED = 2
 const from = (days: number) => new Date().setHours(0, 0, 0, 0) + days * DAY
 const until = (days: number) => from(days + 1) - 1000
 
+/** What anybody can take, the campaigns that are over among them. `status` says that it is a template in use. */
+const TEMPLATES = defineTable<CouponRecord>(
+  'coupon-templates',
+  () => {
+    const template = (
+      id: number,
+      name: string,
+      usePrice: number,
+      days: [number, number],
+      more: Partial<CouponRecord>,
+    ) => ({
+      id,
+      name,
+      discountType: AMOUNT,
+      usePrice,
+      productScope: 1,
+      status: USABLE,
+      validStartTime: from(days[0]),
+      validEndTime: until(days[1]),
+      ...more,
+    })
+    return [
+      template(101, '水族用品9折券', 0, [-10, 20], { discountType: SHARE, discountPercent: 90, productScope: 2 }),
+      template(102, '5元优惠券', 5000, [-10, 50], { discountPrice: 500 }),
+      template(103, '10元优惠券', 9900, [-10, 50], { discountPrice: 1000 }),
+      template(104, '开学季满减', 20000, [-90, -60], { discountPrice: 3000 }),
+    ]
+  },
+  { saved: false },
+)
+
+/** From which template a sample coupon was taken; the campaigns of most are long closed. */
+const TEMPLATE_OF: Record<number, number> = { 1: 104, 2: 92, 4: 94, 5: 95, 6: 96, 7: 97, 8: 97, 9: 101 }
+
 /** The coupons that users hold, the latest last. */
-export const COUPONS = defineTable<Coupon>('coupons', () => {
+const COUPONS = defineTable<Coupon>('coupons', sampleCoupons, {
+  upgrade: (coupon) => ({ templateId: TEMPLATE_OF[coupon.id], ...coupon }),
+})
+
+function sampleCoupons() {
   const coupon = (
     id: number,
     name: string,
@@ -28,6 +66,7 @@ export const COUPONS = defineTable<Coupon>('coupons', () => {
     more: Partial<Coupon>,
   ): Coupon => ({
     id,
+    templateId: TEMPLATE_OF[id],
     userId: XIAOLIN,
     name,
     discountType: AMOUNT,
@@ -46,14 +85,31 @@ export const COUPONS = defineTable<Coupon>('coupons', () => {
     coupon(6, '老朋友回来啦', 9950, [-2, 28], { discountPrice: 1050 }),
     coupon(7, '新人无门槛券', 0, [-1, 29], { discountPrice: 500 }),
     coupon(8, '新人无门槛券', 0, [-1, 29], { discountPrice: 500, userId: FRIEND }),
+    coupon(9, '水族用品9折券', 0, [-10, 20], { discountType: SHARE, discountPercent: 90, productScope: 2 }),
   ]
-})
+}
 
 export const coupons: Area = ({ api, store }) => {
   const all = store.open(COUPONS)
+  const templates = store.open(TEMPLATES)
 
   api.get(COUPON.PAGE, ({ user, input }) => {
     const mine = all.where('userId', user.id).filter(({ status }) => input.takes('status', status))
     return ok(pageOf(mine.reverse(), input))
+  })
+
+  api.get(COUPON.GET, ({ user, input }) =>
+    ok(all.where('userId', user.id).find(({ id }) => String(id) === input.text('id')) ?? refuse(404, '优惠券不存在')),
+  )
+
+  api.get(COUPON_TEMPLATE.PAGE, open, ({ input }) => ok(pageOf(templates.all(), input)))
+
+  api.post(COUPON.TAKE, ({ user, input }) => {
+    const { id: templateId, ...template } =
+      templates.get(input.text('templateId')) ?? refuse(NOT_POSSIBLE, '优惠券不存在')
+    if (Number(template.validEndTime) < Date.now()) refuse(NOT_POSSIBLE, '活动已经结束')
+    if (all.where('userId', user.id).some((coupon) => coupon.templateId === templateId))
+      refuse(NOT_POSSIBLE, '已经领取过了')
+    return ok(all.add({ ...template, templateId, userId: user.id, status: USABLE }).id)
   })
 }

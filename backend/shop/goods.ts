@@ -1,52 +1,86 @@
-import type { FavoriteProduct, SpuRecord } from '../../app/data/shop/product'
+import type { FavoriteProduct, SkuRecord, SpuRecord } from '../../app/data/shop/product'
 import { FAVORITE, PRODUCT_SPU } from '../../app/services/endpoints/shop'
 import { COLLECTOR, XIAOLIN } from '../users/accounts'
-import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse } from '../core/area'
-import { defineTable } from '../core/store'
+import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse } from '../core/area'
+import { defineTable, type Store } from '../core/store'
+import { categoryOf, type Offer, OFFERS, wordsOf } from './catalogue'
+import { ratingOf } from './reviews'
 
-/** Name, file of the picture, price and former price in yuan, units sold, one line that speaks for it. */
-const OFFERS: [name: string, picture: string, price: number, before: number, sold: number, line: string][] = [
-  ['鲜肉主食罐 85g×12', 'cat-food', 89, 109, 3260, '七成鲜肉，打开就能吃'],
-  ['冻干零食罐', 'dog-treats', 45.9, 59, 1874, '训练时的小奖励'],
-  ['逗猫毛线球', 'yarn-ball', 19.9, 29, 942, '羊毛手缠，不掉色'],
-  ['陶瓷防打翻食碗', 'bowl', 39, 49, 1120, '碗口外翻，吃得干净'],
-  ['温和洗护香波', 'shampoo', 58, 78, 655, '不刺激眼睛，三分钟冲净'],
-  ['陪睡小熊', 'plush-toy', 49, 69, 488, '可以整只机洗'],
-  ['桌面绿植盆栽', 'potted-plant', 35, 45, 2051, '每周浇一次水就好'],
-  ['带刺小可爱', 'cactus', 12.9, 18, 3980, '半个月不管也没关系'],
-  ['造景珊瑚摆件', 'coral', 66, 88, 317, '树脂材质，不影响水质'],
-  ['宠物外出背包', 'travel-bag', 168, 219, 729, '透气三面窗，承重八公斤'],
-  ['智能喂食器', 'feeder', 299, 399, 1503, '出差三天也能准点开饭'],
-  ['水草补光灯', 'light', 199, 259, 866, '日出日落，按时亮起'],
-  ['静音过滤器', 'filter', 129, 169, 1290, '夜里听不见它在工作'],
-  ['自动猫砂盆', 'litter-box', 899, 1299, 431, '回家不用再铲砂'],
-  ['循环饮水机', 'fountain', 139, 179, 2216, '流动的水，它更爱喝'],
-  ['生态智能鱼缸', 'smart-tank', 1299, 1599, 208, '温度水位，手机上都看得到'],
-]
+const DAY = 86_400_000
+const fen = (yuan: number) => Math.round(yuan * 100)
+const picture = (name: string) => `/static/sample/${name}.jpg`
 
-const picture = (name: string) => `/static/sample/product/${name}.jpg`
+export interface Product extends SpuRecord {
+  skus: SkuRecord[]
+  keywords: string[]
+  /** It was taken out of the shop, though it still lies in carts and among favourites. */
+  isOffSale: boolean
+}
 
-/** What the shop sells. */
-export const GOODS = defineTable<SpuRecord>('goods', () =>
-  OFFERS.map(([name, file, price, before, salesCount, introduction], index) => ({
-    id: 501 + index,
-    name,
-    introduction,
-    price: Math.round(price * 100),
-    marketPrice: before * 100,
-    picUrl: picture(file),
-    sliderPicUrls: [picture(file), ...(SCENES[file] ?? []).map((scene) => `/static/sample/${scene}.jpg`)],
-    stock: 40 + ((index * 53) % 200),
-    salesCount,
-  })),
+/** Every combination of values, the last property changing fastest. */
+const combinations = (choices: string[][]): number[][] =>
+  choices.reduce<number[][]>((all, values) => all.flatMap((one) => values.map((_, value) => [...one, value])), [[]])
+
+/** The variants of a product. The first has the price that stands in lists; the points mall sells it, too. */
+function skusOf({ id, picture: file, price, choices = {}, prices, without, empty, isSoldOut }: Offer): SkuRecord[] {
+  const properties = Object.entries(choices)
+  return combinations(properties.map(([, values]) => values)).flatMap((combination, index) => {
+    const names = combination.map((value, property) => properties[property]![1][value]!)
+    if (without?.includes(names.join(' '))) return []
+    const isEmpty = isSoldOut || empty?.includes(names.join(' '))
+    return {
+      id: id * 10 + 1 + index,
+      price: fen(prices?.[combination[0]!] ?? price),
+      stock: isEmpty ? 0 : 24 + ((id * 37 + (index + 1) * 53) % 180),
+      picUrl: picture(`product/${file}`),
+      properties: combination.map((value, property) => {
+        const propertyId = id * 10 + 1 + property
+        const valueId = propertyId * 10 + 1 + value
+        return { propertyId, propertyName: properties[property]![0], valueId, valueName: names[property]! }
+      }),
+    }
+  })
+}
+
+/**
+ * What the shop sells. Nothing in the app changes it, so it isn't saved: what is on offer is always what the catalogue
+ * says now.
+ */
+export const GOODS = defineTable<Product>(
+  'goods',
+  () =>
+    OFFERS.map((offer, index) => {
+      const skus = skusOf(offer)
+      const file = `product/${offer.picture}`
+      return {
+        id: offer.id,
+        name: offer.name,
+        introduction: offer.line,
+        description: [
+          `<p>${offer.text}</p>`,
+          ...(offer.details ?? []).map((name) => `<img src="${picture(name)}">`),
+        ].join(''),
+        price: fen(offer.price),
+        marketPrice: fen(offer.before ?? 0),
+        picUrl: picture(file),
+        sliderPicUrls: [file, ...(offer.gallery ?? [])].map(picture),
+        stock: skus.reduce((sum, { stock = 0 }) => sum + stock, 0),
+        salesCount: offer.sold,
+        categoryId: categoryOf(offer),
+        keywords: wordsOf(offer),
+        createTime: Date.now() - (OFFERS.length - index) * 6 * DAY,
+        skus,
+        isOffSale: !!offer.isOffSale,
+      }
+    }),
+  { saved: false },
 )
 
-/** Things in use, where there is a picture of it. */
-const SCENES: Record<string, string[]> = {
-  'yarn-ball': ['photo/cat-playing'],
-  'smart-tank': ['photo/fish-in-the-morning', 'photo/fish-and-shrimp'],
-  light: ['photo/fish-and-shrimp'],
-  'potted-plant': ['photo/balcony-in-bloom'],
+/** A variant that can be bought now, or not any more, with its product. */
+export function findSku(store: Store, skuId: number) {
+  const spu = store.open(GOODS).get(Math.floor(skuId / 10))
+  const sku = spu?.skus.find(({ id }) => id === skuId)
+  return spu && sku && { spu, sku }
 }
 
 interface Mark {
@@ -58,34 +92,80 @@ interface Mark {
 /** Which products users want to find again, oldest first. */
 const MARKS = defineTable<Mark>('favorite-products', () => {
   const of = (userId: number, spuIds: number[]) => spuIds.map((spuId) => ({ userId, spuId }))
-  const everything = OFFERS.map((_, index) => 501 + index)
-  return [...of(XIAOLIN, [503, 512, 507, 515, 511]), ...of(COLLECTOR, everything)].map((mark, index) => ({
+  const early = Array.from({ length: 16 }, (_, index) => 501 + index)
+  return [...of(XIAOLIN, [503, 512, 507, 515, 511]), ...of(COLLECTOR, early)].map((mark, index) => ({
     ...mark,
     id: index + 1,
   }))
 })
+
+const ORDERS: Record<string, (product: SpuRecord) => number> = {
+  price: ({ price }) => price,
+  rating: ({ rating = 0 }) => rating,
+  salesCount: ({ salesCount }) => salesCount,
+  createTime: ({ createTime }) => Number(createTime),
+}
+
+/** Each word of a search must stand somewhere in what is known of a product. */
+function isFound({ name, introduction = '', keywords }: Product, input: Input) {
+  const known = [name, introduction, ...keywords].join('\n').toLowerCase()
+  return input
+    .text('keyword')
+    .toLowerCase()
+    .split(/\s+/)
+    .every((word) => known.includes(word))
+}
 
 /** The products of the shop and who likes them. */
 export const goods: Area = ({ api, store }) => {
   const all = store.open(GOODS)
   const marks = store.open(MARKS)
 
-  api.get(PRODUCT_SPU.GET_DETAIL, open, ({ input }) =>
-    ok(all.get(input.text('id')) ?? refuse(NOT_POSSIBLE, '商品已下架')),
-  )
+  const recordOf = ({ isOffSale: _, ...product }: Product): SpuRecord => ({
+    ...product,
+    rating: ratingOf(store, product.id),
+  })
+  const markOf = (userId: number, input: Input) =>
+    marks.where('userId', userId).find(({ spuId }) => String(spuId) === input.text('spuId'))
+
+  api.get(PRODUCT_SPU.GET_DETAIL, open, ({ input }) => {
+    const product = all.get(input.text('id'))
+    return ok(product && !product.isOffSale ? recordOf(product) : refuse(NOT_POSSIBLE, '商品已下架'))
+  })
+
+  api.get(PRODUCT_SPU.PAGE, open, ({ input }) => {
+    const found = all
+      .filter(
+        (product) => !product.isOffSale && input.takes('categoryId', product.categoryId) && isFound(product, input),
+      )
+      .map(recordOf)
+    const valueOf = ORDERS[input.text('sortField')]
+    const direction = input.text('sortAsc') === 'true' ? 1 : -1
+    if (valueOf) found.sort((a, b) => direction * (valueOf(a) - valueOf(b)))
+    const { list, total } = pageOf(found, input)
+    return ok({ list: list.map(({ description: _, ...product }) => product), total })
+  })
 
   api.get(FAVORITE.PAGE, ({ user, input }) => {
     const { list, total } = pageOf(marks.where('userId', user.id).reverse(), input)
-    const recordOf = ({ id, spuId }: Mark): FavoriteProduct => {
+    const favoriteOf = ({ id, spuId }: Mark): FavoriteProduct => {
       const { name, price, picUrl, salesCount } = all.get(spuId)!
       return { id, spuId, spuName: name, price, picUrl, salesCount }
     }
-    return ok({ list: list.map(recordOf), total })
+    return ok({ list: list.map(favoriteOf), total })
+  })
+
+  api.get(FAVORITE.CHECK, ({ user, input }) => ok(!!markOf(user.id, input)))
+
+  api.post(FAVORITE.ADD, ({ user, input }) => {
+    const product = all.get(input.text('spuId')) ?? refuse(NOT_POSSIBLE, '商品已下架')
+    const mark = markOf(user.id, input) ?? marks.add({ userId: user.id, spuId: product.id })
+    return ok(mark.id)
   })
 
   api.delete(FAVORITE.DELETE, ({ user, input }) => {
-    for (const { id, spuId } of marks.where('userId', user.id))
-      if (String(spuId) === input.text('spuId')) marks.remove(id)
+    const mark = markOf(user.id, input)
+    if (mark) marks.remove(mark.id)
     return ok(true)
   })
 }

@@ -1,4 +1,5 @@
-import { COUPON } from '../../services/endpoints/shop'
+import { COUPON, COUPON_TEMPLATE } from '../../services/endpoints/shop'
+import { fillPath } from '../../services/fill-path'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
@@ -8,6 +9,8 @@ import { formatTime, parseTime, type Time } from '../general/time-labels'
 /** A coupon as the backend keeps it. Amounts are fen. */
 export interface CouponRecord {
   id: number
+  /** What it was taken from; a template itself has none. */
+  templateId?: number
   name?: string
   /** 1 takes off an amount, 2 leaves a share of the price to be paid. */
   discountType: number
@@ -93,3 +96,13 @@ export const chooseCoupon = (coupon: CouponView | null): void => storage.set(CHO
 
 export const listCoupons = (page: PageQuery) =>
   request<PageResult<CouponRecord>>({ url: COUPON.PAGE, data: page })
+
+/** Coupons that anybody can take; a template's `id` is what `takeCoupon` wants. */
+export const listCouponTemplates = (page: PageQuery) =>
+  request<PageResult<CouponRecord>>({ url: COUPON_TEMPLATE.PAGE, data: page, isQuiet: true })
+
+/** One of the user's own coupons. */
+export const getCoupon = (id: number) => request<CouponRecord>({ url: COUPON.GET, data: { id }, isQuiet: true })
+
+export const takeCoupon = (templateId: number) =>
+  request({ url: fillPath(COUPON.TAKE, { templateId }), method: 'POST', data: { templateId } })
