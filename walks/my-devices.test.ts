@@ -9,6 +9,7 @@ test('an owner renames a device, brings it up to date, and gives it away with it
   await page.getByRole('heading', { name: '我的设备(8)' }).waitFor()
 
   const light = page.getByRole('article', { name: '水草补光灯' })
+  await light.getByRole('button', { name: '更多操作' }).click()
   await light.getByRole('button', { name: '重命名' }).click()
   await page.getByRole('textbox', { name: '设备名称' }).fill('草缸灯')
   await page.keyboard.press('Enter')
@@ -18,9 +19,11 @@ test('an owner renames a device, brings it up to date, and gives it away with it
   await page.getByText('升级已启动').waitFor()
   await page.getByRole('button', { name: '知道了' }).click()
   await page.reload()
+  await renamed.getByRole('button', { name: '更多操作' }).click()
   await renamed.getByText('1.1.0').waitFor()
 
   const tank = page.getByRole('article', { name: '主缸管家' })
+  await tank.getByRole('button', { name: '更多操作' }).click()
   await tank.getByRole('button', { name: '删除' }).click()
   const confirm = page.getByRole('dialog').getByRole('button', { name: '删除' })
   await backend.control('next', {
@@ -44,6 +47,7 @@ test('somebody with 24 devices gives one away in the middle, and none is missing
   await page.goto(DEVICES)
   const cards = page.getByRole('article')
   await expect.poll(() => cards.count(), { timeout: 10_000 }).toBe(10)
+  await cards.nth(5).getByRole('button', { name: '更多操作' }).click()
   await cards.nth(5).getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
   await page.getByRole('heading', { name: '我的设备(23)' }).waitFor()

@@ -2,6 +2,7 @@ import { CONSUMABLE_RECORD, DEVICE } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
 import { orGone, type ApiResponse, type PageQuery } from '../../services/reply'
 import { quietly, request } from '../../services/request'
+import { getMySpacePage } from '../spaces/space'
 import { getDevice, stateOf, type DeviceRecord } from './device'
 
 /** A device in the list of a user's devices. */
@@ -10,6 +11,8 @@ export interface ListedDevice extends DeviceRecord {
   firmwareVersion: string
   /** When it went offline, in words. */
   offlineTimeDate?: string
+  /** The space that it is bound to, where the user may see it. */
+  spaceName?: string
 }
 
 /** As the backend sends it: some records name the device or its firmware in another field. */
@@ -74,18 +77,24 @@ async function offlineTimesOf(ids: string[]): Promise<Told> {
   return new Map((data ?? []).map(({ id, offlineTimeDate }) => [String(id), offlineTimeDate ?? '']))
 }
 
+async function spaceNames(): Promise<Told> {
+  const { data } = await getMySpacePage({ pageNo: 1, pageSize: 100 })
+  return new Map((data ?? []).map(({ id, name }) => [String(id), name]))
+}
+
 /** Adds what other calls tell of these devices, all of them at once. Where one fails, the list does without. */
 export async function withDetails(devices: SentDevice[]): Promise<ListedDevice[]> {
   const idOf = ({ id, deviceId }: SentDevice) => String(id ?? deviceId ?? '')
   const ids = [...new Set(devices.map(idOf).filter(Boolean))]
   const ask = (question: typeof firmwareOf) =>
     ids.length ? quietly(() => question(ids)).catch((): Told => new Map()) : new Map<string, string>()
-  const [versions, offlineTimes] = await Promise.all([ask(firmwareOf), ask(offlineTimesOf)])
+  const [versions, offlineTimes, spaces] = await Promise.all([ask(firmwareOf), ask(offlineTimesOf), ask(spaceNames)])
   return devices.map((device) => ({
     ...device,
     id: idOf(device),
     firmwareVersion: versions.get(idOf(device)) ?? (device.firmwareVersion || device.version || ''),
     offlineTimeDate: offlineTimes.get(idOf(device)),
+    spaceName: spaces.get(String(device.spaceId)),
   }))
 }
 

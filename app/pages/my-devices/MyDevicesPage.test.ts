@@ -3,6 +3,7 @@ import { saveLoginData } from '../../services/session'
 import { overlays, hideToast } from '../../shell/overlays'
 import { stubBackend, type RecordedCall } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'
+import { nextTick } from 'vue'
 import MyDevicesPage from './MyDevicesPage.vue'
 
 const DEVICE = '/app-api/iot/device'
@@ -19,19 +20,29 @@ async function open(answers: Record<string, unknown>) {
   const calls = stubBackend(answers)
   const { host } = mountPage(MyDevicesPage)
   await vi.waitUntil(() => host.querySelector('article, .empty'))
-  const cards = () =>
-    [...host.querySelectorAll('article')].map((card) =>
-      [card.ariaLabel, ...[...card.querySelectorAll('.state, dd')].map((one) => one.textContent!.trim())].join('|'),
-    )
+  const openRow = (row = host.querySelector('article')) => {
+    row!.querySelector<HTMLElement>('[aria-expanded=false]')?.click()
+    return nextTick()
+  }
+  /** What each row tells once it is opened. */
+  async function rows() {
+    const told: string[] = []
+    for (const row of host.querySelectorAll('article')) {
+      await openRow(row)
+      const texts = [...row.querySelectorAll('p > *, dd')].map((one) => one.textContent!.trim())
+      told.push([row.ariaLabel, ...texts].join('|'))
+    }
+    return told
+  }
   const sent = (path: string) => calls.filter((call) => call.path === `${DEVICE}/${path}`)
   const told = (title: string) => vi.waitFor(() => expect(overlays.toast?.title).toBe(title))
-  return { host, cards, sent, told }
+  return { host, openRow, rows, sent, told }
 }
 
-test('a card tells state, id and firmware, in whatever form each of them came', async () => {
-  const { cards, sent } = await open({
+test('a row tells state, space, id and firmware, in whatever form each of them came', async () => {
+  const { rows, sent } = await open({
     [`POST ${DEVICE}/instance/_query`]: page(
-      device('1', { state: 'online', version: '1.0' }),
+      device('1', { state: 'online', version: '1.0', spaceId: 9 }),
       device('2', { state: { value: 'offline' }, name: '' }),
       device('3', { state: 'offline', firmwareVersion: '3.0' }),
       device('4', { state: { value: 'notActive' } }),
@@ -45,14 +56,15 @@ test('a card tells state, id and firmware, in whatever form each of them came', 
         { deviceId: '4', prop: { value: 4 } },
       ],
     },
-    [`POST ${DEVICE}/instance/state-detail`]: { code: 0, data: [{ id: 2, offlineTimeDate: '昨天' }] },
+    [`POST ${DEVICE}/instance/state-detail`]: { code: 0, data: [{ id: 2, offlineTimeDate: '2020-05-15 08:00' }] },
+    'GET /app-api/pet/space/get-my-all': { code: 0, data: [{ id: 9, name: '鱼缸' }] },
   })
-  expect(cards()).toEqual([
-    '设备1|在线|1|1.0',
-    '未命名设备|离线 于 昨天|2|2.1',
-    '设备3|离线|3|3.0',
-    '设备4|未激活|4|4',
-    '设备undefined|未知|5|--',
+  expect(await rows()).toEqual([
+    '设备1|在线|鱼缸|1|1.0',
+    '未命名设备|离线|5月15日|未绑定空间|2|2.1',
+    '设备3|离线|未绑定空间|3|3.0',
+    '设备4|未激活|未绑定空间|4|4',
+    '设备undefined|未知|未绑定空间|5|--',
   ])
   expect(sent('instance/_query')[0]!.body).toEqual({ pageIndex: 0, pageSize: 10 })
   expect(sent('instance/state-detail')[0]!.body).toEqual(['1', '2', '3', '4', '5'])
@@ -60,10 +72,11 @@ test('a card tells state, id and firmware, in whatever form each of them came', 
 
 test('a refused name stays in its field; a tap on the card ends the renaming and opens nothing', async () => {
   let refusal: object | null = { code: 1, msg: '名称重复' }
-  const { host, cards, sent, told } = await open({
+  const { host, openRow, rows, sent, told } = await open({
     [`POST ${DEVICE}/instance/_query`]: page(device('1', { spaceId: 4 })),
     [`POST ${DEVICE}/1/rename`]: () => refusal ?? { code: 0 },
   })
+  await openRow()
   await tap('重命名')
   const field = host.querySelector('input')!
   const type = async (name: string) => {
@@ -79,7 +92,7 @@ test('a refused name stays in its field; a tap on the card ends the renaming and
   refusal = null
   await tap('确认')
   await told('修改成功')
-  expect(cards()[0]).toContain('小 灯&')
+  expect((await rows())[0]).toContain('小 灯&')
   expect(sent('1/rename').map((call: RecordedCall) => call.query.deviceName)).toEqual(['小 灯&', '小 灯&'])
 
   await tap('重命名')
@@ -89,10 +102,11 @@ test('a refused name stays in its field; a tap on the card ends the renaming and
 })
 
 test('a check without a version code finds the device up to date', async () => {
-  const { told } = await open({
+  const { openRow, told } = await open({
     [`POST ${DEVICE}/instance/_query`]: page(device('1')),
     [`POST ${DEVICE}/check-available-update`]: { code: 0, data: { taskId: '9' } },
   })
+  await openRow()
   await tap('检查更新')
   await told('当前已是最新版本')
 })
