@@ -6,6 +6,7 @@ import { pictures } from './pictures'
 import { regionTree } from './regions'
 import { render } from './render'
 import { chime, silence } from './sounds'
+import { stickerLayers, stickerPlan } from './stickers'
 
 interface Recipe {
   (): string | Uint8Array | Promise<Uint8Array>
@@ -13,7 +14,7 @@ interface Recipe {
   from?: unknown
 }
 
-const drawn: [string, Recipe][] = Object.entries(pictures).map(([path, picture]) => [
+const drawn: [string, Recipe][] = Object.entries({ ...pictures, ...stickerLayers }).map(([path, picture]) => [
   path,
   Object.assign(() => render(path, picture), { from: picture }),
 ])
@@ -22,6 +23,7 @@ const drawn: [string, Recipe][] = Object.entries(pictures).map(([path, picture])
 export const files: Record<string, Recipe> = {
   ...Object.fromEntries(drawn),
   ...iconFiles,
+  'sample/sticker/plan.json': stickerPlan,
   'music/tishiyin.mp3': chime,
   'mp3/wus.mp3': silence,
   'address/ChinaCitys.json': () => JSON.stringify(regionTree()),

@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
 import type { Picture } from './draw'
 import { palette } from './palette'
@@ -34,7 +35,21 @@ function drawnFigure(name: string) {
   return image
 }
 
+let lettering: Promise<unknown> | undefined
+/** Once a word was drawn with a font from a file, pictures can name it: also where no Chinese font is installed. */
+const readFont = () =>
+  (lettering ??= sharp({
+    text: {
+      text: '早',
+      font: 'ZCOOL KuaiLe',
+      fontfile: fileURLToPath(
+        import.meta.resolve('@expo-google-fonts/zcool-kuaile/400Regular/ZCOOLKuaiLe_400Regular.ttf'),
+      ),
+    },
+  }).toBuffer())
+
 async function complete({ width, height, art }: Picture) {
+  if (art.includes('ZCOOL KuaiLe')) await readFont()
   const figures = new Map<string, string>()
   for (const [, name] of art.matchAll(/"emoji:([\w-]+)"/g)) figures.set(name!, await drawnFigure(name!))
   const body = art

@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { ACCOUNTS } from './users/accounts'
 import { publishAgreement } from './users/agreements'
 import { publishVersion } from './users/app-versions'
-import { type Backend, ok, refuse } from './core/area'
+import { type Backend, ok, type PicturePlan, refuse } from './core/area'
 import { sessionsOf, TOKEN } from './users/sessions'
 import { SMS_CODES } from './core/sms'
 
@@ -88,16 +88,15 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
     return ok()
   })
 
-  site.post('/control/chat', ({ input }) => {
-    const user = store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(404, 'no such user')
-    bus.emit('control-chat', { ...input.all, userId: user.id })
-    return ok()
-  })
-
   site.post('/control/clock', ({ input }) => {
     const at = new Date(input.text('at')).getTime()
     if (Number.isNaN(at)) refuse(400, 'not a time')
     bus.emit('control-clock', at)
+    return ok()
+  })
+
+  site.post<{ Body: PicturePlan }>('/control/pictures', ({ body }) => {
+    bus.emit('control-pictures', body)
     return ok()
   })
 

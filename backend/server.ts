@@ -1,4 +1,3 @@
-import './core/time-zone'
 import { EventEmitter } from 'node:events'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
@@ -40,6 +39,7 @@ import { pets } from './pets/pets'
 import { pointMall } from './shop/point-mall'
 import { points } from './users/points'
 import { posts } from './community/posts'
+import { pictureTasks } from './ai/picture-tasks'
 import { push } from './core/push'
 import { questions } from './community/questions'
 import { reactions } from './community/reactions'
@@ -52,6 +52,7 @@ import { shares } from './spaces/shares'
 import { signIn } from './users/sign-in'
 import { builtApp } from './core/site'
 import { spaces } from './spaces/spaces'
+import { stickerAgent } from './ai/sticker-agent'
 import { Store } from './core/store'
 import { topics } from './community/topics'
 import { usage } from './users/usage'
@@ -102,6 +103,8 @@ const areas: Area[] = [
   topics,
   activities,
   feedback,
+  pictureTasks,
+  stickerAgent,
   builtApp,
 ]
 
@@ -113,15 +116,12 @@ declare module 'fastify' {
   }
   interface FastifyContextConfig {
     open?: boolean
+    /** Pages of other sites may call it, too; it acts in nobody's name. */
+    fromAnywhere?: boolean
   }
 }
 
 const MESSAGES: Record<number, string> = { 400: '请求参数不正确', 413: '内容过长，请删减后再试', 500: '系统异常' }
-
-/** A connection on which nothing has come or gone for so long is dropped: a phone may have left in mid-upload. */
-const SILENCE = 120_000
-/** How long calls and websockets may still take when the backend ends. */
-const FAREWELL = 2000
 
 export interface ServerOptions {
   dataDir: string
@@ -136,7 +136,6 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
 
   const site = Fastify({
     bodyLimit: LARGEST_BODY,
-    connectionTimeout: SILENCE,
     routerOptions: { ignoreDuplicateSlashes: true, ignoreTrailingSlash: true },
     // A browser cannot send a GET with a body: the app sends it as POST and names the method it means.
     rewriteUrl(request) {
@@ -170,16 +169,10 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
       .send({ code: status, msg: MESSAGES[status] ?? MESSAGES[status < 500 ? 400 : 500], data: null })
   })
 
-  site.addHook('preClose', async () => {
-    setTimeout(() => {
-      site.server.closeAllConnections()
-      for (const socket of site.websocketServer.clients) socket.terminate()
-    }, FAREWELL).unref()
-  })
   site.addHook('onClose', () => store.close())
 
   await site.register(multipart, { limits: { fileSize: 200 * 1024 * 1024, files: 1 } })
-  await site.register(websocket, { options: { maxPayload: LARGEST_BODY } })
+  await site.register(websocket)
   // Before the areas: their routes take over the hooks that stand here by then.
   if (control) addSwitchboard(site, { store, bus })
   let api!: FastifyInstance
@@ -193,7 +186,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
       return store.run(() => handler.apply(this, call))
     }
   })
-  answerRepeats(api, store)
+  answerRepeats(api)
   // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
   api.addHook('onSend', () => store.saved())
   for (const area of areas) await area({ api, site, store, bus, dataDir })

@@ -1,7 +1,6 @@
 import type { EventEmitter } from 'node:events'
 import type { FastifyInstance } from 'fastify'
 import type { ApiResponse, PageResult } from '../../app/services/reply'
-import type { AnswerPlan } from '../chat/answering'
 import type { Id, Store } from './store'
 
 /** What an area gets to add its routes, its records and its part in what others do. */
@@ -13,17 +12,6 @@ export interface Backend {
   store: Store
   bus: EventEmitter<Events>
   dataDir: string
-}
-
-export interface ChatControl {
-  userId: number
-  points?: number
-  /** A companion writes unasked. */
-  say?: { petId: number; text: string }
-  /** How the next answer goes. */
-  next?: AnswerPlan
-  /** What is understood of every recording. */
-  speech?: string
 }
 
 export type Area = (backend: Backend) => void | Promise<void>
@@ -39,6 +27,16 @@ export interface DeviceOrder {
   inputs?: Record<string, unknown>
 }
 
+/** How pictures are drawn until the next plan. */
+export interface PicturePlan {
+  /** Milliseconds that a cartoon takes. */
+  time?: number
+  /** Why cartoons fail. */
+  failure?: string
+  /** The sticker agent answers in the form that it had before. */
+  oldForm?: boolean
+}
+
 /** What areas tell each other. Listeners run at once, and a refusal thrown by one reaches the caller. */
 export interface Events {
   /** The records are back at the sample content: forget what was kept beside them. */
@@ -51,10 +49,10 @@ export interface Events {
   'operate-device': [order: DeviceOrder]
   /** A test sets the clock by which scenes go; milliseconds since the epoch. */
   'control-clock': [at: number]
+  /** A test says how the next pictures are drawn. */
+  'control-pictures': [plan: PicturePlan]
   /** A test changes a device. */
   'control-device': [change: { id: string; online?: boolean; properties?: Record<string, unknown>; event?: unknown }]
-  /** A test changes how a user's companions talk. */
-  'control-chat': [change: ChatControl]
 }
 
 /** Marks a route that answers without a signed-in user: `api.get(path, open, handler)`. */

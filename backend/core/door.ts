@@ -20,7 +20,8 @@ export function guardEntrance(site: FastifyInstance) {
   })
 
   site.addHook('onRequest', async (request) => {
-    if (!['GET', 'HEAD'].includes(request.method) && isForeign(request)) refuse(403, '不接受其他网站的请求')
+    const isChange = !['GET', 'HEAD'].includes(request.method)
+    if (isChange && !request.routeOptions.config.fromAnywhere && isForeign(request)) refuse(403, '不接受其他网站的请求')
   })
 }
 

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { createWriteStream, mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { rename, rm } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { createWriteStream, mkdirSync } from 'node:fs'
+import { rename, rm, writeFile } from 'node:fs/promises'
+import { extname, join, posix } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import fastifyStatic from '@fastify/static'
+import type { FastifyRequest } from 'fastify'
 import { FILE } from '../../app/services/endpoints/general'
 import { type Area, ok, refuse } from './area'
 import { makePoster } from './film-posters'
@@ -14,11 +15,23 @@ const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
 /** What a browser may show at once. Everything else is only ever downloaded: a page or a drawing could run scripts. */
 const SHOWN = /^\.(jpe?g|png|gif|webp|avif|bmp|heic|mp4|m4v|mov|webm|mp3|m4a|aac|wav|ogg)$/
 
+const folderIn = (dataDir: string) => join(dataDir, 'files')
+
+/** Where a kept file lies on the disk, and where the one who asks finds it. */
+export const pathOfFile = (dataDir: string, name: string) => join(folderIn(dataDir), name)
+export const addressOfFile = ({ protocol, host }: FastifyRequest, name: string) =>
+  `${protocol}://${host}/api/files/${name}`
+
+/** Keeps something that the backend has made, as if it had been uploaded. Answers its name. */
+export async function keepFile(dataDir: string, content: Buffer, ending: string, folder = '.'): Promise<string> {
+  const name = posix.join(folder, `${randomUUID()}.${ending}`)
+  await writeFile(pathOfFile(dataDir, name), content, { flush: true })
+  return name
+}
+
 export const files: Area = async ({ api, site, dataDir }) => {
-  const folder = join(dataDir, 'files')
+  const folder = folderIn(dataDir)
   mkdirSync(folder, { recursive: true })
-  // Left by a process that was killed while they came.
-  for (const name of readdirSync(folder)) if (name.includes('.part')) rmSync(join(folder, name))
 
   await site.register(fastifyStatic, {
     root: folder,
@@ -54,6 +67,6 @@ export const files: Area = async ({ api, site, dataDir }) => {
     }
     if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
       void makePoster(path).catch((error) => console.warn(`No still picture of ${name}:`, error))
-    return ok(`${request.protocol}://${request.host}/api/files/${name}`)
+    return ok(addressOfFile(request, name))
   })
 }

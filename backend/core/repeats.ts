@@ -1,7 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { tokenOf } from '../users/sessions'
-import { Refusal } from './area'
-import type { Store } from './store'
 
 const KEPT = 5 * 60_000
 
@@ -9,7 +7,7 @@ const KEPT = 5 * 60_000
  * A browser whose connection breaks sends a call again by itself, though it may have been carried out. A call that
  * brings a key is carried out once; whoever repeats it gets what its handler first returned.
  */
-export function answerRepeats(api: FastifyInstance, store: Store) {
+export function answerRepeats(api: FastifyInstance) {
   const answers = new Map<string, Promise<unknown>>()
 
   function nameOf(request: FastifyRequest) {
@@ -24,14 +22,8 @@ export function answerRepeats(api: FastifyInstance, store: Store) {
       if (!name) return handler.call(this, request, reply)
       let answer = answers.get(name)
       if (!answer) {
-        answer = (async () => {
-          const result = await handler.call(this, request, reply)
-          await store.saved()
-          return result
-        })()
+        answer = (async () => handler.call(this, request, reply))()
         answers.set(name, answer)
-        // What broke on the way has left nothing behind, and may be tried again.
-        answer.catch((error) => error instanceof Refusal || answers.delete(name))
         setTimeout(() => answers.delete(name), KEPT).unref()
       }
       return answer

@@ -116,7 +116,10 @@ export const pets: Area = ({ api, store, bus }) => {
   for (const path of [PET.UPDATE, PET.UPDATE_CARTOON]) {
     api.put(path, ({ user, input }) => {
       const pet = homes.ownPet(user.id, input.text('id'))
-      all.update(pet.id, changesIn(input, pet))
+      const changes = changesIn(input, pet)
+      // The picture that is still being drawn would replace the one that the owner has chosen.
+      if (changes.cartoonImg) changes.cartoonStatus = CARTOON.DRAWN
+      all.update(pet.id, changes)
       return ok(true)
     })
   }

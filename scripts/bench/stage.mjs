@@ -72,7 +72,6 @@ export async function openStage() {
         baseURL: url,
         viewport: { width: 390, height: 844 },
         deviceScaleFactor: 3,
-        timezoneId: 'Asia/Shanghai',
         hasTouch: true,
         ...options,
       })

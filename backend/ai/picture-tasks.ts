@@ -1,0 +1,74 @@
+import { readFile, rm } from 'node:fs/promises'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { CartoonTaskStatus } from '../../app/data/ai/picture'
+import { PET_SPACE } from '../../app/services/endpoints/spaces'
+import { type Area, ok, type PicturePlan, refuse, route } from '../core/area'
+import { addressOfFile, keepFile, pathOfFile } from '../core/files'
+import { defineTable } from '../core/store'
+import { drawCartoon } from './cartoon'
+import { receivePhoto } from './photo'
+
+/** A photo that becomes a cartoon. */
+interface PictureTask {
+  id: number
+  owner: number
+  status: CartoonTaskStatus['status']
+  /** The names of the two files; the photo goes once it is drawn. */
+  photo: string
+  picture?: string
+  errorMessage?: string
+  /** Milliseconds since the epoch. */
+  readyAt: number
+}
+
+const TASKS = defineTable<PictureTask>('picture_tasks', undefined, { keep: 5000 })
+/** As long as an agent would take that is quick. */
+const TIME = 6000
+
+export const pictureTasks: Area = ({ api, store, bus, dataDir }) => {
+  const tasks = store.open(TASKS)
+  let plan: PicturePlan = {}
+  bus.on('control-pictures', (next) => (plan = next))
+  bus.on('reset', () => (plan = {}))
+
+  async function result({ photo }: PictureTask): Promise<Partial<PictureTask>> {
+    try {
+      if (plan.failure) return { status: 'FAIL', errorMessage: plan.failure }
+      const cartoon = await drawCartoon(await readFile(pathOfFile(dataDir, photo)))
+      return { status: 'SUCCESS', picture: await keepFile(dataDir, cartoon, 'png') }
+    } catch (error) {
+      console.error('A cartoon could not be drawn:', error)
+      return { status: 'FAIL', errorMessage: '这张照片没能画出来，请换一张试试' }
+    }
+  }
+
+  const closing = new AbortController()
+  api.addHook('onClose', async () => closing.abort())
+
+  /** Stops with the backend, which takes it up again at its next start. */
+  async function work(task: PictureTask) {
+    const changes = await result(task)
+    const time = Math.max(0, task.readyAt - Date.now())
+    await wait(time, undefined, { signal: closing.signal }).catch(() => {})
+    if (closing.signal.aborted) return
+    if (tasks.get(task.id)) tasks.update(task.id, changes)
+    await rm(pathOfFile(dataDir, task.photo), { force: true })
+  }
+  // What was under way when the backend stopped.
+  for (const task of tasks.filter(({ status }) => status === 'RUNNING')) void work(task)
+
+  api.post(PET_SPACE.ASYNC_IMG2IMG, async (request) => {
+    const photo = await keepFile(dataDir, await receivePhoto(request), 'jpg')
+    const readyAt = Date.now() + (plan.time ?? TIME)
+    const task = tasks.add({ owner: request.user.id, status: 'RUNNING', photo, readyAt })
+    void work(task)
+    return ok(task.id)
+  })
+
+  api.get(route(PET_SPACE.SEL_IMG_TASK), (request) => {
+    const task = tasks.get(request.input.text('taskId'))
+    if (task?.owner !== request.user.id) refuse(404, '任务不存在或已过期')
+    const { status, picture, errorMessage } = task
+    return ok<CartoonTaskStatus>({ status, errorMessage, imageUrl: picture && addressOfFile(request, picture) })
+  })
+}

@@ -1,0 +1,67 @@
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
+import { PET_SPACE } from '../../app/services/endpoints/spaces'
+import { type Area, NOT_POSSIBLE, ok, type PicturePlan, refuse } from '../core/area'
+import { addressOfFile, keepFile, pathOfFile } from '../core/files'
+import { receivePhoto } from './photo'
+import { makeStickers, type Sticker } from './stickers'
+
+const MB = 1024 * 1024
+const HOUR = 3_600_000
+
+/** Pictures for people without an account lie in a folder of their own, and only for a day. */
+const FOR_GUESTS = 'guests'
+const KEPT = 24 * HOUR
+
+type Shown = Omit<Sticker, 'picture'> & { url: string }
+
+/** Agents talk; what they have to hand over stands in the midst of it. */
+function tell(stickers: Shown[], oldForm = false): string {
+  const entries = stickers.map(({ title, text, url }, place) =>
+    oldForm
+      ? `${place + 1}. **${title}** 配文："${text}" 下载链接：${url}`
+      : `${place + 1}. **【${title}】**配文：${text}下载链接：[点击查看](${url})`,
+  )
+  return ['已根据照片生成 9 个表情包：', ...entries, '链接一天内有效，请及时保存。'].join('\n\n')
+}
+
+export const stickerAgent: Area = async ({ api, bus, dataDir }) => {
+  let plan: PicturePlan = {}
+  bus.on('control-pictures', (next) => (plan = next))
+  bus.on('reset', () => (plan = {}))
+
+  api.post(PET_SPACE.MEME_GENERATE, async (request) => {
+    const stickers = await makeStickers(await receivePhoto(request))
+    const names = await Promise.all(stickers.map(({ picture }) => keepFile(dataDir, picture, 'jpg')))
+    return ok(names.map((name) => addressOfFile(request, name)))
+  })
+
+  const guestFolder = pathOfFile(dataDir, FOR_GUESTS)
+  await mkdir(guestFolder, { recursive: true })
+  async function removeOld() {
+    for (const name of await readdir(guestFolder)) {
+      const path = pathOfFile(dataDir, `${FOR_GUESTS}/${name}`)
+      if ((await stat(path)).mtimeMs < Date.now() - KEPT) await rm(path)
+    }
+  }
+  await removeOld()
+  const cleaning = setInterval(() => void removeOld(), HOUR).unref()
+  api.addHook('onClose', () => clearInterval(cleaning))
+
+  /** Anybody may ask, from any site: one at a time, or strangers would keep the machine from its own users. */
+  let isBusy = false
+  api.post(PET_SPACE.MEME_TEXT, { config: { open: true, fromAnywhere: true } }, async (request, reply) => {
+    reply.header('Access-Control-Allow-Origin', '*')
+    if (isBusy) refuse(NOT_POSSIBLE, '正在为别人生成，请稍后再试')
+    isBusy = true
+    try {
+      const stickers = await makeStickers(await receivePhoto(request, 10 * MB))
+      const shown = stickers.map(async ({ title, text, picture }): Promise<Shown> => {
+        const name = await keepFile(dataDir, picture, 'jpg', FOR_GUESTS)
+        return { title, text, url: addressOfFile(request, name) }
+      })
+      return ok(tell(await Promise.all(shown), plan.oldForm))
+    } finally {
+      isBusy = false
+    }
+  })
+}
