@@ -130,7 +130,7 @@ export const goods: Area = ({ api, store }) => {
 
   api.get(PRODUCT_SPU.GET_DETAIL, open, ({ input }) => {
     const product = all.get(input.text('id'))
-    return ok(product && !product.isOffSale ? recordOf(product) : refuse(NOT_POSSIBLE, '商品已下架'))
+    return ok(product && !product.isOffSale ? recordOf(product) : refuse(404, '商品已下架'))
   })
 
   api.get(PRODUCT_SPU.PAGE, open, ({ input }) => {
