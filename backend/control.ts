@@ -88,6 +88,12 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
     return ok()
   })
 
+  site.post('/control/chat', ({ input }) => {
+    const user = store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(404, 'no such user')
+    bus.emit('control-chat', { ...input.all, userId: user.id })
+    return ok()
+  })
+
   site.post('/control/clock', ({ input }) => {
     const at = new Date(input.text('at')).getTime()
     if (Number.isNaN(at)) refuse(400, 'not a time')

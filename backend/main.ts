@@ -1,16 +1,24 @@
+import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { HOME_WIFI } from './devices/new-devices'
 import { buildServer } from './server'
 
 const wantedPort = Number(process.env.PORT || 8080)
-const dataDir = process.env.DATA_DIR || fileURLToPath(new URL('../data', import.meta.url))
+const dataDir = resolve(process.env.DATA_DIR || fileURLToPath(new URL('../data', import.meta.url)))
+
+/** What is wrong when the backend cannot begin, by the code of the error, and what to do. */
+const HINTS: Record<string, string> = {
+  SQLITE_BUSY: `Another process works with the data in ${dataDir}. Stop it, or give this one a place and a port of its own: DATA_DIR=data-2 PORT=8081 npm start`,
+  ...Object.fromEntries(
+    ['EACCES', 'EPERM', 'EROFS', 'EEXIST', 'ENOTDIR', 'SQLITE_CANTOPEN', 'SQLITE_READONLY'].map((code) => [
+      code,
+      `Nothing can be written in ${dataDir}. Change who may do so, or choose another place: DATA_DIR=~/tessivo-data npm start`,
+    ]),
+  ),
+}
 
 const server = await buildServer({ dataDir, control: process.env.CONTROL === '1' }).catch((error) => {
-  console.error(
-    error.code === 'SQLITE_BUSY'
-      ? `Another process works with the data in ${dataDir}. Stop it, or give this one a place and a port of its own: DATA_DIR=data-2 PORT=8081 npm start`
-      : error,
-  )
+  console.error(HINTS[error.code] ?? error)
   process.exit(1)
 })
 for (const signal of ['SIGINT', 'SIGTERM'] as const)

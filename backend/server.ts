@@ -1,3 +1,4 @@
+import './core/time-zone'
 import { EventEmitter } from 'node:events'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
@@ -123,6 +124,11 @@ declare module 'fastify' {
 
 const MESSAGES: Record<number, string> = { 400: '请求参数不正确', 413: '内容过长，请删减后再试', 500: '系统异常' }
 
+/** A connection on which nothing has come or gone for so long is dropped: a phone may have left in mid-upload. */
+const SILENCE = 120_000
+/** How long calls and websockets may still take when the backend ends. */
+const FAREWELL = 2000
+
 export interface ServerOptions {
   dataDir: string
   /** Adds the switchboard for tests. */
@@ -136,6 +142,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
 
   const site = Fastify({
     bodyLimit: LARGEST_BODY,
+    connectionTimeout: SILENCE,
     routerOptions: { ignoreDuplicateSlashes: true, ignoreTrailingSlash: true },
     // A browser cannot send a GET with a body: the app sends it as POST and names the method it means.
     rewriteUrl(request) {
@@ -169,10 +176,16 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
       .send({ code: status, msg: MESSAGES[status] ?? MESSAGES[status < 500 ? 400 : 500], data: null })
   })
 
+  site.addHook('preClose', async () => {
+    setTimeout(() => {
+      site.server.closeAllConnections()
+      for (const socket of site.websocketServer.clients) socket.terminate()
+    }, FAREWELL).unref()
+  })
   site.addHook('onClose', () => store.close())
 
   await site.register(multipart, { limits: { fileSize: 200 * 1024 * 1024, files: 1 } })
-  await site.register(websocket)
+  await site.register(websocket, { options: { maxPayload: LARGEST_BODY } })
   // Before the areas: their routes take over the hooks that stand here by then.
   if (control) addSwitchboard(site, { store, bus })
   let api!: FastifyInstance
@@ -186,7 +199,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
       return store.run(() => handler.apply(this, call))
     }
   })
-  answerRepeats(api)
+  answerRepeats(api, store)
   // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
   api.addHook('onSend', () => store.saved())
   for (const area of areas) await area({ api, site, store, bus, dataDir })

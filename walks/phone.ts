@@ -30,6 +30,7 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
     baseURL: backend.url,
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
+    timezoneId: 'Asia/Shanghai',
   })
   const stored: Record<string, unknown> = {}
   if (!options.isNew) stored.splash_privacy_consent_v1 = 1

@@ -1,6 +1,7 @@
 import type { EventEmitter } from 'node:events'
 import type { FastifyInstance } from 'fastify'
 import type { ApiResponse, PageResult } from '../../app/services/reply'
+import type { AnswerPlan } from '../chat/answering'
 import type { Id, Store } from './store'
 
 /** What an area gets to add its routes, its records and its part in what others do. */
@@ -12,6 +13,17 @@ export interface Backend {
   store: Store
   bus: EventEmitter<Events>
   dataDir: string
+}
+
+export interface ChatControl {
+  userId: number
+  points?: number
+  /** A companion writes unasked. */
+  say?: { petId: number; text: string }
+  /** How the next answer goes. */
+  next?: AnswerPlan
+  /** What is understood of every recording. */
+  speech?: string
 }
 
 export type Area = (backend: Backend) => void | Promise<void>
@@ -53,6 +65,8 @@ export interface Events {
   'control-pictures': [plan: PicturePlan]
   /** A test changes a device. */
   'control-device': [change: { id: string; online?: boolean; properties?: Record<string, unknown>; event?: unknown }]
+  /** A test changes how a user's companions talk. */
+  'control-chat': [change: ChatControl]
 }
 
 /** Marks a route that answers without a signed-in user: `api.get(path, open, handler)`. */

@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { isUtf8 } from 'node:buffer'
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
 
@@ -11,6 +12,7 @@ const PATIENCE = 3000
  */
 export function openDatabase(dataDir: string) {
   mkdirSync(dataDir, { recursive: true })
+  accessSync(dataDir, constants.W_OK)
   const file = join(dataDir, 'records.db')
   const database = new Database(file, { timeout: PATIENCE })
   if (isSound(database)) return database
@@ -38,6 +40,35 @@ export function createTable(database: Database.Database, name: string) {
   return true
 }
 
+/** Asked for as text, one broken byte would end the whole process. */
+const AS_BYTES = 'place, CAST(id AS BLOB) AS id, CAST(record AS BLOB) AS record'
+
+interface Row {
+  place: number
+  id: ArrayBuffer
+  record: ArrayBuffer
+}
+
+function textsOf({ id, record }: Row) {
+  const [idBytes, recordBytes] = [Buffer.from(id), Buffer.from(record)]
+  return isUtf8(idBytes) && isUtf8(recordBytes) ? { id: String(idBytes), record: String(recordBytes) } : undefined
+}
+
+/** Reads a table in the order of adding. A record that was garbled on the disk is left out, and stays where it is. */
+export function readerOf(database: Database.Database, name: string) {
+  const all = database.prepare(`SELECT ${AS_BYTES} FROM "${name}" ORDER BY place`)
+  return function* (): Generator<{ id: string; record: unknown }> {
+    for (const row of all.iterate() as Iterable<Row>) {
+      try {
+        const { id, record } = textsOf(row)!
+        yield { id, record: JSON.parse(record) }
+      } catch {
+        console.error(`Record ${row.place} of "${name}" is damaged and is left out.`)
+      }
+    }
+  }
+}
+
 function claim(database: Database.Database) {
   database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL')
 }
@@ -54,12 +85,6 @@ function isSound(database: Database.Database) {
   }
 }
 
-interface Row {
-  place: number
-  id: string
-  record: string
-}
-
 /** So many records in a row that cannot be read end the search for more. */
 const HOPELESS = 10_000
 
@@ -70,7 +95,7 @@ function rescue(damaged: Database.Database, fresh: Database.Database) {
   for (const name of tablesOf(damaged)) {
     createTable(fresh, name)
     const put = fresh.prepare(`INSERT OR IGNORE INTO "${name}" VALUES (?, ?, ?)`)
-    const find = () => damaged.prepare(`SELECT * FROM "${name}" WHERE place >= ? ORDER BY place LIMIT 1`)
+    const find = () => damaged.prepare(`SELECT ${AS_BYTES} FROM "${name}" WHERE place >= ? ORDER BY place LIMIT 1`)
     let next = find()
     for (let place = 1, misses = 0; misses < HOPELESS; place++) {
       let row: Row | undefined
@@ -85,7 +110,8 @@ function rescue(damaged: Database.Database, fresh: Database.Database) {
       if (!row) break
       misses = 0
       place = row.place
-      rescued += put.run(place, row.id, row.record).changes
+      const texts = textsOf(row)
+      if (texts) rescued += put.run(place, texts.id, texts.record).changes
     }
   }
   fresh.exec('COMMIT')

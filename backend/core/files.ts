@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { createWriteStream, mkdirSync } from 'node:fs'
+import { createWriteStream, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { extname, join, posix } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -32,6 +32,8 @@ export async function keepFile(dataDir: string, content: Buffer, ending: string,
 export const files: Area = async ({ api, site, dataDir }) => {
   const folder = folderIn(dataDir)
   mkdirSync(folder, { recursive: true })
+  // Left by a process that was killed while they came.
+  for (const name of readdirSync(folder)) if (name.includes('.part')) rmSync(join(folder, name))
 
   await site.register(fastifyStatic, {
     root: folder,

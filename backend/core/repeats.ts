@@ -1,5 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { tokenOf } from '../users/sessions'
+import { Refusal } from './area'
+import type { Store } from './store'
 
 const KEPT = 5 * 60_000
 
@@ -7,7 +9,7 @@ const KEPT = 5 * 60_000
  * A browser whose connection breaks sends a call again by itself, though it may have been carried out. A call that
  * brings a key is carried out once; whoever repeats it gets what its handler first returned.
  */
-export function answerRepeats(api: FastifyInstance) {
+export function answerRepeats(api: FastifyInstance, store: Store) {
   const answers = new Map<string, Promise<unknown>>()
 
   function nameOf(request: FastifyRequest) {
@@ -22,8 +24,14 @@ export function answerRepeats(api: FastifyInstance) {
       if (!name) return handler.call(this, request, reply)
       let answer = answers.get(name)
       if (!answer) {
-        answer = (async () => handler.call(this, request, reply))()
+        answer = (async () => {
+          const result = await handler.call(this, request, reply)
+          await store.saved()
+          return result
+        })()
         answers.set(name, answer)
+        // What broke on the way has left nothing behind, and may be tried again.
+        answer.catch((error) => error instanceof Refusal || answers.delete(name))
         setTimeout(() => answers.delete(name), KEPT).unref()
       }
       return answer

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { closeSync, openSync, readdirSync, statSync, writeFileSync, writeSync } from 'node:fs'
+import { closeSync, copyFileSync, openSync, readdirSync, statSync, writeFileSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { defineTable, Store } from './store'
@@ -62,6 +62,28 @@ test('where finds what filter finds, in the same order', async () => {
   check()
   notes.update(ids[4]!, { owner: 0 })
   check()
+  notes.update(ids[4]!, { owner: 2 })
+  notes.update(ids[8]!, { owner: 0 })
+  check()
+  await store.close()
+})
+
+test('where finds a record by each value of a list, and by what a function tells of it', async () => {
+  const store = new Store(dataDir)
+  const posts = store.open(defineTable<{ id: number; likedBy: number[] }>('posts'))
+  const ids = [[1, 2], [2], [], [1]].map((likedBy) => posts.add({ likedBy }).id)
+  const idsOf = (found: { id: number }[]) => found.map(({ id }) => ids.indexOf(id))
+  const count = (one: { likedBy: number[] }) => one.likedBy.length
+  expect([idsOf(posts.where('likedBy', 1)), idsOf(posts.where(count, 1))]).toEqual([
+    [0, 3],
+    [1, 3],
+  ])
+  posts.update(ids[2]!, { likedBy: [3, 1] })
+  posts.update(ids[0]!, { likedBy: [2] })
+  expect([idsOf(posts.where('likedBy', 1)), idsOf(posts.where(count, 1))]).toEqual([
+    [2, 3],
+    [0, 1, 3],
+  ])
   await store.close()
 })
 
@@ -142,7 +164,32 @@ test('a record that cannot be saved harms no other', async () => {
   await store.close()
 })
 
+test('a copy of the file alone holds what is older than a few seconds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const store = new Store(dataDir)
+  store.open(NOTES).add(note('kept'))
+  await store.saved()
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  const copy = newDataDir()
+  copyFileSync(join(dataDir, 'records.db'), join(copy, 'records.db'))
+  const restored = new Store(copy)
+  expect(textsIn(restored)).toEqual(['kept'])
+  await Promise.all([store, restored].map((one) => one.close()))
+})
+
 describe('a damaged file', () => {
+  test('with one broken byte in a text lacks that record and no other', async () => {
+    const store = new Store(dataDir)
+    for (const text of ['a', 'b', 'c']) store.open(NOTES).add(note(text))
+    await store.saved()
+    store['database'].exec(`UPDATE notes SET record = CAST(x'7B22FF227D' AS TEXT) WHERE place = 2`)
+    const next = await reopened(store)
+    expect(textsIn(next)).toEqual(['a', 'c'])
+    expect(console.error).toHaveBeenCalledWith('Record 2 of "notes" is damaged and is left out.')
+    await next.close()
+  })
+
   test('gives back what is readable and is kept', async () => {
     let store = new Store(dataDir)
     for (let i = 0; i < 1000; i++) store.open(NOTES).add(note(`${i} ${'x'.repeat(500)}`))
@@ -182,14 +229,15 @@ test('a write costs what it changes, not what there is', async () => {
   await store.close()
 })
 
-test('a second process on the same data is refused with a sentence', async () => {
+test('a folder that another process works with, or where nothing can be written, is refused with a sentence', async () => {
   const store = new Store(dataDir)
-  const start = () =>
+  const start = (folder: string) => () =>
     execFileSync(process.execPath, ['--import', 'tsx', 'backend/main.ts'], {
-      env: { ...process.env, DATA_DIR: dataDir, PORT: '0' },
+      env: { ...process.env, DATA_DIR: folder, PORT: '0' },
       stdio: 'pipe',
       encoding: 'utf8',
     })
-  expect(start).toThrow(/Another process works with the data in/)
+  expect(start(dataDir)).toThrow(/Another process works with the data in/)
+  expect(start(join(dataDir, 'records.db'))).toThrow(/Nothing can be written in/)
   await store.close()
 }, 30_000)

@@ -1,7 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import type Database from 'libsql'
 import { Refusal } from './area'
-import { closeDatabase, createTable, firstVersionsRecords, openDatabase } from './database'
+import { Groups, type Key } from './groups'
+import { closeDatabase, createTable, firstVersionsRecords, openDatabase, readerOf } from './database'
 
 export type Id = string | number
 
@@ -27,12 +28,15 @@ export function defineTable<T extends { id: Id }>(
 
 /** Where a table's records are saved. */
 interface Shelf {
-  read(): Iterable<{ id: string; record: string }>
+  read(): Iterable<{ id: string; record: unknown }>
   add(id: string, record: string): void
   update(id: string, record: string): void
   remove(id: string): void
   clear(): void
 }
+
+/** How long a change may stand in the journal alone, in ms. A copy of the database file holds what is older. */
+const JOURNAL_TIME = 10_000
 
 /** Stands in place of a sample record that was removed, so that it does not come back with the next start. */
 const REMOVED = 'null'
@@ -43,9 +47,12 @@ const REMOVED = 'null'
  */
 export class Table<T extends { id: Id }> {
   private readonly rows = new Map<string, Readonly<T>>()
-  /** For each field that was asked for with `where`: the records by its value. */
-  private readonly groups = new Map<keyof T, Map<string, Map<string, Readonly<T>>>>()
+  /** When each was added, compared with the others. */
+  private readonly places = new Map<string, number>()
+  /** What was asked for with `where`. */
+  private readonly groups = new Map<Key<T>, Groups<T>>()
   private lastId = 0
+  private lastPlace = 0
 
   constructor(
     readonly definition: TableDefinition<T>,
@@ -74,14 +81,17 @@ export class Table<T extends { id: Id }> {
     return undefined
   }
 
-  /** The records whose field has this value, quickly however many others there are. Compares as text. */
-  where(field: keyof T, value: unknown) {
-    let groups = this.groups.get(field)
+  /**
+   * The records whose field has this value, or one of its values, quickly however many others there are. Compares as
+   * text.
+   */
+  where(key: Key<T>, value: unknown) {
+    let groups = this.groups.get(key)
     if (!groups) {
-      this.groups.set(field, (groups = new Map()))
-      for (const row of this.rows.values()) this.group(field, groups, row)
+      this.groups.set(key, (groups = new Groups(key, (id) => this.places.get(id)!)))
+      for (const [id, row] of this.rows) groups.put(id, row)
     }
-    return [...(groups.get(String(value))?.values() ?? [])]
+    return groups.get(String(value))
   }
 
   /** Without an id the record gets a number: the time, which sample content never uses. */
@@ -115,6 +125,7 @@ export class Table<T extends { id: Id }> {
   reset() {
     this.shelf?.clear()
     this.rows.clear()
+    this.places.clear()
     this.groups.clear()
     for (const row of this.definition.sample()) this.add(row)
   }
@@ -122,11 +133,12 @@ export class Table<T extends { id: Id }> {
   /** Takes what is saved. Returns the ids that were found there, those of removed sample records too. */
   load() {
     this.rows.clear()
+    this.places.clear()
     this.groups.clear()
     const known = new Set<string>()
     for (const { id, record } of this.shelf?.read() ?? []) {
       known.add(id)
-      if (record !== REMOVED) this.put(this.definition.upgrade(JSON.parse(record)))
+      if (record !== null) this.put(this.definition.upgrade(record as T))
     }
     return known
   }
@@ -134,26 +146,18 @@ export class Table<T extends { id: Id }> {
   private put(row: Readonly<T>) {
     const id = String(row.id)
     const old = this.rows.get(id)
+    if (!old) this.places.set(id, ++this.lastPlace)
     this.rows.set(id, row)
     if (typeof row.id === 'number') this.lastId = Math.max(this.lastId, row.id)
-    for (const [field, groups] of this.groups) {
-      // A record that moves to another group has its place among older ones there: that is found out when needed.
-      if (old && String(old[field]) !== String(row[field])) this.groups.delete(field)
-      else this.group(field, groups, row)
-    }
-  }
-
-  private group(field: keyof T, groups: Map<string, Map<string, Readonly<T>>>, row: Readonly<T>) {
-    const value = String(row[field])
-    if (!groups.has(value)) groups.set(value, new Map())
-    groups.get(value)!.set(String(row.id), row)
+    for (const groups of this.groups.values()) groups.put(id, row, old)
   }
 
   private drop(id: string) {
     const row = this.rows.get(id)
     if (!row) return
     this.rows.delete(id)
-    for (const [field, groups] of this.groups) groups.get(String(row[field]))?.delete(id)
+    this.places.delete(id)
+    for (const groups of this.groups.values()) groups.drop(id, row)
   }
 }
 
@@ -168,6 +172,7 @@ export class Store {
   private changedByCall?: Set<string>
   private saving?: Promise<void>
   private failure: unknown
+  private emptyingJournal?: NodeJS.Timeout
   private earlier?: ReturnType<typeof firstVersionsRecords>
 
   constructor(private readonly dataDir: string) {
@@ -219,6 +224,7 @@ export class Store {
 
   async close() {
     await this.saved().catch(() => {})
+    clearTimeout(this.emptyingJournal)
     closeDatabase(this.database)
   }
 
@@ -226,8 +232,6 @@ export class Store {
     const isNew = createTable(this.database, name)
     const samples = new Set(sample().map(({ id }) => String(id)))
     const prepare = (sql: string) => this.database.prepare(sql)
-    // One record that was garbled on the disk is left out.
-    const read = prepare(`SELECT id, record FROM "${name}" WHERE json_valid(record) ORDER BY place`)
     const add = prepare(`INSERT OR REPLACE INTO "${name}" (id, record) VALUES (?, ?)`)
     const update = prepare(`UPDATE "${name}" SET record = ? WHERE id = ?`)
     const remove = prepare(`DELETE FROM "${name}" WHERE id = ?`)
@@ -239,7 +243,7 @@ export class Store {
       for (const row of rows) write(add, String(row.id), JSON.stringify(row))
     }
     return {
-      read: () => read.iterate() as Iterable<{ id: string; record: string }>,
+      read: readerOf(this.database, name),
       add: (id, record) => write(add, id, record),
       update: (id, record) => write(update, record, id),
       remove: (id) => (samples.has(id) ? write(update, REMOVED, id) : write(remove, id)),
@@ -265,10 +269,23 @@ export class Store {
     }
   }
 
+  private async emptyJournal() {
+    while (this.saving) await this.saving.catch(() => {})
+    this.emptyingJournal = undefined
+    if (!this.database.open) return
+    try {
+      this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+    } catch (error) {
+      // Nothing is lost: it is tried again after the next change.
+      console.error('The journal could not be written over:', (error as Error).message)
+    }
+  }
+
   private save() {
     try {
       if (this.failure) throw this.failure
       this.database.exec('COMMIT')
+      this.emptyingJournal ??= setTimeout(() => this.emptyJournal(), JOURNAL_TIME).unref()
     } catch (error) {
       if (this.database.inTransaction) this.database.exec('ROLLBACK')
       for (const name of this.changed) this.tables.get(name)!.load()

@@ -45,6 +45,13 @@ test('a day has 24 hours: measured, unreachable, or still to come', async () => 
   expect(temp.max).toBe(Math.max(...series.temp_max))
 })
 
+test('a day is one of China, wherever this machine stands', async () => {
+  vi.setSystemTime('2027-03-10T17:10:00Z')
+  xiaolin = (await backend.signIn('13800000001')).accessToken
+  const { series } = await readings('day', '2027-03-11')
+  expect(series.temp_avg.filter((value: number | null) => value !== null)).toHaveLength(2)
+})
+
 test.each([
   ['week', '2027-03-10', 7, '2027-03-08 00:00:00'],
   ['month', '2027-02', 28, '2027-02-01 00:00:00'],

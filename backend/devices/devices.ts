@@ -106,9 +106,8 @@ export const devices: Area = (backend) => {
   api.post(DEVICE.QUERY, ({ user, input }) => {
     const terms = (input.all.terms ?? []) as { column: 'productId'; value: string | string[] }[]
     const found = all
-      .filter(
-        (one) => one.owner === user.id && terms.every(({ column, value }) => [value].flat().includes(one[column])),
-      )
+      .where('owner', user.id)
+      .filter((one) => terms.every(({ column, value }) => [value].flat().includes(one[column])))
       .reverse()
     const pageIndex = input.number('pageIndex') ?? 0
     const pageSize = input.number('pageSize') ?? 10

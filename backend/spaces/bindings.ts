@@ -70,7 +70,7 @@ export const bindings: Area = ({ api, store }) => {
   })
 
   api.get(PET_SPACE.GET_DEVICE_FOR_BIND, ({ user }) => {
-    const free = devices.filter((one) => one.owner === user.id && !homes.spaceIdOf(BINDING.DEVICE, one.id))
+    const free = devices.where('owner', user.id).filter((one) => !homes.spaceIdOf(BINDING.DEVICE, one.id))
     const recordOf = ({ id, name, productId, state }: (typeof free)[number]): BindableDevice => ({
       deviceId: id,
       deviceName: name,

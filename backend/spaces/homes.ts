@@ -79,10 +79,15 @@ export const SHARES = defineTable<Share>('shares', sampleShares, {
 })
 const BINDINGS = defineTable<Binding>('bindings', sampleBindings)
 
+/** To ask `SHARES` for those that a user has received. */
+export const RECEIVERS = ({ recipients }: Share) => recipients.map((one) => one.recipientUserId)
+
 /** For what is gone, or was never the caller's to see. */
 export const GONE = 404
 
 export const isOver = ({ expireTime }: Pick<Share, 'expireTime'>) => expireTime > FOREVER && expireTime < Date.now()
+
+const newestFirst = (found: Readonly<Space>[]) => found.sort((one, other) => other.id - one.id)
 
 /** Who lives where, and who may see and change it. */
 export function homesOf(store: Store) {
@@ -122,11 +127,14 @@ export function homesOf(store: Store) {
     spaceIdOf: (type: Resident, id: Id) => spaces.get(bindingOf(type, id)?.spaceId)?.id ?? null,
 
     /** A user's own spaces, newest first. */
-    spacesOf: (userId: number) => spaces.where('owner', userId).reverse(),
+    spacesOf: (userId: number) => newestFirst(spaces.where('owner', userId)),
 
     /** The same with those that others share with the user. */
-    spacesFor: (userId: number) =>
-      spaces.filter((space) => space.owner === userId || shareFor(userId, space.id) !== undefined).reverse(),
+    spacesFor(userId: number) {
+      const received = shares.where(RECEIVERS, userId).map(({ petSpaceId }) => petSpaceId)
+      const shared = received.flatMap((id) => (shareFor(userId, id) && spaces.get(id)) ?? [])
+      return newestFirst([...new Set([...spaces.where('owner', userId), ...shared])])
+    },
 
     space(userId: number, id: Id) {
       const space = spaces.get(id)

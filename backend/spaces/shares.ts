@@ -3,7 +3,7 @@ import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
 import { PET_SPACE_SHARE } from '../../app/services/endpoints/spaces'
 import { ACCOUNTS } from '../users/accounts'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse, sameId } from '../core/area'
-import { GONE, homesOf, isOver, type Recipient, type Share, SHARES, SPACES } from './homes'
+import { GONE, homesOf, isOver, RECEIVERS, type Recipient, type Share, SHARES, SPACES } from './homes'
 import { notify } from '../users/notices'
 import { newToken } from '../users/sessions'
 import { defineTries, triesOf } from '../core/tries'
@@ -111,8 +111,8 @@ export const shares: Area = ({ api, store }) => {
   )
 
   api.get(PET_SPACE_SHARE.RECEIVED_LIST, ({ user }) => {
-    const received = all.filter(hasSpace).flatMap((share) => {
-      const entry = entryOf(share, user.id)
+    const received = all.where(RECEIVERS, user.id).flatMap((share) => {
+      const entry = hasSpace(share) && entryOf(share, user.id)
       return entry && !entry.isPutAway ? receivedOf(share, entry) : []
     })
     return ok(received.reverse())

@@ -72,6 +72,7 @@ export async function openStage() {
         baseURL: url,
         viewport: { width: 390, height: 844 },
         deviceScaleFactor: 3,
+        timezoneId: 'Asia/Shanghai',
         hasTouch: true,
         ...options,
       })

@@ -22,3 +22,10 @@ export const CARTOON = { DRAWING: 1, DRAWN: 2 } as const
 
 /** Kinds of phones, as versions of the app are published for them. HarmonyOS takes those for Android. */
 export const PLATFORM = { ANDROID: 1, IOS: 2 } as const
+
+/** What stands for a message that is no text, in lists. */
+export const MESSAGE_PREVIEWS: Partial<Record<string, string>> = {
+  IMAGE: '[图片]',
+  LIVE_PHOTO: '[视频]',
+  VOICE: '[语音]',
+}

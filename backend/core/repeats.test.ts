@@ -1,0 +1,42 @@
+import Fastify from 'fastify'
+import { expect, test, vi } from 'vitest'
+import { newDataDir } from '../testing'
+import { refuse } from './area'
+import { answerRepeats } from './repeats'
+import { defineTable, Store } from './store'
+
+const NOTES = defineTable<{ id: number; text: string }>('notes')
+
+test('a call that is repeated is carried out once, and one that could not be saved is not answered as if it were', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const store = new Store(newDataDir())
+  const notes = store.open(NOTES)
+  const site = Fastify()
+  answerRepeats(site, store)
+  site.post<{ Body: { size: number } }>('/notes', async ({ body }) => {
+    const { id } = notes.add({ text: 'x'.repeat(body.size) })
+    return body.size ? { id } : refuse(400, 'empty')
+  })
+  const add = async (key: string, size: number) => {
+    const headers = { 'idempotency-key': key }
+    const { statusCode, body } = await site.inject({ method: 'POST', url: '/notes', headers, payload: { size } })
+    return [statusCode, body]
+  }
+
+  expect(await add('a', 10)).toEqual(await add('a', 10))
+  expect(await add('refused', 0)).toEqual(await add('refused', 0))
+  expect(notes.all()).toHaveLength(2)
+
+  const database = store['database']
+  const write = database.exec.bind(database)
+  vi.spyOn(database, 'exec').mockImplementation((sql) => {
+    if (sql === 'COMMIT') throw new Error('disk is full')
+    return write(sql)
+  })
+  const both = await Promise.all([add('b', 10), add('b', 10)])
+  expect([...both, await add('b', 10)].map(([status]) => status)).toEqual([500, 500, 500])
+  vi.mocked(database.exec).mockRestore()
+  expect((await add('b', 10))[0]).toBe(200)
+  expect(notes.all()).toHaveLength(3)
+  await store.close()
+})
