@@ -4,6 +4,8 @@ import type { SceneRule } from './scene-rule'
 export interface SceneTaskRecord {
   /** The backend's action that holds the task; null until there is one. */
   id: number | string | null
+  /** The backend has the task, but no scene does it yet. */
+  isUnbound?: boolean
   name: string
   description?: string
   /** "manual" is what the app cannot set off or does not understand. */

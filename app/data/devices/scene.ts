@@ -1,9 +1,10 @@
 import { SCENE, SCENE_ACTION } from '../../services/endpoints/devices'
 import { PET_SPACE } from '../../services/endpoints/spaces'
 import { fillPath } from '../../services/fill-path'
-import type { PageQuery, PageResult } from '../../services/reply'
+import { orGone, type PageQuery, type PageResult } from '../../services/reply'
 import { quietly, request } from '../../services/request'
 import { log } from '../../shell/log'
+import { createOnce } from '../general/create-once'
 import type { SceneRule } from './scene-rule'
 
 type Id = number | string
@@ -53,12 +54,25 @@ export const listScenes = (spaceId = '', pageSize = 100) =>
 export const getScene = (id: Id) => request<SceneRecord>({ url: SCENE.GET, data: { id } })
 
 /** Answers the new scene's id. */
-export const createScene = (scene: SceneChanges) => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene })
+export const createScene = (scene: SceneChanges) =>
+  createOnce({
+    kind: 'scene',
+    record: scene,
+    create: () => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene }),
+    // It gets its tasks only once its id is known, so one that has any is another of that name.
+    async list() {
+      const reply = await listScenes(String(scene.spaceId ?? ''))
+      const named = reply.data?.filter((one) => !one.isSystem && one.name === scene.name) ?? []
+      const counts = await Promise.all(named.map(countTasks))
+      return { ...reply, data: named.filter((_, i) => counts[i] === 0) }
+    },
+    isSame: () => true,
+  })
 
 export const updateScene = (scene: SceneChanges & { id: Id }) =>
   request({ url: SCENE.UPDATE, method: 'PUT', data: scene })
 
-export const deleteScene = (id: Id) => request({ url: fillPath(SCENE.DELETE, { id }), method: 'DELETE' })
+export const deleteScene = (id: Id) => orGone(request({ url: fillPath(SCENE.DELETE, { id }), method: 'DELETE' }))
 
 export const enableScene = (sceneId: Id, enable: boolean) =>
   request({ url: fillPath(SCENE.ENABLE, { sceneId, enable }), method: 'POST' })
@@ -66,7 +80,7 @@ export const enableScene = (sceneId: Id, enable: boolean) =>
 // ---- Tasks -------------------------------------------------------------------------------------------------------
 
 /** The tasks of a scene; a plain list. */
-export const listTasks = ({ id, isSystem }: SceneRecord) =>
+export const listTasks = ({ id, isSystem }: Pick<SceneRecord, 'id' | 'isSystem'>) =>
   isSystem
     ? request<SceneAction[]>({ url: PET_SPACE.GET_SCENE_TEMPLATE_TASK, data: { sceneTemplateId: id } })
     : request<SceneAction[]>({ url: SCENE.GET_ACTIONS, data: { sceneId: id } })
@@ -81,9 +95,17 @@ export async function countTasks(scene: SceneRecord): Promise<number | undefined
   }
 }
 
-/** A task belongs to no scene until it is bound to one. Answers its id. */
-export const createSceneAction = (action: ActionChanges) =>
-  request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action })
+/** A task belongs to no scene until it is bound to one; `bound` are those that are. Answers its id. */
+export const createSceneAction = (action: ActionChanges, bound: readonly Id[] = []) =>
+  createOnce({
+    kind: 'scene_task',
+    record: action,
+    create: () => request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action }),
+    list: () => findSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
+    isSame: ({ id, config }) =>
+      !bound.map(String).includes(String(id)) &&
+      (typeof config === 'string' ? config : JSON.stringify(config)) === JSON.stringify(action.sceneRule),
+  })
 
 export const updateSceneAction = (action: ActionChanges & { id: Id }) =>
   request({ url: SCENE_ACTION.UPDATE, method: 'PUT', data: action })

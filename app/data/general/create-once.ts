@@ -1,26 +1,36 @@
 import { isOutcomeUnknown, messageOf, succeeded, type ApiResponse, type PageResult } from '../../services/reply'
 import { storage } from '../../shell/storage'
 
-interface Creation<Listed extends { id: number }> {
+interface Creation<Listed extends { id: Id }, Id> {
   /** Tells kinds of records apart. */
   kind: string
   /** All that the new record is told. */
   record: object
-  create: () => Promise<ApiResponse<number>>
+  create: () => Promise<ApiResponse<Id>>
   /** Where the record is to be found once it has been created, and how it is known. */
   list: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
   isSame: (one: Listed) => boolean
 }
 
+/** Whoever asks for more without an answer has no connection at all. */
+const MOST = 20
+
 /**
  * Creates a record and answers its id. Asked for the same record once more after an answer was lost, it looks whether
  * the first one is there; the phone remembers that past a restart.
  */
-export async function createOnce<Listed extends { id: number }>(
-  { kind, record, create, list, isSame }: Creation<Listed>,
-): Promise<ApiResponse<number>> {
+export async function createOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>(
+  { kind, record, create, list, isSame }: Creation<Listed, Id>,
+): Promise<ApiResponse<Id>> {
   const key = `unanswered_${kind}`
   const told = JSON.stringify(record)
+  // An earlier version kept a single one, which was no list.
+  const unanswered = () => [storage.get<string | string[]>(key) ?? []].flat()
+  const forget = () => {
+    const others = unanswered().filter((one) => one !== told)
+    if (others.length) storage.trySet(key, others)
+    else storage.remove(key)
+  }
 
   async function findMade() {
     const reply = await list()
@@ -28,17 +38,17 @@ export async function createOnce<Listed extends { id: number }>(
     const all = Array.isArray(reply.data) ? reply.data : reply.data?.list
     return all?.find(isSame)
   }
-  const made = storage.get(key) === told ? await findMade() : undefined
+  const made = unanswered().includes(told) ? await findMade() : undefined
   if (made) {
-    storage.remove(key)
+    forget()
     return { code: 0, data: made.id }
   }
 
-  storage.trySet(key, told)
+  storage.trySet(key, [...unanswered().filter((one) => one !== told), told].slice(-MOST))
   const reply = await create().catch((failure) => {
-    if (!isOutcomeUnknown(failure)) storage.remove(key)
+    if (!isOutcomeUnknown(failure)) forget()
     throw failure
   })
-  storage.remove(key)
+  forget()
   return reply
 }

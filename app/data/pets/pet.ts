@@ -105,7 +105,7 @@ export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
   const reply = await createOnce({
     kind: 'pet',
     record: pet,
-    create: () => request({ url: PET.CREATE, method: 'POST', data: pet }),
+    create: () => request<number>({ url: PET.CREATE, method: 'POST', data: pet }),
     list: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
     isSame: (one) => one.name === name && (one.avatar ?? '') === avatar && (one.spaceId ?? null) === spaceId,
   })

@@ -176,7 +176,7 @@ export const createSpace = (
   createOnce({
     kind: 'space',
     record: space,
-    create: () => request({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
+    create: () => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
     list: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
     isSame: ({ name, spaceTemplateId }) => name === space.name && spaceTemplateId === space.spaceTemplateId,
   })

@@ -5,7 +5,7 @@ import { cachedThingModel, loadThingModel } from '../../../data/devices/thing-mo
 import { succeeded, type ApiResponse } from '../../../services/reply'
 
 /** The tasks of a scene, with the thing models at hand that tell what each is about. */
-export async function loadTasks(scene: SceneRecord): Promise<ApiResponse<SceneTaskRecord[]>> {
+export async function loadTasks(scene: Pick<SceneRecord, 'id' | 'isSystem'>): Promise<ApiResponse<SceneTaskRecord[]>> {
   const reply = await listTasks(scene)
   if (!succeeded(reply)) return { ...reply, data: undefined }
 

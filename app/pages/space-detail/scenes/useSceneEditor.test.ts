@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { SceneRecord } from '../../../data/devices/scene'
+import { newTask, type SceneTaskRecord } from '../../../data/devices/scene-task'
 import { overlays, questions } from '../../../shell/overlays'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { useSceneEditor } from './useSceneEditor'
@@ -45,6 +46,7 @@ test('a task that was refused waits in the editor; the next try makes neither th
           ? { code: 1004003005, msg: '设备很忙' }
           : { code: 0, data: id++ },
       [`POST ${SCENE}/bindactions`]: { code: 0 },
+      [`GET ${SCENE}/get`]: { code: 0, data: { id: 50, name: '预设', enabled: 0, remark: '说明', systemSceneId: 9 } },
       [`PUT ${SCENE}/update`]: { code: 0 },
     },
   )
@@ -72,15 +74,30 @@ test('a task that was refused waits in the editor; the next try makes neither th
   ])
 })
 
+const MORNING: SceneRecord = {
+  id: 7,
+  name: '早安',
+  icon: 'ri:sun-line',
+  remark: '别动',
+  enabled: 1,
+  systemSceneId: 3,
+}
+
+/** The editor of a scene with one task, and the scene as it is on the backend, where other phones change it. */
+async function openMorning(answers: Record<string, unknown> = {}) {
+  const now = { ...MORNING }
+  const opened = open(MORNING, {
+    [`GET ${SCENE}/get`]: () => ({ code: 0, data: now }),
+    [`GET ${SCENE}/getactions`]: { code: 0, data: [task(1, '一')] },
+    [`PUT ${SCENE}/update`]: { code: 0 },
+    ...answers,
+  })
+  await vi.waitFor(() => expect(opened.editor.values.tasks).toHaveLength(1))
+  return { ...opened, now }
+}
+
 test('renaming a scene touches none of its tasks and keeps what the editor does not show', async () => {
-  const { editor, sent, save } = open(
-    { id: 7, name: '早安', icon: 'ri:sun-line', remark: '别动', enabled: 1, systemSceneId: 3 },
-    {
-      [`GET ${SCENE}/getactions`]: { code: 0, data: [task(1, '一')] },
-      [`PUT ${SCENE}/update`]: { code: 0 },
-    },
-  )
-  await vi.waitFor(() => expect(editor.values.tasks).toHaveLength(1))
+  const { editor, sent, save } = await openMorning()
   editor.values.name = '晚安'
   await save()
   expect(sent('/update')[0].body).toMatchObject({ id: 7, name: '晚安', remark: '别动', enabled: 1, systemSceneId: 3 })
@@ -88,15 +105,89 @@ test('renaming a scene touches none of its tasks and keeps what the editor does 
   expect(overlays.toast?.title).toBe('更新成功')
 })
 
-test('whoever leaves a scene is asked only about changes that would be lost', async () => {
-  const { editor, save } = open(
-    { id: 7, name: '早安', icon: 'ri:sun-line', enabled: 0 },
-    {
-      [`GET ${SCENE}/getactions`]: { code: 0, data: [task(1, '一')] },
-      [`PUT ${SCENE}/update`]: { code: 0 },
+test('what another phone has changed of a scene meanwhile stays', async () => {
+  const { editor, now, sent, save } = await openMorning()
+  Object.assign(now, { name: '假日', enabled: 0 })
+  editor.values.icon = 'ri:moon-line'
+  await save()
+  expect(sent('/update')[0].body).toMatchObject({ name: '假日', icon: 'ri:moon-line', enabled: 0 })
+})
+
+test('what another phone has changed of a task meanwhile stays', async () => {
+  const { config } = task(1, '一')
+  const later = { ...config, trigger: { type: 'timer', timer: { cron: '0 30 9 * * ?' } } }
+  const { editor, sent } = await openMorning({
+    [`GET ${SCENE}/action/get`]: { code: 0, data: { id: 1, actionName: '二', sceneRule: later } },
+    [`PUT ${SCENE}/action/update`]: { code: 0 },
+  })
+  const action = { ...editor.values.tasks[0].action, deviceName: '大灯', actionType: 'function', functionId: 'sunrise' }
+  expect(await editor.takeTask({ ...editor.values.tasks[0], action } as SceneTaskRecord, 0)).toBe(true)
+  expect(sent('/action/update')[0].body).toMatchObject({ actionName: '二', sceneRule: { trigger: later.trigger } })
+  expect(editor.values.tasks[0]).toMatchObject({ name: '二', triggerTime: '09:30', action: { functionId: 'sunrise' } })
+})
+
+test('a task whose answers got lost is neither made nor bound twice', async () => {
+  const made: object[] = []
+  let isBound = false
+  const { editor, sent } = await openMorning({
+    [`POST ${SCENE}/action/create`]({ body }: RecordedCall) {
+      const { actionName, sceneRule } = body as { actionName: string; sceneRule: object }
+      made.push({ id: 100 + made.length, actionName, config: JSON.stringify(sceneRule) })
+      return new Error()
     },
-  )
-  await vi.waitFor(() => expect(editor.values.tasks).toHaveLength(1))
+    [`GET ${SCENE}/action/page`]: () => ({ code: 0, data: { list: made, total: made.length } }),
+    [`GET ${SCENE}/action/get`]: () => ({ code: 0, data: made[0] }),
+    [`PUT ${SCENE}/action/update`]: { code: 0 },
+    [`POST ${SCENE}/bindactions`]: () => (isBound ? { code: 0 } : new Error()),
+  })
+  const feeding: SceneTaskRecord = { ...newTask(), name: '加餐' }
+  expect(await editor.takeTask(feeding, -1)).toBe(false)
+  expect(await editor.takeTask(feeding, -1)).toBe(false)
+  isBound = true
+  expect(await editor.takeTask(feeding, -1)).toBe(true)
+  expect(made).toHaveLength(1)
+  expect(sent('/bindactions').map(({ query }) => query.actionId)).toEqual(['100', '100'])
+  expect(editor.values.tasks.map(({ id }) => id)).toEqual([1, 100])
+})
+
+test('a scene whose answer got lost is not made twice, and not taken for an older one of its name', async () => {
+  const older = { id: 40, name: '早安', enabled: 1 }
+  const scenes = [older]
+  const { editor, sent, save } = open(null, {
+    [`POST ${SCENE}/create`]: () => (scenes.push({ ...older, id: 41 }), new Error()),
+    [`GET ${SCENE}/list`]: () => ({ code: 0, data: scenes }),
+    [`GET ${SCENE}/getactions`]: ({ query }: RecordedCall) => ({
+      code: 0,
+      data: query.sceneId === '40' ? [task(1, '一')] : [],
+    }),
+    [`POST ${SCENE}/action/create`]: { code: 0, data: 100 },
+    [`POST ${SCENE}/bindactions`]: { code: 0 },
+  })
+  editor.values.name = '早安'
+  const light = { device: '1', deviceName: '灯', productId: '' }
+  editor.values.tasks = [{ ...newTask(), name: '开灯', action: { ...newTask().action, ...light } }]
+  await save()
+  await save()
+  expect(sent('/create')).toHaveLength(1)
+  expect(sent('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '41', actionId: '100' }])
+})
+
+test('the last task stays, also when another phone has taken the others', async () => {
+  let tasks = [task(1, '一'), task(2, '二')]
+  const { editor, sent } = open(MORNING, {
+    [`GET ${SCENE}/get`]: { code: 0, data: MORNING },
+    [`GET ${SCENE}/getactions`]: () => ({ code: 0, data: tasks }),
+  })
+  await vi.waitFor(() => expect(editor.values.tasks).toHaveLength(2))
+  tasks = [task(2, '二')]
+  await editor.deleteTask(1)
+  expect(overlays.toast?.title).toBe('至少保留一个任务')
+  expect(editor.values.tasks.map(({ id }) => id)).toEqual([2])
+  expect(sent('/removeactions')).toEqual([])
+})
+
+test('whoever leaves a scene is asked only about changes that would be lost', async () => {
+  const { editor, save } = await openMorning()
   expect(await editor.leave()).toBe(true)
 
   editor.values.name = '晚安'

@@ -5,17 +5,19 @@ import {
   bindSceneAction,
   createScene,
   createSceneAction,
+  getScene,
+  getSceneAction,
   removeSceneAction,
   updateScene,
   updateSceneAction,
   type SceneRecord,
 } from '../../../data/devices/scene'
-import { convertTaskToSceneRule } from '../../../data/devices/scene-rule'
+import { convertConfigToTask, convertTaskToSceneRule } from '../../../data/devices/scene-rule'
 import { isPlaceholder, type SceneTaskRecord } from '../../../data/devices/scene-task'
 import { cachedThingModel } from '../../../data/devices/thing-model'
-import { messageOf, succeeded, type ApiResponse } from '../../../services/reply'
+import { isGone, messageOf, succeeded, type ApiResponse } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
-import { showToast, useAsk } from '../../../shell/overlays'
+import { hideToast, showToast, useAsk } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
 import { fail, note, tell, warn } from './feedback'
 import { loadTasks } from './load-tasks'
@@ -27,7 +29,7 @@ const work = () => showToast({ type: 'loading', centered: true })
 async function agreed<Data>(call: Promise<ApiResponse<Data>>, failed: string): Promise<Data> {
   const reply = await call.catch((failure: unknown) => failure as ApiResponse<Data>)
   if (succeeded(reply)) return reply.data as Data
-  throw new Error(messageOf(reply, failed))
+  throw new Error(messageOf(reply, failed), { cause: reply })
 }
 
 interface Needs {
@@ -48,13 +50,25 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
   const isTemplate = !!scene?.isSystem
   /** Null until the scene exists. */
   let sceneId = isTemplate ? null : (scene?.id ?? null)
-  const heading = { name: scene?.name ?? '', icon: scene?.icon || 'ri:magic-line' }
+  const headingOf = (one: SceneRecord | null) => ({ name: one?.name ?? '', icon: one?.icon || 'ri:magic-line' })
+  const heading = headingOf(scene)
   const form = useForm({
     start: { ...heading, tasks: [] as SceneTaskRecord[] },
     draft: sceneId === null ? `scene_${host.spaceId()}_${scene?.id ?? 'new'}` : undefined,
     send: save,
   })
   const { values } = form
+
+  /** Another phone may have changed the scene since: what this user has not touched follows. */
+  async function readAgain(id: SceneRecord['id']): Promise<SceneRecord> {
+    const present = await agreed(getScene(id), '获取场景详情失败')
+    const now = headingOf(present)
+    for (const field of ['name', 'icon'] as const) {
+      if (values[field] === heading[field]) values[field] = now[field]
+    }
+    Object.assign(heading, now)
+    return present
+  }
 
   // ---- Tasks ----
 
@@ -63,34 +77,63 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
   /** The scene with its tasks as they came. */
   let untouched = ''
 
+  /** The tasks as they are now, with those that this user has added meanwhile. */
+  async function readTasks(): Promise<SceneTaskRecord[]> {
+    const known = values.tasks.filter(({ isUnbound }) => !isUnbound).map(({ id }) => id)
+    const source = sceneId === null ? scene! : { id: sceneId }
+    const [tasks] = await Promise.all([
+      agreed(loadTasks(source), '加载任务失败'),
+      sceneId === null ? undefined : readAgain(sceneId),
+    ])
+    const ids = [...known, ...tasks.map(({ id }) => id)]
+    values.tasks = [...tasks, ...values.tasks.filter(({ id }) => id === null || !ids.includes(id))]
+    return tasks
+  }
+
   async function load(): Promise<void> {
     loading.value = 'running'
     try {
-      tasksBefore = await agreed(loadTasks(scene!), '加载任务失败')
-      const ids = tasksBefore.map(({ id }) => id)
-      const addedMeanwhile = values.tasks.filter(({ id }) => id === null || !ids.includes(id))
-      values.tasks = [...tasksBefore, ...addedMeanwhile]
+      tasksBefore = await readTasks()
       untouched = JSON.stringify({ ...heading, tasks: tasksBefore })
       loading.value = ''
     } catch (failure) {
       log('warn', 'space-detail/scenes', '加载场景任务失败:', scene!.id, failure)
       loading.value = 'failed'
+      if (!isGone((failure as Error).cause)) return
+      fail(failure)
+      void whenStored()
+      whenDone()
     }
   }
   // A draft has its tasks with it.
   if (scene && !values.tasks.length) void load()
 
-  /** Stores a task; it has an id from then on. */
-  async function store(task: SceneTaskRecord): Promise<SceneTaskRecord> {
-    const sceneRule = convertTaskToSceneRule(task, { id: sceneId, name: values.name }, cachedThingModel)
-    const action = { actionName: task.name, description: sceneRule.description ?? '', sceneRule }
-    if (task.id !== null) {
-      await agreed(updateSceneAction({ ...action, id: task.id }), '更新任务失败')
-      return task
+  /** The task, with what this user has left alone as another phone may have made it since. */
+  async function brought(task: SceneTaskRecord): Promise<SceneTaskRecord> {
+    const { name, stored } = task
+    const { actionName, config, sceneRule } = await agreed(getSceneAction(task.id!), '更新任务失败')
+    const now = convertConfigToTask(config ?? sceneRule, task, cachedThingModel)
+    const isRenamed = values.tasks.find(({ id }) => id === task.id)?.name !== name
+    return {
+      ...task,
+      name: isRenamed ? name : actionName || name,
+      stored: stored && { ...stored, rule: now.stored?.rule ?? stored.rule },
     }
-    const id = await agreed(createSceneAction(action), '创建任务失败')
-    await agreed(bindSceneAction(sceneId!, id), '绑定失败')
-    return { ...task, id }
+  }
+
+  /** Stores a task. When that fails halfway, the task knows it, and the next try does the rest. */
+  async function store(task: SceneTaskRecord): Promise<SceneTaskRecord> {
+    const wanted = task.id === null ? task : await brought(task)
+    const sceneRule = convertTaskToSceneRule(wanted, { id: sceneId, name: values.name }, cachedThingModel)
+    const action = { actionName: wanted.name, description: sceneRule.description ?? '', sceneRule }
+    if (task.id === null) {
+      const bound = values.tasks.flatMap(({ id }) => id ?? [])
+      task.id = await agreed(createSceneAction(action, bound), '创建任务失败')
+      task.isUnbound = true
+    } else await agreed(updateSceneAction({ ...action, id: task.id }), '更新任务失败')
+    if (task.isUnbound) await agreed(bindSceneAction(sceneId!, task.id), '绑定失败')
+    const { name, description } = wanted
+    return convertConfigToTask(sceneRule, { id: task.id, name, description }, cachedThingModel)
   }
 
   /** Takes a task from its editor, in place of the one at `index` or as a new one. True once it is safe. */
@@ -117,7 +160,16 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     const own = sceneId
     if (isTemplate && own === null) return warn('该场景为预设场景，请保存后删除')
     if (id !== null && own !== null) {
-      if (values.tasks.filter((one) => one.id !== null).length === 1) return warn('至少保留一个任务')
+      work()
+      try {
+        // Another phone may have taken the others away.
+        await readTasks()
+      } catch (failure) {
+        return fail(failure)
+      }
+      hideToast()
+      const isLast = values.tasks.every((one) => one.id === null || one.isUnbound || one.id === id)
+      if (isLast) return warn('至少保留一个任务')
       const isDeleted = await ask({
         title: '确认删除',
         content: `确定要删除任务"${name}"吗？`,
@@ -130,7 +182,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       tell('移除成功')
       void whenStored()
     }
-    values.tasks = values.tasks.filter((one) => one !== task)
+    values.tasks = values.tasks.filter((one) => (id === null ? one !== task : one.id !== id))
   }
 
   // ---- The scene ----
@@ -156,7 +208,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
 
   /** Stores what has no id yet, one after the other. True when nothing is left. */
   async function storeNewTasks(): Promise<boolean> {
-    const waiting = values.tasks.filter(({ id }) => id === null)
+    const waiting = values.tasks.filter(({ id, isUnbound }) => id === null || isUnbound)
     if (!waiting.length) return true
     let created = 0
     let reason = ''
@@ -187,18 +239,20 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       return false
     }
     const isNew = sceneId === null
-    const isOn = !isNew && scene?.enabled === 1
     const spaceId = host.spaceId() || undefined
-    const changes = {
-      name: values.name.trim(),
-      remark: scene?.remark ?? '',
-      icon: values.icon,
-      enabled: isOn ? 1 : 0,
-      systemSceneId: (isTemplate ? scene?.id : scene?.systemSceneId) ?? undefined,
-      spaceId,
-    } as const
+    let isOn = false
     work()
     try {
+      const now = sceneId === null ? null : await readAgain(sceneId)
+      isOn = now?.enabled === 1
+      const changes = {
+        name: values.name.trim(),
+        remark: (now ?? scene)?.remark ?? '',
+        icon: values.icon,
+        enabled: isOn ? 1 : 0,
+        systemSceneId: (isTemplate ? scene?.id : now?.systemSceneId) ?? undefined,
+        spaceId,
+      } as const
       if (sceneId === null) sceneId = await agreed(createScene(changes), '保存失败')
       else await agreed(updateScene({ ...changes, id: sceneId }), '保存失败')
     } catch (failure) {
@@ -215,7 +269,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     }
     const isWhole = await storeNewTasks()
     await whenStored()
-    trackEventAsync('保存预设场景', { spaceId, spaceType: host.templateId(), sceneId, sceneName: changes.name })
+    trackEventAsync('保存预设场景', { spaceId, spaceType: host.templateId(), sceneId, sceneName: values.name.trim() })
     if (isWhole) whenDone()
     return isWhole
   }

@@ -62,7 +62,12 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     async send(finished): Promise<boolean> {
       const missing = whatIsMissing(finished, modelOf)
       if (missing) warn(missing)
-      return !missing && confirm(copyOf(finished))
+      if (missing) return false
+      const handedOver = copyOf(finished)
+      const isSafe = await confirm(handedOver)
+      // What the backend has of it already is not made a second time.
+      if (!isSafe) Object.assign(finished, { id: handedOver.id, isUnbound: handedOver.isUnbound })
+      return isSafe
     },
   })
   const task = form.values
