@@ -158,6 +158,7 @@ export const chat: Area = (backend) => {
     const user = sessions.userOf(params.token)
     if (!user) return socket.close(POLICY_VIOLATION, 'not signed in')
     connections.add(user.id, socket)
+    sessions.closeAfter(sessions.signInOf(params.token), socket)
     socket.on('message', (text) => void receive(user.id, String(text)))
     tellPoints(user.id)
   })

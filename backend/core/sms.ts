@@ -5,8 +5,10 @@ import { defineTries, triesOf } from './tries'
 
 const PAUSE = 60_000
 const LIFETIME = 5 * 60_000
+/** Wrong guesses of one phone for one code. */
 const TRIES = 5
-const DAY = 24 * 60 * 60_000
+/** Wrong guesses of all strange phones together, in a day. */
+const STRANGERS_TRIES = 100
 
 /** The newest code of a mobile number for one purpose. It goes when it has served. */
 interface SmsCode {
@@ -14,22 +16,32 @@ interface SmsCode {
   mobile: string
   code: string
   sentAt: number
-  wrongTries: number
+  /** By the address of the phone that made them. */
+  wrongTries: Record<string, number>
 }
 
-export const SMS_CODES = defineTable<SmsCode>('smsCodes')
-/** By mobile number, whatever codes were sent meanwhile. */
-const WRONG_CODES = defineTries('wrongSmsCodes')
+export const SMS_CODES = defineTable<SmsCode>('smsCodes', undefined, {
+  keep: 100_000,
+  upgrade: (sent) => ({ ...sent, wrongTries: Object(sent.wrongTries) }),
+})
 
+/**
+ * Wrong codes, whatever was sent meanwhile: by mobile number and the address of the phone, so that nobody uses up
+ * what the owner of the number may try. Somebody with many addresses is stopped by the count for the number, which
+ * does not concern phones that have given a right code for it before.
+ */
+const WRONG_CODES = defineTries('wrongSmsCodes')
+const STRANGERS_CODES = defineTries('strangersSmsCodes')
+const KNOWN_PHONES = defineTable<{ id: string; mobile: string }>('knownPhones', undefined, { keep: 50_000 })
+
+/** `from` is the address of the phone that calls. */
 export function smsCodesOf(store: Store) {
   const codes = store.open(SMS_CODES)
+  const knownPhones = store.open(KNOWN_PHONES)
   const wrongCodes = triesOf(store, WRONG_CODES)
+  const strangersCodes = triesOf(store, STRANGERS_CODES, STRANGERS_TRIES)
   const idOf = (mobile: string, scene: number) => `${mobile} ${scene}`
-
-  function forgetOld() {
-    const limit = Date.now() - DAY
-    for (const { id } of codes.filter((one) => one.sentAt < limit)) codes.remove(id)
-  }
+  const isOver = ({ sentAt }: SmsCode) => Date.now() - sentAt > LIFETIME
 
   return {
     send(mobile: string, scene: number) {
@@ -38,35 +50,42 @@ export function smsCodesOf(store: Store) {
       const id = idOf(mobile, scene)
       const last = codes.get(id)
       if (last && Date.now() - last.sentAt < PAUSE) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请稍后再试')
-      forgetOld()
-      const { code } = codes.add({
-        id,
-        mobile,
-        code: String(randomInt(10_000)).padStart(4, '0'),
-        sentAt: Date.now(),
-        wrongTries: 0,
-      })
+      // While a code is good it is sent again: nobody can make the one that somebody is typing worthless.
+      const code = last && !isOver(last) ? last.code : String(randomInt(10_000)).padStart(4, '0')
+      codes.removeOldest(isOver)
+      codes.add({ id, mobile, code, sentAt: Date.now(), wrongTries: {} })
       console.log(`SMS ${mobile} ${code}`)
     },
 
     /** Returns when the code is right. */
-    check(mobile: string, scene: number, code: string) {
+    check(from: string, mobile: string, scene: number, code: string) {
+      const phone = `${mobile} ${from}`
+      const isStrange = !knownPhones.get(phone)
       const sent = codes.get(idOf(mobile, scene))
-      if (!sent || Date.now() - sent.sentAt > LIFETIME) refuse(NOT_POSSIBLE, '验证码已失效，请重新获取')
-      if (wrongCodes.areUsedUp(mobile)) refuse(NOT_POSSIBLE, '验证码错误次数过多，请明天再试')
-      if (sent.wrongTries >= TRIES) refuse(NOT_POSSIBLE, '验证码错误次数过多，请重新获取')
+      if (!sent || isOver(sent)) refuse(NOT_POSSIBLE, '验证码已失效，请重新获取')
+      if (wrongCodes.areUsedUp(phone) || (isStrange && strangersCodes.areUsedUp(mobile)))
+        refuse(NOT_POSSIBLE, '验证码错误次数过多，请明天再试')
+      const { [from]: wrongTries = 0 } = sent.wrongTries
+      if (wrongTries >= TRIES) refuse(NOT_POSSIBLE, '验证码错误次数过多，请重新获取')
       if (sent.code !== code) {
-        codes.update(sent.id, { wrongTries: sent.wrongTries + 1 })
-        wrongCodes.count(mobile)
+        codes.update(sent.id, { wrongTries: { ...sent.wrongTries, [from]: wrongTries + 1 } })
+        wrongCodes.count(phone)
+        if (isStrange) strangersCodes.count(mobile)
         refuse(NOT_POSSIBLE, '验证码不正确')
       }
     },
 
     /** The same; the code cannot be used again. */
-    use(mobile: string, scene: number, code: string) {
-      this.check(mobile, scene, code)
+    use(from: string, mobile: string, scene: number, code: string) {
+      this.check(from, mobile, scene, code)
       codes.remove(idOf(mobile, scene))
-      wrongCodes.forget(mobile)
+      wrongCodes.forget(`${mobile} ${from}`)
+      knownPhones.add({ id: `${mobile} ${from}`, mobile })
+    },
+
+    /** Its owner leaves for good. */
+    forget(mobile: string) {
+      for (const table of [codes, knownPhones]) for (const { id } of table.where('mobile', mobile)) table.remove(id)
     },
   }
 }

@@ -121,6 +121,14 @@ export class Table<T extends { id: Id }> {
     return true
   }
 
+  /** From the oldest on, for as long as they are as the test wants them. */
+  removeOldest(test: (row: Readonly<T>) => boolean) {
+    for (const row of this.rows.values()) {
+      if (!test(row)) break
+      this.remove(row.id)
+    }
+  }
+
   /** Back to the sample content. */
   reset() {
     this.shelf?.clear()

@@ -13,15 +13,17 @@ export const defineTries = (name: string) => defineTable<Tries>(name)
 /** Counts wrong guesses for a day, so that guessing stays hopeless. */
 export function triesOf(store: Store, table: ReturnType<typeof defineTries>, most = 20) {
   const all = store.open(table)
-  const now = (id: Id) => {
+  const isOver = ({ since }: Tries) => Date.now() - since >= DAY
+  const countOf = (id: Id) => {
     const tries = all.get(id)
-    return tries && Date.now() - tries.since < DAY ? tries : undefined
+    return tries && !isOver(tries) ? tries.count : 0
   }
   return {
-    areUsedUp: (id: Id) => (now(id)?.count ?? 0) >= most,
+    areUsedUp: (id: Id) => countOf(id) >= most,
     count(id: Id) {
-      for (const old of all.filter((one) => !now(one.id))) all.remove(old.id)
-      all.add({ id, since: Date.now(), ...now(id), count: (now(id)?.count ?? 0) + 1 })
+      all.removeOldest(isOver)
+      if (countOf(id)) all.update(id, { count: countOf(id) + 1 })
+      else all.add({ id, since: Date.now(), count: 1 })
     },
     forget: (id: Id) => void all.remove(id),
   }

@@ -3,17 +3,18 @@ import { DEVICE } from '../../app/services/endpoints/devices'
 import { type Backend, ok, open } from '../core/area'
 import { type Values, valuesOf } from './device-simulation'
 import { type Device, DEVICES, homesOf } from '../spaces/homes'
-import { newToken, POLICY_VIOLATION } from '../users/sessions'
+import { newToken, POLICY_VIOLATION, sessionsOf, tokenOf } from '../users/sessions'
 import { defineTable } from '../core/store'
 
 const TOKEN_LIFETIME = 60_000
 const TICK = 1000
 
 /** A token opens one kind of door for a short time: it stands in an address. */
-const SOCKET_TOKENS = defineTable<{ id: string; userId: number; expiresAt: number }>('socket-tokens', undefined, {
-  saved: false,
-  keep: 500,
-})
+const SOCKET_TOKENS = defineTable<{ id: string; userId: number; signIn?: string; expiresAt: number }>(
+  'socket-tokens',
+  undefined,
+  { saved: false, keep: 500 },
+)
 
 interface Listener {
   socket: WebSocket
@@ -32,17 +33,21 @@ export function openDeviceSocket({ api, store }: Backend) {
   const tokens = store.open(SOCKET_TOKENS)
   const devices = store.open(DEVICES)
   const homes = homesOf(store)
+  const sessions = sessionsOf(store)
   const listeners = new Set<Listener>()
 
-  api.get(DEVICE.GET_WS_TOKEN, ({ user }) =>
-    ok(tokens.add({ id: newToken('wt'), userId: user.id, expiresAt: Date.now() + TOKEN_LIFETIME }).id),
-  )
+  api.get(DEVICE.GET_WS_TOKEN, (request) => {
+    const signIn = sessions.signInOf(tokenOf(request))
+    const expiresAt = Date.now() + TOKEN_LIFETIME
+    return ok(tokens.add({ id: newToken('wt'), userId: request.user.id, signIn, expiresAt }).id)
+  })
 
   api.get<{ Params: { token: string } }>('/messaging/:token', { ...open, websocket: true }, (socket, { params }) => {
     const token = tokens.get(params.token)
     if (!token || token.expiresAt < Date.now()) return socket.close(POLICY_VIOLATION, 'unknown token')
     const listener: Listener = { socket, userId: token.userId, topics: new Set() }
     listeners.add(listener)
+    sessions.closeAfter(token.signIn, socket)
     socket.on('close', () => listeners.delete(listener))
     socket.on('message', (text) => {
       const { type, topic } = frameOf(String(text))

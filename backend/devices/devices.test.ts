@@ -65,8 +65,20 @@ async function listen(token: string, id: string) {
     return frames
   }
   await subscribe('sub')
-  return { heard, subscribe, close: () => socket.close() }
+  return { heard, subscribe, closed: once(socket, 'close'), close: () => socket.close() }
 }
+
+test('a device is heard until its user signs out, also after the tokens were renewed', async () => {
+  const { accessToken, refreshToken } = await backend.signIn('13800000001')
+  const { heard, closed } = await listen(accessToken, TANK)
+  const path = `/app-api/member/auth/refresh-token?refreshToken=${refreshToken}`
+  const renewed = (await backend.call(path, { body: {} })).data
+  vi.advanceTimersByTime(1000)
+  await heard()
+  await backend.call('/app-api/member/auth/logout', { token: renewed.accessToken, body: {} })
+  vi.advanceTimersByTime(1000)
+  await closed
+})
 
 test('a browser that sends a feed again when the answer is lost feeds once, and learns that it did', async () => {
   const before = await latest('fed_portions')

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import type { WebSocket } from '@fastify/websocket'
 import type { FastifyRequest } from 'fastify'
 import type { LoginData, UserInfo } from '../../app/data/users/user'
 import { ACCOUNTS } from './accounts'
@@ -14,6 +15,8 @@ const REFRESH_LIFETIME = 30 * 24 * HOUR
 interface Session {
   id: string
   refreshToken: string
+  /** The first access token of this sign-in: new ones follow, and this stays. */
+  signIn: string
   /** The refresh token that it was given for. */
   renews?: string
   userId: number
@@ -21,7 +24,9 @@ interface Session {
   refreshableUntil: number
 }
 
-const SESSIONS = defineTable<Session>('sessions')
+const SESSIONS = defineTable<Session>('sessions', undefined, {
+  upgrade: (session) => ({ ...session, signIn: session.signIn ?? session.id }),
+})
 
 /** Tokens have a form of their own, so that the request log can find and mask them anywhere. */
 export const TOKEN = /\b([arsw]t_)[\w-]{28}([\w-]{4})/g
@@ -34,8 +39,10 @@ export function tokenOf(request: FastifyRequest) {
   return String(header).replace(/^Bearer\s+/i, '')
 }
 
-/** Close code of a websocket whose token signs nobody in. */
+/** Close code of a websocket whose token signs nobody in, or does so no longer. */
 export const POLICY_VIOLATION = 1008
+/** How long a websocket may outlive its sign-in, in ms. */
+const AFTERLIFE = 1000
 
 const answer = ({ userId, id, refreshToken, expiresAt }: Session): LoginData => ({
   userId,
@@ -49,13 +56,15 @@ export function sessionsOf(store: Store) {
   const accounts = store.open(ACCOUNTS)
 
   return {
-    start(userId: number, renews?: string): LoginData {
+    start(userId: number, before?: Session): LoginData {
       const now = Date.now()
-      for (const old of sessions.filter((session) => session.refreshableUntil < now)) sessions.remove(old.id)
+      sessions.removeOldest((session) => session.refreshableUntil < now)
+      const id = newToken('at')
       const session = sessions.add({
-        id: newToken('at'),
+        id,
         refreshToken: newToken('rt'),
-        renews,
+        signIn: before?.signIn ?? id,
+        renews: before?.refreshToken,
         userId,
         expiresAt: now + ACCESS_LIFETIME,
         refreshableUntil: now + REFRESH_LIFETIME,
@@ -73,7 +82,7 @@ export function sessionsOf(store: Store) {
       const session = sessions.where('refreshToken', refreshToken)[0]
       if (!session || session.refreshableUntil < Date.now()) refuse(401, '登录已过期，请重新登录')
       sessions.remove(session.id)
-      return this.start(session.userId, refreshToken)
+      return this.start(session.userId, session)
     },
 
     end(accessToken: string) {
@@ -84,6 +93,17 @@ export function sessionsOf(store: Store) {
     userOf(accessToken: string): UserInfo | undefined {
       const session = sessions.get(accessToken)
       return session && session.expiresAt > Date.now() ? accounts.get(session.userId) : undefined
+    },
+
+    /** Names the sign-in that an access token belongs to. */
+    signInOf: (accessToken: string) => sessions.get(accessToken)?.signIn,
+
+    /** Closes a websocket when the sign-in that opened it has ended, here or on another phone. */
+    closeAfter(signIn: string | undefined, socket: WebSocket) {
+      const timer = setInterval(() => {
+        if (!sessions.where('signIn', signIn).length) socket.close(POLICY_VIOLATION, 'signed out')
+      }, AFTERLIFE).unref()
+      socket.on('close', () => clearInterval(timer))
     },
 
     /** All sessions of a user: their access ends at once, with `revoke` the refresh too. */

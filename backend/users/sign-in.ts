@@ -14,20 +14,22 @@ function openIdOf(code: string) {
   return code ? `openid-${code}` : refuse(NOT_POSSIBLE, '微信授权已失效，请重试')
 }
 
-export const signIn: Area = ({ api, store }) => {
+export const signIn: Area = ({ api, store, bus }) => {
   const accounts = store.open(ACCOUNTS)
   const links = store.open(WECHAT_LINKS)
   const sessions = sessionsOf(store)
   const smsCodes = smsCodesOf(store)
 
   api.post(AUTH.SEND_SMS, open, ({ input }) => {
-    smsCodes.send(input.text('mobile'), input.number('scene') ?? SMS_SCENE.SIGN_IN)
+    const scene = input.number('scene') ?? SMS_SCENE.SIGN_IN
+    if (!(Object.values(SMS_SCENE) as number[]).includes(scene)) refuse(400, '参数 scene 不正确')
+    smsCodes.send(input.text('mobile'), scene)
     return ok(true)
   })
 
-  api.post(AUTH.PHONE_LOGIN, open, ({ input }) => {
+  api.post(AUTH.PHONE_LOGIN, open, ({ input, ip }) => {
     const mobile = input.text('mobile')
-    smsCodes.use(mobile, SMS_SCENE.SIGN_IN, input.text('code'))
+    smsCodes.use(ip, mobile, SMS_SCENE.SIGN_IN, input.text('code'))
     const account = accounts.where('mobile', mobile)[0] ?? accounts.add(newAccount(mobile))
     return ok(sessions.start(account.id))
   })
@@ -50,14 +52,14 @@ export const signIn: Area = ({ api, store }) => {
 
   api.post(AUTH.REFRESH_TOKEN, open, ({ input }) => ok(sessions.refresh(input.text('refreshToken'))))
 
-  api.put(AUTH.UPDATE_MOBILE, ({ input, user }) => {
+  api.put(AUTH.UPDATE_MOBILE, ({ input, user, ip }) => {
     const mobile = input.text('mobile')
     if (mobile === user.mobile) refuse(NOT_POSSIBLE, '新手机号不能与原手机号相同')
     if (accounts.where('mobile', mobile).length) refuse(NOT_POSSIBLE, '该手机号已被其他账号使用')
     // Both are looked at before one is used up.
-    smsCodes.check(user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
-    smsCodes.use(mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
-    smsCodes.use(user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    smsCodes.check(ip, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    smsCodes.use(ip, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
+    smsCodes.use(ip, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
     accounts.update(user.id, { mobile })
     return ok(true)
   })
@@ -66,4 +68,6 @@ export const signIn: Area = ({ api, store }) => {
     sessions.end(tokenOf(request))
     return ok(true)
   })
+
+  bus.on('account-deleted', (userId) => smsCodes.forget(accounts.get(userId)!.mobile))
 }

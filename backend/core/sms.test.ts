@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest'
+import { buildServer } from '../server'
+import { newDataDir } from '../testing'
+
+test('wrong guesses lock out whoever makes them, not the owner of the number', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const server = await buildServer({ dataDir: newDataDir(), control: true })
+  const mobile = '13800000001'
+  const auth = async (path: string, payload: object, remoteAddress = '192.168.1.20') =>
+    (await server.inject({ method: 'POST', url: `/api/app-api/member/auth/${path}`, payload, remoteAddress })).json()
+      .msg
+  const send = () => {
+    vi.setSystemTime(Date.now() + 61_000)
+    return auth('send-sms-code', { mobile, scene: 1 })
+  }
+  const code = async () => (await server.inject(`/control/sms?mobile=${mobile}`)).json().code
+  const signIn = async (from: string, guess?: string) =>
+    auth('sms-login', { mobile, code: guess ?? (await code()) }, from)
+
+  await send()
+  expect(await signIn('192.168.1.20')).toBe('')
+
+  /** Phones that ask for codes and guess, each as long as it may. */
+  const guess = async (...phones: string[]) => {
+    for (const from of phones)
+      for (let i = 0; i < 25; i++) {
+        if (i % 5 === 0) await send()
+        await signIn(from, 'wrong')
+      }
+  }
+  await guess('192.168.1.66')
+  expect(await signIn('192.168.1.66')).toBe('验证码错误次数过多，请明天再试')
+  expect(await signIn('192.168.1.21')).toBe('')
+
+  // Somebody with many addresses: only phones that have signed in before go on.
+  await guess(...Array.from({ length: 6 }, (_, i) => `192.168.1.${100 + i}`))
+  expect(await signIn('192.168.1.200')).toBe('验证码错误次数过多，请明天再试')
+  const typed = await code()
+  // Asked for by somebody else while it is typed.
+  await send()
+  expect(await signIn('192.168.1.20', typed)).toBe('')
+  await server.close()
+  vi.useRealTimers()
+})
