@@ -269,7 +269,11 @@ export const routes: PageRoute[] = [
   },
 
   // Community, sharing and AI
-  { path: 'pagesE/community/detail', title: '帖子详情' },
+  {
+    path: 'pagesE/community/detail',
+    title: '帖子详情',
+    page: () => import('./pages/community/PostPage.vue'),
+  },
   { path: 'pagesE/community/forum-detail', title: '论坛详情' },
   { path: 'pagesE/community/question-detail', title: '问题详情' },
   { path: 'pagesE/community/activity-detail', title: '活动详情' },

@@ -11,6 +11,9 @@ test.each([
   ['<iframe src="https://example.com"></iframe><script>x()</script><p>完</p>', '<p>完</p>'],
   ['<svg><a xlink:href="javascript:x()"><text>x</text></a></svg><p>完</p>', '<p>完</p>'],
   ['<form action="/x"><input name="a"><p>完</p></form>', '<p>完</p>'],
+  ['<span style="color: #2196f3;">#猫咪</span> <img src="/a.png" width="50%">', null],
+  ['<span style="color: #2196f3; position: fixed">#猫咪</span>', '<span>#猫咪</span>'],
+  ['<p style="color: #2196f3;">文</p><img src="/a.png" width="500%">', '<p>文</p><img src="/a.png">'],
   ['<table><tbody><tr><td colspan="2">格</td></tr></tbody></table>', null],
 ])('%s', (html, drawn) => {
   const { host } = mountComponent(RichText, { html })

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { requireLogin } from '../services/auth'
+import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
 
 /**
@@ -9,10 +10,18 @@ import { usePage } from '../shell/page'
  *     const { isRunning, run } = useDeeds()
  *     const like = () => run('like', async () => { if (await attempt(…)) … })
  */
-export function useDeeds() {
+export function useDeeds(
+  /** Why nothing can be done here at the moment, in words for the user; "" when it can. */
+  obstacle = () => '',
+) {
   const page = usePage()
   const running = reactive(new Set<string>())
-  const mayAct = (): boolean => requireLogin(page?.fullPath)
+
+  function mayAct(): boolean {
+    const reason = obstacle()
+    if (reason) showToast({ title: reason })
+    return !reason && requireLogin(page?.fullPath)
+  }
 
   async function run(name: string, deed: () => Promise<unknown>): Promise<void> {
     if (running.has(name) || !mayAct()) return

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { formatCount, formatWritten } from './labels'
 import { picturesOf } from './media'
+import { articleHtml } from './rich-content'
 
 const A = '/static/cat/1.png'
 const B = 'https://example.com/b.jpg'
@@ -20,6 +21,16 @@ test.each([
   ['[null]', []],
   ['no address at all', []],
 ])('the pictures of %s are %o', (media, pictures) => expect(picturesOf(media)).toEqual(pictures))
+
+test.each([
+  ['&lt;p&gt;第一段&lt;/p&gt;', '<p>第一段</p>'],
+  ['<p>KH<GH 时加盐</p>', '<p>KH&lt;GH 时加盐</p>'],
+  ['KH<GH，先别加盐', 'KH&lt;GH，先别加盐'],
+  ['<p>写作 &lt;b&gt;</p>', '<p>写作 &lt;b&gt;</p>'],
+  ['第一行\n第二行', '第一行<br/>第二行'],
+  ['<ul>\n  <li>一\n二</li>\n</ul>\n<p>完</p>', '<ul><li>一<br/>二</li></ul><p>完</p>'],
+  ['', ''],
+])('%s becomes the HTML %s', (content, html) => expect(articleHtml(content)).toBe(html))
 
 test.each([
   [0, ''],

@@ -1,0 +1,64 @@
+import { computed, watch, type Ref } from 'vue'
+import { attempt } from '../../composables/attempt'
+import { useDeeds } from '../../composables/useDeeds'
+import { useRecord } from '../../composables/useRecord'
+import { getFollowing, isMe, type Id } from '../../data/community/person'
+import { loadPost, type PostView } from '../../data/community/post-view'
+import { ENTITY, setLiked, toggleFavourite } from '../../data/community/reaction'
+import { succeeded } from '../../services/reply'
+import { storedCopies } from '../../services/stored-copy'
+import { showToast, type ToastOptions } from '../../shell/overlays'
+
+const FAILED = '操作失败，请重试'
+
+/** A post, an article or a page of knowledge, and what its reader does to it. */
+export function usePost(
+  id: Readonly<Ref<Id>>,
+  { firstAnswer, obstacle }: { firstAnswer?: () => PostView | undefined; obstacle?: () => string } = {},
+) {
+  async function ask() {
+    const given = firstAnswer?.()
+    return given ? { code: 0, data: given } : loadPost(id.value)
+  }
+  const post = useRecord<PostView>(ask, {
+    choice: () => id.value,
+    copy: storedCopies('community_posts', () => String(id.value)),
+  })
+  const deeds = useDeeds(obstacle)
+
+  const isOwn = computed(() => isMe(post.data.value?.authorId))
+  const isFollowed = computed({
+    get: () => !!post.data.value?.isFollowed,
+    set: (isFollowed) => post.change({ isFollowed }),
+  })
+  watch(post.data, async (now) => {
+    if (!now?.authorId || now.isFollowed !== undefined || isOwn.value) return
+    const reply = await getFollowing(now.authorId).catch(() => null)
+    if (succeeded(reply) && post.data.value?.authorId === now.authorId) isFollowed.value = !!reply.data
+  })
+
+  /** The heart changes once the backend has agreed. */
+  const toggleLike = (tell: { liked?: ToastOptions; unliked?: ToastOptions } = {}) =>
+    deeds.run('like', async () => {
+      const { likes, isLiked } = post.data.value!
+      if (!(await attempt(() => setLiked(ENTITY.POST, post.data.value!, !isLiked), { failed: FAILED }))) return
+      post.change({ isLiked: !isLiked, likes: Math.max(0, likes + (isLiked ? -1 : 1)) })
+      const toast = isLiked ? tell.unliked : tell.liked
+      if (toast) showToast(toast)
+      void post.refresh()
+    })
+
+  /** The star changes with the tap, and back when the backend refuses. */
+  const toggleCollection = () =>
+    deeds.run('favourite', async () => {
+      const { isFavourite, favourites } = post.data.value!
+      post.change({ isFavourite: !isFavourite, favourites: Math.max(0, favourites + (isFavourite ? -1 : 1)) })
+      const isDone = await attempt(() => toggleFavourite(post.data.value!), { failed: FAILED })
+      if (isDone) showToast({ title: isFavourite ? '取消收藏' : '收藏成功', icon: 'success' })
+      else post.change({ isFavourite, favourites })
+      // After a lost answer only the backend knows.
+      void post.refresh()
+    })
+
+  return { post, deeds, isOwn, isFollowed, toggleLike, toggleCollection }
+}
