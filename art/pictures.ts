@@ -395,6 +395,30 @@ export const pictures: Record<string, Picture | Picture[]> = {
     900,
     675,
   ),
+  'sample/photo/tank-in-bloom.jpg': crop(
+    over(
+      plantedTank,
+      floating('tropical-fish', 540, 330, 210),
+      floating('tropical-fish', 740, 220, 150),
+      floating('fish', 300, 190, 96, { flip: true }),
+      floating('fish', 390, 140, 74, { flip: true }),
+      floating('fish', 400, 226, 80, { flip: true }),
+      floating('shrimp', 440, 590, 90),
+      standing('snail', 820, 668, 84),
+    ),
+    1000,
+    750,
+  ),
+  'sample/photo/fish-side-by-side.jpg': crop(
+    over(plantedTank, floating('tropical-fish', 470, 300, 250), floating('tropical-fish', 690, 410, 240)),
+    900,
+    675,
+  ),
+  'sample/photo/snail-on-the-grass.jpg': crop(
+    over(plantedTank, standing('snail', 560, 668, 230), floating('shrimp', 820, 470, 130)),
+    900,
+    675,
+  ),
   'sample/photo/lizard-basking.jpg': crop(
     over(terrarium, floating('lizard', 850, 500, 220, { turn: 60 })),
     900,

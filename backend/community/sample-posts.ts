@@ -186,7 +186,7 @@ export const samplePosts = (): Post[] =>
       id: 21,
       creator: PERSON.阿树,
       title: '开缸第 30 天，水草终于爆了',
-      photos: ['fish-in-the-morning', 'fish-and-shrimp', 'cat-playing', 'turtle-on-the-stone'],
+      photos: ['tank-in-bloom', 'fish-side-by-side', 'cat-playing', 'snail-on-the-grass'],
       tags: ['水草缸', '开缸日记', '新手养鱼'],
       address: '杭州 · 滨江',
       likes: 1203,
