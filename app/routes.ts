@@ -306,7 +306,13 @@ export const routes: PageRoute[] = [
 
   // Messages
   { path: 'pagesF/message/message', title: '消息' },
-  { path: 'pagesF/message/chat', title: '聊天', keyboardResize: true },
+  {
+    path: 'pagesF/message/chat',
+    title: '聊天',
+    page: () => import('./pages/chat/ChatPage.vue'),
+    noScroll: true,
+    keyboardResize: true,
+  },
   { path: 'pagesF/message/chat-info', title: '聊天信息' },
   { path: 'pagesF/message/start-chat', title: '发起聊天' },
   { path: 'pagesF/message/add-friend', title: '添加好友' },

@@ -285,8 +285,9 @@ export const chatCache = {
     return write(chatId, joinMessages(storedMessages(chatId).filter(isUnsent), messages))
   },
 
-  /** Forgets the pieces of an answer that is complete, or those of all. */
-  dropPieces(chatId: Id, requestId?: string): void {
+  /** Forgets the pieces of an answer that is complete, those of a chat, or all. */
+  dropPieces(chatId?: Id, requestId?: string): void {
+    if (chatId === undefined) return pieces.clear()
     const rest = requestId ? (pieces.get(messagesKey(chatId)) ?? []).filter((one) => answerOf(one) !== requestId) : []
     if (rest.length) pieces.set(messagesKey(chatId), rest)
     else pieces.delete(messagesKey(chatId))

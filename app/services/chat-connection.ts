@@ -8,7 +8,9 @@ import { chatCache, readMember, type ChatListItem } from './chat-cache'
 import {
   isBlank,
   newMessageId,
+  outgoing,
   readMessage,
+  streamOf,
   type ChatMessage,
   type MessageStatus,
   type ToldMessage,
@@ -31,11 +33,10 @@ const FIRST_POINTS = 10
 
 type Id = string | number
 
-/** What the backend says about one chat; `chatId` is always there, as text. */
-export interface ChatSocketFrame {
-  type: 'chat_start' | 'chat_delta' | 'chat_message' | 'chat_complete'
-  data: ToldMessage & { chatId: string }
-}
+/** What the backend says about one chat. An answer that is being written always has a `requestId`. */
+export type ChatSocketFrame =
+  | { type: 'chat_start' | 'chat_delta' | 'chat_complete'; data: ToldMessage & { chatId: string; requestId: string } }
+  | { type: 'chat_message'; data: ToldMessage & { chatId: string } }
 
 /** A message on its way out; it has no `type`. */
 export interface OutgoingMessage extends ToldMessage {
@@ -85,7 +86,12 @@ function connect(): void {
         sendWaiting()
         connections.tell(true)
       },
-      message: (text) => ws === opened && handleMessage(text),
+      message(text) {
+        if (ws !== opened) return
+        clearTimeout(answerTimer)
+        answerTimer = undefined
+        handleMessage(text)
+      },
       async close(code) {
         if (ws !== opened) return
         const isRefused = code === TOKEN_REFUSED
@@ -111,6 +117,8 @@ function drop(): void {
   ws = null
   wsConnected = false
   old?.close()
+  // Nobody will send the rest of what was being written.
+  chatCache.dropPieces()
   if (wasConnected) connections.tell(false)
 }
 
@@ -138,47 +146,39 @@ function send(type: 'chat_message' | 'heartbeat', data: object): void {
   }, PATIENCE)
 }
 
-/** A text as the backend takes it. Sent again under the same name, it is stored once. */
-const outgoing = ({ id, chatId, content, senderId, timestamp }: ChatMessage) => ({
-  chatId,
-  conversationId: chatId,
-  id,
-  clientMessageId: id,
-  content,
-  messageType: 'TEXT',
-  senderType: 'USER',
-  senderId,
-  operatorUserId: senderId,
-  timestamp,
-  isMine: true,
-})
+function outgoingFrame(chatId: Id, message: ToldMessage & { content: string }): OutgoingMessage {
+  const id = String(message.clientMessageId ?? message.id ?? newMessageId())
+  const { timestamp = Date.now() } = message
+  return { ...message, chatId: String(chatId), id, clientMessageId: id, timestamp }
+}
 
 /** Sends what could not be sent before, in the order in which it was written. */
 function sendWaiting(): void {
   for (const chatId of chatCache.getAllChatIds()) {
     for (const message of chatCache.getMessages(chatId)) {
-      if (message.status === 'sending' && message.messageType === 'TEXT') send('chat_message', outgoing(message))
+      if (message.status === 'sending' && message.messageType === 'TEXT') {
+        send('chat_message', outgoingFrame(chatId, outgoing(message)))
+      }
     }
   }
 }
 
 // ---- What comes in ----------------------------------------------------------------------------------------------------
 
-function parse(text: string): { type?: string; data?: unknown } | null {
+function parse(raw: unknown): { type?: string; data?: unknown } | null {
   try {
-    const frame = JSON.parse(text)
+    const frame = typeof raw === 'string' ? JSON.parse(raw) : raw
     if (frame && typeof frame === 'object') return frame
     log('warn', PLACE, '收到无效消息对象')
   } catch {
-    log('warn', PLACE, '解析WebSocket消息失败:', `${text.length}字符`)
+    log('warn', PLACE, '解析WebSocket消息失败:', `${String(raw).length}字符`)
   }
   return null
 }
 
-function handleMessage(text: string): void {
-  clearTimeout(answerTimer)
-  answerTimer = undefined
-  const frame = parse(text)
+/** Takes in a frame, as text or read already. */
+function handleMessage(raw: unknown): void {
+  const frame = parse(raw)
   const type = frame?.type
   // Some backends put the fields beside the type.
   const told = (frame?.data ?? frame) as ToldMessage & { points?: number }
@@ -189,13 +189,17 @@ function handleMessage(text: string): void {
   const data = { ...told, chatId: String(told.chatId ?? told.conversationId ?? '') }
   // A piece of an answer may also be known by the message that it answers.
   if (!data.chatId && type !== 'chat_delta') return log('warn', PLACE, '消息缺少会话ID:', type)
-  if (type === 'chat_delta' && data.chatId) keepPiece(data)
-  if (type === 'chat_message') data.isMine = keepMessage(readMessage(data, data.chatId)).isMine
+  if (type === 'chat_message') {
+    data.isMine = keepMessage(readMessage(data, data.chatId)).isMine
+    return messages.tell({ type, data })
+  }
+  const part = { ...data, requestId: streamOf(data) }
+  if (type === 'chat_delta' && data.chatId) keepPiece(part)
   // An answer also tells that the message was received, should the backend say nothing else about it.
   if (type === 'chat_start' && data.clientMessageId) {
     chatCache.updateMessage(data.chatId, String(data.clientMessageId), { status: statusIn(data.chatId) })
   }
-  messages.tell({ type, data })
+  messages.tell({ type, data: part })
 }
 
 const isComplete = (chatId: string) => wsConnected && completeSince.get(chatId) === connection
@@ -281,16 +285,7 @@ export const chatWebSocketManager = {
       log('warn', PLACE, '尝试发送空白消息，已阻止')
       return null
     }
-    const id = String(message.clientMessageId ?? message.id ?? newMessageId())
-    const { timestamp = Date.now() } = message
-    const payload: OutgoingMessage = {
-      ...message,
-      type: undefined,
-      chatId: String(chatId),
-      id,
-      clientMessageId: id,
-      timestamp,
-    }
+    const payload = outgoingFrame(chatId, message)
     send('chat_message', payload)
     messages.tell(payload)
     return payload
@@ -304,6 +299,9 @@ export const chatWebSocketManager = {
     chatCache.replaceMessages(chatId, rows)
     if (since && since === connection && wsConnected) completeSince.set(String(chatId), connection)
   },
+
+  /** Takes in what the backend has said on another way, as if it had come over the connection. */
+  handleMessage: (frame: { type: 'chat_message'; data: ToldMessage }): void => handleMessage(frame),
 
   cacheMessage: chatCache.addMessage,
   getChatMessagesPage: chatCache.getMessagesPage,

@@ -31,6 +31,10 @@ export interface ChatMessage {
   requestId?: string
   /** The backend's id. */
   serverId?: string
+  /** Seconds of speech. */
+  duration?: number
+  /** Where the backend has the file of a message that it does not have yet. */
+  uploaded?: string
   /** What it is drawn by, where that is no longer its id. */
   key?: string
 }
@@ -54,6 +58,7 @@ export interface ToldMessage {
   timestamp?: number
   status?: string
   isMine?: boolean
+  duration?: number
 }
 
 const textOf = (id: Id | undefined) => (id === null || id === undefined || id === '' ? undefined : String(id))
@@ -119,8 +124,26 @@ export function readMessage(told: ToldMessage, chatId: string): ChatMessage {
     ...(isMine && clientMessageId && { clientMessageId: localId(clientMessageId) }),
     ...(requestId && { requestId }),
     ...(serverId && { serverId }),
+    ...(told.duration && { duration: told.duration }),
   }
 }
+
+/** A text as the backend takes it. Sent again under the same name, it is stored once. */
+export const outgoing = ({ id, chatId, content, senderId, timestamp }: ChatMessage) => ({
+  clientMessageId: id,
+  conversationId: chatId,
+  content,
+  messageType: 'TEXT',
+  senderType: 'USER',
+  senderId,
+  operatorUserId: senderId,
+  timestamp,
+  isMine: true,
+})
+
+/** What names an answer while it is being written. */
+export const streamOf = ({ requestId, clientMessageId, id }: ToldMessage): string =>
+  textOf(requestId) ?? (textOf(clientMessageId) ? `answer_to_${clientMessageId}` : String(id))
 
 /** Whether the backend has yet to get it. */
 export const isUnsent = ({ status }: Pick<ChatMessage, 'status'>): boolean =>

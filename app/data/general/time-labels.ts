@@ -77,6 +77,13 @@ export function formatChatListTime(value: Time): string {
   return formatTime(time, 'MM-DD')
 }
 
+/** Above a stretch of a conversation. Counts calendar days. */
+export function formatTimeDivider(time: number): string {
+  const today = spanAround(new Date(), 'day').start
+  if (time >= today.getTime()) return formatHourMinute(time)
+  return formatTime(time, time >= addDays(today, -1).getTime() ? '昨天 HH:mm' : 'M月D日 HH:mm')
+}
+
 export interface ExpiryLabel {
   text: string
   isPermanent: boolean

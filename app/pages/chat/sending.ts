@@ -1,0 +1,74 @@
+import { reactive } from 'vue'
+import { chatCache } from '../../services/chat-cache'
+import { chatWebSocketManager } from '../../services/chat-connection'
+import { clockText, newMessageId, outgoing, type ChatMessage } from '../../services/chat-message'
+import { keepFile } from '../../shell/files'
+import type { History } from './history'
+import { isMedia, onTheWay, previewOf, sendFiles } from './media-outbox'
+
+/** ms after which a text that nobody has confirmed counts as not sent. */
+const PATIENCE = 10_000
+
+/** When a message was written, by this phone's clock: its name tells. */
+const writtenAt = ({ id, timestamp }: ChatMessage) => Number(id.split('_')[1]) || timestamp
+
+/** Puts what the user says into the chat at once, and sees to it that it arrives. */
+export function createSending(chatId: string, myUserId: string, { join }: History) {
+  /** When a message was last sent again. */
+  const triedAt = reactive(new Map<string, number>())
+
+  function say(messageType: string, content: string): ChatMessage {
+    const id = newMessageId()
+    const timestamp = Date.now()
+    const message: ChatMessage = {
+      id,
+      clientMessageId: id,
+      chatId,
+      messageType,
+      content,
+      timestamp,
+      time: clockText(timestamp),
+      isMine: true,
+      status: 'sending',
+      senderId: myUserId,
+    }
+    join([message])
+    chatWebSocketManager.cacheMessage(chatId, message)
+    chatCache.updateChatListLastMessage(chatId, { ...message, content: previewOf(message) })
+    return message
+  }
+
+  const sendText = (message: ChatMessage) => void chatWebSocketManager.sendMessage(chatId, outgoing(message))
+  const lastTry = (message: ChatMessage) => triedAt.get(message.id) ?? writtenAt(message)
+
+  return {
+    sendMessage: (text: string): void => sendText(say('TEXT', text)),
+
+    /** Pictures or films on this phone. */
+    async sendFiles(messageType: 'IMAGE' | 'LIVE_PHOTO', paths: string[]): Promise<void> {
+      const lasting = await Promise.all(paths.map(keepFile))
+      sendFiles(lasting.map((path) => say(messageType, path)).filter(isMedia))
+    },
+
+    /** Sends a message again that did not arrive, or that nobody has answered. It keeps its name. */
+    retry(message: ChatMessage): void {
+      triedAt.set(message.id, Date.now())
+      const held = chatCache.getMessages(chatId).find(({ id }) => id === message.id) ?? message
+      const again: ChatMessage = message.status === 'failed' ? { ...held, status: 'sending' } : held
+      join([again])
+      chatCache.updateMessage(chatId, again.id, { status: again.status })
+      if (isMedia(again)) sendFiles([again])
+      else sendText(again)
+    },
+
+    lastTry,
+
+    /** Whether the user has to see to it that it arrives. */
+    isStuck(message: ChatMessage, now: number): boolean {
+      if (message.status !== 'sending') return message.status === 'failed'
+      return isMedia(message) ? !onTheWay.has(message.id) : now - lastTry(message) > PATIENCE
+    },
+  }
+}
+
+export type Sending = ReturnType<typeof createSending>

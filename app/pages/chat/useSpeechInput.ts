@@ -1,0 +1,89 @@
+import { onScopeDispose, ref } from 'vue'
+import { recogniseSpeech } from '../../data/chat/message'
+import { isConnected } from '../../shell/network'
+import { releaseFile } from '../../shell/files'
+import { log } from '../../shell/log'
+import { showToast, useAsk } from '../../shell/overlays'
+import { onHide } from '../../shell/page'
+import { startRecording, type Recording } from '../../shell/recorder'
+import { openAppSettings } from '../../shell/system'
+import { messageOf } from '../../services/reply'
+
+/** Seconds. */
+const LONGEST = 60
+
+/** Speaks instead of typing: one tap starts, `finish` ends, and the words go to `write`. */
+export function useSpeechInput(write: (text: string) => void) {
+  const ask = useAsk()
+  const isRecording = ref(false)
+  const recordingTime = ref(0)
+  let recorderManager: Recording | undefined
+  let recordingTimer: ReturnType<typeof setInterval> | undefined
+  /** Counts taps and departures, so that a microphone that opens late is not left open. */
+  let turn = 0
+
+  function end(): Recording | undefined {
+    turn++
+    clearInterval(recordingTimer)
+    isRecording.value = false
+    const ended = recorderManager
+    recorderManager = undefined
+    return ended
+  }
+  const cancel = () => end()?.cancel()
+
+  async function start(): Promise<void> {
+    if (isRecording.value) return
+    const mine = ++turn
+    try {
+      const recording = await startRecording()
+      if (mine !== turn) return recording.cancel()
+      recorderManager = recording
+    } catch (failure) {
+      if (mine === turn) await explain(String(messageOf(failure, '')))
+      return
+    }
+    isRecording.value = true
+    recordingTime.value = 0
+    recordingTimer = setInterval(() => ++recordingTime.value >= LONGEST && void finish(), 1000)
+  }
+
+  async function explain(reason: string): Promise<void> {
+    log('warn', 'pages/chat', '录音失败:', reason)
+    if (reason.includes('https')) {
+      return showToast({ title: '当前网页不是安全连接（https），无法使用麦克风', type: 'warning', duration: 3000 })
+    }
+    if (!reason.includes('auth')) return showToast({ title: '录音失败', type: 'error', duration: 2000 })
+    const question = { title: '需要录音权限', content: '请在设置中开启录音权限', confirmText: '去设置' }
+    if (await ask(question)) void openAppSettings()
+  }
+
+  async function finish(): Promise<void> {
+    const recording = end()
+    if (!recording) return
+    showToast({ title: '正在识别语音...', type: 'info', duration: 3000 })
+    let path = ''
+    try {
+      path = await recording.finish()
+      const text = await recogniseSpeech(path)
+      if (text) write(text)
+      showToast(
+        text
+          ? { title: '识别成功', type: 'success', duration: 1500 }
+          : { title: '未识别到文字', type: 'warning', duration: 2000 },
+      )
+    } catch (failure) {
+      log('warn', 'pages/chat', '语音识别失败:', failure)
+      const title = isConnected() ? messageOf(failure, '语音识别失败，请重试') : '语音识别失败，请重试'
+      showToast({ title, type: 'error', duration: 2000 })
+    } finally {
+      releaseFile(path)
+    }
+  }
+
+  // Nobody is listened to who does not see it.
+  onHide(cancel)
+  onScopeDispose(cancel)
+
+  return { isRecording, recordingTime, start, finish, cancel }
+}
