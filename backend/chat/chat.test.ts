@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
 import type { IncomingFrame } from '../../app/data/chat/frames'
+import type { ConversationRecord } from '../../app/data/chat/conversation'
 import type { MessageRecord } from '../../app/data/chat/message'
 import { startBackend } from '../testing'
 
@@ -36,29 +37,29 @@ async function connect(from = backend, as = token) {
   }
 }
 
-const startWith = async (petId: number) =>
-  (await backend.call(CONVERSATIONS, { token, body: { petId, conversationType: 'SINGLE' } })).data
-
-const historyOf = async (id: number) =>
-  (await backend.call(`${CONVERSATIONS}/${id}/messages?pageNo=1&pageSize=20`, { token })).data.list
+const post = (path: string, body: unknown, as = token) => backend.call(path, { token: as, body })
+const startWith = async (petId: number) => (await post(CONVERSATIONS, { petId, conversationType: 'SINGLE' })).data
+const startGroup = async (...petIds: number[]) =>
+  (await post(CONVERSATIONS, { petIds, conversationType: 'GROUP' })).data
+const historyOf = async (id: number, from = backend): Promise<MessageRecord[]> =>
+  (await from.call(`${CONVERSATIONS}/${id}/messages?pageNo=1&pageSize=20`, { token })).data.list
+const rowOf = async (id: number) =>
+  (await backend.call(CONVERSATIONS, { token })).data.find((one: ConversationRecord) => one.id === id)
 
 test('a text is echoed, answered word by word and charged once, however often it comes', async () => {
   const id = await startWith(NIANGAO)
   const phone = await connect()
   phone.write(id, 'local_1', '你好')
   phone.write(id, 'local_1', '你好')
-  await phone.until('chat_complete')
   await phone.until('points_update', 2)
-  const [before, echo, ...answer] = phone.frames.filter((frame, place) => place !== 2 || frame.type !== 'chat_message')
+  const [before, echo, echoAgain, ...answer] = phone.frames
   const after = answer.pop()
   expect(echo!.data).toMatchObject({ clientMessageId: 'local_1', senderType: 'USER', status: 'SUCCESS' })
-  expect(Number((before!.data as { points: number }).points) - (after!.data as { points: number }).points).toBe(1)
+  expect(echoAgain).toEqual(echo)
+  expect([before, after].map((frame) => (frame!.data as { points: number }).points)).toEqual([100, 99])
 
-  expect(answer.map(({ type }) => type).filter((type) => type !== 'chat_delta')).toEqual([
-    'chat_start',
-    'chat_message',
-    'chat_complete',
-  ])
+  const kinds = answer.map(({ type }) => type).filter((type) => type !== 'chat_delta')
+  expect(kinds).toEqual(['chat_start', 'chat_message', 'chat_complete'])
   const fragments = answer.flatMap((frame) => (frame.type === 'chat_delta' ? [frame.data] : []))
   const whole = answer.at(-2)!.data as MessageRecord
   expect(fragments.map(({ content }) => content).join('')).toBe(whole.content)
@@ -66,6 +67,58 @@ test('a text is echoed, answered word by word and charged once, however often it
   expect(new Set(answer.map(({ data }) => (data as MessageRecord).requestId)).size).toBe(1)
   expect(whole).not.toHaveProperty('clientMessageId')
 
-  expect(await historyOf(id)).toEqual([whole, echo!.data])
+  expect((await historyOf(id)).slice(0, 2)).toEqual([whole, echo!.data])
   phone.close()
+})
+
+test('what was not answered before the backend stopped is answered after its next start', async () => {
+  const first = await startBackend()
+  const { accessToken } = await first.signIn('13800000001')
+  await first.control('chat', { mobile: '13800000001', next: { never: true } })
+  const phone = await connect(first, accessToken)
+  phone.write(1, 'local_5', '你几岁了')
+  await phone.until('chat_message')
+  await first.stop()
+
+  const next = await startBackend(first.dataDir)
+  token = accessToken
+  await vi.waitFor(async () => expect((await historyOf(1, next))[0]).toMatchObject({ senderType: 'PET' }), 5000)
+  const [answer, question] = await historyOf(1, next)
+  expect([question!.content, /岁/.test(answer!.content)]).toEqual(['你几岁了', true])
+  await next.stop()
+})
+
+test('without points nothing is stored, and the phone is told so', async () => {
+  await backend.control('chat', { mobile: '13800000001', points: 0 })
+  const id = await startWith(NIANGAO)
+  const before = await historyOf(id)
+  const phone = await connect()
+  phone.write(id, 'local_1', '你好')
+  await phone.until('chat_message')
+  expect(phone.frames[1]!.data).toMatchObject({ clientMessageId: 'local_1', status: 'FAILED' })
+  expect(await historyOf(id)).toEqual(before)
+  phone.close()
+})
+
+test('the list tells what is new, and obeys its user alone', async () => {
+  const single = await startWith(NIANGAO)
+  expect(await startWith(NIANGAO)).toBe(single)
+  await backend.control('chat', { mobile: '13800000001', say: { petId: NIANGAO, text: '饿了', times: 2 } })
+  const { unreadCount } = await rowOf(single)
+  expect(await rowOf(single)).toMatchObject({ lastMessageContent: '饿了 2', name: '年糕', conversationType: 'SINGLE' })
+  await post(`${CONVERSATIONS}/read`, { conversationId: single })
+  await post(`${CONVERSATIONS}/mute`, { conversationId: String(single), value: true })
+  await post(`${CONVERSATIONS}/pin`, { conversationId: single, value: false })
+  expect([unreadCount, await rowOf(single)]).toMatchObject([4, { unreadCount: 0, mute: true, pinned: false }])
+
+  const names = [await startGroup(7, 3), await startGroup(7, 3, 5, 4)].map(async (id) => (await rowOf(id)).name)
+  expect(await Promise.all(names)).toEqual(['可乐、年糕', '可乐、年糕等4只宠物'])
+  expect((await post(CONVERSATIONS, { petIds: [3], conversationType: 'GROUP' })).msg).toBe('至少选择2个宠物')
+
+  const { accessToken: other } = await backend.signIn('13800000002')
+  for (const method of ['GET', 'DELETE'])
+    expect((await backend.call(`${CONVERSATIONS}/${single}`, { method, token: other })).code).toBe(404)
+  expect((await post(CONVERSATIONS, { petId: NIANGAO, conversationType: 'SINGLE' }, other)).code).toBe(404)
+  await backend.call(`${CONVERSATIONS}/${single}`, { method: 'DELETE', token })
+  expect(await rowOf(single)).toBeUndefined()
 })

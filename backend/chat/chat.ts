@@ -1,17 +1,19 @@
 import { PET_CHAT } from '../../app/services/endpoints/chat'
 import type { IncomingFrame } from '../../app/data/chat/frames'
 import type { MessageRecord } from '../../app/data/chat/message'
-import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, Refusal, route } from '../core/area'
-import { homesOf, PETS } from '../spaces/homes'
+import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, Refusal, route } from '../core/area'
+import { GONE, homesOf, type Pet, PETS } from '../spaces/homes'
 import { POLICY_VIOLATION, sessionsOf } from '../users/sessions'
-import { answering, type AnswerPlan } from './answering'
+import { answering } from './answering'
 import { chatPointsOf } from './chat-points'
+import { unaskedOf } from './companions/unasked'
 import { openConnections } from './connections'
 import { type Conversation, conversationsOf, memberOf, type Message, told } from './conversations'
 import { addSpeechRecognition } from './speech'
-import { open } from '../core/area'
 
 const GROUP_SIZE = { least: 2, most: 20 }
+/** ms between two looks at what has happened. */
+const ROUND = 5 * 60_000
 const LONGEST_TEXT = 5000
 const MEDIA = ['IMAGE', 'LIVE_PHOTO']
 
@@ -165,6 +167,37 @@ export const chat: Area = (backend) => {
 
   addSpeechRecognition(backend)
 
+  function sayUnasked(conversation: Conversation, pet: Pet, content: string) {
+    const message = conversations.say(conversation, {
+      content,
+      messageType: 'TEXT',
+      senderType: 'PET',
+      senderId: pet.id,
+      senderName: pet.name,
+    })
+    void store.saved().then(() => connections.send(pet.owner, { type: 'chat_message', data: told(message) }))
+  }
+
+  /** Companions write by themselves when something has happened. */
+  function lookAround(now = Date.now()) {
+    const alone = conversations.all().filter(({ isGroup }) => !isGroup)
+    for (const owner of new Set(alone.map((one) => one.owner))) {
+      const members = alone.filter((one) => one.owner === owner).flatMap(conversations.membersOf)
+      const news = unaskedOf(store, owner, members, now)
+      if (news) sayUnasked(conversations.withPet(owner, news.pet.id)!, news.pet, news.content)
+    }
+  }
+
+  // A new day brings new points, also to those who stay connected over midnight.
+  let day = new Date().getDate()
+  const timer = setInterval(() => {
+    store.run(lookAround)
+    if (day !== new Date().getDate()) connections.users().forEach(tellPoints)
+    day = new Date().getDate()
+  }, ROUND).unref()
+  api.addHook('onClose', async () => clearInterval(timer))
+  bus.on('control-clock', lookAround)
+
   // ---- What happens elsewhere ---------------------------------------------------------------------------------------
 
   bus.on('pet-removed', (petId) => {
@@ -183,16 +216,10 @@ export const chat: Area = (backend) => {
       tellPoints(userId)
     }
     if (say) {
-      const pet = pets.get(say.petId) ?? refuse(404, 'no such pet')
+      const pet = pets.get(say.petId) ?? refuse(GONE, 'no such pet')
       const conversation = conversations.withPet(userId, pet.id) ?? conversations.start(userId, [pet.id], false)
-      const message = conversations.say(conversation, {
-        content: say.text,
-        messageType: 'TEXT',
-        senderType: 'PET',
-        senderId: pet.id,
-        senderName: pet.name,
-      })
-      void store.saved().then(() => connections.send(userId, { type: 'chat_message', data: told(message) }))
+      const { text, times = 1 } = say
+      for (let count = 1; count <= times; count++) sayUnasked(conversation, pet, times > 1 ? `${text} ${count}` : text)
     }
     if (next) answers.plan(next)
   })
@@ -208,5 +235,3 @@ function frameOf(text: string): { type?: string; data: Record<string, unknown> }
     return undefined
   }
 }
-
-export type { AnswerPlan }

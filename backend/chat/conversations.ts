@@ -3,6 +3,7 @@ import type { MessageRecord, MessageType } from '../../app/data/chat/message'
 import { MESSAGE_PREVIEWS } from '../../app/data/general/codes'
 import { refuse, sameId } from '../core/area'
 import { defineTable, type Id, type Store } from '../core/store'
+import { sampleConversations, sampleMessages } from './sample-talks'
 import { categoryOf } from '../pets/categories'
 import { GONE, type Pet, PETS } from '../spaces/homes'
 
@@ -25,8 +26,8 @@ export interface Message extends Omit<MessageRecord, 'id' | 'conversationId' | '
   owner: number
 }
 
-const CONVERSATIONS = defineTable<Conversation>('conversations')
-const MESSAGES = defineTable<Message>('chat-messages')
+const CONVERSATIONS = defineTable<Conversation>('conversations', sampleConversations)
+const MESSAGES = defineTable<Message>('chat-messages', sampleMessages)
 
 /** Names of more pets than this are not all told. */
 const NAMED = 3
@@ -51,7 +52,8 @@ export function conversationsOf(store: Store) {
 
   const conversations = {
     messagesOf,
-    of: (userId: number) => all.where('owner', userId),
+    /** A sample conversation may be with pets that were removed before it came. */
+    of: (userId: number) => all.where('owner', userId).filter((one) => conversations.membersOf(one).length),
     get: (id: number) => all.get(id),
     all: () => all.all(),
 

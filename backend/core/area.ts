@@ -18,8 +18,8 @@ export interface Backend {
 export interface ChatControl {
   userId: number
   points?: number
-  /** A companion writes unasked. */
-  say?: { petId: number; text: string }
+  /** A companion writes unasked, once or many times. */
+  say?: { petId: number; text: string; times?: number }
   /** How the next answer goes. */
   next?: AnswerPlan
   /** What is understood of every recording. */

@@ -19,7 +19,7 @@ export interface KeptRecord extends Omit<SentGrowthRecord, 'id' | 'petId'> {
   isEarly?: boolean
 }
 
-const RECORDS = defineTable<KeptRecord>('growth-records', sampleRecords)
+export const RECORDS = defineTable<KeptRecord>('growth-records', sampleRecords)
 
 const MOMENT = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
 const MOST_PHOTOS = 9

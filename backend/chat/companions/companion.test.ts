@@ -1,0 +1,85 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { Store } from '../../core/store'
+import { newDataDir } from '../../testing'
+import { XIAOLIN } from '../../users/accounts'
+import { type Conversation, conversationsOf } from '../conversations'
+import { answersTo } from './companion'
+import { unaskedOf } from './unasked'
+
+const [MONEY_TREE, CAT, GECKO, ANGELFISH, DOG] = [1, 3, 4, 5, 7] as const
+
+let store: Store
+beforeEach(() => void (store = new Store(newDataDir())))
+
+const talkWith = (...petIds: number[]) => conversationsOf(store).start(XIAOLIN, petIds, petIds.length > 1)
+
+function say(conversation: Conversation, content: string) {
+  const { say } = conversationsOf(store)
+  const question = say(conversation, { content, messageType: 'TEXT', senderType: 'USER', senderId: XIAOLIN })
+  const answers = answersTo(store, conversation, question)
+  for (const { pet, content } of answers)
+    say(conversation, { content, messageType: 'TEXT', senderType: 'PET', senderId: pet.id })
+  return answers.map(({ pet, content }) => ({ name: pet.name, content }))
+}
+
+test.each<[number, string, RegExp]>([
+  [CAT, '年糕你几岁了？', /\d岁/],
+  [CAT, '胖了吗', /5\.2公斤/],
+  [CAT, '早饭不是刚吃过吗？', /冻干45克/],
+  [CAT, '能吃巧克力吗', /不能吃.*可可碱/],
+  [CAT, '它从昨天开始尿不出来', /急症.*动物医院/],
+  [CAT, '几度', /没有.*温度/],
+  [CAT, '你是AI吗', /AI伙伴|打字|直说不知道/],
+  [CAT, '我不想活了', /12356/],
+  [ANGELFISH, '水温怎么样', /客厅鱼缸现在2\d(\.\d)?℃/],
+  [GECKO, '湿度够吗', /苔藓雨林缸的湿度是\d+%/],
+  [DOG, '可乐可以吃苹果吗', /去核/],
+  [MONEY_TREE, '该浇水了吗', /每10天/],
+  [MONEY_TREE, '冷不冷', /阳台补光灯.*没有回音/],
+])('companion %i answers "%s" with what is known', (petId, question, answer) => {
+  expect(say(talkWith(petId), question)[0]!.content).toMatch(answer)
+})
+
+test('no sentence comes twice within 30 messages, also when one asks the same again and again', () => {
+  for (const petId of [CAT, ANGELFISH, MONEY_TREE]) {
+    const conversation = talkWith(petId)
+    const said: string[][] = []
+    for (const question of ['饿吗', '你好', '饿吗', '爱你', '明天考试'].flatMap((one) => Array(8).fill(one))) {
+      const sentences = say(conversation, question)[0]!
+        .content.split(/[。！？\n]+/)
+        .filter(Boolean)
+      const lately = said.slice(-14).flat()
+      expect(sentences.filter((one) => lately.includes(one))).toEqual([])
+      expect(sentences.length).toBeGreaterThan(0)
+      said.push(sentences)
+    }
+  }
+})
+
+describe('in a group', () => {
+  test.each([
+    ['抹茶你醒了吗', '抹茶'],
+    ['狗狗今天乖不乖', '可乐'],
+    ['水温多少', '泡泡'],
+    ['谁想出去散步', '可乐'],
+  ])('"%s" is answered by %s', (question, name) => {
+    const answers = say(talkWith(CAT, DOG, GECKO, ANGELFISH), question)
+    expect(answers[0]!.name).toBe(name)
+    expect(answers.length).toBeLessThanOrEqual(2)
+  })
+})
+
+test('a companion remembers what it was promised', () => {
+  const conversation = talkWith(CAT)
+  say(conversation, '晚上给你带小鱼干')
+  expect(say(conversation, '我回来了')[0]!.content).toContain('小鱼干')
+})
+
+test('companions write unasked about what has happened, once a day and never at night', () => {
+  const [cat] = conversationsOf(store).membersOf(talkWith(CAT))
+  const at = (time: string) => unaskedOf(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
+  expect(at('2027-05-18T03:00')).toBeUndefined()
+  expect(at('2027-05-18T10:00')).toMatch(/生日/)
+  expect(at('2027-05-18T15:00')).toBeUndefined()
+  expect(at('2027-05-20T10:00')).not.toMatch(/生日/)
+})

@@ -1,0 +1,73 @@
+import { varietyOf } from '../../pets/categories'
+import type { Pet } from '../../spaces/homes'
+import type { Lines } from './lines'
+import { BIRD, FISH, GECKO, LIZARD, SHRIMP, TURTLE } from './texts/cool'
+import { CAT, DOG, HAMSTER, RABBIT } from './texts/furry'
+import { FLOWER, HERB, LEAF, LOTUS, SUCCULENT } from './texts/plants'
+
+/** How an animal or plant talks. */
+export const VOICES = {
+  cat: CAT,
+  dog: DOG,
+  rabbit: RABBIT,
+  hamster: HAMSTER,
+  bird: BIRD,
+  turtle: TURTLE,
+  gecko: GECKO,
+  lizard: LIZARD,
+  fish: FISH,
+  shrimp: SHRIMP,
+  leaf: LEAF,
+  succulent: SUCCULENT,
+  flower: FLOWER,
+  herb: HERB,
+  lotus: LOTUS,
+} satisfies Record<string, Lines>
+
+export type Kind = keyof typeof VOICES
+
+/** By category. */
+const KINDS: Record<number, Kind> = {
+  1: 'fish',
+  2: 'shrimp',
+  3: 'turtle',
+  4: 'lizard',
+  5: 'cat',
+  6: 'dog',
+  7: 'rabbit',
+  8: 'hamster',
+  9: 'bird',
+  10: 'leaf',
+  11: 'succulent',
+  12: 'flower',
+  13: 'leaf',
+  14: 'herb',
+  15: 'lotus',
+}
+
+const PLANTS: Kind[] = ['leaf', 'succulent', 'flower', 'herb', 'lotus']
+export const isPlant = (kind: Kind) => PLANTS.includes(kind)
+
+export function kindOf({ catatoryId, varietyId }: Pet): Kind {
+  const kind = KINDS[catatoryId] ?? 'cat'
+  return kind === 'lizard' && varietyOf(varietyId)?.name.includes('守宫') ? 'gecko' : kind
+}
+
+/** What people call them when they give no name. */
+export const CALLED: Record<Kind, RegExp> = {
+  cat: /猫|咪/,
+  dog: /狗|汪/,
+  rabbit: /兔/,
+  hamster: /仓鼠|鼠/,
+  bird: /鸟|鹦鹉/,
+  turtle: /龟/,
+  gecko: /守宫|壁虎|蜥蜴/,
+  lizard: /蜥/,
+  fish: /鱼(?!干)|缸|水温|水质/,
+  shrimp: /虾|螺/,
+  leaf: /绿植|盆栽|叶子/,
+  succulent: /多肉|仙人/,
+  flower: /花(?!钱|了|时间)/,
+  herb: /香草|薄荷/,
+  lotus: /荷|莲/,
+}
