@@ -29,6 +29,8 @@ export const settings = {
   recordLookup: given.VITE_RECORD_LOOKUP ?? 'https://beian.miit.gov.cn/',
   /** True when the app is a guest in somebody's browser page; then pictures are left to the browser's own cache. */
   runsInBrowserPage: given.VITE_RUNS_IN_BROWSER_PAGE === 'true',
+  /** What the survey service notes as the program in which questions were answered. */
+  surveyClient: given.VITE_SURVEY_CLIENT ?? 'tessivo-app',
 } as const
 
 /** Who draws pictures at the outside agent service: a project of ours there, and an agent in it. */

@@ -55,6 +55,7 @@ import { builtApp } from './core/site'
 import { spaces } from './spaces/spaces'
 import { stickerAgent } from './ai/sticker-agent'
 import { Store } from './core/store'
+import { surveys } from './ai/surveys'
 import { topics } from './community/topics'
 import { usage } from './users/usage'
 
@@ -106,6 +107,7 @@ const areas: Area[] = [
   feedback,
   pictureTasks,
   stickerAgent,
+  surveys,
   builtApp,
 ]
 
