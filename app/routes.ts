@@ -294,15 +294,30 @@ export const routes: PageRoute[] = [
     title: '接收分享',
     page: () => import('./pages/sharing/ReceiveSharePage.vue'),
   },
-  { path: 'pagesE/pet/ai-list/ai-list', title: 'AI列表', noSwipeBack: true },
-  { path: 'pagesE/pet/ai-selector/ai-selector', title: 'AI选宠', noSwipeBack: true },
+  {
+    path: 'pagesE/pet/ai-list/ai-list',
+    title: 'AI列表',
+    page: () => import('./pages/ai-menu/AiMenuPage.vue'),
+    noSwipeBack: true,
+  },
+  {
+    path: 'pagesE/pet/ai-selector/ai-selector',
+    title: 'AI选宠',
+    page: () => import('./pages/ai-quizzes/PetChoicePage.vue'),
+    noSwipeBack: true,
+  },
   {
     path: 'pagesE/pet/pet-recognition/pet-recognition',
     title: '宠物识别',
     noSwipeBack: true,
     unitBase: { width: 350, above: 600 },
   },
-  { path: 'pagesE/pet/ai-personality/ai-personality', title: '宠物专属性格测试', noSwipeBack: true },
+  {
+    path: 'pagesE/pet/ai-personality/ai-personality',
+    title: '宠物专属性格测试',
+    page: () => import('./pages/ai-quizzes/PersonalityPage.vue'),
+    noSwipeBack: true,
+  },
 
   // Messages
   { path: 'pagesF/message/message', title: '消息' },

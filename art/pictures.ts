@@ -147,6 +147,29 @@ const hopping = Array.from({ length: 12 }, (_, frame) =>
   ),
 )
 
+const FIGURES = [
+  'artist-palette',
+  'bar-chart',
+  'camera',
+  'cat',
+  'dog',
+  'fox',
+  'frog',
+  'glowing-star',
+  'hamster',
+  'hedgehog',
+  'light-bulb',
+  'otter',
+  'owl',
+  'page-facing-up',
+  'panda',
+  'parrot',
+  'party-popper',
+  'paw-prints',
+  'rabbit',
+  'turtle',
+]
+
 /** Every picture that the app ships: its path under `public/static/` and what it shows. */
 export const pictures: Record<string, Picture | Picture[]> = {
   // The app itself
@@ -252,6 +275,9 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'device/device-default.png': badge(device.sensor),
   'product/1.png': offer('shopping-bags'),
   'lvluo/1.jpg': offer('potted-plant'),
+
+  // In place of emoji, which every phone draws in its own way: `components/figures.ts`
+  ...Object.fromEntries(FIGURES.map((name) => [`figure/${name}.png`, cutout(name, 240)])),
 
   // Pet, plant and device pages
   ...Object.fromEntries(

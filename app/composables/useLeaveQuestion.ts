@@ -1,4 +1,4 @@
-import { useAsk } from '../shell/overlays'
+import { useAsk, type Question } from '../shell/overlays'
 import { onBackPress, usePage } from '../shell/page'
 import { closePage } from '../shell/page-stack'
 
@@ -15,12 +15,12 @@ export const LEAVE_QUESTION = {
  * Asks before the user leaves a page on which something is changed and not yet saved. The page's own back button calls
  * `leave`; `discard` forgets the draft.
  */
-export function useLeaveQuestion(isChanged: () => boolean, discard = () => {}) {
+export function useLeaveQuestion(isChanged: () => boolean, discard = () => {}, question: Question = LEAVE_QUESTION) {
   const page = usePage()!
   const ask = useAsk()
 
   async function leave() {
-    if (isChanged() && !(await ask(LEAVE_QUESTION))) return
+    if (isChanged() && !(await ask(question))) return
     discard()
     await closePage(page)
   }

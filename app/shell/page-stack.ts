@@ -2,6 +2,7 @@ import { shallowReactive, shallowRef, type Component } from 'vue'
 import { isAppInForeground, onAppHide, onAppShow } from './app-life'
 import { log } from './log'
 import * as browserHistory from './browser-history'
+import { receiveSignal, type ShareCard } from './simulated-phone'
 
 export interface PageRoute {
   /** Path without a leading slash. */
@@ -36,6 +37,7 @@ export interface PageHooks {
   reachBottom: (() => void)[]
   pullDownRefresh: (() => void | Promise<unknown>)[]
   pageScroll: ((position: { scrollTop: number }) => void)[]
+  shareCard: (() => ShareCard)[]
 }
 
 export interface OpenPage {
@@ -154,6 +156,7 @@ function makePage(url: string): OpenPage {
       reachBottom: [],
       pullDownRefresh: [],
       pageScroll: [],
+      shareCard: [],
     },
     awake: false,
     drawn: false,
@@ -210,6 +213,7 @@ export function stopPage(page: OpenPage): void {
 
 onAppShow(() => show(topPage()))
 onAppHide(() => hide(topPage()))
+receiveSignal('shareCard', () => topPage()?.hooks.shareCard[0]?.())
 
 function changeStack(how: typeof transition.value, change: () => void): void {
   transition.value = how

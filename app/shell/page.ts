@@ -1,5 +1,6 @@
 import { computed, inject, onScopeDispose, type InjectionKey, type ShallowRef } from 'vue'
 import type { OpenPage, PageHooks } from './page-stack'
+import type { ShareCard } from './simulated-phone'
 
 export const PAGE_KEY: InjectionKey<OpenPage> = Symbol('page')
 
@@ -38,3 +39,5 @@ export const onReachBottom = (hook: () => void) => addHook('reachBottom', hook)
 /** The pull indicator stays until the returned promise settles. */
 export const onPullDownRefresh = (hook: () => void | Promise<unknown>) => addHook('pullDownRefresh', hook)
 export const onPageScroll = (hook: (position: { scrollTop: number }) => void) => addHook('pageScroll', hook)
+/** What the phone's own share menu sends of this page. */
+export const onShareCard = (hook: () => ShareCard) => addHook('shareCard', hook)

@@ -13,6 +13,13 @@ export interface WechatCard {
   webUrl: string
 }
 
+/** What is sent to somebody who is to see a page of the app. */
+export interface ShareCard {
+  title: string
+  /** The page, with its query. */
+  path: string
+}
+
 export interface PushMessage {
   type: 'receive' | 'click'
   data: { payload?: unknown }
@@ -57,6 +64,8 @@ export interface SimulatedPhone {
   hide(): void
   /** The app returns to the foreground. */
   show(): void
+  /** The phone's own share menu asks the page in front for its card; most pages have none. */
+  shareCard(): ShareCard | undefined
 }
 
 declare global {
@@ -65,11 +74,11 @@ declare global {
   }
 }
 
-type Signal = 'push' | 'hide' | 'show'
-const receivers = new Map<Signal, (message?: PushMessage) => void>()
+type Signal = 'push' | 'hide' | 'show' | 'shareCard'
+const receivers = new Map<Signal, (message?: PushMessage) => unknown>()
 
 /** The part of the shell that owns a signal takes it here. */
-export function receiveSignal(signal: Signal, receiver: (message?: PushMessage) => void): void {
+export function receiveSignal(signal: Signal, receiver: (message?: PushMessage) => unknown): void {
   receivers.set(signal, receiver)
 }
 
@@ -107,6 +116,7 @@ export const simulatedPhone: SimulatedPhone = reactive({
   push: (message: PushMessage) => receivers.get('push')?.(message),
   hide: () => receivers.get('hide')?.(),
   show: () => receivers.get('show')?.(),
+  shareCard: () => receivers.get('shareCard')?.() as ShareCard | undefined,
 })
 
 window.simulatedPhone = simulatedPhone

@@ -25,11 +25,13 @@ function recognise(answers: GivenAnswers) {
   return {
     pet: { petName: name, petIcon: icon, nickname, reason: about, score: Math.round(50 + 50 * alike) },
     dimensionScores: Object.fromEntries(DIMENSIONS.map(({ code }, place) => [code, scores[place]])),
-    dimensions: DIMENSIONS.map(({ code, meanings }, place) => {
-      const score = scores[place]!
-      const step = score >= 7 ? 2 : score <= 5 ? 0 : 1
-      return { dimensionCode: code, score, level: 'LMH'[step], description: meanings[step] }
-    }),
+    dimensions: Object.fromEntries(
+      DIMENSIONS.map(({ code, meanings }, place) => {
+        const score = scores[place]!
+        const step = score >= 7 ? 2 : score <= 5 ? 0 : 1
+        return [code, { score, level: 'LMH'[step], description: meanings[step] }]
+      }),
+    ),
   }
 }
 

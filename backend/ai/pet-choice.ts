@@ -86,7 +86,7 @@ function compare({ name, needs, gives, bothers, about }: (typeof CANDIDATES)[num
   )
   const wanted = wishes.chosenIn(answers)
   const [longedFor = ''] = ownWords.typedIn(answers)
-  const names = [name, breed.catatoryName, ...(breed.alias?.split('、') ?? [])]
+  const names = [name, breed.catatoryName!, ...(breed.alias?.split('、') ?? [])]
   return {
     breed,
     about,

@@ -1,0 +1,169 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { stubBackend, type RecordedCall } from '../../testing/backend'
+import { mountPage, tap } from '../../testing/mount'
+import PersonalityPage from './PersonalityPage.vue'
+import PetChoicePage from './PetChoicePage.vue'
+
+const SURVEY = {
+  id: 7,
+  description: '嗨',
+  children: [
+    {
+      id: 1,
+      title: '一',
+      type: 'Radio',
+      children: [
+        { id: 11, title: '甲' },
+        { id: 12, title: '乙' },
+      ],
+    },
+    {
+      id: 2,
+      title: '二',
+      type: 'Checkbox',
+      children: [
+        { id: 21, title: '丙' },
+        { id: 22, title: '丁' },
+        { id: 23, title: '戊' },
+      ],
+    },
+    {
+      id: 3,
+      title: '三',
+      type: 'FillBlank',
+      children: [
+        { id: 31, title: '名字' },
+        { id: 32, title: '其他' },
+      ],
+    },
+  ],
+}
+const PATH = '/app-api/pet/pet'
+const LOAD = { [`GET ${PATH}/loadProject`]: { code: 0, data: { survey: SURVEY } } }
+
+const { setTimeout: wait } = window
+beforeEach(() => {
+  // The talk goes ten times as fast.
+  vi.stubGlobal('setTimeout', (deed: () => void, milliseconds = 0, ...args: never[]) =>
+    wait(deed, milliseconds / 10, ...args),
+  )
+  localStorage.setItem('is_logged_in', 'true')
+  localStorage.setItem('access_token', '"first"')
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+const sees = (text: string | RegExp) => expect.poll(() => document.body.textContent).toMatch(text)
+const button = (name: string) => vi.waitFor(() => tap(name))
+const to = (calls: RecordedCall[], path: string) => calls.filter((call) => call.path === `${PATH}/${path}`)
+
+/** The personality test has letters before its answers. */
+async function answerAll(letters = ['', '', '']) {
+  const [a, b, c] = letters
+  // The second tap of two quick ones belongs to the same question.
+  await button(`${a}甲`)
+  await tap(`${b}乙`)
+  await button(`${b}丁`)
+  await tap(`${a}丙`)
+  await tap(`${b}丁`)
+  await tap(`${c}戊`)
+  await tap('下一步')
+  await vi.waitFor(() => {
+    const field = document.querySelector<HTMLInputElement>('[placeholder="其他"]')!
+    field.value = '😺'
+    field.dispatchEvent(new Event('input'))
+  })
+  await tap('下一题')
+}
+
+test('a failure at the end costs no answers, and only what is missing is asked for again', async () => {
+  const reply = { save: { code: 1004, msg: '请稍等' } as object, advice: new Error() as object }
+  const calls = stubBackend({
+    ...LOAD,
+    [`GET ${PATH}/getMyAnswerForProject`]: { code: 0, data: [{ answerId: 5 }, { answerId: 4 }] },
+    [`POST ${PATH}/saveAnswer`]: () => reply.save,
+    [`GET ${PATH}/getAiAdvice`]: () => reply.advice,
+  })
+  mountPage(PetChoicePage)
+  await answerAll()
+  await sees('提交失败，请重试')
+  expect(to(calls, 'loadProject')[0]!.query).toEqual({ projectId: 'omjgxG', answerId: '5', token: 'first' })
+  expect(to(calls, 'saveAnswer')[0]!.body).toMatchObject({ answer: { 1: 11, 2: [21, 23], 32: '😺' } })
+
+  // Meanwhile the sign-in was renewed.
+  localStorage.setItem('access_token', '"a&b=c"')
+  reply.save = { code: 0, data: { answerId: 9 } }
+  await button('重试')
+  await sees('推荐服务暂时不可用，请稍后再试')
+  reply.advice = { code: 0, data: { advice: [{ name: '猫' }, {}, {}, { score: 0 }] } }
+  await button('重试')
+  await sees(/为您推荐.*猫.*95.*未知宠物.*90.*80/)
+  expect(to(calls, 'saveAnswer')).toHaveLength(2)
+  expect(to(calls, 'getAiAdvice').at(-1)!.query).toEqual({ surveyId: '7', answerId: '9', token: 'a&b=c' })
+})
+
+test('the stack of cards goes round, and a short pull changes nothing', async () => {
+  stubBackend({
+    ...LOAD,
+    [`POST ${PATH}/saveAnswer`]: { code: 0, data: { answerId: 9 } },
+    [`GET ${PATH}/getAiAdvice`]: { code: 0, data: { advice: [{ name: '猫' }, { name: '狗' }, { name: '兔' }] } },
+  })
+  mountPage(PetChoicePage)
+  await answerAll()
+  await sees('为您推荐')
+  const top = () => document.querySelector<HTMLElement>('article:not([inert])')!
+  function pull(by: number) {
+    const at = (type: string, clientX: number) => new PointerEvent(type, { clientX, clientY: 0, pointerId: 1 })
+    top().setPointerCapture = () => {}
+    for (const event of [at('pointerdown', 200), at('pointermove', 200 + by), at('pointerup', 200 + by)])
+      top().dispatchEvent(event)
+    return expect.poll(() => top().querySelector('h3')!.textContent)
+  }
+  await pull(-100).toBe('猫')
+  await pull(-101).toBe('狗')
+  await pull(101).toBe('猫')
+  await pull(101).toBe('兔')
+  await pull(-101).toBe('猫')
+})
+
+test('to begin anew stops what was being said, and asks the same questions without their answers', async () => {
+  const calls = stubBackend(LOAD)
+  mountPage(PersonalityPage)
+  await button('A 甲')
+  await tap('重新开始')
+  // The second question, which was about to come, never does.
+  const said = new Set<string>()
+  const listener = new MutationObserver(() => said.add(document.querySelector('.talk .spoken')?.textContent ?? ''))
+  listener.observe(document.body, { subtree: true, childList: true, characterData: true })
+  await vi.waitUntil(() => document.querySelector('.answers'))
+  listener.disconnect()
+  expect([...said]).toEqual(['嗨', '一'])
+  expect(document.querySelector('.chosen')).toBeNull()
+  expect(document.body.textContent).toContain('第 1 / 3 题')
+  expect(calls).toHaveLength(1)
+})
+
+test('a result that comes after a new beginning shows, but takes no new answers away', async () => {
+  let send = (_: unknown) => {}
+  stubBackend({
+    ...LOAD,
+    [`POST ${PATH}/saveAnswer`]: { code: 0, data: { answerId: 9 } },
+    [`GET ${PATH}/get-pet-personality`]: () => new Promise((resolve) => (send = resolve)),
+  })
+  mountPage(PersonalityPage)
+  await answerAll(['A ', 'B ', 'C '])
+  await sees('生成结果...')
+  await tap('重新开始')
+  send({ code: 0, data: '你很安静。' })
+  await sees(/专属性格宠物.*灵魂匹配已完成.*你很安静。/)
+  expect(simulatedPhone.shareCard()?.title).toBe('我的 PBTI 结果是：专属性格宠物')
+
+  await tap('重新测试')
+  await answerAll(['A ', 'B ', 'C '])
+  await sees('生成结果...')
+  await tap('重新开始')
+  await button('A 甲')
+  send({ code: 0, data: '你很安静。' })
+  await sees('丙')
+  expect(document.body.textContent).not.toContain('你很安静。')
+})

@@ -1,0 +1,52 @@
+import { computed, ref, shallowRef } from 'vue'
+import type { GivenAnswers, SurveyOption, SurveyQuestion } from '../../data/ai/survey'
+
+/** The questions, which of them it is the turn of, and what has been answered. */
+export function useAnswers() {
+  const questions = shallowRef<SurveyQuestion[]>([])
+  /** From 0; equals the number of questions once all are answered. */
+  const currentStep = ref(0)
+  const userAnswers = ref<GivenAnswers>({})
+
+  const hasAnswers = computed(() => Object.keys(userAnswers.value).length > 0)
+  const totalSteps = computed(() => questions.value.length)
+  const currentQuestion = computed<SurveyQuestion | undefined>(() => questions.value[currentStep.value])
+
+  const chosen = computed(() => {
+    const { id } = currentQuestion.value ?? {}
+    return id === undefined ? [] : [userAnswers.value[id] ?? []].flat()
+  })
+  const isOptionSelected = (id: SurveyOption['id']) => chosen.value.includes(id)
+  const canConfirmCheckbox = computed(() => currentQuestion.value?.type === 'Checkbox' && chosen.value.length > 0)
+
+  /** Chooses the one answer, or ticks one of several and takes the tick away again. */
+  function choose(optionId: SurveyOption['id']) {
+    const { id, type } = currentQuestion.value!
+    if (type === 'Radio') userAnswers.value[id] = optionId
+    else if (isOptionSelected(optionId)) userAnswers.value[id] = chosen.value.filter((one) => one !== optionId)
+    else userAnswers.value[id] = [...chosen.value, optionId]
+  }
+
+  /** What the user writes into a blank. */
+  const fillIn = (blankId: SurveyOption['id'], text: string) => void (userAnswers.value[blankId] = text)
+
+  /** The questions stay. */
+  function forgetAnswers() {
+    currentStep.value = 0
+    userAnswers.value = {}
+  }
+
+  return {
+    questions,
+    currentStep,
+    totalSteps,
+    currentQuestion,
+    userAnswers,
+    hasAnswers,
+    isOptionSelected,
+    canConfirmCheckbox,
+    choose,
+    fillIn,
+    forgetAnswers,
+  }
+}

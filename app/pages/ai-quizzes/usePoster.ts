@@ -1,0 +1,52 @@
+import { onScopeDispose, reactive, ref, type Ref } from 'vue'
+import { saveToAlbum } from '../../shell/media'
+import { releaseFile } from '../../shell/files'
+import { log } from '../../shell/log'
+import { hideLoading, showLoading, showToast } from '../../shell/overlays'
+import { drawPoster, type Poster } from './poster'
+
+/** The picture of a result: drawn on the page's canvas, looked at on a sheet, saved among the user's own. */
+export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, content: () => Poster) {
+  const posterVisible = ref(false)
+  /** The newest picture's file. */
+  const posterImage = ref('')
+
+  async function exportPicture(): Promise<string> {
+    await drawPoster(canvas.value!, content())
+    const picture = await new Promise<Blob | null>((done) => canvas.value!.toBlob(done, 'image/png'))
+    if (!picture) throw new Error('canvasToTempFilePath:fail')
+    return URL.createObjectURL(picture)
+  }
+
+  async function generatePoster() {
+    showLoading('生成图片...')
+    try {
+      const file = await exportPicture()
+      releaseFile(posterImage.value)
+      posterImage.value = file
+      posterVisible.value = true
+    } catch (failure) {
+      log('error', 'ai-quizzes', '生成分享图失败:', failure)
+      showToast({ title: '生成图片失败' })
+    } finally {
+      hideLoading()
+    }
+  }
+
+  async function savePosterToAlbum() {
+    try {
+      await saveToAlbum(posterImage.value)
+      showToast({ title: '已保存到相册', icon: 'success' })
+    } catch (failure) {
+      log('error', 'ai-quizzes', '保存图片失败:', failure)
+      showToast({ title: '保存失败，请重试或手动保存' })
+    }
+  }
+
+  const closePoster = () => void (posterVisible.value = false)
+
+  // The phone may still be reading the file.
+  onScopeDispose(() => setTimeout(releaseFile, 60_000, posterImage.value))
+
+  return reactive({ posterVisible, posterImage, generatePoster, savePosterToAlbum, closePoster })
+}
