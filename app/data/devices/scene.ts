@@ -59,14 +59,9 @@ export const createScene = (scene: SceneChanges) =>
     kind: 'scene',
     record: scene,
     create: () => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene }),
-    // It gets its tasks only once its id is known, so one that has any is another of that name.
-    async list() {
-      const reply = await listScenes(String(scene.spaceId ?? ''))
-      const named = reply.data?.filter((one) => !one.isSystem && one.name === scene.name) ?? []
-      const counts = await Promise.all(named.map(countTasks))
-      return { ...reply, data: named.filter((_, i) => counts[i] === 0) }
-    },
-    isSame: () => true,
+    list: () => listScenes(String(scene.spaceId ?? '')),
+    isSame: ({ isSystem, name }) => !isSystem && name === scene.name,
+    isUnused: async (one) => (await countTasks(one)) === 0,
   })
 
 export const updateScene = (scene: SceneChanges & { id: Id }) =>

@@ -10,6 +10,8 @@ interface Creation<Listed extends { id: Id }, Id> {
   /** Where the record is to be found once it has been created, and how it is known. */
   list: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
   isSame: (one: Listed) => boolean
+  /** For what is filled later: one in use is another that happens to be alike. */
+  isUnused?: (one: Listed) => Promise<boolean>
 }
 
 /** Whoever asks for more without an answer has no connection at all. */
@@ -20,7 +22,7 @@ const MOST = 20
  * the first one is there; the phone remembers that past a restart.
  */
 export async function createOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>(
-  { kind, record, create, list, isSame }: Creation<Listed, Id>,
+  { kind, record, create, list, isSame, isUnused = async () => true }: Creation<Listed, Id>,
 ): Promise<ApiResponse<Id>> {
   const key = `unanswered_${kind}`
   const told = JSON.stringify(record)
@@ -36,7 +38,8 @@ export async function createOnce<Listed extends { id: Id }, Id extends number | 
     const reply = await list()
     if (!succeeded(reply)) throw new Error(messageOf(reply, ''))
     const all = Array.isArray(reply.data) ? reply.data : reply.data?.list
-    return all?.find(isSame)
+    for (const one of all?.filter(isSame) ?? []) if (await isUnused(one)) return one
+    return undefined
   }
   const made = unanswered().includes(told) ? await findMade() : undefined
   if (made) {

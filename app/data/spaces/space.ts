@@ -179,6 +179,7 @@ export const createSpace = (
     create: () => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
     list: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
     isSame: ({ name, spaceTemplateId }) => name === space.name && spaceTemplateId === space.spaceTemplateId,
+    isUnused: async ({ id }) => (await getSpaceDevices(id)).data?.length === 0,
   })
 
 /** What a space for a category of pets can be made from. */

@@ -23,8 +23,8 @@ export interface HomeDraft {
   spaceId: number | null
   templateId: number | null
   spaceName: string
-  /** Made by an earlier try that went no further. */
-  madeId: number | null
+  /** The space that an earlier try made before it failed, and the breed that it was made for. */
+  made?: { id: number; breedId: number }
 }
 
 export const newPetDraft = (): PetDraft => ({
@@ -37,5 +37,5 @@ export const newPetDraft = (): PetDraft => ({
   isCartoon: 1,
   feature: '',
   answers: null,
-  home: { mode: 'select', spaceId: null, templateId: null, spaceName: '', madeId: null },
+  home: { mode: 'select', spaceId: null, templateId: null, spaceName: '' },
 })

@@ -1,7 +1,13 @@
-import { computed, toRefs, watch } from 'vue'
+import { computed, toRef, toRefs, watch } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
-import { createSpace, listSpacesForPet, listSpaceTemplates, updateSpace } from '../../../data/spaces/space'
-import { RequestFailure, succeeded } from '../../../services/reply'
+import {
+  createSpace,
+  getSpaceDevices,
+  listSpacesForPet,
+  listSpaceTemplates,
+  updateSpace,
+} from '../../../data/spaces/space'
+import { isGone, succeeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import type { PetDraft } from './pet-draft'
 
@@ -13,7 +19,8 @@ export interface Opener {
 
 /** Where a new pet is to live: in a space that is there, or in one that is made for it. */
 export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Record<string, unknown>) {
-  const { mode, spaceId, templateId, spaceName, madeId } = toRefs(draft.home)
+  const { mode, spaceId, templateId, spaceName } = toRefs(draft.home)
+  const made = toRef(draft.home, 'made')
   const choice = () => draft.category?.id
   const { spaceTemplateId } = opener
   const spaces = useRecord(
@@ -47,21 +54,31 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
     return spaceName.value.trim() ? '' : '请输入空间名称'
   })
 
+  /**
+   * The space that an earlier try for this pet has made; none when anything else lives there by now. The pet itself may,
+   * if only the answer was lost.
+   */
+  async function findMade(): Promise<number | undefined> {
+    if (!made.value || made.value.breedId !== draft.breed!.id) return undefined
+    const { id } = made.value
+    const reply = await getSpaceDevices(id).catch((failure) => {
+      if (isGone(failure)) return null
+      throw failure
+    })
+    const isFree = succeeded(reply) && reply.data?.every(({ objectName }) => objectName === draft.name.trim())
+    return isFree ? id : undefined
+  }
+
   /** The id of the chosen space, which is made now if it has to be; none when the backend refuses, and has said why. */
   async function provide(): Promise<number | undefined> {
     if (mode.value === 'select') return spaceId.value!
-    const made = { name: spaceName.value.trim(), catatoryId: choice()!, spaceTemplateId: template.value!.id }
-    if (madeId.value) {
-      const reply = await updateSpace({ id: madeId.value, ...made }).catch((failure) => {
-        // Refused: it has been deleted since.
-        if (!(failure instanceof RequestFailure)) throw failure
-      })
-      if (reply) return succeeded(reply) ? madeId.value : undefined
-    }
-    const reply = await createSpace(made)
+    const space = { name: spaceName.value.trim(), catatoryId: choice()!, spaceTemplateId: template.value!.id }
+    const id = await findMade()
+    if (id) return succeeded(await updateSpace({ id, ...space })) ? id : undefined
+    const reply = await createSpace(space)
     if (!succeeded(reply)) return undefined
-    madeId.value = reply.data!
-    return madeId.value
+    made.value = { id: reply.data!, breedId: draft.breed!.id }
+    return reply.data
   }
 
   return { mode, spaces, templates, spaceId, space, templateId, template, spaceName, isReady, missing, provide }
