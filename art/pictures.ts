@@ -22,6 +22,7 @@ import { goods } from './goods'
 import { moments } from './moments'
 import { balcony } from './scenes/balcony'
 import { meadow, quietMorning, springPond, summerPond } from './scenes/garden'
+import { friends, onlookers } from './scenes/opening'
 import { birdCage, cage, catCorner, livingRoom } from './scenes/room'
 import { plantedTank, tank } from './scenes/tank'
 import { terrarium } from './scenes/terrarium'
@@ -181,6 +182,8 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'bg/app480x720.png': startScreen(480, 720),
   'bg/app720x1242.png': startScreen(720, 1242),
   'bg/app1080x1882.png': startScreen(1080, 1882),
+  'opening/friends.png': friends,
+  'opening/onlookers.png': onlookers,
   'openimg/8.png': crop(summerPond, 780, 1690),
   'tabbar-icons/home.png': line('home-5-line', IDLE),
   'tabbar-icons/home-active.png': line('home-5-fill'),
