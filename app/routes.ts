@@ -206,7 +206,12 @@ export const routes: PageRoute[] = [
     title: '宠物详情',
     page: () => import('./pages/pets/PetPage.vue'),
   },
-  { path: 'pagesD/pet/img2img/img2img', title: '修改卡通图', noScroll: true },
+  {
+    path: 'pagesD/pet/img2img/img2img',
+    title: '修改卡通图',
+    page: () => import('./pages/ai-pictures/PetCartoonPage.vue'),
+    noScroll: true,
+  },
   {
     path: 'pagesD/pet/pet-memory/pet-memory',
     title: '宠物回忆',
@@ -217,7 +222,11 @@ export const routes: PageRoute[] = [
     title: '宠物相册',
     page: () => import('./pages/albums/AlbumListPage.vue'),
   },
-  { path: 'pagesD/pet/meme-generator/meme-generator', title: '表情包生成器' },
+  {
+    path: 'pagesD/pet/meme-generator/meme-generator',
+    title: '表情包生成器',
+    page: () => import('./pages/ai-pictures/StickerPage.vue'),
+  },
   {
     path: 'pagesD/pet/growth-track/growth-track',
     title: '成长轨迹',
@@ -255,7 +264,12 @@ export const routes: PageRoute[] = [
     title: '选择空间',
     page: () => import('./pages/space-choice/SpaceSelectPage.vue'),
   },
-  { path: 'pagesD/space/img2img/img2img', title: '图片转换', noScroll: true },
+  {
+    path: 'pagesD/space/img2img/img2img',
+    title: '图片转换',
+    page: () => import('./pages/ai-pictures/SpaceCartoonPage.vue'),
+    noScroll: true,
+  },
   {
     path: 'pagesD/knowledge/category-list/category-list',
     title: '知识分类',

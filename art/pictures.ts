@@ -299,6 +299,8 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'pet/czgj.png': cutout('seedling', 144),
   'pet/hyxc.png': cutout('framed-picture', 144),
   'pet/ycbd.png': cutout('open-book', 144),
+  'pet/pencil.png': cutout('pencil', 224),
+  'pet/sparkles.png': cutout('sparkles', 130),
   'load.gif': hopping,
   'video/bofang.png': picture(160, 160, disc(80, 80, 78, '#10231a77'), icon('play-fill', '#ffffff', 88, 40, 36)),
 

@@ -11,6 +11,7 @@ export function usePet(id: string) {
   if (id) useUpkeep(() => pet)
   return {
     pet: pet.data,
+    isGone: pet.isGone,
     /** Sees it through a shared space; only its owner changes anything. */
     isGuest: computed(() => isInvited(pet.data.value ?? {})),
   }

@@ -5,8 +5,11 @@ import { download } from '../shell/http'
 import { saveToAlbum } from '../shell/media'
 import { openAppSettings } from '../shell/system'
 
-/** Saves a picture's address to the phone's album. `SavingProgress` shows how far it is. */
-export function usePictureSaving() {
+/**
+ * Saves a picture's address to the phone's album. `SavingProgress` shows how far it is. `reasonOf` says what the
+ * phone's own text for a failure means.
+ */
+export function usePictureSaving(reasonOf = (_errMsg: string) => '保存失败') {
   const ask = useAsk()
   /** Percent; null while nothing is being saved. */
   const progress = ref<number | null>(null)
@@ -23,8 +26,9 @@ export function usePictureSaving() {
       progress.value = 100
       showToast({ title: '保存成功', icon: 'success' })
     } catch (failure) {
-      if ((failure as { errMsg?: string }).errMsg?.includes('auth')) void explainPermission()
-      else showToast({ title: '保存失败' })
+      const { errMsg = '' } = failure as { errMsg?: string }
+      if (/auth|deny/.test(errMsg)) void explainPermission()
+      else showToast({ title: errMsg ? reasonOf(errMsg) : '保存失败', duration: 3000 })
     } finally {
       progress.value = null
       // The phone may still be reading the file.

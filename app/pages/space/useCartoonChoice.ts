@@ -30,6 +30,6 @@ export function useCartoonChoice({ change }: SpaceList) {
     showToast({ title: '卡通图更新成功' })
   }
 
-  return { isOpen, pets, editCartoonImage, closePicker, selectPetForCartoon }
+  return { isOpen, spaceId, pets, editCartoonImage, closePicker, selectPetForCartoon }
 }
 export type CartoonChoice = ReturnType<typeof useCartoonChoice>

@@ -1,0 +1,44 @@
+import { ref } from 'vue'
+import { attempt } from '../../composables/attempt'
+import { isSameCartoonImage } from '../../data/ai/picture'
+import type { ApiResponse } from '../../services/reply'
+import { showToast } from '../../shell/overlays'
+import { usePage } from '../../shell/page'
+import { closePage } from '../../shell/page-stack'
+import type { CartoonTask } from './useCartoonTask'
+
+interface SavingNeeds {
+  task: CartoonTask
+  /** Why nothing can be saved yet; empty when it can. */
+  obstacle: () => string
+  /** The cartoon that is there already. */
+  present: () => string | undefined
+  save: (picture: string) => Promise<ApiResponse>
+  saved: (picture: string) => void
+}
+
+/** "确认保存": the picture replaces the one before, and the page has done its work. */
+export function useCartoonSaving({ task, obstacle, present, save, saved }: SavingNeeds) {
+  const page = usePage()!
+  const isSaving = ref(false)
+
+  async function confirmAndSave() {
+    if (isSaving.value) return
+    const picture = task.generatedImageUrl.value
+    const isThere = isSameCartoonImage(present(), picture)
+    const trouble = obstacle() || (!picture && '请先生成卡通图') || (isThere && '刚才已经保存过了')
+    if (trouble) return showToast({ title: trouble })
+    isSaving.value = true
+    const isSaved = await attempt(() => save(picture), { loading: '保存中...', failed: '保存失败' })
+    isSaving.value = false
+    if (!isSaved) return
+    saved(picture)
+    showToast({ title: '保存成功', icon: 'success' })
+    task.forgetResult()
+    task.photo.forget()
+    await closePage(page)
+  }
+
+  return { isSaving, confirmAndSave }
+}
+export type CartoonSaving = ReturnType<typeof useCartoonSaving>

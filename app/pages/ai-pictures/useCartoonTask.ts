@@ -1,0 +1,191 @@
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { useWhileShown } from '../../composables/useUpkeep'
+import { hintOf, pictureIn, queryTaskStatus, shortened, type CartoonTaskStatus } from '../../data/ai/picture'
+import { isGone, succeeded } from '../../services/reply'
+import { isConnected } from '../../shell/network'
+import { showToast, useAsk } from '../../shell/overlays'
+import { onShow, usePage } from '../../shell/page'
+import {
+  beginUpload,
+  CARTOON_PLAN,
+  clearCurrentTaskCache,
+  getCurrentTaskCache,
+  saveTaskToCache,
+  uploadFor,
+  type Subject,
+  type TaskPlace,
+  type Upload,
+} from './cartoon-tasks'
+import type { Photo } from './usePhoto'
+import { useProgress } from './useProgress'
+
+const BETWEEN_QUERIES = 2000
+const MOST_QUERIES = 180
+
+/** What the page is waiting for. */
+interface Task {
+  /** None while the photo is on its way. */
+  id?: string | number
+  createTime: number
+  queries: number
+  isAsking: boolean
+}
+
+interface CartoonNeeds {
+  place: TaskPlace
+  photo: Photo
+  subject: () => Subject
+  /** Why nothing can be drawn yet; empty when it can. */
+  obstacle: () => string
+  /** The user has begun a drawing. */
+  begun: () => void
+}
+
+/**
+ * A cartoon on its way from the photo to the page. The agent takes minutes, so the user may leave, or end the app: the
+ * next visit takes the task up where it is. Whatever comes late, of a task that is no longer `task`, changes nothing.
+ */
+export function useCartoonTask({ place, photo, subject, obstacle, begun }: CartoonNeeds) {
+  const page = usePage()!
+  const ask = useAsk()
+  const progress = useProgress(CARTOON_PLAN)
+
+  const task = shallowRef<Task | null>(null)
+  const isGenerating = computed(() => !!task.value)
+  /** As the agent names it. */
+  const generatedImageUrl = ref('')
+  /** Why there is no picture; empty unless the last try has failed. */
+  const generateErrorHint = ref('')
+
+  // A page that is closed, or lies below another one, says nothing.
+  onScopeDispose(() => (task.value = null))
+  const tell = (title: string, icon?: 'success') => void (page.shown && showToast({ title, icon, duration: 2000 }))
+
+  function end() {
+    task.value = null
+    progress.stopProgress()
+  }
+
+  function fail(reason: unknown) {
+    end()
+    generateErrorHint.value = hintOf(reason)
+    tell(shortened(generateErrorHint.value))
+  }
+
+  function follow({ id, createTime }: Pick<Task, 'id' | 'createTime'>): Task {
+    generateErrorHint.value = ''
+    progress.startProgress(createTime)
+    return (task.value = { id, createTime, queries: 0, isAsking: false })
+  }
+
+  async function followUpload({ createTime, taskId }: Upload) {
+    const mine = follow({ createTime })
+    try {
+      mine.id = await taskId
+    } catch (failure) {
+      if (task.value !== mine) return
+      clearCurrentTaskCache(place)
+      fail(failure)
+    }
+  }
+
+  function generateCartoon() {
+    if (isGenerating.value) return
+    if (!photo.uploadedImage.value) {
+      // The picture of an earlier visit may have failed, and its photo be gone.
+      const isLost = !!generateErrorHint.value
+      generateErrorHint.value = ''
+      return showToast({ title: isLost ? '原来的照片已经不在了，请重新选择' : '请先上传图片' })
+    }
+    const trouble = obstacle()
+    if (trouble) return showToast({ title: trouble })
+    clearCurrentTaskCache(place)
+    generatedImageUrl.value = ''
+    begun()
+    void followUpload(beginUpload(place, photo.uploadedImage.value, subject()))
+  }
+
+  function handleTaskSuccess(status: CartoonTaskStatus, { id, createTime }: Task, isNews: boolean) {
+    const imageUrl = pictureIn(status)
+    if (!imageUrl) {
+      clearCurrentTaskCache(place)
+      return fail({ message: '没有收到画好的图片，请重试' })
+    }
+    end()
+    generatedImageUrl.value = imageUrl
+    saveTaskToCache(place, { ...subject(), taskId: id!, createTime, imageUrl })
+    if (isNews) tell('生成成功', 'success')
+  }
+
+  /** Asks how far the agent is; never while an answer is still to come. */
+  async function pollTaskStatus(isNews = true) {
+    const mine = task.value
+    if (!mine?.id || mine.isAsking) return
+    mine.isAsking = true
+    const reply = await queryTaskStatus(mine.id).catch((failure: unknown) => failure as Error)
+    mine.isAsking = false
+    if (task.value !== mine || !page.shown) return
+
+    const status = !(reply instanceof Error) && succeeded(reply) ? reply.data : undefined
+    if (status?.status === 'SUCCESS') return handleTaskSuccess(status, mine, isNews)
+    if (status?.status === 'FAIL' || isGone(reply)) {
+      clearCurrentTaskCache(place)
+      return fail({ message: status ? status.errorMessage || '任务执行失败' : '这次的图片已经找不到了，请重新生成' })
+    }
+    // Without a network nobody has been asked.
+    if (isConnected()) mine.queries++
+    // Its record stays: a later visit may still find the picture.
+    if (mine.queries >= MOST_QUERIES) fail({ message: '任务超时，请稍后重试' })
+  }
+  useWhileShown(BETWEEN_QUERIES, () => void pollTaskStatus())
+
+  function restoreTaskFromCache() {
+    if (isGenerating.value) return void pollTaskStatus()
+    if (generatedImageUrl.value) return
+    const upload = uploadFor(place)
+    if (upload) return void followUpload(upload)
+    const record = getCurrentTaskCache(place)
+    if (record?.imageUrl) generatedImageUrl.value = record.imageUrl
+    if (!record || record.imageUrl) return
+    follow({ id: record.taskId, createTime: record.createTime || Date.now() })
+    void pollTaskStatus(false)
+  }
+  onShow(restoreTaskFromCache)
+
+  async function cancelGeneration() {
+    const mine = task.value
+    const isSure = await ask({
+      title: '确认取消',
+      content: '确定要取消当前生成任务吗？',
+      icon: 'ri:error-warning-line',
+      confirmText: '取消生成',
+      cancelText: '取消',
+    })
+    // It may have come to its end meanwhile.
+    if (!isSure || task.value !== mine) return
+    end()
+    clearCurrentTaskCache(place)
+    showToast({ title: '已取消生成' })
+  }
+
+  /** With another photo, or once it is saved, the picture is over and done with. */
+  function forgetResult() {
+    clearCurrentTaskCache(place)
+    generatedImageUrl.value = ''
+    generateErrorHint.value = ''
+  }
+  const chooseImage = async () => void ((await photo.chooseImage()) && forgetResult())
+
+  return {
+    photo,
+    progress,
+    isGenerating,
+    generatedImageUrl,
+    generateErrorHint,
+    generateCartoon,
+    cancelGeneration,
+    chooseImage,
+    forgetResult,
+  }
+}
+export type CartoonTask = ReturnType<typeof useCartoonTask>
