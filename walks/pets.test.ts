@@ -73,9 +73,16 @@ test('a cat with a photo joins the family, gets a new name and leaves again', as
   await page.getByPlaceholder('请输入宠物名称').waitFor()
   await page.goBack()
   await press(page, '继续编辑')
+  // Meanwhile somebody weighs the cat with another phone.
+  const { accessToken: token } = await backend.signIn('13800000001')
+  const [{ id }] = (await backend.call('/app-api/pet/pet/page?pageNo=1&pageSize=1', { token })).data.list
+  const told = { id, feature: '爱睡觉', fields: { sex: '母', weight: '4.2' } }
+  await backend.call('/app-api/pet/pet/update', { method: 'PUT', token, body: told })
   await page.getByRole('button', { name: '保存' }).click()
   await page.getByText('保存成功').waitFor()
   await page.getByRole('heading', { name: '奶酪' }).waitFor()
+  const { data: pet } = await backend.call(`/app-api/pet/pet/get?id=${id}`, { token })
+  expect(pet).toMatchObject({ ...told, name: '奶酪', weight: 4.2 })
 
   await press(page, '更多')
   await press(page, '删除')

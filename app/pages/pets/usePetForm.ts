@@ -5,9 +5,15 @@ import { normaliseFields, readFields, serialiseFields, type PetField } from '../
 
 export type PetAnswers = NonNullable<PetRecord['fields']>
 
+/** What has become of the answers, by field; an empty text where one was taken away. */
+function changesOf(before: PetAnswers, now: PetAnswers): PetAnswers | null {
+  const fields = Object.keys({ ...before, ...now }).filter((field) => before[field] !== now[field])
+  return fields.length ? Object.fromEntries(fields.map((field) => [field, now[field] ?? ''])) : null
+}
+
 /**
- * What a category asks of its pets, with the answers. `written` holds what the user has changed of them, as part of a
- * draft; null: nothing. `stored` are those that the pet has already.
+ * What a category asks of its pets, with the answers. `written` holds those that the user has changed, as part of a
+ * draft; null: none. `stored` are those that the pet has already.
  */
 export function usePetForm(
   categoryId: () => number | undefined,
@@ -15,13 +21,15 @@ export function usePetForm(
   stored: () => PetRecord['fields'] = () => undefined,
 ) {
   const fields = ref<PetField[]>([])
-  const answers = computed(
-    (): PetAnswers => (fields.value.length ? serialiseFields(fields.value) : (written.value ?? stored())) ?? {},
+  /** The stored answers as they are now, with the user's own. */
+  const answers = computed((): PetAnswers =>
+    Object.fromEntries(Object.entries({ ...stored(), ...written.value }).filter(([, answer]) => answer !== '')),
   )
   /** For `LoadedContent`. */
   const definitions = useRecord(() => listFormFields(categoryId()!), { choice: categoryId })
 
-  let before = ''
+  const filledIn = () => serialiseFields(fields.value) ?? {}
+  let before: PetAnswers = {}
   function fill(values: PetRecord['fields']) {
     fields.value = normaliseFields(definitions.data.value!)
     readFields(fields.value, values)
@@ -31,12 +39,12 @@ export function usePetForm(
     (known) => {
       if (!known) return void (fields.value = [])
       fill(stored())
-      before = JSON.stringify(answers.value)
-      if (written.value) fill(written.value)
+      before = filledIn()
+      if (written.value) fill(answers.value)
     },
   )
-  watch(answers, (now) => {
-    if (fields.value.length) written.value = JSON.stringify(now) === before ? null : now
+  watch(filledIn, (now) => {
+    if (fields.value.length) written.value = changesOf(before, now)
   })
 
   // Nothing of a pet lies in the future, as the backend counts days.

@@ -34,10 +34,21 @@ const changedParts = (pet: PetChanges) =>
 
 export const isChanged = (pet: PetChanges): boolean => !!(changedParts(pet).length || pet.photo || pet.answers)
 
+/** What the record is to hold. */
+export const partsOf = ({ photo: _, answers: __, known: ___, ...parts }: PetChanges): PetParts => parts
+
 /** Takes the newest record; what the user has changed of the pet stays. */
 export function takeOver(pet: PetChanges, record: PetRecord): void {
   const { name, catatoryId, varietyId, avatar, feature } = record
-  const known = { name, catatoryId, varietyId: varietyId ?? 0, avatar: avatar ?? '', feature: feature ?? '' }
-  const own = Object.fromEntries(changedParts(pet).map((part) => [part, pet[part]]))
-  Object.assign(pet, known, own, { known })
+  // The type sees to it that no part is left out: it would be stored as empty.
+  const known: PetParts = {
+    name,
+    catatoryId,
+    varietyId: varietyId ?? 0,
+    avatar: avatar ?? '',
+    feature: feature ?? '',
+  }
+  const own: Partial<PetParts> = Object.fromEntries(changedParts(pet).map((part) => [part, pet[part]]))
+  const now: PetParts & Pick<PetChanges, 'known'> = { ...known, ...own, known }
+  Object.assign(pet, now)
 }
