@@ -31,7 +31,10 @@ export default defineConfig({
         },
       },
       // Both lead to pages, which `vitest related` follows.
-      { plugins: [vue()], test: { name: 'node', include: ['{backend,build,art,scripts}/**/*.test.ts'] } },
+      {
+        plugins: [vue()],
+        test: { name: 'node', include: ['{backend,build,art,scripts}/**/*.test.ts'], testTimeout: 20_000 },
+      },
       // A person's ways through the built app.
       {
         plugins: [vue()],

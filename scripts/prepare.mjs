@@ -1,9 +1,10 @@
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { npm } from './npm.mjs'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
@@ -33,11 +34,7 @@ export function install() {
   const how = existsSync(stamp) ? 'install' : 'ci'
   unlessDone(stamp, digest([lock, process.version]), () => {
     console.log('Installing packages …')
-    const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-    execFileSync(npm, [how, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
-      cwd: root,
-      stdio: 'inherit',
-    })
+    npm(how, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error')
   })
 }
 

@@ -1,15 +1,26 @@
-import { copyFileSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { copyFileSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 import { makePoster } from './film-posters'
 
-test('a film from a phone gets its still picture, whatever ending the phone gave it', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'films-'))
-  const clip = fileURLToPath(new URL('../../public/sample-clips/cat.mp4', import.meta.url))
-  copyFileSync(clip, join(folder, 'cat.MOV'))
-  await makePoster(join(folder, 'cat.MOV'))
-  expect(readdirSync(folder).sort()).toEqual(['cat.MOV', 'cat.jpg'])
-  rmSync(folder, { recursive: true })
-}, 60_000)
+/** For root the browser's sandbox does not work. */
+const canDraw = process.getuid?.() !== 0 || spawnSync('ffmpeg', ['-version']).status === 0
+
+test.runIf(canDraw)(
+  'a film from a phone gets its still picture, whatever ending the phone gave it, also behind a broken one',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'films-'))
+    const clip = fileURLToPath(new URL('../../public/sample-clips/cat.mp4', import.meta.url))
+    copyFileSync(clip, join(folder, 'cat.MOV'))
+    writeFileSync(join(folder, 'noise.mp4'), randomBytes(20_000))
+    const [noise] = await Promise.allSettled(['noise.mp4', 'cat.MOV'].map((name) => makePoster(join(folder, name))))
+    expect(noise!.status).toBe('rejected')
+    expect(readdirSync(folder).sort()).toEqual(['cat.MOV', 'cat.jpg', 'noise.mp4'])
+    rmSync(folder, { recursive: true })
+  },
+  60_000,
+)

@@ -1,35 +1,67 @@
+import { execFile } from 'node:child_process'
 import { link, rename, rm } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
+import { promisify } from 'node:util'
 import { findChromium } from '../../scripts/chromium.mjs'
 
 const FILM = /\.(mp4|mov|avi|wmv|flv|mkv)$/i
 const LONGEST_SIDE = 720
+/** Longer than any sound film takes, in ms. */
+const PATIENCE = 8000
 
 /** Where the still picture of a film lies: beside it, by its path or by its address. */
 export const posterOf = (film: string) => (FILM.test(film) ? film.replace(FILM, '.jpg') : `${film}_thumb.jpg`)
 
 let latest = Promise.resolve()
-/** Takes a film's first picture with the browser of this machine. Without one the app shows a picture of its own. */
+/** Takes a film's first picture with what this machine has. Without anything the app shows a picture of its own. */
 export function makePoster(film: string): Promise<void> {
-  // One browser at a time, however many films come.
+  // One at a time, however many films come.
   latest = latest.catch(() => {}).then(() => drawPoster(film))
   return latest
 }
 
 async function drawPoster(film: string): Promise<void> {
-  const executablePath = findChromium()
-  if (!executablePath) return
-  const { chromium } = await import('playwright-core')
-  const browser = await chromium.launch({ executablePath })
   const part = `${posterOf(film)}.part`
+  try {
+    if ((await drawByFfmpeg(film, part)) || (await drawByBrowser(film, part))) await rename(part, posterOf(film))
+  } finally {
+    await rm(part, { force: true })
+  }
+}
+
+/** False where it is not installed. Films come from anybody: they may lead to no other file, and not fill the memory. */
+async function drawByFfmpeg(film: string, picture: string): Promise<boolean> {
+  const limits = ['-protocol_whitelist', 'file', '-format_whitelist', 'mov,matroska,avi,asf,flv', '-max_pixels', '4e7']
+  const scale = `scale='min(1,${LONGEST_SIDE}/max(iw,ih))*iw':-2`
+  const still = ['-frames:v', '1', '-vf', scale, '-f', 'image2', '-c:v', 'mjpeg', '-q:v', '4']
+  const args = ['-nostdin', '-loglevel', 'error', ...limits, '-i', film, ...still, '-y', picture]
+  try {
+    await promisify(execFile)('ffmpeg', args, { timeout: PATIENCE, killSignal: 'SIGKILL' })
+    return true
+  } catch (error) {
+    if ((error as { code?: unknown }).code === 'ENOENT') return false
+    throw error
+  }
+}
+
+/** False where there is none. Its sandbox needs an ordinary user: for root the browser does not start. */
+async function drawByBrowser(film: string, picture: string): Promise<boolean> {
+  const executablePath = findChromium()
+  if (!executablePath) return false
+  const { chromium } = await import('playwright-core')
+  const browser = await chromium.launch({ executablePath, chromiumSandbox: true })
   // Under the ending of a phone's film the browser would save it instead of playing it.
   const playable = `${film}.part.mp4`
   try {
     await link(film, playable)
     const page = await browser.newPage()
-    await page.goto(pathToFileURL(playable).href, { timeout: 10_000 })
-    const isReady = () => document.querySelector('video')!.readyState >= 2
-    await page.waitForFunction(isReady, undefined, { timeout: 10_000 })
+    page.setDefaultTimeout(PATIENCE)
+    await page.goto(pathToFileURL(playable).href)
+    await page.waitForFunction(() => {
+      const { networkState, NETWORK_NO_SOURCE, readyState, HAVE_CURRENT_DATA } = document.querySelector('video')!
+      // What is no film has no size, either.
+      return networkState === NETWORK_NO_SOURCE || readyState >= HAVE_CURRENT_DATA
+    })
     const size = await page.evaluate((longest) => {
       const video = document.querySelector('video')!
       video.controls = false
@@ -37,12 +69,12 @@ async function drawPoster(film: string): Promise<void> {
       const scale = Math.min(1, longest / Math.max(video.videoWidth, video.videoHeight))
       return { width: Math.round(video.videoWidth * scale), height: Math.round(video.videoHeight * scale) }
     }, LONGEST_SIDE)
-    if (!size.width) return
+    if (!size.width) throw new Error('no picture in this film')
     await page.setViewportSize(size)
-    await page.screenshot({ path: part, type: 'jpeg', quality: 80 })
-    await rename(part, posterOf(film))
+    await page.screenshot({ path: picture, type: 'jpeg', quality: 80 })
+    return true
   } finally {
     await browser.close()
-    for (const rest of [part, playable]) await rm(rest, { force: true })
+    await rm(playable, { force: true })
   }
 }
