@@ -69,6 +69,6 @@ async function installFromNpm() {
 export async function ensureChromium() {
   const found = findChromium()
   if (found) return found
-  console.log('No Chrome, Edge or Chromium found: getting one for the tests.')
+  console.log('No Chrome, Edge or Chromium found: getting one for the tests, which may take some minutes.')
   return (await fetchWithPlaywright()) ?? installForDebian() ?? installFromNpm()
 }
