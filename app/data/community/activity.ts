@@ -1,6 +1,6 @@
 import { COMMUNITY } from '../../services/endpoints/community'
 import { fillPath } from '../../services/fill-path'
-import type { PageQuery, PageResult } from '../../services/reply'
+import { succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import type { Time } from '../general/time-labels'
 import type { Id } from './person'
@@ -50,12 +50,18 @@ export const checkRegistration = (activityId: Id) =>
 export const listParticipants = (id: Id, page: PageQuery) =>
   request<PageResult<ActivityParticipant>>({ url: COMMUNITY.ACTIVITY_PARTICIPANT_PAGE, data: { id, ...page } })
 
-export const registerFor = (activityId: Id) =>
-  request({
-    url: fillPath(COMMUNITY.ACTIVITY_REGISTER, { activityId }),
-    method: 'POST',
-    data: { contactInfo: '' },
-  })
+/** What was lost on its way back has worked all the same, so after a failure the backend says how things stand. */
+async function changeRegistration(activityId: Id, joins: boolean): Promise<ApiResponse> {
+  const url = joins ? COMMUNITY.ACTIVITY_REGISTER : COMMUNITY.ACTIVITY_UNREGISTER
+  const data = joins ? { contactInfo: '' } : {}
+  try {
+    return await request({ url: fillPath(url, { activityId }), method: 'POST', data })
+  } catch (failure) {
+    const reply = await checkRegistration(activityId).catch(() => null)
+    if (succeeded(reply) && reply.data === joins) return { code: 0 }
+    throw failure
+  }
+}
 
-export const unregisterFrom = (activityId: Id) =>
-  request({ url: fillPath(COMMUNITY.ACTIVITY_UNREGISTER, { activityId }), method: 'POST' })
+export const registerFor = (activityId: Id) => changeRegistration(activityId, true)
+export const unregisterFrom = (activityId: Id) => changeRegistration(activityId, false)

@@ -1,0 +1,85 @@
+import { computed, type Ref } from 'vue'
+import { useDeeds } from '../../../composables/useDeeds'
+import { usePagedList } from '../../../composables/usePagedList'
+import { useRecord } from '../../../composables/useRecord'
+import {
+  checkRegistration,
+  getActivity,
+  listParticipants,
+  registerFor,
+  unregisterFrom,
+  type ActivityParticipant,
+  type ActivityRecord,
+} from '../../../data/community/activity'
+import { parseTime } from '../../../data/general/time-labels'
+import { succeeded, type ApiResponse } from '../../../services/reply'
+import { storedCopies } from '../../../services/stored-copy'
+import { showToast, useAsk } from '../../../shell/overlays'
+
+const OVER = 3
+const CANCELLED = 4
+
+/** So many faces stand on the page; the others on a sheet. */
+export const FACES = 10
+
+async function loadActivity(id: string): Promise<ApiResponse<ActivityRecord>> {
+  const [reply, check] = await Promise.all([getActivity(id), checkRegistration(id).catch(() => null)])
+  if (!succeeded(reply) || !reply.data) return reply
+  const hasRegistered = succeeded(check) ? (check.data ?? reply.data.hasRegistered) : false
+  return { ...reply, data: { ...reply.data, hasRegistered } }
+}
+
+/** A meeting, who comes, and whether the user does. */
+export function useActivity(id: Readonly<Ref<string>>, obstacle: () => string) {
+  const ask = useAsk()
+  const deeds = useDeeds(obstacle)
+  const choice = () => id.value
+  const activity = useRecord<ActivityRecord>(() => loadActivity(id.value), {
+    choice,
+    copy: storedCopies('community_activities', choice),
+  })
+  const faces = usePagedList<ActivityParticipant>((page) => listParticipants(id.value, page), {
+    pageSize: FACES,
+    choice,
+  })
+
+  /** Why nobody can sign up any more, as its badge and its button say it. */
+  const closed = computed(() => {
+    const { status, endTime, currentParticipants = 0, maxParticipants = 0 } = activity.data.value ?? {}
+    const end = parseTime(endTime)?.getTime() ?? Infinity
+    if (status === CANCELLED) return '已取消'
+    if (status === OVER || end < Date.now()) return '已结束'
+    return currentParticipants >= maxParticipants ? '已满员' : ''
+  })
+  const isOver = computed(() => ['已取消', '已结束'].includes(closed.value))
+
+  async function change(joins: boolean) {
+    const deed = () => (joins ? registerFor(id.value) : unregisterFrom(id.value))
+    const question = joins
+      ? { title: '确认报名', content: '确定要报名参加这个活动吗？', deed, failed: '报名失败' }
+      : {
+          title: '提示',
+          content: '您已报名该活动，是否要取消报名？',
+          confirmText: '取消报名',
+          confirmColor: '#ff6b6b',
+          deed,
+          failed: '取消报名失败',
+        }
+    if (!(await ask(question))) return void activity.refresh()
+    const { currentParticipants = 0 } = activity.data.value ?? {}
+    activity.change({
+      hasRegistered: joins,
+      currentParticipants: Math.max(0, currentParticipants + (joins ? 1 : -1)),
+    })
+    await faces.refresh()
+    showToast({ title: joins ? '报名成功' : '已取消报名', icon: 'success' })
+  }
+
+  function joinActivity() {
+    const isJoined = activity.data.value?.hasRegistered
+    if (isOver.value || (closed.value && !isJoined)) return showToast({ title: `活动${closed.value}` })
+    if (deeds.mayAct()) void change(!isJoined)
+  }
+
+  return { activity, faces, closed, isOver, joinActivity }
+}
