@@ -375,8 +375,12 @@ export const routes: PageRoute[] = [
 
   // Shop
   { path: 'pagesH/category/category', title: '分类', pullRefresh: true },
-  { path: 'pagesH/cart/cart', title: '购物车' },
-  { path: 'pagesH/product/product', title: '商品详情' },
+  { path: 'pagesH/cart/cart', title: '购物车', page: () => import('./pages/shop/cart/CartPage.vue') },
+  {
+    path: 'pagesH/product/product',
+    title: '商品详情',
+    page: () => import('./pages/shop/product/ProductPage.vue'),
+  },
   { path: 'pagesH/search/search', title: '搜索' },
   { path: 'pagesH/search/search-result', title: '搜索结果' },
   { path: 'pagesH/order/order', title: '订单' },

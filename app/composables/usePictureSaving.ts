@@ -9,7 +9,7 @@ import { openAppSettings } from '../shell/system'
  * Saves a picture's address to the phone's album. `SavingProgress` shows how far it is. `reasonOf` says what the
  * phone's own text for a failure means.
  */
-export function usePictureSaving(reasonOf = (_errMsg: string) => '保存失败') {
+export function usePictureSaving(reasonOf = (_errMsg: string) => '保存失败', saved = '保存成功') {
   const ask = useAsk()
   /** Percent; null while nothing is being saved. */
   const progress = ref<number | null>(null)
@@ -24,7 +24,7 @@ export function usePictureSaving(reasonOf = (_errMsg: string) => '保存失败')
       path = file.tempFilePath
       await saveToAlbum(path)
       progress.value = 100
-      showToast({ title: '保存成功', icon: 'success' })
+      showToast({ title: saved, icon: 'success' })
     } catch (failure) {
       const { errMsg = '' } = failure as { errMsg?: string }
       if (/auth|deny/.test(errMsg)) void explainPermission()

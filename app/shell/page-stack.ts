@@ -328,6 +328,13 @@ export async function navigateBack(delta = 1): Promise<void> {
 /** One page back; from a page that stands alone, home. */
 export const leavePage = (): Promise<void> => (pageStack.length > 1 ? navigateBack() : reLaunch(home))
 
+/** Goes back to a page that is open beneath, whatever its query; only where there is none it opens the address. */
+export async function returnOrOpen(url: string): Promise<void> {
+  const place = pageStack.findLastIndex(({ route }) => route === routeOf(url))
+  if (place < 0) return navigateTo(url)
+  if (pageStack[place] !== topPage()) return navigateBack(pageStack.length - 1 - place)
+}
+
 /**
  * Closes this very page once the user has had `wait` ms to read why: "saved", then back. Nothing happens to whoever has
  * left it by then, and a second call does no more than the first. A page that stands alone gives way to home.

@@ -1,5 +1,7 @@
 import { fillPath } from '../../services/fill-path'
 
+/** All that is sold. `returnOrOpen` leads there. */
+export const SHOP_PAGE = '/pagesH/category/category'
 const ORDER_PAGE = '/pagesH/order/order'
 
 /** What a product page hands to the order page. Amounts are texts in yuan. */

@@ -1,0 +1,37 @@
+import { onScopeDispose, ref } from 'vue'
+import { attempt } from '../../../composables/attempt'
+import { isProductMarked, markProduct, unmarkProduct } from '../../../data/shop/product'
+import { succeeded } from '../../../services/reply'
+import { isLoggedIn, onSessionBegin, onSessionEnd } from '../../../services/session'
+import { showToast } from '../../../shell/overlays'
+import type { Buying } from '../useBuying'
+
+/** Whether the user wants to find this product again. */
+export function useFavorite(productId: string, { run }: Buying) {
+  const isFavorite = ref(false)
+
+  async function checkFavoriteStatus() {
+    if (!productId || !isLoggedIn()) return
+    const reply = await isProductMarked(productId).catch(() => null)
+    isFavorite.value = succeeded(reply) && reply.data === true
+  }
+  void checkFavoriteStatus()
+  onScopeDispose(onSessionBegin(checkFavoriteStatus))
+  onScopeDispose(onSessionEnd(() => (isFavorite.value = false)))
+
+  const addToFavorite = () =>
+    attempt(() => markProduct(Number(productId)), { loading: '处理中...', failed: '收藏失败，请稍后重试' })
+  const removeFromFavorite = () =>
+    attempt(() => unmarkProduct(Number(productId)), { loading: '处理中...', failed: '取消收藏失败，请稍后重试' })
+
+  async function toggleFavorite() {
+    if (!productId) return showToast({ title: '商品信息错误' })
+    await run('favorite', async () => {
+      const wanted = !isFavorite.value
+      if (!(await (wanted ? addToFavorite() : removeFromFavorite()))) return
+      isFavorite.value = wanted
+      showToast({ title: wanted ? '收藏成功' : '已取消收藏', icon: 'success' })
+    })
+  }
+  return { isFavorite, toggleFavorite }
+}
