@@ -7,6 +7,7 @@ import './styles/opening.css'
 // Every start shows these two: they travel with the first file.
 import './pages/splash/SplashPage.vue'
 import './pages/home/HomePage.vue'
+import { followChats } from './data/chat/chat-list'
 import { ENTRY_PAGE, HOME_PAGE, firstPages, tabs } from './first-pages'
 import { startServices } from './services/app-start'
 import { guardFirstPage, startLoginGuard } from './services/login-guard'
@@ -21,6 +22,7 @@ window.addEventListener('unhandledrejection', ({ reason }) => log('error', 'main
 tabBar.tabs = tabs
 startLoginGuard()
 startServices()
+followChats()
 startAppLife()
 async function openFirstPage() {
   await startPages(firstPages, {

@@ -6,7 +6,12 @@ import type { PageRoute } from './shell/page-stack'
  * The table comes right after the first page, so the app starts as fast however many pages there are.
  */
 export const routes: PageRoute[] = [
-  { path: 'pages/chatList/chatList', title: '聊天' },
+  {
+    path: 'pages/chatList/chatList',
+    title: '聊天',
+    page: () => import('./pages/chats/ChatListPage.vue'),
+    noScroll: true,
+  },
   { path: 'pages/useless/useless', title: '无用', reachBottom: 50 },
   {
     path: 'pages/icon-editor/icon-editor',

@@ -54,6 +54,10 @@ const portrait = (name: string, ground: string, size = 240) =>
     figure(name, size / 2, size / 2, Math.round(size * 0.74)),
   )
 
+/** A pet right before the camera, its home behind it: to be known in a small circle. */
+const selfie = (home: Picture, name: string, size = 330, focus?: Parameters<typeof crop>[3]) =>
+  over(crop(home, 360, 360, focus), rect(0, 0, 360, 360, '#fff', 0, 'opacity=".2"'), figure(name, 180, 196, size))
+
 /** A thing for sale on a light table. */
 const offer = (thing: Picture | string, ground = '#e8f4e6') =>
   picture(
@@ -399,6 +403,12 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'sample/device/fountain.png': badge(device.fountain),
   'sample/device/socket.png': badge(device.socket),
   'sample/care/filter.png': steps('electric-plug', device.filter, 'sponge'),
+
+  'sample/selfie/cat.jpg': selfie(livingRoom, 'cat-face', 290, 'xMin'),
+  'sample/selfie/dog.jpg': selfie(meadow, 'dog-face', 290),
+  'sample/selfie/lizard.jpg': selfie(terrarium, 'lizard', 300),
+  'sample/selfie/angelfish.jpg': selfie(tank, 'tropical-fish', 270),
+  'sample/selfie/gourami.jpg': selfie(plantedTank, 'fish', 270),
 
   // Photos for albums, posts and the growth record
   'sample/photo/cat-on-the-sofa.jpg': crop(over(livingRoom, standing('cat', 330, 500, 260)), 900, 900, 'xMin'),

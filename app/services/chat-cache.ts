@@ -91,6 +91,9 @@ interface CacheChange {
 export const getChatUserId = (): string => String(storage.get('user_id') || 'anonymous')
 export const getUserScopedKey = (base: string): string => `${base}_user_${getChatUserId()}`
 
+/** Where a text waits that the user has begun to write in a chat. */
+export const draftKey = (chatId: Id): string => `form_draft_${getChatUserId()}_chat_${chatId}`
+
 const messagesKey = (chatId: Id) => getUserScopedKey(MESSAGES + chatId)
 const isSame = (one: Id | undefined, other: Id) => String(one) === String(other)
 
@@ -196,6 +199,8 @@ export const chatCache = {
 
   getLastSyncTime: (): number | null => Number(storage.get(getUserScopedKey(SYNC_TIME))) || null,
   updateLastSyncTime: (): void => void storage.trySet(getUserScopedKey(SYNC_TIME), Date.now()),
+  /** The list may have missed something. */
+  forgetSyncTime: (): void => storage.remove(getUserScopedKey(SYNC_TIME)),
 
   /** The backend's rows in its order; what was set on this phone stands, and so do pinned rows that it leaves out. */
   mergeChatLists(cached: ChatListItem[] | null, server: ChatListItem[] | null): ChatListItem[] {

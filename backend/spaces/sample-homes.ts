@@ -107,7 +107,7 @@ export const samplePets = (): Pet[] => [
   pet(3, XIAOLIN, '年糕', 501, '2022-05-18', {
     sex: 1,
     weight: 5.2,
-    avatar: picture('photo/cat-on-the-sofa.jpg'),
+    avatar: picture('selfie/cat.jpg'),
     feature: '橘猫，见到罐头会自己坐好',
     fields: {
       sex: '公',
@@ -124,22 +124,22 @@ export const samplePets = (): Pet[] => [
   pet(4, XIAOLIN, '抹茶', 402, '2024-08-03', {
     sex: 2,
     weight: 0.04,
-    avatar: picture('photo/lizard-basking.jpg'),
+    avatar: picture('selfie/lizard.jpg'),
     feature: '白天趴在树枝上，晚上才肯出来',
     fields: { sex: '母', birthday: '2024-08-03', weight: '40', food: '["蟋蟀","果泥"]', shed: '2026-12-12' },
   }),
   pet(5, XIAOLIN, '泡泡', 101, '2024-11-20', {
-    avatar: picture('photo/fish-in-the-morning.jpg'),
+    avatar: picture('selfie/angelfish.jpg'),
     feature: '缸里的老大，喂食时总是第一个到',
     fields: { length: '9.5', homeDate: '2025-01-04', birthday: '2024-11-20' },
   }),
   pet(6, XIAOLIN, '小蓝', 105, '2025-01-12', {
-    avatar: picture('photo/fish-and-shrimp.jpg'),
+    avatar: picture('selfie/gourami.jpg'),
   }),
   pet(7, XIAOLIN, '可乐', 602, '2023-09-30', {
     sex: 1,
     weight: 9.8,
-    avatar: picture('photo/dog-in-the-park.jpg'),
+    avatar: picture('selfie/dog.jpg'),
     feature: '柴犬，平时住在爸妈家',
     fields: {
       sex: '公',

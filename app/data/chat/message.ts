@@ -3,6 +3,7 @@ import { fillPath } from '../../services/fill-path'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { uploadFile } from '../../services/upload'
+import { MESSAGE_PREVIEWS } from '../general/codes'
 
 /** How a message is drawn. */
 export type MessageType = 'TEXT' | 'IMAGE' | 'LIVE_PHOTO' | 'VOICE'
@@ -28,6 +29,10 @@ export interface MessageRecord {
   /** The stream in which a companion's answer came, or would have come. */
   requestId?: string
 }
+
+/** A message as lists show it. */
+export const previewOf = ({ messageType, content }: { messageType: string; content: string }): string =>
+  MESSAGE_PREVIEWS[messageType] ?? content
 
 /** Page 1 has the newest messages. */
 export const getMessagePage = (conversationId: number | string, page: PageQuery) =>

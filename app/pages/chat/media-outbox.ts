@@ -1,6 +1,5 @@
 import { reactive } from 'vue'
 import { sendMedia } from '../../data/chat/message'
-import { MESSAGE_PREVIEWS } from '../../data/general/codes'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { isUnsent, type ChatMessage } from '../../services/chat-message'
@@ -84,5 +83,3 @@ export function releaseSentFiles(): void {
   }
   arrived.clear()
 }
-
-export const previewOf = ({ messageType, content }: ChatMessage): string => MESSAGE_PREVIEWS[messageType] ?? content

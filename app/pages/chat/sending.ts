@@ -1,10 +1,11 @@
 import { reactive } from 'vue'
+import { previewOf } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { clockText, newMessageId, outgoing, type ChatMessage } from '../../services/chat-message'
 import { keepFile } from '../../shell/files'
 import type { History } from './history'
-import { isMedia, onTheWay, previewOf, sendFiles } from './media-outbox'
+import { isMedia, onTheWay, sendFiles } from './media-outbox'
 
 /** ms after which a text that nobody has confirmed counts as not sent. */
 const PATIENCE = 10_000

@@ -1,10 +1,10 @@
 import { ref, watch } from 'vue'
-import { chatCache, getChatUserId } from '../../services/chat-cache'
+import { chatCache, draftKey } from '../../services/chat-cache'
 import { storage } from '../../shell/storage'
 
 /** What the user has begun to write in a chat. It stays on the phone until it is sent. */
 export function useDraft(chatId: string) {
-  const key = `form_draft_${getChatUserId()}_chat_${chatId}`
+  const key = draftKey(chatId)
   const inputText = ref(storage.get<string>(key) ?? '')
 
   watch(inputText, (text, before) => {

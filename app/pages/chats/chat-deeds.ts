@@ -1,0 +1,39 @@
+import { attempt } from '../../composables/attempt'
+import {
+  deleteConversation,
+  markConversationRead,
+  muteConversation,
+  pinConversation,
+} from '../../data/chat/conversation'
+import { chatCache, draftKey, type ChatListItem } from '../../services/chat-cache'
+import type { ApiResponse } from '../../services/reply'
+import { storage } from '../../shell/storage'
+
+/** What the user decides about a whole chat. The phone follows once the backend has agreed; if not, the user reads why. */
+async function change(id: string, fields: Partial<ChatListItem>, call: () => Promise<ApiResponse>, failed: string) {
+  const isDone = await attempt(call, { failed })
+  if (isDone) chatCache.updateChatItem(id, fields)
+  return isDone
+}
+
+export const pinChat = (id: string, pinned: boolean) =>
+  change(id, { pinned }, () => pinConversation(id, pinned), '操作失败')
+
+export const muteChat = (id: string, isMuted: boolean) =>
+  change(id, { isMuted }, () => muteConversation(id, isMuted), '设置失败')
+
+export const readChat = (id: string) => change(id, { unreadCount: 0 }, () => markConversationRead(id), '操作失败')
+
+/** For `ask`: the chat goes here, too, once the backend has let it go. */
+export const deletionOf = (id: string) => ({
+  theme: 'error' as const,
+  failed: '删除失败',
+  async deed() {
+    const reply = await deleteConversation(id)
+    if (reply.code !== 0) return reply
+    chatCache.deleteChatItem(id)
+    chatCache.clearMessages(id)
+    storage.remove(draftKey(id))
+    return reply
+  },
+})
