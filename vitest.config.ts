@@ -7,6 +7,8 @@ import { findChromium } from './scripts/chromium.mjs'
 export default defineConfig({
   test: {
     silent: 'passed-only',
+    // A busy machine may need more than the usual minute until the browser answers. Read here, not in the project.
+    browser: { connectTimeout: 180_000 },
     projects: [
       {
         extends: './vite.config.ts',
@@ -19,8 +21,6 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            // A busy machine may need more than the usual minute until the browser answers.
-            connectTimeout: 180_000,
             viewport: { width: 390, height: 844 },
             // A film may play without a tap, as inside the phone's app.
             provider: playwright({

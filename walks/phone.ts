@@ -3,6 +3,9 @@ import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { startBackend } from '../backend/testing'
 import { findChromium } from '../scripts/chromium.mjs'
 
+/** For whatever the page has to do: on a busy machine the service worker alone may take half of it. */
+const PATIENCE = 45_000
+
 /** A backend of its own for the walks of one file, with the sample content. */
 export let backend: Awaited<ReturnType<typeof startBackend>>
 let browser: Browser
@@ -50,7 +53,7 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
     for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
   }, stored)
   const page = await phone.newPage()
-  page.setDefaultTimeout(15_000)
+  page.setDefaultTimeout(PATIENCE)
   // Something that the backend's policy for pages does not let in: see `backend/site.ts`.
   page.on('console', (line) => {
     if (line.text().includes('Content Security Policy')) throw new Error(line.text())

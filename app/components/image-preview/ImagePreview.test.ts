@@ -144,6 +144,7 @@ test('it saves the picture on show, survives its deletion and starts afresh when
   props.images = PICTURES.slice(0, 2)
   await nextTick()
   expect(count()).toBe('2 / 2')
+  expect(find('.page[aria-hidden=false] img')!.getAttribute('src')).toBe(PICTURES[1])
 
   find('[aria-label=关闭]')!.click()
   expect(onClose).toHaveBeenCalledOnce()

@@ -26,8 +26,8 @@ test.each<[string, Partial<CouponRecord>, [value: string, condition: string]]>([
 test.each<[Partial<CouponRecord>, [isAvailable: boolean, reason: string]]>([
   [{}, [true, '']],
   [{ status: 2 }, [false, '优惠券已失效']],
-  [{ validStartTime: Date.now() + 1000 }, [false, '未到使用时间']],
-  [{ validEndTime: Date.now() - 1000 }, [false, '优惠券已过期']],
+  [{ validStartTime: Date.now() + DAY }, [false, '未到使用时间']],
+  [{ validEndTime: Date.now() - DAY / 2 }, [false, '优惠券已过期']],
   [{ validStartTime: '2020-01-01 00:00:00' }, [true, '']],
   [{ validEndTime: 'soon' }, [false, '']],
 ])('%o can be used or says why not', (more, expected) => {

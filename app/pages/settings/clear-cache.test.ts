@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { useKeptText } from '../../composables/useKeptText'
 import { chatCache } from '../../services/chat-cache'
+import { releaseFile, saveFile } from '../../shell/files'
+import { simulatedPhone } from '../../shell/simulated-phone'
 import { storage } from '../../shell/storage'
 import { clearCache } from './clear-cache'
 
@@ -15,6 +18,20 @@ test('clearing the cache keeps the user and the chats; clearing the chats takes 
   chatCache.clearAll()
   expect(storage.keys().sort()).toEqual([...own].sort())
   expect(await clearCache()).toBe(0)
+})
+
+test('what the backend does not have yet stays: typed texts, and photos with their files', async () => {
+  simulatedPhone.savesFiles = true
+  const keep = () => saveFile(URL.createObjectURL(new Blob(['photo'])))
+  const [waiting, forgotten] = [await keep(), await keep()]
+  storage.set('photo_uploads_1', [{ path: waiting }])
+  useKeptText(() => 'reply').value = '还没写完'
+
+  await clearCache()
+  const isThere = async (path: string) => !!(await window.caches.match(path))
+  expect([await isThere(waiting), await isThere(forgotten)]).toEqual([true, false])
+  expect([storage.get('photo_uploads_1'), useKeptText(() => 'reply').value]).toEqual([[{ path: waiting }], '还没写完'])
+  releaseFile(waiting)
 })
 
 test('a phone that holds on to what it has stored is told of', async () => {
