@@ -4,17 +4,17 @@
  */
 const given = (import.meta as { env?: Record<string, string | undefined> }).env ?? {}
 
-const host = given.VITE_SERVICE_HOST ?? location.origin
+/** Scheme and host of the backend. Without it, the host that serves the app. */
+export const serviceHost = given.VITE_SERVICE_HOST ?? location.origin
 
 export const settings = {
-  /** Scheme and host of the backend. Without it, the host that serves the app. */
-  serviceHost: host,
+  serviceHost,
   /** The same for websockets. */
-  socketHost: host.replace(/^http/, 'ws'),
+  socketHost: serviceHost.replace(/^http/, 'ws'),
   /** Scheme and host under which friend cards are published. */
-  friendCardHost: given.VITE_FRIEND_CARD_HOST ?? host,
+  friendCardHost: given.VITE_FRIEND_CARD_HOST ?? serviceHost,
   /** Folder with the clips of the sample video page. */
-  sampleClips: given.VITE_SAMPLE_CLIPS ?? `${host}/sample-clips`,
+  sampleClips: given.VITE_SAMPLE_CLIPS ?? `${serviceHost}/sample-clips`,
   /** The app's id at the WeChat open platform. */
   wechatAppId: given.VITE_WECHAT_APP_ID ?? 'local-wechat-app',
   /** What new devices want to hear before they let themselves be set up. Never shown, never logged. */

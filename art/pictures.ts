@@ -176,6 +176,27 @@ const FIGURES = [
 ]
 
 /** Every picture that the app ships: its path under `public/static/` and what it shows. */
+/** For pages in any browser, some of which have no such characters: by the number of the character. */
+const characters = Object.fromEntries(
+  Object.entries({
+    '🐾': 'paw-prints',
+    '📷': 'camera',
+    '🔄': 'counterclockwise-arrows-button',
+    '✨': 'sparkles',
+    '🎉': 'party-popper',
+    '💡': 'light-bulb',
+    '📥': 'inbox-tray',
+    '✅': 'check-mark-button',
+    '❌': 'cross-mark',
+    '⏳': 'hourglass-not-done',
+    '💾': 'floppy-disk',
+    '📱': 'mobile-phone',
+    '🌐': 'globe-with-meridians',
+    '🎨': 'artist-palette',
+    '⚡': 'high-voltage',
+  }).map(([character, name]) => [`emoji/${character.codePointAt(0)!.toString(16)}.png`, cutout(name, 96)]),
+)
+
 export const pictures: Record<string, Picture | Picture[]> = {
   // The app itself
   'app/icon-192.png': appIcon(192),
@@ -254,6 +275,8 @@ export const pictures: Record<string, Picture | Picture[]> = {
     figure('balloon', 1040, 260, 130, { turn: 12 }),
   ),
   'bg/17740657128557952.jpg': meadow,
+
+  ...characters,
 
   // Nothing here yet
   'empty/01.png': empty(

@@ -66,8 +66,6 @@ export const builtApp: Area = async ({ site }) => {
   await site.register(fastifyStatic, {
     root: built,
     preCompressed: true,
-    // Pages below /static/ go by their name alone.
-    extensions: ['html'],
     cacheControl: false,
     setHeaders(reply, path) {
       const isIn = (folder: string) => path.startsWith(join(built, folder))
@@ -84,6 +82,9 @@ export const builtApp: Area = async ({ site }) => {
   site.setNotFoundHandler((request, reply) => {
     const path = request.url.split('?')[0]!
     if (path.startsWith('/api/')) refuse(404, '该功能暂未开放')
+    // Pages there go by their name alone, also where a folder has the same.
+    if (/^\/static\/[\w-]+$/.test(path) && existsSync(join(built, `${path}.html`)))
+      return reply.sendFile(`${path}.html`)
     // Without a build, pictures and sounds come from where they are made.
     if (path.startsWith('/static/')) return reply.sendFile(decodeURIComponent(path), fromRoot('public'))
     if (/^\/control\/|\.\w+$/.test(path) || !['GET', 'HEAD'].includes(request.method))

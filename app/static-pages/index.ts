@@ -1,0 +1,8 @@
+import '../styles/tokens.css'
+import '../styles/base.css'
+import '../styles/parts.css'
+import './web-page.css'
+import './index.css'
+import { drawEmoji } from './emoji'
+
+drawEmoji(document.body)
