@@ -22,6 +22,7 @@ import { goods } from './goods'
 import { moments } from './moments'
 import { balcony } from './scenes/balcony'
 import { meadow, quietMorning, springPond, summerPond } from './scenes/garden'
+import { firstDevices, firstHome, firstPets } from './scenes/first'
 import { friends, onlookers } from './scenes/opening'
 import { birdCage, cage, catCorner, livingRoom } from './scenes/room'
 import { plantedTank, tank } from './scenes/tank'
@@ -207,6 +208,9 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'bg/app480x720.png': startScreen(480, 720),
   'bg/app720x1242.png': startScreen(720, 1242),
   'bg/app1080x1882.png': startScreen(1080, 1882),
+  'first/home.jpg': firstHome,
+  'first/pets.png': firstPets,
+  'first/devices.png': firstDevices,
   'opening/friends.png': friends,
   'opening/onlookers.png': onlookers,
   'openimg/8.png': crop(summerPond, 780, 1690),

@@ -49,7 +49,7 @@ const settled = () => new Promise((done) => setTimeout(done, 50))
 
 test.each<[string, string, Record<string, unknown>, string, string]>([
   ['a backend in trouble', '', { [SPACE]: busy }, '服务器错误', '请等待工程师修复后再试'],
-  ['a space without devices', '', { [CONTENTS]: living() }, '鱼缸', '去添加 宠物 / 设备'],
+  ['a space without devices', '', { [CONTENTS]: living() }, '鱼缸', '还没有添加宠物或设备'],
   ["somebody else's space", '', { [SPACE]: space({ isInvited: '1' }) }, '鱼缸', '受邀'],
   [
     'a pet without a space',
