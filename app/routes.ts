@@ -379,15 +379,19 @@ export const routes: PageRoute[] = [
   },
 
   // Shop
-  { path: 'pagesH/category/category', title: '分类', pullRefresh: true },
+  { path: 'pagesH/category/category', title: '分类', page: () => import('./pages/shop/list/CategoryPage.vue') },
   { path: 'pagesH/cart/cart', title: '购物车', page: () => import('./pages/shop/cart/CartPage.vue') },
   {
     path: 'pagesH/product/product',
     title: '商品详情',
     page: () => import('./pages/shop/product/ProductPage.vue'),
   },
-  { path: 'pagesH/search/search', title: '搜索' },
-  { path: 'pagesH/search/search-result', title: '搜索结果' },
+  { path: 'pagesH/search/search', title: '搜索', page: () => import('./pages/shop/search/SearchPage.vue') },
+  {
+    path: 'pagesH/search/search-result',
+    title: '搜索结果',
+    page: () => import('./pages/shop/search/SearchResultPage.vue'),
+  },
   { path: 'pagesH/order/order', title: '订单' },
   { path: 'pagesH/cashier/cashier', title: '收银台' },
   { path: 'pagesH/payment/payment-result', title: '支付结果' },

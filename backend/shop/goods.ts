@@ -99,7 +99,9 @@ const MARKS = defineTable<Mark>('favorite-products', () => {
   }))
 })
 
+/** What a list can be sorted by. Without a wish, what many buy and like comes first. */
 const ORDERS: Record<string, (product: SpuRecord) => number> = {
+  '': ({ salesCount, rating = 0 }) => 0.6 * salesCount + 400 * rating,
   price: ({ price }) => price,
   rating: ({ rating = 0 }) => rating,
   salesCount: ({ salesCount }) => salesCount,
@@ -139,9 +141,9 @@ export const goods: Area = ({ api, store }) => {
         (product) => !product.isOffSale && input.takes('categoryId', product.categoryId) && isFound(product, input),
       )
       .map(recordOf)
-    const valueOf = ORDERS[input.text('sortField')]
+    const valueOf = ORDERS[input.text('sortField')] ?? refuse(400, '参数 sortField 不正确')
     const direction = input.text('sortAsc') === 'true' ? 1 : -1
-    if (valueOf) found.sort((a, b) => direction * (valueOf(a) - valueOf(b)))
+    found.sort((a, b) => direction * (valueOf(a) - valueOf(b)))
     const { list, total } = pageOf(found, input)
     return ok({ list: list.map(({ description: _, ...product }) => product), total })
   })

@@ -1,11 +1,13 @@
 import { attempt } from '../../composables/attempt'
 import { useDeeds } from '../../composables/useDeeds'
-import { addToCart } from '../../data/shop/cart'
-import type { SkuRecord } from '../../data/shop/product'
+import { addToCart as sendToCart } from '../../data/shop/cart'
+import { getProduct, type SkuRecord, type SpuRecord } from '../../data/shop/product'
 import { isLoggedIn } from '../../services/session'
 import { showToast } from '../../shell/overlays'
 import { navigateTo } from '../../shell/page-stack'
 import { useCartCount } from './useCartCount'
+
+const ADDING = { loading: '添加中...', failed: '添加失败，请稍后重试' }
 
 /** What the shop's pages do for a signed-in user. A guest is told, signs in and comes back to the page as it was. */
 export function useBuying() {
@@ -18,17 +20,35 @@ export function useBuying() {
   }
 
   /** True when the backend has put it into the cart. */
-  async function putIntoCart({ id }: SkuRecord, quantity: number, told = '已添加到购物车'): Promise<boolean> {
-    const isIn = await attempt(() => addToCart(id, quantity), { loading: '添加中...', failed: '添加失败，请稍后重试' })
+  async function putIntoCart({ id }: SkuRecord, quantity: number, told = ''): Promise<boolean> {
+    const isIn = await attempt(() => sendToCart(id, quantity), ADDING)
     if (!isIn) return false
     raise()
-    showToast({ title: told, icon: 'success', duration: 2000 })
+    showToast({ title: told || '已添加到购物车', icon: 'success', duration: 2000 })
     return true
   }
+
+  /** From a list, which knows no variants: puts in the first that can be had and says which that was. */
+  const addToCart = ({ id }: SpuRecord) =>
+    run('add', async () => {
+      let product: SpuRecord | undefined
+      if (
+        !(await attempt(async () => {
+          const reply = await getProduct(id)
+          product = reply.data
+          return reply
+        }, ADDING))
+      )
+        return
+      const sku = product?.skus?.find(({ stock }) => stock !== 0)
+      if (!sku) return showToast({ title: '已售罄' })
+      const names = (sku.properties ?? []).map(({ valueName }) => valueName).join(' ')
+      await putIntoCart(sku, 1, names && `已添加到购物车：${names}`)
+    })
 
   const goToCart = () =>
     run('cart', () => navigateTo('/pagesH/cart/cart').catch(() => showToast({ title: '打开购物车失败' })))
 
-  return { run, putIntoCart, goToCart, cartCount }
+  return { run, putIntoCart, addToCart, goToCart, cartCount }
 }
 export type Buying = ReturnType<typeof useBuying>
