@@ -25,6 +25,13 @@ export function rowOf(record: ConversationRecord): ChatListItem {
   }
 }
 
+/** A chat that has just been begun stands first. One that was there keeps what is known of it. */
+export function putChatFirst(row: ChatListItem): void {
+  const rows = chatCache.getCachedChatList() ?? []
+  const known = rows.find(({ id }) => id === row.id)
+  chatCache.saveChatListToCache([{ ...row, ...known }, ...rows.filter((one) => one !== known)])
+}
+
 /**
  * The list as the backend tells it, joined with the phone's. What has happened here since it was asked, it may not know:
  * a chat that was read or deleted, another that was begun, a message that has come.

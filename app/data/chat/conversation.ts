@@ -2,6 +2,7 @@ import { PET_CHAT } from '../../services/endpoints/chat'
 import { fillPath } from '../../services/fill-path'
 import { orGone } from '../../services/reply'
 import { request } from '../../services/request'
+import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 
 /** A pet or plant that takes part. */
@@ -20,7 +21,7 @@ export interface ConversationMember {
 
 /** A conversation with the companions of the user's own pets. */
 export interface ConversationRecord {
-  id: number | string
+  id: number
   name: string
   avatar?: string
   conversationType: 'SINGLE' | 'GROUP'
@@ -40,7 +41,7 @@ export interface ConversationRecord {
   participants?: ConversationMember[]
 }
 
-type Id = ConversationRecord['id']
+type Id = number | string
 
 export const listConversations = (isQuiet = false) =>
   request<ConversationRecord[]>({ url: PET_CHAT.CONVERSATIONS, isQuiet })
@@ -56,11 +57,19 @@ export const findConversationWith = (petId: Id) =>
 
 /** Answers its id, also when there is one already. */
 export const startConversation = (petId: Id) =>
-  request<Id>({ url: PET_CHAT.CONVERSATIONS, method: 'POST', data: { petId, conversationType: 'SINGLE' } })
+  request<number>({ url: PET_CHAT.CONVERSATIONS, method: 'POST', data: { petId, conversationType: 'SINGLE' } })
 
-/** The members keep their order. */
+/** Answers its id. The members keep their order. */
 export const startGroup = (petIds: Id[]) =>
-  request<Id>({ url: PET_CHAT.CONVERSATIONS, method: 'POST', data: { petIds, conversationType: 'GROUP' } })
+  createOnce({
+    kind: 'group_chat',
+    record: { petIds },
+    create: () =>
+      request<number>({ url: PET_CHAT.CONVERSATIONS, method: 'POST', data: { petIds, conversationType: 'GROUP' } }),
+    list: () => listConversations(),
+    isSame: ({ conversationType, participant = [] }) =>
+      conversationType === 'GROUP' && participant.map(({ id }) => id).join() === petIds.join(),
+  })
 
 export const deleteConversation = (conversationId: Id) =>
   orGone(request({ url: fillPath(PET_CHAT.CONVERSATION_DETAIL, { conversationId }), method: 'DELETE' }))

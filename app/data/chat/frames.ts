@@ -1,7 +1,7 @@
 import type { ConversationRecord } from './conversation'
 import type { MessageRecord } from './message'
 
-type Id = ConversationRecord['id']
+type Id = number | string
 
 /** One companion's answer while it is being written; `requestId` tells answers apart. */
 export interface StreamPart {

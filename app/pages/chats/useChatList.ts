@@ -17,11 +17,12 @@ function shownRow(row: ChatListItem): ChatListItem {
   const last = chatCache.getLatestMessage(row.id)
   const isNewer = last && last.timestamp > row.timestamp
   const timestamp = isNewer ? last.timestamp : row.timestamp
+  const isJustBegun = row.lastTime === '刚刚' && Date.now() - timestamp < 60_000
   return {
     ...row,
     lastMessage:
       (row.isDraft && storage.get<string>(draftKey(row.id))) || (isNewer ? previewOf(last) : row.lastMessage),
-    lastTime: timestamp ? formatChatListTime(timestamp) : row.lastTime,
+    lastTime: timestamp && !isJustBegun ? formatChatListTime(timestamp) : row.lastTime,
     timestamp,
   }
 }

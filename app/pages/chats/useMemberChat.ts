@@ -1,0 +1,49 @@
+import { attempt } from '../../composables/attempt'
+import { findConversationWith, startConversation } from '../../data/chat/conversation'
+import { chatCache, type ChatMember } from '../../services/chat-cache'
+import { fillPath } from '../../services/fill-path'
+import { usePage } from '../../shell/page'
+import { navigateTo } from '../../shell/page-stack'
+
+/** The chat with one member of a group alone; it is begun where there is none yet. */
+export function useMemberChat() {
+  const page = usePage()
+  let isBusy = false
+
+  async function findChat({ id }: ChatMember): Promise<string | number | undefined> {
+    const isTheirs = ({ chatType, singlePetId }: { chatType: string; singlePetId?: string | number | null }) =>
+      chatType !== 'group' && String(singlePetId) === id
+    const known = chatCache.getCachedChatList()?.find(isTheirs)
+    if (known) return known.id
+
+    let found: string | number | undefined
+    const texts = { failed: '操作失败', refused: '无法创建会话' }
+    const isAnswered = await attempt(
+      async () => {
+        const reply = await findConversationWith(id)
+        found = reply.data?.id ?? reply.data?.conversationId
+        return reply
+      },
+      { ...texts, loading: '加载中...' },
+    )
+    if (found || !isAnswered) return found
+    await attempt(
+      async () => {
+        const reply = await startConversation(id)
+        found = reply.data
+        return reply
+      },
+      { ...texts, loading: '创建中...' },
+    )
+    chatCache.forgetSyncTime()
+    return found
+  }
+
+  return async function openMemberChat(member: ChatMember): Promise<void> {
+    if (isBusy) return
+    isBusy = true
+    const chatId = await findChat(member)
+    isBusy = false
+    if (chatId && page?.shown) await navigateTo(fillPath('/pagesF/message/chat', { chatId, chatType: 'single' }))
+  }
+}

@@ -1,0 +1,108 @@
+import { computed, ref } from 'vue'
+import { attempt } from '../../composables/attempt'
+import { putChatFirst, rowOf } from '../../data/chat/chat-list'
+import { getConversation, startConversation, startGroup, type ConversationRecord } from '../../data/chat/conversation'
+import type { PetRecord } from '../../data/pets/pet'
+import { chatCache, type ChatListItem, type ChatMember } from '../../services/chat-cache'
+import { fillPath } from '../../services/fill-path'
+import type { ApiResponse } from '../../services/reply'
+import { showToast } from '../../shell/overlays'
+import { usePage } from '../../shell/page'
+import { redirectTo } from '../../shell/page-stack'
+
+const FEWEST = 2
+const MOST = 20
+/** Names of more members than this are not all told. */
+const NAMED = 3
+
+function groupName(members: ChatMember[]): string {
+  const names = members.map(({ username }) => username)
+  return names.length > NAMED ? `${names[0]}、${names[1]}等${names.length}只宠物` : names.join('、')
+}
+
+/** Begins a chat with one pet, or with several that are picked first. The chat page takes this one's place. */
+export function useNewChat() {
+  const page = usePage()
+  /** The pet whose chat is being made. */
+  const actionPetId = ref<PetRecord['id'] | null>(null)
+  const selectedPets = ref<PetRecord[]>([])
+  const isBusy = ref(false)
+
+  /** Why it failed, the user has read by then. */
+  async function load<Data>(call: () => Promise<ApiResponse<Data>>, loading: string, failed: string) {
+    let data: Data | undefined
+    await attempt(
+      async () => {
+        const reply = await call()
+        data = reply.data
+        return reply
+      },
+      { loading, failed },
+    )
+    return data
+  }
+
+  async function begin(
+    create: () => Promise<ApiResponse<number>>,
+    [loading, failed]: [string, string],
+    name: (told: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
+    query: object,
+  ) {
+    if (isBusy.value) return
+    isBusy.value = true
+    const id = await load(create, loading, failed)
+    // From here on there is a chat that the list does not know.
+    if (id) chatCache.forgetSyncTime()
+    const told = id && (await load(() => getConversation(id), loading, '获取会话详情失败'))
+    if (told) {
+      const row = rowOf(told)
+      const isNew = !told.lastMessageContent
+      const begun = { timestamp: Date.now(), lastTime: '刚刚' }
+      putChatFirst({ ...row, ...(isNew && begun), ...name(told, row.groupMembers) })
+    }
+    isBusy.value = false
+    if (told && page?.shown) {
+      const chatType = told.conversationType === 'GROUP' ? 'group' : 'single'
+      await redirectTo(fillPath('/pagesF/message/chat', { chatId: id, chatType, ...query }))
+    }
+  }
+
+  return {
+    actionPetId,
+    selectedPets,
+    isPetSelected: computed(() => new Set(selectedPets.value.map(({ id }) => id))),
+
+    async selectPet(pet: PetRecord) {
+      if (isBusy.value) return
+      actionPetId.value = pet.id
+      await begin(
+        () => startConversation(pet.id),
+        ['创建会话中...', '创建会话失败'],
+        (told, members) =>
+          told.conversationType === 'GROUP'
+            ? { name: groupName(members), avatar: members[0]?.avatar ?? '' }
+            : { name: pet.name, avatar: pet.avatar || told.avatar || '', singlePetId: pet.id },
+        { petId: pet.id },
+      )
+      actionPetId.value = null
+    },
+
+    togglePet(pet: PetRecord) {
+      const others = selectedPets.value.filter(({ id }) => id !== pet.id)
+      const isNew = others.length === selectedPets.value.length
+      if (isNew && others.length >= MOST) return showToast({ title: `最多只能选择${MOST}个` })
+      selectedPets.value = isNew ? [...others, pet] : others
+    },
+
+    async confirmSelection() {
+      const petIds = selectedPets.value.map(({ id }) => id)
+      if (petIds.length < FEWEST) return showToast({ title: `至少选择${FEWEST}个宠物` })
+      await begin(
+        () => startGroup(petIds),
+        ['创建群聊中...', '创建群聊失败'],
+        (_, members) => ({ name: groupName(members), avatar: members[0]?.avatar ?? '', chatType: 'group' }),
+        {},
+      )
+    },
+  }
+}
