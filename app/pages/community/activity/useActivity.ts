@@ -1,4 +1,4 @@
-import { computed, type Ref } from 'vue'
+import type { Ref } from 'vue'
 import { useDeeds } from '../../../composables/useDeeds'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
@@ -29,6 +29,18 @@ async function loadActivity(id: string): Promise<ApiResponse<ActivityRecord>> {
   return { ...reply, data: { ...reply.data, hasRegistered } }
 }
 
+/** Why nobody can sign up any more, as its badge and its button say it; "" while there are places. */
+export function closingOf(activity: ActivityRecord | null): '' | '已取消' | '已结束' | '已满员' {
+  const { status, endTime, currentParticipants = 0, maxParticipants = 0 } = activity ?? {}
+  if (status === CANCELLED) return '已取消'
+  const end = parseTime(endTime)?.getTime() ?? Infinity
+  if (status === OVER || end < Date.now()) return '已结束'
+  return currentParticipants >= maxParticipants ? '已满员' : ''
+}
+/** Whoever is in may leave a full one. */
+export const isIn = (activity: ActivityRecord | null): boolean =>
+  !!activity?.hasRegistered && ['', '已满员'].includes(closingOf(activity))
+
 /** A meeting, who comes, and whether the user does. */
 export function useActivity(id: Readonly<Ref<string>>, obstacle: () => string) {
   const ask = useAsk()
@@ -42,16 +54,6 @@ export function useActivity(id: Readonly<Ref<string>>, obstacle: () => string) {
     pageSize: FACES,
     choice,
   })
-
-  /** Why nobody can sign up any more, as its badge and its button say it. */
-  const closed = computed(() => {
-    const { status, endTime, currentParticipants = 0, maxParticipants = 0 } = activity.data.value ?? {}
-    const end = parseTime(endTime)?.getTime() ?? Infinity
-    if (status === CANCELLED) return '已取消'
-    if (status === OVER || end < Date.now()) return '已结束'
-    return currentParticipants >= maxParticipants ? '已满员' : ''
-  })
-  const isOver = computed(() => ['已取消', '已结束'].includes(closed.value))
 
   async function change(joins: boolean) {
     const deed = () => (joins ? registerFor(id.value) : unregisterFrom(id.value))
@@ -76,10 +78,12 @@ export function useActivity(id: Readonly<Ref<string>>, obstacle: () => string) {
   }
 
   function joinActivity() {
-    const isJoined = activity.data.value?.hasRegistered
-    if (isOver.value || (closed.value && !isJoined)) return showToast({ title: `活动${closed.value}` })
-    if (deeds.mayAct()) void change(!isJoined)
+    if (!deeds.mayAct()) return
+    const isJoined = isIn(activity.data.value)
+    const closing = closingOf(activity.data.value)
+    if (closing && !isJoined) showToast({ title: `活动${closing}` })
+    else void change(!isJoined)
   }
 
-  return { activity, faces, closed, isOver, joinActivity }
+  return { activity, faces, joinActivity }
 }

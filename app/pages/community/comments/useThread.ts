@@ -107,8 +107,8 @@ export function useThread(
     target.value = { topLevelId: above.id, userId: row.commentUserId, name: row.commentUserName || '匿名用户' }
   }
 
-  /** `sent` hears of what has been said. */
-  function send(sent: () => void = () => {}) {
+  /** `sent` hears of what has been said, and whether to all. */
+  function send(sent: (toAll: boolean) => void = () => {}) {
     const content = text.value.trim()
     const to = target.value
     if (!content) return showToast({ title: '请输入评论内容' })
@@ -118,7 +118,7 @@ export function useThread(
       text.value = ''
       target.value = null
       counted(1)
-      sent()
+      sent(!to)
       showToast({ title: to ? '回复成功' : '评论成功', icon: 'success' })
 
       const above = to && comments.items.value.find(({ id }) => id === to.topLevelId)
