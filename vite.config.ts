@@ -54,6 +54,7 @@ export default defineConfig({
       '/wechat': backend,
       '/control': backend,
       '/nearby': backend,
+      '/web-chat': backend,
       '/agreement-view.html': backend,
     },
   },

@@ -49,7 +49,9 @@ export const routes: PageRoute[] = [
   {
     path: 'pagesB/user/customer-service/customer-service',
     title: '客服',
+    page: () => import('./pages/assistants/CustomerServicePage.vue'),
     noScroll: true,
+    keyboardResize: true,
     unitBase: { width: 325, above: 600 },
   },
   { path: 'pagesB/user/fans/fans-list', title: '粉丝列表' },
@@ -344,7 +346,9 @@ export const routes: PageRoute[] = [
   {
     path: 'pagesE/pet/pet-recognition/pet-recognition',
     title: '宠物识别',
+    page: () => import('./pages/assistants/PetRecognitionPage.vue'),
     noSwipeBack: true,
+    keyboardResize: true,
     unitBase: { width: 350, above: 600 },
   },
   {

@@ -44,3 +44,15 @@ export const pictureAgents = {
     agentId: given.VITE_STICKER_AGENT_ID ?? 'local-sticker-maker',
   },
 } as const
+
+/** With whom users talk at the outside agent service, and the script that draws the chat. */
+export const assistants = {
+  customerService: {
+    botId: given.VITE_CUSTOMER_SERVICE_BOT_ID ?? '7400000000000000001',
+    name: given.VITE_CUSTOMER_SERVICE_NAME ?? 'Dorvane智能客服',
+  },
+  recognition: { botId: given.VITE_RECOGNITION_BOT_ID ?? '7400000000000000002' },
+  chatClient: given.VITE_CHAT_CLIENT ?? `${host}/web-chat/client.js`,
+  /** Stands for users without a picture of their own. */
+  userIcon: given.VITE_CHAT_USER_ICON ?? `${host}/static/user.png`,
+} as const

@@ -11,6 +11,7 @@ import { adverts } from './users/adverts'
 import { agreements } from './users/agreements'
 import { albums } from './pets/albums'
 import { appVersions } from './users/app-versions'
+import { assistants } from './ai/assistants'
 import { type Area, type Events, Input, NOT_POSSIBLE, Refusal, refuse } from './core/area'
 import { bindings } from './spaces/bindings'
 import { cart } from './shop/cart'
@@ -108,6 +109,7 @@ const areas: Area[] = [
   pictureTasks,
   stickerAgent,
   surveys,
+  assistants,
   builtApp,
 ]
 

@@ -1,3 +1,4 @@
+import { nativeModule } from './native'
 import { simulatedPhone } from './simulated-phone'
 
 /** Saved files lie in this cache; the service worker answers their addresses from it, also offline. */
@@ -46,4 +47,10 @@ export async function clearSavedFiles(isNeeded: (path: string) => boolean): Prom
     await cache.delete(file)
   }
   return bytes
+}
+
+/** Where a page lies that ships beside the app: on the phone inside a native frame, else on this host. */
+export function packagedPage(name: string): string {
+  const path = nativeModule<{ pathOf(file: string): string }>('package')?.pathOf(`_www/static/${name}`)
+  return path ? path.replace(/^(?!file:\/\/)/, 'file://') : `/static/${name}`
 }

@@ -86,10 +86,14 @@ export function unitSize(base: { width: number; above: number }): number {
   return (width > base.above ? base.width : width) / 750
 }
 
+/** Colours the phone's own bar above the app. */
+export const paintSystemBar = (colour: string): void =>
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', colour)
+
 /** Dark or light surfaces; the colours themselves stand in `styles/`. */
 export function setAppearance(dark: boolean): void {
   document.documentElement.dataset.theme = dark ? 'dark' : 'light'
-  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', dark ? '#1B2F29' : '#DDF1DE')
+  paintSystemBar(dark ? '#1B2F29' : '#DDF1DE')
 }
 
 /** Hears "dark" or "light" when the phone's own theme changes. */

@@ -11,10 +11,21 @@ const fromRoot = (folder: string) => fileURLToPath(new URL(`../../${folder}`, im
 /** Addresses that the app asks to learn whether it has a network; product files lie below them. */
 const PROBES = ['/api/actuator/member/health', '/wechat']
 
+const { VITE_CHAT_CLIENT = '', VITE_CHAT_SERVICE = '' } = process.env
+
+/** The chat with an assistant: in a frame of the app, with a script that may come from outside and ask its service. */
+const CHAT = {
+  'frame-ancestors': `'self'`,
+  'script-src': `'self' ${VITE_CHAT_CLIENT && new URL(VITE_CHAT_CLIENT).origin}`,
+  'connect-src': `'self' ${VITE_CHAT_SERVICE}`,
+}
+
 /** What pages below /static/ may do beyond or below what the app may, by their name. */
 const OWN_POLICIES: Record<string, Record<string, string>> = {
   // Downloads pictures from wherever the agent that drew them keeps them.
   meme: { 'connect-src': 'http: https:' },
+  'customer-service': CHAT,
+  'pet-recognition': CHAT,
 }
 
 /**
@@ -78,6 +89,9 @@ export const builtApp: Area = async ({ site }) => {
       reply.header('Vary', 'Accept-Encoding')
     },
   })
+
+  // A folder has the same name.
+  site.get('/static/index', (_, reply) => reply.sendFile('static/index.html'))
 
   site.setNotFoundHandler((request, reply) => {
     const path = request.url.split('?')[0]!

@@ -1,0 +1,60 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { stubBackend } from '../../testing/backend'
+import { mountPage, tap } from '../../testing/mount'
+import { wantsBack } from './messages'
+import PetRecognitionPage from './PetRecognitionPage.vue'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  simulatedPhone.statusBar = 0
+})
+
+const TOKEN = 'GET /app-api/iot/ai/coze/get-access-token'
+const frame = () => vi.waitUntil(() => document.querySelector('iframe'))
+
+test('without a token the page says so, and tries again; then the chat knows who the user is', async () => {
+  simulatedPhone.statusBar = 24
+  localStorage.setItem('user_id', '7')
+  localStorage.setItem('user_info', JSON.stringify({ nickname: '小林 & 可乐 #1 50%', avatar: '/a b.png' }))
+  let reply: object = new Error()
+  stubBackend({ [TOKEN]: () => reply })
+  mountPage(PetRecognitionPage)
+  await expect.poll(() => document.body.textContent).toContain('宠物识别暂时不可用')
+  reply = { code: 0, data: null }
+  await tap('重试')
+  await expect.poll(() => document.body.textContent).toContain('宠物识别暂时不可用')
+  reply = { code: 0, data: ' secret\n' }
+  await tap('重试')
+
+  const { src, sandbox, referrerPolicy } = await frame()
+  expect([...new URL(src).searchParams]).toEqual([
+    ['token', 'secret'],
+    ['botId', expect.stringMatching(/^\d+$/)],
+    ['avatar', '/a b.png'],
+    ['nickname', '小林 & 可乐 #1 50%'],
+    ['userId', '7'],
+    ['statusBarH', '84'],
+  ])
+  // What runs in there must not get at the user's tokens.
+  expect(sandbox.contains('allow-same-origin')).toBe(false)
+  expect(referrerPolicy).toBe('no-referrer')
+})
+
+test('only the page in the frame can ask to be closed', async () => {
+  stubBackend({ [TOKEN]: { code: 0, data: 'secret' } })
+  const { page } = mountPage(PetRecognitionPage)
+  const source = (await frame()).contentWindow
+  const data = { data: [{ action: 'navigateBack' }] }
+  window.dispatchEvent(new MessageEvent('message', { data, source: window }))
+  expect(page.gone).toBe(false)
+  window.dispatchEvent(new MessageEvent('message', { data, source }))
+  await expect.poll(() => page.gone).toBe(true)
+})
+
+test.each<[unknown, boolean]>([
+  [{ action: 'navigateBack' }, true],
+  [['x', null, { data: { action: 'navigateBack' } }], true],
+  [[{ action: 'other' }, { data: 'navigateBack' }], false],
+  [undefined, false],
+])('%j', (posted, isBack) => expect(wantsBack(posted)).toBe(isBack))

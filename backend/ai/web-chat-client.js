@@ -1,0 +1,134 @@
+/**
+ * Stands in for the outside agent service's chat, says so, and invents nothing. What it was started with is kept in
+ * `window.webChat.options`.
+ */
+
+/** What it knows: a question, the words by which it is known, and the answer. The first that fits counts. */
+const HELP = [
+  [
+    '设备离线了怎么办？',
+    /离线|掉线|连不上|断网/,
+    '先看设备有没有通电，再看路由器是不是换了名字或密码。换过的话，把设备重新添加一次就好。',
+  ],
+  [
+    '怎么添加设备？',
+    /设备|绑定|联网|配网|wi-?fi/i,
+    '在首页右上角点「＋」，选「添加设备」，让设备通电并靠近手机，跟着提示做就好。',
+  ],
+  [
+    '怎么和家人一起照顾？',
+    /分享|家人|一起|邀请/,
+    '在首页的空间卡片上点分享，把邀请发给家人。发出的和收到的邀请，都在「我的」里的「我的分享」。',
+  ],
+  [
+    '怎么找真人帮忙？',
+    /人工|真人|客服|反馈|投诉|问题/,
+    '在「我的」里点「帮助与反馈」，写下遇到的事，可以附上照片。回复会出现在反馈列表里。',
+  ],
+]
+const GREETINGS = {
+  service: '我是本地演示客服。正式的智能客服接入以前，我只会回答下面这几件事。',
+  recognition: '我是本地演示，还不会识别宠物。你可以发一张照片试试流程，我不会乱猜它的品种。',
+}
+const UNKNOWN = {
+  service: '这件事我还不会，也不想乱答。可以在「我的」里的「帮助与反馈」告诉我们。',
+  recognition: '这里是本地演示，只看得懂照片。点左边的「照片」，发一张试试。',
+}
+
+const STYLE = `
+.webchat { display: flex; flex-direction: column; height: 100%; }
+.webchat-talk { display: flex; flex: 1; flex-direction: column; gap: 14px; min-height: 0; padding: 16px; overflow-y: auto; overscroll-behavior: contain; }
+.webchat-talk p { max-width: 80%; padding: 10px 14px; overflow-wrap: anywhere; color: #1f2937; background: #eff4ee; border-radius: 4px 18px 18px; }
+.webchat-talk .own { display: flex; gap: 8px; align-self: end; max-width: 86%; }
+.webchat-talk .own p { max-width: none; color: #fff; background: #2f8442; border-radius: 18px 4px 18px 18px; }
+.webchat-talk .own .photo { max-width: 220px; max-height: 260px; border-radius: 18px; }
+.webchat-talk .face { flex: none; width: 36px; height: 36px; object-fit: cover; border-radius: 50%; }
+.webchat-ideas { display: flex; flex-wrap: wrap; gap: 10px; }
+.webchat-ideas button { min-height: 44px; padding: 0 16px; font: inherit; color: #2a7837; background: #fff; border: 1px solid #b9dcbe; border-radius: 22px; }
+.webchat-entry { display: flex; gap: 8px; align-items: center; padding: 10px 12px calc(10px + env(safe-area-inset-bottom)); border-top: 1px solid #e6ece6; }
+.webchat-entry input:not([type=file]) { flex: 1; min-width: 0; height: 44px; padding: 0 16px; font: inherit; color: inherit; background: #eff4ee; border: 0; border-radius: 22px; }
+.webchat-entry label, .webchat-entry button { display: grid; flex: none; place-items: center; min-width: 44px; height: 44px; font: inherit; border: 0; border-radius: 22px; cursor: pointer; }
+.webchat-entry label { padding: 0 12px; color: #2a7837; background: #eff4ee; }
+.webchat-entry label:focus-within { outline: 2px solid #51b459; }
+.webchat-entry label input { position: absolute; opacity: 0; width: 1px; }
+.webchat-entry button { padding: 0 18px; font-weight: 600; color: #fff; background: #2f8442; }
+`
+
+function element(name, properties, ...children) {
+  const made = Object.assign(document.createElement(name), properties)
+  made.append(...children)
+  return made
+}
+
+window.WebChatClient = class {
+  constructor(options) {
+    if (!options.auth?.token || !options.config?.bot_id) throw new Error('a token and a bot are needed')
+    this.options = options
+    this.role = options.ui.chatBot.uploadable ? 'recognition' : 'service'
+    window.webChat = this
+  }
+
+  showChatBot() {
+    this.talk = element('div', { className: 'webchat-talk', role: 'log' })
+    const text = element('input', { placeholder: '说点什么…', maxLength: 500, enterKeyHint: 'send' })
+    const entry = element('form', { className: 'webchat-entry' }, text, element('button', { textContent: '发送' }))
+    entry.onsubmit = (event) => {
+      event.preventDefault()
+      const said = text.value.trim()
+      if (said) this.hear(said)
+      text.value = ''
+    }
+    if (this.role === 'recognition') {
+      const file = element('input', { type: 'file', ariaLabel: '发照片' })
+      file.onchange = () => {
+        if (file.files[0]) this.look(file.files[0])
+        file.value = ''
+      }
+      entry.prepend(element('label', {}, '照片', file))
+    }
+    const { el } = this.options.ui.chatBot
+    el.append(element('style', { textContent: STYLE }), element('div', { className: 'webchat' }, this.talk, entry))
+
+    this.say(`你好，${this.options.userInfo.nickname}！${GREETINGS[this.role]}`)
+    if (this.role === 'service') {
+      const ideas = HELP.map(([question]) =>
+        element('button', { textContent: question, onclick: () => this.hear(question) }),
+      )
+      this.talk.append(element('div', { className: 'webchat-ideas' }, ...ideas))
+    }
+  }
+
+  add(line) {
+    this.talk.append(line)
+    line.scrollIntoView({ block: 'end' })
+  }
+
+  say(text) {
+    this.add(element('p', { textContent: text }))
+  }
+
+  /** What the user says or shows, beside their picture. */
+  addOwn(content) {
+    const face = element('img', { className: 'face', src: this.options.userInfo.url, alt: '' })
+    face.onerror = () => face.remove()
+    this.add(element('div', { className: 'own' }, content, face))
+  }
+
+  hear(text) {
+    this.addOwn(element('p', { textContent: text }))
+    const known =
+      this.role === 'service' &&
+      (HELP.find(([question]) => question === text) ?? HELP.find(([, words]) => words.test(text)))
+    this.say(known ? known[2] : UNKNOWN[this.role])
+  }
+
+  look(file) {
+    const photo = element('img', { className: 'photo', src: URL.createObjectURL(file), alt: '发出的照片' })
+    this.addOwn(photo)
+    photo.onload = () =>
+      this.say(
+        `照片收到了，${photo.naturalWidth} × ${photo.naturalHeight}。我是本地演示，认不出品种，也不乱猜；接入识别服务后，答案会出现在这里。`,
+      )
+    photo.onerror = () => this.say('这张照片打不开，换一张试试。')
+  }
+}
