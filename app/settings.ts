@@ -52,7 +52,7 @@ export const assistants = {
     name: given.VITE_CUSTOMER_SERVICE_NAME ?? 'Dorvane智能客服',
   },
   recognition: { botId: given.VITE_RECOGNITION_BOT_ID ?? '7400000000000000002' },
-  chatClient: given.VITE_CHAT_CLIENT ?? `${host}/web-chat/client.js`,
+  chatClient: given.VITE_CHAT_CLIENT ?? `${serviceHost}/web-chat/client.js`,
   /** Stands for users without a picture of their own. */
-  userIcon: given.VITE_CHAT_USER_ICON ?? `${host}/static/user.png`,
+  userIcon: given.VITE_CHAT_USER_ICON ?? `${serviceHost}/static/user.png`,
 } as const

@@ -153,31 +153,7 @@ const hopping = Array.from({ length: 12 }, (_, frame) =>
   ),
 )
 
-const FIGURES = [
-  'artist-palette',
-  'bar-chart',
-  'camera',
-  'cat',
-  'dog',
-  'fox',
-  'frog',
-  'glowing-star',
-  'hamster',
-  'hedgehog',
-  'light-bulb',
-  'otter',
-  'owl',
-  'page-facing-up',
-  'panda',
-  'parrot',
-  'party-popper',
-  'paw-prints',
-  'rabbit',
-  'turtle',
-]
-
-/** Every picture that the app ships: its path under `public/static/` and what it shows. */
-/** For pages in any browser, some of which have no such characters: by the number of the character. */
+/** In place of emoji, which every phone draws in its own way and some browsers not at all: by the character's number. */
 const characters = Object.fromEntries(
   Object.entries({
     '🐾': 'paw-prints',
@@ -195,9 +171,25 @@ const characters = Object.fromEntries(
     '🌐': 'globe-with-meridians',
     '🎨': 'artist-palette',
     '⚡': 'high-voltage',
-  }).map(([character, name]) => [`emoji/${character.codePointAt(0)!.toString(16)}.png`, cutout(name, 96)]),
+    '📄': 'page-facing-up',
+    '📊': 'bar-chart',
+    '🌟': 'glowing-star',
+    '🐇': 'rabbit',
+    '🐈': 'cat',
+    '🐕': 'dog',
+    '🐢': 'turtle',
+    '🐸': 'frog',
+    '🐹': 'hamster',
+    '🐼': 'panda',
+    '🦉': 'owl',
+    '🦊': 'fox',
+    '🦔': 'hedgehog',
+    '🦜': 'parrot',
+    '🦦': 'otter',
+  }).map(([character, name]) => [`emoji/${character.codePointAt(0)!.toString(16)}.png`, cutout(name, 240)]),
 )
 
+/** Every picture that the app ships: its path under `public/static/` and what it shows. */
 export const pictures: Record<string, Picture | Picture[]> = {
   // The app itself
   'app/icon-192.png': appIcon(192),
@@ -309,9 +301,6 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'device/device-default.png': badge(device.sensor),
   'product/1.png': offer('shopping-bags'),
   'lvluo/1.jpg': offer('potted-plant'),
-
-  // In place of emoji, which every phone draws in its own way: `components/figures.ts`
-  ...Object.fromEntries(FIGURES.map((name) => [`figure/${name}.png`, cutout(name, 240)])),
 
   // Pet, plant and device pages
   ...Object.fromEntries(

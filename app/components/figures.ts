@@ -1,29 +1,8 @@
-/** Emoji that have a picture of their own, which looks the same on every phone. `art/pictures.ts` draws them. */
-const NAMES: Record<string, string> = {
-  '🎨': 'artist-palette',
-  '📊': 'bar-chart',
-  '📷': 'camera',
-  '🐈': 'cat',
-  '🐕': 'dog',
-  '🦊': 'fox',
-  '🐸': 'frog',
-  '🌟': 'glowing-star',
-  '🐹': 'hamster',
-  '🦔': 'hedgehog',
-  '💡': 'light-bulb',
-  '🦦': 'otter',
-  '🦉': 'owl',
-  '📄': 'page-facing-up',
-  '🐼': 'panda',
-  '🦜': 'parrot',
-  '🎉': 'party-popper',
-  '🐾': 'paw-prints',
-  '🐇': 'rabbit',
-  '🐢': 'turtle',
-}
+const IS_EMOJI = /^\p{Extended_Pictographic}\uFE0F?$/u
 
-/** The address of an emoji's picture; undefined where the phone's own has to do. */
-export function figureOf(emoji: string): string | undefined {
-  const name = NAMES[emoji.replace('\uFE0F', '')]
-  return name && `/static/figure/${name}.png`
-}
+/**
+ * The address of the picture that stands for an emoji, the same on every phone; undefined for any other text. For some
+ * there is none yet: `art/pictures.ts` has the list.
+ */
+export const figureOf = (text: string): string | undefined =>
+  IS_EMOJI.test(text) ? `/static/emoji/${text.codePointAt(0)!.toString(16)}.png` : undefined

@@ -1,5 +1,6 @@
 import './assistant.css'
 import { assistants } from '../settings'
+import { drawEmoji } from './emoji'
 
 /** The outside service's own chat, as far as these pages use it. */
 interface ChatClient {
@@ -26,7 +27,9 @@ function getQueryParam(name: string): string | undefined {
 }
 
 function showError(): void {
-  document.getElementById('error')!.hidden = false
+  const tip = document.getElementById('error')!
+  drawEmoji(tip)
+  tip.hidden = false
 }
 
 /** A sandboxed page has no storage, and the chat's script asks for one. This one lasts as long as the page. */
