@@ -25,7 +25,7 @@ export const FACES = 10
 async function loadActivity(id: string): Promise<ApiResponse<ActivityRecord>> {
   const [reply, check] = await Promise.all([getActivity(id), checkRegistration(id).catch(() => null)])
   if (!succeeded(reply) || !reply.data) return reply
-  const hasRegistered = succeeded(check) ? (check.data ?? reply.data.hasRegistered) : false
+  const hasRegistered = (succeeded(check) ? check.data : null) ?? reply.data.hasRegistered
   return { ...reply, data: { ...reply.data, hasRegistered } }
 }
 

@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Component } from 'vue'
+import { saveLoginData } from '../../services/session'
+import { hideToast, overlays } from '../../shell/overlays'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { stubBackend, type RecordedCall } from '../../testing/backend'
+import { mountPage, tap } from '../../testing/mount'
+import ActivityPage from './activity/ActivityPage.vue'
+import ArticlePage from './ArticlePage.vue'
+import PostPage from './PostPage.vue'
+import QuestionPage from './question/QuestionPage.vue'
+
+beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a' }))
+afterEach(() => void vi.unstubAllGlobals())
+
+const ok = (data: unknown) => ({ code: 0, data })
+const REFUSED = { code: 1009, msg: '今天休息' }
+const COMMUNITY = '/app-api/community'
+
+const comment = { id: 7, commentUserId: 2, commentUserName: '青苔', commentContent: '什么草？', childCommentCount: 7 }
+const replies = Array.from({ length: 7 }, (_, index) => ({ id: 70 + index, commentContent: `第${index + 1}句` }))
+const pageOf = (list: unknown[]) => ok({ list, total: list.length })
+
+function open(page: Component, answers: Record<string, unknown> = {}) {
+  const calls = stubBackend({
+    [`GET ${COMMUNITY}/post/detail/5`]: ok({
+      post: { id: 5, title: '水草爆了', creator: 2, commentCount: 8 },
+      user: { id: 2, username: '阿树' },
+      likeCount: 3,
+      followStatus: 0,
+    }),
+    [`GET ${COMMUNITY}/favourite/status`]: ok(0),
+    [`GET ${COMMUNITY}/favourite/count`]: ok(4),
+    [`GET ${COMMUNITY}/comment/listTopLevelByPost`]: pageOf([comment]),
+    [`GET ${COMMUNITY}/comment/listSubByTopLevel`]: ({ query }: RecordedCall) => {
+      const [no, size] = [Number(query.pageNo), Number(query.pageSize)]
+      return ok({ list: replies.slice((no - 1) * size, no * size), total: 7 })
+    },
+    ...answers,
+  })
+  const { host } = mountPage(page, '/pages/test/test?id=5')
+  const shows = (text: string) => vi.waitFor(() => expect(host.textContent).toContain(text))
+  const sent = (path: string) => calls.filter((call) => call.method === 'POST' && call.path === `${COMMUNITY}/${path}`)
+  return { host, calls, shows, sent }
+}
+
+async function type(text: string) {
+  const field = await vi.waitUntil(() => document.querySelector('textarea'))
+  field.value = text
+  field.dispatchEvent(new Event('input'))
+}
+
+test('a star that the backend refuses goes out again', async () => {
+  const { host, shows } = open(PostPage, { [`POST ${COMMUNITY}/favourite/toggle`]: REFUSED })
+  await shows('水草爆了')
+  await tap('收藏 4')
+  const star = () => host.querySelector('.favourite')!
+  expect([star().ariaPressed, star().textContent]).toEqual(['true', '5'])
+  await vi.waitFor(() => expect([star().ariaPressed, star().textContent]).toEqual(['false', '4']))
+  expect(overlays.toast?.title).toBe('今天休息')
+})
+
+test('what somebody types stays, beside the dialog and after a refusal, until it has been sent once', async () => {
+  const outcomes = [REFUSED, ok(99)]
+  const { shows, sent } = open(PostPage, { [`POST ${COMMUNITY}/comment/add`]: () => outcomes.shift() })
+  await shows('什么草？')
+  await tap('说点什么...')
+  await type('红蝴蝶')
+  document.querySelector('.modal-layer')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  await vi.waitFor(() => expect(document.querySelector('textarea')).toBeNull())
+
+  // Words for all are not words for one.
+  await tap('回复 青苔')
+  await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toBe(''))
+  document.querySelector('.modal-layer')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  await vi.waitFor(() => expect(document.querySelector('textarea')).toBeNull())
+
+  await tap('说点什么...')
+  await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toBe('红蝴蝶'))
+  await tap('发送')
+  await vi.waitFor(() => expect(overlays.toast?.title).toBe('今天休息'))
+  await vi.waitFor(() => tap('发送'))
+  await vi.waitFor(() => expect(document.querySelector('textarea')).toBeNull())
+  expect(sent('comment/add').map(({ body }) => body)).toEqual(
+    Array(2).fill({ type: 1, postId: '5', content: '红蝴蝶' }),
+  )
+})
+
+test.each([
+  ['a post asks for more', PostPage, ['展开 4 条回复', '展开 1 条回复']],
+  ['an article has them already', ArticlePage, ['加载更多回复 (4)', '加载更多回复 (1)']],
+])('of a long talk three replies are shown, then three more: %s', async (_, page, links) => {
+  const { host, shows } = open(page)
+  const shown = () => host.querySelectorAll('.reply').length
+  for (const [index, link] of links.entries()) {
+    await shows(link)
+    expect(shown()).toBe(3 * (index + 1))
+    await tap(link)
+  }
+  await vi.waitFor(() => expect(shown()).toBe(7))
+})
+
+test('a sample stands in only where nothing has come, and nobody likes it', async () => {
+  const question = vi
+    .fn()
+    .mockReturnValueOnce(REFUSED)
+    .mockReturnValueOnce(ok({ id: 5, title: '病了吗？' }))
+  question.mockReturnValue(REFUSED)
+  const { host, shows, sent } = open(QuestionPage, {
+    [`GET ${COMMUNITY}/question/detail/5`]: question,
+    [`POST ${COMMUNITY}/question/5/answers`]: pageOf([]),
+  })
+  await shows('躲在床底下')
+  expect(overlays.toast?.title).toBe('加载失败，显示演示数据')
+  await tap('点赞 23')
+  expect(sent('like')).toHaveLength(0)
+
+  await tap('今天休息 刷新重试')
+  await shows('病了吗？')
+  simulatedPhone.hide()
+  simulatedPhone.show()
+  await shows('今天休息')
+  expect(host.textContent).toContain('病了吗？')
+})
+
+const HOUR = 3_600_000
+test.each([
+  ['立即报名', { maxParticipants: 9 }, null],
+  ['已满员', { maxParticipants: 8 }, '活动已满员'],
+  ['已满员', {}, '活动已满员'],
+  ['已报名', { maxParticipants: 8, hasRegistered: true }, null],
+  ['已结束', { maxParticipants: 9, endTime: Date.now() - HOUR }, '活动已结束'],
+  ['已取消', { maxParticipants: 9, status: 4, hasRegistered: true }, '活动已取消'],
+])('a meeting says %s for %o', async (button, activity, told) => {
+  const { shows, sent } = open(ActivityPage, {
+    [`GET ${COMMUNITY}/activity/get`]: ok({ id: 5, title: '换盆', currentParticipants: 8, status: 1, ...activity }),
+  })
+  await shows('换盆')
+  hideToast()
+  await tap(button)
+  expect(overlays.toast?.title ?? null).toBe(told)
+  expect(sent('activity/register')).toHaveLength(0)
+})

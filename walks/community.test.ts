@@ -1,0 +1,66 @@
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+import { backend, takePhone } from './phone'
+
+vi.setConfig({ testTimeout: 120_000 })
+
+const POST = '/pagesE/community/detail?id=21'
+const confirm = (page: Page, deed: string) =>
+  page.getByRole('dialog').getByRole('button', { name: deed, exact: true }).click()
+
+test('a guest wants to say something about a tank, signs in, is back at the post and gets an answer', async () => {
+  const { page: guest } = await takePhone()
+  await guest.goto(POST)
+  await guest.getByText('红蝴蝶。先看水温').waitFor()
+  await guest.getByRole('button', { name: '说点什么...' }).click()
+  await guest.getByPlaceholder('请输入手机号').fill('13877775555')
+  await guest.getByRole('checkbox').check()
+  await guest.getByRole('button', { name: '获取验证码' }).click()
+  await guest.getByText('秒后重试').waitFor()
+  const { code } = await backend.control('sms?mobile=13877775555')
+  await guest.getByPlaceholder('请输入4位验证码').fill(code)
+  await guest.getByRole('button', { name: '登录', exact: true }).click()
+  await guest.waitForURL(`**${POST}`)
+
+  await guest.getByRole('button', { name: '说点什么...' }).click()
+  await guest.getByRole('textbox', { name: '评论' }).fill('灯是几瓦的？')
+  // The answer gets lost on its way; the comment is there once all the same.
+  await backend.control('next', { path: '/app-api/community/comment/add', drop: 'answer' })
+  await guest.getByRole('button', { name: '发送' }).click()
+  await guest.getByText('评论成功').waitFor()
+
+  const { page: writer } = await takePhone({ signedInAs: '13800000011' })
+  await writer.goto(POST)
+  await writer.getByText('灯是几瓦的？').click()
+  await writer.getByRole('textbox').fill('二十四瓦')
+  await writer.getByRole('button', { name: '发送' }).click()
+  await writer.getByText('回复成功').waitFor()
+
+  await guest.reload()
+  await guest.getByText('二十四瓦').waitFor()
+  expect(await guest.getByText('灯是几瓦的？').count()).toBe(1)
+})
+
+test('two people want the last place of a meeting', async () => {
+  const phones = [await takePhone({ signedInAs: '13800000001' }), await takePhone({ signedInAs: '13800000002' })]
+  const pages = phones.map(({ page }) => page) as [Page, Page]
+  for (const page of pages) {
+    await page.goto('/pagesE/community/activity-detail?id=305')
+    await page.getByRole('button', { name: '立即报名' }).click()
+  }
+  await confirm(pages[0], '确定')
+  await pages[0].getByText('报名成功').waitFor()
+  await confirm(pages[1], '确定')
+  await pages[1].getByRole('alert').getByText('活动已满员').waitFor()
+  await confirm(pages[1], '取消')
+  await pages[1].getByText('200/200人').waitFor()
+})
+
+test('who has asked a question marks the right answer', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto('/pagesE/community/question-detail?id=102')
+  await page.getByRole('article').filter({ hasText: '周医生看异宠' }).getByRole('button', { name: '采纳' }).click()
+  await confirm(page, '确定')
+  await page.getByRole('heading', { name: '最佳答案' }).waitFor()
+  await page.getByRole('button', { name: '问题已解决，无法回答' }).waitFor()
+})
