@@ -110,7 +110,7 @@ export function getRequestHeaders(skipAuth = false): Record<string, string> {
 }
 
 /** Browsers repeat a call by themselves when the connection breaks; by this the backend knows it again. */
-const newKey = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
+export const newKey = (): string => crypto.getRandomValues(new Uint32Array(4)).join('-')
 
 function sendCall(call: RequestOptions): Promise<HttpReply> {
   const method = call.method ?? 'GET'

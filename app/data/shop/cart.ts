@@ -1,5 +1,6 @@
 import { CART } from '../../services/endpoints/shop'
-import { request } from '../../services/request'
+import { isOutcomeUnknown, type ApiResponse } from '../../services/reply'
+import { newKey, request } from '../../services/request'
 import type { SkuRecord } from './product'
 
 /** One row of the user's cart. */
@@ -20,9 +21,23 @@ export interface CartLists {
 
 export const getCart = () => request<CartLists>({ url: CART.LIST })
 
-/** Puts pieces of a variant into the cart, on top of those that are there already. */
-export const addToCart = (skuId: number, count: number) =>
-  request({ url: CART.ADD, method: 'POST', data: { skuId, count } })
+/** A call whose answer was lost, and the key by which the backend knows it again. */
+let unanswered: { pieces: string; key: string } | undefined
+
+/**
+ * Puts pieces of a variant into the cart, on top of those that are there already. The same tap after a lost answer
+ * doesn't put them in twice.
+ */
+export async function addToCart(skuId: number, count: number): Promise<ApiResponse> {
+  const pieces = `${count} of ${skuId}`
+  const key = unanswered?.pieces === pieces ? unanswered.key : newKey()
+  unanswered = undefined
+  const call = { url: CART.ADD, method: 'POST', data: { skuId, count }, header: { 'Idempotency-Key': key } } as const
+  return request(call).catch((failure) => {
+    if (isOutcomeUnknown(failure)) unanswered = { pieces, key }
+    throw failure
+  })
+}
 
 export const setCartCount = (id: number, count: number) =>
   request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })

@@ -87,9 +87,10 @@ export function useCart() {
   const cartItems = computed(() => cart.data.value?.valid ?? [])
   const invalidItems = computed(() => cart.data.value?.invalid ?? [])
 
-  const change = (cartIds: number[], changes: Partial<Changeable>) =>
+  /** `changes` are made to the rows as they are now, which a quick second tap has not seen drawn yet. */
+  const change = (cartIds: number[], changes: (item: CartItem) => Partial<Changeable>) =>
     cart.change({
-      valid: cartItems.value.map((item) => (cartIds.includes(item.cartId) ? { ...item, ...changes } : item)),
+      valid: cartItems.value.map((item) => (cartIds.includes(item.cartId) ? { ...item, ...changes(item) } : item)),
     })
   const remove = (cartIds: number[]) => {
     const staying = ({ cartId }: CartItem) => !cartIds.includes(cartId)
@@ -122,9 +123,7 @@ export function useCart() {
       }
       showToast({ title: trouble })
       // Where the user has gone on meanwhile, the newer value has its own try.
-      for (const item of cartItems.value)
-        if (ids.includes(item.cartId) && item[field] === value)
-          change([item.cartId], { [field]: agreed.get(item.cartId)![field] })
+      change(ids, (item) => (item[field] === value ? { [field]: agreed.get(item.cartId)![field] } : {}))
     }
   }
   /** Settles when the backend knows all that is shown. */

@@ -1,0 +1,67 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { storage } from '../../../shell/storage'
+import { stubBackend } from '../../../testing/backend'
+import { mountPage } from '../../../testing/mount'
+import CartPage from './CartPage.vue'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const row = (id: number, count: number, price: number, selected?: boolean) => ({
+  id,
+  count,
+  selected,
+  spu: { id, name: `商品${id}` },
+  sku: { id, price, stock: 9 },
+})
+
+async function openCart(answers: Record<string, unknown>) {
+  const calls = stubBackend({
+    'GET /app-api/trade/cart/list': {
+      code: 0,
+      data: { validList: [row(1, 3, 990), row(2, 1, 250), row(3, 5, 100, false)], invalidList: [row(4, 1, 100)] },
+    },
+    ...answers,
+  })
+  const { host } = mountPage(CartPage)
+  const reads = (text: string) => vi.waitFor(() => expect(host.textContent).toContain(text))
+  await reads('商品4')
+  const sent = () => calls.filter(({ method }) => method === 'PUT').map(({ body }) => body)
+  return { host, reads, sent, button: (label: string) => host.querySelectorAll<HTMLElement>(`[aria-label="${label}"]`) }
+}
+
+test('the bar counts the pieces of ticked rows, and the phone those of all', async () => {
+  const { reads } = await openCart({})
+  await reads('¥32.20')
+  await reads('已选4件商品')
+  expect(storage.get('cartCount')).toBe(9)
+})
+
+test('quick steps show at once and reach the backend as one, after the one that is under way', async () => {
+  let answer = (_reply: unknown) => {}
+  const { button, sent, reads } = await openCart({
+    'PUT /app-api/trade/cart/update-count': () => new Promise((resolve) => (answer = resolve)),
+  })
+  const [more] = button('增加')
+  for (let tap = 0; tap < 4; tap++) more!.click()
+  await reads('已选8件商品')
+  more!.click()
+  await reads('已选9件商品')
+  answer({ code: 0 })
+  await vi.waitFor(() => expect(sent()).toHaveLength(2))
+  expect(sent()).toEqual([
+    { id: 1, count: 7 },
+    { id: 1, count: 8 },
+  ])
+})
+
+test('what the backend refuses goes back to what it was', async () => {
+  let refuse = (_reply: unknown) => {}
+  const { button, reads } = await openCart({
+    'PUT /app-api/trade/cart/update-count': () => new Promise((resolve) => (refuse = resolve)),
+  })
+  button('增加')[0]!.click()
+  await reads('已选5件商品')
+  refuse({ code: 1004, msg: '库存不足，最多购买3件' })
+  await reads('已选4件商品')
+  expect(storage.get('cartCount')).toBe(9)
+})

@@ -1,0 +1,54 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { RewardActivity } from '../../../data/shop/reward'
+import { saveLoginData } from '../../../services/session'
+import { stubBackend } from '../../../testing/backend'
+import { mountPage, tap } from '../../../testing/mount'
+import { processRichText } from './product-text'
+import ProductPage from './ProductPage.vue'
+import { covers, formatRewardActivity } from './useOffers'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test('pictures leave the description and stand below it in their order', () => {
+  const html = `<p>一</p><IMG alt="x" src = ' /a.jpg '><img data-src="/no.jpg"><p>二</p><img src="/b.jpg?x=1&y=2"/>`
+  expect(processRichText(html)).toEqual({ text: '<p>一</p><p>二</p>', pictures: ['/a.jpg', '/b.jpg?x=1&y=2'] })
+  expect(processRichText(null)).toEqual({ text: '', pictures: [] })
+})
+
+test.each<[Partial<RewardActivity>, boolean, string[]]>([
+  [{ rules: [{ limit: 9900, discountPrice: 1050, point: 50 }] }, true, ['满99元', '减11元 + 送50积分']],
+  [{ conditionType: 2, rules: [{ limit: 3, freeDelivery: true }, { limit: 5 }] }, true, ['满3件', '免配送']],
+  [{ productScope: 1, productScopeValues: [7], rules: [] }, true, []],
+  [{ productScope: 1, productScopeValues: ['7' as never] }, false, []],
+  [{ productScope: 3, rules: [{ limit: 100, giveCouponTemplateCounts: { 1: 2, 2: 1 } }] }, false, ['满1元', '送3张券']],
+])('the promotion %o covers product 7: %s, and reads %o', (more, isCovered, texts) => {
+  const activity = { id: 1, productScope: 2, conditionType: 10, ...more }
+  expect(covers(activity, 7)).toBe(isCovered)
+  expect(formatRewardActivity(activity).flatMap(({ tag, description }) => [tag, description])).toEqual(texts)
+})
+
+test('where no templates are listed, a coupon found by its number is taken by its template; ended ones are not offered', async () => {
+  saveLoginData({ userId: 1, accessToken: 'token' })
+  const coupon = { discountType: 1, discountPrice: 500, status: 1, validStartTime: 1, validEndTime: Date.now() + 9e6 }
+  const mine: Record<string, unknown> = {
+    1: { ...coupon, id: 1, templateId: 71, name: '还在' },
+    2: { ...coupon, id: 2, templateId: 72, name: '过期', validEndTime: '2025-12-31 23:59:59' },
+  }
+  const calls = stubBackend({
+    'GET /app-api/product/spu/get-detail': { code: 0, data: { id: 7, name: '鱼粮', price: 100, picUrl: '/a.jpg' } },
+    'GET /app-api/promotion/coupon/get': ({ query }: { query: { id: string } }) =>
+      mine[query.id] ? { code: 0, data: mine[query.id] } : { code: 404, msg: '没有' },
+    'POST /app-api/promotion/coupon/take': { code: 0 },
+  })
+  const { host } = mountPage(ProductPage, '/pages/test/test?id=7')
+  await vi.waitFor(() => expect(host.textContent).toContain('鱼粮'))
+  await tap('领券')
+  await vi.waitFor(() => expect(host.textContent).toContain('还在'))
+  expect(host.textContent).not.toContain('过期')
+  await tap('领取还在')
+  await vi.waitFor(() => expect(host.textContent).toContain('已领取'))
+  expect(calls.find(({ path }) => path.endsWith('/take'))).toMatchObject({
+    query: { templateId: '71' },
+    body: { templateId: 71 },
+  })
+})
