@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
 import { compressed } from './build/compressed.ts'
@@ -56,6 +57,8 @@ export default defineConfig({
       '/nearby': backend,
       '/web-chat': backend,
       '/agreement-view.html': backend,
+      // Has those drawn that are asked for for the first time.
+      '/static/sample': { target: backend, bypass: ({ url }) => (existsSync(`public${url}`) ? url : undefined) },
     },
   },
 })

@@ -5,6 +5,7 @@ import { iconFiles } from './icons'
 import { pictures } from './pictures'
 import { regionTree } from './regions'
 import { render } from './render'
+import { iconSet } from './sets'
 import { chime, silence } from './sounds'
 import { stickerLayers, stickerPlan } from './stickers'
 
@@ -18,6 +19,14 @@ const drawn: [string, Recipe][] = Object.entries({ ...pictures, ...stickerLayers
   path,
   Object.assign(() => render(path, picture), { from: picture }),
 ])
+
+/** The figures in all these pictures, as the set has them. */
+export function ownFigures() {
+  const names = [...JSON.stringify(drawn.map(([, { from }]) => from)).matchAll(/emoji:([\w-]+)/g)].map(
+    ([, name]) => name!,
+  )
+  return { icons: Object.fromEntries(names.map((name) => [name, iconSet('fluent-emoji')[name]])) }
+}
 
 /** Everything that the app ships: its path under `public/static/` and how it is made. */
 export const files: Record<string, Recipe> = {

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
 import type { Picture } from './draw'
 import { palette } from './palette'
-import { iconSet } from './sets'
+import { figure, iconSet } from './sets'
 
 // Many pictures are rendered side by side, each in a thread of its own.
 sharp.concurrency(1)
@@ -12,10 +12,9 @@ const svg = (width: number, height: number, viewBox: string, body: string) =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${viewBox}">${body}</svg>`,
   )
 
-function bodyOf(set: Parameters<typeof iconSet>[0], name: string) {
-  const found = iconSet(set)[name]
-  if (!found) throw new Error(`no drawing named "${name}" in ${set}`)
-  return found.body
+function bodyOf(drawing: { body: string } | undefined, name: string) {
+  if (!drawing) throw new Error(`there is no drawing named "${name}"`)
+  return drawing.body
 }
 
 // Figures are full of blur filters, whose cost grows with the whole canvas, and their masked parts come out with hard
@@ -26,7 +25,7 @@ const drawn = new Map<string, Promise<string>>()
 function drawnFigure(name: string) {
   let image = drawn.get(name)
   if (!image) {
-    image = sharp(svg(FIGURE, FIGURE, '0 0 32 32', bodyOf('fluent-emoji', name)))
+    image = sharp(svg(FIGURE, FIGURE, '0 0 32 32', bodyOf(figure(name), name)))
       .png({ compressionLevel: 1 })
       .toBuffer()
       .then((png) => `data:image/png;base64,${png.toString('base64')}`)
@@ -54,7 +53,7 @@ async function complete({ width, height, art }: Picture) {
   for (const [, name] of art.matchAll(/"emoji:([\w-]+)"/g)) figures.set(name!, await drawnFigure(name!))
   const body = art
     .replace(/"emoji:([\w-]+)"/g, (_, name: string) => `"${figures.get(name)}"`)
-    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => bodyOf('ri', name))
+    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => bodyOf(iconSet('ri')[name], name))
   const paints = palette.filter(({ id }) => art.includes(`url(#${id})`)).map(({ markup }) => markup)
   return svg(width, height, `0 0 ${width} ${height}`, `<defs>${paints.join('')}</defs>${body}`)
 }

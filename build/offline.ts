@@ -7,12 +7,16 @@ import type { Plugin } from 'vite'
 const SMALL_PICTURE = 50 * 1024
 const SMALL_PART = 300 * 1024
 
+/** The backend's, some of them not drawn yet. The phone keeps those that it has shown. */
+const SAMPLES = join('public/static/sample/')
+
 /** Files that ship as they are, by their address. */
 const packaged = (): Map<string, Buffer> =>
   new Map(
     readdirSync('public', { recursive: true, withFileTypes: true })
       .filter((file) => file.isFile())
       .map(({ parentPath, name }) => join(parentPath, name))
+      .filter((path) => !path.startsWith(SAMPLES))
       .map((path) => [path.slice('public'.length).replaceAll(sep, '/'), readFileSync(path)]),
   )
 

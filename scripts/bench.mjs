@@ -1,8 +1,8 @@
 // npm run bench: the promises about speed. `npm run bench slow-phone` measures one part of them.
 import { build, install } from './prepare.mjs'
 
-install()
-build()
+install({ tools: true })
+build('--all')
 const { register } = await import('tsx/esm/api')
 register()
 const { openStage } = await import('./bench/stage.mjs')

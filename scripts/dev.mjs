@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process'
 import { install, root, run } from './prepare.mjs'
 
-install()
+install({ tools: true })
 run('art/build.mjs')
 process.env.PORT ||= '8080'
 const { createServer } = await import('vite')

@@ -1,4 +1,4 @@
 export const root: string
 export function run(command: string, ...args: string[]): void
-export function install(): void
-export function build(): void
+export function install(options?: { tools?: boolean }): void
+export function build(...options: '--all'[]): void

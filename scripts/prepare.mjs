@@ -28,15 +28,20 @@ export function run(command, ...args) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-export function install() {
+/** Installs what the app needs, for developers and tests also their tools. Tools that are there stay. */
+export function install({ tools = false } = {}) {
   const lock = read(join(root, 'package-lock.json'))
   const stamp = join(root, 'node_modules/.installed')
   const how = existsSync(stamp) ? 'install' : 'ci'
-  unlessDone(stamp, digest([lock, process.version]), () => {
+  const which = tools || existsSync(join(root, 'node_modules/vitest')) ? '--include=dev' : '--omit=dev'
+  unlessDone(stamp, digest([lock, process.version, which]), () => {
     console.log('Installing packages …')
-    npm(how, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error')
+    npm(how, which, '--no-audit', '--no-fund', '--loglevel=error')
   })
 }
+
+/** Drawn when they are first asked for, which may be long after the build. */
+const samples = join('public/static/sample/')
 
 /** All that the build depends on: each file by name, size and time, and the settings given as environment variables. */
 function sources() {
@@ -46,13 +51,14 @@ function sources() {
   )
   const files = [...folders, 'index.html', 'package-lock.json', 'vite.config.ts']
     .map((name) => [name, statSync(join(root, name))])
-    .filter(([name, stat]) => stat.isFile() && !name.endsWith('.test.ts'))
+    .filter(([name, stat]) => stat.isFile() && !name.endsWith('.test.ts') && !name.startsWith(samples))
     .map(([name, { size, mtimeMs }]) => `${name} ${size} ${mtimeMs}`)
   return [...settings.map(String), ...files]
 }
 
-export function build() {
-  run('art/build.mjs')
+/** Builds the app unless nothing has changed; with `--all` also what is else drawn when somebody asks for it. */
+export function build(...options) {
+  run('art/build.mjs', ...options)
   unlessDone(join(root, 'dist/.built'), digest(sources()), () => {
     console.log('Building the app …')
     run('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')

@@ -1,4 +1,4 @@
 import { build } from '../scripts/prepare.mjs'
 
-/** The walks go through the app as it ships. */
-export default build
+/** The walks go through the app as it ships, and choose sample pictures as photos. */
+export default () => build('--all')

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
-import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
+import { samplePicture } from '../core/sample-pictures'
 import { drawCartoon } from './cartoon'
 
 /** One of the scenes that `art/stickers.ts` draws: where the pet goes between its two layers. */
@@ -15,7 +15,7 @@ export interface Sticker extends Pick<Scene, 'title' | 'text'> {
   picture: Buffer
 }
 
-const layer = (name: string) => fileURLToPath(new URL(`../../public/static/sample/sticker/${name}`, import.meta.url))
+const layer = async (name: string) => (await samplePicture(`sticker/${name}`))!
 
 async function placePet(cartoon: Buffer, { x, y, size, turn = 0, flip = false }: Scene['pets'][number]) {
   const upright = await sharp(cartoon).resize(size).flop(flip).toBuffer()
@@ -27,13 +27,13 @@ async function placePet(cartoon: Buffer, { x, y, size, turn = 0, flip = false }:
 
 /** The pet of a photo in nine scenes. */
 export async function makeStickers(photo: Buffer): Promise<Sticker[]> {
-  const scenes: Scene[] = JSON.parse(await readFile(layer('plan.json'), 'utf8'))
+  const scenes: Scene[] = JSON.parse(await readFile(await layer('plan.json'), 'utf8'))
   const cartoon = await drawCartoon(photo, 0.86)
   return Promise.all(
     scenes.map(async ({ title, text, pets }, place) => {
       const placed = await Promise.all(pets.map((pet) => placePet(cartoon, pet)))
-      const picture = await sharp(layer(`${place}-back.png`))
-        .composite([...placed, { input: layer(`${place}-front.png`) }])
+      const picture = await sharp(await layer(`${place}-back.png`))
+        .composite([...placed, { input: await layer(`${place}-front.png`) }])
         .jpeg({ quality: 90, chromaSubsampling: '4:4:4' })
         .toBuffer()
       return { title, text, picture }

@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import fastifyStatic from '@fastify/static'
 import { type Area, ok, refuse } from './area'
 import { productFiles } from '../devices/product-files'
+import { samplePicture } from './sample-pictures'
 
 const fromRoot = (folder: string) => fileURLToPath(new URL(`../../${folder}`, import.meta.url))
 
@@ -64,6 +65,7 @@ const scriptsIn = (page: string) =>
 /** The built app, with its own page for every address that is no file. */
 export const builtApp: Area = async ({ site }) => {
   const built = fromRoot('dist')
+  const made = fromRoot('public')
   const page = join(built, 'index.html')
   const scripts = existsSync(page) ? scriptsIn(readFileSync(page, 'utf8')) : []
 
@@ -79,7 +81,7 @@ export const builtApp: Area = async ({ site }) => {
     preCompressed: true,
     cacheControl: false,
     setHeaders(reply, path) {
-      const isIn = (folder: string) => path.startsWith(join(built, folder))
+      const isIn = (folder: string) => [built, made].some((root) => path.startsWith(join(root, folder)))
       const lifetime =
         // Names below assets/ change with their content.
         (isIn('assets/') && 'public, max-age=31536000, immutable') ||
@@ -92,6 +94,10 @@ export const builtApp: Area = async ({ site }) => {
 
   // A folder has the same name.
   site.get('/static/index', (_, reply) => reply.sendFile('static/index.html'))
+  site.get<{ Params: { '*': string } }>('/static/sample/*', async ({ params }, reply) => {
+    const path = await samplePicture(params['*'])
+    return path ? reply.sendFile(path.slice(made.length), made) : reply.code(404).send('Not found')
+  })
 
   site.setNotFoundHandler((request, reply) => {
     const path = request.url.split('?')[0]!
@@ -100,7 +106,7 @@ export const builtApp: Area = async ({ site }) => {
     if (/^\/static\/[\w-]+$/.test(path) && existsSync(join(built, `${path}.html`)))
       return reply.sendFile(`${path}.html`)
     // Without a build, pictures and sounds come from where they are made.
-    if (path.startsWith('/static/')) return reply.sendFile(decodeURIComponent(path), fromRoot('public'))
+    if (path.startsWith('/static/')) return reply.sendFile(decodeURIComponent(path), made)
     if (/^\/control\/|\.\w+$/.test(path) || !['GET', 'HEAD'].includes(request.method))
       return reply.code(404).send('Not found')
     if (existsSync(page)) return reply.sendFile('index.html')
