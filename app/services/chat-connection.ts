@@ -222,7 +222,17 @@ function keepPiece(data: ChatSocketFrame['data']): void {
   chatCache.addMessage(data.chatId, { ...piece, id, type: 'chat_delta', clientMessageId })
 }
 
-const INFO_FIELDS = ['name', 'avatar', 'userId', 'chatType', 'isMuted', 'pinned', 'isDraft', 'memberCount'] as const
+const INFO_FIELDS = [
+  'name',
+  'avatar',
+  'userId',
+  'chatType',
+  'isMuted',
+  'pinned',
+  'isDraft',
+  'memberCount',
+  'unreadCount',
+] as const
 
 function handleChatInfoUpdate(told: { chatId?: Id | null; groupMembers?: object[] }): void {
   if (!told.chatId) return log('warn', PLACE, '会话信息更新缺少会话ID')

@@ -77,7 +77,9 @@ export const chat: Area = (backend) => {
   })
 
   api.post(PET_CHAT.MARK_READ, ({ user, input }) => {
-    conversations.markRead(own(user.id, input))
+    const conversation = own(user.id, input)
+    conversations.markRead(conversation)
+    connections.send(user.id, { type: 'chat_info_update', data: { chatId: conversation.id, unreadCount: 0 } })
     return ok(true)
   })
 
@@ -200,9 +202,20 @@ export const chat: Area = (backend) => {
 
   // ---- What happens elsewhere ---------------------------------------------------------------------------------------
 
+  const conversationsWith = (petId: number) => conversations.all().filter(({ petIds }) => petIds.includes(petId))
+
+  bus.on('pet-changed', (petId) => {
+    for (const conversation of conversationsWith(petId)) {
+      const { id: chatId, name, avatar } = conversations.recordOf(conversation)
+      const groupMembers = conversations.membersOf(conversation).map(memberOf)
+      connections.send(conversation.owner, {
+        type: 'chat_info_update',
+        data: { chatId, name, avatar, groupMembers },
+      })
+    }
+  })
   bus.on('pet-removed', (petId) => {
-    for (const conversation of conversations.all()) {
-      if (!conversation.petIds.includes(petId)) continue
+    for (const conversation of conversationsWith(petId)) {
       const petIds = conversation.petIds.filter((id) => id !== petId)
       if (petIds.length) conversations.change(conversation.id, { petIds })
       else conversations.remove(conversation)

@@ -55,6 +55,8 @@ export interface Events {
   reset: []
   /** A user leaves for good. Records that name them as `owner` or `userId` go by themselves, right after this. */
   'account-deleted': [userId: number]
+  /** A pet or plant has another name or picture, or something else about it is new. */
+  'pet-changed': [id: number]
   /** A pet or plant is gone for good: whatever was kept about it goes, too. */
   'pet-removed': [id: number]
   /** Something other than a user's call wants a device to do something. */

@@ -120,6 +120,7 @@ export const pets: Area = ({ api, store, bus }) => {
       // The picture that is still being drawn would replace the one that the owner has chosen.
       if (changes.cartoonImg) changes.cartoonStatus = CARTOON.DRAWN
       all.update(pet.id, changes)
+      bus.emit('pet-changed', pet.id)
       return ok(true)
     })
   }

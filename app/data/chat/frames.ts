@@ -21,6 +21,8 @@ export interface ConversationChange {
   isMuted?: boolean
   pinned?: boolean
   memberCount?: number
+  /** 0 once the user has read the chat on any phone. */
+  unreadCount?: number
   groupMembers?: ConversationRecord['participants']
 }
 
