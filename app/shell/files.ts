@@ -26,6 +26,13 @@ export async function saveFile(tempFilePath: string): Promise<string> {
 export const keepFile = (tempFilePath: string): Promise<string> =>
   canSaveFiles() ? saveFile(tempFilePath).catch(() => tempFilePath) : Promise.resolve(tempFilePath)
 
+/** False once the phone has cleared the file away, or the app has ended that had it in memory. */
+export const isStillThere = (path: string): Promise<boolean> =>
+  fetch(path).then(
+    ({ ok }) => ok,
+    () => false,
+  )
+
 /** Whether a path leads to a file on this phone, which nobody else can open. */
 export const isOnPhone = (path: string): boolean => /^(blob:|\/saved-files\/|https?:\/\/tmp\/)/.test(path)
 

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { chooseImages } from '../../services/media-choice'
 import { messageOf } from '../../services/reply'
-import { keepFile, releaseFile } from '../../shell/files'
+import { isStillThere, keepFile, releaseFile } from '../../shell/files'
 import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 
@@ -11,9 +11,9 @@ import { storage } from '../../shell/storage'
  */
 export function usePhoto(draft?: string) {
   const key = draft && `form_draft_${storage.get('user_id') ?? ''}_${draft}`
-  const kept = key && storage.get<string>(key)
+  const kept = (key && storage.get<string>(key)) || ''
   /** Its path on the phone; empty while there is none. */
-  const uploadedImage = ref(kept || '')
+  const uploadedImage = ref(kept)
 
   function put(path: string) {
     releaseFile(uploadedImage.value)
@@ -22,6 +22,9 @@ export function usePhoto(draft?: string) {
     if (path) storage.trySet(key, path)
     else storage.remove(key)
   }
+
+  const forget = () => put('')
+  if (kept) void isStillThere(kept).then((isThere) => isThere || uploadedImage.value !== kept || forget())
 
   /** True when there is another one. */
   async function chooseImage(): Promise<boolean> {
@@ -37,6 +40,6 @@ export function usePhoto(draft?: string) {
     }
   }
 
-  return { uploadedImage, chooseImage, forget: () => put('') }
+  return { uploadedImage, chooseImage, forget }
 }
 export type Photo = ReturnType<typeof usePhoto>
