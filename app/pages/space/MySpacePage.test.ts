@@ -169,6 +169,8 @@ test('a cover that did not get through can be sent again', async () => {
   let answer = (_: unknown) => {}
   const { host, button, tap, told, sent } = await open({
     [`GET ${SPACE}/page`]: page(space(1)),
+    // Another phone has renamed it since.
+    [`GET ${SPACE}/get`]: { code: 0, data: space(1, { name: '书房' }) },
     'POST /app-api/infra/file/upload': () => new Promise((resolve) => (answer = resolve)),
     [`PUT ${SPACE}/update`]: { code: 0 },
   })
@@ -187,7 +189,7 @@ test('a cover that did not get through can be sent again', async () => {
   answer({ code: 0, data: url })
   await told('封面更新成功')
   await vi.waitFor(() => expect(cover()).toBe(url))
-  expect(sent('PUT')[0].body).toEqual({ id: 1, name: '空间1', catatoryId: 7, spaceImag: url })
+  expect(sent('PUT')[0].body).toEqual({ id: 1, name: '书房', catatoryId: 7, spaceImag: url })
   expect(button('删除封面')).toBeDefined()
 })
 

@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { attempt } from '../../composables/attempt'
-import { updateSpace, type SpaceRecord } from '../../data/spaces/space'
+import { getSpace, updateSpace, type SpaceRecord } from '../../data/spaces/space'
 import { chooseImages } from '../../services/media-choice'
 import { messageOf } from '../../services/reply'
 import { uploadFile } from '../../services/upload'
@@ -25,9 +25,11 @@ export function useSpaceCover({ spaces, change, preview, endPreview }: SpaceList
   }
   const closeCoverSheet = () => void (isOpen.value = false)
 
-  /** `id`, `name` and category go along with every new cover. */
-  const update = (to: SpaceRecord, spaceImag: string) =>
-    counted('修改空间封面', to, updateSpace({ id: to.id, name: to.name, catatoryId: to.catatoryId, spaceImag }))
+  /** Name and category go along with every new cover; another phone may have changed them. */
+  async function update(to: SpaceRecord, spaceImag: string) {
+    const { id, name, catatoryId } = (await getSpace(to.id)).data ?? to
+    return counted('修改空间封面', to, updateSpace({ id, name, catatoryId, spaceImag }))
+  }
 
   async function uploadSpaceCover(source: MediaSource) {
     const target = space.value!
@@ -49,9 +51,7 @@ export function useSpaceCover({ spaces, change, preview, endPreview }: SpaceList
     const agreed = await attempt(
       async () => {
         url = await uploadFile({ filePath: path, directory: 'space/cover', name: 'file' })
-        // It may have got another name meanwhile.
-        const now = spaces.value.find((one) => one.id === id) ?? target
-        return isWanted() ? update(now, url) : { code: 0 }
+        return isWanted() ? update(target, url) : { code: 0 }
       },
       { failed: '更新失败' },
     )
