@@ -44,10 +44,11 @@ watch(
 )
 
 /**
- * By now the first pages have what they need. Next come the page that is opened most and the offline copy; what does not
+ * By now the first pages have what they need. Next come photos that an earlier run could not send, the page that is opened most and the offline copy; what does not
  * come now comes at the next start.
  */
 async function getReadyForLater() {
+  void import('./data/pets/photo-uploads').then(({ resumeUploads }) => resumeUploads()).catch(() => {})
   await import('./pages/space-detail/SpaceDetailPage.vue').catch(() => {})
   await keepAppOffline().catch((error) => log('warn', 'main', '离线副本未能保存:', error))
 }

@@ -88,7 +88,7 @@ test('a deletion that stops half-way shows what is left', async () => {
   await page.getByRole('tab', { name: /1\s*春天的院子/ }).waitFor()
 })
 
-test('photos taken without a network wait on the phone, also when there is no album for them yet', async () => {
+test('photos taken without a network wait on the phone and go on by themselves, into an album made for them', async () => {
   const { page, phone } = await takePhone({ signedInAs: '13800000001' })
   await page.goto('/pagesD/pet/pet-memory/pet-memory?petId=4')
   await page.evaluate(() => navigator.serviceWorker.ready)
@@ -97,13 +97,19 @@ test('photos taken without a network wait on the phone, also when there is no al
   await pick(page, 'sofa', 'box')
   await phone.setOffline(true)
   await page.getByRole('button', { name: '上传照片' }).click()
-  await page.getByRole('button', { name: '上传失败的照片' }).first().waitFor()
+  await page.getByText('2 张等待上传').waitFor()
+  // The app ends, and nobody opens the album again: with the network they go on by themselves.
+  await page.goto('/pages/index/index')
   await phone.setOffline(false)
-  await page.reload()
-  await page.getByRole('button', { name: '上传失败的照片' }).first().click()
-  await page.getByRole('button', { name: '重新上传' }).click()
+  const { accessToken: token } = await backend.signIn('13800000001')
+  const titles = async () => {
+    const { data } = await backend.call('/app-api/pet/album/page?petId=4', { token })
+    return data.list.map(({ title }: { title: string }) => title)
+  }
+  await expect.poll(titles, { timeout: 20_000 }).toContain('默认相册')
+  await page.goto('/pagesD/pet/pet-memory/pet-memory?petId=4')
   await page.getByRole('tab', { name: /2\s*默认相册/ }).waitFor()
-  await page.getByRole('button', { name: '上传失败的照片' }).waitFor({ state: 'detached' })
+  expect(await page.getByRole('button', { name: '等待上传的照片' }).count()).toBe(0)
 })
 
 test('of a long album only what is near the screen is drawn, down to its end', async () => {

@@ -1,4 +1,4 @@
-import { TransportFailure } from '../shell/http'
+import { FILE_MISSING, TransportFailure } from '../shell/http'
 
 /** The envelope of every reply of the backend. `code` 0 means success. */
 export interface ApiResponse<T = unknown> {
@@ -55,6 +55,13 @@ export function succeeded<T>(reply: ApiResponse<T> | null | undefined): reply is
 export function messageOf(failure: unknown, fallback: string): string {
   const { message, msg } = (failure ?? {}) as { message?: unknown; msg?: unknown }
   return [message, msg].find((text): text is string => typeof text === 'string' && !!text.trim()) ?? fallback
+}
+
+/** Nothing is wrong with what was sent: it can go out again by itself once the backend is back. */
+export function isPassing(failure: unknown): boolean {
+  if (failure instanceof TransportFailure) return failure.errMsg !== FILE_MISSING
+  const { statusCode, status = statusCode } = Object(failure) as { statusCode?: number; status?: number }
+  return status === 0 || Number(status) >= 500
 }
 
 /** Nobody said what became of a call that had gone out: it may have been carried out all the same. */

@@ -1,9 +1,11 @@
+import { noteSent } from '../shell/files'
 import { TransportFailure, upload, type HttpReply } from '../shell/http'
+import { compress } from '../shell/media'
 import { FILE } from './endpoints/general'
 import { fillPath } from './fill-path'
 import { buildApiUrl } from './environment'
 import { bodyOf } from './read-reply'
-import type { ApiResponse } from './reply'
+import { RequestFailure, type ApiResponse } from './reply'
 import { getRequestHeaders, sendSignedIn } from './request'
 
 export interface UploadOptions {
@@ -28,7 +30,8 @@ function read<T>(reply: HttpReply): ApiResponse<T> {
 }
 
 /**
- * Sends one file and answers what the backend says of it: as a rule its address. Failures carry a text to show; that of
+ * Sends one file, large pictures as smaller ones, and answers what the backend says of it: as a rule its address.
+ * Failures carry a text to show; that of
  * a dead network is empty, for the page's own.
  */
 export async function uploadFile<T = string>(options: UploadOptions): Promise<T> {
@@ -43,15 +46,20 @@ export async function uploadFile<T = string>(options: UploadOptions): Promise<T>
       formData: { ...(directory && { directory }), ...options.formData },
       headers,
       timeout,
+      prepare: compress,
     })
   }
   const reply = await sendSignedIn(sendOnce).catch((failure: unknown) => {
     const wasCut = failure instanceof TransportFailure && failure.errMsg === 'uploadFile:fail statusCode: null'
     throw wasCut ? new Error('上传失败，建议不超过50MB') : failure
   })
-  if (SERVER_SLOW.includes(reply.status)) throw new Error('服务响应超时，请稍后重试')
-  if (reply.status !== 200) throw new Error(`上传失败（HTTP ${reply.status}）`)
+  if (reply.status !== 200) {
+    const isSlow = SERVER_SLOW.includes(reply.status)
+    const message = isSlow ? '服务响应超时，请稍后重试' : `上传失败（HTTP ${reply.status}）`
+    throw new RequestFailure(reply.status, undefined, message, reply.body)
+  }
   const body = read<T>(reply)
   if (body.code !== 0) throw new Error(body.msg || body.message || '上传失败')
+  noteSent(filePath)
   return body.data as T
 }

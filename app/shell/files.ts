@@ -22,9 +22,35 @@ export async function saveFile(tempFilePath: string): Promise<string> {
   return path
 }
 
-/** The same as far as this phone can: else the file stays until the app ends. */
-export const keepFile = (tempFilePath: string): Promise<string> =>
-  canSaveFiles() ? saveFile(tempFilePath).catch(() => tempFilePath) : Promise.resolve(tempFilePath)
+/** What the user has chosen and only this run of the app has. */
+const unsaved = new Set<string>()
+function setUnsaved(path: string, isUnsaved: boolean): void {
+  if (isUnsaved) unsaved.add(path)
+  else unsaved.delete(path)
+  // The browser asks whether the user really wants to leave.
+  window.onbeforeunload = unsaved.size ? (event) => event.preventDefault() : null
+}
+
+/** The same as far as this phone can: else the file stays until the app ends, and the user is asked before that. */
+export async function keepFile(tempFilePath: string): Promise<string> {
+  try {
+    return await saveFile(tempFilePath)
+  } catch {
+    setUnsaved(tempFilePath, true)
+    return tempFilePath
+  }
+}
+
+/** The backend has the file: nothing would be lost with this copy. */
+export const noteSent = (path: string): void => setUnsaved(path, false)
+
+/** Whether a chosen file is still there: one that could not be saved went with the run of the app that chose it. */
+export const isThere = async (path: string): Promise<boolean> =>
+  !path.startsWith('blob:') ||
+  fetch(path).then(
+    () => true,
+    () => false,
+  )
 
 /** False once the phone has cleared the file away, or the app has ended that had it in memory. */
 export const isStillThere = (path: string): Promise<boolean> =>
@@ -38,6 +64,7 @@ export const isOnPhone = (path: string): boolean => /^(blob:|\/saved-files\/|htt
 
 /** Forgets a file that is no longer needed, temporary or saved. */
 export function releaseFile(path: string): void {
+  setUnsaved(path, false)
   if (path.startsWith('blob:')) URL.revokeObjectURL(path)
   else if (path.startsWith(SAVED_PATH)) void caches.open(CACHE_NAME).then((cache) => cache.delete(path))
 }

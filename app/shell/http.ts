@@ -78,22 +78,29 @@ export interface UploadCall extends Omit<HttpCall, 'method' | 'body'> {
   filePath: string
   name: string
   formData?: Record<string, string>
+  /** What becomes of the file before it travels. */
+  prepare?: (file: Blob) => Promise<Blob>
 }
+
+export const FILE_MISSING = 'uploadFile:fail file not found'
 
 /** Servers cut the connection of a larger upload instead of answering. */
 const TOO_LARGE = 50 * 1024 * 1024
 
 /** Sends one local file as a multipart form. */
-export async function upload({ filePath, name, formData, ...call }: UploadCall): Promise<HttpReply> {
+export async function upload({ filePath, name, formData, prepare, ...call }: UploadCall): Promise<HttpReply> {
   let file: Blob
   try {
-    file = await (await fetch(filePath)).blob()
+    const reply = await fetch(filePath)
+    if (!reply.ok) throw new Error()
+    file = await reply.blob()
   } catch {
-    throw new TransportFailure('uploadFile:fail file not found')
+    throw new TransportFailure(FILE_MISSING)
   }
+  if (prepare) file = await prepare(file)
   const form = new FormData()
   for (const [key, value] of Object.entries(formData ?? {})) form.append(key, value)
-  form.append(name, file, file instanceof File ? file.name : fileName(filePath, file.type))
+  form.append(name, file, fileName(filePath, file.type))
   return exchange({ ...call, method: 'POST', body: form }, 'uploadFile', readReply).catch(
     (failure: TransportFailure) => {
       const wasCut = file.size > TOO_LARGE && isConnected() && !failure.errMsg.includes('timeout')

@@ -53,7 +53,7 @@ const LONGEST_SIDE = 2048
 const SMALL_ENOUGH = 1024 * 1024
 
 /** Makes a camera picture small enough for a bad network. What cannot be drawn here stays as it is. */
-async function compress(file: File): Promise<File> {
+export async function compress(file: Blob): Promise<Blob> {
   if (file.size <= SMALL_ENOUGH || !/jpe?g|png|webp/.test(file.type)) return file
   try {
     const picture = await createImageBitmap(file)
@@ -64,7 +64,8 @@ async function compress(file: File): Promise<File> {
     canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
     const type = file.type === 'image/png' ? 'image/png' : 'image/jpeg'
     const smaller = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
-    return smaller && smaller.size < file.size ? new File([smaller], file.name, { type }) : file
+    picture.close()
+    return smaller && smaller.size < file.size ? smaller : file
   } catch {
     return file
   }
@@ -83,11 +84,14 @@ export interface PickedImages {
   leftOut: number
 }
 
+/**
+ * Answers at once, with the pictures as they lie on the phone: to compress several takes many seconds, and until they
+ * are in the page's hands the end of the app would lose them. Each becomes smaller when it is sent.
+ */
 export async function chooseImage(options: ChooseImageOptions): Promise<PickedImages> {
   const picked = await pickFiles('image/*', options.sourceType, options.count > 1, 'chooseImage')
   const files = picked.slice(0, options.count)
-  const wanted = options.sizeType.includes('original') ? files : await Promise.all(files.map(compress))
-  const tempFiles = wanted.map((file) => ({ path: URL.createObjectURL(file), size: file.size, name: file.name }))
+  const tempFiles = files.map((file) => ({ path: URL.createObjectURL(file), size: file.size, name: file.name }))
   return { tempFilePaths: tempFiles.map(({ path }) => path), tempFiles, leftOut: picked.length - files.length }
 }
 

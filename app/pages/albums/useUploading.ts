@@ -1,11 +1,17 @@
 import { computed, watch } from 'vue'
-import { attempt } from '../../composables/attempt'
 import { createRepeatGuard } from '../../composables/repeat-guard'
-import { createAlbum, DEFAULT_ALBUM, newIdIn } from '../../data/pets/album'
+import {
+  forgetUploads,
+  isHeldUp,
+  queuePhotos,
+  resumeUploads,
+  sendPhotos,
+  uploads,
+  type PhotoUpload,
+} from '../../data/pets/photo-uploads'
 import { chooseImages } from '../../services/media-choice'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
-import { forgetUploads, queuePhotos, resumeUploads, sendPhotos, uploads, type PhotoUpload } from './uploads'
 import type { Albums } from './useAlbums'
 
 const MOST = 9
@@ -25,7 +31,9 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
   async function showInAlbums(photos: PhotoUpload[]) {
     // In the album they come from the backend; none is to blink.
     await Promise.all(photos.map(({ photoUrl }) => loadPicture(photoUrl!)))
-    for (const id of new Set(photos.map(({ albumId }) => albumId))) void photosIn(id!)?.refresh()
+    const lists = [...new Set(photos.map(({ albumId }) => photosIn(albumId!)))]
+    // An album that was made for them is not known here yet.
+    for (const list of lists) void (list ?? albums).refresh()
   }
   watch(() => (isUnderWay.value ? [] : arrived.value), showInAlbums, { immediate: true })
   // The network may fail just then: they stay in sight until the album itself shows them.
@@ -37,40 +45,17 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
     { immediate: true },
   )
 
-  /** Photos taken while all albums are on show have none yet; others have lost theirs. */
-  async function findAlbums() {
-    const isHomeless = ({ state, albumId }: PhotoUpload) =>
-      state === 'waiting' && !albums.items.value.some(({ id }) => id === albumId)
-    const homeless = ofPet.value.filter(isHomeless)
-    if (!homeless.length) return
-    const albumId = await defaultAlbum()
-    for (const one of homeless) Object.assign(one, albumId ? { albumId } : { state: 'failed' })
-  }
-
   async function send() {
-    await findAlbums()
     const count = await sendPhotos()
     if (!count) return
     const { done, failed } = count
-    if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片` })
+    if (isHeldUp.value) showToast({ type: 'info', simple: true, title: '暂时连不上，照片稍后会自动上传' })
+    else if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片` })
     else if (failed) showToast({ type: 'error', simple: true, title: '上传失败' })
     if (done && failed) {
       const tell = () => showToast({ type: 'warning', simple: true, title: `${failed} 张照片上传失败` })
       setTimeout(tell, 1500)
     }
-  }
-
-  async function defaultAlbum(): Promise<number | undefined> {
-    const known = albums.items.value.find(({ title, isAuto }) => title === DEFAULT_ALBUM && !isAuto)
-    if (known) return known.id
-    let id: number | undefined
-    const create = async () => {
-      const reply = await createAlbum(petId, DEFAULT_ALBUM, '自动创建的默认相册')
-      id = newIdIn(reply)
-      return reply
-    }
-    if (await attempt(create, { loading: '创建相册中...', failed: '创建相册失败' })) await albums.refresh()
-    return id
   }
 
   const guard = createRepeatGuard()
@@ -87,7 +72,8 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
 
   /** What to do with a photo that did not arrive. */
   async function decide(upload: PhotoUpload) {
-    if (upload.state !== 'failed') return
+    const isStuck = upload.state === 'failed' || (upload.state === 'waiting' && isHeldUp.value)
+    if (!isStuck) return
     const choice = await showActionSheet(['重新上传', '不再上传'])
     if (choice === 1) forgetUploads([upload])
     if (choice !== 0) return
@@ -100,8 +86,11 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
     pending: computed(() => ofPet.value.filter(({ albumId }) => !selected.value || albumId === selected.value.id)),
     progress: computed(() => {
       const wanted = ofPet.value.filter(({ state }) => state !== 'failed')
-      return isUnderWay.value ? `上传中 ${arrived.value.length + 1}/${wanted.length}` : ''
+      if (!isUnderWay.value) return ''
+      if (isHeldUp.value) return `${wanted.length - arrived.value.length} 张等待上传`
+      return `上传中 ${arrived.value.length + 1}/${wanted.length}`
     }),
+    isHeldUp,
     resume: resumeUploads,
     upload,
     decide,

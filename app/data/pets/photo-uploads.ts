@@ -1,0 +1,172 @@
+import { reactive, ref } from 'vue'
+import { isGone, isPassing, messageOf, succeeded } from '../../services/reply'
+import { quietly } from '../../services/request'
+import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
+import { uploadFile } from '../../services/upload'
+import { onAppShow } from '../../shell/app-life'
+import { isThere, keepFile, releaseFile } from '../../shell/files'
+import { log } from '../../shell/log'
+import { isConnected, onNetworkChange } from '../../shell/network'
+import { showToast } from '../../shell/overlays'
+import { oneWindowAtATime, storage } from '../../shell/storage'
+import { addPhoto, createAlbum, DEFAULT_ALBUM, listAlbums, newIdIn } from './album'
+
+/** A chosen photo on its way to an album. */
+export interface PhotoUpload {
+  id: string
+  /** On the phone. */
+  path: string
+  petId: number
+  /** None for a photo that was taken while no album was on show: it goes into the default one. */
+  albumId?: number
+  /** Where the backend keeps the file, as soon as it has it. */
+  photoUrl?: string
+  /** The photo that it has become. */
+  photoId?: number
+  /** `failed`: the backend does not want it like this, and the user has to decide. */
+  state: 'waiting' | 'failed' | 'done'
+  /** The phone holds it past the end of the app. */
+  isKept?: boolean
+}
+
+/**
+ * Photos that go to the backend one after the other, wherever the user is by then. Those that did not arrive stay on the
+ * phone past the end of the app, and go on by themselves as soon as the backend answers, or with the next start.
+ */
+export const uploads = reactive<PhotoUpload[]>([])
+/** The backend does not answer just now. */
+export const isHeldUp = ref(false)
+
+const key = () => `photo_uploads_${storage.get('user_id')}`
+/** What the phone holds, also by another window of the app. */
+const kept = () => storage.get<PhotoUpload[]>(key()) ?? []
+/** The session whose photos these are. */
+let restoredFor = -1
+
+/** Holds the present state of a photo, or forgets it when it is no longer among them. */
+function keep(upload: PhotoUpload): void {
+  if (restoredFor !== currentSession()) return
+  const others = kept().filter(({ id }) => id !== upload.id)
+  const isWanted = uploads.includes(upload)
+  const isKept = storage.trySet(key(), isWanted ? [...others, upload] : others)
+  if (isWanted) upload.isKept = isKept
+}
+
+/** Takes up what an earlier run of the app has left behind. */
+export async function resumeUploads(): Promise<void> {
+  if (!isLoggedIn() || restoredFor === currentSession()) return goOn()
+  restoredFor = currentSession()
+  // An earlier version gave them no id.
+  const left = kept().map((one) => reactive({ ...one, id: one.id ?? one.path }))
+  uploads.push(...left)
+  const areThere = await Promise.all(left.map(({ path, photoUrl }) => !!photoUrl || isThere(path)))
+  forgetUploads(left.filter(({ state }) => state === 'done'))
+  const lost = left.filter((one, place) => !areThere[place] && uploads.includes(one))
+  forgetUploads(lost)
+  if (lost.length) showToast({ title: `有${lost.length}张照片没能留在手机上，请重新选择`, duration: 3000 })
+  void sendPhotos()
+}
+
+/** Photos whose files are just being saved: until then nothing can be sent. */
+const unready = new Set<PhotoUpload>()
+
+/** Shows them at once; resolves when the end of the app would no longer lose them. */
+export async function queuePhotos(paths: string[], petId: number, albumId?: number): Promise<void> {
+  const added = paths.map((path): PhotoUpload => reactive({ id: path, path, petId, albumId, state: 'waiting' }))
+  uploads.push(...added)
+  for (const upload of added) unready.add(upload)
+  for (const upload of added) {
+    upload.path = await keepFile(upload.path)
+    unready.delete(upload)
+    if (uploads.includes(upload)) keep(upload)
+    else releaseFile(upload.path)
+  }
+}
+
+/** The album for photos without one. */
+async function findDefaultAlbum(petId: number): Promise<number> {
+  const known = await quietly(() => listAlbums(petId))
+  const album = known.data?.list.find(({ title, isAuto }) => title === DEFAULT_ALBUM && !isAuto)
+  if (album) return album.id
+  const reply = await quietly(() => createAlbum(petId, DEFAULT_ALBUM, '自动创建的默认相册'))
+  const id = newIdIn(reply)
+  if (!succeeded(reply) || !id) throw new Error(messageOf(reply, '创建相册失败'))
+  return id
+}
+
+/** Answers false when there is no use in going on. */
+async function send(upload: PhotoUpload): Promise<boolean> {
+  // Another window of the app has been faster.
+  if (upload.isKept && !kept().some(({ id, state }) => id === upload.id && state !== 'done')) {
+    uploads.splice(uploads.indexOf(upload), 1)
+    return true
+  }
+  const hadAlbum = !!upload.albumId
+  try {
+    upload.albumId ??= await findDefaultAlbum(upload.petId)
+    upload.photoUrl ??= await uploadFile({ filePath: upload.path })
+    keep(upload)
+    const reply = await quietly(() => addPhoto(upload as Required<PhotoUpload>))
+    if (!succeeded(reply) || !reply.data) throw new Error(messageOf(reply, ''))
+    Object.assign(upload, { photoId: reply.data, state: 'done' })
+  } catch (failure) {
+    log('warn', 'photo-uploads', '上传照片失败:', failure)
+    if (isPassing(failure)) return false
+    // Somebody has deleted its album: it goes into the default one.
+    if (isGone(failure) && hadAlbum) upload.albumId = undefined
+    else upload.state = 'failed'
+  }
+  keep(upload)
+  return true
+}
+
+const SHORTEST_PAUSE = 5000
+const LONGEST_PAUSE = 60_000
+let pause = SHORTEST_PAUSE
+let nextTry: ReturnType<typeof setTimeout> | undefined
+
+let isSending = false
+/**
+ * Answers how many arrived and how many did not; null while others are under way, which take these along. What is still
+ * waiting then goes on by itself.
+ */
+export async function sendPhotos(): Promise<{ done: number; failed: number } | null> {
+  if (isSending) return null
+  isSending = true
+  clearTimeout(nextTry)
+  const count = { done: 0, failed: 0 }
+  const next = () => uploads.find((one) => one.state === 'waiting' && !unready.has(one))
+  for (let upload = next(); upload; upload = next()) {
+    const session = currentSession()
+    const goesOn = await oneWindowAtATime(`photo-${upload.id}`, () => send(upload))
+    if (session !== currentSession()) continue
+    isHeldUp.value = !goesOn
+    if (!goesOn) break
+    pause = SHORTEST_PAUSE
+    if (upload.state !== 'waiting') count[upload.state]++
+  }
+  isSending = false
+  if (isHeldUp.value) {
+    nextTry = setTimeout(sendPhotos, pause)
+    pause = Math.min(2 * pause, LONGEST_PAUSE)
+  }
+  return count
+}
+
+/** They are seen in their album by now, or no longer wanted. */
+export function forgetUploads(gone: PhotoUpload[]): void {
+  uploads.splice(0, uploads.length, ...uploads.filter((upload) => !gone.includes(upload)))
+  for (const upload of gone) {
+    releaseFile(upload.path)
+    keep(upload)
+  }
+}
+
+const goOn = () => void (isConnected() && isHeldUp.value && sendPhotos())
+onNetworkChange(goOn)
+onAppShow(goOn)
+onSessionBegin(resumeUploads)
+onSessionEnd(() => {
+  uploads.splice(0)
+  isHeldUp.value = false
+})
