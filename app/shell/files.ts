@@ -5,6 +5,24 @@ import { simulatedPhone } from './simulated-phone'
 const CACHE_NAME = 'saved-files'
 const SAVED_PATH = '/saved-files/'
 
+/** Files that the user has just chosen: reading them through their address would copy them first. */
+const chosen = new Map<string, Blob>()
+/** An address for a chosen file. It ends with the app, or when the file is released. */
+export function pathFor(file: Blob): string {
+  const path = URL.createObjectURL(file)
+  chosen.set(path, file)
+  return path
+}
+
+/** The content of a file on this phone; fails when it is gone. */
+export async function readFile(path: string): Promise<Blob> {
+  const file = chosen.get(path)
+  if (file) return file
+  const reply = await fetch(path)
+  if (!reply.ok) throw new Error('readFile:fail file not found')
+  return reply.blob()
+}
+
 /** False in a browser without a service worker, and until the first start has installed it. */
 export const canSaveFiles = (): boolean => simulatedPhone.savesFiles ?? !!navigator.serviceWorker?.controller
 
@@ -14,7 +32,7 @@ export const canSaveFiles = (): boolean => simulatedPhone.savesFiles ?? !!naviga
  */
 export async function saveFile(tempFilePath: string): Promise<string> {
   if (!canSaveFiles()) throw new Error('saveFile:fail no lasting files in this browser')
-  const file = await (await fetch(tempFilePath)).blob()
+  const file = await readFile(tempFilePath)
   const path = `${SAVED_PATH}${crypto.randomUUID()}`
   const cache = await caches.open(CACHE_NAME)
   await cache.put(path, new Response(file, { headers: { 'Content-Type': file.type } }))
@@ -47,7 +65,7 @@ export const noteSent = (path: string): void => setUnsaved(path, false)
 /** Whether a chosen file is still there: one that could not be saved went with the run of the app that chose it. */
 export const isThere = async (path: string): Promise<boolean> =>
   !path.startsWith('blob:') ||
-  fetch(path).then(
+  readFile(path).then(
     () => true,
     () => false,
   )
@@ -65,6 +83,7 @@ export const isOnPhone = (path: string): boolean => /^(blob:|\/saved-files\/|htt
 /** Forgets a file that is no longer needed, temporary or saved. */
 export function releaseFile(path: string): void {
   setUnsaved(path, false)
+  chosen.delete(path)
   if (path.startsWith('blob:')) URL.revokeObjectURL(path)
   else if (path.startsWith(SAVED_PATH)) void caches.open(CACHE_NAME).then((cache) => cache.delete(path))
 }

@@ -1,3 +1,4 @@
+import { readFile } from './files'
 import { isConnected } from './network'
 
 export interface HttpReply {
@@ -91,9 +92,7 @@ const TOO_LARGE = 50 * 1024 * 1024
 export async function upload({ filePath, name, formData, prepare, ...call }: UploadCall): Promise<HttpReply> {
   let file: Blob
   try {
-    const reply = await fetch(filePath)
-    if (!reply.ok) throw new Error()
-    file = await reply.blob()
+    file = await readFile(filePath)
   } catch {
     throw new TransportFailure(FILE_MISSING)
   }
@@ -116,7 +115,7 @@ function fileName(path: string, type: string): string {
 }
 
 /** The reply's content; tells meanwhile how much of it is there, in percent. */
-async function readFile(response: Response, progress: (percent: number) => void): Promise<Blob> {
+async function receiveFile(response: Response, progress: (percent: number) => void): Promise<Blob> {
   const length = Number(response.headers.get('Content-Length'))
   const parts: BlobPart[] = []
   let received = 0
@@ -136,5 +135,5 @@ export const download = (
 ): Promise<{ status: number; tempFilePath: string }> =>
   exchange(call, 'downloadFile', async (response) => ({
     status: response.status,
-    tempFilePath: response.ok ? URL.createObjectURL(await readFile(response, progress)) : '',
+    tempFilePath: response.ok ? URL.createObjectURL(await receiveFile(response, progress)) : '',
   }))

@@ -1,3 +1,4 @@
+import { pathFor } from './files'
 import { simulatedPhone } from './simulated-phone'
 
 export type MediaSource = 'album' | 'camera'
@@ -91,7 +92,7 @@ export interface PickedImages {
 export async function chooseImage(options: ChooseImageOptions): Promise<PickedImages> {
   const picked = await pickFiles('image/*', options.sourceType, options.count > 1, 'chooseImage')
   const files = picked.slice(0, options.count)
-  const tempFiles = files.map((file) => ({ path: URL.createObjectURL(file), size: file.size, name: file.name }))
+  const tempFiles = files.map((file) => ({ path: pathFor(file), size: file.size, name: file.name }))
   return { tempFilePaths: tempFiles.map(({ path }) => path), tempFiles, leftOut: picked.length - files.length }
 }
 
@@ -107,7 +108,7 @@ export interface PickedVideo {
 export async function chooseVideo(options: { sourceType: MediaSource[] }): Promise<PickedVideo | undefined> {
   const [file] = await pickFiles('video/*', options.sourceType, false, 'chooseMedia')
   if (!file) return undefined
-  const tempFilePath = URL.createObjectURL(file)
+  const tempFilePath = pathFor(file)
   return { tempFilePath, size: file.size, ...(await lookInto(tempFilePath)) }
 }
 

@@ -23,8 +23,11 @@ export interface PhotoUpload {
   photoUrl?: string
   /** The photo that it has become. */
   photoId?: number
-  /** `failed`: the backend does not want it like this, and the user has to decide. */
-  state: 'waiting' | 'failed' | 'done'
+  /**
+   * `saving`: the phone puts its file away. `failed`: the backend does not want it like this, and the user has to
+   * decide.
+   */
+  state: 'saving' | 'waiting' | 'failed' | 'done'
   /** The phone holds it past the end of the app. */
   isKept?: boolean
 }
@@ -57,7 +60,10 @@ export async function resumeUploads(): Promise<void> {
   if (!isLoggedIn() || restoredFor === currentSession()) return goOn()
   restoredFor = currentSession()
   // An earlier version gave them no id.
-  const left = kept().map((one) => reactive({ ...one, id: one.id ?? one.path }))
+  const left = kept().map((one) => {
+    const state = one.state === 'saving' ? 'waiting' : one.state
+    return reactive({ ...one, state, id: one.id ?? one.path })
+  })
   uploads.push(...left)
   const areThere = await Promise.all(left.map(({ path, photoUrl }) => !!photoUrl || isThere(path)))
   forgetUploads(left.filter(({ state }) => state === 'done'))
@@ -67,20 +73,16 @@ export async function resumeUploads(): Promise<void> {
   void sendPhotos()
 }
 
-/** Photos whose files are just being saved: until then nothing can be sent. */
-const unready = new Set<PhotoUpload>()
-
 /** Shows them at once; resolves when the end of the app would no longer lose them. */
 export async function queuePhotos(paths: string[], petId: number, albumId?: number): Promise<void> {
-  const added = paths.map((path): PhotoUpload => reactive({ id: path, path, petId, albumId, state: 'waiting' }))
+  const added = paths.map((path): PhotoUpload => reactive({ id: path, path, petId, albumId, state: 'saving' }))
   uploads.push(...added)
-  for (const upload of added) unready.add(upload)
   for (const upload of added) {
     upload.path = await keepFile(upload.path)
-    unready.delete(upload)
     if (uploads.includes(upload)) keep(upload)
     else releaseFile(upload.path)
   }
+  for (const upload of added) upload.state = 'waiting'
 }
 
 /** The album for photos without one. */
@@ -135,7 +137,7 @@ export async function sendPhotos(): Promise<{ done: number; failed: number } | n
   isSending = true
   clearTimeout(nextTry)
   const count = { done: 0, failed: 0 }
-  const next = () => uploads.find((one) => one.state === 'waiting' && !unready.has(one))
+  const next = () => uploads.find(({ state }) => state === 'waiting')
   for (let upload = next(); upload; upload = next()) {
     const session = currentSession()
     const goesOn = await oneWindowAtATime(`photo-${upload.id}`, () => send(upload))
@@ -143,7 +145,7 @@ export async function sendPhotos(): Promise<{ done: number; failed: number } | n
     isHeldUp.value = !goesOn
     if (!goesOn) break
     pause = SHORTEST_PAUSE
-    if (upload.state !== 'waiting') count[upload.state]++
+    if (upload.state === 'done' || upload.state === 'failed') count[upload.state]++
   }
   isSending = false
   if (isHeldUp.value) {

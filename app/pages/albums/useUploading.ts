@@ -25,7 +25,7 @@ function loadPicture(url: string): Promise<void> {
 /** Brings photos from the phone into the album on show; into the default one while all are. */
 export function useUploading(petId: string, { albums, photosIn, selected }: Albums) {
   const ofPet = computed(() => uploads.filter((one) => String(one.petId) === petId))
-  const isUnderWay = computed(() => ofPet.value.some(({ state }) => state === 'waiting'))
+  const isUnderWay = computed(() => ofPet.value.some(({ state }) => state === 'waiting' || state === 'saving'))
   const arrived = computed(() => ofPet.value.filter(({ state }) => state === 'done'))
 
   async function showInAlbums(photos: PhotoUpload[]) {

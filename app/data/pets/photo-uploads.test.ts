@@ -1,0 +1,33 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { saveLoginData } from '../../services/session'
+import { stubBackend } from '../../testing/backend'
+import { queuePhotos, resumeUploads, sendPhotos, uploads } from './photo-uploads'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('a photo that the backend could not take goes out by itself later, one that it refuses waits for the user', async () => {
+  saveLoginData({ userId: 1, accessToken: 'token' })
+  await resumeUploads()
+  let isAway = true
+  const calls = stubBackend({
+    'POST /app-api/infra/file/upload': () =>
+      isAway ? new Response('', { status: 503 }) : { code: 0, data: 'its address' },
+    'POST /app-api/pet/photos/create': () =>
+      calls.filter(({ path }) => path.endsWith('/photos/create')).length === 1
+        ? { code: 0, data: 9 }
+        : { code: 1004, msg: '空间不足' },
+  })
+  await queuePhotos(['a', 'b'].map((name) => URL.createObjectURL(new Blob([name]))), 3, 7)
+  vi.useFakeTimers()
+  expect(await sendPhotos()).toEqual({ done: 0, failed: 0 })
+  expect(uploads.map(({ state }) => state)).toEqual(['waiting', 'waiting'])
+
+  isAway = false
+  await vi.advanceTimersByTimeAsync(5000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(uploads.map(({ state }) => state)).toEqual(['done', 'failed']))
+  expect(uploads[0]).toMatchObject({ albumId: 7, photoId: 9, photoUrl: 'its address' })
+})
