@@ -299,6 +299,7 @@ export const routes: PageRoute[] = [
     path: 'pagesE/community/forum-detail',
     title: '论坛详情',
     page: () => import('./pages/community/ArticlePage.vue'),
+    keyboardResize: true,
   },
   {
     path: 'pagesE/community/question-detail',

@@ -2,6 +2,7 @@ import { computed, watch, type Ref } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { useDeeds } from '../../composables/useDeeds'
 import { useRecord } from '../../composables/useRecord'
+import { askUnbidden } from '../../composables/useUpkeep'
 import { getFollowing, isMe, type Id } from '../../data/community/person'
 import { loadPost, type PostView } from '../../data/community/post-view'
 import { ENTITY, setLiked, toggleFavourite } from '../../data/community/reaction'
@@ -41,11 +42,13 @@ export function usePost(
   const toggleLike = (tell: { liked?: ToastOptions; unliked?: ToastOptions } = {}) =>
     deeds.run('like', async () => {
       const { likes, isLiked } = post.data.value!
-      if (!(await attempt(() => setLiked(ENTITY.POST, post.data.value!, !isLiked), { failed: FAILED }))) return
-      post.change({ isLiked: !isLiked, likes: Math.max(0, likes + (isLiked ? -1 : 1)) })
-      const toast = isLiked ? tell.unliked : tell.liked
-      if (toast) showToast(toast)
-      void post.refresh()
+      if (await attempt(() => setLiked(ENTITY.POST, post.data.value!, !isLiked), { failed: FAILED })) {
+        post.change({ isLiked: !isLiked, likes: Math.max(0, likes + (isLiked ? -1 : 1)) })
+        const toast = isLiked ? tell.unliked : tell.liked
+        if (toast) showToast(toast)
+      }
+      // After a failure, too: the post may be gone.
+      void askUnbidden(post.refresh)
     })
 
   /** The star changes with the tap, and back when the backend refuses. */
@@ -57,7 +60,7 @@ export function usePost(
       if (isDone) showToast({ title: isFavourite ? '取消收藏' : '收藏成功', icon: 'success' })
       else post.change({ isFavourite, favourites })
       // After a lost answer only the backend knows.
-      void post.refresh()
+      void askUnbidden(post.refresh)
     })
 
   return { post, deeds, isOwn, isFollowed, toggleLike, toggleCollection }
