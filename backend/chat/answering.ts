@@ -5,7 +5,7 @@ import { defineTable } from '../core/store'
 import { chatPointsOf } from './chat-points'
 import { answersTo } from './companions/companion'
 import type { Connections } from './connections'
-import { conversationsOf, type Message, told } from './conversations'
+import { conversationsOf, type Message, requestIdOf, told } from './conversations'
 
 /** Messages that still wait for their answer, by their ids: also those that the backend was stopped over. */
 const QUESTIONS = defineTable<{ id: number; owner: number; price: number }>('chat-questions')
@@ -32,7 +32,7 @@ const PAUSE = 70
 const words = new Intl.Segmenter('zh', { granularity: 'word' })
 
 /** Answers what users write: stored whole first, then sent word by word to whoever is connected. */
-export function answering({ store, bus }: Pick<Backend, 'store' | 'bus'>, connections: Connections) {
+export function answering({ api, store, bus }: Backend, connections: Connections) {
   const conversations = conversationsOf(store)
   const questions = store.open(QUESTIONS)
   const points = chatPointsOf(store)
@@ -41,6 +41,8 @@ export function answering({ store, bus }: Pick<Backend, 'store' | 'bus'>, connec
   const busy = new Map<number, Promise<void>>()
   const underWay = new Set<number>()
   bus.on('reset', () => (plans = []))
+  let isClosed = false
+  api.addHook('onClose', async () => void (isClosed = true))
 
   /** Stores the answer to a message and takes its point. Nothing when it has become pointless meanwhile. */
   function settle(question: Message, plan: AnswerPlan) {
@@ -58,7 +60,7 @@ export function answering({ store, bus }: Pick<Backend, 'store' | 'bus'>, connec
         senderType: 'PET',
         senderId: pet.id,
         senderName: pet.name,
-        requestId: `r${question.id}-${place}`,
+        requestId: requestIdOf(question.id, place),
       }),
     )
   }
@@ -86,7 +88,8 @@ export function answering({ store, bus }: Pick<Backend, 'store' | 'bus'>, connec
   async function answer(question: Message) {
     const plan = plans.shift() ?? {}
     if (plan.never) return
-    await wait(plan.delay ?? THINKING)
+    await wait(plan.delay ?? THINKING, undefined, { ref: false })
+    if (isClosed) return
     const answers = store.run(() => settle(question, plan))
     await store.saved()
     for (const one of answers) await stream(one, question, plan)
@@ -105,9 +108,16 @@ export function answering({ store, bus }: Pick<Backend, 'store' | 'bus'>, connec
     expect: ({ id, owner, messageType }: Message) =>
       questions.add({ id, owner, price: messageType === 'TEXT' ? 1 : 0 }),
 
-    /** Answers a message after those before it, unless that has been done. */
+    /** Answers a message after those before it. An answer that the phone has missed is told again. */
     begin(question: Message) {
-      if (!questions.get(question.id) || underWay.has(question.id)) return
+      if (underWay.has(question.id)) return
+      if (!questions.get(question.id)) {
+        const known = conversations.answersTo(question)
+        return connections.send(
+          question.owner,
+          ...known.map((one) => ({ type: 'chat_message', data: told(one) }) as const),
+        )
+      }
       underWay.add(question.id)
       const turn = (busy.get(question.conversationId) ?? Promise.resolve())
         .then(() => answer(question))

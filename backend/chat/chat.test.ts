@@ -68,6 +68,10 @@ test('a text is echoed, answered word by word and charged once, however often it
   expect(whole).not.toHaveProperty('clientMessageId')
 
   expect((await historyOf(id)).slice(0, 2)).toEqual([whole, echo!.data])
+  // Somebody who missed the answer asks once more and gets the same.
+  phone.write(id, 'local_1', '你好')
+  await phone.until('chat_message', 5)
+  expect(phone.frames.at(-1)!.data).toEqual(whole)
   phone.close()
 })
 
@@ -121,4 +125,17 @@ test('the list tells what is new, and obeys its user alone', async () => {
   expect((await post(CONVERSATIONS, { petId: NIANGAO, conversationType: 'SINGLE' }, other)).code).toBe(404)
   await backend.call(`${CONVERSATIONS}/${single}`, { method: 'DELETE', token })
   expect(await rowOf(single)).toBeUndefined()
+})
+
+test('speech becomes text only where somebody can tell what was said', async () => {
+  async function recognise() {
+    const form = new FormData()
+    form.append('file', new Blob(['sound'], { type: 'audio/mp3' }), 'voice.mp3')
+    const headers = { authorization: token, 'tenant-id': '1' }
+    const path = `${backend.url}/api/app-api/chat/voice-to-text`
+    return (await fetch(path, { method: 'POST', headers, body: form })).json()
+  }
+  expect(await recognise()).toMatchObject({ msg: '语音识别暂未开通', data: null })
+  await backend.control('chat', { mobile: '13800000001', speech: '今天吃什么' })
+  expect(await recognise()).toMatchObject({ code: 0, data: { text: '今天吃什么' } })
 })

@@ -119,12 +119,21 @@ export function conversationsOf(store: Store) {
 
     message: (id: Id) => messages.get(id),
 
+    /** What was said to a message; an answer's `requestId` tells which. */
+    answersTo: ({ id, conversationId }: Message) =>
+      messages
+        .where('conversationId', conversationId)
+        .filter(({ requestId }) => requestId?.startsWith(requestIdOf(id))),
+
     /** A message that the app has sent before under this name. */
     sentAs: (conversation: Conversation, clientMessageId: string) =>
       messages.where('clientMessageId', clientMessageId).find((one) => one.conversationId === conversation.id),
   }
   return conversations
 }
+
+/** Names the answers to a message; several companions may answer. */
+export const requestIdOf = (question: number, place: number | '' = '') => `r${question}-${place}`
 
 export const memberOf = (pet: Pet): ConversationMember => {
   const { id, name, avatar, cartoonImg, varietyId, catatoryId } = pet

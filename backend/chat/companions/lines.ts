@@ -19,7 +19,7 @@ export function readLines(text: string): Lines {
 
 const PLACE = /\{(\w+)\}/g
 
-export const fill = (line: string, facts: Facts) => line.replace(PLACE, (_, name: string) => facts[name] ?? '')
+const fill = (line: string, facts: Facts) => line.replace(PLACE, (_, name: string) => facts[name] ?? '')
 
 const sentencesOf = (text: string) => text.match(/[^。！？…\n]+/g) ?? []
 const escape = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
@@ -45,7 +45,7 @@ export function speaker(facts: Facts, said: string[]) {
       }
       return [...known].some((one) => pattern.test(one))
     })
-  const isTrue = (line: string) => [...line.matchAll(PLACE)].every(([, name]) => facts[name!] !== undefined)
+  const isTrue = (line: string) => [...line.matchAll(PLACE)].every(([, name]) => facts[name!])
 
   function say(line: string | undefined) {
     if (line === undefined) return undefined
@@ -60,6 +60,8 @@ export function speaker(facts: Facts, said: string[]) {
     isKnown: (lines: string[] = []) => lines.some(isTrue),
     /** The first that fits: the most telling stand first. */
     first: (lines?: string[]) => say(usable(lines)[0]),
+    /** When nothing is left to say; the number makes it new. */
+    last: () => fill('我们已经说过{count}句话了，这一句我也收着。', facts),
     /** Any of them; of several lists the first that has one left. */
     any(...lists: (string[] | undefined)[]) {
       const lines = lists.map(usable).find(({ length }) => length) ?? []

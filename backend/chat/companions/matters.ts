@@ -29,6 +29,11 @@ export type Matter =
   | 'doing'
   | 'userIll'
   | 'userFood'
+  | 'worry'
+  | 'looks'
+  | 'litter'
+  | 'promise'
+  | 'pal'
   | 'grief'
   | 'holiday'
   | 'order'
@@ -62,7 +67,7 @@ const SIGNS: [Matter, RegExp][] = [
   ['crisis', /不想活|自杀|自残|结束生命|活着没.{0,2}意思|想(?:去)?死(?!你|我了|他|她|它)|伤害自己|跳楼/],
   ['grief', /去世|过世|不在了|葬礼|安乐死|永远离开|没救(?:活|过来)|去了喵星|去了汪星|彩虹桥/],
   [
-    'sad',
+    'worry',
     /(?:妈|爸|爷爷|奶奶|外婆|外公|姥姥|姥爷|老公|老婆|孩子|女儿|儿子|朋友|家人).{0,4}(?:生病|病了|住院|手术|出事)/,
   ],
   [
@@ -82,6 +87,7 @@ const SIGNS: [Matter, RegExp][] = [
     /^(?:开|关)(?:一下)?(?:灯|空调|水泵|过滤|风扇|加热)|(?:帮我|给我|请|把|替我)[^，。！？]{0,8}(?:打开|关掉|关上|开灯|关灯|调[到高低暗亮]|喂食|浇水|换水)/,
   ],
   ['userFood', new RegExp(`${SELF}(?:饿|吃饭|吃(?:早|午|晚)饭|吃(?:火锅|外卖|夜宵))`)],
+  ['promise', /答应(?:过|你|我)|记得.{0,8}(?:什么|答应|说过|吗)/],
   ['shot', /疫苗|打针|驱虫|绝育|狂犬/],
   ['doctor', /医生|医院|体检|兽医|复诊|看病/],
   ['weight', /多重|体重|几斤|多少斤|胖|减肥|瘦|公斤|称重|长肉/],
@@ -100,7 +106,8 @@ const SIGNS: [Matter, RegExp][] = [
     /温度|水温|室温|冷不冷|热不热|凉不凉|(?:冷|热)死|(?:好|真|太)(?:冷|热)|开空调|冷吗|热吗|冷了|热了|几度|多少度|暖和|凉快|空调|加热|取暖|降温|着凉|中暑|晒化/,
   ],
   ['light', /灯|晒太阳|阳光|光照|晒|亮不亮|太暗|太亮|太阳/],
-  ['groom', /洗澡|梳毛|剪指甲|掏耳朵|清耳朵|刷牙|掉毛|剃毛|蜕皮|铲屎|猫砂|换盆|换土|修剪|擦叶/],
+  ['litter', /铲屎|猫砂|便便|拉屎|尿垫/],
+  ['groom', /洗澡|梳毛|剪指甲|掏耳朵|清耳朵|刷牙|掉毛|剃毛|蜕皮|换盆|换土|修剪|擦叶/],
   ['walk', /遛|散步|出门玩|出去玩|公园|下楼/],
   ['play', /玩(?!具厂)|逗猫|球|飞盘|毛线|跑轮|无聊|捉迷藏|追/],
   [
@@ -141,6 +148,10 @@ const SIGNS: [Matter, RegExp][] = [
     'love',
     /爱(?:你|我|不爱)|喜欢(?:你|我)|抱抱|(?:摸|亲|抱)(?:一下)?你|love you|亲亲|亲一|摸摸|贴贴|抱一|么么|宝贝|宝宝|心肝|比心|❤|😘|🥰|😍/iu,
   ],
+  [
+    'looks',
+    /^(?![^，。！？]*你)[^，。！？]*(?:好看|漂亮|帅|丑)(?:吗|不|么)|(?:我|你觉得).{0,6}(?:好看|漂亮|帅)(?:吗|不|么)/,
+  ],
   ['praise', /可爱|漂亮|好看|真棒|好棒|聪明|乖|厉害|帅|美(?!国|团|食)|好孩子|优秀|👍/u],
   ['scold', /笨|蠢|傻|坏(?:猫|狗|蛋|孩子)|讨厌你|不听话|不乖|滚|骗人|猪吗|闭嘴|丑|胆小鬼|懒|不理你|不要你/],
   [
@@ -155,7 +166,7 @@ const SIGNS: [Matter, RegExp][] = [
   ['laugh', /哈哈|嘿嘿|嘻嘻|呵呵|笑死|hhh|233|😂|🤣|😄|😁/iu],
   [
     'why',
-    /^(?:那|可是|但是|所以)?(?:为什么|为啥|怎么会|真的|真的假的|然后|后来|还有呢|接着|那怎么办|怎么办|所以呢|比如|多少|是吗|凭什么|什么意思|啥意思|怎么说|怎么了)/,
+    /^[?？]+$|^(?:那|可是|但是|所以)?(?:为什么|为啥|怎么会|真的|真的假的|然后|后来|还有呢|接着|那怎么办|怎么办|所以呢|比如|多少|是吗|凭什么|什么意思|啥意思|怎么说|怎么了)/,
   ],
   ['no', /^(?:不|没有|没(?!事|关系|错|问题)|别|才不|不行|不要|不是|不对|不可以|不给)/],
   [
@@ -203,12 +214,12 @@ const STOP = new Set(
 )
 const words = new Intl.Segmenter('zh', { granularity: 'word' })
 
-/** The longest word of weight, so that an answer can take it up though nobody here understands it. */
+/** The last of the longest words, so that an answer can take it up though nobody here understands it. */
 export function topicOf(text: string): string | undefined {
   const found = [...words.segment(text)].filter(({ isWordLike }) => isWordLike).map(({ segment }) => segment)
   return found
     .filter(
       (word) => word.length >= 2 && word.length <= 8 && !STOP.has(word) && !/[我你他她它了不的吗呢么]|^\d+$/.test(word),
     )
-    .sort((a, b) => b.length - a.length)[0]
+    .reduce<string | undefined>((best, word) => (word.length >= (best?.length ?? 0) ? word : best), undefined)
 }

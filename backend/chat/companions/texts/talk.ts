@@ -18,6 +18,22 @@ export const SHARED = readLines(`
 想哭就哭，想讲它的事就讲，我都听。
 有过你这样的人记着，是很好的一生。
 
+## worry
+先去陪着，我这边什么都不缺。
+医院里冷，带件外套，也记得自己吃饭。
+希望一切都好。有消息告诉我一声，半夜也行。
+
+## promise
+记得，{promise}。
+你说的是{promise}，一个字都没忘。
+## no-promise
+你没有答应过什么，不过现在答应也来得及。
+最近说过的话我都记着，再早的就模糊了。
+
+## pal
+{pal}的事你去问它自己，它比我会说。
+我不替{pal}说话，它会生气的。你去它那边问问。
+
 ## order
 开关我按不动，去“{space}”那一页点一下就好，设备听你的。
 我只会说话，不会按按钮。这件事要靠你的手指。
@@ -45,11 +61,9 @@ export const SHARED = readLines(`
 ## after-userIll
 你上次说不舒服，现在好了吗？
 
-## sick-visit
+## for-the-vet
 {doctorAt}看过一次医生，是{doctorFor}，把那次的记录一起带上。
-## sick-water
 {space}现在{temp}℃，TDS是{tds}，把这两个数告诉看鱼的医生。
-## sick-home
 {space}现在{temp}℃，湿度{humidity}%，先跟平时比一比有没有变。
 ## sick-more
 我能说的就这些了，剩下的需要医生亲眼看。
@@ -82,6 +96,11 @@ export const SHARED = readLines(`
 
 /** For whatever a kind has no line of its own. */
 export const ANY_ANIMAL = readLines(`
+## looks
+好看，我看了这么久，还是最喜欢你这张脸。
+好看的，别动，让我再看一眼。
+## litter
+这件事就麻烦你了，我会假装没看见。
 ## userFood
 快去吃，吃热的，吃慢一点。
 你吃饱了，我们才有靠山。

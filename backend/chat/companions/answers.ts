@@ -1,0 +1,97 @@
+import type { Facts } from './facts'
+import { adviceFor, foodAdvice } from './health'
+import { isPlant, type Kind, VOICES } from './kinds'
+import { type Lines, speaker } from './lines'
+import { FACTUAL, type Matter } from './matters'
+import { AGAIN, ANIMAL_FACTS, PLANT_FACTS } from './texts/facts'
+import { LEAF } from './texts/plants'
+import { ANY_ANIMAL, SHARED } from './texts/talk'
+import type { Talk } from './understanding'
+
+/** These open an answer when the message is about something else, too. */
+const SOCIAL: Matter[] = ['home', 'hello', 'tired', 'sad', 'angry', 'glad', 'miss', 'love', 'sorry', 'thanks']
+/** Moods that one asks after the next time. */
+const LINGERING: Matter[] = ['sad', 'tired', 'userIll']
+
+interface Speech {
+  talk: Talk
+  kind: Kind
+  /** How its kind talks, and how all like it do. */
+  voice: Lines
+  common: Lines
+  speak: ReturnType<typeof speaker>
+}
+type Said = (string | undefined)[]
+
+/** Important enough to be told again. */
+const insist = (advice: string) => [advice, `还是那句话：${advice.replace(/。(?!$)/g, '；')}`]
+
+/** What is answered in a way of its own; no jokes where it is serious. */
+const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
+  crisis: ({ speak }) => [speak.first([SHARED.crisis!.join('\n'), ...SHARED.crisis!.slice(1)]) ?? SHARED.crisis![1]],
+  grief: ({ speak, common }) => [speak.any(SHARED.grief, common.sad)],
+  worry: ({ speak, common }) => [speak.any(SHARED.worry, common.sad)],
+  userIll: ({ speak, voice, common }) => [speak.any(SHARED.userIll), speak.any(voice.tired, common.tired)],
+  sick({ talk, kind, speak }) {
+    const told = talk.isFollowUp ? `${talk.lastText} ${talk.text}` : talk.text
+    const advice = speak.first([adviceFor(kind, told), adviceFor(kind, '')]) ?? speak.any(SHARED['sick-more'])
+    const forTheVet = isPlant(kind) ? undefined : speak.first(SHARED['for-the-vet'])
+    return [advice, forTheVet && `\n${forTheVet}`]
+  },
+  edible({ talk, kind, speak, voice }) {
+    const advice = foodAdvice(kind, talk.text)
+    return advice
+      ? [speak.first(insist(advice)) ?? speak.any(AGAIN)]
+      : [speak.any(SHARED['cannot-edible']), speak.any(voice.food)]
+  },
+  promise: ({ speak, talk }) => [speak.any(SHARED[talk.facts.promise ? 'promise' : 'no-promise'])],
+  order: ({ speak, voice }) => [speak.any(SHARED.order), speak.any(voice.any)],
+  gift: ({ speak, voice }) => [speak.first(SHARED.gift), speak.any(voice.food)],
+  why: ({ speak, voice }) => [speak.any(SHARED.why), speak.any(voice.any)],
+  pal: ({ speak, voice }) => [speak.any(voice.pal, SHARED.pal)],
+  other: ({ speak, voice, common }) => [
+    speak.any(
+      voice.other?.filter((line) => line.includes('{topic}')),
+      voice.other,
+      common.other,
+    ),
+  ],
+  hello: (speech) => [...smallTalk(speech), comeBackTo(speech)],
+  home: (speech) => [...smallTalk(speech), comeBackTo(speech)],
+}
+
+const smallTalk = ({ talk: { matter }, speak, voice, common }: Speech): Said => [
+  speak.any(voice[matter], common[matter], voice.other),
+]
+
+/** Something true, or that nobody can tell; then what the kind thinks of it. */
+function factual({ talk: { matter, matters }, kind, speak, voice, common }: Speech): Said {
+  const truths: Lines = isPlant(kind) ? PLANT_FACTS : ANIMAL_FACTS
+  const untold = speak.isKnown(truths[matter]) ? AGAIN : truths[`cannot-${matter}`]
+  const fact = speak.first(truths[matter]) ?? speak.any(untold)
+  const mood = SOCIAL.find((one) => one !== matter && matters.includes(one))
+  const opening = mood && speak.any(voice[mood], common[mood])
+  return [opening, fact, opening && fact ? undefined : speak.any(voice[matter], common[matter], voice.any)]
+}
+
+/** What the user said last time, or how long ago that was. */
+function comeBackTo({ talk: { lastMatters, facts }, speak }: Speech) {
+  const mood = facts.gap ? undefined : LINGERING.find((one) => lastMatters.includes(one))
+  return speak.first([...(SHARED[`after-${mood}`] ?? []), ...SHARED.gap!, ...SHARED.promised!])
+}
+
+/** What a companion says to a message. `said` is what companions have said lately: none of it comes again. */
+export function answerOf(kind: Kind, talk: Talk, facts: Facts, said: string[]): string {
+  const common = isPlant(kind) ? LEAF : ANY_ANIMAL
+  const speech = { talk, kind, common, voice: VOICES[kind] as Lines, speak: speaker(facts, said) }
+  const { speak, voice } = speech
+  const answer = OWN_WAYS[talk.matter] ?? (FACTUAL.includes(talk.matter) ? factual : smallTalk)
+  return answer(speech).filter(Boolean).join('') || speak.any(voice.any, common.any, AGAIN) || speak.last()
+}
+
+/** What another one adds in a group; `facts.other` has spoken before. */
+export function additionOf(kind: Kind, { matter }: Talk, facts: Facts, said: string[]): string | undefined {
+  const voice: Lines = VOICES[kind]
+  const speak = speaker(facts, said)
+  return LINGERING.includes(matter) ? speak.any(voice[matter], voice.add) : speak.any(voice.add, voice[matter])
+}

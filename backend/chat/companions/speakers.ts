@@ -1,0 +1,45 @@
+import type { Pet } from '../../spaces/homes'
+import { CALLED, type Kind, kindOf } from './kinds'
+import type { Matter } from './matters'
+
+/** Whose business a matter is, the likeliest first. */
+const CONCERNED: Partial<Record<Matter, Kind[]>> = {
+  food: ['cat', 'dog', 'hamster', 'fish'],
+  water: ['fish', 'shrimp', 'turtle', 'lotus', 'leaf', 'flower'],
+  drink: ['cat', 'dog'],
+  warm: ['gecko', 'lizard', 'turtle', 'fish'],
+  humid: ['gecko', 'leaf'],
+  light: ['flower', 'leaf', 'succulent', 'lizard'],
+  sleep: ['cat', 'gecko'],
+  night: ['gecko', 'hamster'],
+  walk: ['dog'],
+  play: ['dog', 'cat'],
+  naughty: ['cat', 'dog', 'rabbit'],
+  shot: ['dog', 'cat'],
+  groom: ['cat', 'dog'],
+  grow: ['leaf', 'flower'],
+  sad: ['dog', 'cat'],
+  home: ['dog'],
+  joke: ['bird', 'cat'],
+}
+
+/** Whoever is named answers, else whom the matter concerns; at most one other adds to it. */
+export function speakersOf(members: Pet[], text: string, matters: Matter[]) {
+  if (members.length <= 1) return members.map((pet) => ({ pet, isAdding: false }))
+  const isSerious = ['crisis', 'grief', 'worry', 'sick', 'userIll'].includes(matters[0]!)
+  const named = members
+    .filter(({ name }) => text.includes(name))
+    .sort((a, b) => text.indexOf(a.name) - text.indexOf(b.name))
+  if (named.length > 1) return named.slice(0, 2).map((pet) => ({ pet, isAdding: false }))
+  const called = members.filter((pet) => CALLED[kindOf(pet)].test(text))
+  const kinds = matters.flatMap((matter) => CONCERNED[matter] ?? [])
+  const concerned = kinds.flatMap((kind) => members.filter((pet) => kindOf(pet) === kind))
+  const anybody = members[Math.floor(Math.random() * members.length)]!
+  const first = named[0] ?? called[0] ?? concerned[0] ?? anybody
+  const others = members.filter((pet) => pet !== first)
+  const addsSomebody = !isSerious && (/你们|大家|都/.test(text) || (!named.length && Math.random() < 0.5))
+  return [
+    { pet: first, isAdding: false },
+    ...(addsSomebody ? [{ pet: others[Math.floor(Math.random() * others.length)]!, isAdding: true }] : []),
+  ]
+}

@@ -1,0 +1,70 @@
+import { type Pet, PETS } from '../../spaces/homes'
+import type { Store } from '../../core/store'
+import type { Message } from '../conversations'
+import type { Facts } from './facts'
+import { type Matter, mattersIn, topicOf } from './matters'
+
+const DAY = 24 * 3_600_000
+/** Days of silence that are worth a word. */
+const LONG_GAP = 2
+
+const GIFT =
+  /给你(?:们)?(?:带|买|开|做|煮|准备|留|寄)了?(?:个|点|一些|一?[个包盒条袋罐]|好吃的)?([^，。！？,.!?了吗啊呀哦]{2,12})/
+const FOLLOW_UP = /^那?[你它]呢/
+
+/** A message together with what was said before it. */
+export interface Talk {
+  /** Without the names of those who take part. */
+  text: string
+  /** What it is about, the weightiest first. */
+  matters: Matter[]
+  /** The first of them; for "why?" what the talk was about before. */
+  matter: Matter
+  isFollowUp: boolean
+  /** The user's last message before it, and what that was about. */
+  lastText: string
+  lastMatters: Matter[]
+  /** What the talk itself gives to speak of. */
+  facts: Facts
+}
+
+/** A name may be a word that means something, as 小太阳 or 可乐. */
+const withoutNames = (text: string, members: Pet[]) =>
+  members.reduce((rest, { name }) => rest.replaceAll(name, '＿'), text).replace(/^[＿，,、 ]+/, '')
+
+export function understand(store: Store, question: Message, memory: Message[], members: Pet[]): Talk {
+  const own = memory.filter(({ senderType, messageType }) => senderType === 'USER' && messageType === 'TEXT')
+  const read = (content: string) => mattersIn(withoutNames(content, members))
+  const earlier = own.map(({ content }) => read(content))
+
+  const text = withoutNames(question.content, members)
+  const pal = store
+    .open(PETS)
+    .where('owner', question.owner)
+    .find((pet) => text.includes(pet.name) && !members.includes(pet))
+  let matters: Matter[] = question.messageType === 'TEXT' ? mattersIn(text) : ['picture']
+  if (pal && ['other', 'why'].includes(matters[0]!)) matters = ['pal', ...matters]
+
+  const isFollowUp = matters[0] === 'why' || FOLLOW_UP.test(text)
+  const before = earlier.findLast(([first]) => first !== 'why')?.[0]
+  const matter = isFollowUp && before && before !== 'other' ? before : matters[0]!
+
+  const times = earlier.filter(([first]) => first === matter).length + 1
+  const gap = own.length ? Math.floor((question.sendTime - own.at(-1)!.sendTime) / DAY) : 0
+  return {
+    text,
+    matters,
+    matter,
+    isFollowUp,
+    lastText: own.at(-1)?.content ?? '',
+    lastMatters: earlier.at(-1) ?? [],
+    facts: {
+      topic: topicOf(text),
+      pal: pal?.name,
+      gift: GIFT.exec(question.content)?.[1],
+      promise: own.map(({ content }) => GIFT.exec(content)?.[1]).findLast(Boolean),
+      times: times > 2 ? String(times) : undefined,
+      gap: gap >= LONG_GAP ? String(gap) : undefined,
+    },
+  }
+}
