@@ -1,7 +1,8 @@
 import { PET } from '../../services/endpoints/pets'
 import { fillPath } from '../../services/fill-path'
+import { succeeded, type ApiResponse } from '../../services/reply'
 import { checkAndRefreshToken, request } from '../../services/request'
-import { getAccessToken } from '../../services/session'
+import { currentSession, getAccessToken } from '../../services/session'
 import { settings } from '../../settings'
 import { systemInfo } from '../../shell/system'
 
@@ -64,23 +65,30 @@ const PATIENCE = 60_000
 
 /**
  * The survey service wants the user's token a second time, as a value of its own. Somebody may think for longer than a
- * token lasts, so it is read anew for each call.
+ * token lasts, so it is read anew for each call; one that was renewed while the call was under way is sent once more.
+ * `given` is a token that the page was opened with.
  */
-async function currentToken(): Promise<string> {
+async function withToken<Data>(given: string | undefined, send: (token: string) => Promise<ApiResponse<Data>>) {
+  if (given) return send(given)
+  const session = currentSession()
   await checkAndRefreshToken()
-  return getAccessToken() ?? ''
+  const token = getAccessToken() ?? ''
+  const isRenewed = () => session === currentSession() && token !== getAccessToken()
+  const repeat = () => send(getAccessToken()!)
+  const reply = await send(token).catch((failure) => {
+    if (isRenewed()) return repeat()
+    throw failure
+  })
+  return succeeded(reply) || !isRenewed() ? reply : repeat()
 }
 
-/** `token` is one that the page was opened with, else empty. */
-export async function loadProject(projectId: string, answerId: Id, token = '') {
-  const data = { projectId, answerId, token: token || (await currentToken()) }
-  return request<SurveyProject>({ url: PET.LOAD_PROJECT, data })
-}
+export const loadProject = (projectId: string, answerId: Id, given?: string) =>
+  withToken(given, (token) =>
+    request<SurveyProject>({ url: PET.LOAD_PROJECT, data: { projectId, answerId, token } }),
+  )
 
-export async function getMyAnswer(projectId: string, token = '') {
-  const data = { projectId, token: token || (await currentToken()) }
-  return request<SurveyAnswerRecord[]>({ url: PET.GET_MY_ANSWER, data })
-}
+export const getMyAnswer = (projectId: string, given?: string) =>
+  withToken(given, (token) => request<SurveyAnswerRecord[]>({ url: PET.GET_MY_ANSWER, data: { projectId, token } }))
 
 interface Finished {
   projectId: string
@@ -91,39 +99,35 @@ interface Finished {
 }
 
 /** Keeps the answers as a new record; `answerId` names it. */
-export async function saveAnswer({ projectId, answer, startTime, agent = '' }: Finished, token = '') {
+export function saveAnswer({ projectId, answer, startTime, agent = '' }: Finished, given?: string) {
   const { system, platform, model } = systemInfo()
-  const data: SurveyAnswer = {
-    token: token || (await currentToken()),
-    projectId,
-    answer,
-    metaInfo: {
-      clientInfo: {
-        agent,
-        browser: settings.surveyClient,
-        platformVersion: system,
-        browserVersion: '',
-        platform,
-        remoteIp: '',
-        region: '',
-        deviceType: model,
-        cookie: '',
-      },
-      answerInfo: { startTime, endTime: Date.now() },
-    },
+  const clientInfo = {
+    agent,
+    browser: settings.surveyClient,
+    platformVersion: system,
+    browserVersion: '',
+    platform,
+    remoteIp: '',
+    region: '',
+    deviceType: model,
+    cookie: '',
   }
-  return request<SurveyAnswerRecord>({ url: PET.SAVE_ANSWER, method: 'POST', data })
+  const metaInfo = { clientInfo, answerInfo: { startTime, endTime: Date.now() } }
+  return withToken(given, (token) => {
+    const data: SurveyAnswer = { token, projectId, answer, metaInfo }
+    return request<SurveyAnswerRecord>({ url: PET.SAVE_ANSWER, method: 'POST', data })
+  })
 }
 
-async function evaluate<Result>(endpoint: string, surveyId: Id, answerId: Id, token: string) {
-  const query = { surveyId, answerId, token: token || (await currentToken()) }
-  return request<Result>({ url: fillPath(endpoint, query), timeout: PATIENCE })
-}
+const evaluate = <Result>(endpoint: string, surveyId: Id, answerId: Id, given?: string) =>
+  withToken(given, (token) =>
+    request<Result>({ url: fillPath(endpoint, { surveyId, answerId, token }), timeout: PATIENCE }),
+  )
 
 /** Which animals suit whoever gave these answers. */
-export const getAiAdvice = (surveyId: Id, answerId: Id, token = '') =>
-  evaluate<{ advice?: PetAdvice[] }>(PET.GET_AI_ADVICE, surveyId, answerId, token)
+export const getAiAdvice = (surveyId: Id, answerId: Id, given?: string) =>
+  evaluate<{ advice?: PetAdvice[] }>(PET.GET_AI_ADVICE, surveyId, answerId, given)
 
-/** Which animal whoever gave these answers is; `normalizeResult` reads it. */
-export const getPetPersonality = (surveyId: Id, answerId: Id, token = '') =>
-  evaluate<unknown>(PET.GET_PET_PERSONALITY, surveyId, answerId, token)
+/** Which animal whoever gave these answers is. */
+export const getPetPersonality = (surveyId: Id, answerId: Id, given?: string) =>
+  evaluate<unknown>(PET.GET_PET_PERSONALITY, surveyId, answerId, given)

@@ -1,34 +1,39 @@
 import { reactive, ref } from 'vue'
+import { reasonOf } from '../../composables/attempt'
 import { saveAnswer, type GivenAnswers, type SurveyQuestion } from '../../data/ai/survey'
-import { messageOf, succeeded } from '../../services/reply'
+import { messageOf, succeeded, type ApiResponse } from '../../services/reply'
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { useAnswers } from './useAnswers'
 import { useTypedMessage } from './useTypedMessage'
 import { useWhileOpen } from './useWhileOpen'
 
-interface QuizScript<Result extends object> {
+interface QuizScript<Told, Result extends object> {
   /** Where the answers go. */
-  survey: () => { projectId: string; token: string; agent?: string }
+  survey: { projectId: string; token?: string; agent?: string }
   greeting: () => string
   /** Milliseconds before the greeting, between it and the first question, and between an answer and what follows. */
   pauses: { greeting: number; first: number; next: number }
-  /** What is said while the answers are on their way, and shown while they are thought about. */
-  texts: { sending: string; evaluating: string }
-  /** What follows from the answers. Undefined when nobody could tell; the user then knows why. */
-  evaluate: (answerId: number | string) => Promise<Result | undefined>
+  texts: {
+    /** Said while the answers are on their way, and shown while they are thought about. */
+    sending: string
+    evaluating: string
+    /** For a refusal that does not explain itself, and for an answer without a result. */
+    refused: string
+    nothing: string
+  }
+  /** Asks what follows from the answers. */
+  evaluate: (answerId: number | string) => Promise<ApiResponse<Told>>
+  /** The result in what was told, if there is one. */
+  read: (told: Told) => Result | undefined
   show: (result: Result) => void
+  /** Nobody could say what follows. */
+  fail: (failure: unknown) => void
 }
 
 /** A conversation in which one question follows the other, up to the result. */
-export function useQuiz<Result extends object>({
-  survey,
-  greeting,
-  pauses,
-  texts,
-  evaluate,
-  show,
-}: QuizScript<Result>) {
+export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Result>) {
+  const { survey, pauses, texts } = script
   const { typeMessage, pause, silence, ...message } = useTypedMessage()
   const { choose, forgetAnswers, ...answers } = useAnswers()
   const { questions, currentStep, currentQuestion, userAnswers, hasAnswers, canConfirmCheckbox } = answers
@@ -59,7 +64,7 @@ export function useQuiz<Result extends object>({
 
   async function startIntroduction() {
     await pause(pauses.greeting)
-    await typeMessage(greeting())
+    await typeMessage(script.greeting())
     await pause(pauses.first)
     await askQuestion()
     hasStartedAnswering.value = true
@@ -92,6 +97,7 @@ export function useQuiz<Result extends object>({
   function prevQuestion() {
     if (isMovingOn || !currentStep.value) return
     currentStep.value--
+    isThinking.value = false
     void askQuestion()
   }
 
@@ -99,7 +105,7 @@ export function useQuiz<Result extends object>({
   async function save(answer: GivenAnswers) {
     if (saved?.answers === answer) return true
     try {
-      const { token, ...where } = survey()
+      const { token, ...where } = survey
       const reply = await whileOpen(saveAnswer({ ...where, answer, startTime: startTime.value }, token))
       const id = succeeded(reply) && reply.data?.answerId
       if (id) saved = { answers: answer, id }
@@ -107,16 +113,25 @@ export function useQuiz<Result extends object>({
       return !!id
     } catch (failure) {
       log('error', 'ai-quizzes', '保存答案失败:', failure)
-      showToast({ title: '保存答案失败' })
+      showToast({ title: reasonOf(null, '保存答案失败') })
       return false
     }
   }
 
-  async function think() {
+  /** The result of the saved answers, or how to tell the user that there is none. */
+  async function evaluate(): Promise<{ result?: Result; complain?: () => void }> {
     waitingFor.value = texts.evaluating
-    const result = await evaluate(saved!.id)
-    waitingFor.value = ''
-    return result
+    try {
+      const reply = await whileOpen(script.evaluate(saved!.id))
+      const result = succeeded(reply) && reply.data ? script.read(reply.data) : undefined
+      const reason = succeeded(reply) ? texts.nothing : messageOf(reply, texts.refused)
+      return result ? { result } : { complain: () => showToast({ title: reason }) }
+    } catch (failure) {
+      log('error', 'ai-quizzes', '获取结果失败:', failure)
+      return { complain: () => script.fail(failure) }
+    } finally {
+      waitingFor.value = ''
+    }
   }
 
   /** Asked once more after a failure, it goes on where it had stopped. */
@@ -126,7 +141,7 @@ export function useQuiz<Result extends object>({
     isThinking.value = true
     await typeMessage(texts.sending)
     const isSaved = await save(sent)
-    const result = isSaved ? await think() : undefined
+    const { result, complain } = isSaved ? await evaluate() : {}
 
     // Who has begun anew meanwhile sees the result all the same, unless new answers would be lost by that.
     const isCurrent = sent === userAnswers.value
@@ -134,8 +149,9 @@ export function useQuiz<Result extends object>({
     isThinking.value = false
     if (result) {
       currentStep.value = questions.value.length
-      return show(result)
+      return script.show(result)
     }
+    complain?.()
     needsRetry.value = true
     void typeMessage(isSaved ? '回答都收到了，只是结果还没有出来。' : '提交失败，请重试。你的回答都还在。')
   }
