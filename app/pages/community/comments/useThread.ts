@@ -11,7 +11,7 @@ import {
   type CommentRecord,
   type ReplyTarget,
 } from '../../../data/community/comment'
-import { isMe, type Id } from '../../../data/community/person'
+import { isMe, isSame, type Id } from '../../../data/community/person'
 import { toggleCommentLike } from '../../../data/community/reaction'
 import { showActionSheet, showToast, useAsk } from '../../../shell/overlays'
 import { copyText } from '../../../shell/system'
@@ -102,10 +102,10 @@ export function useThread(
     () => `comment_${postId.value}_${target.value ? `${target.value.topLevelId}_${target.value.userId}` : ''}`,
   )
 
-  function answer({ row, above = row }: Place) {
-    if (deeds.isRunning('comment')) return
-    target.value = { topLevelId: above.id, userId: row.commentUserId, name: row.commentUserName || '匿名用户' }
-  }
+  /** Nobody to answer, or whom; what is on its way goes to whom it was written. */
+  const address = (to: typeof target.value) => void (deeds.isRunning('comment') || (target.value = to))
+  const answer = ({ row, above = row }: Place) =>
+    address({ topLevelId: above.id, userId: row.commentUserId, name: row.commentUserName || '匿名用户' })
 
   /** `sent` hears of what has been said, and whether to all. */
   function send(sent: (toAll: boolean) => void = () => {}) {
@@ -121,7 +121,7 @@ export function useThread(
       sent(!to)
       showToast({ title: to ? '回复成功' : '评论成功', icon: 'success' })
 
-      const above = to && comments.items.value.find(({ id }) => id === to.topLevelId)
+      const above = to && comments.items.value.find(({ id }) => isSame(id, to.topLevelId))
       if (above) {
         replies.reveal(above)
         comments.change(above.id, { childCommentCount: countReplies(above) + 1 })
@@ -131,6 +131,20 @@ export function useThread(
     })
   }
 
-  return { kind, order, comments, replies, deeds, like, showMenu, target, text, answer, send, longest: LONGEST }
+  return {
+    kind,
+    order,
+    comments,
+    replies,
+    deeds,
+    like,
+    showMenu,
+    target,
+    text,
+    address,
+    answer,
+    send,
+    longest: LONGEST,
+  }
 }
 export type Thread = ReturnType<typeof useThread>
