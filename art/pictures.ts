@@ -19,6 +19,7 @@ import {
 } from './draw'
 import { appIcon, fullBleedIcon, welcome } from './logo'
 import { goods } from './goods'
+import { species } from './species'
 import { moments } from './moments'
 import { balcony } from './scenes/balcony'
 import { meadow, quietMorning, springPond, summerPond } from './scenes/garden'
@@ -372,7 +373,9 @@ export const pictures: Record<string, Picture | Picture[]> = {
     snake: 'snake',
     frog: 'frog',
   }),
+  // Saved pets of earlier versions still name these.
   ...coats,
+  ...species,
   ...cutouts('plant', {
     'money-tree': 'potted-plant',
     cactus: 'cactus',

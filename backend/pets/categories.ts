@@ -2,7 +2,7 @@ import type { CategoryRecord, KnowledgeCategory, VarietyRecord } from '../../app
 import type { SpaceTemplate } from '../../app/data/spaces/space'
 import { PET } from '../../app/services/endpoints/pets'
 import { type Area, ok, pageOf, sameId } from '../core/area'
-import { BREEDS, PICTURES } from './breeds'
+import { BREEDS, portraitOf } from './breeds'
 import { formOf } from './pet-forms'
 import type { Id } from '../core/store'
 
@@ -173,7 +173,7 @@ const CATEGORIES: Category[] = [
 /** More breeds than a category's number has room for get longer ids. */
 const breedId = (category: number, place: number) => (place < 100 ? category * 100 : category * 10_000) + place
 
-const VARIETIES: VarietyRecord[] = CATEGORIES.flatMap(({ id, name: catatoryName, imgUrl }) =>
+const VARIETIES: VarietyRecord[] = CATEGORIES.flatMap(({ id, name: catatoryName }) =>
   BREEDS[id]!.trim()
     .split('\n')
     .map((line, index) => {
@@ -192,7 +192,7 @@ const VARIETIES: VarietyRecord[] = CATEGORIES.flatMap(({ id, name: catatoryName,
         description,
         catatoryId: id,
         catatoryName,
-        imgUrl: PICTURES[name] ?? imgUrl,
+        imgUrl: `/static/${portraitOf(enName)}`,
       }
     }),
 )
