@@ -16,6 +16,7 @@ test('a person tells of a trouble on a bad network: nothing is lost, and the sta
 
   await page.goto('/pagesB/user/feedback/feedback-list')
   await page.getByText('处理中').waitFor()
+  await page.evaluate(() => navigator.serviceWorker.ready)
   await page.goto('/pagesB/user/feedback/create-feedback')
   const send = page.getByRole('button', { name: '提交反馈' })
   await tap('请选择问题发生场景')
@@ -35,6 +36,10 @@ test('a person tells of a trouble on a bad network: nothing is lost, and the sta
   await page.reload()
   await page.getByText('(照片/视频)(2/6)').waitFor()
   await add('上传视频', 'app/components/video-player/wide.webm')
+  await page.getByRole('button', { name: '播放视频' }).waitFor()
+
+  // So does a film, which is only sent with the feedback.
+  await page.reload()
   await page.getByRole('button', { name: '播放视频' }).waitFor()
 
   await refuseUpload()

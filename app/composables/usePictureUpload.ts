@@ -1,6 +1,6 @@
 import { computed, ref, type Ref } from 'vue'
 import { $staticUrl } from '../services/environment'
-import { chooseImages } from '../services/media-choice'
+import { chooseImages, findLost } from '../services/media-choice'
 import { messageOf } from '../services/reply'
 import { uploadFile } from '../services/upload'
 import { showActionSheet, showToast } from '../shell/overlays'
@@ -46,9 +46,12 @@ export function usePictureUpload(address: Ref<string>, directory: string, path =
     void send()
   }
 
-  // A file that was never saved ended with the app.
-  if (path.value.startsWith('blob:')) path.value = ''
-  if (path.value) void send()
+  /** Takes up what an earlier run of the app has left behind. */
+  async function resume() {
+    if ((await findLost([path.value])).length) path.value = ''
+    if (path.value) await upload(path.value)
+  }
+  if (path.value) arrival = resume()
 
   /** Before the record is saved: true when no picture is left behind. One that failed is sent once more. */
   async function arrive(): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { isThere } from '../shell/files'
 import { ask, showToast } from '../shell/overlays'
 import { chooseImage, chooseVideo as pickVideo, type MediaSource, type PickedVideo } from '../shell/media'
 import { openAppSettings, systemInfo } from '../shell/system'
@@ -52,6 +53,17 @@ async function choose<T>(open: () => Promise<T>, permission: string, hint: strin
     }
     throw new Error(permission, { cause: failure })
   }
+}
+
+/**
+ * Those of a draft's files that are gone. A phone that cannot put files away has them only until the app ends; the user
+ * hears of it.
+ */
+export async function findLost(paths: string[]): Promise<string[]> {
+  const areThere = await Promise.all(paths.map(isThere))
+  const lost = paths.filter((_, place) => !areThere[place])
+  if (lost.length) showToast({ title: `有${lost.length}个文件没能留在手机上，请重新选择`, duration: 3000 })
+  return lost
 }
 
 export interface ImageChoice {

@@ -2,12 +2,12 @@ import { reactive, ref } from 'vue'
 import { isGone, isPassing, messageOf, succeeded } from '../../services/reply'
 import { quietly } from '../../services/request'
 import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
+import { findLost } from '../../services/media-choice'
 import { uploadFile } from '../../services/upload'
 import { onAppShow } from '../../shell/app-life'
-import { isThere, keepFile, releaseFile } from '../../shell/files'
+import { keepFile, releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { isConnected, onNetworkChange } from '../../shell/network'
-import { showToast } from '../../shell/overlays'
 import { oneWindowAtATime, storage } from '../../shell/storage'
 import { addPhoto, createAlbum, DEFAULT_ALBUM, listAlbums, newIdIn } from './album'
 
@@ -65,11 +65,9 @@ export async function resumeUploads(): Promise<void> {
     return reactive({ ...one, state, id: one.id ?? one.path })
   })
   uploads.push(...left)
-  const areThere = await Promise.all(left.map(({ path, photoUrl }) => !!photoUrl || isThere(path)))
   forgetUploads(left.filter(({ state }) => state === 'done'))
-  const lost = left.filter((one, place) => !areThere[place] && uploads.includes(one))
-  forgetUploads(lost)
-  if (lost.length) showToast({ title: `有${lost.length}张照片没能留在手机上，请重新选择`, duration: 3000 })
+  const lost = await findLost(uploads.filter(({ photoUrl }) => !photoUrl).map(({ path }) => path))
+  forgetUploads(uploads.filter(({ path }) => lost.includes(path)))
   void sendPhotos()
 }
 

@@ -49,7 +49,7 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
     const count = await sendPhotos()
     if (!count) return
     const { done, failed } = count
-    if (isHeldUp.value) showToast({ type: 'info', simple: true, title: '暂时连不上，照片稍后会自动上传' })
+    if (isHeldUp.value) showToast({ type: 'info', simple: true, title: '连不上，稍后自动上传' })
     else if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片` })
     else if (failed) showToast({ type: 'error', simple: true, title: '上传失败' })
     if (done && failed) {

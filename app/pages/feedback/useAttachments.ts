@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
-import { chooseImages, chooseVideo } from '../../services/media-choice'
+import { chooseImages, chooseVideo, findLost } from '../../services/media-choice'
 import { uploadFile } from '../../services/upload'
+import { isThere, keepFile, releaseFile } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 
@@ -17,41 +18,38 @@ export interface Attachment {
   isSending?: boolean
 }
 
-/** A picture that the backend does not have yet. */
-interface Picture {
-  path: string
-  isSending: boolean
-}
-interface Video {
-  localPath: string
-  thumbPath: string
+/** What explains a feedback, as part of its draft. */
+export interface AttachmentDraft {
+  /** Where the backend keeps the pictures that it has. */
+  imageUrls: string[]
+  /** Pictures on this phone that it does not have yet. */
+  pictures: string[]
+  videos: { localPath: string; thumbPath: string; url?: string }[]
 }
 
-/**
- * Pictures and films that explain a feedback. Pictures are uploaded as soon as they are chosen, and their addresses
- * stand in `imageUrls`; films only with the feedback.
- */
-export function useAttachments(imageUrls: string[]) {
-  const pictures = reactive<Picture[]>([])
-  const localVideos = reactive<Video[]>([])
+export const noAttachments = (): AttachmentDraft => ({ imageUrls: [], pictures: [], videos: [] })
+
+/** Pictures are uploaded as soon as they are chosen; films only with the feedback. */
+export function useAttachments(draft: AttachmentDraft) {
+  const { imageUrls, pictures, videos } = draft
+  const sending = reactive(new Set<string>())
   /** What was uploaded is still on the phone: it need not come back from there. */
   const localPaths = new Map<string, string>()
 
   const items = computed<Attachment[]>(() => [
     ...imageUrls.map((url) => ({ url: localPaths.get(url) ?? url })),
-    ...pictures.map(({ path, isSending }) => ({ url: path, isSending, isUnsent: true })),
-    ...localVideos.map(({ localPath, thumbPath }) => ({ url: localPath, poster: thumbPath, isVideo: true })),
+    ...pictures.map((path) => ({ url: path, isSending: sending.has(path), isUnsent: true })),
+    ...videos.map(({ localPath, thumbPath }) => ({ url: localPath, poster: thumbPath, isVideo: true })),
   ])
-  const isUploading = computed(() => pictures.some(({ isSending }) => isSending))
 
-  async function upload(picture: Picture): Promise<boolean> {
-    picture.isSending = true
+  async function upload(path: string): Promise<boolean> {
+    sending.add(path)
     try {
-      const url = await uploadFile({ filePath: picture.path })
-      localPaths.set(url, picture.path)
+      const url = await uploadFile({ filePath: path })
+      localPaths.set(url, path)
       // The user may have taken it out meanwhile.
-      if (pictures.includes(picture)) {
-        pictures.splice(pictures.indexOf(picture), 1)
+      if (pictures.includes(path)) {
+        pictures.splice(pictures.indexOf(path), 1)
         imageUrls.push(url)
       }
       return true
@@ -60,20 +58,30 @@ export function useAttachments(imageUrls: string[]) {
       showToast({ title: '部分文件上传失败' })
       return false
     } finally {
-      picture.isSending = false
+      sending.delete(path)
     }
   }
 
   async function addPictures(remaining: number) {
-    const paths = await chooseImages({ count: remaining })
-    const chosen = paths.map((path) => reactive({ path, isSending: true }))
-    pictures.push(...chosen)
-    for (const picture of chosen) if (pictures.includes(picture)) await upload(picture)
+    const chosen: string[] = []
+    for (const path of await chooseImages({ count: remaining })) {
+      chosen.push(await keepFile(path))
+      sending.add(chosen.at(-1)!)
+      pictures.push(chosen.at(-1)!)
+    }
+    for (const path of chosen) if (pictures.includes(path)) await upload(path)
   }
   async function addVideo() {
     const { tempFilePath, thumbTempFilePath } = await chooseVideo({ maxDuration: 60, maxSize: 30 })
-    localVideos.push({ localPath: tempFilePath, thumbPath: thumbTempFilePath })
+    videos.push({ localPath: await keepFile(tempFilePath), thumbPath: thumbTempFilePath })
   }
+
+  async function takeUp() {
+    for (const video of videos) if (!(await isThere(video.thumbPath))) video.thumbPath = ''
+    const lost = await findLost([...pictures, ...videos.map(({ localPath }) => localPath)])
+    for (const path of lost) remove(items.value.findIndex(({ url }) => url === path))
+  }
+  void takeUp()
 
   async function add() {
     const choice = await showActionSheet(['上传图片', '上传视频'])
@@ -90,7 +98,8 @@ export function useAttachments(imageUrls: string[]) {
 
   /** Takes out one of the items. */
   function remove(index: number) {
-    for (const list of [imageUrls, pictures, localVideos]) {
+    releaseFile(items.value[index].url)
+    for (const list of [imageUrls, pictures, videos]) {
       if (index < list.length) return void list.splice(index, 1)
       index -= list.length
     }
@@ -98,11 +107,10 @@ export function useAttachments(imageUrls: string[]) {
 
   /** Sends what the backend still lacks: the addresses of the films, or null when something did not get through. */
   async function finish(): Promise<string[] | null> {
-    for (const picture of [...pictures]) if (!(await upload(picture))) return null
+    for (const path of [...pictures]) if (!(await upload(path))) return null
     try {
-      const urls: string[] = []
-      for (const { localPath } of localVideos) urls.push(await uploadFile({ filePath: localPath }))
-      return urls
+      for (const video of videos) video.url ??= await uploadFile({ filePath: video.localPath })
+      return videos.map(({ url }) => url!)
     } catch (failure) {
       log('warn', 'pages/feedback', '上传视频', failure)
       showToast({ title: '视频上传失败，请重试' })
@@ -112,12 +120,14 @@ export function useAttachments(imageUrls: string[]) {
 
   return {
     items,
-    isUploading,
+    isUploading: computed(() => sending.size > 0),
     add,
     remove,
     /** For a picture that did not get through. */
     sendAgain: (index: number) => upload(pictures[index - imageUrls.length]),
     finish,
+    /** The feedback is sent: the phone needs its files no longer. */
+    release: () => items.value.forEach(({ url }) => releaseFile(url)),
   }
 }
 export type Attachments = ReturnType<typeof useAttachments>

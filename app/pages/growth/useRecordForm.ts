@@ -24,9 +24,10 @@ import { formatDate, formatHourMinute } from '../../data/general/time-labels'
 import { messageOf } from '../../services/reply'
 import { storedCopy } from '../../services/stored-copy'
 import { trackEventAsync } from '../../services/tracker'
+import { findLost } from '../../services/media-choice'
 import { uploadFile } from '../../services/upload'
 import { hideLoading, showLoading, showToast } from '../../shell/overlays'
-import { isOnPhone, releaseFile } from '../../shell/files'
+import { isOnPhone, isThere, releaseFile } from '../../shell/files'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 
@@ -65,9 +66,14 @@ export function useRecordForm() {
     send: save,
     draft: recordId ? undefined : `growth_record_${petId}`,
   })
-  // A file that was never saved ends with the app.
-  values.photos = values.photos.filter((path) => !path.startsWith('blob:'))
-  if (values.video?.url.startsWith('blob:')) values.video = null
+  async function takeUp() {
+    const lost = await findLost([...values.photos, values.video?.url ?? ''])
+    values.photos = values.photos.filter((path) => !lost.includes(path))
+    if (values.video && lost.includes(values.video.url)) values.video = null
+    // The player finds another.
+    else if (values.video && !(await isThere(values.video.thumbUrl))) values.video.thumbUrl = ''
+  }
+  void takeUp()
 
   function choose({ code, name, metrics }: BehaviorType) {
     Object.assign(values, { code, name, metrics: prepareMetrics(metrics) })
