@@ -72,6 +72,7 @@ const quote = (text: string, said: string) => text.replace('$', () => said)
 const quoted = (chosen: { text: string }[]) => chosen.map(({ text }) => `「${text}」`).join('')
 
 const MOST_ADVICE = 5
+const LONGEST_NAME = 20
 /** Who may not like one cat may not like five. */
 const MOST_OF_A_KIND = 2
 
@@ -86,7 +87,10 @@ function compare({ name, needs, gives, bothers, about }: (typeof CANDIDATES)[num
   )
   const wanted = wishes.chosenIn(answers)
   const [longedFor = ''] = ownWords.typedIn(answers)
-  const names = [name, breed.catatoryName!, ...(breed.alias?.split('、') ?? [])]
+  // "猫" means all of them, "想养会说话的鹦鹉" each one that is called so.
+  const names = [name, name.slice(-2), breed.catatoryName!, ...(breed.alias?.split('、') ?? [])]
+  const itsName =
+    names.find((one) => longedFor.includes(one)) ?? (names.some((one) => one.includes(longedFor)) && longedFor)
   return {
     breed,
     about,
@@ -97,8 +101,7 @@ function compare({ name, needs, gives, bothers, about }: (typeof CANDIDATES)[num
     trouble: [...household.chosenIn(answers), ...dislike.chosenIn(answers)].filter(({ meaning }) =>
       bothers.includes(meaning),
     ),
-    // "猫" means all of them, "想养一只布偶猫" that one.
-    longedFor: names.some((one) => one.includes(longedFor) || longedFor.includes(one)) ? longedFor : '',
+    longedFor: itsName || '',
   }
 }
 type Comparison = ReturnType<typeof compare>
@@ -149,7 +152,7 @@ function advise(answers: GivenAnswers): PetAdvice[] {
     varietyId: one.breed.id,
     name: one.breed.name,
     score: one.score,
-    reason: reasonOf(one) + (place || !petName ? '' : `叫它「${petName}」吧。`),
+    reason: reasonOf(one) + (place || !petName || petName.length > LONGEST_NAME ? '' : `叫它「${petName}」吧。`),
     rank: place + 1,
   }))
 }

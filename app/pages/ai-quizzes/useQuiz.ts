@@ -161,6 +161,7 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
     silence()
     forgetAnswers()
     isMovingOn = isThinking.value = hasStartedAnswering.value = needsRetry.value = false
+    waitingFor.value = ''
     void startIntroduction()
   }
 
