@@ -2,10 +2,12 @@ import { readdirSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { brotliCompress, gzip } from 'node:zlib'
+import { brotliCompress, constants, gzip } from 'node:zlib'
 import type { Plugin } from 'vite'
 
-const pack = { br: promisify(brotliCompress), gz: promisify(gzip) }
+/** The best level takes three times as long for one percent less. */
+const brotli = { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }
+const pack = { br: (text: Buffer) => promisify(brotliCompress)(text, brotli), gz: promisify(gzip) }
 const TEXT = /\.(js|css|html|json|svg|webmanifest)$/
 
 /** Lays compressed copies beside every text file that ships. Browsers take Brotli over https only, else gzip. */

@@ -23,6 +23,7 @@ interface Listener {
 }
 
 const topicOf = ({ productId, id }: Device, rest: string) => `/device/${productId}/${id}/${rest}`
+const deviceIdIn = (topic: string) => topic.split('/')[3] ?? ''
 
 /** `**` at the end of a subscription stands for anything. */
 const covers = (subscription: string, topic: string) =>
@@ -34,7 +35,22 @@ export function openDeviceSocket({ api, store }: Backend) {
   const devices = store.open(DEVICES)
   const homes = homesOf(store)
   const sessions = sessionsOf(store)
-  const listeners = new Set<Listener>()
+  /** Who listens to a device, by its id. */
+  const listeners = new Map<string, Set<Listener>>()
+
+  function listen(listener: Listener, topic: string) {
+    const id = deviceIdIn(topic)
+    listener.topics.add(topic)
+    listeners.set(id, (listeners.get(id) ?? new Set()).add(listener))
+  }
+
+  function leave(listener: Listener, topic: string) {
+    const id = deviceIdIn(topic)
+    listener.topics.delete(topic)
+    if ([...listener.topics].some((one) => deviceIdIn(one) === id)) return
+    listeners.get(id)?.delete(listener)
+    if (!listeners.get(id)?.size) listeners.delete(id)
+  }
 
   api.get(DEVICE.GET_WS_TOKEN, (request) => {
     const signIn = sessions.signInOf(tokenOf(request))
@@ -46,19 +62,18 @@ export function openDeviceSocket({ api, store }: Backend) {
     const token = tokens.get(params.token)
     if (!token || token.expiresAt < Date.now()) return socket.close(POLICY_VIOLATION, 'unknown token')
     const listener: Listener = { socket, userId: token.userId, topics: new Set() }
-    listeners.add(listener)
     sessions.closeAfter(token.signIn, socket)
-    socket.on('close', () => listeners.delete(listener))
+    socket.on('close', () => listener.topics.forEach((topic) => leave(listener, topic)))
     socket.on('message', (text) => {
       const { type, topic } = frameOf(String(text))
-      if (type === 'sub') listener.topics.add(topic)
-      if (type === 'unsub') listener.topics.delete(topic)
+      if (type === 'sub') listen(listener, topic)
+      if (type === 'unsub') leave(listener, topic)
     })
   })
 
   /** Sends to those who subscribed one of the topics and may still see the device; the frame carries the first. */
   function send(device: Device, payload: unknown, ...topics: string[]) {
-    for (const { socket, userId, topics: subscribed } of listeners) {
+    for (const { socket, userId, topics: subscribed } of listeners.get(device.id) ?? []) {
       const wanted = [...subscribed].some((one) => topics.some((topic) => covers(one, topic)))
       if (wanted && homes.findDevice(userId, device.id)) socket.send(JSON.stringify({ topic: topics[0], payload }))
     }
@@ -86,8 +101,9 @@ export function openDeviceSocket({ api, store }: Backend) {
   let last = Date.now()
   const timer = setInterval(() => {
     const now = Date.now()
-    for (const device of listeners.size ? devices.all() : []) {
-      live.changes(device, valuesOf(device, last), valuesOf(device, now))
+    for (const id of listeners.keys()) {
+      const device = devices.get(id)
+      if (device) live.changes(device, valuesOf(device, last), valuesOf(device, now))
     }
     last = now
   }, TICK).unref()
