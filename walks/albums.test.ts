@@ -52,6 +52,9 @@ test('a new album: photos come in although one is refused at first, two move on,
   await page.getByRole('button', { name: '重新上传' }).click()
   await page.getByText('成功上传 1 张照片').waitFor()
   await page.getByRole('tab', { name: /3\s*海边/ }).waitFor()
+  // The photos are 600 wide: a tile loads less.
+  const tile = page.getByRole('button', { name: '照片 1' }).locator('img')
+  await expect.poll(() => tile.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(480)
 
   await page.getByRole('button', { name: '选择照片' }).click()
   await page.getByRole('checkbox', { name: '照片 1' }).click()

@@ -66,6 +66,10 @@ export function $staticUrl(value: unknown): string {
   return typeof value === 'string' ? value.trim() : value ? (value as string) : ''
 }
 
+/** The same for a tile or an avatar: whole photos would take seconds on a slow network. */
+export const $smallUrl = (value: unknown): string =>
+  $staticUrl(value).replace(/\/api\/files\/(?=[\da-f-]{36}\.(jpe?g|png|webp|avif|heic)$)/, '/api/files/small/')
+
 export const mapStaticUrls = (list: unknown): string[] => (Array.isArray(list) ? list.map($staticUrl) : [])
 
 export const getAppPkg = (): string | null => runtime.packageId

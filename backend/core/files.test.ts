@@ -1,6 +1,7 @@
 import { readdirSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
+import sharp, { type SharpOptions } from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { newDataDir, startBackend } from '../testing'
 
@@ -26,3 +27,30 @@ test('an upload that has stalled neither keeps the backend from ending nor leave
   expect(pieces()).toEqual([])
   await next.stop()
 }, 15_000)
+
+test('a photo also comes small, standing upright; what cannot be read comes as it is', async () => {
+  const backend = await startBackend()
+  const { accessToken } = await backend.signIn('13800000001')
+  async function upload(content: Uint8Array<ArrayBuffer>, name: string) {
+    const body = new FormData()
+    body.append('file', new Blob([content]), name)
+    const headers = { authorization: accessToken }
+    const reply = await fetch(`${backend.url}/api/app-api/infra/file/upload`, { method: 'POST', headers, body })
+    return ((await reply.json()) as { data: string }).data.replace('/files/', '/files/small/')
+  }
+  const noise = {
+    create: { width: 3000, height: 2000, channels: 3, noise: { type: 'gaussian', mean: 128, sigma: 20 } },
+  }
+  const photo = await sharp(noise as SharpOptions)
+    .jpeg()
+    .withMetadata({ orientation: 6 })
+    .toBuffer()
+  const address = await upload(new Uint8Array(photo), 'photo.jpg')
+  const replies = await Promise.all([1, 2, 3].map(async () => (await fetch(address)).arrayBuffer()))
+  expect(await sharp(replies[2]).metadata()).toMatchObject({ format: 'webp', width: 480, height: 720 })
+  expect(replies[0]!.byteLength).toBeLessThan(photo.length / 10)
+
+  const broken = await fetch(await upload(new TextEncoder().encode('no photo'), 'broken.jpg'))
+  expect([broken.headers.get('content-type'), await broken.text()]).toEqual(['image/jpeg', 'no photo'])
+  await backend.stop()
+})

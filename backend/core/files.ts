@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { createWriteStream, mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { extname, join, posix } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import fastifyStatic from '@fastify/static'
@@ -8,12 +8,15 @@ import type { FastifyRequest } from 'fastify'
 import { FILE } from '../../app/services/endpoints/general'
 import { type Area, ok, refuse } from './area'
 import { makePoster } from './film-posters'
+import { makeSmallVersion } from './small-pictures'
 
 /** The address of an uploaded file, under whatever name this machine had when it came. */
 const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
 
 /** What a browser may show at once. Everything else is only ever downloaded: a page or a drawing could run scripts. */
 const SHOWN = /^\.(jpe?g|png|gif|webp|avif|bmp|heic|mp4|m4v|mov|webm|mp3|m4a|aac|wav|ogg)$/
+
+const FROM_ANYWHERE = { 'Access-Control-Allow-Origin': '*', 'Cross-Origin-Resource-Policy': 'cross-origin' }
 
 const folderIn = (dataDir: string) => join(dataDir, 'files')
 
@@ -42,11 +45,20 @@ export const files: Area = async ({ api, site, dataDir }) => {
     immutable: true,
     maxAge: '365d',
     setHeaders(reply, path) {
-      reply.header('Access-Control-Allow-Origin', '*')
-      reply.header('Cross-Origin-Resource-Policy', 'cross-origin')
+      for (const [name, value] of Object.entries(FROM_ANYWHERE)) reply.header(name, value)
       reply.header('X-Content-Type-Options', 'nosniff')
       if (!SHOWN.test(extname(path))) reply.header('Content-Disposition', 'attachment')
     },
+  })
+
+  site.get<{ Params: { name: string } }>('/api/files/small/:name', async ({ params: { name } }, reply) => {
+    if (!/^[\da-f-]{36}\.\w+$/.test(name)) return reply.callNotFound()
+    const small = await makeSmallVersion(join(folder, name)).catch(() => undefined)
+    if (!small) return reply.redirect(`/api/files/${name}`)
+    return reply
+      .headers({ ...FROM_ANYWHERE, 'Cache-Control': 'public, max-age=31536000, immutable' })
+      .type('image/webp')
+      .send(await readFile(small))
   })
 
   // Records keep addresses as they were; a phone may know this machine by another name than the computer did.

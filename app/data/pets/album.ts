@@ -1,6 +1,6 @@
 import { PET_ALBUM, PET_PHOTO } from '../../services/endpoints/pets'
 import { fillPath } from '../../services/fill-path'
-import { $staticUrl } from '../../services/environment'
+import { $smallUrl } from '../../services/environment'
 import { orGone, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { parseTime } from '../general/time-labels'
@@ -78,5 +78,5 @@ export function coverOf({ coverUrl, photoUrl }: PetAlbum, photos: readonly PetPh
     (latest, photo) => (latest && timeOf(latest) >= timeOf(photo) ? latest : photo),
     undefined,
   )
-  return $staticUrl(newest?.photoUrl || coverUrl || photoUrl)
+  return $smallUrl(newest?.photoUrl || coverUrl || photoUrl)
 }
