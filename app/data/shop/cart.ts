@@ -1,6 +1,6 @@
 import { CART } from '../../services/endpoints/shop'
 import { isOutcomeUnknown, type ApiResponse } from '../../services/reply'
-import { newKey, request } from '../../services/request'
+import { newKey, quietly, request } from '../../services/request'
 import type { SkuRecord } from './product'
 
 /** One row of the user's cart. */
@@ -20,6 +20,9 @@ export interface CartLists {
 }
 
 export const getCart = () => request<CartLists>({ url: CART.LIST })
+
+/** The same for those who only count: nobody hears of trouble. */
+export const peekIntoCart = () => quietly(getCart)
 
 /** A call whose answer was lost, and the key by which the backend knows it again. */
 let unanswered: { pieces: string; key: string } | undefined

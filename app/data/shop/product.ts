@@ -1,6 +1,7 @@
 import { FAVORITE, PRODUCT_SPU } from '../../services/endpoints/shop'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
+import { storedCopies, type StoredCopy } from '../../services/stored-copy'
 import type { Time } from '../general/time-labels'
 
 /** One value that makes a variant, such as the colour white. */
@@ -67,6 +68,15 @@ export interface ProductOrder {
 export interface ProductQuery extends ProductOrder {
   categoryId?: number
   keyword?: string
+}
+
+/** A product as this phone last saw it, to be shown until the backend answers. */
+export const copyOfProduct = (id: number | string): StoredCopy => storedCopies('products', () => String(id))
+
+/** Lists know most of a product already. */
+export function rememberProduct(product: SpuRecord): void {
+  const copy = copyOfProduct(product.id)
+  copy.set({ ...copy.get<SpuRecord>(), ...product })
 }
 
 export const getProduct = (id: number | string) =>

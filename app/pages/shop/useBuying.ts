@@ -12,7 +12,7 @@ const ADDING = { loading: '添加中...', failed: '添加失败，请稍后重�
 /** What the shop's pages do for a signed-in user. A guest is told, signs in and comes back to the page as it was. */
 export function useBuying() {
   const deeds = useDeeds()
-  const { count: cartCount, raise } = useCartCount()
+  const { count: cartCount, raise, recount } = useCartCount()
 
   function run(name: string, deed: () => Promise<unknown>): Promise<void> {
     if (!isLoggedIn()) showToast({ title: '请先登录', duration: 2000 })
@@ -32,14 +32,12 @@ export function useBuying() {
   const addToCart = ({ id }: SpuRecord) =>
     run('add', async () => {
       let product: SpuRecord | undefined
-      if (
-        !(await attempt(async () => {
-          const reply = await getProduct(id)
-          product = reply.data
-          return reply
-        }, ADDING))
-      )
-        return
+      const look = async () => {
+        const reply = await getProduct(id)
+        product = reply.data
+        return reply
+      }
+      if (!(await attempt(look, ADDING))) return
       const sku = product?.skus?.find(({ stock }) => stock !== 0)
       if (!sku) return showToast({ title: '已售罄' })
       const names = (sku.properties ?? []).map(({ valueName }) => valueName).join(' ')
@@ -49,6 +47,6 @@ export function useBuying() {
   const goToCart = () =>
     run('cart', () => navigateTo('/pagesH/cart/cart').catch(() => showToast({ title: '打开购物车失败' })))
 
-  return { run, putIntoCart, addToCart, goToCart, cartCount }
+  return { run, putIntoCart, addToCart, goToCart, cartCount, recount }
 }
 export type Buying = ReturnType<typeof useBuying>

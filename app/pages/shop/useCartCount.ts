@@ -1,4 +1,7 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
+import { peekIntoCart } from '../../data/shop/cart'
+import { succeeded } from '../../services/reply'
+import { isLoggedIn, onSessionBegin } from '../../services/session'
 import { onShow } from '../../shell/page'
 import { storage } from '../../shell/storage'
 
@@ -12,12 +15,27 @@ export const keepCartCount = (count: number): boolean => storage.trySet(KEY, cou
 /** The number on a page's way to the cart. */
 export function useCartCount() {
   const count = ref(read())
-  onShow(() => void (count.value = read()))
+  const update = () => void (count.value = read())
+  onShow(update)
 
   /** Something was put in. It counts as one, whatever its quantity; the cart page puts the number right. */
   function raise() {
-    count.value = read() + 1
-    keepCartCount(count.value)
+    keepCartCount(read() + 1)
+    update()
   }
-  return { count, raise }
+
+  /** Asks the backend. False when the cart is known to be empty. */
+  async function recount(): Promise<boolean> {
+    const reply = await peekIntoCart().catch(() => null)
+    if (!succeeded(reply)) return true
+    const { validList = [], invalidList = [] } = reply.data ?? {}
+    keepCartCount(validList.reduce((sum, row) => sum + (row.count || 1), 0))
+    update()
+    return validList.length + invalidList.length > 0
+  }
+  // A phone that is new to this user has no number yet.
+  if (isLoggedIn() && storage.get(KEY) === undefined) void recount()
+  onScopeDispose(onSessionBegin(recount))
+
+  return { count, raise, recount }
 }

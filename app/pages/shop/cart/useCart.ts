@@ -114,6 +114,7 @@ export function useCart() {
   }
 
   async function sendChanges() {
+    let isRefused = false
     for (let next = nextChange(); next; next = nextChange()) {
       const { ids, field, value, send } = next
       const trouble = await troubleWith(send, { failed: '修改失败，请稍后重试' })
@@ -121,10 +122,13 @@ export function useCart() {
         for (const id of ids) agreed.set(id, { ...agreed.get(id)!, [field]: value })
         continue
       }
+      isRefused = true
       showToast({ title: trouble })
       // Where the user has gone on meanwhile, the newer value has its own try.
       change(ids, (item) => (item[field] === value ? { [field]: agreed.get(item.cartId)![field] } : {}))
     }
+    // Another phone may have been here.
+    if (isRefused) void cart.refresh()
   }
   /** Settles when the backend knows all that is shown. */
   const settle = () => (sending ??= sendChanges().finally(() => (sending = undefined)))
