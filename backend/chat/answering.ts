@@ -93,12 +93,15 @@ export function answering({ api, store, bus }: Backend, connections: Connections
     const answers = store.run(() => settle(question, plan))
     await store.saved()
     for (const one of answers) await stream(one, question, plan)
-    if (answers.length)
-      connections.send(question.owner, { type: 'points_update', data: { points: points.of(question.owner) } })
+    if (answers.length) tellPoints(question.owner)
   }
+
+  const tellPoints = (userId: number) =>
+    connections.send(userId, { type: 'points_update', data: { points: points.of(userId) } })
 
   return {
     plan: (plan: AnswerPlan) => void plans.push(plan),
+    tellPoints,
 
     /** Points that no waiting message will cost. */
     pointsLeft: (userId: number) =>

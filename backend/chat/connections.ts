@@ -1,8 +1,9 @@
 import type { WebSocket } from '@fastify/websocket'
 import type { IncomingFrame } from '../../app/data/chat/frames'
+import type { Store } from '../core/store'
 
 /** The phones on which a user is connected just now. */
-export function openConnections() {
+export function openConnections(store: Store) {
   const sockets = new Map<number, Set<WebSocket>>()
 
   return {
@@ -15,8 +16,12 @@ export function openConnections() {
       })
     },
 
+    /** Sends once all that was changed by now is on disk: nobody hears of what was not saved. */
     send(userId: number, ...frames: IncomingFrame[]) {
-      for (const socket of sockets.get(userId) ?? []) for (const frame of frames) socket.send(JSON.stringify(frame))
+      const sendNow = () => {
+        for (const socket of sockets.get(userId) ?? []) for (const frame of frames) socket.send(JSON.stringify(frame))
+      }
+      store.saved().then(sendNow, () => {})
     },
 
     users: () => [...sockets.keys()],
