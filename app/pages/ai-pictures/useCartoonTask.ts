@@ -1,9 +1,9 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { ref } from 'vue'
 import { useWhileShown } from '../../composables/useUpkeep'
-import { hintOf, pictureIn, queryTaskStatus, shortened, type CartoonTaskStatus } from '../../data/ai/picture'
+import { pictureIn, queryTaskStatus, type CartoonTaskStatus } from '../../data/ai/picture'
 import { isGone, succeeded } from '../../services/reply'
 import { isConnected } from '../../shell/network'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast } from '../../shell/overlays'
 import { onShow, usePage } from '../../shell/page'
 import {
   beginUpload,
@@ -16,8 +16,8 @@ import {
   type TaskPlace,
   type Upload,
 } from './cartoon-tasks'
+import { CANCEL_QUESTION, useLongWork } from './useLongWork'
 import type { Photo } from './usePhoto'
-import { useProgress } from './useProgress'
 
 const BETWEEN_QUERIES = 2000
 const MOST_QUERIES = 180
@@ -43,47 +43,24 @@ interface CartoonNeeds {
 
 /**
  * A cartoon on its way from the photo to the page. The agent takes minutes, so the user may leave, or end the app: the
- * next visit takes the task up where it is. Whatever comes late, of a task that is no longer `task`, changes nothing.
+ * next visit takes the task up where it is.
  */
 export function useCartoonTask({ place, photo, subject, obstacle, begun }: CartoonNeeds) {
   const page = usePage()!
-  const ask = useAsk()
-  const progress = useProgress(CARTOON_PLAN)
-
-  const task = shallowRef<Task | null>(null)
-  const isGenerating = computed(() => !!task.value)
+  const work = useLongWork<Task>(CARTOON_PLAN)
+  const { isGenerating, generateErrorHint, isCurrent, tell, fail } = work
   /** As the agent names it. */
   const generatedImageUrl = ref('')
-  /** Why there is no picture; empty unless the last try has failed. */
-  const generateErrorHint = ref('')
 
-  // A page that is closed, or lies below another one, says nothing.
-  onScopeDispose(() => (task.value = null))
-  const tell = (title: string, icon?: 'success') => void (page.shown && showToast({ title, icon, duration: 2000 }))
-
-  function end() {
-    task.value = null
-    progress.stopProgress()
-  }
-
-  function fail(reason: unknown) {
-    end()
-    generateErrorHint.value = hintOf(reason)
-    tell(shortened(generateErrorHint.value))
-  }
-
-  function follow({ id, createTime }: Pick<Task, 'id' | 'createTime'>): Task {
-    generateErrorHint.value = ''
-    progress.startProgress(createTime)
-    return (task.value = { id, createTime, queries: 0, isAsking: false })
-  }
+  const follow = ({ id, createTime }: Pick<Task, 'id' | 'createTime'>) =>
+    work.begin({ id, createTime, queries: 0, isAsking: false }, createTime)
 
   async function followUpload({ createTime, taskId }: Upload) {
     const mine = follow({ createTime })
     try {
       mine.id = await taskId
     } catch (failure) {
-      if (task.value !== mine) return
+      if (!isCurrent(mine)) return
       clearCurrentTaskCache(place)
       fail(failure)
     }
@@ -111,7 +88,7 @@ export function useCartoonTask({ place, photo, subject, obstacle, begun }: Carto
       clearCurrentTaskCache(place)
       return fail({ message: '没有收到画好的图片，请重试' })
     }
-    end()
+    work.end()
     generatedImageUrl.value = imageUrl
     saveTaskToCache(place, { ...subject(), taskId: id!, createTime, imageUrl })
     if (isNews) tell('生成成功', 'success')
@@ -119,12 +96,12 @@ export function useCartoonTask({ place, photo, subject, obstacle, begun }: Carto
 
   /** Asks how far the agent is; never while an answer is still to come. */
   async function pollTaskStatus(isNews = true) {
-    const mine = task.value
+    const mine = work.current.value
     if (!mine?.id || mine.isAsking) return
     mine.isAsking = true
     const reply = await queryTaskStatus(mine.id).catch((failure: unknown) => failure as Error)
     mine.isAsking = false
-    if (task.value !== mine || !page.shown) return
+    if (!isCurrent(mine) || !page.shown) return
 
     const status = !(reply instanceof Error) && succeeded(reply) ? reply.data : undefined
     if (status?.status === 'SUCCESS') return handleTaskSuccess(status, mine, isNews)
@@ -153,17 +130,7 @@ export function useCartoonTask({ place, photo, subject, obstacle, begun }: Carto
   onShow(restoreTaskFromCache)
 
   async function cancelGeneration() {
-    const mine = task.value
-    const isSure = await ask({
-      title: '确认取消',
-      content: '确定要取消当前生成任务吗？',
-      icon: 'ri:error-warning-line',
-      confirmText: '取消生成',
-      cancelText: '取消',
-    })
-    // It may have come to its end meanwhile.
-    if (!isSure || task.value !== mine) return
-    end()
+    if (!(await work.giveUp(CANCEL_QUESTION))) return
     clearCurrentTaskCache(place)
     showToast({ title: '已取消生成' })
   }
@@ -178,7 +145,7 @@ export function useCartoonTask({ place, photo, subject, obstacle, begun }: Carto
 
   return {
     photo,
-    progress,
+    progress: work.progress,
     isGenerating,
     generatedImageUrl,
     generateErrorHint,

@@ -5,7 +5,7 @@ import { onShow } from '../../shell/page'
 /** A stage of the work: its text stands from this many percent on. */
 export type Stage = readonly [from: number, text: string]
 
-interface ProgressPlan {
+export interface ProgressPlan {
   /** How long the work takes as a rule. */
   seconds: number
   /** Percent beyond which only the end of the work leads. */
