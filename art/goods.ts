@@ -23,7 +23,7 @@ import { plantedTank } from './scenes/tank'
 const thing = (...layers: string[]): Picture => picture(400, 400, ...layers)
 
 /** A thing for sale on a light table. */
-const offer = (what: Picture, ground: string, size = 440, ...more: string[]) =>
+export const offer = (what: Picture | string, ground = '#e8f4e6', size = 400, ...more: string[]) =>
   picture(
     600,
     600,
@@ -31,9 +31,11 @@ const offer = (what: Picture, ground: string, size = 440, ...more: string[]) =>
     disc(300, 250, 270, 'url(#spark)'),
     rect(0, 470, 600, 130, '#ffffff66'),
     shade(300, 494, 190, 24),
-    inset(what, 300 - size / 2, 474 - size * 0.925, size),
+    typeof what === 'string' ? figure(what, 300, 310, 370) : inset(what, 300 - size / 2, 474 - size * 0.925, size),
     ...more,
   )
+/** Packs stand a little closer. */
+const pack = (what: Picture, ground: string, ...more: string[]) => offer(what, ground, 440, ...more)
 
 const GRAINS = ['#c9653a', '#e08a4c', '#a9482f', '#d97742']
 const grains = (count: number, seed: number, x: number, y: number, width: number, height: number, size = 9) =>
@@ -142,11 +144,28 @@ const fishPouch = pouch('tropical-fish', '#4fb06a', '#2f8442')
 const wide = (scene: Picture, ...layers: string[]) => crop(over(scene, ...layers), 1080, 640)
 
 const goodsByName: Record<string, Picture> = {
+  // Food, toys and care
+  'cat-food': offer('canned-food', '#ffe9d6'),
+  'dog-treats': offer('bone', '#fff0cf'),
+  'yarn-ball': offer('yarn', '#dfeefa'),
+  bowl: offer('bowl-with-spoon', '#e0f0fb'),
+  shampoo: offer('lotion-bottle', '#fbe4ea'),
+  'plush-toy': offer('teddy-bear', '#fdebd8'),
+  'potted-plant': offer('potted-plant'),
+  cactus: offer('cactus', '#fff0cf'),
+  coral: offer('coral', '#dff3f5'),
+  'travel-bag': offer('backpack', '#fbe4ea'),
+  feeder: offer(device.feeder),
+  light: offer(device.light, '#fff3d4'),
+  filter: offer(device.filter, '#dff3f5'),
+  'litter-box': offer(device.litterBox, '#e9ecf8'),
+  fountain: offer(device.fountain, '#e0f0fb'),
+  'smart-tank': offer(device.smartTank, '#dff3f5'),
+
   // One article with its gallery and the long picture of its description
-  'fish-food': offer(
+  'fish-food': pack(
     fishFood,
     '#dff3f5',
-    440,
     ...[
       [446, 474],
       [466, 486],
@@ -190,7 +209,7 @@ const goodsByName: Record<string, Picture> = {
     600,
     600,
   ),
-  'fish-food-pouch': offer(fishPouch, '#e8f4e6'),
+  'fish-food-pouch': pack(fishPouch, '#e8f4e6'),
   'fish-food-wide': wide(
     plantedTank,
     floating('tropical-fish', 420, 330, 200),
@@ -200,46 +219,46 @@ const goodsByName: Record<string, Picture> = {
   ),
 
   // More for the tank
-  'shrimp-food': offer(jar('shrimp', '#f08f74', '#c2553a'), '#ffe9d6'),
-  'turtle-food': offer(pouch('turtle', '#f0b95a', '#a86514'), '#fff0cf'),
-  'water-care': offer(bottle('droplet', '#6cc3de', 'url(#shell)', '#1f7f9c'), '#e0f0fb'),
-  'plant-care': offer(bottle('herb', '#8fce7c', 'url(#dark)', '#2f8442'), '#e8f4e6'),
-  heater: offer(device.heater, '#ffe9d6', 400),
-  wavemaker: offer(device.wavemaker, '#e0f0fb', 400),
+  'shrimp-food': pack(jar('shrimp', '#f08f74', '#c2553a'), '#ffe9d6'),
+  'turtle-food': pack(pouch('turtle', '#f0b95a', '#a86514'), '#fff0cf'),
+  'water-care': pack(bottle('droplet', '#6cc3de', 'url(#shell)', '#1f7f9c'), '#e0f0fb'),
+  'plant-care': pack(bottle('herb', '#8fce7c', 'url(#dark)', '#2f8442'), '#e8f4e6'),
+  heater: offer(device.heater, '#ffe9d6'),
+  wavemaker: offer(device.wavemaker, '#e0f0fb'),
   driftwood: offer(driftwood, '#f4ecdf', 480),
   net: offer(net, '#dff3f5', 460),
 
   // For cats and dogs
-  'cat-kibble': offer(pouch('cat-face', '#f4a071', '#b4532a'), '#ffe9d6'),
-  'dog-kibble': offer(pouch('dog-face', '#7fb8e6', '#2563a8'), '#e0f0fb'),
-  'cat-litter': offer(pouch('cat', '#b9c7ee', '#4a5fa8'), '#e9ecf8'),
-  hay: offer(pouch('rabbit-face', '#d9c27c', '#8a6a1c'), '#fff0cf'),
-  'hamster-food': offer(jar('hamster', '#f0b95a', '#a86514'), '#fff0cf'),
-  'bird-food': offer(jar('parrot', 'url(#brand)', '#2f8442'), '#e8f4e6'),
-  'dried-shrimp': offer(pouch('cat-face', '#f2a0a0', '#b8485a'), '#fbe4ea'),
+  'cat-kibble': pack(pouch('cat-face', '#f4a071', '#b4532a'), '#ffe9d6'),
+  'dog-kibble': pack(pouch('dog-face', '#7fb8e6', '#2563a8'), '#e0f0fb'),
+  'cat-litter': pack(pouch('cat', '#b9c7ee', '#4a5fa8'), '#e9ecf8'),
+  hay: pack(pouch('rabbit-face', '#d9c27c', '#8a6a1c'), '#fff0cf'),
+  'hamster-food': pack(jar('hamster', '#f0b95a', '#a86514'), '#fff0cf'),
+  'bird-food': pack(jar('parrot', 'url(#brand)', '#2f8442'), '#e8f4e6'),
+  'dried-shrimp': pack(pouch('cat-face', '#f2a0a0', '#b8485a'), '#fbe4ea'),
   'smart-collar': offer(smartCollar, '#e0f0fb', 420),
-  'flying-disc': offer(single('flying-disc'), '#fbe4ea', 400),
-  ball: offer(balls, '#e0f0fb', 400),
-  feather: offer(single('feather'), '#fdebd8', 400),
-  rope: offer(single('knot'), '#fff0cf', 400),
-  sponge: offer(single('sponge', 300), '#e0f0fb', 400),
+  'flying-disc': offer(single('flying-disc'), '#fbe4ea'),
+  ball: offer(balls, '#e0f0fb'),
+  feather: offer(single('feather'), '#fdebd8'),
+  rope: offer(single('knot'), '#fff0cf'),
+  sponge: offer(single('sponge', 300), '#e0f0fb'),
 
   // Devices that had no picture as goods
-  pump: offer(device.pump, '#dff3f5', 400),
-  sensor: offer(device.sensor, '#e8f4e6', 400),
-  camera: offer(device.camera, '#e9ecf8', 400),
-  socket: offer(device.socket, '#e8f4e6', 400),
-  'test-tube': offer(single('test-tube'), '#dff3f5', 400),
+  pump: offer(device.pump, '#dff3f5'),
+  sensor: offer(device.sensor, '#e8f4e6'),
+  camera: offer(device.camera, '#e9ecf8'),
+  socket: offer(device.socket, '#e8f4e6'),
+  'test-tube': offer(single('test-tube'), '#dff3f5'),
 
   // For the window sill
-  'flower-pot': offer(flowerPot, '#ffe9d6'),
-  soil: offer(pouch('seedling', '#a9825c', '#6b4a2c'), '#f4ecdf'),
-  rose: offer(potted('rose'), '#fbe4ea'),
-  tulip: offer(potted('tulip', 'url(#whitepot)'), '#fdebd8'),
-  sunflower: offer(potted('sunflower'), '#fff0cf'),
-  hyacinth: offer(potted('hyacinth', 'url(#whitepot)'), '#e9ecf8'),
-  'four-leaf-clover': offer(potted('four-leaf-clover'), '#e8f4e6'),
-  herb: offer(potted('herb', 'url(#whitepot)'), '#e8f4e6'),
+  'flower-pot': pack(flowerPot, '#ffe9d6'),
+  soil: pack(pouch('seedling', '#a9825c', '#6b4a2c'), '#f4ecdf'),
+  rose: pack(potted('rose'), '#fbe4ea'),
+  tulip: pack(potted('tulip', 'url(#whitepot)'), '#fdebd8'),
+  sunflower: pack(potted('sunflower'), '#fff0cf'),
+  hyacinth: pack(potted('hyacinth', 'url(#whitepot)'), '#e9ecf8'),
+  'four-leaf-clover': pack(potted('four-leaf-clover'), '#e8f4e6'),
+  herb: pack(potted('herb', 'url(#whitepot)'), '#e8f4e6'),
   lotus: offer(single('lotus'), '#dff3f5', 420),
 }
 

@@ -18,7 +18,7 @@ import {
   type Picture,
 } from './draw'
 import { appIcon, fullBleedIcon, welcome } from './logo'
-import { goods } from './goods'
+import { goods, offer } from './goods'
 import { species } from './species'
 import { moments } from './moments'
 import { balcony } from './scenes/balcony'
@@ -59,18 +59,6 @@ const portrait = (name: string, ground: string, size = 240) =>
 /** A pet right before the camera, its home behind it: to be known in a small circle. */
 const selfie = (home: Picture, name: string, size = 330, focus?: Parameters<typeof crop>[3]) =>
   over(crop(home, 360, 360, focus), rect(0, 0, 360, 360, '#fff', 0, 'opacity=".2"'), figure(name, 180, 196, size))
-
-/** A thing for sale on a light table. */
-const offer = (thing: Picture | string, ground = '#e8f4e6') =>
-  picture(
-    600,
-    600,
-    rect(0, 0, 600, 600, ground),
-    disc(300, 250, 270, 'url(#spark)'),
-    rect(0, 470, 600, 130, '#ffffff66'),
-    shade(300, 494, 190, 24),
-    typeof thing === 'string' ? figure(thing, 300, 310, 370) : inset(thing, 100, 104, 400),
-  )
 
 /** What is done one after the other, for a guide. */
 const steps = (...things: (Picture | string)[]) =>
@@ -513,22 +501,6 @@ export const pictures: Record<string, Picture | Picture[]> = {
   ...moments,
 
   // Goods
-  'sample/product/cat-food.jpg': offer('canned-food', '#ffe9d6'),
-  'sample/product/dog-treats.jpg': offer('bone', '#fff0cf'),
-  'sample/product/yarn-ball.jpg': offer('yarn', '#dfeefa'),
-  'sample/product/bowl.jpg': offer('bowl-with-spoon', '#e0f0fb'),
-  'sample/product/shampoo.jpg': offer('lotion-bottle', '#fbe4ea'),
-  'sample/product/plush-toy.jpg': offer('teddy-bear', '#fdebd8'),
-  'sample/product/potted-plant.jpg': offer('potted-plant'),
-  'sample/product/cactus.jpg': offer('cactus', '#fff0cf'),
-  'sample/product/coral.jpg': offer('coral', '#dff3f5'),
-  'sample/product/travel-bag.jpg': offer('backpack', '#fbe4ea'),
-  'sample/product/feeder.jpg': offer(device.feeder),
-  'sample/product/light.jpg': offer(device.light, '#fff3d4'),
-  'sample/product/filter.jpg': offer(device.filter, '#dff3f5'),
-  'sample/product/litter-box.jpg': offer(device.litterBox, '#e9ecf8'),
-  'sample/product/fountain.jpg': offer(device.fountain, '#e0f0fb'),
-  'sample/product/smart-tank.jpg': offer(device.smartTank, '#dff3f5'),
   ...goods,
 
   // Adverts and activities

@@ -18,76 +18,55 @@ const USED = 2
 const from = (days: number) => new Date().setHours(0, 0, 0, 0) + days * DAY
 const until = (days: number) => from(days + 1) - 1000
 
-/** What anybody can take, the campaigns that are over among them. `status` says that it is a template in use. */
+const coupon = (
+  id: number,
+  name: string,
+  usePrice: number,
+  days: [start: number, end: number],
+  more: Partial<CouponRecord>,
+): CouponRecord => ({
+  id,
+  name,
+  discountType: AMOUNT,
+  usePrice,
+  productScope: 1,
+  status: USABLE,
+  validStartTime: from(days[0]),
+  validEndTime: until(days[1]),
+  ...more,
+})
+
+/** What anybody can take; a campaign that is over is among them. */
 const TEMPLATES = defineTable<CouponRecord>(
   'coupon-templates',
-  () => {
-    const template = (
-      id: number,
-      name: string,
-      usePrice: number,
-      days: [number, number],
-      more: Partial<CouponRecord>,
-    ) => ({
-      id,
-      name,
-      discountType: AMOUNT,
-      usePrice,
-      productScope: 1,
-      status: USABLE,
-      validStartTime: from(days[0]),
-      validEndTime: until(days[1]),
-      ...more,
-    })
-    return [
-      template(101, '水族用品9折券', 0, [-10, 20], { discountType: SHARE, discountPercent: 90, productScope: 2 }),
-      template(102, '5元优惠券', 5000, [-10, 50], { discountPrice: 500 }),
-      template(103, '10元优惠券', 9900, [-10, 50], { discountPrice: 1000 }),
-      template(104, '开学季满减', 20000, [-90, -60], { discountPrice: 3000 }),
-    ]
-  },
+  () => [
+    coupon(101, '水族用品9折券', 0, [-10, 20], { discountType: SHARE, discountPercent: 90, productScope: 2 }),
+    coupon(102, '5元优惠券', 5000, [-10, 50], { discountPrice: 500 }),
+    coupon(103, '10元优惠券', 9900, [-10, 50], { discountPrice: 1000 }),
+    coupon(104, '开学季满减', 20000, [-90, -60], { discountPrice: 3000 }),
+  ],
   { saved: false },
 )
 
-/** From which template a sample coupon was taken; the campaigns of most are long closed. */
+/** From which template a sample coupon was taken; most of them are long gone. */
 const TEMPLATE_OF: Record<number, number> = { 1: 104, 2: 92, 4: 94, 5: 95, 6: 96, 7: 97, 8: 97, 9: 101 }
 
 /** The coupons that users hold, the latest last. */
-const COUPONS = defineTable<Coupon>('coupons', sampleCoupons, {
-  upgrade: (coupon) => ({ templateId: TEMPLATE_OF[coupon.id], ...coupon }),
-})
-
-function sampleCoupons() {
-  const coupon = (
-    id: number,
-    name: string,
-    usePrice: number,
-    days: [start: number, end: number],
-    more: Partial<Coupon>,
-  ): Coupon => ({
-    id,
-    templateId: TEMPLATE_OF[id],
-    userId: XIAOLIN,
-    name,
-    discountType: AMOUNT,
-    usePrice,
-    productScope: 1,
-    status: USABLE,
-    validStartTime: from(days[0]),
-    validEndTime: until(days[1]),
-    ...more,
-  })
-  return [
-    coupon(1, '开学季满减', 20000, [-90, -60], { discountPrice: 3000 }),
-    coupon(2, '猫粮专享', 9900, [-40, 5], { discountPrice: 1500, productScope: 2, status: USED }),
-    coupon(4, '水族用品85折', 10000, [-10, 20], { discountType: SHARE, discountPercent: 85, productScope: 2 }),
-    coupon(5, '智能设备立减', 50000, [-5, 25], { discountPrice: 8000, productScope: 3 }),
-    coupon(6, '老朋友回来啦', 9950, [-2, 28], { discountPrice: 1050 }),
-    coupon(7, '新人无门槛券', 0, [-1, 29], { discountPrice: 500 }),
-    coupon(8, '新人无门槛券', 0, [-1, 29], { discountPrice: 500, userId: FRIEND }),
-    coupon(9, '水族用品9折券', 0, [-10, 20], { discountType: SHARE, discountPercent: 90, productScope: 2 }),
-  ]
-}
+const COUPONS = defineTable<Coupon>(
+  'coupons',
+  () =>
+    [
+      coupon(1, '开学季满减', 20000, [-90, -60], { discountPrice: 3000 }),
+      coupon(2, '猫粮专享', 9900, [-40, 5], { discountPrice: 1500, productScope: 2, status: USED }),
+      coupon(4, '水族用品85折', 10000, [-10, 20], { discountType: SHARE, discountPercent: 85, productScope: 2 }),
+      coupon(5, '智能设备立减', 50000, [-5, 25], { discountPrice: 8000, productScope: 3 }),
+      coupon(6, '老朋友回来啦', 9950, [-2, 28], { discountPrice: 1050 }),
+      coupon(7, '新人无门槛券', 0, [-1, 29], { discountPrice: 500 }),
+      coupon(8, '新人无门槛券', 0, [-1, 29], { discountPrice: 500 }),
+      coupon(9, '水族用品9折券', 0, [-10, 20], { discountType: SHARE, discountPercent: 90, productScope: 2 }),
+    ].map((one) => ({ ...one, templateId: TEMPLATE_OF[one.id], userId: one.id === 8 ? FRIEND : XIAOLIN })),
+  { upgrade: (saved) => ({ templateId: TEMPLATE_OF[saved.id], ...saved }) },
+)
 
 export const coupons: Area = ({ api, store }) => {
   const all = store.open(COUPONS)
