@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { backend, takePhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
+const TERRARIUM = 3
 const MAIN_TANK = '1965028713094516737'
 
 test('a person sees the tank live, takes a lamp and a dog in, and the lamp out again', async () => {
@@ -34,6 +35,15 @@ test('a person sees the tank live, takes a lamp and a dog in, and the lamp out a
   await page.getByRole('button', { name: '绑定', exact: true }).click()
   await page.getByRole('button', { name: '绑定可乐' }).click()
   await row('可乐').getByRole('button', { name: '解绑' }).waitFor()
+  await page.getByRole('button', { name: '关闭' }).click()
+
+  // Another phone gives the keeper to the terrarium: here nobody can feed with it any longer.
+  await choose('空间设备')
+  await row('主缸管家').waitFor()
+  const { accessToken: token } = await backend.signIn('13800000001')
+  const binding = { spaceId: TERRARIUM, objectId: MAIN_TANK, objectType: 2 }
+  await backend.call('/app-api/pet/space/updateBind', { method: 'PUT', token, body: binding })
+  await row('主缸管家').waitFor({ state: 'detached', timeout: 6000 })
 })
 
 test('a guest sees the tank, but not how to change who lives there', async () => {

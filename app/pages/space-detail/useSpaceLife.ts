@@ -22,7 +22,7 @@ const moduleLoadDelay = 1000
 const FIRST_WAIT = 2000
 const LONGEST_WAIT = 30_000
 
-/** ms between two looks at a space that somebody else shares. */
+/** ms between two looks at what other phones have changed. */
 const UNTIL_NEXT_LOOK = 5000
 
 /** When the page loads, and what it stops when nobody sees it. */
@@ -68,9 +68,9 @@ export function useSpaceLife({ space, link, loading, closeSheets }: Needs) {
     (isBack) => isBack && space.spaceInfo.isAllOffline && void loading.load({ isRetry: true }),
   )
 
-  // What somebody else shares can change, or be taken back, at any moment.
+  // A device may have moved to other animals, which its cards would then feed; what is shared may be taken back.
   useWhileShown(UNTIL_NEXT_LOOK, () => {
-    if (space.spaceInfo.isInvited && !space.noSpaceReason) void loading.loadSpaceInfo()
+    if (space.spaceInfo.id && !space.noSpaceReason) void loading.loadSpaceInfo()
   })
 
   function rest(): void {
