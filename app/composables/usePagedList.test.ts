@@ -99,6 +99,30 @@ test('an answer that was on its way does not undo what the user has changed', as
   expect(ids()).toHaveLength(10)
 })
 
+test.each([
+  ['before', true],
+  ['after', false],
+])('a row removed while the next page is on its way costs no other, counted %s it left', async (_, isEarly) => {
+  const { asked, list, ids } = setUp()
+  let held = rows(1, 45)
+  const answer = async (done: Promise<boolean>, known = held) => {
+    const { pageNo, pageSize, answer: reply } = asked.at(-1)!
+    reply(page(known.slice((pageNo - 1) * pageSize, pageNo * pageSize), known.length))
+    await Promise.race([done, new Promise((later) => setTimeout(later))])
+  }
+  await answer(list.refresh())
+  await answer(list.loadMore())
+  const more = list.loadMore()
+  const before = held
+  held = held.filter(({ id }) => id !== 5)
+  list.remove(5)
+  await answer(more, isEarly ? before : held)
+  while (list.isLoadingMore.value || list.hasMore.value) {
+    await answer(list.isLoadingMore.value ? more : list.loadMore())
+  }
+  expect(ids()).toEqual(held.map(({ id }) => id))
+})
+
 test('what lies beyond the largest page keeps its place when the list is brought up to date', async () => {
   const { list, ids, load } = setUp({ pageSize: 50 })
   await load(list.refresh, page(rows(1, 50), 120))

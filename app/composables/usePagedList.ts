@@ -112,6 +112,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     isKnown.value = true
   }
 
+  const nextPage = (): PageQuery => ({ pageNo: pageNo + 1, pageSize })
+
   async function load(kind: 'anew' | 'more', page: PageQuery): Promise<boolean> {
     running.value = kind
     changed.clear()
@@ -135,6 +137,10 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
       return false
     }
 
+    const wasCut = [...changed.values()].includes(null)
+    // What was removed meanwhile has moved the others up, perhaps one of them past this page: it is found by going back.
+    if (kind === 'more' && wasCut) return load('more', nextPage())
+
     const fresh = answer.rows
       .filter(({ id }) => changed.get(String(id)) !== null)
       .map((row) => ({ ...row, ...changed.get(String(row.id)) }))
@@ -146,7 +152,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     hasMore.value =
       items.value.length > above.length && (answer.total ? items.value.length < total.value : answer.isFull)
     pageNo = kind === 'more' ? page.pageNo : Math.ceil((page.pageSize + staying.length) / pageSize)
-    if ([...changed.values()].includes(null)) pageNo = Math.min(pageNo, Math.floor(items.value.length / pageSize))
+    if (wasCut) pageNo = Math.min(pageNo, Math.floor(items.value.length / pageSize))
     return true
   }
 
@@ -158,7 +164,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   }
 
   /** Adds the next page. */
-  const loadMore = async () => !running.value && hasMore.value && load('more', { pageNo: pageNo + 1, pageSize })
+  const loadMore = async () => !running.value && hasMore.value && load('more', nextPage())
 
   /** Shows what the user has changed and the backend has confirmed. */
   function change(id: Item['id'], changes: Partial<Item>) {
