@@ -35,7 +35,7 @@ test('a person sees the tank live, takes a lamp and a dog in, and the lamp out a
   await page.getByRole('button', { name: '绑定', exact: true }).click()
   await page.getByRole('button', { name: '绑定可乐' }).click()
   await row('可乐').getByRole('button', { name: '解绑' }).waitFor()
-  await page.getByRole('button', { name: '关闭' }).click()
+  await page.getByRole('dialog', { name: '空间宠物列表' }).getByRole('button', { name: '关闭' }).click()
 
   // Another phone gives the keeper to the terrarium: here nobody can feed with it any longer.
   await choose('空间设备')
@@ -46,11 +46,22 @@ test('a person sees the tank live, takes a lamp and a dog in, and the lamp out a
   await row('主缸管家').waitFor({ state: 'detached', timeout: 6000 })
 })
 
-test('a guest sees the tank, but not how to change who lives there', async () => {
+test('a guest sees the tank, but not how to change who lives there, and leaves it only on purpose', async () => {
   const { page } = await takePhone({ signedInAs: '13800000003' })
   await page.goto(TANK)
   await page.getByText('受邀').waitFor()
   await page.getByRole('button', { name: '更多' }).click()
-  await page.getByRole('button', { name: '删除空间' }).waitFor()
+  const leave = page.getByRole('button', { name: '删除空间' })
+  await leave.waitFor()
   expect(await page.getByRole('button', { name: '空间设备' }).count()).toBe(0)
+
+  // Only the owner can bring a shared space back, so one tap is not enough to leave it.
+  await leave.click()
+  await page.getByText('退出后需要对方重新分享').waitFor()
+  await page.getByRole('button', { name: '取消' }).click()
+  await page.getByText('受邀').waitFor()
+  await page.getByRole('button', { name: '更多' }).click()
+  await leave.click()
+  await page.getByRole('button', { name: '退出', exact: true }).click()
+  await page.getByText('删除空间成功').waitFor()
 })

@@ -4,7 +4,7 @@ import { fillPath } from '../../services/fill-path'
 import { messageOf, succeeded } from '../../services/reply'
 import { trackEventAsync } from '../../services/tracker'
 import { emit } from '../../services/events'
-import { hideLoading, showLoading, showToast } from '../../shell/overlays'
+import { showToast, useAsk } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { closePage, leavePage, navigateTo } from '../../shell/page-stack'
 import type { DeviceLink } from './device-link/device-link'
@@ -20,6 +20,7 @@ const open = (...[route, query]: Parameters<typeof fillPath>) => void navigateTo
 /** What a tap on the page does that touches no device: the mark, and the ways to other pages. */
 export function useSpaceActions({ space, link }: Needs) {
   const page = usePage()!
+  const ask = useAsk()
   const warn = (message: string) => showToast({ title: message, type: 'warning', simple: true })
   const spaceIdOr = (message: string) => space.spaceId || void warn(message)
 
@@ -49,20 +50,21 @@ export function useSpaceActions({ space, link }: Needs) {
     open('/pagesE/share/create-share/create-share', { spaceId })
   }
 
-  /** Gives up a space that somebody else shared. */
+  /** Gives up a space that somebody else shared; only they can bring it back. */
   async function deleteSpace(): Promise<void> {
-    showLoading('删除中...')
-    try {
-      const reply = await leaveSharedSpace(space.spaceId)
-      if (!succeeded(reply)) return
-      changeHomeCard(space.spaceId, null)
-      showToast({ title: '删除空间成功', icon: 'success', duration: 1500 })
-      void closePage(page, 500).then(() => emit('shareCreated'))
-    } catch (failure) {
-      showToast({ title: messageOf(failure, '网络异常，请稍后重试'), icon: 'error' })
-    } finally {
-      hideLoading()
-    }
+    const hasLeft = await ask({
+      title: '退出空间',
+      content: `确定要退出"${space.spaceInfo.name}"吗？退出后需要对方重新分享。`,
+      icon: 'ri:logout-box-r-line',
+      confirmText: '退出',
+      theme: 'error',
+      deed: () => leaveSharedSpace(space.spaceId),
+      failed: '退出失败，请稍后重试',
+    })
+    if (!hasLeft) return
+    changeHomeCard(space.spaceId, null)
+    showToast({ title: '删除空间成功', icon: 'success', duration: 1500 })
+    void closePage(page, 500).then(() => emit('shareCreated'))
   }
 
   return {
