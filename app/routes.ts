@@ -40,8 +40,12 @@ export const routes: PageRoute[] = [
   },
 
   // Orders
-  { path: 'pagesA/order/order-center/order-center', title: '订单中心' },
-  { path: 'pagesA/order/order-detail', title: '订单详情' },
+  {
+    path: 'pagesA/order/order-center/order-center',
+    title: '订单中心',
+    page: () => import('./pages/orders/OrderCenterPage.vue'),
+  },
+  { path: 'pagesA/order/order-detail', title: '订单详情', page: () => import('./pages/orders/OrderDetailPage.vue') },
 
   // User centre
   { path: 'pagesB/user/profile/user-profile', title: '个人资料' },
@@ -406,9 +410,21 @@ export const routes: PageRoute[] = [
     title: '搜索结果',
     page: () => import('./pages/shop/search/SearchResultPage.vue'),
   },
-  { path: 'pagesH/order/order', title: '订单' },
-  { path: 'pagesH/cashier/cashier', title: '收银台' },
-  { path: 'pagesH/payment/payment-result', title: '支付结果' },
-  { path: 'pagesH/address/address-list', title: '地址管理' },
-  { path: 'pagesH/address/address-form', title: '编辑地址' },
+  { path: 'pagesH/order/order', title: '订单', page: () => import('./pages/buying/OrderConfirmPage.vue') },
+  { path: 'pagesH/cashier/cashier', title: '收银台', page: () => import('./pages/buying/CashierPage.vue') },
+  {
+    path: 'pagesH/payment/payment-result',
+    title: '支付结果',
+    page: () => import('./pages/buying/PaymentResultPage.vue'),
+  },
+  {
+    path: 'pagesH/address/address-list',
+    title: '地址管理',
+    page: () => import('./pages/addresses/AddressListPage.vue'),
+  },
+  {
+    path: 'pagesH/address/address-form',
+    title: '编辑地址',
+    page: () => import('./pages/addresses/AddressFormPage.vue'),
+  },
 ]

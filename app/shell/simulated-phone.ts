@@ -52,6 +52,8 @@ export interface SimulatedPhone {
   wechat: { installed: boolean; code: string | null; error: string }
   /** Cards that were sent to a chat in WeChat. */
   sentCards: WechatCard[]
+  /** Whether payments work; null: nine in ten. */
+  pays: boolean | null
   /** Null: this phone has no push service. */
   pushClientId: string | null
   /** What started the app, when that was a tapped notification. */
@@ -95,6 +97,7 @@ export const simulatedPhone: SimulatedPhone = reactive({
   picks: null,
   savesFiles: null,
   sentCards: [],
+  pays: null,
   pushClientId: 'simulated-phone',
   launchOptions: null,
   privacyAgreed: null,

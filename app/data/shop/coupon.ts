@@ -94,6 +94,20 @@ const CHOICE = 'selectedCoupon'
 /** Leaves the choice for the order page, which takes it when it is shown again. Null: the order is to have no coupon. */
 export const chooseCoupon = (coupon: CouponView | null): void => storage.set(CHOICE, coupon)
 
+/** Hands over the choice, once; undefined when there is none. */
+export function takeChosenCoupon(): CouponView | null | undefined {
+  const coupon = storage.get<CouponView | null>(CHOICE)
+  storage.remove(CHOICE)
+  return coupon
+}
+
+/** How many fen the coupon takes off goods of that worth. */
+export function discountOf({ rawData }: CouponView, goods: number): number {
+  const { discountType, discountPrice = 0, discountPercent = 100 } = rawData
+  if (discountType === AMOUNT) return discountPrice
+  return discountType === SHARE ? goods - Math.round((goods * discountPercent) / 100) : 0
+}
+
 export const listCoupons = (page: PageQuery) =>
   request<PageResult<CouponRecord>>({ url: COUPON.PAGE, data: page })
 

@@ -23,6 +23,12 @@ export interface SkuRecord {
   properties?: SkuProperty[] | null
 }
 
+/** "颜色: 天空蓝, 尺寸: 小号" */
+export const describeVariant = (
+  properties: readonly Pick<SkuProperty, 'propertyName' | 'valueName'>[] | null | undefined,
+): string =>
+  properties?.map(({ propertyName, valueName }) => `${propertyName}: ${valueName}`).join(', ') || '默认规格'
+
 /** Something that the shop sells. Amounts are fen. */
 export interface SpuRecord {
   id: number

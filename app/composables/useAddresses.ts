@@ -1,0 +1,16 @@
+import { computed } from 'vue'
+import { listAddresses, viewAddress, type AddressView } from '../data/shop/address'
+import { storedCopy } from '../services/stored-copy'
+import { useRecord } from './useRecord'
+
+/** Where the user's orders can be sent, as the backend lists them. */
+export function useAddresses() {
+  const addresses = useRecord<{ list: AddressView[] }>(
+    async () => {
+      const { data, ...reply } = await listAddresses()
+      return { ...reply, data: data && { list: await Promise.all(data.map(viewAddress)) } }
+    },
+    { copy: storedCopy('addresses'), failed: '加载地址失败' },
+  )
+  return { addresses, addressList: computed(() => addresses.data.value?.list ?? []) }
+}

@@ -1,0 +1,94 @@
+import type { OrderItem, OrderRecord } from '../../data/shop/order'
+import { describeVariant } from '../../data/shop/product'
+import { formatPrice } from '../../data/general/money'
+import { $staticUrl } from '../../services/environment'
+
+/** How an order stands, as users read it. */
+export type OrderStatus =
+  'unpaid' | 'unshipped' | 'shipping' | 'unevaluated' | 'completed' | 'cancelled' | 'aftersale' | 'unknown'
+
+const statusMap: Record<number, OrderStatus> = {
+  0: 'unpaid',
+  10: 'unshipped',
+  20: 'shipping',
+  30: 'completed',
+  40: 'cancelled',
+}
+
+/** What arrived and has no review yet still asks for one. */
+export function statusOf({ status, commentStatus }: OrderRecord): OrderStatus {
+  if (status === 30 && !commentStatus) return 'unevaluated'
+  return statusMap[status] ?? 'unknown'
+}
+
+export interface OrderProduct {
+  id: number
+  name: string
+  spec: string
+  /** "¥65.88", for one piece. */
+  price: string
+  quantity: number
+  image: string
+  /** A complaint about it is under way. */
+  hasAfterSale: boolean
+}
+
+export const viewProducts = ({ items }: OrderRecord): OrderProduct[] =>
+  (items ?? []).map(({ id, spuName, properties, payPrice, count, picUrl, afterSaleStatus }: OrderItem) => ({
+    id,
+    name: spuName || '商品',
+    spec: describeVariant(properties),
+    price: formatPrice(payPrice ?? 0),
+    quantity: count ?? 1,
+    image: $staticUrl(picUrl || '/static/product/1.png'),
+    hasAfterSale: (afterSaleStatus ?? 0) > 0,
+  }))
+
+export type OrderAction =
+  | 'cancel'
+  | 'pay'
+  | 'contact'
+  | 'refund'
+  | 'logistics'
+  | 'confirm'
+  | 'aftersale'
+  | 'evaluate'
+  | 'buyAgain'
+  | 'progress'
+  | 'delete'
+
+export interface OrderButton {
+  label: string
+  action: OrderAction
+  isPrimary?: boolean
+}
+
+const BUTTONS: Partial<Record<OrderStatus, OrderButton[]>> = {
+  unpaid: [
+    { label: '取消订单', action: 'cancel' },
+    { label: '立即支付', action: 'pay', isPrimary: true },
+  ],
+  unshipped: [
+    { label: '联系商家', action: 'contact' },
+    { label: '申请退款', action: 'refund' },
+  ],
+  shipping: [
+    { label: '查看物流', action: 'logistics' },
+    { label: '确认收货', action: 'confirm', isPrimary: true },
+  ],
+  unevaluated: [
+    { label: '申请售后', action: 'aftersale' },
+    { label: '评价', action: 'evaluate', isPrimary: true },
+  ],
+  completed: [
+    { label: '再次购买', action: 'buyAgain' },
+    { label: '申请售后', action: 'aftersale' },
+  ],
+  aftersale: [{ label: '查看进度', action: 'progress' }],
+  cancelled: [
+    { label: '删除订单', action: 'delete' },
+    { label: '再次购买', action: 'buyAgain', isPrimary: true },
+  ],
+}
+
+export const getOrderActions = (status: OrderStatus): OrderButton[] => BUTTONS[status] ?? []
