@@ -75,7 +75,7 @@ const TALKS: Talk[] = [
     pets: [PAOPAO],
     ago: 2 * HOUR,
     said: [
-      [0, '早上好泡泡'],
+      [0, '泡泡，今天怎么样'],
       [PAOPAO, '今天的鱼食晚了四分钟，全缸都知道了。'],
     ],
   },
