@@ -33,6 +33,12 @@ test('a guest looks for fish food, signs in on the way to the cart and finds the
   await backend.control('next', { path: '/app-api/trade/cart/add', drop: 'answer' })
   await sheet.getByRole('button', { name: '加入购物车' }).click()
   await page.getByText('已添加到购物车').waitFor()
+  await button('领券').click()
+  await button('领取10元优惠券').click()
+  await button('已领取10元优惠券').waitFor()
+  await button('确定').click()
+  await sheet.waitFor({ state: 'hidden' })
+
   await page.getByRole('button', { name: /^购物车/ }).click()
   await page.getByText('净含量: 2kg · 颗粒: 中粒').waitFor()
   await page.getByText('¥438.00').waitFor()
