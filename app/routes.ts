@@ -364,7 +364,12 @@ export const routes: PageRoute[] = [
   },
 
   // Messages
-  { path: 'pagesF/message/message', title: '消息' },
+  {
+    path: 'pagesF/message/message',
+    title: '消息',
+    page: () => import('./pages/notices/NoticesPage.vue'),
+    noScroll: true,
+  },
   {
     path: 'pagesF/message/chat',
     title: '聊天',

@@ -275,6 +275,11 @@ export const pictures: Record<string, Picture | Picture[]> = {
     standing('rabbit', 196, 388, 150, { flip: true }),
   ),
   'empty/05.png': empty(figure('house-with-garden', 300, 236, 270), figure('round-pushpin', 446, 150, 120)),
+  'empty/notices.png': empty(
+    shade(300, 370, 170, 20),
+    figure('bell', 320, 220, 240),
+    standing('parrot', 170, 384, 150),
+  ),
   'empty/07.png': empty(openBox(316, 216, 'cat-face')),
   'empty/08.png': empty(shade(300, 370, 190, 20), figure('package', 360, 240, 250), standing('dog', 200, 390, 180)),
   'empty/empty.png': empty(

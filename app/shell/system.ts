@@ -198,6 +198,10 @@ export const runtime = {
   restart(): void {
     location.assign('/')
   },
+  /** The number on the app's icon; 0 takes it away. A phone without such numbers does nothing. */
+  setBadge(count: number): void {
+    navigator.setAppBadge?.(count).catch(() => {})
+  },
 }
 
 /** The phone's own privacy prompt. Where there is none, `agreed` is false and answering does nothing. */

@@ -2,6 +2,7 @@ import type { CommentRecord } from '../../app/data/community/comment'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, sameId } from '../core/area'
+import { beginningOf, notifyOfDeed } from '../users/notices'
 import { marksOf } from './marks'
 import { type Comment, readerOf, writingsOf } from './writings'
 
@@ -70,6 +71,7 @@ export const comments: Area = ({ api, store, bus }) => {
       const talk = [all.get(comment.threadId), ...all.where('threadId', comment.threadId)]
       comment.toUserId = talk.find((one) => sameId(one?.creator, input.text('toUserId')))?.creator
     }
+    notifyOfDeed(store, comment.toUserId ?? post.creator, user, `回复了您：${beginningOf(content)}`)
     return ok(all.add(comment).id)
   })
 

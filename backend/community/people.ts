@@ -4,6 +4,7 @@ import type { UserInfo } from '../../app/data/users/user'
 import { ACCOUNTS } from '../users/accounts'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse, sameId } from '../core/area'
 import type { Id, Store } from '../core/store'
+import { notifyOfDeed } from '../users/notices'
 import { marksOf } from './marks'
 import { readerOf, writingsOf } from './writings'
 
@@ -66,6 +67,7 @@ export const people: Area = ({ api, store, bus }) => {
     const other = accounts.get(named(input)) ?? refuse(NOT_POSSIBLE, '用户不存在')
     if (sameId(other.id, user.id)) refuse(NOT_POSSIBLE, '不能关注自己')
     marks.set(user.id, 'follow', other.id, isFollowed)
+    if (isFollowed) notifyOfDeed(store, other.id, user, '关注了您。')
     return ok(true)
   }
   api.post(COMMUNITY.FOLLOW, ({ user, input }) => follow(user, input, input.text('follow') !== 'false'))

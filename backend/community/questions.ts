@@ -3,6 +3,7 @@ import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
 import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse, route } from '../core/area'
 import type { Id } from '../core/store'
+import { notifyOfDeed } from '../users/notices'
 import { marksOf } from './marks'
 import { type Answer, GONE, type Post, QUESTION, readerOf, writingsOf } from './writings'
 
@@ -77,6 +78,7 @@ export const questions: Area = ({ api, store, bus }) => {
     if (question.bestAnswerId) refuse(NOT_POSSIBLE, '问题已解决，无法回答')
     const content = input.text('content') || refuse(NOT_POSSIBLE, '请输入回答内容')
     if (content.length > LONGEST.answer) refuse(NOT_POSSIBLE, `回答不能超过${LONGEST.answer}个字`)
+    notifyOfDeed(store, question.creator, user, `回答了您的问题「${question.title}」。`)
     return ok(answers.add({ ...writings.newWriting(user.id, content), questionId: question.id, dislikes: 0 }).id)
   })
 

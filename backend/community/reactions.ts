@@ -1,7 +1,8 @@
 import { COMMUNITY, COMMUNITY_PATHS } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
-import { defineTable, type Id } from '../core/store'
+import { defineTable } from '../core/store'
+import { beginningOf, notifyOfDeed } from '../users/notices'
 import { marksOf, type MarkKind } from './marks'
 import { GONE, readerOf, writingsOf } from './writings'
 
@@ -24,18 +25,19 @@ export const reactions: Area = ({ api, store }) => {
   const marks = marksOf(store)
   const reports = store.open(REPORTS)
 
-  function thingOf(input: Input): { kind: number; id: Id } {
+  function thingOf(input: Input) {
     const kind = input.number('entityType') ?? 0
     const table = { [COMMENT]: comments, [ANSWER]: answers }[kind] ?? posts
-    return { kind, id: (table.get(input.text('entityId')) ?? refuse(GONE, '内容已被删除')).id }
+    return { kind, ...(table.get(input.text('entityId')) ?? refuse(GONE, '内容已被删除')) }
   }
 
   function react(user: UserInfo, input: Input, mark: 'like' | 'dislike', isSet: boolean) {
-    const { kind, id } = thingOf(input)
+    const { kind, id, creator, content } = thingOf(input)
     // The app sends the same call for a comment that is liked already and means to take the like away.
     const becomes = isSet && !(kind === COMMENT && marks.has(user.id, mark, id))
     marks.set(user.id, mark, id, becomes)
     if (becomes) marks.set(user.id, mark === 'like' ? 'dislike' : 'like', id, false)
+    if (becomes && mark === 'like') notifyOfDeed(store, creator, user, `赞了您的「${beginningOf(content)}」。`)
     return ok({ likedStatus: marks.status(user.id, 'like', id) })
   }
   api.post(COMMUNITY.LIKE, ({ user, input }) => react(user, input, 'like', true))

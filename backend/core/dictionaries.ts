@@ -13,6 +13,7 @@ const content: Record<string, DictItem[]> = {
   system_notify_template_type: [
     item(NOTICE.SYSTEM, '系统通知', { bgColor: '#ff8741', icon: 'ri:notification-3-line' }),
     item(NOTICE.ACTIVITY, '活动消息', { bgColor: '#3b82f6', icon: 'ri:gift-line' }),
+    item(NOTICE.NEWS, '通知公告', { bgColor: '#b8b8b8', icon: 'ri:megaphone-line' }),
   ],
   opinion_feedback_scene_type: [
     item(1, '设备连接'),

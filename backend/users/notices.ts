@@ -4,7 +4,7 @@ import { type Area, ok, pageOf } from '../core/area'
 import { defineTable, type Store } from '../core/store'
 
 /** Kinds of notice, the values of the dictionary `system_notify_template_type`. */
-export const NOTICE = { SYSTEM: 1, ACTIVITY: 2 } as const
+export const NOTICE = { SYSTEM: 1, ACTIVITY: 2, NEWS: 3 } as const
 
 interface Notice {
   id: number
@@ -67,6 +67,29 @@ export function notify(store: Store, userId: number, title: string, content: str
     createTime: Date.now(),
     readStatus: false,
   })
+}
+
+/** The first words of something written, without its formatting. */
+export function beginningOf(content: string) {
+  const words = [...content.replace(/<[^>]*>/g, ' ').trim()]
+  return words.slice(0, 20).join('') + (words.length > 20 ? '…' : '')
+}
+
+/**
+ * Tells a user what another has done in the community. The app makes the title of it; nobody hears of their own deeds,
+ * nor twice of the same.
+ */
+export function notifyOfDeed(store: Store, userId: number, by: { id: number; nickname: string }, deed: string) {
+  const content = `「${by.nickname}」${deed}`
+  if (
+    userId === by.id ||
+    store
+      .open(NOTICES)
+      .where('userId', userId)
+      .some((one) => one.templateContent === content)
+  )
+    return
+  notify(store, userId, 'sender', content)
 }
 
 export const notices: Area = ({ api, store }) => {

@@ -1,5 +1,89 @@
 import { NOTIFY_MESSAGE } from '../../services/endpoints/users'
+import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
+import type { DictItem } from '../general/dictionary'
+import { formatTimeAgo, isThisYear, type Time } from '../general/time-labels'
+
+/** A notice as the backend keeps it. */
+export interface NoticeRecord {
+  id: number
+  /** 1: of the system; 2: of an activity. */
+  templateType: number
+  templateTitle?: string
+  templateContent?: string
+  createTime: Time
+  readStatus: boolean
+}
+
+/** A notice as it is shown. */
+export interface NotifyMessageItem {
+  id: number
+  type: 'follow' | 'like' | 'system' | 'activity'
+  title: string
+  content: string
+  time: string
+  readStatus: boolean
+}
+
+/** A kind of notice, from the backend's dictionary. */
+export interface NotifyTab extends DictItem {
+  icon: string
+  /** A colour or a gradient. */
+  bgColor: string
+}
+
+function getMessageType({ templateType, templateTitle = '', templateContent = '' }: NoticeRecord) {
+  const text = `${templateContent} ${templateTitle}`
+  if (text.includes('关注')) return 'follow'
+  if (text.includes('赞')) return 'like'
+  return templateType === 2 ? 'activity' : 'system'
+}
+
+/** Some notices between users come without a title of their own. */
+const SENDER_TITLES: Partial<Record<NotifyMessageItem['type'], string>> = { follow: '新增关注', like: '收到点赞' }
+
+export function readNotice(record: NoticeRecord): NotifyMessageItem {
+  const { id, templateTitle, templateContent, createTime, readStatus } = record
+  const type = getMessageType(record)
+  const pattern = isThisYear(createTime) ? 'MM-DD HH:mm' : 'YYYY-MM-DD HH:mm'
+  return {
+    id,
+    type,
+    title: templateTitle === 'sender' ? (SENDER_TITLES[type] ?? '互动通知') : templateTitle || '系统通知',
+    content: templateContent ?? '',
+    time: createTime ? formatTimeAgo(createTime, pattern) : '',
+    readStatus,
+  }
+}
+
+/** Display settings come as JSON, or as `bgColor: '#b8b8b8', icon: '…'` with or without braces. */
+export function safeParseCssClass(text: unknown): { bgColor?: string; icon?: string } {
+  if (!text || text === 'null' || text === 'undefined') return {}
+  if (typeof text !== 'string') return text
+  try {
+    return Object(JSON.parse(text))
+  } catch {
+    const pairs = text.split(',').map((part) => part.match(/(\w+)\s*:\s*['"]([^'"]*)['"]/))
+    return Object.fromEntries(pairs.flatMap((pair) => (pair ? [[pair[1], pair[2]]] : [])))
+  }
+}
+
+export function notifyTabOf(item: DictItem): NotifyTab {
+  const { bgColor = '#ff8741', icon = 'ri:notification-3-line' } = safeParseCssClass(item.cssClass)
+  const isNews = item.label === '通知公告' || bgColor === '#b8b8b8'
+  const isSystem = item.label === '系统通知' || bgColor === '#ff8741'
+  const gradient = isNews ? '#50B45A 0%, #84d890 100%' : isSystem ? '#ff9a56 0%, #ff6a00 100%' : ''
+  return { ...item, icon, bgColor: gradient ? `linear-gradient(135deg, ${gradient})` : bgColor }
+}
 
 /** How many of the system's notices the user has not read yet. */
 export const countUnreadNotices = () => request<number | null>({ url: NOTIFY_MESSAGE.GET_UNREAD_COUNT })
+export const countUnreadOfKind = (type: string) =>
+  request<number | null>({ url: NOTIFY_MESSAGE.GET_UNREAD_COUNT_BY_GROUP, data: { type } })
+
+export const listNotices = (query: PageQuery & { type: string }) =>
+  request<PageResult<NoticeRecord>>({ url: NOTIFY_MESSAGE.MY_PAGE, data: query })
+
+export const markNoticeRead = (id: number) =>
+  request({ url: NOTIFY_MESSAGE.UPDATE_READ, method: 'PUT', data: [id] })
+export const markAllNoticesRead = () => request({ url: NOTIFY_MESSAGE.UPDATE_ALL_READ, method: 'PUT' })

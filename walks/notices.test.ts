@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { backend, takePhone } from './phone'
+
+test('somebody reads a notice and then marks all as read; the bell on the home tab knows it', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto('/pagesF/message/message')
+  const system = page.getByRole('tab', { name: /系统通知/ })
+  await expect.poll(() => system.textContent()).toContain('3')
+
+  // The backend hears of it later; the words are there at once.
+  await backend.control('next', { path: '/app-api/system/notify-message/update-read', delay: 1000 })
+  await page.getByRole('button', { name: /阳台补光灯已离线/ }).click()
+  await page.getByRole('dialog').getByText('请检查设备电源').waitFor({ timeout: 900 })
+  await page.getByRole('button', { name: '知道了' }).click()
+  await expect.poll(() => system.textContent()).toContain('2')
+
+  await backend.control('next', { path: '/app-api/system/notify-message/update-all-read', code: 1004, msg: '稍后再试' })
+  await page.getByRole('button', { name: '全部已读' }).click()
+  await page.getByText('稍后再试').waitFor()
+  expect(await page.getByRole('img', { name: '未读' }).count()).toBe(2)
+  await page.getByRole('button', { name: '全部已读' }).click()
+  await page.getByText('已全部已读').waitFor()
+  await expect.poll(() => page.getByRole('img', { name: '未读' }).count()).toBe(0)
+  await page.getByRole('tab', { name: '通知公告' }).click()
+  await page.getByText('暂无通知公告').waitFor()
+})
