@@ -1,0 +1,90 @@
+import { ref } from 'vue'
+import { attempt } from '../../composables/attempt'
+import { addPost, type NewPost } from '../../data/community/post'
+import { showToast, useAsk } from '../../shell/overlays'
+import { onBackPress, usePage } from '../../shell/page'
+import { closePage } from '../../shell/page-stack'
+import type { PostSettings } from './settings/usePostSettings'
+import type { useDraft } from './useDraft'
+
+interface EditorNeeds {
+  draft: ReturnType<typeof useDraft>
+  settings: PostSettings
+  hasContent: () => boolean
+  /** Sends the pictures that the backend still lacks, and answers what is to be published. */
+  prepare: () => Promise<Omit<NewPost, 'categoryPath'>>
+}
+
+/** The two ways out of a page on which a post is written: to publish it, or to leave it. */
+export function usePostEditor({ draft, settings, hasContent, prepare }: EditorNeeds) {
+  const page = usePage()!
+  const ask = useAsk()
+  const showSaveDraftModal = ref(false)
+  const isPublishing = ref(false)
+  /** Ends the wait for the pictures; nothing is published then. */
+  let stop: (() => void) | null = null
+
+  /** The backend knows posts for everybody alone: nobody's secret is to come out by a tap. */
+  async function mayBePublic(): Promise<boolean> {
+    const { broken } = settings
+    return (
+      !broken.value.length ||
+      (await ask({
+        title: '发布后所有人都能看到',
+        content: `“${broken.value.join('”和“')}”目前还不能生效：任何人都能看到和评论。`,
+        confirmText: '公开发布',
+        cancelText: '先不发布',
+        theme: 'warning',
+      }))
+    )
+  }
+
+  async function send() {
+    const stopped = new Promise<never>((_, reject) => (stop = () => reject(new Error('已停止发布，内容都还在'))))
+    const post = await Promise.race([prepare(), stopped]).finally(() => (stop = null))
+    return addPost({ ...post, categoryPath: settings.chosen.selectedCategory })
+  }
+
+  async function publish(): Promise<void> {
+    if (isPublishing.value || draft.isSettled()) return
+    if (!settings.chosen.selectedCategory) {
+      showToast({ title: '请先选择分类', duration: 2000 })
+      return settings.showCategorySelector()
+    }
+    isPublishing.value = true
+    const isDone = (await mayBePublic()) && (await attempt(send, { loading: '发布中...', failed: '发布失败' }))
+    isPublishing.value = false
+    if (!isDone) return
+    showSaveDraftModal.value = false
+    draft.settle('published')
+    showToast({ title: '发布成功', icon: 'success' })
+    void closePage(page, 1500)
+  }
+
+  onBackPress(() => {
+    if (isPublishing.value) stop?.()
+    else if (draft.isSettled() || !hasContent()) return false
+    else showSaveDraftModal.value = true
+    return true
+  })
+  function goBack(): void {
+    if (!draft.isSettled() && hasContent()) showSaveDraftModal.value = true
+    else void closePage(page)
+  }
+
+  function saveDraftAndExit(): void {
+    showSaveDraftModal.value = false
+    if (!draft.save()) return showToast({ title: '手机空间不足，草稿没有保存' })
+    draft.settle('saved')
+    showToast({ title: '已保存草稿' })
+    void closePage(page, 500)
+  }
+  function exitWithoutSave(): void {
+    showSaveDraftModal.value = false
+    draft.settle('discarded')
+    void closePage(page)
+  }
+  const continueEdit = () => void (showSaveDraftModal.value = false)
+
+  return { publish, goBack, showSaveDraftModal, saveDraftAndExit, exitWithoutSave, continueEdit }
+}
