@@ -57,11 +57,11 @@ function textsOf({ id, record }: Row) {
 /** Reads a table in the order of adding. A record that was garbled on the disk is left out, and stays where it is. */
 export function readerOf(database: Database.Database, name: string) {
   const all = database.prepare(`SELECT ${AS_BYTES} FROM "${name}" ORDER BY place`)
-  return function* (): Generator<{ id: string; record: unknown }> {
+  return function* (): Generator<{ id: string; record: unknown; text: string }> {
     for (const row of all.iterate() as Iterable<Row>) {
       try {
         const { id, record } = textsOf(row)!
-        yield { id, record: JSON.parse(record) }
+        yield { id, record: JSON.parse(record), text: record }
       } catch {
         console.error(`Record ${row.place} of "${name}" is damaged and is left out.`)
       }

@@ -28,16 +28,52 @@ test('an upload that has stalled neither keeps the backend from ending nor leave
   await next.stop()
 }, 15_000)
 
+/** Answers the file's address. */
+async function send(url: string, token: string, content: Uint8Array<ArrayBuffer> | string, name: string) {
+  const body = new FormData()
+  body.append('file', new Blob([content]), name)
+  const headers = { authorization: token }
+  const reply = await fetch(`${url}/api/app-api/infra/file/upload`, { method: 'POST', headers, body })
+  return ((await reply.json()) as { data: string }).data
+}
+
+test('a photo goes with the last record that names it, and everything with its user', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const dataDir = newDataDir()
+  const first = await startBackend(dataDir)
+  const { accessToken: token } = await first.signIn('13812345678')
+  const call = (path: string, body: object, method = 'POST') =>
+    first.call(`/app-api/${path}`, { token, body, method }).then(({ data }) => data)
+  const [shared, avatar, unsent] = await Promise.all(
+    ['shared', 'avatar', 'unsent'].map((content) => send(first.url, token, content, `${content}.jpg`)),
+  )
+  const petId = await call('pet/pet/create', { name: '年糕', catatoryId: 5, varietyId: 501, type: 1, avatar: shared })
+  const albumId = await call('pet/album/create', { petId, title: '海边' })
+  const photoId = await call('pet/photos/create', { albumId, photoUrl: shared })
+  await call('member/user/update', { avatar }, 'PUT')
+  await call(`pet/photos/delete?id=${photoId}`, {}, 'DELETE')
+  await first.stop()
+
+  // The records of an earlier run count as well.
+  const next = await startBackend(dataDir)
+  const there = async () => {
+    const replies = await Promise.all([shared, avatar, unsent].map((url) => next.send(new URL(url!).pathname)))
+    return Promise.all(replies.map(async (reply) => ['shared', 'avatar', 'unsent'].includes(await reply.text())))
+  }
+  expect(await there()).toEqual([true, true, true])
+  await next.call('/app-api/pet/pet/delete?id=' + petId, { token, body: {}, method: 'DELETE' })
+  await expect.poll(there).toEqual([false, true, true])
+  await next.call('/app-api/member/user/delete', { token, body: {}, method: 'PUT' })
+  await expect.poll(there).toEqual([false, false, false])
+  expect(readdirSync(join(dataDir, 'files')).filter((name) => name.endsWith('.jpg'))).toEqual([])
+  await next.stop()
+})
+
 test('a photo also comes small, standing upright; what cannot be read comes as it is', async () => {
   const backend = await startBackend()
   const { accessToken } = await backend.signIn('13800000001')
-  async function upload(content: Uint8Array<ArrayBuffer>, name: string) {
-    const body = new FormData()
-    body.append('file', new Blob([content]), name)
-    const headers = { authorization: accessToken }
-    const reply = await fetch(`${backend.url}/api/app-api/infra/file/upload`, { method: 'POST', headers, body })
-    return ((await reply.json()) as { data: string }).data.replace('/files/', '/files/small/')
-  }
+  const upload = async (...file: [Uint8Array<ArrayBuffer>, string]) =>
+    (await send(backend.url, accessToken, ...file)).replace('/files/', '/files/small/')
   const noise = {
     create: { width: 3000, height: 2000, channels: 3, noise: { type: 'gaussian', mean: 128, sigma: 20 } },
   }

@@ -1,14 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { createWriteStream, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { readFile, rename, rm, writeFile } from 'node:fs/promises'
-import { extname, join, posix } from 'node:path'
+import { extname, join, parse, posix } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import fastifyStatic from '@fastify/static'
 import type { FastifyRequest } from 'fastify'
 import { FILE } from '../../app/services/endpoints/general'
 import { type Area, ok, refuse } from './area'
-import { makePoster } from './film-posters'
-import { makeSmallVersion } from './small-pictures'
+import { makePoster, posterOf } from './film-posters'
+import { makeSmallVersion, smallVersionOf } from './small-pictures'
+import { defineTable } from './store'
 
 /** The address of an uploaded file, under whatever name this machine had when it came. */
 const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
@@ -32,11 +33,27 @@ export async function keepFile(dataDir: string, content: Buffer, ending: string,
   return name
 }
 
-export const files: Area = async ({ api, site, dataDir }) => {
+/** Who has sent a file. Its id is the file's name without the ending: with it the file would count as in use. */
+const UPLOADS = defineTable<{ id: string; owner: number; ending: string }>('uploads')
+
+/** With a file goes what was made of it. */
+const madeOf = (path: string) => [path, posterOf(path)].flatMap((one) => [one, smallVersionOf(one)])
+
+export const files: Area = async ({ api, site, store, bus, dataDir }) => {
+  const uploads = store.open(UPLOADS)
   const folder = folderIn(dataDir)
   mkdirSync(folder, { recursive: true })
   // Left by a process that was killed while they came.
   for (const name of readdirSync(folder)) if (name.includes('.part')) rmSync(join(folder, name))
+
+  store.onUnusedFiles = async (names) => {
+    for (const name of names) uploads.remove(parse(name).name)
+    for (const path of names.flatMap((name) => madeOf(join(folder, name)))) await rm(path, { force: true })
+  }
+  // Some of them are in no record, such as the photo of a form that was never sent.
+  bus.on('account-deleted', (userId) =>
+    store.doubtFiles(uploads.where('owner', userId).map(({ id, ending }) => id + ending)),
+  )
 
   await site.register(fastifyStatic, {
     root: folder,
@@ -69,7 +86,9 @@ export const files: Area = async ({ api, site, dataDir }) => {
   api.post(FILE.UPLOAD, async (request) => {
     const part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
     const endings = [extname(part.filename ?? '').toLowerCase(), `.${part.mimetype.split('/')[1]}`]
-    const name = randomUUID() + (endings.find((ending) => SHOWN.test(ending)) ?? '.bin')
+    const id = randomUUID()
+    const ending = endings.find((one) => SHOWN.test(one)) ?? '.bin'
+    const name = id + ending
     const path = join(folder, name)
     try {
       await pipeline(part.file, createWriteStream(`${path}.part`, { flush: true }))
@@ -81,6 +100,7 @@ export const files: Area = async ({ api, site, dataDir }) => {
     }
     if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
       void makePoster(path).catch((error) => console.warn(`No still picture of ${name}:`, error))
+    uploads.add({ id, owner: request.user.id, ending })
     return ok(addressOfFile(request, name))
   })
 }

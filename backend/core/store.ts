@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import type Database from 'libsql'
 import { Refusal } from './area'
+import { FileUse } from './file-use'
 import { Groups, type Key } from './groups'
 import { closeDatabase, createTable, firstVersionsRecords, openDatabase, readerOf } from './database'
 
@@ -182,6 +183,9 @@ export class Store {
   private failure: unknown
   private emptyingJournal?: NodeJS.Timeout
   private earlier?: ReturnType<typeof firstVersionsRecords>
+  private readonly fileUse = new FileUse()
+  /** Hears of uploaded files that no record names any longer, once that is saved. */
+  onUnusedFiles = (_names: string[]) => {}
 
   constructor(private readonly dataDir: string) {
     this.database = openDatabase(dataDir)
@@ -225,6 +229,11 @@ export class Store {
     }
   }
 
+  /** Files that go with the next change unless a record names them. */
+  doubtFiles(names: string[]) {
+    for (const name of names) this.fileUse.doubt(name)
+  }
+
   /** Back to the sample content. */
   reset() {
     for (const table of this.tables.values()) table.reset()
@@ -245,17 +254,38 @@ export class Store {
     const remove = prepare(`DELETE FROM "${name}" WHERE id = ?`)
     const clear = prepare(`DELETE FROM "${name}"`)
     const write = (statement: Database.Statement, ...values: string[]) => this.write(name, statement, values)
+    const files = this.fileUse
+    const readAll = readerOf(this.database, name)
     if (isNew) {
       const { rows } = (this.earlier ??= firstVersionsRecords(this.dataDir))[name] ?? { rows: [] }
       if (rows.length) for (const id of samples) write(add, id, REMOVED)
       for (const row of rows) write(add, String(row.id), JSON.stringify(row))
     }
     return {
-      read: readerOf(this.database, name),
-      add: (id, record) => write(add, id, record),
-      update: (id, record) => write(update, record, id),
-      remove: (id) => (samples.has(id) ? write(update, REMOVED, id) : write(remove, id)),
-      clear: () => write(clear),
+      *read() {
+        files.forgetTable(name)
+        for (const { text, ...row } of readAll()) {
+          files.note(name, row.id, text)
+          yield row
+        }
+      },
+      add(id, record) {
+        write(add, id, record)
+        files.note(name, id, record)
+      },
+      update(id, record) {
+        write(update, record, id)
+        files.note(name, id, record)
+      },
+      remove(id) {
+        if (samples.has(id)) write(update, REMOVED, id)
+        else write(remove, id)
+        files.note(name, id, null)
+      },
+      clear() {
+        write(clear)
+        files.forgetTable(name)
+      },
     }
   }
 
@@ -302,5 +332,7 @@ export class Store {
       this.saving = this.failure = undefined
       this.changed.clear()
     }
+    const unused = this.fileUse.takeUnused()
+    if (unused.length) this.onUnusedFiles(unused)
   }
 }
