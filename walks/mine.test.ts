@@ -41,6 +41,10 @@ test('somebody gets a new name and a new number, and signs in with it', async ()
 test('who leaves for good leaves nothing behind', async () => {
   const { page } = await takePhone({ signedInAs: '13800000002' })
   const { userId } = await backend.signIn('13800000002')
+  await page.goto('/pagesB/user/feedback/create-feedback')
+  await page.getByRole('textbox', { name: '问题描述' }).fill('我想说的是')
+  const texts = () => page.evaluate(() => JSON.stringify({ ...localStorage }))
+  expect(await texts()).toContain('我想说的是')
   await page.goto(MINE)
   await page.getByRole('button', { name: '设置' }).click()
   await page.getByRole('button', { name: '注销账号' }).click()
@@ -52,6 +56,7 @@ test('who leaves for good leaves nothing behind', async () => {
   await confirm.click()
   await page.getByText('账号已成功注销').waitFor()
   await page.waitForURL(`**${SIGN_IN}`)
+  expect(await texts()).not.toContain('我想说的是')
 
   const next = await backend.signIn('13800000002')
   expect(next.userId).not.toBe(userId)

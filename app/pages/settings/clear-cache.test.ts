@@ -4,7 +4,7 @@ import { chatCache } from '../../services/chat-cache'
 import { releaseFile, saveFile } from '../../shell/files'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { storage } from '../../shell/storage'
-import { clearCache } from './clear-cache'
+import { clearCache, forgetUser } from './clear-cache'
 
 const chats = ['chat_list_cache_user_1', 'chat_messages_7_user_2', 'chat_messages_index_user_anonymous']
 const own = ['access_token', 'user_info', 'hasShowGuide', 'dark_mode', 'user_points']
@@ -32,6 +32,14 @@ test('what the backend does not have yet stays: typed texts, and photos with the
   expect([await isThere(waiting), await isThere(forgotten)]).toEqual([true, false])
   expect([storage.get('photo_uploads_1'), useKeptText(() => 'reply').value]).toEqual([[{ path: waiting }], '还没写完'])
   releaseFile(waiting)
+})
+
+test('the end of an account leaves nothing of its user here, and all of the others', async () => {
+  const own = ['form_draft_1_pet_2', 'photo_uploads_1', 'chat_messages_7_user_1', 'unanswered_pet']
+  const others = ['form_draft_2_pet_1', 'photo_uploads_12', 'chat_messages_1_user_2', 'dark_mode']
+  for (const key of [...own, ...others]) storage.set(key, 1)
+  await forgetUser(1)
+  expect(storage.keys().sort()).toEqual([...others].sort())
 })
 
 test('a phone that holds on to what it has stored is told of', async () => {

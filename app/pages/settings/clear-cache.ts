@@ -30,6 +30,19 @@ const KEPT = [
   'simulated_wechat_code',
 ]
 
+/**
+ * For an account that no longer exists: with the caches goes what its user has written, photographed and chatted here.
+ * Others who use this phone keep theirs.
+ */
+export async function forgetUser(id: string | number): Promise<void> {
+  const isOwn = new RegExp(`^(form_draft|photo_uploads)_${id}(_|$)|_user_${id}$`)
+  storage
+    .keys()
+    .filter((key) => isOwn.test(key))
+    .forEach(storage.remove)
+  await clearCache()
+}
+
 /** Answers how many stored values went; fails when the phone holds on to them. */
 export async function clearCache(): Promise<number> {
   const caches = storage.keys().filter((key) => !KEPT.some((part) => key.includes(part)))
