@@ -48,8 +48,20 @@ export const routes: PageRoute[] = [
   { path: 'pagesA/order/order-detail', title: '订单详情', page: () => import('./pages/orders/OrderDetailPage.vue') },
 
   // User centre
-  { path: 'pagesB/user/profile/user-profile', title: '个人资料' },
-  { path: 'pagesB/user/visitor-profile/visitor-profile', title: '访客资料' },
+  {
+    path: 'pagesB/user/profile/user-profile',
+    title: '个人资料',
+    page: () => import('./pages/profiles/UserProfilePage.vue'),
+    noBounce: true,
+    reachBottom: 300,
+  },
+  {
+    path: 'pagesB/user/visitor-profile/visitor-profile',
+    title: '访客资料',
+    page: () => import('./pages/profiles/VisitorProfilePage.vue'),
+    noBounce: true,
+    reachBottom: 300,
+  },
   {
     path: 'pagesB/user/customer-service/customer-service',
     title: '客服',
@@ -58,8 +70,12 @@ export const routes: PageRoute[] = [
     keyboardResize: true,
     unitBase: { width: 325, above: 600 },
   },
-  { path: 'pagesB/user/fans/fans-list', title: '粉丝列表' },
-  { path: 'pagesB/user/following/following-list', title: '关注列表' },
+  { path: 'pagesB/user/fans/fans-list', title: '粉丝列表', page: () => import('./pages/profiles/FansPage.vue') },
+  {
+    path: 'pagesB/user/following/following-list',
+    title: '关注列表',
+    page: () => import('./pages/profiles/FollowingPage.vue'),
+  },
   {
     path: 'pagesB/user/coupon/coupon-list',
     title: '优惠券',
@@ -339,8 +355,16 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/publishing/article/PublishArticlePage.vue'),
     keyboardResize: true,
   },
-  { path: 'pagesE/community/search', title: '搜索' },
-  { path: 'pagesE/community/search-result', title: '搜索结果' },
+  {
+    path: 'pagesE/community/search',
+    title: '搜索',
+    page: () => import('./pages/community-search/SearchPage.vue'),
+  },
+  {
+    path: 'pagesE/community/search-result',
+    title: '搜索结果',
+    page: () => import('./pages/community-search/SearchResultPage.vue'),
+  },
   {
     path: 'pagesE/share/create-share/create-share',
     title: '创建分享',

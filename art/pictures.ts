@@ -159,6 +159,7 @@ const characters = Object.fromEntries(
     '📱': 'mobile-phone',
     '🌐': 'globe-with-meridians',
     '🎨': 'artist-palette',
+    '❤️': 'red-heart',
     '⚡': 'high-voltage',
     '📄': 'page-facing-up',
     '📊': 'bar-chart',

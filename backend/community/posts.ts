@@ -103,7 +103,8 @@ export const posts: Area = ({ api, store, bus }) => {
     return ok(mine.slice(offset, offset + (input.number('limit') ?? 10)).map(recordOf))
   })
 
-  api.get(COMMUNITY.SEARCH, open, ({ input }) => {
+  api.get(COMMUNITY.SEARCH, open, (request) => {
+    const { input } = request
     const keyword = input.text('keyword').toLowerCase()
     if (!keyword) refuse(NOT_POSSIBLE, '请输入搜索关键词')
     const finds = ({ type, title, content, creator, tags = [] }: Post) =>
@@ -113,7 +114,12 @@ export const posts: Area = ({ api, store, bus }) => {
     const isFirstPage = (input.number('current') ?? input.number('pageNo') ?? 1) === 1
     if (found.length && isFirstPage && keyword.length <= 20)
       words.add({ id: keyword, count: (words.get(keyword)?.count ?? 0) + 1 })
-    return ok({ list: currentPage(found, input).map(recordOf), total: found.length })
+    const reader = readerOf(request)
+    const list = currentPage(found, input).map((post) => ({
+      ...recordOf(post),
+      likedStatus: marks.status(reader?.id, 'like', post.id),
+    }))
+    return ok({ list, total: found.length })
   })
 
   api.get(COMMUNITY.SEARCH_HOT, open, ({ input }) => {

@@ -25,6 +25,8 @@ export interface PostRecord {
   coverImage?: string
   images?: string[]
   likeCount?: number
+  /** Of a search: 1 when the signed-in user likes it. */
+  likedStatus?: number
   commentCount?: number
   viewCount?: number
   creator?: Id
@@ -105,6 +107,10 @@ export function addPost(post: NewPost): Promise<ApiResponse<number>> {
 
 export const searchPosts = (keyword: string, { pageNo, pageSize }: PageQuery = { pageNo: 1, pageSize: 20 }) =>
   request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, current: pageNo, limit: pageSize } })
+
+/** The same from a user's own page, which names its pages as most lists do. */
+export const searchFromProfile = (keyword: string, page: PageQuery) =>
+  request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, ...page } })
 
 type HotWord = string | { keyword?: string; word?: string; text?: string }
 

@@ -14,6 +14,12 @@ const unescape = (text: string) =>
     .replaceAll('&#39;', "'")
     .replaceAll('&amp;', '&')
 
+/** What somebody has written, as one line or two of a list: without tags and line breaks. */
+export const plainText = (html: string): string =>
+  unescape(html.replace(/<[^>]*>/g, ''))
+    .replace(/(?:&nbsp;|\s)+/g, ' ')
+    .trim()
+
 /**
  * The HTML of an article, for `RichText`. Some articles come with their tags escaped, some are plain text with line
  * breaks. A "<" that begins no tag is a character like any other: "KH<GH" costs nothing of what follows.

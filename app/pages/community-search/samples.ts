@@ -1,0 +1,117 @@
+import type { PostResultCard } from './post-result'
+
+type Sample = [
+  channel: string,
+  title: string,
+  description: string,
+  author: string,
+  images: string[],
+  counts: [likes: number, comments: number, shares: number],
+  createTime: string,
+]
+
+const SAMPLES: Sample[] = [
+  [
+    'plant',
+    '龟背竹开背的那一天',
+    '等了五个月，新叶子终于裂开了。窗边散射光，一周一次水。',
+    '绿窗台',
+    ['/static/plant/seedling.png', '/static/plant/herb.png'],
+    [186, 23, 5],
+    '2024-01-15 10:30',
+  ],
+  [
+    'training',
+    '三天教会它等一等',
+    '先把零食握在手心，它坐下再打开。每次只练两分钟。',
+    '豆包爸爸',
+    ['/static/mine/dog.png'],
+    [254, 41, 18],
+    '2024-01-14 16:20',
+  ],
+  [
+    'succulent',
+    '多肉徒长了怎么救',
+    '砍头，晾三天，插回干土里。剩下的桩子会冒出一圈小芽。',
+    '肉肉研究所',
+    ['/static/plant/cactus.png'],
+    [97, 12, 3],
+    '2024-01-13 09:15',
+  ],
+  [
+    'health',
+    '猫咪体检要查什么',
+    '七岁以前一年一次，七岁以后半年一次。血常规和尿检别省。',
+    '值班兽医',
+    ['/static/cat/1.png', '/static/cat/2.png', '/static/cat/3.png'],
+    [412, 66, 39],
+    '2024-01-12 20:45',
+  ],
+  [
+    'flower',
+    '朱槿一天只开一朵',
+    '早上开，傍晚谢，第二天换一朵。',
+    '花事记',
+    ['/static/plant/hibiscus.png'],
+    [73, 8, 2],
+    '2024-01-11 08:00',
+  ],
+  [
+    'care',
+    '冬天给植物保暖的笨办法',
+    '泡沫箱垫在盆底，晚上离开玻璃一拳远。',
+    '慢慢浇',
+    [],
+    [128, 19, 11],
+    '2024-01-10 19:10',
+  ],
+  [
+    'garden',
+    '一平方米的阳台菜园',
+    '香草放外侧，叶菜放里侧，架子上种豆子。',
+    '楼上的农夫',
+    [
+      '/static/plant/herb.png',
+      '/static/plant/sheaf-of-rice.png',
+      '/static/plant/lotus.png',
+      '/static/plant/seedling.png',
+    ],
+    [301, 57, 26],
+    '2024-01-09 14:35',
+  ],
+  [
+    'daily',
+    '它每天准时来叫我起床',
+    '六点零三分，一只爪子按在鼻子上。',
+    '困困',
+    ['/static/cat/4.png'],
+    [520, 88, 14],
+    '2024-01-08 06:30',
+  ],
+  [
+    'knowledge',
+    '为什么猫喜欢纸箱',
+    '四面有墙，背后就不用担心。纸板还比地面暖和。',
+    '毛孩子百科',
+    ['/static/cat/5.png', '/static/cat/6.png'],
+    [366, 45, 31],
+    '2024-01-07 11:05',
+  ],
+]
+
+/** What a channel shows; nobody can do anything to these. */
+export const allPosts: PostResultCard[] = SAMPLES.map(
+  ([type, title, description, author, images, [likes, comments, shares], createTime]) => ({
+    id: `sample-${type}`,
+    type,
+    title,
+    description,
+    author,
+    images,
+    avatar: '/static/cat/1.png',
+    likes,
+    comments,
+    shares,
+    createTime,
+  }),
+)

@@ -1,0 +1,44 @@
+import { computed, ref } from 'vue'
+import { usePagedList } from '../../composables/usePagedList'
+import type { Id } from '../../data/community/person'
+import { listPosts, POST_TYPE, type PostQuery, type PostRecord } from '../../data/community/post'
+import { storedCopies } from '../../services/stored-copy'
+import { tileOf, type PostTile } from './post-tile'
+
+type Tab = 'community' | 'forum' | 'qa' | 'collection'
+type Filter = 'all' | 'featured' | 'hot'
+type Choice = Partial<PostQuery>
+
+export const TABS: { key: Tab; label: string; emptyText: string; query: Choice }[] = [
+  { key: 'community', label: '社区', emptyText: '还没有社区内容', query: { module: 1 } },
+  { key: 'forum', label: '论坛', emptyText: '还没有论坛内容', query: { module: 2 } },
+  { key: 'qa', label: '问答', emptyText: '还没有问答内容', query: { type: POST_TYPE.QUESTION } },
+  { key: 'collection', label: '我的收藏', emptyText: '还没有收藏内容', query: { collected: true } },
+]
+export const FILTERS: { key: Filter; label: string; query: Choice }[] = [
+  { key: 'all', label: '全部', query: {} },
+  { key: 'featured', label: '精华', query: { recommend: 'desc' } },
+  { key: 'hot', label: '热门', query: { sortingFields: [{ field: 'likeCount', order: 'desc' }] } },
+]
+const chosenOf = <Option extends { key: string }>(options: Option[], key: string) =>
+  options.find((option) => option.key === key)!
+
+/** What a user has written, or keeps, by tab. A filter stays in force on the tabs that do not show it. */
+export function useUserPosts(userId: () => Id) {
+  const activeTab = ref<Tab>('community')
+  const filterType = ref<Filter>('all')
+  const tab = computed(() => chosenOf(TABS, activeTab.value))
+  const choice = () => [userId(), activeTab.value, filterType.value].join(' ')
+
+  const list = usePagedList<PostRecord, PostTile>(
+    (page) =>
+      listPosts({ ...page, userId: userId(), ...tab.value.query, ...chosenOf(FILTERS, filterType.value).query }),
+    {
+      pageSize: 20,
+      read: (records) => records.map(tileOf),
+      choice,
+      copy: storedCopies('profile_posts', choice),
+    },
+  )
+  return { activeTab, filterType, list, emptyText: computed(() => tab.value.emptyText) }
+}
