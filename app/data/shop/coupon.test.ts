@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { couponCondition, couponValue, missingFor, transformCoupon, type CouponRecord } from './coupon'
+import { couponCondition, couponValue, discountOf, missingFor, transformCoupon, type CouponRecord } from './coupon'
 
 const DAY = 86_400_000
 const coupon = (more: Partial<CouponRecord>) =>
@@ -37,4 +37,14 @@ test.each<[Partial<CouponRecord>, [isAvailable: boolean, reason: string]]>([
 
 test('what an order lacks is reckoned in fen', () => {
   expect([9950, 10000, 12000].map((order) => missingFor(coupon({ usePrice: 10000 }), order))).toEqual([50, 0, 0])
+})
+
+test.each<[goods: number, coupon: Partial<CouponRecord>, off: number]>([
+  [6588, { discountType: 2, discountPercent: 90 }, 659],
+  [5, { discountType: 2, discountPercent: 50 }, 2],
+  [6588, {}, 1050],
+  [500, {}, 1050],
+  [500, { discountType: 3 }, 0],
+])('off goods for %i fen %o takes %i', (goods, more, off) => {
+  expect(discountOf(coupon(more), goods)).toBe(off)
 })

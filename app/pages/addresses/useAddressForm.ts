@@ -104,6 +104,7 @@ export function useAddressForm() {
       customText.value = null
     },
     showCustomInput: () => void (customText.value = isCustom.value ? values.tag : ''),
+    takeCustom: () => void (values.tag = customText.value?.trim() || values.tag),
     confirmCustom() {
       const text = customText.value?.trim()
       if (text) tags.select(text)

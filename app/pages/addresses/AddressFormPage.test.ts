@@ -1,0 +1,68 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { storage } from '../../shell/storage'
+import { stubBackend } from '../../testing/backend'
+import { mountPage, tap } from '../../testing/mount'
+import AddressFormPage from './AddressFormPage.vue'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const LIST = 'GET /app-api/member/address/list'
+const UPDATE = 'PUT /app-api/member/address/update'
+
+const record = {
+  id: 7,
+  name: '小林',
+  mobile: '13800005207',
+  areaId: '330106000000',
+  areaName: '浙江省 杭州市 西湖区',
+  detailAddress: '翠苑街道1号',
+  defaultStatus: true,
+}
+
+function openForm(answers: Record<string, unknown>) {
+  const calls = stubBackend(answers)
+  const { name, mobile: phone, areaId, detailAddress: detail } = record
+  const data = { id: 7, name, phone, areaId, detail, province: '浙江省', city: '杭州市', district: '西湖区' }
+  // Saved, a form that stands alone gives way to this address.
+  const { host } = mountPage(
+    AddressFormPage,
+    `/pagesH/address/address-list?mode=edit&data=${encodeURIComponent(JSON.stringify(data))}`,
+  )
+  const field = (placeholder: string) => host.querySelector<HTMLInputElement>(`[placeholder^="${placeholder}"]`)!
+  const type = (placeholder: string, text: string) => {
+    field(placeholder).value = text
+    field(placeholder).dispatchEvent(new Event('input'))
+  }
+  return { calls, field, type }
+}
+
+test('a change leaves alone what another phone has changed, and a pasted number is cleaned', async () => {
+  const { calls, field, type } = openForm({
+    [LIST]: { code: 0, data: [{ ...record, detailAddress: '翠苑街道2号' }] },
+    [UPDATE]: { code: 0, data: true },
+  })
+  await vi.waitFor(() => expect(field('请输入手机号码')).toBeTruthy())
+  type('请输入手机号码', '+86 139 0000 7316')
+  await tap('保存')
+  await vi.waitFor(() => expect(calls.some(({ method }) => method === 'PUT')).toBe(true))
+  const { areaName: _, ...fields } = record
+  expect(calls.find(({ method }) => method === 'PUT')!.body).toEqual({
+    ...fields,
+    mobile: '13900007316',
+    detailAddress: '翠苑街道2号',
+  })
+})
+
+test('what the backend refuses is not saved: the reason shows, and the form stays', async () => {
+  const { field, type } = openForm({
+    [LIST]: { code: 0, data: [record] },
+    [UPDATE]: { code: 400, msg: '该地区暂不配送' },
+  })
+  await vi.waitFor(() => expect(field('请输入收货人')).toBeTruthy())
+  type('请输入收货人', '林小姐')
+  await tap('保存')
+  await vi.waitFor(() => expect(document.body.textContent).toContain('该地区暂不配送'))
+  expect(document.body.textContent).not.toContain('保存成功')
+  expect(field('请输入收货人').value).toBe('林小姐')
+  expect(storage.keys().some((key) => key.endsWith('address_7'))).toBe(true)
+})
