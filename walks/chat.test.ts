@@ -2,6 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import type { MessageRecord } from '../app/data/chat/message'
 import { backend, takePhone } from './phone'
 
 const XIAOLIN = '13800000001'
@@ -57,9 +58,9 @@ async function readBackend(id: number): Promise<Row[]> {
   const { data } = await backend.call(`${CHATS}/${id}/messages?pageNo=1&pageSize=1000`, { token })
   return data.list
     .reverse()
-    .map((one: { id: number; senderType: string; clientMessageId?: string; content: string }) => [
-      one.senderType === 'USER' ? one.clientMessageId : `msg_${one.id}`,
-      one.content.trim(),
+    .map((one: MessageRecord): Row => [
+      (one.senderType === 'USER' && one.clientMessageId) || `msg_${one.id}`,
+      one.messageType === 'TEXT' ? one.content.trim() : '',
     ])
 }
 
@@ -132,15 +133,17 @@ test(
     await phone.setOffline(false)
     await page.evaluate(() => window.simulatedPhone!.show!())
     const patience = { timeout: 60_000, interval: 500, message: story.join(' ') }
-    const isSame = async (read: () => Promise<Row[]>) => {
-      const shown = await read()
-      const kept = (await readBackend(id)).slice(-shown.length)
-      return shown.length > 0 && JSON.stringify(shown) === JSON.stringify(kept)
+    /** Both, as far as the phone shows it. */
+    async function compare(read: () => Promise<Row[]>) {
+      const onPhone = await read()
+      return { onPhone, onBackend: (await readBackend(id)).slice(-onPhone.length) }
     }
+    const areSame = ({ onPhone, onBackend }: Awaited<ReturnType<typeof compare>>) =>
+      onPhone.length > 0 && JSON.stringify(onPhone) === JSON.stringify(onBackend)
     // First what is in sight: scrolling would ask for what is missing.
-    await expect.poll(() => isSame(() => readRows(page)), patience).toBe(true)
-    await expect.poll(() => isSame(() => readAll(page)), patience).toBe(true)
-    const arrived = (await readBackend(id)).map(([, text]) => text).filter((text) => text.startsWith('第'))
+    await expect.poll(() => compare(() => readRows(page)), patience).toSatisfy(areSame)
+    await expect.poll(() => compare(() => readAll(page)), patience).toSatisfy(areSame)
+    const arrived = (await readBackend(id)).flatMap(([name, text]) => (name.startsWith('local_') ? [text] : []))
     expect(arrived.toSorted(), story.join(' ')).toEqual(written.toSorted())
   },
   STORM * 1000 + 150_000,
