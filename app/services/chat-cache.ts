@@ -285,9 +285,13 @@ export const chatCache = {
 
   /** Puts these in the place of all that is stored of a chat, except what the backend does not have yet. */
   replaceMessages(chatId: Id, messages: ChatMessage[]): boolean {
+    const stored = storedMessages(chatId)
     const whole = pieces.has(messagesKey(chatId)) ? messages : []
     for (const { requestId } of whole) if (requestId) chatCache.dropPieces(chatId, requestId)
-    return write(chatId, joinMessages(storedMessages(chatId).filter(isUnsent), messages))
+    const now = newest(joinMessages(stored.filter(isUnsent), messages), KEPT)
+    // To write them takes an old phone longer than to look.
+    const isKnown = now.length === stored.length && joinMessages(stored, now) === stored
+    return isKnown || write(chatId, now)
   },
 
   /** Forgets the pieces of an answer that is complete, those of a chat, or all. */
@@ -300,7 +304,7 @@ export const chatCache = {
 
   getMessages(chatId: Id): ChatMessage[] {
     const valid = storedMessages(chatId).filter((one) => !fault(one))
-    return joinMessages(valid, pieces.get(messagesKey(chatId)) ?? [])
+    return joinMessages([], [...valid, ...(pieces.get(messagesKey(chatId)) ?? [])])
   },
 
   /** Page 1 has the newest; the pieces of an answer stand as one message. */

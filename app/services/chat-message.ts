@@ -156,17 +156,24 @@ const inOrder = (one: ChatMessage, other: ChatMessage) =>
   Number(one.serverId ?? 0) - Number(other.serverId ?? 0) ||
   0
 
+/** Whether a message says nothing that the other does not. */
+const saysNothingNew = (told: ChatMessage, known: ChatMessage) =>
+  Object.entries(told).every(([name, value]) => value === undefined || known[name as keyof ChatMessage] === value)
+
 /** Puts news in their places among the messages of a chat: each message once, as it was told last. */
-export function joinMessages(rows: readonly ChatMessage[], news: readonly ChatMessage[]): ChatMessage[] {
+export function joinMessages(rows: ChatMessage[], news: ChatMessage[]): ChatMessage[] {
   const known = new Map(rows.map((row) => [row.id, row]))
+  let isChanged = false
   for (const told of news) {
     const written = told.requestId === told.id ? undefined : known.get(told.requestId ?? '')
-    if (written) known.delete(written.id)
     const before = written ?? known.get(told.id)
     // What the backend has once had does not fail any more.
     if (before && isUnsent(told) && !isUnsent(before)) continue
     const status = before?.status === 'sent' ? 'sent' : told.status
+    if (before && saysNothingNew({ ...told, status }, before)) continue
+    if (written) known.delete(written.id)
     known.set(told.id, before ? { ...before, ...told, status, key: before.key ?? before.id } : told)
+    isChanged = true
   }
-  return [...known.values()].sort(inOrder)
+  return isChanged || rows.length !== known.size ? [...known.values()].sort(inOrder) : rows
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import serveFiles from '@fastify/static'
 import { chromium } from 'playwright-core'
 import { build } from 'vite'
+import { conversationsOf } from '../../backend/chat/conversations.ts'
 import { XIAOLIN } from '../../backend/users/accounts.ts'
 import { DEVICES, homesOf } from '../../backend/spaces/homes.ts'
 import { BALCONY, MAIN_TANK } from '../../backend/spaces/sample-homes.ts'
@@ -39,7 +40,7 @@ async function buildPages(folder) {
   }
 }
 
-/** Twelve devices more, all in one space, and somebody signed in to whom they belong. */
+/** Twelve devices more, all in one space, a chat of 5000 messages, and somebody signed in to whom they belong. */
 async function prepareHome(dataDir) {
   const store = new Store(dataDir)
   const devices = store.open(DEVICES)
@@ -47,6 +48,14 @@ async function prepareHome(dataDir) {
   for (let i = 10; i < 22; i++) {
     devices.add({ ...tank, id: id.slice(0, -2) + i, name: `管家${i}` })
     homesOf(store).bind(BALCONY, 1, id.slice(0, -2) + i)
+  }
+  const talk = conversationsOf(store)
+  const [chat] = talk.of(XIAOLIN)
+  for (let i = 0; i < 2500; i++) {
+    const message = { content: `第${i}次问你：今天过得怎么样？`, messageType: 'TEXT' }
+    talk.say(chat, { ...message, senderType: 'USER', senderId: XIAOLIN })
+    const answer = '在阳光里躺着，'.repeat(1 + (i % 6))
+    talk.say(chat, { ...message, content: answer, senderType: 'PET', senderId: chat.petIds[0] })
   }
   const login = sessionsOf(store).start(XIAOLIN)
   await store.close()

@@ -37,7 +37,8 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
   })
 
   function markRead() {
-    chatCache.updateChatItem(chatId, { unreadCount: 0 })
+    const hasUnread = chatCache.getCachedChatList()?.some((row) => row.id === chatId && row.unreadCount)
+    if (hasUnread) chatCache.updateChatItem(chatId, { unreadCount: 0 })
     markConversationRead(chatId).catch(() => {})
   }
 

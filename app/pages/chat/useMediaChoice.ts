@@ -15,7 +15,7 @@ export function useMediaChoice(send: (messageType: 'IMAGE' | 'LIVE_PHOTO', paths
   async function pictures(count: number, source: MediaSource) {
     const allowedExtensions = ['jpg', 'jpeg', 'png', 'heic']
     const paths = await chooseImages({ count, sizeType: ['compressed'], sourceType: [source], allowedExtensions })
-    if (paths.length > count) showToast({ title: `最多只能选择${count}张图片`, type: 'warning', duration: 2000 })
+    if (paths.length > count) showToast({ title: `最多只能选择${count}张图片`, duration: 2000 })
     await send('IMAGE', paths.slice(0, count))
   }
 

@@ -51,9 +51,9 @@ export function useSpeechInput(write: (text: string) => void) {
   async function explain(reason: string): Promise<void> {
     log('warn', 'pages/chat', '录音失败:', reason)
     if (reason.includes('https')) {
-      return showToast({ title: '当前网页不是安全连接（https），无法使用麦克风', type: 'warning', duration: 3000 })
+      return showToast({ title: '当前网页不是安全连接（https），无法使用麦克风', duration: 3000 })
     }
-    if (!reason.includes('auth')) return showToast({ title: '录音失败', type: 'error', duration: 2000 })
+    if (!reason.includes('auth')) return showToast({ title: '录音失败', duration: 2000 })
     const question = { title: '需要录音权限', content: '请在设置中开启录音权限', confirmText: '去设置' }
     if (await ask(question)) void openAppSettings()
   }
@@ -61,21 +61,17 @@ export function useSpeechInput(write: (text: string) => void) {
   async function finish(): Promise<void> {
     const recording = end()
     if (!recording) return
-    showToast({ title: '正在识别语音...', type: 'info', duration: 3000 })
+    showToast({ title: '正在识别语音...', duration: 3000 })
     let path = ''
     try {
       path = await recording.finish()
       const text = await recogniseSpeech(path)
       if (text) write(text)
-      showToast(
-        text
-          ? { title: '识别成功', type: 'success', duration: 1500 }
-          : { title: '未识别到文字', type: 'warning', duration: 2000 },
-      )
+      showToast(text ? { title: '识别成功', duration: 1500 } : { title: '未识别到文字', duration: 2000 })
     } catch (failure) {
       log('warn', 'pages/chat', '语音识别失败:', failure)
       const title = isConnected() ? messageOf(failure, '语音识别失败，请重试') : '语音识别失败，请重试'
-      showToast({ title, type: 'error', duration: 2000 })
+      showToast({ title, duration: 2000 })
     } finally {
       releaseFile(path)
     }
