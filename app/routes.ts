@@ -427,9 +427,20 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/chats/StartChatPage.vue'),
     noScroll: true,
   },
-  { path: 'pagesF/message/add-friend', title: '添加好友' },
-  { path: 'pagesF/message/qrcode', title: '二维码' },
-  { path: 'pagesF/message/scan', title: '扫一扫' },
+  {
+    path: 'pagesF/message/add-friend',
+    title: '添加好友',
+    page: () => import('./pages/friends/AddFriendPage.vue'),
+    noScroll: true,
+  },
+  { path: 'pagesF/message/qrcode', title: '二维码', page: () => import('./pages/friends/FriendCardPage.vue') },
+  {
+    path: 'pagesF/message/scan',
+    title: '扫一扫',
+    page: () => import('./pages/friends/ScanPage.vue'),
+    noScroll: true,
+    noBounce: true,
+  },
 
   // The space page
   {

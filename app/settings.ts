@@ -13,6 +13,8 @@ export const settings = {
   socketHost: serviceHost.replace(/^http/, 'ws'),
   /** Scheme and host under which friend cards are published. */
   friendCardHost: given.VITE_FRIEND_CARD_HOST ?? serviceHost,
+  /** Scheme and host of an outside service that reads codes in pictures, for those that the phone cannot read; "" for none. */
+  codeReaderHost: given.VITE_CODE_READER_HOST ?? '',
   /** Folder with the clips of the sample video page. */
   sampleClips: given.VITE_SAMPLE_CLIPS ?? `${serviceHost}/sample-clips`,
   /** The app's id at the WeChat open platform. */

@@ -22,7 +22,7 @@ import { goods, offer } from './goods'
 import { species } from './species'
 import { moments } from './moments'
 import { balcony } from './scenes/balcony'
-import { meadow, quietMorning, springPond, summerPond } from './scenes/garden'
+import { bloomingDay, meadow, quietMorning, springPond, summerPond } from './scenes/garden'
 import { firstDevices, firstHome, firstPets } from './scenes/first'
 import { friends, onlookers } from './scenes/opening'
 import { birdCage, cage, catCorner, livingRoom } from './scenes/room'
@@ -221,6 +221,9 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'mine/cat.png': cutout('cat'),
   'mine/devices.png': badge(device.smartTank),
   'mine/spaces.png': cutout('house-with-garden', 240),
+
+  // Friends
+  'friends/day.jpg': bloomingDay,
 
   // Points
   'points/gift.png': cutout('wrapped-gift', 400),

@@ -1,11 +1,12 @@
 import { ref } from 'vue'
-import { showToast, useAsk } from '../shell/overlays'
+import { showToast, useAsk, type Question } from '../shell/overlays'
 import { storage } from '../shell/storage'
 
 const MOST = 10
+const CLEARING: Question = { title: '提示', content: '确定要清空搜索历史吗？' }
 
 /** The words that the user last searched for, newest first. They are kept under `key` as the JSON text of a list. */
-export function useSearchHistory(key: string) {
+export function useSearchHistory(key: string, clearing = CLEARING) {
   const ask = useAsk()
   const searchHistory = ref(read())
 
@@ -26,7 +27,7 @@ export function useSearchHistory(key: string) {
     keep([word, ...searchHistory.value.filter((other) => other !== word)].slice(0, MOST))
 
   async function clearHistory() {
-    if (!(await ask({ title: '提示', content: '确定要清空搜索历史吗？' }))) return
+    if (!(await ask(clearing))) return
     keep([])
     showToast({ title: '已清空', icon: 'success' })
   }

@@ -26,6 +26,7 @@ const SESSION_KEYS = [
   'cartCount',
   'cartItems',
   'searchHistory',
+  'search_history',
 ]
 const HOME_KEYS = [
   'index_spaceList_cache',

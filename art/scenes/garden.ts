@@ -165,3 +165,24 @@ export const quietMorning = picture(
   group('opacity=".75"', tuft(40, 1700, 250), tuft(746, 1700, 300)),
   flowers(120, 660, 1630, 1680, 16, 5),
 )
+
+/** A friend card stands before it: sky, far hills, a meadow in bloom. */
+export const bloomingDay = picture(
+  780,
+  1688,
+  '<defs><linearGradient id="day" x1="0" y1="0" x2="0" y2="1"><stop stop-color="#1c64a8"/><stop offset=".14" stop-color="#2673b8"/><stop offset=".42" stop-color="#58a8dd"/><stop offset=".72" stop-color="#b5e2f4"/></linearGradient></defs>',
+  rect(0, 0, 780, 1688, 'url(#day)'),
+  cloud(390, 300, 96, 0.3),
+  cloud(20, 1150, 120, 0.75),
+  cloud(760, 1120, 130, 0.8),
+  shape('M0 1230Q150 1120 380 1190T780 1130V1688H0Z', 'url(#farhill)'),
+  shape('M0 1330Q240 1210 470 1290T780 1250V1688H0Z', 'url(#hill)'),
+  shape('M0 1440Q300 1350 560 1410T780 1390V1688H0Z', 'url(#grass)'),
+  scatter(44, 23, (r) => {
+    const y = 1330 + r() * 340
+    const colour = ['#fff', '#ffe27a', '#ffc4d6', '#fff'][Math.floor(r() * 4)]!
+    return disc(r() * 780, y, 3 + (y - 1300) / 90, colour, 'opacity=".9"')
+  }),
+  standing('tulip', 70, 1430, 130, { turn: -5 }),
+  standing('sunflower', 706, 1420, 150, { turn: 4 }),
+)

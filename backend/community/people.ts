@@ -50,10 +50,24 @@ export const people: Area = ({ api, store, bus }) => {
   listPeople(COMMUNITY.FOLLOWERS, (of) => marks.on('follow', of).map((mark) => ({ ...mark, person: mark.userId })))
   listPeople(COMMUNITY.FOLLOWEES, (of) => marks.by(of, 'follow').map((mark) => ({ ...mark, person: mark.of })))
 
+  /** Whom many follow, and who has nothing to do with the reader yet. */
+  function recommended(reader?: UserInfo): UserInfo[] {
+    const follows = (one?: UserInfo, other?: UserInfo) => !!other && marks.has(one?.id, 'follow', other.id)
+    const isNew = (one: UserInfo) => !sameId(one.id, reader?.id) && !follows(reader, one) && !follows(one, reader)
+    const fans = ({ id }: UserInfo) => marks.count('follow', id)
+    return accounts.filter((one) => fans(one) > 0 && isNew(one)).sort((a, b) => fans(b) - fans(a))
+  }
+
+  // A number finds only the one person who has it, and only whole. Without a word, people worth knowing.
   api.get(COMMUNITY.USER_SEARCH, open, (request) => {
     const keyword = request.input.text('keyword').toLowerCase()
-    const found = accounts.filter(({ nickname }) => !!keyword && nickname.toLowerCase().includes(keyword))
     const reader = readerOf(request)
+    const found = keyword
+      ? accounts.filter(
+          ({ id, nickname, mobile }) =>
+            nickname.toLowerCase().includes(keyword) || sameId(id, keyword) || (!!reader && mobile === keyword),
+        )
+      : recommended(reader)
     const list = currentPage(found, request.input).map((account) => rowOf(account, reader))
     return ok({ list, total: found.length })
   })

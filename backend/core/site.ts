@@ -44,7 +44,7 @@ function contentPolicy(host: string, path: string, scripts: string[]) {
     'img-src': '* data: blob:',
     'media-src': '* data: blob:',
     // Older phones do not count websockets among what comes from here.
-    'connect-src': `'self' blob: data: ws://${host} wss://${host} ${service} ${service.replace(/^http/, 'ws')}`,
+    'connect-src': `'self' blob: data: ws://${host} wss://${host} ${service} ${service.replace(/^http/, 'ws')} ${process.env.VITE_CODE_READER_HOST ?? ''}`,
     'frame-src': 'http: https:',
     'object-src': `'none'`,
     'base-uri': `'none'`,

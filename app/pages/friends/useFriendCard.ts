@@ -1,0 +1,47 @@
+import { onScopeDispose, readonly, ref } from 'vue'
+import { buildAddFriendLink, loadUser, type StoredUser } from '../../data/users/user'
+import { $staticUrl } from '../../services/environment'
+import { getUserInfo } from '../../services/session'
+import { releaseFile } from '../../shell/files'
+import { log } from '../../shell/log'
+import { showToast } from '../../shell/overlays'
+import { DEFAULT_AVATAR, drawCard } from './card'
+
+/** The signed-in user's friend card as a picture. */
+export function useFriendCard() {
+  /** The picture's file; "" until it is drawn. */
+  const generatedImageUrl = ref('')
+  const isDrawing = ref(false)
+  /** The link that the card's code holds. */
+  const qrcodeUrl = ref('')
+
+  async function draw() {
+    const owner = getUserInfo<StoredUser>() ?? (await loadUser().catch(() => null))?.data
+    if (!owner?.id) return showToast({ title: '用户信息加载失败' })
+    qrcodeUrl.value = buildAddFriendLink(owner.id)
+    const picture = await drawCard({
+      userUid: String(owner.id),
+      userNickname: owner.nickname || 'Varnelle用户',
+      userAvatar: $staticUrl(owner.avatar) || DEFAULT_AVATAR,
+      qrcodeUrl: qrcodeUrl.value,
+    })
+    generatedImageUrl.value = URL.createObjectURL(picture)
+  }
+
+  async function prepareQRCodeData() {
+    if (isDrawing.value) return
+    isDrawing.value = true
+    await draw().catch((failure) => log('error', 'friends', '生成二维码失败:', failure))
+    isDrawing.value = false
+  }
+
+  // The phone may still be reading the file.
+  onScopeDispose(() => setTimeout(releaseFile, 60_000, generatedImageUrl.value))
+
+  return {
+    generatedImageUrl: readonly(generatedImageUrl),
+    isDrawing: readonly(isDrawing),
+    qrcodeUrl,
+    prepareQRCodeData,
+  }
+}

@@ -1,0 +1,54 @@
+import { attempt } from '../../composables/attempt'
+import { useDeeds } from '../../composables/useDeeds'
+import { usePagedList } from '../../composables/usePagedList'
+import { useUpkeep } from '../../composables/useUpkeep'
+import { addFriend, listFriendRequests, rejectFriend } from '../../data/community/friend'
+import { searchPeople, type CommunityUser } from '../../data/community/person'
+import { storedCopy } from '../../services/stored-copy'
+import { showToast, useAsk } from '../../shell/overlays'
+
+/** Who wants to be a friend, whom the search has found, and what the user decides about them. */
+export function useFriends(keyword: () => string) {
+  const ask = useAsk()
+  const { run } = useDeeds()
+  const requests = usePagedList<CommunityUser>(listFriendRequests, { copy: storedCopy('friend_requests') })
+  /** Without a word the backend tells whom the user may like. */
+  const people = usePagedList((page) => searchPeople(keyword(), page), { choice: keyword })
+  useUpkeep(() => requests)
+
+  function noteFriend({ id }: CommunityUser) {
+    requests.remove(id)
+    people.change(id, { hasFollowed: true })
+  }
+
+  const add = (person: CommunityUser) =>
+    run('decide', async () => {
+      const isSent = await ask({
+        title: '添加好友',
+        content: `确定要添加 ${person.username} 为好友吗？`,
+        deed: () => addFriend(person.id),
+        failed: '好友请求没有发出，请重试',
+      })
+      if (!isSent) return
+      noteFriend(person)
+      showToast({ title: '好友请求已发送', icon: 'success' })
+    })
+
+  const acceptRequest = (person: CommunityUser) =>
+    run('decide', async () => {
+      const texts = { loading: '处理中...', failed: '操作失败，请重试' }
+      if (!(await attempt(() => addFriend(person.id), texts))) return
+      noteFriend(person)
+      showToast({ title: '已同意好友申请', icon: 'success' })
+    })
+
+  const rejectRequest = (person: CommunityUser) =>
+    run('decide', async () => {
+      const content = `确定要拒绝 ${person.username} 的好友申请吗？`
+      if (!(await ask({ title: '拒绝好友申请', content })) || !rejectFriend(person)) return
+      requests.remove(person.id)
+      showToast({ title: '已拒绝', icon: 'success' })
+    })
+
+  return { requests, people, add, acceptRequest, rejectRequest }
+}
