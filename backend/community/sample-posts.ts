@@ -5,7 +5,7 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-const photo = (name: string) => `/static/sample/photo/${name}.jpg`
+const photo = (name: string) => `/static/sample/${name.includes('/') ? name : `photo/${name}`}.jpg`
 const mediaOf = (photos: string[]) =>
   photos.length ? JSON.stringify(photos.map((name) => ({ type: 'image', url: photo(name) }))) : ''
 
@@ -237,6 +237,46 @@ export const samplePosts = (): Post[] =>
       views: 95,
       ago: 50 * MINUTE,
       content: '新缸第三天，忍住，不放鱼。',
+    }),
+    written({
+      id: 26,
+      creator: XIAOLIN,
+      title: '猫窝三百，纸箱完胜',
+      photos: ['moment/box'],
+      likes: 386,
+      views: 2900,
+      ago: 3 * DAY,
+      content: '猫窝在旁边放了一周，连闻都没闻。',
+    }),
+    written({
+      id: 27,
+      creator: XIAOLIN,
+      title: '向日葵开了，猫先到',
+      photos: ['moment/balcony'],
+      likes: 214,
+      views: 1700,
+      ago: 16 * DAY,
+      content: '本来想拍花。',
+    }),
+    written({
+      id: 28,
+      creator: XIAOLIN,
+      title: '年糕的午间电视',
+      photos: ['moment/tank'],
+      likes: 97,
+      views: 880,
+      ago: 22 * DAY,
+      content: '每天十二点准时坐好，鱼游到哪头看到哪。',
+    }),
+    written({
+      id: 29,
+      creator: XIAOLIN,
+      title: '橘猫晒太阳的四种姿势',
+      photos: ['moment/balcony', 'moment/sofa', 'cat-on-the-tower', 'cat-playing'],
+      likes: 152,
+      views: 1330,
+      ago: 30 * DAY,
+      content: '第三种需要一点天赋，第四种需要一张沙发。',
     }),
     written({
       id: 101,
