@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { saveLoginData } from '../../services/session'
+import { overlays } from '../../shell/overlays'
+import { stubBackend, type RecordedCall } from '../../testing/backend'
+import { mountPage, tap } from '../../testing/mount'
+import { cardOf } from './post-result'
+import SearchResultPage from './SearchResultPage.vue'
+
+beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a' }))
+afterEach(() => void vi.unstubAllGlobals())
+
+const SEARCH = 'GET /app-api/community/search/search'
+const found = (...list: object[]) => ({ code: 0, data: { list, total: list.length } })
+
+test('an answer to an earlier word that comes late changes nothing', async () => {
+  let answerFirst = (_: unknown) => {}
+  stubBackend({
+    [SEARCH]: ({ query }: RecordedCall) =>
+      query.keyword === '猫' ? new Promise((resolve) => (answerFirst = resolve)) : found({ id: 2, title: '会说早安' }),
+  })
+  const { host } = mountPage(SearchResultPage, `/pages/test/test?keyword=${encodeURIComponent('猫')}`)
+  const field = await vi.waitUntil(() => host.querySelector('input'))
+  field.value = '鹦鹉'
+  field.dispatchEvent(new Event('input'))
+  await tap('搜索')
+  await vi.waitFor(() => expect(host.textContent).toContain('会说早安'))
+  answerFirst(found({ id: 1, title: '纸箱完胜' }))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(host.textContent).not.toContain('纸箱完胜')
+})
+
+test('a heart is counted once the backend has agreed', async () => {
+  const outcomes = [{ code: 1009, msg: '今天休息' }, { code: 0 }]
+  const calls = stubBackend({
+    [SEARCH]: found({ id: 5, title: '水草爆了', creator: 2, likeCount: 3 }),
+    'POST /app-api/community/like': () => outcomes.shift(),
+  })
+  const { host } = mountPage(SearchResultPage, '/pages/test/test?keyword=x')
+  await vi.waitFor(() => expect(host.textContent).toContain('水草爆了'))
+  await tap('点赞 3')
+  await vi.waitFor(() => expect(overlays.toast?.title).toBe('今天休息'))
+  await tap('点赞 3')
+  await vi.waitFor(() => expect(host.querySelector('[aria-label="点赞 4"]')?.ariaPressed).toBe('true'))
+  expect(calls.at(-1)?.body).toEqual({ entityType: 1, entityId: 5, entityUserId: 2, voteType: 1 })
+})
+
+test.each([
+  [
+    { title: '<b></b>', content: '' },
+    { title: '', description: '' },
+  ],
+  [{ content: '<p>换水&amp;喂食</p>\n' }, { title: '无标题', description: '换水&喂食' }],
+  [{ title: 'KH<GH' }, { title: 'KH<GH', description: 'KH<GH' }],
+  [{ creator: 7 }, { author: '用户7' }],
+  [{}, { author: '匿名用户', images: [] }],
+])('a result reads %o as %o', (post, card) => {
+  expect(cardOf({ id: 1, ...post })).toMatchObject(card)
+})
