@@ -3,6 +3,7 @@ import { fillPath } from '../../services/fill-path'
 import { $smallUrl } from '../../services/environment'
 import { orGone, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
+import { createOnce } from '../general/create-once'
 import { parseTime } from '../general/time-labels'
 
 export interface PetAlbum {
@@ -34,16 +35,22 @@ export const DEFAULT_ALBUM = '默认相册'
 export const listAlbums = (petId: number | string, page: PageQuery = { pageNo: 1, pageSize: 100 }) =>
   request<PageResult<PetAlbum>>({ url: PET_ALBUM.PAGE, data: { petId, ...page } })
 
-export const createAlbum = (petId: number | string, title: string, description = '') =>
-  request<number | { id: number }>({
-    url: PET_ALBUM.CREATE,
-    method: 'POST',
-    data: { title, description, petId: Number(petId) },
+/** Answers the new album's id. */
+export function createAlbum(petId: number | string, title: string, description = ''): Promise<ApiResponse<number>> {
+  const data = { title, description, petId: Number(petId) }
+  return createOnce({
+    kind: 'album',
+    record: data,
+    async create() {
+      const reply = await request<number | { id: number }>({ url: PET_ALBUM.CREATE, method: 'POST', data })
+      // The backend tells it bare or in a record.
+      return { ...reply, data: typeof reply.data === 'object' ? reply.data?.id : reply.data }
+    },
+    list: () => listAlbums(petId),
+    isSame: (one) => one.title === title && !one.isAuto,
+    isUnused: async ({ id }) => (await listPhotos(id, { pageNo: 1, pageSize: 1 })).data?.total === 0,
   })
-
-/** The id of what was just made; the backend tells it bare or in a record. */
-export const newIdIn = ({ data }: ApiResponse<number | { id: number }>): number | undefined =>
-  typeof data === 'object' ? data?.id : data
+}
 
 /** Sends the whole album: the backend takes what is missing for empty. */
 export const updateAlbum = ({ id, petId, title, description = '' }: PetAlbum, changes: Partial<PetAlbum>) =>

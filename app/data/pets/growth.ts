@@ -1,8 +1,9 @@
 import { PET } from '../../services/endpoints/pets'
 import { fillPath } from '../../services/fill-path'
-import { orGone, type PageQuery, type PageResult } from '../../services/reply'
+import { orGone, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import type { GrowthMetricDef, StoredMetricValue } from './growth-fields'
+import { createOnce } from '../general/create-once'
 import { formatTime, parseTime, type Span, type Time } from '../general/time-labels'
 
 /** What a pet did or how it measured, and what a record of it asks for. */
@@ -76,11 +77,26 @@ export const listBehaviorTypes = (petCategoryId: string) =>
 export const getGrowthRecord = (id: string) =>
   request<GrowthRecord>({ url: fillPath(PET.GROWTH_DETAIL, { id }) })
 
+const valuesOf = ({ metricDataList }: Pick<GrowthRecord, 'metricDataList'>) =>
+  metricDataList?.map(({ stringValue }) => stringValue).join()
+
 /** A record with an id takes the place of the one that has it. */
-export const saveGrowthRecord = (record: SentGrowthRecord) =>
-  record.id
-    ? request({ url: PET.GROWTH_UPDATE, method: 'PUT', data: record })
-    : request({ url: PET.GROWTH_CREATE, method: 'POST', data: record })
+export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse> {
+  if (record.id) return request({ url: PET.GROWTH_UPDATE, method: 'PUT', data: record })
+  const moment = parseTime(record.occurredAt)!
+  return createOnce({
+    kind: 'growth_record',
+    record,
+    create: () => request<number>({ url: PET.GROWTH_CREATE, method: 'POST', data: record }),
+    list: () =>
+      listGrowthRecords(
+        { petId: String(record.petId), categoryId: '' },
+        { start: moment, end: moment },
+        { pageNo: 1, pageSize: 50 },
+      ),
+    isSame: (one) => one.eventTypeCode === record.eventTypeCode && valuesOf(one) === valuesOf(record),
+  })
+}
 
 export const deleteGrowthRecord = (id: number) =>
   orGone(request({ url: fillPath(PET.GROWTH_DELETE, { id }), method: 'DELETE' }))

@@ -9,7 +9,7 @@ import { keepFile, releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { isConnected, onNetworkChange } from '../../shell/network'
 import { oneWindowAtATime, storage } from '../../shell/storage'
-import { addPhoto, createAlbum, DEFAULT_ALBUM, listAlbums, newIdIn } from './album'
+import { addPhoto, createAlbum, DEFAULT_ALBUM, listAlbums } from './album'
 
 /** A chosen photo on its way to an album. */
 export interface PhotoUpload {
@@ -89,9 +89,8 @@ async function findDefaultAlbum(petId: number): Promise<number> {
   const album = known.data?.list.find(({ title, isAuto }) => title === DEFAULT_ALBUM && !isAuto)
   if (album) return album.id
   const reply = await quietly(() => createAlbum(petId, DEFAULT_ALBUM, '自动创建的默认相册'))
-  const id = newIdIn(reply)
-  if (!succeeded(reply) || !id) throw new Error(messageOf(reply, '创建相册失败'))
-  return id
+  if (!succeeded(reply) || !reply.data) throw new Error(messageOf(reply, '创建相册失败'))
+  return reply.data
 }
 
 /** Answers false when there is no use in going on. */

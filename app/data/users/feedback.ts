@@ -1,6 +1,7 @@
 import { OPINION_FEEDBACK } from '../../services/endpoints/users'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
+import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 
 /** What a user tells the makers of the app. */
@@ -55,7 +56,13 @@ export function readUrls(told: unknown): string[] {
 }
 
 export const createFeedback = (data: NewFeedback) =>
-  request({ url: OPINION_FEEDBACK.CREATE, method: 'POST', data })
+  createOnce({
+    kind: 'feedback',
+    record: data,
+    create: () => request<number>({ url: OPINION_FEEDBACK.CREATE, method: 'POST', data }),
+    list: () => listFeedback({ pageNo: 1, pageSize: 20 }),
+    isSame: ({ problemDesc }) => problemDesc === data.problemDesc,
+  })
 
 export const listFeedback = (page: PageQuery) =>
   request<PageResult<FeedbackRecord>>({ url: OPINION_FEEDBACK.PAGE, data: page })
