@@ -1,5 +1,5 @@
 import { computed, reactive, watch, type Ref } from 'vue'
-import { digitsOf, mobileOf, phoneProblem, type Country } from '../data/users/phone-number'
+import { mobileOf, phoneProblem, type Country } from '../data/users/phone-number'
 import { useSmsCode } from './useSmsCode'
 
 /** A mobile number and the SMS code that proves it. `SmsFields` draws them. */
@@ -23,15 +23,13 @@ export function useSmsForm(country: Readonly<Ref<Country>>, texts: { sent?: stri
   }
 
   return {
+    country,
     form,
     errors,
     mobile,
     canGetCaptcha,
     sms,
 
-    setPhone(typed: string) {
-      form.phone = digitsOf(typed, country.value)
-    },
     clear() {
       form.phone = form.captcha = ''
       sms.stopCountdown()

@@ -40,8 +40,12 @@ export const mobileOf = (phone: string, { code }: Country): string =>
   (code === MAINLAND.code ? '' : code) + phone.trim()
 
 /** Digits alone, also of a number that was pasted or filled in with spaces and its country's code. */
-export const digitsOf = (typed: string, { code, maxLength }: Country): string =>
-  typed.trim().replace(code, '').replace(/\D/g, '').slice(0, maxLength)
+export function digitsOf(typed: string, { code, maxLength }: Country): string {
+  const digits = typed.replace(code, '').replace(/\D/g, '')
+  // "0086 138…" and "86138…": only a whole number tells that what stands before it is no part of it.
+  const isWhole = new RegExp(`^(00)?${code.slice(1)}(?=\\d{${maxLength}}$)`)
+  return digits.replace(isWhole, '').slice(0, maxLength)
+}
 
 /** Any mobile number of mainland China, for whoever is to be called or found by it. */
 export const isMobile = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)

@@ -26,7 +26,7 @@ export function usePhoneSignIn({ isLoading, hasAgreed, showLoginResult, handleLo
   function selectCountry(country: Country) {
     selectedCountry.value = country
     showCountrySelector.value = false
-    phoneForm.setPhone('')
+    phoneForm.form.phone = ''
   }
 
   async function handlePhoneLoginSubmit() {
