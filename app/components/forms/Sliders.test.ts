@@ -15,8 +15,8 @@ function open(component: typeof CustomSlider | typeof SmoothSlider, given: Recor
   const onChange = vi.fn()
   const { host, props } = mountComponent<Record<string, unknown>>(component, { value: 30, onInput, onChange, ...given })
   host.style.cssText = 'position: absolute; left: 20px; width: 300px'
-  const touch = async (type: string, clientX = 0) => {
-    host.querySelector('.slider')!.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }))
+  const touch = async (type: string, clientX = 0, more: PointerEventInit = {}) => {
+    host.querySelector('.slider')!.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true, ...more }))
     await nextTick()
   }
   const thumb = () => {
@@ -59,6 +59,27 @@ test('a disabled slider takes no touch, but ends one that began before', async (
   await touch('pointercancel')
   expect(onInput.mock.calls).toEqual([[50]])
   expect(onChange.mock.calls).toEqual([[{ detail: { value: 50 } }]])
+})
+
+test('a finger that moves up or down changes nothing; a tap and a move sideways do', async () => {
+  const { touch, onInput, onChange } = open(CustomSlider)
+  const finger = (type: string, clientX: number, clientY: number) =>
+    touch(type, clientX, { clientY, pointerType: 'touch' })
+  await finger('pointerdown', 170, 50)
+  await finger('pointermove', 172, 40)
+  await finger('pointermove', 200, 10)
+  await finger('pointerup', 200, 10)
+  await finger('pointerdown', 170, 50)
+  await finger('pointercancel', 0, 0)
+  expect([onInput.mock.calls, onChange.mock.calls]).toEqual([[], []])
+
+  await finger('pointerdown', 170, 50)
+  await finger('pointerup', 171, 52)
+  await finger('pointerdown', 170, 50)
+  await finger('pointermove', 230, 52)
+  await finger('pointerup', 230, 90)
+  expect(onInput.mock.calls).toEqual([[50], [70]])
+  expect(onChange.mock.calls).toEqual([[{ detail: { value: 50 } }], [{ detail: { value: 70 } }]])
 })
 
 test('keys move a slider', async () => {
