@@ -1,5 +1,5 @@
 import type { GrowthMetricDef } from '../../app/data/pets/growth-fields'
-import type { BehaviorType } from '../../app/data/pets/growth'
+import type { BehaviorType, SentMetricValue } from '../../app/data/pets/growth'
 
 /** A kind of record, and the pet categories that have it. */
 export interface GrowthType extends BehaviorType {
@@ -16,6 +16,8 @@ const BIRDS = 9
 const PLANTS = [10, 11, 12]
 const FURRY = [CATS, DOGS, ...SMALL]
 const ANIMALS = [...FISH, ...REPTILES, ...FURRY, BIRDS]
+/** They weigh so little that they are weighed in grams. */
+const LIGHT = [...FISH, ...REPTILES, 8, BIRDS]
 
 type Rule = Record<string, unknown>
 type Metric = Omit<GrowthMetricDef, 'metricCode' | 'sortOrder'>
@@ -43,7 +45,8 @@ const type = (code: string, name: string, categories: number[], metrics: Record<
 })
 
 export const GROWTH_TYPES: GrowthType[] = [
-  type('weight', '体重', ANIMALS, { weight: number('体重', 'kg', 200, must) }),
+  type('weight', '体重', [CATS, DOGS, 7], { weight: number('体重', 'kg', 200, must) }),
+  type('weight', '体重', LIGHT, { weight: number('体重', 'g', 99_999, must) }),
   type('food', '饮食', ANIMALS, {
     food: metric(
       '食物',
@@ -97,3 +100,16 @@ export const GROWTH_TYPES: GrowthType[] = [
 ]
 
 export const growthTypeOf = (code: string) => GROWTH_TYPES.find((one) => one.code === code)
+
+/** What a category can record; without one, each kind once. */
+export const growthTypesFor = (category?: number) =>
+  GROWTH_TYPES.filter((one) => (category ? one.categories.includes(category) : one === growthTypeOf(one.code)))
+
+/** Early records, and phones that still know the early form, have kilograms of light animals too. */
+export function weighedAsUsual(values: SentMetricValue[], category: unknown): SentMetricValue[] {
+  if (!LIGHT.includes(Number(category))) return values
+  return values.map((value) => {
+    if (value.metricCode !== 'weight' || value.unit !== 'kg') return value
+    return { ...value, unit: 'g', stringValue: `${Number((Number(value.stringValue) * 1000).toFixed(2))}` }
+  })
+}

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { SentGrowthRecord, SentMetricValue } from '../../app/data/pets/growth'
 import { startBackend } from '../testing'
 
 const CAT = 3
@@ -62,6 +63,24 @@ test('charts put what was recorded in its place; a period without any says so', 
   expect((await chart('month', '2020-02-01')).length).toBe(29)
   expect((await chart('year', '2020-01-01')).indexOf(24)).toBe(1)
   expect(await chart('week', '2020-02-10')).toBe(400)
+})
+
+test('light animals are weighed in grams, also by a phone that still sends kilograms', async () => {
+  const GECKO = 4
+  const weightIn = async (petCategoryId: number) => {
+    const { data } = await call('app-growthtypes/page', { petCategoryId, pageSize: 100 })
+    return data.list
+      .filter(({ code }: { code: string }) => code === 'weight')
+      .map(({ metrics }: { metrics: SentMetricValue[] }) => metrics[0]!.unit)
+  }
+  expect([await weightIn(5), await weightIn(8), await weightIn(0)]).toEqual([['kg'], ['g'], ['kg']])
+
+  const weight = { metricCode: 'weight', metricName: '体重', dataType: 'NUMBER', unit: 'kg', stringValue: '0.045' }
+  await call('growth/create', record({ petId: GECKO, eventTypeCode: 'weight', metricDataList: [weight] }))
+  const { list } = (await call('growth/page', { petId: GECKO, pageSize: 100 })).data
+  const weighed = (list as SentGrowthRecord[]).filter(({ eventTypeCode }) => eventTypeCode === 'weight')
+  const written = weighed.map(({ metricDataList: [value] }) => `${value!.stringValue} ${value!.unit}`)
+  expect(written).toEqual(['40 g', '45 g'])
 })
 
 test('others neither see nor change a pet’s records and albums', async () => {

@@ -4,8 +4,8 @@ import { recordAlbumsOf } from './albums'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route } from '../core/area'
 import { posterOf } from '../core/film-posters'
 import { composeCharts } from './growth-charts'
-import { GROWTH_TYPES, growthTypeOf } from './growth-types'
-import { GONE, homesOf } from '../spaces/homes'
+import { growthTypeOf, growthTypesFor, weighedAsUsual } from './growth-types'
+import { GONE, homesOf, PETS, type Pet } from '../spaces/homes'
 import { sampleRecords } from './sample-moments'
 import { defineTable } from '../core/store'
 
@@ -44,6 +44,11 @@ export const growth: Area = ({ api, store, bus }) => {
   const homes = homesOf(store)
   const albums = recordAlbumsOf(store)
 
+  for (const { id, petId, metricDataList } of all.filter((one) => one.eventTypeCode === 'weight')) {
+    const weighed = weighedAsUsual(metricDataList, store.open(PETS).get(petId)?.catatoryId)
+    if (weighed.some((value, place) => value !== metricDataList[place])) all.update(id, { metricDataList: weighed })
+  }
+
   function record(userId: number, id: string) {
     const found = all.get(id) ?? refuse(GONE, '记录不存在或已被删除')
     homes.pet(userId, found.petId)
@@ -55,10 +60,11 @@ export const growth: Area = ({ api, store, bus }) => {
     return found
   }
 
-  function contentOf(input: Input) {
+  function contentOf(input: Input, pet: Pet) {
     const { code, name } = growthTypeOf(input.text('eventTypeCode')) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
     const occurredAt = input.text('occurredAt')
-    const metricDataList = (input.all.metricDataList as SentMetricValue[] | undefined) ?? []
+    const sent = (input.all.metricDataList as SentMetricValue[] | undefined) ?? []
+    const metricDataList = weighedAsUsual(sent, pet.catatoryId)
     const photoUrls = textsIn(input, 'photoUrls')
     if (!MOMENT.test(occurredAt)) refuse(NOT_POSSIBLE, '请选择时间')
     if (!metricDataList.length) refuse(NOT_POSSIBLE, '请至少填写一项')
@@ -75,8 +81,7 @@ export const growth: Area = ({ api, store, bus }) => {
       .sort((a, b) => b.occurredAt.localeCompare(a.occurredAt) || b.id - a.id)
 
   api.post(PET.GROWTH_TYPE, ({ input }) => {
-    const category = input.number('petCategoryId')
-    const types = GROWTH_TYPES.filter(({ categories }) => !category || categories.includes(category))
+    const types = growthTypesFor(input.number('petCategoryId'))
     return ok(
       pageOf(
         types.map(({ categories: _, ...type }) => type),
@@ -87,14 +92,14 @@ export const growth: Area = ({ api, store, bus }) => {
 
   api.post(PET.GROWTH_CREATE, ({ user, input }) => {
     const pet = homes.ownPet(user.id, input.text('petId'))
-    const { id, photoUrls } = all.add({ ...contentOf(input), petId: pet.id, createTime: Date.now() })
+    const { id, photoUrls } = all.add({ ...contentOf(input, pet), petId: pet.id, createTime: Date.now() })
     albums.follow(pet.id, id, [], photoUrls)
     return ok(id)
   })
 
   api.put(PET.GROWTH_UPDATE, ({ user, input }) => {
     const before = ownRecord(user.id, input.text('id'))
-    const content = contentOf(input)
+    const content = contentOf(input, homes.ownPet(user.id, before.petId))
     const keepsFilms = content.videoUrls.join() === before.videoUrls.join()
     all.update(before.id, { ...content, isEarly: false, ...(!keepsFilms && { posterUrls: undefined }) })
     albums.follow(before.petId, before.id, before.photoUrls, content.photoUrls)

@@ -1,7 +1,7 @@
 import type { SentMetricValue } from '../../app/data/pets/growth'
 import type { Album, Photo } from './albums'
 import type { KeptRecord } from './growth'
-import { growthTypeOf } from './growth-types'
+import { growthTypesFor } from './growth-types'
 
 /*
  * The albums and growth records of 小林's animals. 年糕 has years of them; of the others there are a few.
@@ -11,6 +11,9 @@ const NIANGAO = 3
 const MOCHA = 4
 const PAOPAO = 5
 const KELE = 7
+
+/** Their categories. */
+const KINDS: Record<number, number> = { [NIANGAO]: 5, [MOCHA]: 4, [PAOPAO]: 1, [KELE]: 6 }
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
@@ -39,7 +42,7 @@ function record(
   values: Record<string, string | number | true>,
   more: Partial<KeptRecord> = {},
 ): KeptRecord {
-  const type = growthTypeOf(code)!
+  const type = growthTypesFor(KINDS[petId]).find((one) => one.code === code)!
   const metricDataList = type.metrics
     .filter(({ metricCode }) => metricCode in values)
     .map(({ metricCode, metricName, unit, dataType }): SentMetricValue => ({
@@ -118,7 +121,7 @@ export const sampleRecords = (): KeptRecord[] => [
   ),
 
   record(501, MOCHA, on(3, 21), 'shed', { whole: true, days: '2' }, { photoUrls: [photo('lizard-basking')] }),
-  record(502, MOCHA, on(20, 10), 'weight', { weight: 0.04 }),
+  record(502, MOCHA, on(20, 10), 'weight', { weight: 40 }),
   record(503, PAOPAO, on(6, 9), 'size', { length: '9.5' }, { photoUrls: [photo('fish-in-the-morning')] }),
   record(
     504,

@@ -51,6 +51,11 @@ export function partOfDay(hour: number) {
 const weightText = (kilograms: number) =>
   kilograms < 0.5 ? `${Math.round(kilograms * 1000)}克` : `${Math.round(kilograms * 100) / 100}公斤`
 
+function kilogramsIn({ metricDataList }: KeptRecord): number {
+  const { stringValue, unit } = metricDataList.find(({ metricCode }) => metricCode === 'weight') ?? {}
+  return Number(stringValue) / (unit === 'g' ? 1000 : 1)
+}
+
 /** Everything that the records and the devices of its space say of a pet or plant at a time. */
 export function factsOf(store: Store, pet: Pet, now = Date.now()): Facts {
   const records = store.open(RECORDS).where('petId', pet.id)
@@ -168,8 +173,8 @@ function growthFacts(records: readonly KeptRecord[], now: number): Facts {
   }
 
   const weighings = sorted.filter(({ eventTypeCode }) => eventTypeCode === 'weight')
-  const [before, last] = weighings.slice(-2).map((one) => Number(valuesIn(one).weight))
-  const change = before && last ? Math.round((last - before) * 100) / 100 : 0
+  const [before, last] = weighings.slice(-2).map(kilogramsIn)
+  const change = before && last ? Math.round((last - before) * 1000) / 1000 : 0
   const meal = [said('food', 'food'), said('food', 'amount', '克')].filter(Boolean).join('')
   const hadMealToday = at('food')?.startsWith('今天')
   const next = [valuesIn(latest.get('doctor')).next, valuesIn(latest.get('vaccine')).next]
@@ -181,7 +186,7 @@ function growthFacts(records: readonly KeptRecord[], now: number): Facts {
     mealAt: at('food'),
     mealFinished: said('food', 'finished') === 'true' ? '一点没剩' : undefined,
     weighedAt: at('weight'),
-    weighed: said('weight', 'weight') && weightText(Number(said('weight', 'weight'))),
+    weighed: said('weight', 'weight') && weightText(kilogramsIn(latest.get('weight')!)),
     heavier: change > 0 ? weightText(change) : undefined,
     lighter: change < 0 ? weightText(-change) : undefined,
     playedAt: at('play'),
