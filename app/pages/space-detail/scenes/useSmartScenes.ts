@@ -37,12 +37,7 @@ export function useSmartScenes(host: SceneHost) {
   }
 
   /** True when the scene is as the user wants it. */
-  async function toggleScene({ id, isSystem }: SceneTile, isOn: boolean): Promise<boolean> {
-    if (isSystem) {
-      const title = '此为系统预设模板请编辑后保存为自己的场景'
-      showToast({ title, type: 'info', simple: true, duration: 3000 })
-      return false
-    }
+  async function toggleScene({ id }: SceneTile, isOn: boolean): Promise<boolean> {
     const reply = await enableScene(id, isOn).catch((failure: unknown) => failure as ApiResponse)
     if (!succeeded(reply)) {
       fail(reply)
