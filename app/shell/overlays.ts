@@ -40,6 +40,8 @@ export interface Question {
   cancelColor?: string
   /** Confirming takes a tick first. */
   check?: boolean
+  /** As soon as this is true there is nothing left to ask, and the question closes with a no. */
+  isMoot?: () => boolean
   /** A tap beside the dialog says no, unless this is false. */
   maskClosable?: boolean
   /**

@@ -18,6 +18,8 @@ export const keyOf = ({ address, name = '', serviceUuid = '' }: ScannedDevice) =
 /** Looks for new devices around the phone. */
 export function useScan(plugin: ProvisionPlugin | null, page: Life) {
   const discovering = ref(false)
+  /** The search is over: nothing begins or goes on by itself. */
+  const isDone = ref(false)
   /** Whatever was found, in the order in which it was. */
   const deviceList = shallowRef<ScannedDevice[]>([])
   /** Product names by model code. */
@@ -50,6 +52,7 @@ export function useScan(plugin: ProvisionPlugin | null, page: Life) {
     deviceList.value = []
     known.clear()
     discovering.value = true
+    isDone.value = false
     limitWindow()
     plugin.startScan(
       { prefix: PREFIX, transport: 'ble' },
@@ -57,6 +60,7 @@ export function useScan(plugin: ProvisionPlugin | null, page: Life) {
         if (opt === 'onDeviceFound' && device) add(device)
         if (opt !== 'onScanStartFailed' && opt !== 'onFailure') return
         endScan()
+        isDone.value = true
         if (opt === 'onScanStartFailed') showToast({ title: msg || '扫描启动失败', duration: 2000 })
       }),
     )
@@ -67,7 +71,7 @@ export function useScan(plugin: ProvisionPlugin | null, page: Life) {
     cancelLimit()
     cancelLimit = scan.after(WINDOW, () => {
       stopBLEScan()
-      if (deviceList.value.length || restarts >= MOST_RESTARTS) return
+      if (deviceList.value.length || restarts >= MOST_RESTARTS) return void (isDone.value = true)
       restarts++
       scan.after(UNTIL_RESTART, startBLEScan)
     })
@@ -113,6 +117,7 @@ export function useScan(plugin: ProvisionPlugin | null, page: Life) {
 
   return {
     discovering,
+    isDone,
     deviceList,
     filteredDeviceList,
     skuMap,
