@@ -31,6 +31,11 @@ test('measures show the last one instead of a sum; nothing at all is 0', () => {
   expect(readChart({}, 'day', march)).toMatchObject({ name: '属性', figure: '0', averages: [] })
 })
 
+test('a lone value is told with its day, two make a curve', () => {
+  const only = (data: (number | null)[]) => readChart({ series: [{ data: [] }, { data }] }, 'week', march).only
+  expect([only([null, null, 4.2]), only([4, null, 4.2]), only([null])]).toEqual(['周三记录了一次', '', ''])
+})
+
 test.each<[string, GrowthSeries[], number | undefined]>([
   ['only gaps', [{ data: [null, 'abc'] }], 10],
   ['only zeros in a scatter', [{ type: 'scatter', data: [0, 0] }], 10],

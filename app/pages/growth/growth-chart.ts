@@ -9,6 +9,8 @@ export interface GrowthChart {
   figure: string
   unit: string
   averages: { text: string; color: string }[]
+  /** When the only value was measured: one makes no curve. */
+  only: string
   option: ChartOption
 }
 
@@ -111,11 +113,14 @@ function completeOption(given: GrowthChartOption, span: Span, date: Date): Chart
 export function readChart(given: GrowthChartOption, span: Span, date: Date): GrowthChart {
   const series = given.series ?? []
   const values = series.flatMap((one) => numbersOf(one).filter(isThere))
+  const place =
+    values.length === 1 ? numbersOf(series.find((one) => numbersOf(one).some(isThere))!).findIndex(isThere) : -1
   return {
     name: given.title?.text || given.label || '属性',
     // What was weighed twice does not weigh double.
     figure: `${(given.isMeasure ? values.at(-1) : sumOf(values)) ?? 0}`,
     unit: series[0]?.unit ?? '',
+    only: place < 0 ? '' : `${placesOf(span, date)[place] ?? ''}记录了一次`,
     averages: series
       .map((one) => ({ one, known: numbersOf(one).filter(isThere) }))
       .filter(({ known }) => known.length)

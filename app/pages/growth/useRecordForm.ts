@@ -28,6 +28,7 @@ import { findLost } from '../../services/media-choice'
 import { uploadFile } from '../../services/upload'
 import { hideLoading, showLoading, showToast } from '../../shell/overlays'
 import { isOnPhone, isThere, releaseFile } from '../../shell/files'
+import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 
@@ -101,6 +102,9 @@ export function useRecordForm() {
     noteSaved()
   })
 
+  /** A new record is a draft until the backend has it. */
+  const failed = recordId ? '提交失败' : '提交失败，内容已存在手机上'
+
   /** Each file is sent once, also when a later one fails. */
   async function stored(path: string, keep: (url: string) => void): Promise<string> {
     if (!isOnPhone(path)) return path
@@ -118,7 +122,7 @@ export function useRecordForm() {
       if (video) await stored(video.url, (url) => (video.url = url))
       return true
     } catch (failure) {
-      showToast({ title: messageOf(failure, '提交失败'), duration: 2000 })
+      showToast({ title: messageOf(failure, failed), duration: 2000 })
       return false
     } finally {
       hideLoading()
@@ -150,9 +154,13 @@ export function useRecordForm() {
       showToast({ title: '缺少宠物ID' })
       return false
     }
+    if (!recordId && !isConnected()) {
+      showToast({ title: '没有网络，内容已存在手机上，联网后再提交' })
+      return false
+    }
     if (!(await sendFiles())) return false
     const refused = recordId ? '更新失败' : '添加失败'
-    const texts = { loading: '提交中...', failed: '提交失败', refused }
+    const texts = { loading: '提交中...', failed, refused }
     if (!(await attempt(() => saveGrowthRecord(content()), texts))) return false
     noteSaved()
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
