@@ -59,7 +59,9 @@ export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) 
   async function moveTo(target: PetAlbum) {
     const photos = marked.value
     const ids = photos.map(({ id }) => id)
-    if (!(await attempt(() => movePhotos(ids, target.id), { loading: '迁移中...', failed: '迁移失败' }))) return
+    if (!(await attempt(() => movePhotos(ids, target.id), { loading: '迁移中...', failed: '迁移失败' })))
+      // Another phone may have deleted the album, which is then no longer on offer.
+      return void albums.refresh()
     for (const photo of photos) if (photo.albumId !== target.id) drop(photo)
     void photosIn(target.id).refresh()
     isMoving.value = false

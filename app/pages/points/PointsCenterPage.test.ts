@@ -80,7 +80,7 @@ test('when the answer was lost, the next try finds out that it had worked', asyn
 test.each([
   { who: 'this user today', record: {}, text: '今日已签到已连续签到 5 天·累计签到 9 天' },
   { who: 'this user earlier', record: { lastSignInDate: 'Sun Dec 20 2020' }, text: '立即签到已连续签到 5 天' },
-  { who: 'somebody else', record: { userId: 2 }, text: '立即签到已连续签到 0 天' },
+  { who: 'somebody else', record: { userId: 2 }, text: '立即签到连续签到 - 天' },
 ])('without network the page knows what was stored by $who', async ({ record, text }) => {
   const today = new Date().toDateString()
   const stored = { userId: 1, lastSignInDate: today, consecutiveDays: 5, totalDay: 9, todaySignIn: true }

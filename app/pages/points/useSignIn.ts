@@ -83,5 +83,5 @@ export function useSignIn(balance: Balance) {
     })
   }
 
-  return { hasSignedToday, consecutiveDays, totalDay, signInPoints, handleSignIn }
+  return { isKnown: summary.isKnown, hasSignedToday, consecutiveDays, totalDay, signInPoints, handleSignIn }
 }

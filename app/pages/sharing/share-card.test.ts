@@ -15,8 +15,7 @@ test('the card opens the invitation, whatever its code is made of', async () => 
   const [card, nameless] = simulatedPhone.sentCards
   const path = 'pagesE/share/share-receive/share-receive?shareCode=a%2F..%2Fb%26c%3D1'
   expect(card).toMatchObject({ title: '小林邀请您加入"客厅鱼缸"', path })
-  expect(card.webUrl).toMatch(new RegExp(`^https://[^/]+/pagesE/`))
-  expect(card.webUrl).toContain(path)
+  expect(card.webUrl).toBe(`${location.origin}/${path}`)
   expect(nameless.title).toBe('小林邀请您加入"智能空间"')
 })
 

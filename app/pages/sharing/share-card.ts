@@ -19,7 +19,7 @@ const { originalId, share, pages } = (config as CardSettings).wechat
 export async function sendInvitation(shareCode: string, spaceName = '智能空间'): Promise<void> {
   if (originalId.startsWith('wx')) log('warn', 'sharing', 'originalId 应为小程序原始ID，而不是 AppID')
   const { nickname, displayName, username } = getUserInfo<Record<string, string>>() ?? {}
-  const host = settings.serviceHost.replace(/^http:/, 'https:')
+  const host = settings.serviceHost
   const path = fillPath(pages.shareReceive, { shareCode })
   await sendCard({
     title: `${nickname || displayName || username || '我'}邀请您加入"${spaceName}"`,
