@@ -83,10 +83,11 @@ export function useDraft<Content extends object>(needs: DraftNeeds<Content>) {
     if (hasContent()) write()
     else putBack()
   }
-  watch(version, () => {
+  function plan(): void {
     clearTimeout(timer)
     timer = setTimeout(keep, PAUSE)
-  })
+  }
+  watch(version, plan, { flush: 'sync' })
   onHide(keep)
   onUnload(keep)
 
@@ -96,10 +97,10 @@ export function useDraft<Content extends object>(needs: DraftNeeds<Content>) {
     filesIn(saved).forEach((path) => files.add(path))
     const isOld = Date.now() - saved.timestamp >= MOST_AGE
     if (!isOld) {
-      // "Back" is no answer: the draft waits for the next time.
+      // "Back" is no answer: the draft waits for the next time. The page goes once that "back" is over.
       const release = interceptBack(() => {
         release()
-        void closePage(page)
+        void closePage(page, 1)
         return true
       })
       onUnload(release)

@@ -26,6 +26,8 @@ const KEPT = [
   // What the user has written or photographed and the backend does not have yet.
   'form_draft_',
   'photo_uploads_',
+  'publish_idea_draft',
+  'publish_article_draft',
   // Whose phone this is, as WeChat knows it.
   'simulated_wechat_code',
 ]

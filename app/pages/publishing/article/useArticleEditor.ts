@@ -1,6 +1,7 @@
 import { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
+import DOMPurify from 'dompurify'
 import { onBeforeUnmount, onMounted, reactive, type Ref } from 'vue'
 import { isOnPhone } from '../../../shell/files'
 import { EXTENSIONS } from './extensions'
@@ -85,6 +86,7 @@ export function useArticleEditor(host: Readonly<Ref<HTMLElement | null>>) {
       parseOptions: { preserveWhitespace: true },
       editorProps: {
         attributes: { 'aria-label': '正文', role: 'textbox', 'aria-multiline': 'true' },
+        transformPastedHTML: (html) => DOMPurify.sanitize(html),
         scrollMargin: { top: 20, right: 0, bottom: 60, left: 0 },
         scrollThreshold: { top: 0, right: 0, bottom: 40, left: 0 },
       },

@@ -1,0 +1,158 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Component } from 'vue'
+import { saveLoginData } from '../../services/session'
+import { overlays } from '../../shell/overlays'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { storage } from '../../shell/storage'
+import { stubBackend } from '../../testing/backend'
+import { mountPage, tap, unmountAll } from '../../testing/mount'
+import PublishArticlePage from './article/PublishArticlePage.vue'
+import PublishIdeaPage from './idea/PublishIdeaPage.vue'
+import { filterCategories } from './settings/category-search'
+
+beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a' }))
+afterEach(() => void vi.unstubAllGlobals())
+
+const ok = (data: unknown) => ({ code: 0, data })
+const DAY = 86_400_000
+const IDEA = 'publish_idea_draft'
+const ARTICLE = 'publish_article_draft'
+
+async function open(page: Component, answers: Record<string, unknown> = {}) {
+  const calls = stubBackend({
+    'GET /app-api/community/category/tree': ok([{ id: 7, name: '水族', type: 1 }]),
+    'GET /app-api/community/discuss/recommended': ok([{ id: 1, title: '猫咪日常', partakeCount: 3 }]),
+    'POST /app-api/community/post/add': ok(99),
+    ...answers,
+  })
+  mountPage(page)
+  await vi.waitUntil(() => document.querySelector('textarea'))
+  const sent = (path: string) => calls.filter((call) => call.path === `/app-api/${path}`)
+  return { sent, posts: () => sent('community/post/add').map(({ body }) => body) }
+}
+
+const field = (label: string) => document.querySelector<HTMLTextAreaElement>(`textarea[aria-label="${label}"]`)!
+function write(label: string, text: string, isComposing = false) {
+  const area = field(label)
+  area.value = text
+  area.dispatchEvent(new InputEvent('input', { isComposing }))
+}
+const saved = (key: string) => storage.get<Record<string, unknown>>(key)
+const says = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text))
+
+test('an idea for few is published for all only when its writer agrees, and once', async () => {
+  const { posts } = await open(PublishIdeaPage)
+  write('正文', ' 水清了 #开缸日记 ')
+  await tap('发布')
+  expect(overlays.toast?.title).toBe('请先选择分类')
+  await says('水族')
+  await tap('水族')
+  await tap('更多')
+  await tap('可见性公开可见')
+  await tap('仅自己可见')
+  await tap('发布')
+  await says('发布后所有人都能看到')
+  await tap('先不发布')
+  expect(posts()).toEqual([])
+  await tap('发布')
+  await says('发布后所有人都能看到')
+  await tap('公开发布')
+  await tap('发布')
+  await vi.waitFor(() => expect(overlays.toast?.title).toBe('发布成功'))
+  await tap('发布')
+  expect(posts()).toEqual([{ title: '', content: '水清了 #开缸日记', media: '', type: 1, categoryPath: 7 }])
+  expect(saved(IDEA)).toBeUndefined()
+})
+
+test('after a failed upload only the missing pictures are sent again', async () => {
+  simulatedPhone.picks = ['a.png', 'b.png'].map((name) => new File([name], name, { type: 'image/png' }))
+  const answers = [ok('https://files/a.png'), { code: 1, msg: '存不下了' }, ok('https://files/b.png')]
+  storage.set(IDEA, { title: '缸', selectedCategory: 7, timestamp: Date.now() })
+  const { sent, posts } = await open(PublishIdeaPage, { 'POST /app-api/infra/file/upload': () => answers.shift() })
+  await says('发现草稿')
+  await tap('恢复')
+  await tap('图片')
+  await vi.waitFor(() => expect(document.querySelectorAll('.pictures img')).toHaveLength(2))
+  await tap('发布')
+  await vi.waitFor(() => expect(overlays.toast?.title).toBe('存不下了'))
+  await tap('发布')
+  await vi.waitFor(() => expect(posts()).toHaveLength(1))
+  expect(sent('infra/file/upload')).toHaveLength(3)
+  const media = '[{"type":"image","url":"https://files/a.png"},{"type":"image","url":"https://files/b.png"}]'
+  expect(posts()[0]).toMatchObject({ media })
+})
+
+test('a keyboard that composes its characters loses no topic at the limit', async () => {
+  await open(PublishIdeaPage)
+  const start = '好'.repeat(140)
+  write('正文', `${start}#`)
+  write('正文', `${start}#mao mi mao mi`, true)
+  expect(field('正文').value).toContain('mao mi mao')
+  write('正文', `${start}#猫咪`, true)
+  field('正文').dispatchEvent(new CompositionEvent('compositionend'))
+  expect(field('正文').value).toBe(`${start}#猫咪`)
+})
+
+test.each([
+  ['of today', { timestamp: Date.now() - 6 * DAY }, true],
+  ['of a week ago', { timestamp: Date.now() - 7 * DAY }, false],
+  ['of somebody else', { timestamp: Date.now(), userId: 2 }, false],
+])('a draft %s is offered: %s', async (_, stamp, isOffered) => {
+  storage.set(IDEA, { content: '昨天的', ...stamp })
+  await open(PublishIdeaPage)
+  await new Promise((done) => setTimeout(done, 100))
+  expect(document.body.textContent!.includes('发现草稿')).toBe(isOffered)
+  if (!isOffered) expect(saved(IDEA)).toBeUndefined()
+})
+
+test('who leaves without saving finds the draft of before; who did not leave, the newest words', async () => {
+  storage.set(IDEA, { content: '昨天的', timestamp: Date.now() })
+  await open(PublishIdeaPage)
+  await says('发现草稿')
+  await tap('恢复')
+  expect(field('正文').value).toBe('昨天的')
+  write('正文', '今天的')
+  await vi.waitFor(() => expect(saved(IDEA)).toMatchObject({ content: '今天的', userId: 1 }))
+  await tap('关闭')
+  await tap('不保存直接退出')
+  expect(saved(IDEA)!.content).toBe('昨天的')
+
+  unmountAll()
+  await open(PublishIdeaPage)
+  await says('发现草稿')
+  await tap('删除草稿')
+  write('正文', '刚刚')
+  // The app goes to the background before there was a pause.
+  simulatedPhone.hide()
+  expect(saved(IDEA)!.content).toBe('刚刚')
+  simulatedPhone.show()
+})
+
+test('a topic takes the place of what was typed of it, and no colour is taken for one', async () => {
+  const content = '<p>底砂 #fff <span style="color: #2196f3;">#开缸</span> 用#猫</p>'
+  storage.set(ARTICLE, { title: '缸', content, selectedCategory: 7, timestamp: Date.now() })
+  const { posts } = await open(PublishArticlePage)
+  await says('发现草稿')
+  await tap('恢复')
+  await says('底砂')
+  await tap('话题')
+  await says('#猫咪日常')
+  document.querySelector<HTMLElement>('.options button')!.click()
+  await tap('移除话题 开缸')
+  await tap('发布')
+  await vi.waitFor(() => expect(posts()).toHaveLength(1))
+  expect(posts()[0]).toMatchObject({
+    content: '<p>底砂 #fff 用<span style="color: #2196f3;">#猫咪日常</span> </p>',
+    media: '',
+    type: 2,
+  })
+})
+
+test('a search leads to a category through those above it, and shows all below it', () => {
+  const leaf = (name: string) => ({ id: name, name })
+  const cats = { ...leaf('猫咪'), children: [leaf('日常'), leaf('健康')] }
+  const tree = [{ ...leaf('宠物'), children: [cats, { ...leaf('狗狗'), children: [leaf('出门')] }] }, leaf('植物')]
+  expect(filterCategories(tree, '健康')).toEqual([{ ...tree[0], children: [{ ...cats, children: [leaf('健康')] }] }])
+  expect(filterCategories(tree, '猫')).toEqual([{ ...tree[0], children: [cats] }])
+  expect(filterCategories(tree, '鱼')).toEqual([])
+})
