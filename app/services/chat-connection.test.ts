@@ -1,44 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { stubBackend } from '../testing/backend'
+import { type FakeSocket, stubSockets } from '../testing/socket'
 import { chatCache } from './chat-cache'
 import { chatWebSocketManager } from './chat-connection'
 import type { ChatMessage } from './chat-message'
 import { AUTH } from './endpoints/users'
 import { clearAuthStorage, getAccessToken, saveLoginData } from './session'
 
-/** Stands in for the browser's websocket. */
-class FakeSocket {
-  static OPEN = 1
-  readyState = 0
-  sent: string[] = []
-  onopen?: () => void
-  onclose?: (event: { code: number }) => void
-  constructor(readonly url: string) {
-    sockets.push(this)
-  }
-  open() {
-    this.readyState = 1
-    this.onopen?.()
-  }
-  close(code = 1006) {
-    this.readyState = 3
-    this.onclose?.({ code })
-  }
-  send(text: string) {
-    this.sent.push(text)
-  }
-  onmessage?: (event: { data: string }) => void
-  /** Has the backend say something. */
-  say(type: string, data: object) {
-    this.onmessage?.({ data: JSON.stringify({ type, data }) })
-  }
-}
 let sockets: FakeSocket[] = []
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.stubGlobal('WebSocket', FakeSocket)
-  sockets = []
+  sockets = stubSockets()
   saveLoginData({ userId: 1, accessToken: 'secret' })
 })
 afterEach(() => {
@@ -97,9 +70,7 @@ test('a return to the app sends a heartbeat; in the background nothing is tried'
   sockets[0].open()
   chatWebSocketManager.onAppHide()
   chatWebSocketManager.onAppShow()
-  expect(sockets[0].sent.map((text) => JSON.parse(text))).toEqual([
-    { type: 'heartbeat', data: { timestamp: Date.now() } },
-  ])
+  expect(sockets[0].heard('heartbeat')).toEqual([{ timestamp: Date.now() }])
   sockets[0].close()
   chatWebSocketManager.onAppHide()
   vi.advanceTimersByTime(600_000)
@@ -123,8 +94,7 @@ const heard = () => {
 }
 const stops: (() => void)[] = []
 afterEach(() => stops.splice(0).forEach((stop) => stop()))
-const texts = (socket: FakeSocket) =>
-  socket.sent.map((text) => JSON.parse(text)).flatMap(({ type, data }) => (type === 'chat_message' ? [data.id] : []))
+const texts = (socket: FakeSocket) => socket.heard('chat_message').map(({ id }) => id)
 const states = () => chatCache.getMessages('7').map(({ id, status }) => `${id} ${status}`)
 
 test('what was written without a connection goes out with the next one, in its order and under its name', () => {

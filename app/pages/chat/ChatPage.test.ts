@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { PET_CHAT } from '../../services/endpoints/chat'
+import { clearAuthStorage, saveLoginData } from '../../services/session'
+import { simulatedPhone } from '../../shell/simulated-phone'
+import { stubBackend } from '../../testing/backend'
+import { mountPage, tap, unmountAll } from '../../testing/mount'
+import { type FakeSocket, stubSockets } from '../../testing/socket'
+import ChatPage from './ChatPage.vue'
+
+const CHAT = `${PET_CHAT.CONVERSATIONS}/7`
+const part = { conversationId: 7, requestId: 'r1', clientMessageId: 'local_1', senderId: 3 }
+const whole = {
+  ...part,
+  clientMessageId: undefined,
+  id: 52,
+  senderType: 'PET',
+  messageType: 'TEXT',
+  content: '吃 鱼！',
+  sendTime: 9,
+}
+const delta = (id: number, content: string) => ['chat_delta', { ...part, id: `r1-${id}`, content }] as const
+
+let socket: FakeSocket
+beforeEach(() => {
+  const sockets = stubSockets()
+  saveLoginData({ userId: 1, accessToken: 'secret' })
+  socket = sockets[0]!
+  socket.open()
+  socket.say('points_update', { points: 5 })
+})
+afterEach(() => {
+  clearAuthStorage()
+  vi.unstubAllGlobals()
+})
+
+function open(answers: Record<string, unknown> = {}) {
+  const calls = stubBackend({
+    [`GET ${CHAT}`]: {
+      code: 0,
+      data: { name: '年糕', conversationType: 'SINGLE', participants: [{ id: 3, name: '年糕', catatoryId: 5 }] },
+    },
+    [`GET ${CHAT}/messages`]: { code: 0, data: { list: [], total: 0 } },
+    [`POST ${PET_CHAT.MARK_READ}`]: { code: 0 },
+    ...answers,
+  })
+  const { host } = mountPage(ChatPage, '/pages/test/test?chatId=7')
+  const field = () => host.querySelector('textarea')!
+  return {
+    calls,
+    host,
+    field,
+    bubbles: () => [...host.querySelectorAll('.row .bubble')].map((one) => one.textContent!.trim()),
+    isReady: () => vi.waitFor(() => expect(host.textContent).toContain('说说话吧')),
+    async write(text: string) {
+      field().value = text
+      field().dispatchEvent(new Event('input'))
+      await nextTick()
+    },
+  }
+}
+
+test.each([
+  [
+    'word by word',
+    [
+      ['chat_start', part],
+      delta(1, '吃'),
+      delta(2, ' '),
+      delta(3, '鱼！'),
+      ['chat_message', whole],
+      ['chat_complete', part],
+    ],
+  ],
+  ['with lost pieces', [['chat_start', part], delta(1, '吃'), ['chat_message', whole], ['chat_complete', part]]],
+  ['without a beginning', [delta(1, '吃'), delta(2, ' 鱼！'), ['chat_message', whole], ['chat_complete', part]]],
+  [
+    'in one piece, twice',
+    [
+      ['chat_message', whole],
+      ['chat_message', whole],
+      ['chat_complete', part],
+    ],
+  ],
+  ['complete too late', [['chat_start', part], delta(1, '吃'), ['chat_complete', part], ['chat_message', whole]]],
+  [
+    'without the name of the stream',
+    [['chat_start', part], delta(1, '吃'), ['chat_message', { ...whole, requestId: undefined }]],
+  ],
+] as [string, [string, object][]][])('an answer that comes %s stands there once and whole', async (_, frames) => {
+  const { bubbles, isReady } = open()
+  await isReady()
+  for (const [type, data] of frames) socket.say(type, data)
+  await vi.waitFor(() => expect(bubbles()).toEqual(['吃 鱼！']))
+})
+
+test('an answer in one piece is revealed character by character, and at once when nobody watches', async () => {
+  const { bubbles, isReady } = open()
+  await isReady()
+  socket.say('chat_message', { ...whole, content: '👨‍👩‍👧'.repeat(100) })
+  await vi.waitFor(() => expect(bubbles()[0]).toMatch(/^\p{Emoji}/u))
+  expect(bubbles()[0]!.length).toBeLessThan(200)
+  simulatedPhone.hide()
+  await vi.waitFor(() => expect(bubbles()).toEqual(['👨‍👩‍👧'.repeat(100)]))
+  simulatedPhone.show()
+})
+
+test('a text is sent once, fails visibly when refused, and is sent again under its name', async () => {
+  const { write, field, bubbles, host, isReady } = open()
+  await isReady()
+  await write('  吃饭了  ')
+  await tap('发送')
+  field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  const [sent, ...more] = socket.heard('chat_message')
+  expect([sent.content, more, field().value]).toEqual(['吃饭了', [], ''])
+  const echo = { ...sent, id: 'x', sendTime: 5 }
+  socket.say('chat_message', { ...echo, status: 'FAILED' })
+  await vi.waitFor(() => expect(host.textContent).toContain('发送失败'))
+  await tap('发送失败，点击重试')
+  expect(socket.heard('chat_message').map(({ id }) => id)).toEqual([sent.id, sent.id])
+  socket.say('chat_message', { ...echo, id: 51, status: 'SUCCESS' })
+  await vi.waitFor(() => expect(host.textContent).toContain('AI正在处理中'))
+  expect([bubbles(), host.textContent!.includes('发送失败')]).toEqual([['吃饭了'], false])
+})
+
+test('without points nothing is sent; what was begun is there again at the next opening, and only for its user', async () => {
+  const { write, field, isReady } = open()
+  await isReady()
+  socket.say('points_update', { points: 0 })
+  await write('还没写完')
+  await tap('发送')
+  expect([socket.heard('chat_message'), field().value]).toEqual([[], '还没写完'])
+  expect(document.body.textContent).toContain('积分不足')
+  unmountAll()
+  const again = open()
+  await again.isReady()
+  expect(again.field().value).toBe('还没写完')
+  unmountAll()
+  saveLoginData({ userId: 2, accessToken: 'other' })
+  const others = open()
+  await others.isReady()
+  expect(others.field().value).toBe('')
+})
