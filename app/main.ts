@@ -7,11 +7,10 @@ import './styles/opening.css'
 // Every start shows these two: they travel with the first file.
 import './pages/splash/SplashPage.vue'
 import './pages/home/HomePage.vue'
-import { followChats } from './data/chat/chat-list'
 import { ENTRY_PAGE, HOME_PAGE, firstPages, tabs } from './first-pages'
 import { startServices } from './services/app-start'
 import { guardFirstPage, startLoginGuard } from './services/login-guard'
-import { startAppLife } from './shell/app-life'
+import { onAppHide, onAppShow, startAppLife } from './shell/app-life'
 import { log } from './shell/log'
 import { keepAppOffline } from './shell/offline'
 import { completeRoutes, startPages, topPage } from './shell/page-stack'
@@ -22,8 +21,18 @@ window.addEventListener('unhandledrejection', ({ reason }) => log('error', 'main
 tabBar.tabs = tabs
 startLoginGuard()
 startServices()
-followChats()
 startAppLife()
+
+/** Nobody chats before there is a page to see and to tap. */
+async function startChats() {
+  const { followChats } = await import('./data/chat/chat-list')
+  const { chatWebSocketManager } = await import('./services/chat-connection')
+  followChats()
+  chatWebSocketManager.init()
+  onAppShow(chatWebSocketManager.onAppShow)
+  onAppHide(chatWebSocketManager.onAppHide)
+}
+
 async function openFirstPage() {
   await startPages(firstPages, {
     entry: ENTRY_PAGE,
@@ -36,6 +45,7 @@ async function openFirstPage() {
   await completeRoutes()
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
+setTimeout(() => void startChats().catch((error) => log('warn', 'main', '聊天未能启动:', error)), 1000)
 // The first picture stands until there is a page to see.
 watch(
   () => topPage()?.drawn,
@@ -44,8 +54,8 @@ watch(
 )
 
 /**
- * By now the first pages have what they need. Next come photos that an earlier run could not send, the page that is opened most and the offline copy; what does not
- * come now comes at the next start.
+ * By now the first pages have what they need. Next come photos that an earlier run could not send, the page that is
+ * opened most and the offline copy; what does not come now comes at the next start.
  */
 async function getReadyForLater() {
   void import('./data/pets/photo-uploads').then(({ resumeUploads }) => resumeUploads()).catch(() => {})

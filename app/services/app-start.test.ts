@@ -7,7 +7,6 @@ import { storage } from '../shell/storage'
 import { vibrateShort } from '../shell/system'
 import { stubBackend } from '../testing/backend'
 import { startServices } from './app-start'
-import { chatWebSocketManager } from './chat-connection'
 import { keepLink } from './outside-links'
 import { saveLoginData } from './session'
 
@@ -24,7 +23,6 @@ test('the first show opens a forgotten link; every show looks after the sign-in'
   const calls = stubBackend({})
   const refreshes = () => calls.filter(({ path }) => path.endsWith('/refresh-token')).length
   const vibrate = vi.spyOn(navigator, 'vibrate')
-  const shown = vi.spyOn(chatWebSocketManager, 'onAppShow')
   saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b', expiresTime: Date.now() + 60_000 })
   simulatedPhone.launchOptions = { page: NOTICES }
   simulatedPhone.hide()
@@ -34,7 +32,6 @@ test('the first show opens a forgotten link; every show looks after the sign-in'
 
   startServices()
   simulatedPhone.show()
-  expect(shown).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(599)
   expect(pageStack).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(1)

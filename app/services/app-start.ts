@@ -1,6 +1,5 @@
-import { onAppHide, onAppShow } from '../shell/app-life'
+import { onAppShow } from '../shell/app-life'
 import { onSystemThemeChange, silenceVibration } from '../shell/system'
-import { chatWebSocketManager } from './chat-connection'
 import { darkModeManager, initTabBarTheme } from './dark-mode'
 import { openForgottenLink } from './outside-links'
 import {
@@ -14,7 +13,6 @@ import { checkAndRefreshToken } from './request'
 import { activateTracker } from './tracker'
 
 function handleShow(): void {
-  chatWebSocketManager.onAppShow()
   void initPushClient().then(bindPushClientAfterLogin)
   // The tab bar may come into view only now, and the phone paints none that is covered.
   initTabBarTheme()
@@ -26,7 +24,6 @@ function handleShow(): void {
 /** Starts what runs beside the pages; call it before the app is shown for the first time. */
 export function startServices(): void {
   if (hasPrivacyConsent()) activateTracker()
-  chatWebSocketManager.init()
   listenPushMessages()
   keepLaunchLink()
   void initPushClient()
@@ -37,5 +34,4 @@ export function startServices(): void {
   setTimeout(checkAndRefreshToken, 1000)
   silenceVibration()
   onAppShow(handleShow)
-  onAppHide(chatWebSocketManager.onAppHide)
 }

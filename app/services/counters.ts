@@ -1,7 +1,6 @@
 import { createListeners } from '../shell/listeners'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'
-import { COMMUNITY } from './endpoints/community'
 import { PET } from './endpoints/pets'
 import { PET_SPACE } from './endpoints/spaces'
 import { succeeded, type PageResult } from './reply'
@@ -81,11 +80,14 @@ export const globalDataStore = {
       ({ total = 0 }) => ({ spaceTotalCount: total }),
     ),
 
-  fetchPostCount: () =>
-    fetchCounters<PageResult<unknown>>(
+  async fetchPostCount(): Promise<void> {
+    // The home tab needs none of the community's paths.
+    const { COMMUNITY } = await import('./endpoints/community')
+    await fetchCounters<PageResult<unknown>>(
       { url: COMMUNITY.POST_LIST_MY, method: 'POST', data: { pageNo: 1, pageSize: 1 } },
       ({ total = 0 }) => ({ postCount: total }),
-    ),
+    )
+  },
 
   /** Posts, fans and following come with the user's record: who loads that hands them to `updateData`. */
   async refreshAll(): Promise<void> {

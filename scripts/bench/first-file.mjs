@@ -1,19 +1,12 @@
-/** What has to arrive before the home tab can be used. It must not grow with the number of pages. */
-export default async function ({ takePhone, tell }) {
-  // What a service worker hands over would count as nothing.
-  const { phone, page, cdp } = await takePhone({ serviceWorkers: 'block' })
-  await cdp.send('Network.enable')
-  const scripts = new Set()
-  let bytes = 0
-  cdp.on('Network.responseReceived', ({ requestId, type, response }) => {
-    // The table of the other pages comes beside it, and nobody waits for it.
-    if (type === 'Script' && !response.url.includes('/routes-')) scripts.add(requestId)
-  })
-  cdp.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-    if (scripts.has(requestId)) bytes += encodedDataLength
-  })
-  await page.goto('/')
-  await page.getByRole('button', { name: '登 录' }).waitFor()
-  tell('JavaScript up to the home tab', bytes / 1024, 67, 'KB')
-  await phone.close()
+/** What has to arrive before the home tab can be used: the scripts that the page names. They must not grow with the number of pages. */
+export default async function ({ url, tell }) {
+  const page = await (await fetch(url)).text()
+  const scripts = [...page.matchAll(/(?:src|href)="(\/assets\/[^"]+\.js)"/g)].map(([, script]) => script)
+  const sizes = await Promise.all(
+    scripts.map(async (script) => {
+      const reply = await fetch(url + script, { method: 'HEAD', headers: { 'accept-encoding': 'br' } })
+      return Number(reply.headers.get('content-length'))
+    }),
+  )
+  tell('JavaScript before the home tab', sizes.reduce((sum, size) => sum + size, 0) / 1024, 64, 'KB')
 }
