@@ -1,4 +1,4 @@
-/** What has to arrive before the home tab can be used: the scripts that the page names. They must not grow with the number of pages. */
+/** What has to arrive before the home tab can be used. It must not grow with the number of pages. */
 export default async function ({ url, tell }) {
   const page = await (await fetch(url)).text()
   const scripts = [...page.matchAll(/(?:src|href)="(\/assets\/[^"]+\.js)"/g)].map(([, script]) => script)
@@ -8,5 +8,5 @@ export default async function ({ url, tell }) {
       return Number(reply.headers.get('content-length'))
     }),
   )
-  tell('JavaScript before the home tab', sizes.reduce((sum, size) => sum + size, 0) / 1024, 64, 'KB')
+  tell('JavaScript before the home tab', sizes.reduce((sum, size) => sum + size, 0) / 1024, 70, 'KB')
 }

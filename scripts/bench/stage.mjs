@@ -73,6 +73,7 @@ export async function openStage() {
   const browser = await chromium.launch({ executablePath: await ensureChromium(), args: ['--js-flags=--expose-gc'] })
 
   const stage = {
+    url,
     broken: 0,
 
     /** A phone with the app not yet opened, whose user has agreed to the privacy terms. */
