@@ -1,27 +1,22 @@
+import type { FactRow } from '../../components/FactRows.vue'
 import type { OrderDetailRecord } from '../../data/shop/order'
 import { formatPrice } from '../../data/general/money'
 import { formatTime, type Time } from '../../data/general/time-labels'
 import { statusOf, viewProducts } from './order-view'
 
-export interface BillRow {
-  label: string
-  value: string
-  /** "part" belongs to the row above it and is not taken off once more. */
-  look: '' | 'off' | 'part' | 'all'
-}
-
-export function billOf(record: OrderDetailRecord): BillRow[] {
+/** Coupon, points and VIP are parts of all reductions and are not taken off once more. */
+export function billOf(record: OrderDetailRecord): FactRow[] {
   const { totalPrice = 0, discountPrice = 0, couponPrice = 0, pointPrice = 0, vipPrice = 0 } = record
   const { deliveryPrice = 0, payPrice = 0 } = record
-  const off = (label: string, fen: number, look: BillRow['look']): BillRow[] =>
+  const off = (label: string, fen: number, look: FactRow['look']): FactRow[] =>
     fen > 0 ? [{ label, value: formatPrice(-fen), look }] : []
   return [
-    { label: '商品金额', value: formatPrice(totalPrice), look: '' },
+    { label: '商品金额', value: formatPrice(totalPrice) },
     ...off('商品优惠', discountPrice + couponPrice + pointPrice + vipPrice, 'off'),
     ...off('优惠券', couponPrice, 'part'),
     ...off('积分抵扣', pointPrice, 'part'),
     ...off('VIP减免', vipPrice, 'part'),
-    { label: '配送费', value: deliveryPrice > 0 ? formatPrice(deliveryPrice) : '免运费', look: '' },
+    { label: '配送费', value: deliveryPrice > 0 ? formatPrice(deliveryPrice) : '免运费' },
     { label: '实付金额', value: formatPrice(payPrice), look: 'all' },
   ]
 }

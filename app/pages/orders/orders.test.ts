@@ -28,7 +28,7 @@ test('what a bill takes off and adds comes to what was paid', () => {
   const reductions = { discountPrice: 2000, couponPrice: 3000, pointPrice: 500, vipPrice: 299 }
   const bill = billOf({ id: 1, status: 30, totalPrice: 29900, ...reductions, deliveryPrice: 800, payPrice: 24901 })
   const sum = bill
-    .filter(({ look }) => look === '' || look === 'off')
+    .filter(({ look }) => !look || look === 'off')
     .reduce((all, { value }) => all + Number(value.replace('¥', '')), 0)
   expect(sum).toBeCloseTo(249.01)
   expect(bill.at(-1)!.value).toBe('¥249.01')
