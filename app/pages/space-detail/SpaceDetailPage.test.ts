@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { emit } from '../../services/events'
 import { storage } from '../../shell/storage'
+import type { RecordedCall } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
 import { delayed, device, openHome } from './device-link/testing'
 import SpaceDetailPage from './SpaceDetailPage.vue'
@@ -83,6 +84,23 @@ test('a pet whose space is gone can get another', async () => {
   answers[SPACE] = space({ id: 8, name: '新家' })
   comeBack()
   await vi.waitFor(() => expect(title()).toBe('新家'))
+})
+
+test('the page of a pet follows it into another space, with the devices there', async () => {
+  const pet = { id: 3, name: '可乐', catatoryId: 6 }
+  const { answers, comeBack } = open('id=3', {
+    [PET]: { code: 0, data: { ...pet, spaceId: 801 } },
+    [SPACE]: ({ query }: RecordedCall) => space({ id: query.id, name: `家${query.id}` }),
+    [CONTENTS]: ({ query }: RecordedCall) => living(...(query.spaceId === '801' ? ['a'] : [])),
+  })
+  const scenes = () => document.querySelector('[aria-label="智能场景"]')
+  await vi.waitFor(() => expect([title(), !!scenes()]).toEqual(['家801', true]))
+  answers[PET] = { code: 0, data: { ...pet, spaceId: 802 } }
+  comeBack()
+  await vi.waitFor(() => expect([title(), !!scenes()]).toEqual(['家802', false]))
+  answers[PET] = { code: 0, data: pet }
+  comeBack()
+  await sees('绑定空间')
 })
 
 test('what the home tab knew stands before the first answer', async () => {

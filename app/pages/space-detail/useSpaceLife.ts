@@ -70,7 +70,7 @@ export function useSpaceLife({ space, link, loading, closeSheets }: Needs) {
 
   // A device may have moved to other animals, which its cards would then feed; what is shared may be taken back.
   useWhileShown(UNTIL_NEXT_LOOK, () => {
-    if (space.spaceInfo.id && !space.noSpaceReason) void loading.loadSpaceInfo()
+    if (space.spaceInfo.id && !space.noSpaceReason) void loading.look()
   })
 
   function rest(): void {

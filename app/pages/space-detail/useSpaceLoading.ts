@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { BINDING } from '../../data/general/codes'
 import { getDevice, type DeviceRecord } from '../../data/devices/device'
-import { getPet } from '../../data/pets/pet'
+import { getPet, type PetRecord } from '../../data/pets/pet'
 import { changeHomeCard } from '../../data/spaces/home-cards'
 import { getSpace, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
 import { $staticUrl } from '../../services/environment'
@@ -177,17 +177,34 @@ export function useSpaceLoading({ space, link, notices, loadSmartScenes }: Needs
     return isLoaded
   }
 
+  const livesHere = ({ spaceId }: Pick<PetRecord, 'spaceId'>) => String(spaceId ?? '') === space.spaceId
+
   async function loadPetDetail(isRetry: boolean): Promise<boolean> {
     try {
-      const { code, data } = await getPet(space.petId)
+      const reply = await getPet(space.petId).catch((failure) => {
+        if (space.spaceInfo.id) return null
+        throw failure
+      })
+      // The space that is on show may still answer.
+      if (!reply) return await loadSpaceDetailBySpaceId()
+      const { code, data } = reply
       if (!data || ![0, 200].includes(code as number)) throw new Error('获取宠物详情失败')
       space.petInfo = { ...data, avatar: $staticUrl(data.avatar) }
       if (data.spaceId) {
-        openSpace(String(data.spaceId))
+        if (!livesHere(data)) openSpace(String(data.spaceId))
         await loadSpaceInfo()
         if (space.noSpaceReason) return false
         if (space.spaceLoadError) throw new Error('空间加载失败')
-      } else space.deviceCount = 0
+      } else {
+        Object.assign(space, {
+          spaceId: '',
+          spaceInfo: {},
+          spacePetList: [],
+          spaceDeviceProperties: [],
+          deviceCount: 0,
+        })
+        await link.takeDevices([])
+      }
     } catch (failure) {
       const message = messageOf(failure, '加载宠物信息失败')
       if (!isRetry) showToast({ title: message, type: 'error', simple: true })
@@ -198,30 +215,34 @@ export function useSpaceLoading({ space, link, notices, loadSmartScenes }: Needs
   }
 
   async function loadAll(isRetry: boolean): Promise<boolean> {
-    const isLoaded = await (space.spaceId ? loadSpaceDetailBySpaceId() : loadPetDetail(isRetry))
+    const isLoaded = await (space.petId ? loadPetDetail(isRetry) : loadSpaceDetailBySpaceId())
     clearTimeout(cover)
     space.isPageLoading = false
     return (await contents) && isLoaded
   }
 
-  return {
-    openSpace,
-    loadSpaceInfo,
-    loadSpaceBindObjects,
-
-    /** Everything anew. True when all of it came. A retry that nobody asked for fails without a word. */
-    async load({ isRetry = false } = {}): Promise<boolean> {
-      if (!space.spaceId && !space.petId) return false
-      if (isFirstLoad) cover = setTimeout(() => (space.isPageLoading = true), PATIENCE)
-      isFirstLoad = false
-      space.isFilling = true
-      let isComplete = await loadAll(isRetry)
-      const isEmpty = space.deviceCount === null && !space.spaceLoadError
-      if (!isComplete && isEmpty) isComplete = await later(() => loadAll(true))
-      space.isFilling = false
-      return isComplete
-    },
+  /** Everything anew. True when all of it came. A retry that nobody asked for fails without a word. */
+  async function load({ isRetry = false } = {}): Promise<boolean> {
+    if (!space.spaceId && !space.petId) return false
+    if (isFirstLoad) cover = setTimeout(() => (space.isPageLoading = true), PATIENCE)
+    isFirstLoad = false
+    space.isFilling = true
+    let isComplete = await loadAll(isRetry)
+    const isEmpty = space.deviceCount === null && !space.spaceLoadError
+    if (!isComplete && isEmpty) isComplete = await later(() => loadAll(true))
+    space.isFilling = false
+    return isComplete
   }
+
+  /** What other phones have changed of the space that is on show; the pet may have moved to another. */
+  async function look(): Promise<void> {
+    const pet = space.petId ? getPet(space.petId).catch(() => null) : null
+    await loadSpaceInfo()
+    const { data } = (await pet) ?? {}
+    if (data && !livesHere(data)) void load({ isRetry: true })
+  }
+
+  return { openSpace, look, load, loadSpaceBindObjects }
 }
 
 export type SpaceLoading = ReturnType<typeof useSpaceLoading>
