@@ -272,7 +272,7 @@ export const samplePosts = (): Post[] =>
       id: 29,
       creator: XIAOLIN,
       title: '橘猫晒太阳的四种姿势',
-      photos: ['moment/sofa', 'moment/balcony', 'cat-on-the-tower', 'cat-playing'],
+      photos: ['cat-playing', 'moment/balcony', 'cat-on-the-tower', 'moment/sofa'],
       likes: 152,
       views: 1330,
       ago: 70 * MINUTE,
