@@ -286,6 +286,32 @@ export const pictures: Record<string, Picture | Picture[]> = {
   ),
   'empty/07.png': empty(openBox(316, 216, 'cat-face')),
   'empty/08.png': empty(shade(300, 370, 190, 20), figure('package', 360, 240, 250), standing('dog', 200, 390, 180)),
+  'empty/coupons.png': empty(
+    shade(232, 362, 110, 14),
+    figure('admission-tickets', 372, 214, 220, { turn: 8 }),
+    figure('dog', 214, 274, 200, { flip: true }),
+    figure('sparkles', 478, 110, 70),
+  ),
+  'empty/favourites.png': empty(
+    shade(290, 366, 150, 15),
+    figure('cat', 262, 256, 226),
+    figure('sparkling-heart', 430, 160, 128, { turn: 10 }),
+    figure('yarn', 424, 328, 82),
+  ),
+  'empty/points.png': empty(
+    shade(306, 366, 160, 15),
+    figure('rabbit', 230, 272, 196),
+    figure('coin', 410, 292, 150),
+    figure('coin', 452, 168, 84),
+    figure('coin', 352, 128, 60),
+  ),
+  'empty/activities.png': empty(
+    shade(310, 356, 200, 16),
+    figure('circus-tent', 318, 206, 262),
+    figure('poodle', 166, 300, 134, { flip: true }),
+    figure('cat', 452, 306, 122),
+    figure('balloon', 500, 140, 100),
+  ),
   'empty/empty.png': empty(
     shade(310, 370, 160, 20),
     figure('wrapped-gift', 310, 250, 240),
