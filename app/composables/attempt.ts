@@ -1,5 +1,5 @@
 import { messageOf, succeeded, type ApiResponse } from '../services/reply'
-import { overlays, hideLoading, showLoading, showToast } from '../shell/overlays'
+import { overlays, hideLoading, hideToast, showLoading, showToast } from '../shell/overlays'
 import { isConnected } from '../shell/network'
 
 /** Why a call failed, in words for the user: without a network nothing else counts. */
@@ -13,6 +13,11 @@ interface FailureTexts {
   refused?: string
 }
 
+/** The caller tells what has gone wrong: what the client has said of it by itself would be the same once more. */
+function takeBackToast(before: typeof overlays.toast): void {
+  if (overlays.toast !== before) hideToast()
+}
+
 /** Sends a change. Null once it has worked; else why not, in words for the user. */
 export async function troubleWith(
   call: () => Promise<ApiResponse | void>,
@@ -24,8 +29,10 @@ export async function troubleWith(
     if (!reply || succeeded(reply)) return null
     // The client answers some refusals with an empty record, and says why in a toast of its own.
     const reason = Object.keys(reply).length || overlays.toast === before ? '' : overlays.toast?.title
+    takeBackToast(before)
     return messageOf(reply, reason || refused)
   } catch (failure) {
+    takeBackToast(before)
     return reasonOf(failure, failed)
   }
 }
