@@ -135,6 +135,26 @@ test('a space that was open before begins with what was known', async () => {
   expect(document.querySelectorAll('h1')[1].textContent).toBe('鱼缸')
 })
 
+test('an alarm raised while nobody looked is told on return, once', async () => {
+  const notice = (templateTitle: string, createTime: number) => ({
+    id: createTime,
+    templateType: 1,
+    templateTitle,
+    createTime,
+  })
+  const { answers, comeBack } = open('', { [CONTENTS]: living('a') })
+  await vi.waitFor(() => expect(document.querySelector('[aria-label="智能场景"]')).not.toBeNull())
+  const list = [
+    notice('设备a：水温过高', Date.now() + 60_000),
+    notice('设备a：余粮不足', 1),
+    notice('别的：漏水', Date.now()),
+  ]
+  answers['GET /app-api/system/notify-message/my-page'] = { code: 0, data: { list, total: 3 } }
+  comeBack()
+  await sees('[设备a] 水温过高')
+  expect(document.querySelectorAll('.notices article')).toHaveLength(1)
+})
+
 test('trouble on return leaves the last truth, and an overtaken answer changes nothing', async () => {
   const { answers, comeBack, calls } = open()
   await vi.waitFor(() => expect(title()).toBe('鱼缸'))
