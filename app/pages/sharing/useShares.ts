@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
+import { useWhileShown } from '../../composables/useUpkeep'
 import {
   isPending,
   listReceivedShares,
@@ -56,15 +57,29 @@ async function describe(records: ShareRecord[]): Promise<OwnShare[]> {
     .sort((a, b) => since(b) - since(a))
 }
 
+/** Milliseconds until the page looks whether another phone has changed something. */
+const UNTIL_NEXT_LOOK = 5000
+
+const listAll = () => Promise.all([listShares().then(listOf), listReceivedShares().then(listOf)])
+
 /** What the user shares with others, and others with the user. */
 export function useShares() {
+  /** The newest answer as it came: describing it takes a call for each space. */
+  let known = ''
   const shares = useRecord<Shares>(
     async () => {
-      const [own, received] = await Promise.all([listShares().then(listOf), listReceivedShares().then(listOf)])
+      const [own, received] = await listAll()
+      known = JSON.stringify([own, received])
       return { code: 0, data: { own: await describe(own), received } }
     },
     { copy: storedCopy('shares') },
   )
+  async function look() {
+    const now = await listAll().catch(() => null)
+    if (now && !shares.isLoading.value && JSON.stringify(now) !== known) await shares.refresh()
+  }
+  useWhileShown(UNTIL_NEXT_LOOK, () => void look())
+
   const received = computed(() => shares.data.value?.received ?? [])
   const all = computed(() => [...(shares.data.value?.own ?? []), ...received.value])
 
