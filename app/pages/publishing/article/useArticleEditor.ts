@@ -18,6 +18,9 @@ const FORMATS = {
 }
 export type Format = keyof typeof FORMATS
 
+/** The blank behind a topic belongs to the text, also at the end of a line. */
+const PARSING = { preserveWhitespace: true } as const
+
 /** What of the text the page around it shows. */
 function lookAt(doc: Node) {
   const tags = new Set<string>()
@@ -83,7 +86,6 @@ export function useArticleEditor(host: Readonly<Ref<HTMLElement | null>>) {
       // "# " begins a topic here, no heading.
       enableInputRules: false,
       enablePasteRules: false,
-      parseOptions: { preserveWhitespace: true },
       editorProps: {
         attributes: { 'aria-label': '正文', role: 'textbox', 'aria-multiline': 'true' },
         transformPastedHTML: (html) => DOMPurify.sanitize(html),
@@ -101,6 +103,8 @@ export function useArticleEditor(host: Readonly<Ref<HTMLElement | null>>) {
     fits: (attrs: Record<string, string>) => boolean,
     change: (tr: Editor['state']['tr'], place: number) => unknown,
   ) {
+    // A picture may arrive after the page has gone.
+    if (editor.isDestroyed) return
     const { tr, doc } = editor.state
     const places: number[] = []
     doc.descendants((node, place) => void (node.type.name === kind && fits(node.attrs) && places.push(place)))
@@ -112,7 +116,9 @@ export function useArticleEditor(host: Readonly<Ref<HTMLElement | null>>) {
     state,
     focus: () => editor.commands.focus(),
     getHtml: () => editor.getHTML(),
-    setHtml: (html: string) => editor.commands.setContent(html),
+    /** As the text to begin with: no "undo" leads to the empty page before it. */
+    setHtml: (html: string) =>
+      editor.chain().setMeta('addToHistory', false).setContent(html, { parseOptions: PARSING }).run(),
     insertFormat: (format: Format) => FORMATS[format](editor),
     insertText: (text: string) => editor.chain().focus().insertContent({ type: 'text', text }).run(),
 

@@ -40,8 +40,10 @@ export function usePostSettings(postType: 1 | 2) {
     ),
   )
 
-  const categories = useRecord(() => listCategories(postType))
-  const tree = computed(() => (categories.data.value ?? []).filter(({ type }) => type === postType))
+  const categories = useRecord(async () => {
+    const reply = await listCategories(postType)
+    return { ...reply, data: reply.data?.filter(({ type }) => type === postType) }
+  })
 
   function showCategorySelector(): void {
     showSettings.value = false
@@ -82,7 +84,6 @@ export function usePostSettings(postType: 1 | 2) {
     people,
     broken,
     categories,
-    tree,
     showSettings,
     showCategoryModal,
     showVisibilityModal,
