@@ -7,6 +7,8 @@ const PHOTO = 1600
 const GLANCE = 640
 /** Milliseconds between two looks: the phone stays cool, and a code is still read as soon as it is in view. */
 const PAUSE = 120
+/** Milliseconds for a look: the first one waits for the library to come. */
+const PATIENCE = 30_000
 
 /** Reads QR codes and bar codes, away from the page, which stays fluent. What it needs comes when the first one is read. */
 function createReader() {
@@ -17,8 +19,14 @@ function createReader() {
     /** The text of the code in the picture, "" when there is none. One at a time. */
     read: (picture: CanvasImageSource, width: number, height: number, longest: number) =>
       new Promise<string>((resolve, reject) => {
-        worker.onmessage = ({ data }: MessageEvent<string>) => resolve(data)
-        worker.onerror = () => reject(new Error('scanCode:fail no reader'))
+        const fail = () => reject(new ChooserFailure('scanCode:fail no reader'))
+        const timer = setTimeout(fail, PATIENCE)
+        worker.onerror = fail
+        worker.onmessage = ({ data }: MessageEvent<string | null>) => {
+          clearTimeout(timer)
+          if (data === null) fail()
+          else resolve(data)
+        }
         const scale = Math.min(1, longest / Math.max(width, height))
         canvas.width = Math.max(1, Math.round(width * scale))
         canvas.height = Math.max(1, Math.round(height * scale))
@@ -51,7 +59,7 @@ export interface Scanner {
 }
 
 /**
- * Shows on `view` what the camera sees. Fails with "auth" in its text when the user does not let the app look, and with
+ * Shows on `view` what the camera sees. `next` fails with "no reader" when what reads codes did not come. Fails with "auth" in its text when the user does not let the app look, and with
  * "https" where the browser lets nobody look who came over plain http.
  */
 export async function startScanner(view: HTMLVideoElement): Promise<Scanner> {

@@ -109,6 +109,23 @@ test('each form of a follow counts, and all lists and numbers tell of it', async
   expect(data.fansCount).toBe((await fans()).length)
 })
 
+test('people are found by a piece of their name or by a whole number, and without a word those worth knowing', async () => {
+  const find = async (keyword: string, token?: string) =>
+    (await get(`user/search?keyword=${encodeURIComponent(keyword)}`, token)).data.list.map(
+      ({ id }: { id: number }) => id,
+    )
+  expect(await Promise.all(['汤圆', '14', '13800000014', '1380000001'].map((word) => find(word, me)))).toEqual([
+    [14],
+    [14],
+    [14],
+    [],
+  ])
+  expect(await find('13800000014')).toEqual([])
+  // 小林 and 青苔 have nothing to do with each other; 周周 is followed already, and 汤圆 follows 小林.
+  const recommended = await find('', me)
+  expect([12, 1, 3, 14].map((id) => recommended.includes(id))).toEqual([true, false, false, false])
+})
+
 test('the last free place goes to one of two, and nobody reads what others wrote about themselves', async () => {
   const places = await Promise.all(
     [me, stranger].map((token) => post('activity/register?activityId=305', token, { contactInfo: '微信 abc' })),

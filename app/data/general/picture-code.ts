@@ -15,11 +15,13 @@ interface CodeReply {
 
 /**
  * The text of the QR code or bar code in a picture. The phone reads it; where it finds none, an outside service may
- * know better, if there is one. Fails with a text to show.
+ * know better, if there is one. Fails with a text to show, or none.
  */
 export async function recognizeCode(filePath: string): Promise<string> {
   const text = await readCode(filePath).catch((failure) => {
     log('warn', 'data/picture-code', failure)
+    // The page knows what to say.
+    if (!settings.codeReaderHost) throw new Error()
     return ''
   })
   if (text) return text

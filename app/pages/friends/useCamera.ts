@@ -1,6 +1,7 @@
 import { onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
 import { startScanner, type Scanner } from '../../shell/code-scanner'
 import { log } from '../../shell/log'
+import { onNetworkChange } from '../../shell/network'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 
@@ -9,6 +10,7 @@ const FORGOTTEN = 2000
 
 function reasonOf(errMsg: string): string {
   if (errMsg.includes('https')) return '用 https 打开本应用才能使用相机，您可以从相册选择二维码图片'
+  if (errMsg.includes('no reader')) return '扫码功能没有加载成功，请检查网络'
   if (errMsg.includes('auth')) return '没有相机权限，请在系统设置中开启，或从相册选择二维码图片'
   return '相机无法使用，您可以从相册选择二维码图片'
 }
@@ -20,11 +22,12 @@ export function useCamera(view: Readonly<Ref<HTMLVideoElement | null>>, handle: 
   /** Why there is no camera, in words for the user. */
   const trouble = ref('')
   let scanner: Scanner | undefined
-  /** Counts the starts: one that the user has left meanwhile ends at once. */
+  /** Counts starts and stops: a start that the user has left meanwhile ends at once. */
   let newest = 0
 
   async function start(video: HTMLVideoElement) {
-    const mine = ++newest
+    stop()
+    const mine = newest
     trouble.value = ''
     try {
       const started = await startScanner(video)
@@ -54,6 +57,7 @@ export function useCamera(view: Readonly<Ref<HTMLVideoElement | null>>, handle: 
     flush: 'post',
   })
   onScopeDispose(stop)
+  onScopeDispose(onNetworkChange(() => void (trouble.value && page?.shown && view.value && start(view.value))))
 
   async function toggleFlash() {
     const on = !flashOn.value

@@ -1,6 +1,7 @@
 import { onScopeDispose, readonly, ref } from 'vue'
 import { buildAddFriendLink, loadUser, type StoredUser } from '../../data/users/user'
 import { $staticUrl } from '../../services/environment'
+import { getCachedImageUrl } from '../../services/image-cache'
 import { getUserInfo } from '../../services/session'
 import { releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
@@ -22,7 +23,7 @@ export function useFriendCard() {
     const picture = await drawCard({
       userUid: String(owner.id),
       userNickname: owner.nickname || 'Varnelle用户',
-      userAvatar: $staticUrl(owner.avatar) || DEFAULT_AVATAR,
+      userAvatar: String(getCachedImageUrl($staticUrl(owner.avatar))) || DEFAULT_AVATAR,
       qrcodeUrl: qrcodeUrl.value,
     })
     generatedImageUrl.value = URL.createObjectURL(picture)
@@ -36,7 +37,7 @@ export function useFriendCard() {
   }
 
   // The phone may still be reading the file.
-  onScopeDispose(() => setTimeout(releaseFile, 60_000, generatedImageUrl.value))
+  onScopeDispose(() => setTimeout(() => releaseFile(generatedImageUrl.value), 60_000))
 
   return {
     generatedImageUrl: readonly(generatedImageUrl),
