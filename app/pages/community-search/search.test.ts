@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { overlays } from '../../shell/overlays'
+import { storage } from '../../shell/storage'
 import { stubBackend, type RecordedCall } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'
 import { cardOf } from './post-result'
+import SearchPage from './SearchPage.vue'
 import SearchResultPage from './SearchResultPage.vue'
 
 beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a' }))
@@ -11,6 +13,19 @@ afterEach(() => void vi.unstubAllGlobals())
 
 const SEARCH = 'GET /app-api/community/search/search'
 const found = (...list: object[]) => ({ code: 0, data: { list, total: list.length } })
+
+test('a link with a word searches for it at once and keeps the words from before', async () => {
+  storage.set('communitySearchHistory', JSON.stringify(['猫', '鱼']))
+  stubBackend({ 'GET /app-api/community/search/current-top': { code: 0, data: [{ word: '水草' }, {}, '多肉'] } })
+  const { host } = mountPage(SearchPage, `/pages/test/test?keyword=${encodeURIComponent('100%')}`)
+  await vi.waitFor(() => expect(storage.get('communitySearchHistory')).toBe('["100%","猫","鱼"]'))
+  // The test has no page of results.
+  await vi.waitFor(() => expect(overlays.toast?.title).toBe('页面跳转失败'))
+  await tap('清空输入')
+  await vi.waitFor(() =>
+    expect([...host.querySelectorAll('.chip')].map((one) => one.textContent)).toEqual(['水草', '多肉']),
+  )
+})
 
 test('an answer to an earlier word that comes late changes nothing', async () => {
   let answerFirst = (_: unknown) => {}
