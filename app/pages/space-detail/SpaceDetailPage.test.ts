@@ -86,6 +86,13 @@ test('a pet whose space is gone can get another', async () => {
   await vi.waitFor(() => expect(title()).toBe('新家'))
 })
 
+test('the page of a pet that another phone has deleted says so and leads back', async () => {
+  open('id=3', { [PET]: gone })
+  await sees('宠物不存在或已被删除')
+  const buttons = [...document.querySelectorAll('.no-space button')].map((one) => one.textContent)
+  expect(buttons).toEqual(['返回'])
+})
+
 test('the page of a pet follows it into another space, with the devices there', async () => {
   const pet = { id: 3, name: '可乐', catatoryId: 6 }
   const { answers, comeBack } = open('id=3', {

@@ -36,7 +36,7 @@ export interface SpaceState {
   /** The backend answered, but not with a space. */
   spaceLoadError: boolean
   /** Why there is no space to show; empty while there may be one. */
-  noSpaceReason: '' | 'space_deleted'
+  noSpaceReason: '' | 'space_deleted' | 'pet_deleted'
 }
 
 export const newSpaceState = () =>

@@ -206,6 +206,10 @@ export function useSpaceLoading({ space, link, notices, loadSmartScenes }: Needs
         await link.takeDevices([])
       }
     } catch (failure) {
+      if (isGone(failure)) {
+        space.noSpaceReason = 'pet_deleted'
+        return false
+      }
       const message = messageOf(failure, '加载宠物信息失败')
       if (!isRetry) showToast({ title: message, type: 'error', simple: true })
       return false
