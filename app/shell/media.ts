@@ -55,7 +55,9 @@ const SMALL_ENOUGH = 1024 * 1024
 
 /** Makes a camera picture small enough for a bad network. What cannot be drawn here stays as it is. */
 export async function compress(file: Blob): Promise<Blob> {
-  if (file.size <= SMALL_ENOUGH || !/jpe?g|png|webp/.test(file.type)) return file
+  // Most browsers cannot show these; the phone that took one often can, and makes a JPEG of it.
+  const isHeic = /hei[cf]/.test(file.type)
+  if (!isHeic && (file.size <= SMALL_ENOUGH || !/jpe?g|png|webp/.test(file.type))) return file
   try {
     const picture = await createImageBitmap(file)
     const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height))
@@ -66,7 +68,7 @@ export async function compress(file: Blob): Promise<Blob> {
     const type = file.type === 'image/png' ? 'image/png' : 'image/jpeg'
     const smaller = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
     picture.close()
-    return smaller && smaller.size < file.size ? smaller : file
+    return smaller && (isHeic || smaller.size < file.size) ? smaller : file
   } catch {
     return file
   }

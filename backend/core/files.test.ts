@@ -90,3 +90,11 @@ test('a photo also comes small, standing upright; what cannot be read comes as i
   expect([broken.headers.get('content-type'), await broken.text()]).toEqual(['image/jpeg', 'no photo'])
   await backend.stop()
 })
+
+test('an empty file does not count as uploaded', async () => {
+  const backend = await startBackend()
+  const { accessToken } = await backend.signIn('13800000001')
+  expect(await send(backend.url, accessToken, 'a picture', 'a.jpg')).toMatch(/\.jpg$/)
+  expect(await send(backend.url, accessToken, '', 'a.jpg')).toBeFalsy()
+  await backend.stop()
+})

@@ -92,6 +92,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     const path = join(folder, name)
     try {
       await pipeline(part.file, createWriteStream(`${path}.part`, { flush: true }))
+      if (!part.file.bytesRead) refuse(400, '文件是空的，请重新选择')
       if (part.file.truncated) refuse(400, '文件过大，请压缩后再上传')
       await rename(`${path}.part`, path)
     } catch (error) {
