@@ -12,6 +12,12 @@ export default defineConfig({
     projects: [
       {
         extends: './vite.config.ts',
+        // All packages are found before the first test: one found later would load every page anew.
+        optimizeDeps: {
+          entries: ['app/main.ts', 'app/routes.ts', 'app/**/*.test.ts'],
+          // In workers, where nobody looks for them.
+          include: ['zxing-wasm/reader', '@breezystack/lamejs'],
+        },
         test: {
           name: 'app',
           include: ['app/**/*.test.ts'],

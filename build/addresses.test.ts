@@ -1,9 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { routes } from '../app/routes'
+import { allPages } from '../app/testing/all-pages'
 
 test.each(['pages', 'components'])('whatever address the code in %s/ opens is that of a page', (folder) => {
-  const pages = routes.map(({ path }) => path)
+  const pages = allPages.map(({ path }) => path)
   const files = readdirSync(`app/${folder}`, { recursive: true, encoding: 'utf8' })
   const code = files
     .filter((file) => /(?<!\.test)\.(ts|vue)$/.test(file))
