@@ -92,7 +92,7 @@ test('a scene to start from takes the user’s own device; a guest of the tank f
   await button('保存').tap()
   await page.getByText('周日 10:00 · 触发主缸管家 自动换水').waitFor()
   await button('保存').tap()
-  await card.getByRole('switch', { name: '周末换水' }).nth(1).waitFor()
+  await card.getByRole('switch', { name: '周末换水' }).waitFor()
 
   const guest = await takePhone({ signedInAs: '13800000003' })
   await guest.page.goto(TANK)
