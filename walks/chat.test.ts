@@ -12,12 +12,12 @@ const STORM = Number(process.env.STORM ?? 20)
 
 type Row = [id: string, text: string]
 
-async function startChat() {
+async function startChat(name: string) {
   const { accessToken: token } = await backend.signIn(XIAOLIN)
   const { data: pets } = await backend.call('/app-api/pet/pet/page?pageNo=1&pageSize=50', { token })
-  const cat = pets.list.find((pet: { name: string }) => pet.name === '年糕')
-  const { data: id } = await backend.call(CHATS, { token, body: { petId: cat.id, conversationType: 'SINGLE' } })
-  return { id, cat }
+  const pet = pets.list.find((one: { name: string }) => one.name === name)
+  const { data: id } = await backend.call(CHATS, { token, body: { petId: pet.id, conversationType: 'SINGLE' } })
+  return { id, pet }
 }
 
 async function say(page: Page, text: string) {
@@ -64,6 +64,50 @@ async function readBackend(id: number): Promise<Row[]> {
     ])
 }
 
+test('a cat answers, in words that stay on the phone, and only for its user', async () => {
+  const { id } = await startChat('年糕')
+  const { page, phone } = await takePhone({ signedInAs: XIAOLIN })
+  const answer = page.locator('.messages').getByText('先把罐头打开，再说别的。')
+  await page.goto('/pages/chatList/chatList')
+  await page.getByRole('button', { name: '年糕' }).first().click()
+  await backend.control('chat', { mobile: XIAOLIN, next: { text: '先把罐头打开，再说别的。' } })
+  await say(page, '想我了吗？')
+  await answer.waitFor()
+
+  await page.evaluate(async () => {
+    const picture = await (await fetch('/static/sample/moment/dinner.jpg')).blob()
+    window.simulatedPhone!.picks = [new File([picture], 'dinner.jpg', { type: 'image/jpeg' })]
+  })
+  await page.getByRole('button', { name: '更多' }).click()
+  await page.getByRole('button', { name: '相册' }).click()
+  await expect.poll(async () => (await readBackend(id)).length).toBe((await readRows(page)).length)
+  await page.getByRole('textbox').fill('还没写完')
+  await page.goBack()
+  await page.getByText('[草稿]').waitFor()
+
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  await phone.setOffline(true)
+  await page.reload()
+  await page.getByRole('button', { name: '年糕' }).first().click()
+  await answer.waitFor()
+  expect(await page.getByRole('textbox').inputValue()).toBe('还没写完')
+
+  await phone.setOffline(false)
+  const other = await backend.signIn('13800000009')
+  await page.evaluate(
+    ([token, user]) => {
+      localStorage.setItem('access_token', JSON.stringify(token))
+      localStorage.setItem('user_id', JSON.stringify(user))
+    },
+    [other.accessToken, other.userId],
+  )
+  await page.goto('/pages/chatList/chatList')
+  await page.getByText('还没有聊天').or(page.getByText('暂无聊天')).first().waitFor()
+  await page.goto(`/pagesF/message/chat?chatId=${id}`)
+  await page.getByText('会话不存在').waitFor()
+  expect(await page.getByText('罐头').count()).toBe(0)
+})
+
 let life: ChildProcess | undefined
 afterAll(() => void life?.kill('SIGKILL'))
 
@@ -88,7 +132,7 @@ async function startMortalBackend() {
 test(
   'whatever happens to phone, network and backend: in the end both hold the same conversation',
   async () => {
-    const { id, cat } = await startChat()
+    const { id, pet } = await startChat('可乐')
     const { page, phone } = await takePhone({ signedInAs: XIAOLIN })
     const mortal = await startMortalBackend()
     const control = (path: string, body: object) => backend.control(path, body).catch(() => {})
@@ -109,7 +153,7 @@ test(
       show: () => page.evaluate(() => window.simulatedPhone!.show!()),
       offline: () => phone.setOffline(true),
       online: () => phone.setOffline(false),
-      unasked: () => control('chat', { mobile: XIAOLIN, say: { petId: cat.id, text: '我自己想说的' } }),
+      unasked: () => control('chat', { mobile: XIAOLIN, say: { petId: pet.id, text: '我自己想说的' } }),
       gaps: () => plan({ gaps: true }),
       whole: () => plan({ whole: true, twice: true }),
       async restart() {
@@ -121,7 +165,7 @@ test(
     // Nobody presses a button to send anything again, so nothing may be refused.
     await control('chat', { mobile: XIAOLIN, points: 10_000 })
     await page.goto(`/pagesF/message/chat?chatId=${id}`)
-    await page.getByText('年糕', { exact: true }).waitFor()
+    await page.getByText('可乐', { exact: true }).waitFor()
     for (const end = Date.now() + STORM * 1000; Date.now() < end;) {
       const names = Object.keys(events)
       const name = names[Math.floor(Math.random() * names.length)]!

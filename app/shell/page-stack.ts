@@ -116,6 +116,13 @@ export function parseQuery(text: string): Record<string, string> {
 /** The part of an address before its query. */
 export const pathOf = (url: string): string => url.split('?')[0]
 
+/** Fetches the code of a page that is likely to be the next; where that fails, its opening tries again. */
+export const preparePage = (path: string): void =>
+  void routes
+    .get(path)
+    ?.page?.()
+    .catch(() => {})
+
 /** Resolves an address such as "../webview/webview" against the page in front. */
 function resolve(url: string): string {
   if (url.startsWith('/')) return url

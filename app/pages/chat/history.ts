@@ -32,7 +32,10 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
   const isKnown = ref(messages.value.length > 0)
 
   const join = (news: ChatMessage[]) => void (messages.value = joinMessages(messages.value, news))
-  const filter = (passes: (message: ChatMessage) => boolean) => void (messages.value = messages.value.filter(passes))
+  function filter(passes: (message: ChatMessage) => boolean): void {
+    const rest = messages.value.filter(passes)
+    if (rest.length < messages.value.length) messages.value = rest
+  }
 
   const isTold = ({ serverId, status }: ChatMessage) => !!serverId && status === 'sent'
   const lastTold = () => messages.value.findLast(isTold)?.timestamp ?? 0

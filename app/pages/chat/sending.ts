@@ -45,10 +45,14 @@ export function createSending(chatId: string, myUserId: string, { join }: Histor
   return {
     sendMessage: (text: string): void => sendText(say('TEXT', text)),
 
-    /** Pictures or films on this phone. */
+    /** Pictures or films on this phone. They are seen at once; then they are kept until they have arrived. */
     async sendFiles(messageType: 'IMAGE' | 'LIVE_PHOTO', paths: string[]): Promise<void> {
+      const messages = paths.map((path) => say(messageType, path))
       const lasting = await Promise.all(paths.map(keepFile))
-      sendFiles(lasting.map((path) => say(messageType, path)).filter(isMedia))
+      const kept = messages.map((message, place) => ({ ...message, content: lasting[place]! }))
+      join(kept)
+      for (const { id, content } of kept) chatCache.updateMessage(chatId, id, { content })
+      sendFiles(kept.filter(isMedia))
     },
 
     /** Sends a message again that did not arrive, or that nobody has answered. It keeps its name. */
@@ -71,5 +75,3 @@ export function createSending(chatId: string, myUserId: string, { join }: Histor
     },
   }
 }
-
-export type Sending = ReturnType<typeof createSending>

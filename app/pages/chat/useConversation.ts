@@ -44,8 +44,12 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
 
   const isShown = () => page?.shown ?? true
   function setShown(isNow: boolean) {
-    chatWebSocketManager.setCurrentChat(isNow ? chatId : null)
-    if (!isNow) return answers.finishReveals()
+    if (!isNow) {
+      // The next one may be in view already.
+      if (chatWebSocketManager.getCurrentChat() === chatId) chatWebSocketManager.setCurrentChat(null)
+      return answers.finishReveals()
+    }
+    chatWebSocketManager.setCurrentChat(chatId)
     void history.catchUp()
     markRead()
   }
