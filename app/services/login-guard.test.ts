@@ -52,6 +52,8 @@ test('however many pages are refused at once, one sign-in page opens, and no cal
   expect(overlays.toast?.title).toBe('请先登录')
   await settle(200)
   expect(openRoutes()).toEqual(['pages/index/index', SIGN_IN])
+  // The way goes on where it was to lead.
+  expect(topPage()?.query).toEqual({ redirect: DEVICES })
   await settle(600)
   void navigateTo(DEVICES).then(goneOn, goneOn)
   await settle(300)

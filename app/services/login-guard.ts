@@ -70,14 +70,14 @@ const INNER_QUERY = /%3F[^&]*/gi
 
 let onTheWay = false
 
-/** However many pages are refused at once, there is one toast and one sign-in page. */
-function redirectToLogin(): void {
+/** However many pages are refused at once, there is one toast and one sign-in page. The first of them follows it. */
+function redirectToLogin(refused: string): void {
   if (onTheWay) return
   onTheWay = true
   showToast({ title: '请先登录', duration: 1500 })
   setTimeout(() => {
     try {
-      openPage(SIGN_IN_PAGE)
+      openPage(fillPath(SIGN_IN_PAGE, { redirect: refused }))
     } catch (error) {
       log('error', 'services/login-guard', error)
     }
@@ -98,7 +98,7 @@ export function startLoginGuard(): void {
       timestamp: Date.now(),
     })
     if (mayOpen(url)) return true
-    redirectToLogin()
+    redirectToLogin(url)
     return false
   })
 }
