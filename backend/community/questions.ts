@@ -91,6 +91,7 @@ export const questions: Area = ({ api, store, bus }) => {
       if (answer?.questionId !== question.id) refuse(NOT_POSSIBLE, '这个回答已被删除')
       if (question.bestAnswerId && question.bestAnswerId !== answer!.id) refuse(NOT_POSSIBLE, '已经采纳过其他回答')
       posts.update(question.id, { bestAnswerId: answer!.id })
+      notifyOfDeed(store, answer!.creator, user, `采纳了您对问题「${question.title}」的回答。`)
       return ok(true)
     },
   )
