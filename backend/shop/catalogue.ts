@@ -1,7 +1,7 @@
 /** What a product belongs to, with the words by which people look for such things. */
 const KINDS = {
   aquarium: { id: 1, words: ['宠物用品', '水族'] },
-  food: { id: 2, words: ['宠物食品'] },
+  food: { id: 2, words: ['宠物食品', '饲料'] },
   smart: { id: 3, words: ['智能设备'] },
   toy: { id: 4, words: ['宠物玩具'] },
   plant: { id: 5, words: ['绿植'] },
@@ -210,7 +210,7 @@ export const OFFERS: Offer[] = [
     sold: 866,
     line: '日出日落，按时亮起',
     text: '四路颜色可以分开调，三十到九十厘米的缸各有合适的长度。',
-    words: ['水族', '灯'],
+    words: ['水族', '灯', '水草灯'],
     gallery: ['photo/fish-and-shrimp'],
     details: ['photo/fish-and-shrimp'],
     choices: { 长度: ['30cm', '60cm', '90cm'] },
@@ -281,7 +281,7 @@ export const OFFERS: Offer[] = [
     sold: 2316,
     line: '虾粉加螺旋藻，增色护鳍，吃得净、不浑水',
     text: '适合灯科鱼、孔雀鱼和小型慈鲷。每天喂两次，每次以三分钟内吃完为宜。',
-    words: ['宠物食品', '鱼粮', '鱼食'],
+    words: ['宠物食品', '鱼粮', '鱼食', '鱼饲料'],
     gallery: ['product/fish-food-grains', 'product/fish-food-tank', 'product/fish-food-pouch'],
     details: ['product/fish-food-wide', 'product/fish-food-grains'],
     choices: { 净含量: ['500g', '1kg', '2kg'], 颗粒: ['小粒', '中粒', '大粒'] },
@@ -341,7 +341,7 @@ export const OFFERS: Offer[] = [
     sold: 764,
     line: '半小时不散，补钙助脱壳',
     text: '沉到底才慢慢变软，虾抱着走也不碎。隔天喂一次，剩下的两小时后捞出来。',
-    words: ['宠物食品', '虾粮'],
+    words: ['宠物食品', '虾粮', '饲料'],
   },
   {
     id: 522,
@@ -353,7 +353,7 @@ export const OFFERS: Offer[] = [
     sold: 1408,
     line: '浮在水面，看得见它吃了多少',
     text: '背甲五厘米以上的水龟都合适。小龟每天喂，大龟隔天喂，量和它的头一样大。',
-    words: ['宠物食品', '龟粮'],
+    words: ['宠物食品', '龟粮', '饲料'],
   },
   {
     id: 523,
