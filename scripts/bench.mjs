@@ -7,7 +7,7 @@ const { register } = await import('tsx/esm/api')
 register()
 const { openStage } = await import('./bench/stage.mjs')
 
-const parts = ['first-file', 'slow-phone', 'long-chat', 'first-chart', 'open-and-close', 'requests']
+const parts = ['first-file', 'slow-phone', 'pages', 'long-chat', 'first-chart', 'open-and-close', 'requests']
 const chosen = process.argv.slice(2)
 const stage = await openStage()
 for (const part of chosen.length ? chosen : parts) {

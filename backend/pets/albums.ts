@@ -15,8 +15,8 @@ export interface Photo extends PetPhoto {
   recordId?: number
 }
 
-const ALBUMS = defineTable<Album>('albums', sampleAlbums)
-const PHOTOS = defineTable<Photo>('photos', samplePhotos)
+export const ALBUMS = defineTable<Album>('albums', sampleAlbums)
+export const PHOTOS = defineTable<Photo>('photos', samplePhotos)
 
 /** The same file under whatever name this machine has. */
 const fileOf = (url: string) => url.replace(/^https?:\/\/[^/]+/, '')

@@ -1,8 +1,6 @@
-const RUNS = Number(process.env.RUNS || 7)
-/** The processor is slowed this many times. */
-const SLOWER = 4
+import { median, SLOWER } from './phone-speed.mjs'
 
-const median = (values) => values.toSorted((a, b) => a - b)[values.length >> 1]
+const RUNS = Number(process.env.RUNS || 7)
 
 // ---- These run in the page --------------------------------------------------------------------------------------
 

@@ -1,10 +1,6 @@
-const RUNS = Number(process.env.RUNS || 7)
-/** "Slow 4G" of the browser's developer tools. */
-const NETWORK = { offline: false, latency: 562.5, downloadThroughput: 180_000, uploadThroughput: 84_375 }
-/** The processor is slowed this many times. */
-const SLOWER = 4
+import { median, slowDown } from './phone-speed.mjs'
 
-const median = (values) => values.toSorted((a, b) => a - b)[values.length >> 1]
+const RUNS = Number(process.env.RUNS || 7)
 
 // ---- These run in the page --------------------------------------------------------------------------------------
 
@@ -67,9 +63,7 @@ async function touch(cdp, target) {
 /** One person's way on an old phone with a slow network. */
 async function walk({ takePhone, signIn }) {
   const { phone, page, cdp } = await takePhone()
-  await cdp.send('Network.enable')
-  await cdp.send('Network.emulateNetworkConditions', NETWORK)
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+  await slowDown(cdp)
   const open = (address) => page.goto(address, { waitUntil: 'commit' })
   const times = {}
 
