@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope, reactive } from 'vue'
-import { stubBackend } from '../../../testing/backend'
+import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { newPetDraft } from './pet-draft'
 import { useNewHome } from './useNewHome'
 
@@ -31,4 +31,25 @@ test.each([
   const changed = calls.filter(({ method }) => method === 'PUT').map(({ body }) => (body as { id: number }).id)
   expect(changed).toEqual(expected === MADE ? [MADE] : [])
   expect(draft.home.made).toEqual({ id: expected, breedId })
+})
+
+test('the space that the page was opened for is offered again after a look at a category without any', async () => {
+  const HOME = 12
+  const CATS = 5
+  stubBackend({
+    'GET /app-api/pet/catatory/spacetemplates': { code: 0, data: [] },
+    'GET /app-api/pet/space/get-all': ({ query }: RecordedCall) => ({
+      code: 0,
+      data: query.catatoryId === String(CATS) ? [{ id: HOME, name: '橘子的家' }] : [],
+    }),
+  })
+  const draft = reactive(newPetDraft())
+  Object.assign(draft, { category: { id: 6 } })
+  const home = effectScope().run(() => useNewHome(draft, { spaceId: HOME }, () => ({})))!
+  await home.spaces.refresh()
+  expect(home.mode.value).toBe('create')
+  Object.assign(draft, { category: { id: CATS } })
+  await home.spaces.refresh()
+  expect(home.mode.value).toBe('select')
+  expect(home.space.value?.id).toBe(HOME)
 })

@@ -38,12 +38,19 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
     return (all.length === 1 ? all[0] : all.find(({ id }) => id === templateId.value)) ?? null
   })
 
+  /** The category for which there was no space, so that one has to be made. Another category may have some. */
+  let homeless: number | undefined
   watch(spaces.data, (all) => {
     if (!all) return
+    if (all.length && homeless && homeless !== choice()) {
+      mode.value = 'select'
+      homeless = undefined
+    }
     if (all.some(({ id }) => id === opener.spaceId)) spaceId.value ??= opener.spaceId!
     if (all.length || mode.value === 'create') return
     trackEventAsync('创建宠物无空间模版', petData())
     mode.value = 'create'
+    homeless = choice()
   })
 
   const isReady = computed(() =>
