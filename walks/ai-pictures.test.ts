@@ -54,6 +54,26 @@ test('a photo of the cat becomes its cartoon while the owner is elsewhere and th
   await expect.poll(() => pictureOn(page, '年糕的小天地')).toBe(cartoon)
 })
 
+test('a new pet stands in its new home as soon as it has a cartoon', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000041' })
+  const { accessToken: token } = await backend.signIn('13800000041')
+  const create = (path: string, body: object) => backend.call(path, { method: 'POST', token, body })
+  const home = { name: '橘子的家', catatoryId: 5, spaceTemplateId: 51 }
+  const { data: spaceId } = await create('/app-api/pet/space/create', home)
+  const { data: id } = await create('/app-api/pet/pet/create', { name: '橘子', catatoryId: 5, varietyId: 501, spaceId })
+  await backend.control('pictures', { time: 0 })
+  await page.goto(`/pagesD/pet/img2img/img2img?petId=${id}&type=pet`)
+  await pick(page, 'cat-in-the-meadow')
+  await page.getByRole('button', { name: '点击上传宠物照片' }).click()
+  await page.getByRole('button', { name: '生成卡通形象' }).click()
+  await page.getByText('橘子的主页和空间都会用上它').waitFor()
+  await look(page)
+  await page.getByRole('button', { name: '确认保存' }).click()
+  await page.getByText('保存成功').waitFor()
+  await page.goto('/pages/index/index')
+  await expect.poll(() => pictureOn(page, '橘子的家')).toContain('/api/files/')
+})
+
 test('a space gets a picture of its own, and keeps the name that it was given meanwhile', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await backend.control('pictures', { time: 0 })

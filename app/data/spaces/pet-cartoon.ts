@@ -9,11 +9,15 @@ import { getSpace, isInvited, takeCartoonFromPet } from './space'
 
 type Drawn = Partial<Pick<PetRecord, 'cartoonImg' | 'spaceId'>> & { id: number | string }
 
-/** A space has a copy of the picture of one of its pets. Where that is the one before, the new one takes its place. */
+/**
+ * A space has a copy of the picture of one of its pets. Where that is the one before, or there is none yet, the new one
+ * takes its place.
+ */
 async function followInSpace({ id, spaceId, cartoonImg }: Drawn, picture: string): Promise<void> {
   if (!spaceId) return
   const { data: space } = await quietly(() => getSpace(spaceId))
-  if (!space || isInvited(space) || !isSameCartoonImage(space.spaceCartoonImag, cartoonImg)) return
+  if (!space || isInvited(space)) return
+  if (space.spaceCartoonImag && !isSameCartoonImage(space.spaceCartoonImag, cartoonImg)) return
   if (succeeded(await quietly(() => takeCartoonFromPet(spaceId, id))))
     changeHomeCard(spaceId, { spaceCartoonImag: picture })
 }
