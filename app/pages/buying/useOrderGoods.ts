@@ -27,7 +27,8 @@ function lineOf(item: Partial<BuyNowItem>): OrderLine {
     productId: item.productId || '',
     skuId: item.skuId || '',
     name: item.name || '商品',
-    spec: item.spec || '默认规格',
+    // A product page ends it with "×1", however many are wanted.
+    spec: item.spec?.replace(/ ×1$/, '') || '默认规格',
     price: item.price || '¥0',
     quantity: item.quantity || 1,
     image: item.image || '/static/cat/1.png',
