@@ -19,6 +19,11 @@ test('whoever scans a card asks its owner to be friends, and the owner agrees', 
   await other.getByRole('button', { name: '添加', exact: true }).click()
   await other.getByText('好友请求已发送').waitFor()
 
+  // The phone's own camera opens the link in the code.
+  await other.goto('/pagesF/message/add-friend?uid=12')
+  await other.getByText('ID: 12', { exact: true }).waitFor()
+  await other.getByRole('button', { name: '已添加' }).waitFor()
+
   await owner.goto('/pagesF/message/add-friend')
   await owner.getByRole('button', { name: /好友申请\s*1条新申请/ }).click()
   await owner.getByText('小林').waitFor()

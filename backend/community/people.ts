@@ -64,8 +64,10 @@ export const people: Area = ({ api, store, bus }) => {
     const reader = readerOf(request)
     const found = keyword
       ? accounts.filter(
-          ({ id, nickname, mobile }) =>
-            nickname.toLowerCase().includes(keyword) || sameId(id, keyword) || (!!reader && mobile === keyword),
+          ({ id, identityId, nickname, mobile }) =>
+            nickname.toLowerCase().includes(keyword) ||
+            [String(id), identityId].includes(keyword) ||
+            (!!reader && mobile === keyword),
         )
       : recommended(reader)
     const list = currentPage(found, request.input).map((account) => rowOf(account, reader))
@@ -81,7 +83,11 @@ export const people: Area = ({ api, store, bus }) => {
     const other = accounts.get(named(input)) ?? refuse(NOT_POSSIBLE, '用户不存在')
     if (sameId(other.id, user.id)) refuse(NOT_POSSIBLE, '不能关注自己')
     marks.set(user.id, 'follow', other.id, isFollowed)
-    if (isFollowed) notifyOfDeed(store, other.id, user, '关注了您。')
+    // Friends are two who follow each other.
+    const deed = marks.has(other.id, 'follow', user.id)
+      ? '也关注了您，你们已经是好友。'
+      : '关注了您。想加对方为好友，请在「聊天」右上角点「＋」，选「添加朋友」。'
+    if (isFollowed) notifyOfDeed(store, other.id, user, deed)
     return ok(true)
   }
   api.post(COMMUNITY.FOLLOW, ({ user, input }) => follow(user, input, input.text('follow') !== 'false'))
