@@ -26,6 +26,7 @@ const SESSION_KEYS = [
   'cartCount',
   'cartItems',
   'searchHistory',
+  'communitySearchHistory',
   'search_history',
 ]
 const HOME_KEYS = [
