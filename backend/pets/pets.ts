@@ -81,10 +81,11 @@ export const pets: Area = ({ api, store, bus }) => {
   function drawCartoon({ id, catatoryId, varietyId }: Pet) {
     const finish = () => {
       if (all.get(id)?.cartoonStatus !== CARTOON.DRAWING) return
-      all.update(id, {
-        cartoonStatus: CARTOON.DRAWN,
-        cartoonImg: (varietyOf(varietyId) ?? categoryOf(catatoryId))!.imgUrl,
-      })
+      const cartoonImg = (varietyOf(varietyId) ?? categoryOf(catatoryId))!.imgUrl
+      all.update(id, { cartoonStatus: CARTOON.DRAWN, cartoonImg })
+      // An empty room has somebody to show now.
+      const space = spaces.get(homes.spaceIdOf(BINDING.PET, id))
+      if (space && !space.spaceCartoonImag) spaces.update(space.id, { spaceCartoonImag: cartoonImg })
     }
     setTimeout(finish, 6000).unref()
   }

@@ -30,6 +30,18 @@ const petIds = async (path: string) =>
 const homeOf = async (id: number) =>
   (await backend.call(`/app-api/pet/pet/get?id=${id}`, { token: xiaolin })).data.spaceId
 
+test('a new pet shows itself in an empty room once its first cartoon is drawn', async () => {
+  const { data: spaceId } = await space(xiaolin, 'create', { name: '小窝', catatoryId: 5, spaceTemplateId: 51 }, 'POST')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const pet = { name: '橘子', catatoryId: 5, varietyId: 501, spaceId, isCartoon: 1 }
+  const { data: id } = await backend.call('/app-api/pet/pet/create', { method: 'POST', token: xiaolin, body: pet })
+  vi.advanceTimersByTime(6000)
+  vi.useRealTimers()
+  const { cartoonImg } = (await backend.call(`/app-api/pet/pet/get?id=${id}`, { token: xiaolin })).data
+  expect(cartoonImg).toBeTruthy()
+  expect((await space(xiaolin, `get?id=${spaceId}`)).data.spaceCartoonImag).toBe(cartoonImg)
+})
+
 test('a pet lives in one space at most', async () => {
   expect([await homeOf(DOG), await petIds('get-pet-forbind')]).toEqual([null, [DOG]])
 
