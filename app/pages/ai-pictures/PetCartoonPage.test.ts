@@ -92,6 +92,17 @@ test('what comes late of a drawing that was given up changes nothing', async () 
   expect(asked()).toEqual(['1', '2', '2'])
 })
 
+test('a photo of which nothing can be drawn makes room for another one', async () => {
+  const refusal = { code: 0, data: { status: 'FAIL', errorMessage: '请换一张 JPG 或 PNG' } }
+  const { host } = await open({ [UPLOAD]: { code: 0, data: 1 }, [task(1)]: refusal })
+  await draw()
+  await soon(() => expect(host.textContent).toContain('请换一张 JPG 或 PNG'))
+  await pass(UNHURRIED)
+  await tap('重新选择')
+  await soon(() => expect(buttonOf('生成卡通形象')).toBeTruthy())
+  expect(host.textContent).not.toContain('请换一张 JPG 或 PNG')
+})
+
 test('who leaves while the photo is on its way finds the drawing under way at the next visit', async () => {
   const upload = later()
   const { asked } = await open({ [UPLOAD]: upload.reply })
