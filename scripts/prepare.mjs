@@ -40,8 +40,8 @@ export function install({ tools = false } = {}) {
   })
 }
 
-/** Drawn when they are first asked for, which may be long after the build. */
-const samples = join('public/static/sample/')
+/** Samples are drawn when they are first asked for, which may be long after the build. */
+const besides = [join('public/static/sample/'), join('art/.cache/')]
 
 /** All that the build depends on: each file by name, size and time, and the settings given as environment variables. */
 function sources() {
@@ -51,7 +51,10 @@ function sources() {
   )
   const files = [...folders, 'index.html', 'package-lock.json', 'vite.config.ts']
     .map((name) => [name, statSync(join(root, name))])
-    .filter(([name, stat]) => stat.isFile() && !name.endsWith('.test.ts') && !name.startsWith(samples))
+    .filter(
+      ([name, stat]) =>
+        stat.isFile() && !name.endsWith('.test.ts') && !besides.some((folder) => name.startsWith(folder)),
+    )
     .map(([name, { size, mtimeMs }]) => `${name} ${size} ${mtimeMs}`)
   return [...settings.map(String), ...files]
 }
