@@ -50,7 +50,9 @@ if (last.all !== all || !existsSync(out) || (withSamples && !last.withSamples)) 
       if (make.from) drawnFrom[name] = digest(brush, JSON.stringify(make.from))
       if (make.from && drawnFrom[name] === last.drawnFrom[name] && existsSync(path)) return
       if (name.startsWith('sample/') && !withSamples) return rmSync(path, { force: true })
-      const content = await make()
+      const content = Buffer.from(await make())
+      // A file that stays as it was is no reason to build the app anew.
+      if (existsSync(path) && content.equals(readFileSync(path))) return
       mkdirSync(dirname(path), { recursive: true })
       writeFileSync(path, content)
       made++
