@@ -19,19 +19,6 @@ const chatOpens = () =>
     look()
   })
 
-/** The longest frame while `work` runs once for each of so many frames. */
-async function longestFrame(count, work) {
-  let longest = 0
-  let before = await new Promise(requestAnimationFrame)
-  for (let i = 0; i < count; i++) {
-    work(i)
-    const now = await new Promise(requestAnimationFrame)
-    longest = Math.max(longest, now - before)
-    before = now
-  }
-  return longest
-}
-
 // -----------------------------------------------------------------------------------------------------------------
 
 /** A conversation of 5000 messages on an old phone. */
@@ -46,11 +33,10 @@ export default async function ({ takePhone, signIn, tell }) {
     await page.locator('button.chat').first().waitFor()
     await page.waitForTimeout(1500)
     times.push(await page.evaluate(chatOpens))
-    await page.waitForTimeout(1500)
-    if (i < RUNS) await page.goBack()
+    await page.waitForTimeout(1000)
+    await page.goBack()
   }
-  console.log(times)
+  // The first time the phone has nothing of it yet.
   tell('a chat of 5000 messages opens', median(times.slice(1)), 300, 'ms')
   await phone.close()
 }
-void longestFrame
