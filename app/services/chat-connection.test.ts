@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { storage } from '../shell/storage'
 import { stubBackend } from '../testing/backend'
 import { type FakeSocket, stubSockets } from '../testing/socket'
 import { chatCache } from './chat-cache'
@@ -189,4 +190,13 @@ test('frames are told with the chat they belong to; what nobody can read is not'
     { name: '咪咪', pinned: false, groupMembers: [{ id: '3', username: '团子', avatar: 'a' }] },
   ])
   expect(infos).toHaveLength(1)
+})
+
+test('the next user gets nothing that was meant for the one before, even before this window knows of the change', () => {
+  sockets[0].open()
+  chatWebSocketManager.keepHistory('7', [], chatWebSocketManager.getConnection())
+  storage.set('user_id', 2)
+  sockets[0].say('chat_message', { id: 9, conversationId: 7, senderType: 'PET', content: '喵' })
+  chatWebSocketManager.keepHistory('7', [written('msg_1', '喵')], chatWebSocketManager.getConnection())
+  expect(storage.keys().filter((key) => key.endsWith('_user_2'))).toEqual([])
 })

@@ -4,7 +4,7 @@ import { log } from '../shell/log'
 import { isConnected, onNetworkChange } from '../shell/network'
 import { connectSocket, type Socket } from '../shell/socket'
 import { storage } from '../shell/storage'
-import { chatCache, readMember, type ChatListItem } from './chat-cache'
+import { chatCache, getChatUserId, readMember, type ChatListItem } from './chat-cache'
 import {
   isBlank,
   newMessageId,
@@ -62,6 +62,10 @@ let wsReconnectCount = 0
 let wsReconnectTimer: ReturnType<typeof setTimeout> | undefined
 let answerTimer: ReturnType<typeof setTimeout> | undefined
 
+/** Whose connection it is. Another window may have changed the user a moment ago: the next one gets nothing of it. */
+let owner = getChatUserId()
+const isOwnersTurn = () => owner === getChatUserId()
+
 /** Numbers the connections: between two of them something may have been missed. */
 let connection = 0
 /** For each chat the connection since which the phone has missed nothing of it. */
@@ -77,6 +81,7 @@ function connect(): void {
   const token = getAccessToken()
   const base = getWebSocketBaseUrl().replace(/\/$/, '')
   if (ws || !token || !base) return
+  owner = getChatUserId()
   try {
     // The address carries the token: it is never logged, nor is an error that may quote it.
     const opened = connectSocket(`${base}/pet/chat/ws/${token}`, {
@@ -87,7 +92,7 @@ function connect(): void {
         connections.tell(true)
       },
       message(text) {
-        if (ws !== opened) return
+        if (ws !== opened || !isOwnersTurn()) return
         clearTimeout(answerTimer)
         answerTimer = undefined
         handleMessage(text)
@@ -306,6 +311,7 @@ export const chatWebSocketManager = {
    * from now on is stored behind it.
    */
   keepHistory(chatId: Id, rows: ChatMessage[], since: number): void {
+    if (!isOwnersTurn()) return
     chatCache.replaceMessages(chatId, rows)
     if (since && since === connection && wsConnected) completeSince.set(String(chatId), connection)
   },
