@@ -103,8 +103,11 @@ export const samplePets = (): Pet[] => [
     feature: '春节搬回来的，已经换过一次大盆',
     fields: { birthday: '2024-02-10', light: '散射光', waterDays: '10', potSize: '28', repotted: '2025-03-02' },
   }),
-  pet(2, XIAOLIN, '小太阳', 1202, '2025-04-06', {}),
+  pet(2, XIAOLIN, '小太阳', 1202, '2025-04-06', {
+    cartoonImg: picture('plant/sunflower.png'),
+  }),
   pet(3, XIAOLIN, '年糕', 501, '2022-05-18', {
+    cartoonImg: picture('pet/cat.png'),
     sex: 1,
     weight: 5.2,
     avatar: picture('selfie/cat.jpg'),
@@ -122,6 +125,7 @@ export const samplePets = (): Pet[] => [
     },
   }),
   pet(4, XIAOLIN, '抹茶', 402, '2024-08-03', {
+    cartoonImg: picture('pet/lizard.png'),
     sex: 2,
     weight: 0.04,
     avatar: picture('selfie/lizard.jpg'),
@@ -129,6 +133,7 @@ export const samplePets = (): Pet[] => [
     fields: { sex: '母', birthday: '2024-08-03', weight: '40', food: '["蟋蟀","果泥"]', shed: '2026-12-12' },
   }),
   pet(5, XIAOLIN, '泡泡', 101, '2024-11-20', {
+    cartoonImg: picture('pet/angelfish.png'),
     avatar: picture('selfie/angelfish.jpg'),
     feature: '缸里的老大，喂食时总是第一个到',
     fields: { length: '9.5', homeDate: '2025-01-04', birthday: '2024-11-20' },
@@ -154,6 +159,7 @@ export const samplePets = (): Pet[] => [
     },
   }),
   pet(8, FRIEND, '花卷', 801, '2025-06-01', {
+    cartoonImg: picture('pet/hamster.png'),
     sex: 2,
     weight: 0.12,
     fields: { sex: '母', birthday: '2025-06-01', weight: '120' },
