@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, buttonInFront, takePhone } from './phone'
 
 test('what lies in the cart goes to another address, with a coupon, and is paid at the second try', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
+  const button = buttonInFront(page)
   await page.goto('/pages/profile/profile')
   await button('购物车').click()
   await button('结算').click()
@@ -49,7 +49,7 @@ test('what lies in the cart goes to another address, with a coupon, and is paid 
 
 test('an earlier order is found by its product, and tells where its parcel is', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
+  const button = buttonInFront(page)
   await page.goto('/pagesA/order/order-center/order-center')
   await button('更多操作').click()
   await button('搜索订单').click()

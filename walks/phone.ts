@@ -67,3 +67,7 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
   })
   return { page, phone }
 }
+
+/** A button on the page in front: the one beneath may have the same, and is still there while the next slides in. */
+export const buttonInFront = (page: Page) => (name: string | RegExp) =>
+  page.locator('.page:not([inert])').getByRole('button', { name, exact: true }).last()

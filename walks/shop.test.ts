@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, buttonInFront, takePhone } from './phone'
 
 test('a guest looks for fish food, signs in on the way to the cart and finds the choice as it was', async () => {
   const { page } = await takePhone()
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
+  const button = buttonInFront(page)
   await page.goto('/pages/profile/profile')
   await button('商城').click()
   await button('更多操作').click()
