@@ -11,7 +11,7 @@ import { dirname, join, sep } from 'node:path'
 
 const art = import.meta.dirname
 const out = join(art, '../public/static')
-const stampFile = join(art, '.cache/made.json')
+const stampFile = join(art, '.cache/files.json')
 const packages = [
   '@breezystack/lamejs',
   '@expo-google-fonts/zcool-kuaile',
@@ -28,12 +28,13 @@ const sources = readdirSync(art, { recursive: true }).filter(
   (name) => /\.(ts|json|txt)$/.test(name) && !/^\.cache/.test(name),
 )
 const all = digestOf([...sources.sort(), ...versions])
-const withSamples = process.argv.includes('--all')
+const isWanted = (name) => process.argv.includes('--all') || !name.startsWith('sample/')
 
-/** From the last time: the sources as a whole, and for each picture what it was drawn from. */
-const last = existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : { drawnFrom: {} }
+/** From the last time: the sources as a whole, and for each file what it was made from. */
+const last = { madeFrom: {}, ...(existsSync(stampFile) && JSON.parse(readFileSync(stampFile, 'utf8'))) }
+const isMissing = (name) => isWanted(name) && !existsSync(join(out, name))
 
-if (last.all !== all || !existsSync(out) || (withSamples && !last.withSamples)) {
+if (last.all !== all || Object.keys(last.madeFrom).some(isMissing)) {
   rmSync(stampFile, { force: true })
   const started = performance.now()
   const brush = digestOf(['render.ts', 'palette.ts', ...versions])
@@ -42,14 +43,14 @@ if (last.all !== all || !existsSync(out) || (withSamples && !last.withSamples)) 
   const { files, ownFigures } = await tsImport('./files.ts', import.meta.url)
   mkdirSync(dirname(stampFile), { recursive: true })
   writeFileSync(join(art, '.cache/figures.json'), JSON.stringify(ownFigures()))
-  const drawnFrom = {}
+  const madeFrom = {}
   let made = 0
   await Promise.all(
     Object.entries(files).map(async ([name, make]) => {
       const path = join(out, name)
-      if (make.from) drawnFrom[name] = digest(brush, JSON.stringify(make.from))
-      if (make.from && drawnFrom[name] === last.drawnFrom[name] && existsSync(path)) return
-      if (name.startsWith('sample/') && !withSamples) return rmSync(path, { force: true })
+      madeFrom[name] = make.from ? digest(brush, JSON.stringify(make.from)) : all
+      if (madeFrom[name] === last.madeFrom[name] && existsSync(path)) return
+      if (!isWanted(name)) return rmSync(path, { force: true })
       const content = Buffer.from(await make())
       // A file that stays as it was is no reason to build the app anew.
       if (existsSync(path) && content.equals(readFileSync(path))) return
@@ -63,7 +64,7 @@ if (last.all !== all || !existsSync(out) || (withSamples && !last.withSamples)) 
     if (entry.isFile() && !(path.slice(out.length + 1).replaceAll(sep, '/') in files)) rmSync(path)
   }
 
-  writeFileSync(stampFile, JSON.stringify({ all, withSamples, drawnFrom }))
+  writeFileSync(stampFile, JSON.stringify({ all, madeFrom }))
   const seconds = ((performance.now() - started) / 1000).toFixed(1)
   console.log(`${made} files in public/static made anew, ${seconds} s`)
 }
