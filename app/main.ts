@@ -33,6 +33,14 @@ async function startChats() {
   onAppHide(chatWebSocketManager.onAppHide)
 }
 
+/** The network may go before the code has come: tries until it has. */
+function startChatsInTime() {
+  startChats().catch((error) => {
+    log('warn', 'main', '聊天未能启动:', error)
+    setTimeout(startChatsInTime, 5000)
+  })
+}
+
 async function openFirstPage() {
   await startPages(firstPages, {
     entry: ENTRY_PAGE,
@@ -45,7 +53,7 @@ async function openFirstPage() {
   await completeRoutes()
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
-setTimeout(() => void startChats().catch((error) => log('warn', 'main', '聊天未能启动:', error)), 1000)
+setTimeout(startChatsInTime, 1000)
 // The first picture stands until there is a page to see.
 watch(
   () => topPage()?.drawn,
