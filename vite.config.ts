@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
 import { compressed } from './build/compressed.ts'
+import { forPhones } from './build/for-phones.ts'
 import { iconsByName } from './build/icons.ts'
 import { offline } from './build/offline.ts'
 import { rpx } from './build/rpx.ts'
@@ -31,6 +32,7 @@ export default defineConfig({
     stylesInPage(),
     offline(),
     compressed(),
+    forPhones(),
   ],
   css: { postcss: { plugins: [rpx()] } },
   build: {

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import type { Plugin } from 'vite'
+import { forBrowsers } from './for-phones.ts'
 
 /** The best level takes three times as long for one percent less. */
 const brotli = { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }
@@ -13,7 +14,7 @@ const TEXT = /\.(js|css|html|json|svg|webmanifest)$/
 /** Lays compressed copies beside every text file that ships. Browsers take Brotli over https only, else gzip. */
 export const compressed = (): Plugin => ({
   name: 'compressed',
-  apply: 'build',
+  apply: forBrowsers,
   enforce: 'post',
   async writeBundle({ dir }) {
     const files = readdirSync(dir!, { recursive: true, encoding: 'utf8' }).filter((name) => TEXT.test(name))

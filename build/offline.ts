@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, sep } from 'node:path'
 import type { Plugin } from 'vite'
+import { forBrowsers } from './for-phones.ts'
 
 /** Larger files, such as covers and the whole icon set, are kept when they are first needed. */
 const SMALL_PICTURE = 50 * 1024
@@ -23,7 +24,7 @@ const packaged = (): Map<string, Buffer> =>
 /** Tells the service worker which files make up the app. */
 export const offline = (): Plugin => ({
   name: 'offline',
-  apply: 'build',
+  apply: forBrowsers,
   enforce: 'post',
   generateBundle(_, bundle) {
     const worker = bundle['sw.js']

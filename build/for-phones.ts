@@ -1,0 +1,33 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { ConfigEnv, Plugin } from 'vite'
+
+const MODE = 'native'
+
+/** For plugins whose work only browsers need: neither a development server nor a package does. */
+export const forBrowsers = (_: unknown, { command, mode }: ConfigEnv): boolean => command === 'build' && mode !== MODE
+
+/** Browsers use these lines of the page and these files; the backend has the samples. */
+const BROWSER_LINES = /\s*<(meta name="apple|link rel="(manifest|icon|apple))[^>]*>/g
+const BROWSER_FILES = ['manifest.webmanifest', 'sample-clips', 'static/sample']
+
+/**
+ * `vite build --mode native` makes the app as the packages for phones hold it: a file `name.native.ts` takes the place
+ * of the `name.ts` beside it, except for whoever writes that ending.
+ */
+export const forPhones = (): Plugin => ({
+  name: 'for-phones',
+  apply: (_, { mode }) => mode === MODE,
+  config(config) {
+    // Without the service worker.
+    config.build!.rolldownOptions!.input = 'index.html'
+    return { resolve: { extensions: ['.native.ts', '.ts', '.mjs', '.js', '.json'] } }
+  },
+  transformIndexHtml: {
+    order: 'pre',
+    handler: (page) => page.replace('/app/main.ts', '/app/main.native.ts').replace(BROWSER_LINES, ''),
+  },
+  async writeBundle({ dir }) {
+    await Promise.all(BROWSER_FILES.map((name) => rm(join(dir!, name), { recursive: true, force: true })))
+  },
+})
