@@ -24,3 +24,15 @@ test('somebody reads a notice and then marks all as read; the bell on the home t
   await page.getByRole('tab', { name: '通知公告' }).click()
   await page.getByText('暂无通知公告').waitFor()
 })
+
+test('a notice about a comment opens the post under which it stands', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  const { accessToken: token } = await backend.signIn('13800000002')
+  await backend.call('/app-api/community/comment/add', { token, body: { postId: 24, content: '这个角度真好' } })
+  await page.goto('/pagesF/message/message')
+  await page.getByRole('button', { name: /这个角度真好/ }).dblclick()
+  await page.getByText('这个角度真好').last().waitFor()
+  await page.waitForURL(/community\/detail\?id=24/)
+  await page.goBack()
+  await expect.poll(() => page.getByRole('button', { name: /这个角度真好/ }).innerHTML()).not.toContain('未读')
+})

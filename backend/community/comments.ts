@@ -71,7 +71,13 @@ export const comments: Area = ({ api, store, bus }) => {
       const talk = [all.get(comment.threadId), ...all.where('threadId', comment.threadId)]
       comment.toUserId = talk.find((one) => sameId(one?.creator, input.text('toUserId')))?.creator
     }
-    notifyOfDeed(store, comment.toUserId ?? post.creator, user, `回复了您：${beginningOf(content)}`)
+    notifyOfDeed(
+      store,
+      comment.toUserId ?? post.creator,
+      user,
+      `回复了您：${beginningOf(content)}`,
+      writings.pageOf(post),
+    )
     return ok(all.add(comment).id)
   })
 

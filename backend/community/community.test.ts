@@ -163,3 +163,24 @@ test('who leaves for good takes posts, comments and follows along', async () => 
   expect(data.total).toBe(11)
   expect((await get('followees/3?limit=100')).data.map(({ id }: { id: number }) => id)).not.toContain(1)
 })
+
+test('a notice of what somebody has done leads to where it can be seen', async () => {
+  const { data: article } = await post('post/add', me, { ...WRITING, type: 2 })
+  const { data: said } = await post('comment/add', friend, { postId: 24, content: '真好看' })
+  await post('like', friend, { entityType: 1, entityId: article, voteType: 1 })
+  await post('question/102/answer', friend, { content: '先测水质' })
+  await post('comment/add', me, { postId: 24, parentId: said, toUserId: 3, content: '谢谢' })
+  await post('follow', friend, { entityType: 3, entityId: 1 })
+  const pages = async (token: string) => {
+    const path = '/app-api/system/notify-message/my-page?type=1&pageNo=1&pageSize=10'
+    const { data } = await backend.call(path, { token })
+    return data.list.map((one: { page?: string }) => one.page).filter(Boolean)
+  }
+  expect(await pages(me)).toEqual([
+    '/pagesB/user/visitor-profile/visitor-profile?userId=3',
+    '/pagesE/community/question-detail?id=102',
+    `/pagesE/community/forum-detail?id=${article}`,
+    '/pagesE/community/detail?id=24',
+  ])
+  expect(await pages(friend)).toEqual(['/pagesE/community/detail?id=24'])
+})

@@ -86,8 +86,9 @@ export const people: Area = ({ api, store, bus }) => {
     // Friends are two who follow each other.
     const deed = marks.has(other.id, 'follow', user.id)
       ? '也关注了您，你们已经是好友。'
-      : '关注了您。想加对方为好友，请在「聊天」右上角点「＋」，选「添加朋友」。'
-    if (isFollowed) notifyOfDeed(store, other.id, user, deed)
+      : '关注了您。您也关注对方，就是好友了。'
+    const page = `/pagesB/user/visitor-profile/visitor-profile?userId=${user.id}`
+    if (isFollowed) notifyOfDeed(store, other.id, user, deed, page)
     return ok(true)
   }
   api.post(COMMUNITY.FOLLOW, ({ user, input }) => follow(user, input, input.text('follow') !== 'false'))

@@ -78,7 +78,7 @@ export const questions: Area = ({ api, store, bus }) => {
     if (question.bestAnswerId) refuse(NOT_POSSIBLE, '问题已解决，无法回答')
     const content = input.text('content') || refuse(NOT_POSSIBLE, '请输入回答内容')
     if (content.length > LONGEST.answer) refuse(NOT_POSSIBLE, `回答不能超过${LONGEST.answer}个字`)
-    notifyOfDeed(store, question.creator, user, `回答了您的问题「${question.title}」。`)
+    notifyOfDeed(store, question.creator, user, `回答了您的问题「${question.title}」。`, writings.pageOf(question))
     return ok(answers.add({ ...writings.newWriting(user.id, content), questionId: question.id, dislikes: 0 }).id)
   })
 
@@ -91,7 +91,13 @@ export const questions: Area = ({ api, store, bus }) => {
       if (answer?.questionId !== question.id) refuse(NOT_POSSIBLE, '这个回答已被删除')
       if (question.bestAnswerId && question.bestAnswerId !== answer!.id) refuse(NOT_POSSIBLE, '已经采纳过其他回答')
       posts.update(question.id, { bestAnswerId: answer!.id })
-      notifyOfDeed(store, answer!.creator, user, `采纳了您对问题「${question.title}」的回答。`)
+      notifyOfDeed(
+        store,
+        answer!.creator,
+        user,
+        `采纳了您对问题「${question.title}」的回答。`,
+        writings.pageOf(question),
+      )
       return ok(true)
     },
   )

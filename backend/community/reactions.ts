@@ -21,7 +21,7 @@ const REPORTS = defineTable<Report>('reports')
 
 /** Likes, dislikes, favourites, and reports of what should not be there. */
 export const reactions: Area = ({ api, store }) => {
-  const { posts, comments, answers, favouritesOf } = writingsOf(store)
+  const { posts, comments, answers, favouritesOf, pageOf } = writingsOf(store)
   const marks = marksOf(store)
   const reports = store.open(REPORTS)
 
@@ -32,12 +32,14 @@ export const reactions: Area = ({ api, store }) => {
   }
 
   function react(user: UserInfo, input: Input, mark: 'like' | 'dislike', isSet: boolean) {
-    const { kind, id, creator, content } = thingOf(input)
+    const { kind, ...thing } = thingOf(input)
+    const { id, creator, content } = thing
     // The app sends the same call for a comment that is liked already and means to take the like away.
     const becomes = isSet && !(kind === COMMENT && marks.has(user.id, mark, id))
     marks.set(user.id, mark, id, becomes)
     if (becomes) marks.set(user.id, mark === 'like' ? 'dislike' : 'like', id, false)
-    if (becomes && mark === 'like') notifyOfDeed(store, creator, user, `赞了您的「${beginningOf(content)}」。`)
+    if (becomes && mark === 'like')
+      notifyOfDeed(store, creator, user, `赞了您的「${beginningOf(content)}」。`, pageOf(thing))
     return ok({ likedStatus: marks.status(user.id, 'like', id) })
   }
   api.post(COMMUNITY.LIKE, ({ user, input }) => react(user, input, 'like', true))

@@ -87,6 +87,13 @@ export function writingsOf(store: Store) {
       return { id: lastId, creator, content, createTime: Date.now(), likes: 0 }
     },
 
+    /** Where the app shows a post, or what was said to it. */
+    pageOf({ id, postId, questionId }: Pick<Writing, 'id'> & { postId?: number; questionId?: number }) {
+      const postOf = posts.get(postId ?? questionId ?? id)
+      const page = { [ARTICLE]: 'forum-detail', [QUESTION]: 'question-detail' }[postOf?.type as number] ?? 'detail'
+      return `/pagesE/community/${page}?id=${postOf?.id}`
+    },
+
     post: (id: Id) => posts.get(id) ?? refuse(GONE, '内容不存在或已被删除'),
 
     /** The user as community records show them. */

@@ -59,7 +59,9 @@ export const devices: Area = (backend) => {
     live.event(device, eventId, data ?? { temperature, tds })
     const event = productOf(device.productId)!.events.find((one) => one.id === eventId)
     if (event && event.level !== 'info') {
-      notify(store, device.owner, `${device.name}：${event.name}`, event.description ?? '')
+      const spaceId = homes.spaceIdOf(BINDING.DEVICE, device.id)
+      const page = spaceId ? `/pagesG/pet-detail/pet-detail?spaceId=${spaceId}` : undefined
+      notify(store, device.owner, `${device.name}：${event.name}`, event.description ?? '', page)
     }
   }
 

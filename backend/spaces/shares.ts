@@ -139,7 +139,13 @@ export const shares: Area = ({ api, store }) => {
         if (entryOf(earlier, receiver.id)?.acceptStatus === SHARE_STATUS.PENDING) all.remove(earlier.id)
       }
       recipients.push({ recipientUserId: receiver.id, acceptStatus: SHARE_STATUS.PENDING })
-      notify(store, receiver.id, `${user.nickname}邀请您加入空间`, `在「我的分享」中可以接受「${space.name}」的邀请。`)
+      notify(
+        store,
+        receiver.id,
+        `${user.nickname}邀请您加入空间`,
+        `在「我的分享」中可以接受「${space.name}」的邀请。`,
+        '/pagesB/user/family/family?tab=2',
+      )
     }
     const share = all.add({
       ...termsIn(input),
@@ -199,7 +205,7 @@ export const shares: Area = ({ api, store }) => {
     if (answer === SHARE_STATUS.ACCEPTED) {
       const { name } = spaceOf(share)
       const content = `现在${user.nickname}也能看到「${name}」，并操作您分享的设备。`
-      notify(store, owner.id, `${user.nickname}接受了空间分享`, content)
+      notify(store, owner.id, `${user.nickname}接受了空间分享`, content, '/pagesB/user/family/family')
     }
     return ok(true)
   })

@@ -12,6 +12,8 @@ interface Notice {
   templateType: number
   templateTitle: string
   templateContent: string
+  /** The page of the app that it is about, as in push messages. */
+  page?: string
   createTime: number
   readStatus: boolean
 }
@@ -57,13 +59,14 @@ const NOTICES = defineTable<Notice>('notices', () => [
   },
 ])
 
-/** Tells a user something; it stands in the notice centre until they have read it. */
-export function notify(store: Store, userId: number, title: string, content: string, type: number = NOTICE.SYSTEM) {
+/** Tells a user something; it stands in the notice centre, and a tap on it opens `page`. */
+export function notify(store: Store, userId: number, title: string, content: string, page?: string) {
   store.open(NOTICES).add({
     userId,
-    templateType: type,
+    templateType: NOTICE.SYSTEM,
     templateTitle: title,
     templateContent: content,
+    page,
     createTime: Date.now(),
     readStatus: false,
   })
@@ -79,17 +82,23 @@ export function beginningOf(content: string) {
  * Tells a user what another has done in the community. The app makes the title of it; nobody hears of their own deeds,
  * nor twice of the same.
  */
-export function notifyOfDeed(store: Store, userId: number, by: { id: number; nickname: string }, deed: string) {
+export function notifyOfDeed(
+  store: Store,
+  userId: number,
+  by: { id: number; nickname: string },
+  deed: string,
+  page: string,
+) {
   const content = `「${by.nickname}」${deed}`
   if (
     userId === by.id ||
     store
       .open(NOTICES)
       .where('userId', userId)
-      .some((one) => one.templateContent === content)
+      .some((one) => one.templateContent === content && one.page === page)
   )
     return
-  notify(store, userId, 'sender', content)
+  notify(store, userId, 'sender', content, page)
 }
 
 export const notices: Area = ({ api, store }) => {

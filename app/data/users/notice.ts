@@ -11,6 +11,8 @@ export interface NoticeRecord {
   templateType: number
   templateTitle?: string
   templateContent?: string
+  /** The page that it is about. */
+  page?: string
   createTime: Time
   readStatus: boolean
 }
@@ -23,6 +25,7 @@ export interface NotifyMessageItem {
   content: string
   time: string
   readStatus: boolean
+  page?: string
 }
 
 /** A kind of notice, from the backend's dictionary. */
@@ -43,7 +46,7 @@ function getMessageType({ templateType, templateTitle = '', templateContent = ''
 const SENDER_TITLES: Partial<Record<NotifyMessageItem['type'], string>> = { follow: '新增关注', like: '收到点赞' }
 
 export function readNotice(record: NoticeRecord): NotifyMessageItem {
-  const { id, templateTitle, templateContent, createTime, readStatus } = record
+  const { id, templateTitle, templateContent, createTime, readStatus, page } = record
   const type = getMessageType(record)
   const pattern = isThisYear(createTime) ? 'MM-DD HH:mm' : 'YYYY-MM-DD HH:mm'
   return {
@@ -53,6 +56,7 @@ export function readNotice(record: NoticeRecord): NotifyMessageItem {
     content: templateContent ?? '',
     time: createTime ? formatTimeAgo(createTime, pattern) : '',
     readStatus,
+    page,
   }
 }
 
