@@ -3,7 +3,7 @@ import { adviceFor, foodAdvice } from './health'
 import { isPlant, type Kind, VOICES } from './kinds'
 import { type Lines, speaker } from './lines'
 import { FACTUAL, type Matter } from './matters'
-import { AGAIN, ANIMAL_FACTS, PLANT_FACTS } from './texts/facts'
+import { AGAIN, ANIMAL_FACTS, PLANT_FACTS, WATER_PLANT_FACTS } from './texts/facts'
 import { LEAF } from './texts/plants'
 import { ANY_ANIMAL, SHARED } from './texts/talk'
 import type { Talk } from './understanding'
@@ -16,9 +16,10 @@ const LINGERING: Matter[] = ['sad', 'tired', 'userIll']
 interface Speech {
   talk: Talk
   kind: Kind
-  /** How its kind talks, and how all like it do. */
+  /** How its kind talks, how all like it do, and what is true of them. */
   voice: Lines
   common: Lines
+  truths: Lines
   speak: ReturnType<typeof speaker>
 }
 type Said = (string | undefined)[]
@@ -65,8 +66,7 @@ const smallTalk = ({ talk: { matter }, speak, voice, common }: Speech): Said => 
 ]
 
 /** Something true, or that nobody can tell; then what the kind thinks of it. */
-function factual({ talk: { matter, matters }, kind, speak, voice, common }: Speech): Said {
-  const truths: Lines = isPlant(kind) ? PLANT_FACTS : ANIMAL_FACTS
+function factual({ talk: { matter, matters }, speak, voice, common, truths }: Speech): Said {
   const untold = speak.isKnown(truths[matter]) ? AGAIN : truths[`cannot-${matter}`]
   const fact = speak.first(truths[matter]) ?? speak.any(untold)
   const mood = SOCIAL.find((one) => one !== matter && matters.includes(one))
@@ -80,11 +80,17 @@ function comeBackTo({ talk: { lastMatters, facts }, speak }: Speech) {
   return speak.first([...(SHARED[`after-${mood}`] ?? []), ...SHARED.gap!, ...SHARED.promised!])
 }
 
+function likeOthers(kind: Kind): Pick<Speech, 'common' | 'truths'> {
+  if (!isPlant(kind)) return { common: ANY_ANIMAL, truths: ANIMAL_FACTS }
+  if (kind !== 'lotus') return { common: LEAF, truths: PLANT_FACTS }
+  // Other plants advise to water seldom.
+  return { common: { ...LEAF, water: [], drink: [], food: [] }, truths: WATER_PLANT_FACTS }
+}
+
 /** What a companion says to a message. `said` is what companions have said lately: none of it comes again. */
 export function answerOf(kind: Kind, talk: Talk, facts: Facts, said: string[]): string {
-  const common = isPlant(kind) ? LEAF : ANY_ANIMAL
-  const speech = { talk, kind, common, voice: VOICES[kind] as Lines, speak: speaker(facts, said) }
-  const { speak, voice } = speech
+  const speech = { talk, kind, ...likeOthers(kind), voice: VOICES[kind] as Lines, speak: speaker(facts, said) }
+  const { speak, voice, common } = speech
   const answer = OWN_WAYS[talk.matter] ?? (FACTUAL.includes(talk.matter) ? factual : smallTalk)
   return answer(speech).filter(Boolean).join('') || speak.any(voice.any, common.any, AGAIN) || speak.last()
 }

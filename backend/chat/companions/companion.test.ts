@@ -1,9 +1,11 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { Store } from '../../core/store'
 import { newDataDir } from '../../testing'
+import { PETS } from '../../spaces/homes'
 import { XIAOLIN } from '../../users/accounts'
 import { type Conversation, conversationsOf } from '../conversations'
 import { answersTo } from './companion'
+import { VOICES } from './kinds'
 import { unaskedOf } from './unasked'
 
 const [MONEY_TREE, CAT, GECKO, ANGELFISH, DOG] = [1, 3, 4, 5, 7] as const
@@ -82,4 +84,31 @@ test('companions write unasked about what has happened, once a day and never at 
   expect(at('2027-05-18T10:00')).toMatch(/生日/)
   expect(at('2027-05-18T15:00')).toBeUndefined()
   expect(at('2027-05-20T10:00')).not.toMatch(/生日/)
+})
+
+test.each([
+  ['shrimp', 2, 201],
+  ['snail', 2, 205],
+  ['herb', 14, 1401],
+  ['lotus', 15, 1501],
+] as const)('a %s has words of its own for whatever one says', (kind, catatoryId, varietyId) => {
+  const { id } = store.open(PETS).add({ ...store.open(PETS).get(MONEY_TREE)!, id: 900, catatoryId, varietyId })
+  const conversation = talkWith(Number(id))
+  const own = Object.values(VOICES[kind]).flat()
+  const isOwn = (content: string) => own.some((line) => line!.split(/\{\w+\}/).every((part) => content.includes(part)))
+  const questions = [
+    '你好',
+    '今天好累',
+    '爱你',
+    '晚安',
+    '讲个笑话',
+    '我回来了',
+    '你好可爱',
+    '股票又跌了',
+    '我好难过',
+    '在干嘛',
+  ]
+  expect(questions.filter((question) => !isOwn(say(conversation, question)[0]!.content))).toEqual([])
+  const thirst = ['该浇水了吗', '缺水吗', '水够不够', '要加水吗'].map((one) => say(conversation, one)[0]!.content)
+  if (kind === 'lotus') expect(thirst.join()).not.toMatch(/干到一指|别天天浇|宁可干/)
 })

@@ -6,7 +6,7 @@ import type { Kind } from './kinds'
  */
 
 /** Kinds that fall ill in the same manner. */
-type Group = 'cat' | 'dog' | 'small' | 'bird' | 'reptile' | 'fish' | 'plant'
+type Group = 'cat' | 'dog' | 'small' | 'bird' | 'reptile' | 'fish' | 'shrimp' | 'plant' | 'waterPlant'
 
 const GROUPS: Record<Kind, Group> = {
   cat: 'cat',
@@ -18,12 +18,13 @@ const GROUPS: Record<Kind, Group> = {
   gecko: 'reptile',
   lizard: 'reptile',
   fish: 'fish',
-  shrimp: 'fish',
+  shrimp: 'shrimp',
+  snail: 'shrimp',
   leaf: 'plant',
   succulent: 'plant',
   flower: 'plant',
   herb: 'plant',
-  lotus: 'plant',
+  lotus: 'waterPlant',
 }
 
 type Advice = [sign: RegExp, advice: string]
@@ -88,12 +89,29 @@ const ADVICE: Record<Group, Advice[]> = {
     [/翻肚|翻白|趴缸/, '先测水：氨和亚硝酸盐应该是零。换四分之一同温的水，停喂一两天，把它单独隔开观察。'],
     [/烂/, '先换水、拿掉咬鳍的邻居，隔离以后按说明用药。边缘一天比一天短，就去问看鱼的医生。'],
   ],
+  shrimp: [
+    [
+      /白点|用药|下药|中毒/,
+      '治鱼的药多半含铜，对虾和螺是致命的，先别往这个缸里下药。刚下过就马上换一半同温的水，放活性炭吸掉剩下的。',
+    ],
+    [/蜕皮|蜕壳|换壳/, '换壳的时候别碰它，也别急着捞壳。连着几只卡在壳里，多半是水太软或者换水太急，先停两天别换水。'],
+    [/浮头|喘|水面|翻|趴|不动/, '先开氧气泵，再测氨和亚硝酸盐，都应该是零。换掉一成同温的水，慢慢滴进去，今天先不喂。'],
+  ],
   plant: [
     [/虫|蚜|红蜘蛛|介壳/, '先把这盆和别的分开。叶背用湿布擦掉，再用稀释的肥皂水喷，隔三天一次，连着三次。'],
     [/烂|发黑|发软|化水|发霉/, '多半是水多了。脱盆看根：黑的、软的剪掉，晾干切口，换透气的新土，一周以后再浇水。'],
     [/黄/, '老叶从下面黄，多半是水多；新叶黄，多半缺肥或者缺光。先停水，等土干到一指深再说。'],
     [/枯|蔫|掉叶|落叶/, '先摸土：干透了就浇透一次，湿的就停水通风。最近挪过地方、吹过空调的话，掉几片叶是在适应。'],
     [/徒长/, '是缺光。每天往亮处挪一点，别一下子晒到正午的太阳。'],
+  ],
+  waterPlant: [
+    [/虫|蚜/, '先用清水把虫冲掉，一天一次，连着几天。盆里养着鱼虾就别打药，药会先伤到它们。'],
+    [/烂|发黑|发软|化水|发霉/, '把烂掉的叶子和根剪干净捞走，换上新水，水面低一点，放到晒得到太阳的地方。'],
+    [
+      /黄|枯|蔫|掉叶|落叶/,
+      '最外面的老叶黄了是换叶，剪掉就好。新叶也黄，先看一天有没有六个小时的太阳，再想是不是很久没有施肥。',
+    ],
+    [/徒长/, '是缺光，水生的比别的植物更要太阳，挪到最亮的地方去。'],
   ],
 }
 
@@ -104,7 +122,9 @@ const GENERAL: Record<Group, string> = {
   bird: '我隔着屏幕看不出病。先保暖，今天就找看鸟的医生。',
   reptile: '我隔着屏幕看不出病。先核对温度和湿度，记下几天没吃、几天没拉，再去问异宠医生。',
   fish: '我隔着屏幕看不出病。先测水，换四分之一同温的水，停喂一天，看看别的鱼有没有同样的样子。',
+  shrimp: '我隔着屏幕看不出病。先想想最近有没有下过药、急着换过水，再测一次水；换一成同温的水，慢慢滴进去。',
   plant: '我隔着屏幕看不出病。先看土是干是湿，再翻叶背看有没有虫，拍张照片去花店问也很快。',
+  waterPlant: '我隔着屏幕看不出病。先看水清不清、太阳够不够，烂掉的叶子捞走，拍张照片去花店问也很快。',
 }
 
 export function adviceFor(kind: Kind, text: string): string {
@@ -183,11 +203,12 @@ const FOODS: Food[] = [
       reptile: '吃草的可以天天有绿叶，菠菜少给',
       bird: '洗净可以',
       dog: '煮熟的可以吃一点',
-      fish: '烫软的菠菜，虾和螺很喜欢',
+      fish: '烫软切碎的可以尝一点',
+      shrimp: '烫软的菠菜最好，吃剩的当天捞走',
     },
   ],
   [/面包|饼干|蛋糕|薯片|火腿|香肠|辣条|方便面|火锅/, { all: '这是给人吃的，盐、油、糖都太多，闻一下就好' }],
-  [/米饭|面条|馒头/, { all: '偶尔一小口没关系，不能当饭', fish: '不要，会把水弄坏' }],
+  [/米饭|面条|馒头/, { all: '偶尔一小口没关系，不能当饭', fish: '不要，会把水弄坏', shrimp: '不要，会把水弄坏' }],
 ]
 
 const HAS_EATEN = /误食|偷吃|吞了|吃了|舔了|喝了|吃掉/
@@ -195,7 +216,8 @@ const HAS_EATEN = /误食|偷吃|吞了|吃了|舔了|喝了|吃掉/
 /** Whether something may be eaten; undefined when nobody knows what is meant. */
 export function foodAdvice(kind: Kind, text: string): string | undefined {
   const group = GROUPS[kind]
-  if (group === 'plant') return '我不吃这些，倒进盆里会招虫子。要加餐的话，生长季一个月一次薄肥就够。'
+  if (group === 'plant' || group === 'waterPlant')
+    return '我不吃这些，倒进盆里会招虫子。要加餐的话，生长季一个月一次薄肥就够。'
   const answers = FOODS.find(([names]) => names.test(text))?.[1]
   const answer = answers?.[group] ?? answers?.all
   if (!answer) return undefined

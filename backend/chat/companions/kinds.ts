@@ -1,7 +1,7 @@
 import { varietyOf } from '../../pets/categories'
 import type { Pet } from '../../spaces/homes'
 import type { Lines } from './lines'
-import { BIRD, FISH, GECKO, LIZARD, SHRIMP, TURTLE } from './texts/cool'
+import { BIRD, FISH, GECKO, LIZARD, SHRIMP, SNAIL, TURTLE } from './texts/cool'
 import { CAT, DOG, HAMSTER, RABBIT } from './texts/furry'
 import { FLOWER, HERB, LEAF, LOTUS, SUCCULENT } from './texts/plants'
 
@@ -17,6 +17,7 @@ export const VOICES = {
   lizard: LIZARD,
   fish: FISH,
   shrimp: SHRIMP,
+  snail: SNAIL,
   leaf: LEAF,
   succulent: SUCCULENT,
   flower: FLOWER,
@@ -50,7 +51,9 @@ export const isPlant = (kind: Kind) => PLANTS.includes(kind)
 
 export function kindOf({ catatoryId, varietyId }: Pet): Kind {
   const kind = KINDS[catatoryId] ?? 'cat'
-  return kind === 'lizard' && varietyOf(varietyId)?.name.includes('守宫') ? 'gecko' : kind
+  const breed = varietyOf(varietyId)?.name ?? ''
+  if (kind === 'lizard' && breed.includes('守宫')) return 'gecko'
+  return kind === 'shrimp' && breed.includes('螺') ? 'snail' : kind
 }
 
 /** What people call them when they give no name. */
@@ -64,7 +67,8 @@ export const CALLED: Record<Kind, RegExp> = {
   gecko: /守宫|壁虎|蜥蜴/,
   lizard: /蜥/,
   fish: /鱼(?!干)|缸|水温|水质/,
-  shrimp: /虾|螺/,
+  shrimp: /虾/,
+  snail: /螺/,
   leaf: /绿植|盆栽|叶子/,
   succulent: /多肉|仙人/,
   flower: /花(?!钱|了|时间)/,

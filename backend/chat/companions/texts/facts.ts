@@ -275,6 +275,18 @@ export const PLANT_FACTS = readLines(`
 植物不打针，不过新来的花草先单独放两周，虫子就不会串门。
 `)
 
+/** The same for plants that stand or float in water. */
+export const WATER_PLANT_FACTS = {
+  ...PLANT_FACTS,
+  ...readLines(`
+## water drink food
+你写的是每{waterDays}天添一次水，水面低了就提前。
+我这个品种的浇法是{breedWater}。
+水面低了就添一点，别等泥露出来。
+添水用放了一天的自来水就好，贴着盆边慢慢倒。
+`),
+}
+
 /** When the same is asked again and everything that is known has been told. */
 export const AGAIN = [
   '这是你第{times}次问我这个，答案没有变。',
