@@ -37,6 +37,7 @@ test('the assistants answer inside the app, and take pictures only', async () =>
   await chat.getByRole('button', { name: '发送' }).click()
   await chat.getByText('先看设备有没有通电').waitFor()
 
+  await page.evaluate(() => localStorage.setItem('dark_mode', 'true'))
   await page.goto('/pagesE/pet/ai-list/ai-list')
   await page.getByRole('button', { name: '宠物识别' }).click()
   const warnings: string[] = []
@@ -50,4 +51,6 @@ test('the assistants answer inside the app, and take pictures only', async () =>
   await chat.getByText('照片收到了').waitFor()
   expect(await chat.locator('.photo').count()).toBe(1)
   expect(warnings).toEqual(['仅支持上传图片'])
+  // The page in the frame knows that it is night, and keeps the colours of the photo.
+  expect(await chat.locator('.night .photo').evaluate((photo) => getComputedStyle(photo).filter)).toContain('invert')
 })

@@ -63,6 +63,11 @@ const loadScript = (address: string) =>
     document.head.append(script)
   })
 
+/** By night the app turns the colours of the whole page round. */
+addEventListener('message', ({ source, data }) => {
+  if (source === window.parent) document.documentElement.classList.toggle('night', !!Object(data).isDark)
+})
+
 /** Asks whoever shows this page to close it. */
 function handleBack(): void {
   const message = { action: 'navigateBack' }
