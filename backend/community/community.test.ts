@@ -121,9 +121,10 @@ test('people are found by a piece of their name or by a whole number, and withou
     [],
   ])
   expect(await find('13800000014')).toEqual([])
-  // The number that people see on their own page is another one.
-  const { identityId } = (await backend.call('/app-api/member/user/getbasic?userId=14')).data
-  expect(await find(identityId)).toEqual([14])
+  // Whatever page one reads one's number on, others find one by it.
+  const { userId, accessToken: token } = await backend.signIn('13811112222')
+  const { identityId } = (await backend.call('/app-api/member/user/get', { token })).data
+  expect([identityId, await find(identityId)]).toEqual([String(userId), [userId]])
   // 小林 and 青苔 have nothing to do with each other; 周周 is followed already, and 汤圆 follows 小林.
   const recommended = await find('', me)
   expect([12, 1, 3, 14].map((id) => recommended.includes(id))).toEqual([true, false, false, false])

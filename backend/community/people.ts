@@ -64,10 +64,8 @@ export const people: Area = ({ api, store, bus }) => {
     const reader = readerOf(request)
     const found = keyword
       ? accounts.filter(
-          ({ id, identityId, nickname, mobile }) =>
-            nickname.toLowerCase().includes(keyword) ||
-            [String(id), identityId].includes(keyword) ||
-            (!!reader && mobile === keyword),
+          ({ id, nickname, mobile }) =>
+            nickname.toLowerCase().includes(keyword) || String(id) === keyword || (!!reader && mobile === keyword),
         )
       : recommended(reader)
     const list = currentPage(found, request.input).map((account) => rowOf(account, reader))

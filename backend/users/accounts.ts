@@ -5,7 +5,7 @@ import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
 import { socialNumbersOf } from '../community/people'
 import { pointsOf } from './points'
 import { COLLECTOR, FRIEND, NEIGHBOURS, XIAOLIN } from './sample-people'
-import { defineTable } from '../core/store'
+import { defineTable, type Table } from '../core/store'
 
 export { XIAOLIN, COLLECTOR, FRIEND }
 
@@ -13,44 +13,58 @@ export const ACCOUNTS = defineTable<UserInfo>(
   'accounts',
   () => [
     {
-      ...newAccount('13800000001'),
-      id: XIAOLIN,
+      ...newAccount('13800000001', XIAOLIN),
       nickname: '小林',
       avatar: '/static/sample/person/woman.png',
       sex: 2,
       signature: '和毛孩子们一起慢慢生活',
     },
     {
-      ...newAccount('13800000002'),
-      id: COLLECTOR,
+      ...newAccount('13800000002', COLLECTOR),
       nickname: '阿满',
       avatar: '/static/sample/person/man-beard.png',
       signature: '家里只剩阳台没有鱼缸了',
     },
-    { ...newAccount('13800000003'), id: FRIEND, nickname: '周周', avatar: '/static/sample/person/girl.png' },
+    { ...newAccount('13800000003', FRIEND), nickname: '周周', avatar: '/static/sample/person/girl.png' },
     ...NEIGHBOURS.map(([id, nickname, face, signature]) => ({
-      ...newAccount(`138000000${id}`),
-      id,
+      ...newAccount(`138000000${id}`, id),
       nickname,
       avatar: `/static/sample/person/${face}.png`,
       signature,
     })),
   ],
-  { upgrade: (account) => ({ ...newAccount(account.mobile), ...account }) },
+  {
+    // The first versions gave users a second number to tell each other, and no picture.
+    upgrade({ avatar, identityId: _, ...account }) {
+      const fresh = newAccount(account.mobile, account.id)
+      return { ...fresh, ...account, avatar: avatar || fresh.avatar }
+    },
+  },
 )
 
-export function newAccount(mobile: string) {
-  // Others see this number, so it says nothing of the mobile number.
-  const identityId = String(randomInt(10_000_000, 100_000_000))
+/** Animals that stand in for whoever has chosen no picture. */
+const FACES = [1, 3, 4, 5, 6]
+
+function newAccount(mobile: string, id: number): UserInfo {
   return {
-    identityId,
-    nickname: `用户${identityId.slice(-4)}`,
-    avatar: '',
+    id,
+    // Users tell each other this number. Pages call it ID or UID; it is the same one everywhere.
+    identityId: String(id),
+    nickname: `用户${String(id).slice(-4)}`,
+    avatar: `/static/cat/${FACES[id % FACES.length]}.png`,
     mobile,
     sex: 0,
     signature: '',
     experience: 0,
   }
+}
+
+/** The id says nothing of the mobile number, nor how many users there are. */
+export function addAccount(accounts: Table<UserInfo>, mobile: string) {
+  let id: number
+  do id = randomInt(10_000_000, 100_000_000)
+  while (accounts.get(id))
+  return accounts.add(newAccount(mobile, id))
 }
 
 const LONGEST = { nickname: 20, signature: 50, avatar: 500 }

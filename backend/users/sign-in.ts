@@ -1,6 +1,6 @@
 import { SMS_SCENE } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
-import { ACCOUNTS, newAccount } from './accounts'
+import { ACCOUNTS, addAccount } from './accounts'
 import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
 import { sessionsOf, tokenOf } from './sessions'
 import { smsCodesOf } from '../core/sms'
@@ -30,7 +30,7 @@ export const signIn: Area = ({ api, store, bus }) => {
   api.post(AUTH.PHONE_LOGIN, open, ({ input, ip }) => {
     const mobile = input.text('mobile')
     smsCodes.use(ip, mobile, SMS_SCENE.SIGN_IN, input.text('code'))
-    const account = accounts.where('mobile', mobile)[0] ?? accounts.add(newAccount(mobile))
+    const account = accounts.where('mobile', mobile)[0] ?? addAccount(accounts, mobile)
     return ok(sessions.start(account.id))
   })
 
