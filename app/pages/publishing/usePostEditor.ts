@@ -4,21 +4,43 @@ import { addPost, type NewPost } from '../../data/community/post'
 import { showToast, useAsk } from '../../shell/overlays'
 import { onBackPress, usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
-import type { PostSettings } from './settings/usePostSettings'
-import type { useDraft } from './useDraft'
+import { usePostSettings, type KeptSettings } from './settings/usePostSettings'
+import { useDraft } from './useDraft'
 
-interface EditorNeeds {
-  draft: ReturnType<typeof useDraft>
-  settings: PostSettings
+interface EditorNeeds<Text extends object> {
+  type: NewPost['type']
+  /** Under which the phone keeps the draft. */
+  draftKey: string
   hasContent: () => boolean
+  /** All of the text that a draft keeps. */
+  read: () => Text
+  /** Differs after every change of that; only needed where `read` takes long. */
+  version?: () => unknown
+  restore: (draft: Partial<Text>) => unknown
   /** Sends the pictures that the backend still lacks, and answers what is to be published. */
-  prepare: () => Promise<Omit<NewPost, 'categoryPath'>>
+  prepare: () => Promise<Pick<NewPost, 'title' | 'content' | 'media'>>
 }
 
-/** The two ways out of a page on which a post is written: to publish it, or to leave it. */
-export function usePostEditor({ draft, settings, hasContent, prepare }: EditorNeeds) {
+/**
+ * What all pages have on which a post is written: its settings, its draft, and the two ways out, to publish it or to
+ * leave it. `EditorPage` draws them around the text.
+ */
+export function usePostEditor<Text extends object>(needs: EditorNeeds<Text>) {
+  const { type, draftKey, hasContent, read, version = read, restore, prepare } = needs
   const page = usePage()!
   const ask = useAsk()
+  const settings = usePostSettings(type)
+  const draft = useDraft<Text & KeptSettings>({
+    key: draftKey,
+    hasContent,
+    read: () => ({ ...read(), ...settings.chosen }),
+    version: () => JSON.stringify([version(), settings.chosen]),
+    restore(kept) {
+      settings.restore(kept)
+      showToast({ title: '草稿已恢复' })
+      return restore(kept)
+    },
+  })
   const showSaveDraftModal = ref(false)
   const isPublishing = ref(false)
   /** Ends the wait for the pictures; nothing is published then. */
@@ -42,7 +64,7 @@ export function usePostEditor({ draft, settings, hasContent, prepare }: EditorNe
   async function send() {
     const stopped = new Promise<never>((_, reject) => (stop = () => reject(new Error('已停止发布，内容都还在'))))
     const post = await Promise.race([prepare(), stopped]).finally(() => (stop = null))
-    return addPost({ ...post, categoryPath: settings.chosen.selectedCategory })
+    return addPost({ ...post, type, categoryPath: settings.chosen.selectedCategory })
   }
 
   async function publish(): Promise<void> {
@@ -72,9 +94,15 @@ export function usePostEditor({ draft, settings, hasContent, prepare }: EditorNe
     else void closePage(page)
   }
 
+  /** False when the phone has no room for it, which the user reads. */
+  function saveDraft(): boolean {
+    const isKept = draft.save()
+    if (!isKept) showToast({ title: '手机空间不足，草稿没有保存' })
+    return isKept
+  }
   function saveDraftAndExit(): void {
     showSaveDraftModal.value = false
-    if (!draft.save()) return showToast({ title: '手机空间不足，草稿没有保存' })
+    if (!saveDraft()) return
     draft.settle('saved')
     showToast({ title: '已保存草稿' })
     void closePage(page, 500)
@@ -86,5 +114,6 @@ export function usePostEditor({ draft, settings, hasContent, prepare }: EditorNe
   }
   const continueEdit = () => void (showSaveDraftModal.value = false)
 
-  return { publish, goBack, showSaveDraftModal, saveDraftAndExit, exitWithoutSave, continueEdit }
+  return { settings, publish, goBack, saveDraft, showSaveDraftModal, saveDraftAndExit, exitWithoutSave, continueEdit }
 }
+export type PostEditor = ReturnType<typeof usePostEditor>
