@@ -1,8 +1,6 @@
-import { ref } from 'vue'
 import type { Id } from '../../data/community/person'
 import type { PostView } from '../../data/community/post-view'
 import { log } from '../../shell/log'
-import { onLoad } from '../../shell/page'
 import { SAMPLE_POST } from './samples'
 
 /** A post as another page may hand it over. */
@@ -54,22 +52,8 @@ function read(data: string): PostView {
   return SAMPLE_POST
 }
 
-/**
- * Which post the page shows. One that was handed over whole is there at once, until the backend is asked about it;
- * without any there is a sample.
- */
-export function useGivenPost() {
-  const id = ref<Id>('')
-  let given: PostView | undefined
-  onLoad((query) => {
-    if (!query.id) given = query.data ? read(query.data) : SAMPLE_POST
-    id.value = query.id || given!.id
-  })
-
-  function firstAnswer(): PostView | undefined {
-    const answer = given
-    if (id.value !== SAMPLE_POST.id) given = undefined
-    return answer
-  }
-  return { id, firstAnswer }
+/** The post that a page's query hands over whole. Without that and without an id there is a sample. */
+export function givenPost({ id, data }: Record<string, string>): PostView | undefined {
+  if (id) return undefined
+  return data ? read(data) : SAMPLE_POST
 }

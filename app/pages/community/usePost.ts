@@ -1,4 +1,4 @@
-import { computed, watch, type Ref } from 'vue'
+import { computed, watch } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { useDeeds } from '../../composables/useDeeds'
 import { useRecord } from '../../composables/useRecord'
@@ -9,22 +9,23 @@ import { ENTITY, setLiked, toggleFavourite } from '../../data/community/reaction
 import { succeeded } from '../../services/reply'
 import { storedCopies } from '../../services/stored-copy'
 import { showToast, type ToastOptions } from '../../shell/overlays'
+import { SAMPLE_POST } from './samples'
 
 const FAILED = '操作失败，请重试'
 
 /** A post, an article or a page of knowledge, and what its reader does to it. */
 export function usePost(
-  id: Readonly<Ref<Id>>,
-  { firstAnswer, obstacle }: { firstAnswer?: () => PostView | undefined; obstacle?: () => string } = {},
+  id: Id,
+  /** `given` stands in for the backend's first answer, a sample for every one. */
+  { given, obstacle }: { given?: PostView; obstacle?: () => string } = {},
 ) {
+  let isAsked = false
   async function ask() {
-    const given = firstAnswer?.()
-    return given ? { code: 0, data: given } : loadPost(id.value)
+    const isGiven = given && (!isAsked || given.id === SAMPLE_POST.id)
+    isAsked = true
+    return isGiven ? { code: 0, data: given } : loadPost(id)
   }
-  const post = useRecord<PostView>(ask, {
-    choice: () => id.value,
-    copy: storedCopies('community_posts', () => String(id.value)),
-  })
+  const post = useRecord<PostView>(ask, { copy: storedCopies('community_posts', () => String(id)) })
   const deeds = useDeeds(obstacle)
 
   const isOwn = computed(() => isMe(post.data.value?.authorId))

@@ -1,4 +1,3 @@
-import type { Ref } from 'vue'
 import { useDeeds } from '../../../composables/useDeeds'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
@@ -42,21 +41,16 @@ export const isIn = (activity: ActivityRecord | null): boolean =>
   !!activity?.hasRegistered && ['', '已满员'].includes(closingOf(activity))
 
 /** A meeting, who comes, and whether the user does. */
-export function useActivity(id: Readonly<Ref<string>>, obstacle: () => string) {
+export function useActivity(id: string, obstacle: () => string) {
   const ask = useAsk()
   const deeds = useDeeds(obstacle)
-  const choice = () => id.value
-  const activity = useRecord<ActivityRecord>(() => loadActivity(id.value), {
-    choice,
-    copy: storedCopies('community_activities', choice),
+  const activity = useRecord<ActivityRecord>(() => loadActivity(id), {
+    copy: storedCopies('community_activities', () => id),
   })
-  const faces = usePagedList<ActivityParticipant>((page) => listParticipants(id.value, page), {
-    pageSize: FACES,
-    choice,
-  })
+  const faces = usePagedList<ActivityParticipant>((page) => listParticipants(id, page), { pageSize: FACES })
 
   async function change(joins: boolean) {
-    const deed = () => (joins ? registerFor(id.value) : unregisterFrom(id.value))
+    const deed = () => (joins ? registerFor(id) : unregisterFrom(id))
     const question = joins
       ? { title: '确认报名', content: '确定要报名参加这个活动吗？', deed, failed: '报名失败' }
       : {

@@ -1,8 +1,10 @@
+import { formatCount } from '../../../data/community/labels'
+
 /** Where the comments on articles differ from those on posts. */
 export interface ThreadKind {
   time: 'post' | 'article'
   title: string
-  count: (count: string) => string
+  count: (count: number) => string
   pageSize: number
   hasOrders: boolean
   /** So many replies come at once; three are shown, then three more with each tap. */
@@ -20,7 +22,7 @@ export interface ThreadKind {
 export const ON_POST: ThreadKind = {
   time: 'post',
   title: '评论',
-  count: (count) => count,
+  count: formatCount,
   pageSize: 10,
   hasOrders: true,
   replies: 3,
@@ -35,7 +37,7 @@ export const ON_POST: ThreadKind = {
 export const ON_ARTICLE: ThreadKind = {
   time: 'article',
   title: '全部评论',
-  count: (count) => `(${count || 0})`,
+  count: (count) => `(${count})`,
   pageSize: 20,
   hasOrders: false,
   replies: 50,

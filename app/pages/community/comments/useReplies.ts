@@ -10,7 +10,7 @@ const STEP = 3
 
 interface Talk {
   rows: CommentRecord[]
-  /** At least so many are asked for. */
+  /** So many are asked for at a time. */
   size: number
   /** So many of the rows are on the screen. */
   shown: number
@@ -91,7 +91,7 @@ export function useReplies(
     if (talk.isLoading) return
     const before = Math.min(talk.shown, talk.rows.length)
     if (talk.rows.length <= talk.shown)
-      await ask(comment, { pageNo: Math.floor(talk.rows.length / kind.replies) + 1, pageSize: kind.replies })
+      await ask(comment, { pageNo: Math.floor(talk.rows.length / talk.size) + 1, pageSize: talk.size })
     else if (kind.pause) {
       talk.isLoading = true
       await new Promise((resolve) => timers.add(setTimeout(resolve, kind.pause)))

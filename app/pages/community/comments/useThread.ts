@@ -1,4 +1,4 @@
-import { ref, type Ref } from 'vue'
+import { ref } from 'vue'
 import { attempt } from '../../../composables/attempt'
 import type { useDeeds } from '../../../composables/useDeeds'
 import { useKeptText } from '../../../composables/useKeptText'
@@ -31,7 +31,7 @@ export const isLiked = ({ isLiked, likedStatus }: CommentRecord): boolean => isL
 
 /** What readers say to a post, and the reader's own part in it. */
 export function useThread(
-  postId: Readonly<Ref<Id>>,
+  postId: Id,
   kind: ThreadKind,
   deeds: ReturnType<typeof useDeeds>,
   /** So many more, or fewer, have been said. */
@@ -39,9 +39,9 @@ export function useThread(
 ) {
   const ask = useAsk()
   const order = ref<CommentOrder>('time')
-  const comments = usePagedList<CommentRecord>((page) => listComments(postId.value, page, order.value), {
+  const comments = usePagedList<CommentRecord>((page) => listComments(postId, page, order.value), {
     pageSize: kind.pageSize,
-    choice: () => [postId.value, order.value],
+    choice: () => order.value,
   })
   const replies = useReplies(comments.items, order, kind)
 
@@ -99,7 +99,7 @@ export function useThread(
   const target = ref<(ReplyTarget & { name: string }) | null>(null)
   // Words for one person do not turn into words for all.
   const text = useKeptText(
-    () => `comment_${postId.value}_${target.value ? `${target.value.topLevelId}_${target.value.userId}` : ''}`,
+    () => `comment_${postId}_${target.value ? `${target.value.topLevelId}_${target.value.userId}` : ''}`,
   )
 
   /** Nobody to answer, or whom; what is on its way goes to whom it was written. */
@@ -114,7 +114,7 @@ export function useThread(
     if (!content) return showToast({ title: '请输入评论内容' })
     return deeds.run('comment', async () => {
       const texts = { failed: kind.failed, refused: to ? '回复失败' : '评论失败' }
-      if (!(await attempt(() => addComment(postId.value, content, to), texts))) return
+      if (!(await attempt(() => addComment(postId, content, to), texts))) return
       text.value = ''
       target.value = null
       counted(1)

@@ -1,4 +1,4 @@
-import { computed, ref, type Ref } from 'vue'
+import { computed, ref } from 'vue'
 import { attempt } from '../../../composables/attempt'
 import { useDeeds } from '../../../composables/useDeeds'
 import { usePagedList } from '../../../composables/usePagedList'
@@ -22,18 +22,15 @@ export const authorOf = ({ userId, creator }: AnswerRecord) => userId || creator
 const after = (count = 0, isAdded: boolean) => Math.max(0, count + (isAdded ? 1 : -1))
 
 /** A question with its answers, and what the reader does to them. */
-export function useQuestion(id: Readonly<Ref<string>>, obstacle: () => string) {
+export function useQuestion(id: string, obstacle: () => string) {
   const ask = useAsk()
   const deeds = useDeeds(obstacle)
-  const choice = () => id.value
-  const question = useRecord<QuestionRecord>(() => getQuestion(id.value), {
-    choice,
-    copy: storedCopies('community_questions', choice),
+  const question = useRecord<QuestionRecord>(() => getQuestion(id), {
+    copy: storedCopies('community_questions', () => id),
   })
-  const answers = usePagedList<AnswerRecord>((page) => listAnswers(id.value, page), {
+  const answers = usePagedList<AnswerRecord>((page) => listAnswers(id, page), {
     pageSize: 100,
-    choice,
-    copy: storedCopies('community_answers', choice),
+    copy: storedCopies('community_answers', () => id),
   })
   const refresh = () => Promise.all([question.refresh(), answers.refresh()])
 
@@ -66,7 +63,7 @@ export function useQuestion(id: Readonly<Ref<string>>, obstacle: () => string) {
     const isAccepted = await ask({
       title: '采纳答案',
       content: '确定要采纳此答案为最佳答案吗？',
-      deed: () => acceptAnswer(id.value, answer.id),
+      deed: () => acceptAnswer(id, answer.id),
       failed: '采纳失败，请重试',
       refused: '采纳失败',
     })
@@ -82,7 +79,7 @@ export function useQuestion(id: Readonly<Ref<string>>, obstacle: () => string) {
     deeds.run('question', async () => {
       const { creator, likedStatus, likeCount } = question.data.value!
       const becomes = likedStatus !== 1
-      const call = () => setLiked(ENTITY.QUESTION, { id: id.value, authorId: creator }, becomes)
+      const call = () => setLiked(ENTITY.QUESTION, { id, authorId: creator }, becomes)
       if (!(await attempt(call, FAILED))) return
       question.change({ likedStatus: Number(becomes), likeCount: after(likeCount, becomes) })
       showToast({ title: becomes ? HEARTS.liked : HEARTS.unliked })
