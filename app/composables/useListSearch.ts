@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 
-/** A word by which the user picks out some of what is listed. */
-export function useSearch() {
+/** A word by which the user picks out some of what is listed; `ListSearch` takes it. */
+export function useListSearch() {
   const isOpen = ref(false)
   const keyword = ref('')
   const wanted = computed(() => keyword.value.trim().toLowerCase())
@@ -18,4 +18,4 @@ export function useSearch() {
     },
   }
 }
-export type Search = ReturnType<typeof useSearch>
+export type ListSearch = ReturnType<typeof useListSearch>
