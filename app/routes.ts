@@ -465,12 +465,12 @@ export const routes: PageRoute[] = [
     title: '搜索结果',
     page: () => import('./pages/shop/search/SearchResultPage.vue'),
   },
-  { path: 'pagesH/order/order', title: '订单', page: () => import('./pages/buying/OrderConfirmPage.vue') },
-  { path: 'pagesH/cashier/cashier', title: '收银台', page: () => import('./pages/buying/CashierPage.vue') },
+  { path: 'pagesH/order/order', title: '订单', page: () => import('./pages/shop/buying/OrderConfirmPage.vue') },
+  { path: 'pagesH/cashier/cashier', title: '收银台', page: () => import('./pages/shop/buying/CashierPage.vue') },
   {
     path: 'pagesH/payment/payment-result',
     title: '支付结果',
-    page: () => import('./pages/buying/PaymentResultPage.vue'),
+    page: () => import('./pages/shop/buying/PaymentResultPage.vue'),
   },
   {
     path: 'pagesH/address/address-list',

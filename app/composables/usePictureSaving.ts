@@ -7,7 +7,7 @@ import { openAppSettings } from '../shell/system'
 
 /**
  * Saves a picture's address to the phone's album. `SavingProgress` shows how far it is. `reasonOf` says what the
- * phone's own text for a failure means.
+ * phone's own text for a failure means; "" when the picture is not there any more.
  */
 export function usePictureSaving(reasonOf = (_errMsg: string) => '保存失败', saved = '保存成功') {
   const ask = useAsk()
@@ -28,7 +28,7 @@ export function usePictureSaving(reasonOf = (_errMsg: string) => '保存失败',
     } catch (failure) {
       const { errMsg = '' } = failure as { errMsg?: string }
       if (/auth|deny/.test(errMsg)) void explainPermission()
-      else showToast({ title: errMsg ? reasonOf(errMsg) : '保存失败', duration: 3000 })
+      else showToast({ title: reasonOf(errMsg) || '保存失败', duration: 3000 })
     } finally {
       progress.value = null
       // The phone may still be reading the file.

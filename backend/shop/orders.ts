@@ -29,6 +29,8 @@ interface Bought {
   /** They all come off the first line. */
   off?: Reductions
   more?: Partial<Order>
+  /** It was handed over, though the order doesn't count as arrived yet. */
+  isSigned?: boolean
   hasAfterSale?: boolean
 }
 
@@ -72,7 +74,7 @@ const BOUGHT: Bought[] = [
   },
   { id: 4, userId: XIAOLIN, status: ARRIVED, hoursAgo: 420, lines: [[5371, 3]] },
   { id: 5, userId: XIAOLIN, status: ARRIVED, hoursAgo: 300, lines: [[5041, 1]], hasAfterSale: true },
-  { id: 6, userId: XIAOLIN, status: SHIPPING, hoursAgo: 75, lines: [[5241, 1]], more: { receiveTime: 3 } },
+  { id: 6, userId: XIAOLIN, status: SHIPPING, hoursAgo: 75, lines: [[5241, 1]], isSigned: true },
   { id: 7, userId: XIAOLIN, status: SHIPPING, hoursAgo: 50, lines: [[5171, 1]], off: { couponPrice: 659 } },
   {
     id: 8,
@@ -110,7 +112,7 @@ const BOUGHT: Bought[] = [
 const numberOf = (id: number, time: number) =>
   new Date(time).toLocaleString('sv').replace(/\D/g, '') + String((id * 37) % 1000).padStart(3, '0')
 
-function orderOf({ id, userId, status, hoursAgo, lines, off = {}, more, hasAfterSale }: Bought): Order {
+function orderOf({ id, userId, status, hoursAgo, lines, off = {}, more, isSigned, hasAfterSale }: Bought): Order {
   const createTime = Date.now() - hoursAgo * HOUR
   const isPaid = status !== UNPAID && status !== CANCELLED
   const isSent = status === SHIPPING || status === ARRIVED
@@ -145,7 +147,7 @@ function orderOf({ id, userId, status, hoursAgo, lines, off = {}, more, hasAfter
     userRemark: '',
     ...ADDRESSES[userId],
     ...more,
-    receiveTime: status === ARRIVED || more?.receiveTime ? createTime + 70 * HOUR : undefined,
+    receiveTime: status === ARRIVED || isSigned ? createTime + 70 * HOUR : undefined,
     items: goods.map(({ product, sku, count }, line) => ({
       id: id * 10 + line,
       spuName: product.name,

@@ -99,7 +99,7 @@ const OWN: Record<number, { stars: number; text: string; sku: number; pictures?:
 const countOf = (id: number) => (id === 517 ? 37 : 3 + ((id * 7) % 9))
 
 /** What buyers say, the latest first for each product. Nobody can write one yet, so nothing is saved. */
-export const REVIEWS = defineTable<Review>(
+const REVIEWS = defineTable<Review>(
   'product-reviews',
   () =>
     OFFERS.flatMap(({ id: spuId, kind, choices = {} }) =>

@@ -23,11 +23,18 @@ export interface SkuRecord {
   properties?: SkuProperty[] | null
 }
 
-/** "颜色: 天空蓝, 尺寸: 小号" */
+/** "天空蓝 小号", while it is being bought; "" for a product that comes in one way only. */
+export const nameVariant = ({ properties }: Partial<SkuRecord>): string =>
+  [...(properties ?? [])]
+    .sort((one, other) => one.propertyId - other.propertyId)
+    .map(({ valueName }) => valueName)
+    .join(' ')
+
+/** "颜色: 天空蓝, 尺寸: 小号", where it lies among others; "" as above. */
 export const describeVariant = (
   properties: readonly Pick<SkuProperty, 'propertyName' | 'valueName'>[] | null | undefined,
-): string =>
-  properties?.map(({ propertyName, valueName }) => `${propertyName}: ${valueName}`).join(', ') || '默认规格'
+  separator = ', ',
+): string => (properties ?? []).map(({ propertyName, valueName }) => `${propertyName}: ${valueName}`).join(separator)
 
 /** Something that the shop sells. Amounts are fen. */
 export interface SpuRecord {

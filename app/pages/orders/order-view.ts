@@ -37,7 +37,7 @@ export const viewProducts = ({ items }: OrderRecord): OrderProduct[] =>
   (items ?? []).map(({ id, spuName, properties, payPrice, count, picUrl, afterSaleStatus }: OrderItem) => ({
     id,
     name: spuName || '商品',
-    spec: describeVariant(properties),
+    spec: describeVariant(properties) || '默认规格',
     price: formatPrice(payPrice ?? 0),
     quantity: count ?? 1,
     image: $staticUrl(picUrl || '/static/product/1.png'),

@@ -1,10 +1,10 @@
 import { attempt } from '../../composables/attempt'
 import { useDeeds } from '../../composables/useDeeds'
 import { addToCart as sendToCart } from '../../data/shop/cart'
-import { getProduct, type SkuRecord, type SpuRecord } from '../../data/shop/product'
+import { getProduct, nameVariant, type SkuRecord, type SpuRecord } from '../../data/shop/product'
+import { goToPage } from '../../services/go-to-page'
 import { isLoggedIn } from '../../services/session'
 import { showToast } from '../../shell/overlays'
-import { navigateTo } from '../../shell/page-stack'
 import { useCartCount } from './useCartCount'
 
 const ADDING = { loading: '添加中...', failed: '添加失败，请稍后重试' }
@@ -40,12 +40,11 @@ export function useBuying() {
       if (!(await attempt(look, ADDING))) return
       const sku = product?.skus?.find(({ stock }) => stock !== 0)
       if (!sku) return showToast({ title: '已售罄' })
-      const names = (sku.properties ?? []).map(({ valueName }) => valueName).join(' ')
-      await putIntoCart(sku, 1, names && `已添加到购物车：${names}`)
+      const variant = nameVariant(sku)
+      await putIntoCart(sku, 1, variant && `已添加到购物车：${variant}`)
     })
 
-  const goToCart = () =>
-    run('cart', () => navigateTo('/pagesH/cart/cart').catch(() => showToast({ title: '打开购物车失败' })))
+  const goToCart = () => run('cart', () => goToPage('/pagesH/cart/cart', {}, '打开购物车失败'))
 
   return { run, putIntoCart, addToCart, goToCart, cartCount, recount }
 }

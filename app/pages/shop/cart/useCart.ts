@@ -2,6 +2,7 @@ import { computed, watch } from 'vue'
 import { troubleWith } from '../../../composables/attempt'
 import { useRecord } from '../../../composables/useRecord'
 import { getCart, selectInCart, setCartCount, type CartRecord } from '../../../data/shop/cart'
+import { describeVariant } from '../../../data/shop/product'
 import { $staticUrl } from '../../../services/environment'
 import type { ApiResponse } from '../../../services/reply'
 import type { StoredCopy } from '../../../services/stored-copy'
@@ -28,8 +29,7 @@ export interface CartItem {
   isInvalid: boolean
 }
 
-export function transformCartItem({ id, count, selected, spu, sku }: CartRecord, isInvalid: boolean): CartItem {
-  const properties = sku?.properties ?? []
+function transformCartItem({ id, count, selected, spu, sku }: CartRecord, isInvalid: boolean): CartItem {
   return {
     id: `cart_${id}`,
     cartId: id,
@@ -40,9 +40,7 @@ export function transformCartItem({ id, count, selected, spu, sku }: CartRecord,
     price: sku?.price ?? 0,
     quantity: count || 1,
     selected: !isInvalid && selected !== false,
-    specification: properties.length
-      ? properties.map(({ propertyName, valueName }) => `${propertyName}: ${valueName}`).join(' · ')
-      : `SKU ID: ${sku?.id}`,
+    specification: describeVariant(sku?.properties, ' · ') || `SKU ID: ${sku?.id}`,
     stock: sku?.stock ?? 0,
     isInvalid,
   }

@@ -34,7 +34,7 @@ export const LEAST_SELLING: Sort = {
   order: { sortField: 'salesCount', sortAsc: true },
 }
 
-export interface PriceRange {
+interface PriceRange {
   key: string
   name: string
   /** Fen; both ends belong to it. */
@@ -56,7 +56,7 @@ export function rangesBetween(amounts: number[]): PriceRange[] {
   ]
 }
 
-export interface ChipGroup {
+interface ChipGroup {
   name: string
   chips: string[]
 }
@@ -116,6 +116,11 @@ export function sortFromLink({ sort = 'comprehensive', order }: Record<string, s
   if (sort === 'comprehensive') return BY_DEFAULT
   if (sort === 'sales') return BEST_SELLING
   return (
-    byName(sort === 'price' ? (order === 'asc' ? 'price_asc' : 'price_desc') : sort) ?? { ...BY_DEFAULT, key: sort }
+    byName(sort === 'price' ? (order === 'asc' ? 'price_asc' : 'price_desc') : sort) ?? {
+      key: sort,
+      name: '',
+      short: '综合',
+      order: {},
+    }
   )
 }

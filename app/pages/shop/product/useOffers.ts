@@ -82,7 +82,7 @@ const PIECES = 2
 /** Asked for when no listed activity covers the product. */
 const FOR_ALL_OTHERS = 4
 
-export interface Promotion {
+interface Promotion {
   /** "满99元" */
   tag: string
   /** "减10元 + 送50积分" */

@@ -1,8 +1,8 @@
 import { ref, type Ref } from 'vue'
 import { formatPrice, formatYuan } from '../../../data/general/money'
 import { buyNowPage } from '../../../data/shop/checkout'
+import { goToPage } from '../../../services/go-to-page'
 import { showToast } from '../../../shell/overlays'
-import { navigateTo } from '../../../shell/page-stack'
 import type { Buying } from '../useBuying'
 import type { Variants } from './useVariants'
 
@@ -57,7 +57,7 @@ export function usePurchase({ productId, name, pictures }: Shown, variants: Vari
         image: pictures.value[0] ?? '/static/cat/1.png',
         totalPrice: formatYuan(price * quantity),
       })
-      await navigateTo(order).then(closeSpecModal, () => showToast({ title: '页面跳转失败' }))
+      if (await goToPage(order)) closeSpecModal()
     })
   }
 

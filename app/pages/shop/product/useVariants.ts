@@ -1,15 +1,15 @@
 import { computed, ref, watch, type Ref } from 'vue'
-import type { SkuProperty, SkuRecord, SpuRecord } from '../../../data/shop/product'
+import { nameVariant, type SkuProperty, type SkuRecord, type SpuRecord } from '../../../data/shop/product'
 
 /** One property of a product with all values that its variants have. */
-export interface PropertyGroup {
+interface PropertyGroup {
   propertyId: number
   propertyName: string
   values: { valueId: number; valueName: string }[]
 }
 
 /** Groups and values keep the order in which the variants first name them. */
-export function parseSkuProperties(skus: SkuRecord[]): PropertyGroup[] {
+function parseSkuProperties(skus: SkuRecord[]): PropertyGroup[] {
   const groups = new Map<number, PropertyGroup>()
   for (const { propertyId, propertyName, valueId, valueName } of skus.flatMap(({ properties }) => properties ?? [])) {
     if (!groups.has(propertyId)) groups.set(propertyId, { propertyId, propertyName, values: [] })
@@ -75,11 +75,8 @@ export function useVariants(product: Readonly<Ref<SpuRecord | null>>) {
   /** "500g 小粒 ×1", whatever the quantity. */
   const selectedSpecText = computed(() => {
     if (!currentSku.value) return '请选择规格'
-    const names = [...specProperties.value]
-      .sort((one, other) => one.propertyId - other.propertyId)
-      .map(({ propertyId, values }) => values.find(({ valueId }) => valueId === selectedProperties.value[propertyId]))
-      .flatMap((value) => value?.valueName ?? [])
-    return names.length ? `${names.join(' ')} ×1` : '默认规格'
+    const variant = nameVariant(currentSku.value)
+    return variant ? `${variant} ×1` : '默认规格'
   })
 
   return {

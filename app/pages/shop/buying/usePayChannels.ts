@@ -1,8 +1,8 @@
 import { ref, shallowRef } from 'vue'
-import { getPayChannel, listPayChannels, type PayChannelRecord } from '../../data/shop/payment'
+import { getPayChannel, listPayChannels, type PayChannelRecord } from '../../../data/shop/payment'
 
 /** A way to pay as it is offered. */
-export interface PayChannel extends PayChannelRecord {
+interface PayChannel extends PayChannelRecord {
   name: string
   description: string
   icon: string

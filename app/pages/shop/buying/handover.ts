@@ -1,6 +1,6 @@
-import type { AddressView } from '../../data/shop/address'
-import { toFen } from '../../data/general/money'
-import { showToast } from '../../shell/overlays'
+import type { AddressView } from '../../../data/shop/address'
+import { toFen } from '../../../data/general/money'
+import { showToast } from '../../../shell/overlays'
 
 /** What the order page hands to the cashier. Amounts are numbers in yuan. No backend knows this order. */
 export interface LocalOrder {

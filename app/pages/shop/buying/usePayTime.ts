@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue'
-import { useWhileShown } from '../../composables/useUpkeep'
-import { storedCopy } from '../../services/stored-copy'
-import { showToast } from '../../shell/overlays'
-import { onShow } from '../../shell/page'
+import { useWhileShown } from '../../../composables/useUpkeep'
+import { storedCopy } from '../../../services/stored-copy'
+import { showToast } from '../../../shell/overlays'
+import { onShow } from '../../../shell/page'
 
 /** Seconds. */
 const TIME_TO_PAY = 900

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { storage } from '../../shell/storage'
-import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { storage } from '../../../shell/storage'
+import { stubBackend } from '../../../testing/backend'
+import { mountPage, tap } from '../../../testing/mount'
 import CashierPage from './CashierPage.vue'
 
 afterEach(() => void vi.unstubAllGlobals())

@@ -1,9 +1,9 @@
 import { reactive, watch } from 'vue'
-import type { CouponView } from '../../data/shop/coupon'
-import { storedCopy } from '../../services/stored-copy'
+import type { CouponView } from '../../../data/shop/coupon'
+import { storedCopy } from '../../../services/stored-copy'
 
 /** What the user has chosen and written for an order. */
-interface OrderDraft {
+export interface OrderDraft {
   /** Undefined while the user has chosen none. */
   addressId?: number
   coupon: CouponView | null

@@ -1,15 +1,15 @@
 import { computed } from 'vue'
-import { useRecord } from '../../composables/useRecord'
-import { getCart } from '../../data/shop/cart'
-import type { BuyNowItem } from '../../data/shop/checkout'
-import { describeVariant } from '../../data/shop/product'
-import { formatPrice, toFen } from '../../data/general/money'
-import { $staticUrl } from '../../services/environment'
-import { storedCopies } from '../../services/stored-copy'
+import { useRecord } from '../../../composables/useRecord'
+import { getCart } from '../../../data/shop/cart'
+import type { BuyNowItem } from '../../../data/shop/checkout'
+import { nameVariant } from '../../../data/shop/product'
+import { formatPrice, toFen } from '../../../data/general/money'
+import { $staticUrl } from '../../../services/environment'
+import { storedCopies } from '../../../services/stored-copy'
 import { readHandover } from './handover'
 
 /** One line of the order as it is shown. */
-export interface OrderLine {
+interface OrderLine {
   productId: string
   skuId: number | string
   name: string
@@ -48,7 +48,7 @@ export function useOrderGoods({ productInfo, cartIds }: Record<string, string>) 
         productId: spu && String(spu.id),
         skuId: sku?.id,
         name: spu?.name,
-        spec: describeVariant(sku?.properties),
+        spec: sku && nameVariant(sku),
         price: formatPrice(sku?.price ?? 0),
         quantity: count,
         image: $staticUrl(sku?.picUrl) || $staticUrl(spu?.picUrl),

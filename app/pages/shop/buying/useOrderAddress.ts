@@ -1,0 +1,28 @@
+import { computed } from 'vue'
+import { useAddresses } from '../../../composables/useAddresses'
+import { useUpkeep } from '../../../composables/useUpkeep'
+import { takeChosenAddress } from '../../../data/shop/address'
+import { goToPage } from '../../../services/go-to-page'
+import { onShow } from '../../../shell/page'
+import type { OrderDraft } from './order-draft'
+
+/** Where an order goes: to the address that the user has chosen, while it exists; else the default one, else the first. */
+export function useOrderAddress(draft: OrderDraft) {
+  const { addresses, addressList } = useAddresses()
+  useUpkeep(() => addresses)
+  onShow(() => void (draft.addressId = takeChosenAddress() ?? draft.addressId))
+
+  const address = computed(
+    () =>
+      addressList.value.find(({ id }) => id === draft.addressId) ??
+      addressList.value.find(({ isDefault }) => isDefault) ??
+      addressList.value[0],
+  )
+
+  function selectAddress() {
+    if (address.value) return goToPage('/pagesH/address/address-list', { mode: 'select', selectedId: address.value.id })
+    if (addresses.isKnown.value) return goToPage('/pagesH/address/address-form', { mode: 'add' })
+    return addresses.refresh()
+  }
+  return { addresses, address, selectAddress }
+}

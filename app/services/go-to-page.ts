@@ -1,0 +1,17 @@
+import { showToast } from '../shell/overlays'
+import { navigateTo } from '../shell/page-stack'
+import { fillPath } from './fill-path'
+
+/** Opens a page. True when it is open; when it can't be, as with ten open already, the user reads `failed`. */
+export const goToPage = (
+  path: string,
+  query: Parameters<typeof fillPath>[1] = {},
+  failed = '页面跳转失败',
+): Promise<boolean> =>
+  navigateTo(fillPath(path, query)).then(
+    () => true,
+    () => {
+      showToast({ title: failed })
+      return false
+    },
+  )
