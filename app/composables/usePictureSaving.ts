@@ -3,7 +3,7 @@ import { showToast, useAsk } from '../shell/overlays'
 import { releaseFile } from '../shell/files'
 import { download } from '../shell/http'
 import { saveToAlbum } from '../shell/media'
-import { openAppSettings } from '../shell/system'
+import { openAppSettings } from '../shell/permissions'
 
 /**
  * Saves a picture's address to the phone's album. `SavingProgress` shows how far it is. `reasonOf` says what the

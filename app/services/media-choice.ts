@@ -1,7 +1,8 @@
 import { isThere } from '../shell/files'
 import { ask, showToast } from '../shell/overlays'
 import { chooseImage, chooseVideo as pickVideo, type MediaSource, type PickedVideo } from '../shell/media'
-import { openAppSettings, systemInfo } from '../shell/system'
+import { openAppSettings } from '../shell/permissions'
+import { systemInfo } from '../shell/system'
 
 const MB = 1024 * 1024
 const bothSources: MediaSource[] = ['album', 'camera']

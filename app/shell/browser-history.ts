@@ -1,3 +1,5 @@
+import { leaveApp } from './frame'
+
 /**
  * Keeps the browser's history in step with the page stack: one entry for each open page, so that the address bar
  * shows the page in front and the browser's back button is the phone's back key. One more entry lies below them, the
@@ -68,7 +70,7 @@ export function restore(position: number): void {
 }
 
 /** Leaves the app for wherever the browser was before. */
-export const leave = (): void => inTurn(() => history.back())
+export const leave = (): void => inTurn(leaveApp)
 
 /** Answers the addresses of the pages to open: those from before a reload, else the one in the address bar. */
 export function start(user: { moved: (position: number) => void }): string[] {

@@ -1,9 +1,7 @@
-import { nativeModule } from './native'
+import { canSave, remove, savedPath, write } from './saved-files'
 import { simulatedPhone } from './simulated-phone'
 
-/** Saved files lie in this cache; the service worker answers their addresses from it, also offline. */
-const CACHE_NAME = 'saved-files'
-const SAVED_PATH = '/saved-files/'
+export { clear as clearSavedFiles, savedPath } from './saved-files'
 
 /** Files that the user has just chosen: reading them through their address would copy them first. */
 const chosen = new Map<string, Blob>()
@@ -23,8 +21,7 @@ export async function readFile(path: string): Promise<Blob> {
   return reply.blob()
 }
 
-/** False in a browser without a service worker, and until the first start has installed it. */
-export const canSaveFiles = (): boolean => simulatedPhone.savesFiles ?? !!navigator.serviceWorker?.controller
+export const canSaveFiles = (): boolean => simulatedPhone.savesFiles ?? canSave()
 
 /**
  * Keeps a temporary file for good. The answer is an address that works in pictures, videos and uploads
@@ -32,10 +29,7 @@ export const canSaveFiles = (): boolean => simulatedPhone.savesFiles ?? !!naviga
  */
 export async function saveFile(tempFilePath: string): Promise<string> {
   if (!canSaveFiles()) throw new Error('saveFile:fail no lasting files in this browser')
-  const file = await readFile(tempFilePath)
-  const path = `${SAVED_PATH}${crypto.randomUUID()}`
-  const cache = await caches.open(CACHE_NAME)
-  await cache.put(path, new Response(file, { headers: { 'Content-Type': file.type } }))
+  const path = await write(await readFile(tempFilePath))
   releaseFile(tempFilePath)
   return path
 }
@@ -78,32 +72,15 @@ export const isStillThere = (path: string): Promise<boolean> =>
   )
 
 /** Whether a path leads to a file on this phone, which nobody else can open. */
-export const isOnPhone = (path: string): boolean => /^(blob:|\/saved-files\/|https?:\/\/tmp\/)/.test(path)
+export const isOnPhone = (path: string): boolean => path.startsWith(savedPath) || /^(blob:|https?:\/\/tmp\/)/.test(path)
 
 /** Forgets a file that is no longer needed, temporary or saved. */
 export function releaseFile(path: string): void {
   setUnsaved(path, false)
   chosen.delete(path)
   if (path.startsWith('blob:')) URL.revokeObjectURL(path)
-  else if (path.startsWith(SAVED_PATH)) void caches.open(CACHE_NAME).then((cache) => cache.delete(path))
+  else if (path.startsWith(savedPath)) void remove(path)
 }
 
-/** Forgets the saved files that nobody needs; answers how many bytes they took. */
-export async function clearSavedFiles(isNeeded: (path: string) => boolean): Promise<number> {
-  // A browser has them only with https.
-  if (!('caches' in window)) return 0
-  const cache = await caches.open(CACHE_NAME)
-  let bytes = 0
-  for (const file of await cache.keys()) {
-    if (isNeeded(new URL(file.url).pathname)) continue
-    bytes += (await (await cache.match(file))!.blob()).size
-    await cache.delete(file)
-  }
-  return bytes
-}
-
-/** Where a page lies that ships beside the app: on the phone inside a native frame, else on this host. */
-export function packagedPage(name: string): string {
-  const path = nativeModule<{ pathOf(file: string): string }>('package')?.pathOf(`_www/static/${name}`)
-  return path ? path.replace(/^(?!file:\/\/)/, 'file://') : `/static/${name}`
-}
+/** Where a page lies that ships beside the app. */
+export const packagedPage = (name: string): string => `/static/${name}.html`

@@ -1,5 +1,8 @@
 import { simulatedPhone } from './simulated-phone'
 
+/** Whether there is any way to pay. */
+export const canPay: boolean = true
+
 /** ms that a payment takes. */
 const DURATION = 2500
 

@@ -1,3 +1,4 @@
+import { ask } from './overlays'
 import { simulatedPhone, type Permission } from './simulated-phone'
 import { systemInfo } from './system'
 
@@ -24,6 +25,10 @@ export const authorizationSettings = (): AuthorizationSettings => ({
   notificationAuthorized: word('notifications'),
 })
 
+/** Where the user gives or takes permissions. A browser has no such page, so it says where to look. */
+export const openAppSettings = (): Promise<boolean> =>
+  ask({ title: '权限设置', content: '请在手机的系统设置中找到本应用，打开需要的权限。', showCancel: false })
+
 const ANDROID_NAMES: Record<string, Permission> = {
   BLUETOOTH_CONNECT: 'bluetooth',
   BLUETOOTH_SCAN: 'bluetooth',
@@ -33,8 +38,8 @@ const ANDROID_NAMES: Record<string, Permission> = {
   WRITE_EXTERNAL_STORAGE: 'album',
 }
 
-/** Whether Android has granted a permission, by its name such as "android.permission.BLUETOOTH_SCAN". */
-export function checkAndroidPermission(name: string): boolean {
+/** Whether Android has granted a permission, by its name such as "android.permission.BLUETOOTH_SCAN"; it may not tell. */
+export function checkAndroidPermission(name: string): boolean | undefined {
   const permission = ANDROID_NAMES[name.replace('android.permission.', '')]
   return systemInfo().osName === 'android' && !!permission && simulatedPhone.permissions[permission]
 }

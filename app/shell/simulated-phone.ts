@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { preset } from './phone-preset'
 
 export type Platform = 'android' | 'ios' | 'harmonyos'
 export type NetworkType = 'wifi' | '5g' | '4g' | '3g' | '2g' | 'unknown' | 'none'
@@ -33,6 +34,8 @@ export interface SimulatedPhone {
   platform: Platform
   /** px that the status bar covers at the top; 0 asks the real phone. */
   statusBar: number
+  /** px at the bottom that the on-screen keyboard lies over; null measures it. */
+  keyboard: number | null
   /** Where a permission is false, the phone refuses as if the user had. */
   permissions: Record<Permission, boolean>
   /** Null follows the browser. */
@@ -88,11 +91,10 @@ function guessPlatform(): Platform {
   return /iPhone|iPad|Macintosh/.test(navigator.userAgent) ? 'ios' : 'android'
 }
 
-const preset = window.simulatedPhone ?? {}
-
 export const simulatedPhone: SimulatedPhone = reactive({
   platform: guessPlatform(),
   statusBar: 0,
+  keyboard: null,
   network: null,
   picks: null,
   savesFiles: null,

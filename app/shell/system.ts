@@ -1,8 +1,10 @@
 import { computed, ref } from 'vue'
 import { settings } from '../settings'
-import { ask } from './overlays'
+import { paintSystemBar, quitApp, turnScreen, type Orientation } from './frame'
 import { nativeModule } from './native'
 import { simulatedPhone } from './simulated-phone'
+
+export { paintSystemBar } from './frame'
 
 const windowSize = ref({ width: window.innerWidth, height: window.innerHeight })
 window.addEventListener('resize', () => {
@@ -31,7 +33,7 @@ function measureKeyboard() {
 // The browser may also push the page up to show a field.
 for (const change of ['resize', 'scroll']) window.visualViewport?.addEventListener(change, measureKeyboard)
 /** px at the bottom that the on-screen keyboard lies over. */
-export const keyboardHeight = computed(() => coveredBelow.value)
+export const keyboardHeight = computed(() => simulatedPhone.keyboard ?? coveredBelow.value)
 
 /** One finger on a picture that is not enlarged; otherwise it is the picture that the fingers move. */
 export const touchesAlone = (touches: TouchList): boolean =>
@@ -86,10 +88,6 @@ export function unitSize(base: { width: number; above: number }): number {
   return (width > base.above ? base.width : width) / 750
 }
 
-/** Colours the phone's own bar above the app. */
-export const paintSystemBar = (colour: string): void =>
-  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', colour)
-
 /** Dark or light surfaces; the colours themselves stand in `styles/`. */
 export function setAppearance(dark: boolean): void {
   document.documentElement.dataset.theme = dark ? 'dark' : 'light'
@@ -103,17 +101,12 @@ export function onSystemThemeChange(listener: (theme: 'dark' | 'light') => void)
   )
 }
 
-export type Orientation = 'any' | 'portrait-primary' | 'landscape-primary' | 'landscape'
-
-/** False where the screen cannot be locked, as in most browsers outside full screen. */
-export async function lockOrientation(orientation: Orientation): Promise<boolean> {
-  try {
-    await (screen.orientation as unknown as { lock(to: Orientation): Promise<void> }).lock(orientation)
-    return true
-  } catch {
-    return false
-  }
-}
+/** False where the screen cannot be locked. */
+export const lockOrientation = (orientation: Orientation): Promise<boolean> =>
+  turnScreen(orientation).then(
+    () => true,
+    () => false,
+  )
 
 let resting: Orientation = 'portrait-primary'
 
@@ -152,7 +145,7 @@ export async function copyText(text: string): Promise<void> {
 /** Opens an address in the system's browser; anything but http and https is refused. */
 export function openExternal(address: string): boolean {
   try {
-    const { protocol, href } = new URL(address, location.origin)
+    const { protocol, href } = new URL(address, settings.serviceHost)
     if (protocol !== 'https:' && protocol !== 'http:') return false
     window.open(href, '_blank', 'noopener')
     return true
@@ -180,21 +173,13 @@ export function openOtherApp(link: string): Promise<boolean> {
   })
 }
 
-/** Where the user gives or takes permissions. A browser has no such page, so it says where to look. */
-export const openAppSettings = (): Promise<boolean> =>
-  ask({ title: '权限设置', content: '请在手机的系统设置中找到本应用，打开需要的权限。', showCancel: false })
-
 /** The app as the phone has it installed. */
 export const runtime = {
   packageId: settings.packageId as string | null,
   version: settings.version as string | undefined,
   /** Some phones report it as text. */
   versionCode: settings.versionCode as number | string | undefined,
-  quit(): void {
-    window.close()
-    // A browser closes only what a script opened; an empty page is the nearest thing to a closed app.
-    location.replace('about:blank')
-  },
+  quit: quitApp,
   restart(): void {
     location.assign('/')
   },

@@ -8,7 +8,8 @@ import {
   type ProvisionPlugin,
 } from '../../shell/provisioning'
 import { checkAndroidPermission } from '../../shell/permissions'
-import { openAppSettings, systemInfo } from '../../shell/system'
+import { openAppSettings } from '../../shell/permissions'
+import { systemInfo } from '../../shell/system'
 import type { Life } from './life'
 
 const PERMISSIONS = [

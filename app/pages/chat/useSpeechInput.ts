@@ -6,7 +6,7 @@ import { log } from '../../shell/log'
 import { showToast, useAsk } from '../../shell/overlays'
 import { onHide } from '../../shell/page'
 import { startRecording, type Recording } from '../../shell/recorder'
-import { openAppSettings } from '../../shell/system'
+import { openAppSettings } from '../../shell/permissions'
 import { messageOf } from '../../services/reply'
 
 /** Seconds. */

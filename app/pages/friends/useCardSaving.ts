@@ -1,7 +1,6 @@
 import { saveToAlbum } from '../../shell/media'
 import { hideLoading, showLoading, showToast, useAsk } from '../../shell/overlays'
-import { authorizationSettings } from '../../shell/permissions'
-import { openAppSettings } from '../../shell/system'
+import { authorizationSettings, openAppSettings } from '../../shell/permissions'
 
 const isRefused = () => ['denied', false].includes(authorizationSettings().albumAuthorized ?? '')
 

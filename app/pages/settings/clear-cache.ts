@@ -28,6 +28,9 @@ const KEPT = [
   'photo_uploads_',
   'publish_idea_draft',
   'publish_article_draft',
+  // What a package knows of its phone.
+  'privacy_prompt',
+  'saved_files_path',
   // Whose phone this is, as WeChat knows it.
   'simulated_wechat_code',
 ]

@@ -13,8 +13,12 @@ export type AskedPermission =
 /** From this level on, Android asks the user about devices nearby. */
 const ASKS_FOR_BLUETOOTH = 31
 
-const isAnyGranted = (...names: string[]) => names.some((name) => checkAndroidPermission(`android.permission.${name}`))
-const decided = (isYes: boolean) => (isYes ? 'authorized' : 'denied')
+/** Undefined when the phone tells of none. */
+function isAnyGranted(...names: string[]): boolean | undefined {
+  const answers = names.map((name) => checkAndroidPermission(`android.permission.${name}`))
+  return answers.includes(true) || (answers.includes(false) ? false : undefined)
+}
+const decided = (isYes?: boolean) => (isYes === undefined ? 'unknown' : isYes ? 'authorized' : 'denied')
 
 /** What the phone lets the app do. Android's own word counts more than its list. */
 export function readPermissions(): Record<AskedPermission, PermissionStatus> {
@@ -30,7 +34,7 @@ export function readPermissions(): Record<AskedPermission, PermissionStatus> {
   const sdk = androidSdkLevel()
   const isNearbyGranted = isAnyGranted('BLUETOOTH_CONNECT', 'BLUETOOTH_SCAN')
   if (sdk || isNearbyGranted) {
-    permissions.bluetoothAuthorized = decided(isNearbyGranted || sdk < ASKS_FOR_BLUETOOTH)
+    permissions.bluetoothAuthorized = decided(sdk < ASKS_FOR_BLUETOOTH || isNearbyGranted)
   }
   permissions.locationAuthorized = decided(isAnyGranted('ACCESS_FINE_LOCATION', 'ACCESS_COARSE_LOCATION'))
   permissions.albumAuthorized = decided(isAnyGranted('READ_MEDIA_IMAGES', 'WRITE_EXTERNAL_STORAGE'))

@@ -32,7 +32,7 @@ export interface RecommendedVideo {
 }
 
 const clip = (name: string) => `${settings.sampleClips}/${name}.mp4`
-const picture = (path: string) => `/static/sample/${path}`
+const picture = (path: string) => `${settings.serviceHost}/static/sample/${path}`
 
 export const sampleClip = clip('tank')
 

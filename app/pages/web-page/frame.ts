@@ -1,7 +1,11 @@
+import { serviceHost } from '../../settings'
+
 /** What a page from outside may do: nothing that reaches the app around it. */
 const SANDBOX = 'allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox'
 
 const OWN_PAGE = /^\/pages[A-Z]?\//
+/** In a package the app's pages do not come from the service. */
+const OWN_ORIGINS = [location.origin, new URL(serviceHost).origin]
 
 type Target = { page: string } | { address: string; sandbox: string }
 
@@ -10,9 +14,9 @@ type Target = { page: string } | { address: string; sandbox: string }
  * nor http or https.
  */
 export function targetOf(url = ''): Target | null {
-  if (!/^(https?:\/)?\//i.test(url) || !URL.canParse(url, location.origin)) return null
-  const { origin, href, pathname, search } = new URL(url, location.origin)
-  if (origin !== location.origin) return { address: href, sandbox: `${SANDBOX} allow-same-origin` }
+  if (!/^(https?:\/)?\//i.test(url) || !URL.canParse(url, serviceHost)) return null
+  const { origin, href, pathname, search } = new URL(url, serviceHost)
+  if (!OWN_ORIGINS.includes(origin)) return { address: href, sandbox: `${SANDBOX} allow-same-origin` }
   // A frame with a page from the app's own host could reach out of its sandbox if it had that right as well.
   return OWN_PAGE.test(pathname) ? { page: pathname + search } : { address: href, sandbox: SANDBOX }
 }

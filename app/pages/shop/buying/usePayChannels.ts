@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { getPayChannel, listPayChannels, type PayChannelRecord } from '../../../data/shop/payment'
+import { canPay } from '../../../shell/payment'
 
 /** A way to pay as it is offered. */
 interface PayChannel extends PayChannelRecord {
@@ -38,6 +39,7 @@ const SINGLE = ['wx_pub', 'alipay_pc', 'alipay_wap', 'wx_lite']
 const isEnabled = (record: PayChannelRecord | undefined) => record?.status === 1
 
 async function findChannels(): Promise<PayChannelRecord[]> {
+  if (!canPay) return []
   try {
     const { data } = await listPayChannels()
     return Array.isArray(data) ? data.filter(isEnabled) : []
@@ -56,7 +58,7 @@ export function usePayChannels() {
   const paymentMethods = shallowRef<PayChannel[]>([])
   const isLoadingChannels = ref(true)
   void findChannels().then((found) => {
-    paymentMethods.value = formatPaymentChannels(found.length ? found : BUILT_IN)
+    paymentMethods.value = formatPaymentChannels(found.length || !canPay ? found : BUILT_IN)
     isLoadingChannels.value = false
   })
   return { paymentMethods, isLoadingChannels }

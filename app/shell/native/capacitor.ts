@@ -1,0 +1,77 @@
+/**
+ * The phone, as Capacitor lays it into the page before the app's script runs. Each plugin is a package of
+ * `native/package.json`; here stands what the app uses of it.
+ */
+type Call<Options = void, Answer = void> = (options: Options) => Promise<Answer>
+type Event<Name extends string, What = void> = {
+  addListener(event: Name, hear: (what: What) => void): { remove(): unknown }
+}
+
+export type Grant = 'granted' | 'limited' | 'denied' | 'prompt' | 'prompt-with-rationale'
+interface Place {
+  path: string
+  directory: string
+}
+
+interface Plugins {
+  App: Event<'backButton' | 'pause' | 'resume'> &
+    Event<'appStateChange', { isActive: boolean }> &
+    Event<'appUrlOpen', { url: string }> & {
+      /** Only Android. */
+      exitApp: Call
+      minimizeApp: Call
+      getLaunchUrl: Call<void, { url?: string } | undefined>
+    }
+  /** Says what the app may do; pictures are chosen as in a browser. */
+  Camera: { checkPermissions: Call<void, { camera: Grant; photos: Grant }> }
+  Filesystem: {
+    getUri: Call<Place, { uri: string }>
+    /** `data` is Base64; so is that of `appendFile`. */
+    writeFile: Call<Place & { data: string; recursive: true }>
+    appendFile: Call<Place & { data: string }>
+    deleteFile: Call<Place>
+    readdir: Call<Place, { files: { name: string; size: number }[] }>
+  }
+  Keyboard: Event<'keyboardWillShow', { keyboardHeight: number }> & Event<'keyboardWillHide'>
+  Media: {
+    /** Only Android; a picture needs an album there. */
+    getAlbumsPath: Call<void, { path: string }>
+    /** Fails when there is one of that name. */
+    createAlbum: Call<{ name: string }>
+    /** `path` may be a data address. */
+    savePhoto: Call<{ path: string; albumIdentifier?: string }>
+    saveVideo: Call<{ path: string; albumIdentifier?: string }>
+  }
+  NativeSettings: { open: Call<{ optionAndroid: string; optionIOS: string }> }
+  Network: Event<'networkStatusChange', NetworkStatus> & { getStatus: Call<void, NetworkStatus> }
+  ScreenOrientation: { lock: Call<{ orientation: string }>; unlock: Call }
+  SplashScreen: { hide: Call }
+  StatusBar: {
+    /** DARK has light text, for dark pages. */
+    setStyle: Call<{ style: 'DARK' | 'LIGHT' }>
+    hide: Call
+    show: Call
+    getInfo: Call<void, { height: number }>
+  }
+}
+
+export interface NetworkStatus {
+  connected: boolean
+  connectionType: 'wifi' | 'cellular' | 'none' | 'unknown'
+}
+
+export interface Capacitor {
+  getPlatform(): string
+  /** The address of a file of this phone, as the page can load it. */
+  convertFileSrc(uri: string): string
+  Plugins: Plugins
+}
+
+declare global {
+  interface Window {
+    Capacitor: Capacitor
+  }
+}
+
+export const plugins = window.Capacitor.Plugins
+export const isAndroid = window.Capacitor.getPlatform() === 'android'
