@@ -31,7 +31,7 @@ const mayNotClimb = floors.slice(0, -1).map((floor, index) => {
 })
 
 export default ts.config(
-  { ignores: ['dist', 'node_modules', 'public', 'data'] },
+  { ignores: ['dist', 'node_modules', 'public', 'data', 'native/{android,ios,www}'] },
   js.configs.recommended,
   ts.configs.recommended,
   vue.configs['flat/recommended'],

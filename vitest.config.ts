@@ -3,7 +3,7 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
 
-// The app's code runs in a real browser, everything else in Node.js.
+// The app's code runs in a real browser, as does what reads XML; everything else in Node.js.
 export default defineConfig({
   test: {
     silent: 'passed-only',
@@ -20,7 +20,7 @@ export default defineConfig({
         },
         test: {
           name: 'app',
-          include: ['app/**/*.test.ts'],
+          include: ['app/**/*.test.ts', 'native/*.test.ts'],
           setupFiles: ['app/testing/setup.ts'],
           expect: { poll: { timeout: 10_000 } },
           browser: {

@@ -4,8 +4,8 @@
  */
 const given = (import.meta as { env?: Record<string, string | undefined> }).env ?? {}
 
-/** Scheme and host of the backend. Without it, the host that serves the app. */
-export const serviceHost = given.VITE_SERVICE_HOST ?? location.origin
+/** Scheme and host of the backend. Without it, the host that serves the app: there is none where `native/` reads this. */
+export const serviceHost = given.VITE_SERVICE_HOST ?? globalThis.location?.origin ?? ''
 
 export const settings = {
   serviceHost,
@@ -21,6 +21,8 @@ export const settings = {
   wechatAppId: given.VITE_WECHAT_APP_ID ?? 'local-wechat-app',
   /** What new devices want to hear before they let themselves be set up. Never shown, never logged. */
   proofOfPossession: given.VITE_PROOF_OF_POSSESSION ?? 'qzmvtkrwlpxb',
+  /** The packages for phones take these from here, too. */
+  name: 'Tessivo',
   packageId: 'com.quillmoor.app',
   version: '1.0.1',
   versionCode: 100,

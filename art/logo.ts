@@ -17,24 +17,44 @@ const sprout =
   shape('M100 145C84 147 73 138 71 122C87 120 98 129 100 145Z', 'url(#leaf)') +
   shape('M100 140C101 124 111 115 129 116C128 132 118 142 100 140Z', 'url(#freshleaf)')
 
-/** The mark fills the square; `room` is the share of the side that the paw takes. */
-const mark = (size: number, radius: number, room: number) =>
-  picture(
-    size,
-    size,
-    rect(0, 0, size, size, 'url(#brand)', radius),
-    rect(0, 0, size, size, 'url(#sheen)', radius),
-    group(
-      `transform="translate(${(size * (1 - room)) / 2} ${(size * (1 - room)) / 2}) scale(${(size * room) / 200})"`,
-      group('transform="translate(0 7)" opacity=".22"', paw('#0d3a1d')),
-      paw('url(#paper)'),
-      sprout,
-    ),
+const ground = (size: number, radius: number) =>
+  rect(0, 0, size, size, 'url(#brand)', radius) + rect(0, 0, size, size, 'url(#sheen)', radius)
+
+/** In the middle of a square; `room` is the share of the side that the drawing takes. */
+const centred = (size: number, room: number, ...layers: string[]) =>
+  group(
+    `transform="translate(${(size * (1 - room)) / 2} ${(size * (1 - room)) / 2}) scale(${(size * room) / 200})"`,
+    ...layers,
   )
+
+const pawWithSprout = group('transform="translate(0 7)" opacity=".22"', paw('#0d3a1d')) + paw('url(#paper)') + sprout
+
+/** The mark fills the square. */
+const mark = (size: number, radius: number, room: number) =>
+  picture(size, size, ground(size, radius), centred(size, room, pawWithSprout))
 
 export const appIcon = (size: number) => mark(size, size * 0.225, 0.92)
 /** Launchers cut their own shape out of these, so nothing that matters lies near the edge. */
 export const fullBleedIcon = (size: number) => mark(size, 0, 0.74)
+
+/** For those that round the corners themselves. */
+export const squareIcon = (size: number) => mark(size, 0, 0.88)
+export const roundIcon = (size: number) => mark(size, size / 2, 0.78)
+
+/**
+ * Android's newer launchers lay these over each other and cut any shape out of them, also move them apart. A circle of
+ * three fifths of the side is always seen.
+ */
+export const iconGround = (size: number) => picture(size, size, ground(size, 0))
+export const iconFigure = (size: number) => picture(size, size, centred(size, 0.57, pawWithSprout))
+/** For phones that give all icons one colour. */
+export const iconShape = (size: number) =>
+  picture(
+    size,
+    size,
+    `<mask id="without-sprout">${rect(0, 0, 200, 200, '#fff')}${group('filter="brightness(0)"', sprout)}</mask>`,
+    centred(size, 0.57, group('mask="url(#without-sprout)"', paw('#fff'))),
+  )
 
 /** The name, drawn as strokes so that no font is needed; 560 by 150. */
 const wordmark = (colour: string) =>

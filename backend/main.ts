@@ -17,7 +17,11 @@ const HINTS: Record<string, string> = {
   ),
 }
 
-const server = await buildServer({ dataDir, control: process.env.CONTROL === '1' }).catch((error) => {
+const server = await buildServer({
+  dataDir,
+  control: process.env.CONTROL === '1',
+  packagedApp: process.env.PACKAGED_APP === '1',
+}).catch((error) => {
   console.error(HINTS[error.code] ?? error)
   process.exit(1)
 })

@@ -227,6 +227,34 @@ test.each([
   expect([reply.status, await reply.json()]).toEqual([status, body])
 })
 
+test.each([
+  ['https://localhost', true, 200],
+  ['capacitor://localhost', true, 200],
+  ['https://localhost', false, 403],
+  ['https://localhost:5173', true, 403],
+  ['https://localhost.example', true, 403],
+])('a call from a page at %s, the packaged app being welcome: %s', async (origin, packagedApp, code) => {
+  const server = await buildServer({ dataDir: newDataDir(), packagedApp })
+  const url = '/api/app-api/member/auth/send-sms-code'
+  const asked = await server.inject({
+    method: 'OPTIONS',
+    url,
+    headers: { origin, 'access-control-request-method': 'POST', 'access-control-request-headers': 'authorization' },
+  })
+  const called = await server.inject({
+    method: 'POST',
+    url,
+    headers: { origin, 'sec-fetch-site': 'cross-site' },
+    payload: { mobile: '13800000001', scene: 1 },
+  })
+  const isWelcome = code === 200
+  expect(called.json().code).toBe(isWelcome ? 0 : code)
+  for (const { headers } of [asked, called])
+    expect(headers['access-control-allow-origin']).toBe(isWelcome ? origin : undefined)
+  expect(asked.headers['access-control-allow-headers']).toBe(isWelcome ? 'authorization' : undefined)
+  await server.close()
+})
+
 describe('the switchboard', () => {
   test('exists only when asked for', async () => {
     const plain = await buildServer({ dataDir: newDataDir() })

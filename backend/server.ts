@@ -137,9 +137,11 @@ export interface ServerOptions {
   dataDir: string
   /** Adds the switchboard for tests. */
   control?: boolean
+  /** Answers the app in its packages for phones, too. */
+  packagedApp?: boolean
 }
 
-export async function buildServer({ dataDir, control }: ServerOptions) {
+export async function buildServer({ dataDir, control, packagedApp }: ServerOptions) {
   const store = new Store(dataDir)
   const bus = new EventEmitter<Events>()
   const sessions = sessionsOf(store)
@@ -155,7 +157,7 @@ export async function buildServer({ dataDir, control }: ServerOptions) {
     },
   })
   site.addHttpMethod('GET', { hasBody: true, overrideExisting: true })
-  guardEntrance(site)
+  guardEntrance(site, packagedApp)
 
   site.decorateRequest('user', {
     getter(this: FastifyRequest) {

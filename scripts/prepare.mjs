@@ -8,11 +8,11 @@ import { npm } from './npm.mjs'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
-const read = (path) => (existsSync(path) ? readFileSync(path, 'utf8') : '')
+export const read = (path) => (existsSync(path) ? readFileSync(path, 'utf8') : '')
 const digest = (parts) => createHash('sha256').update(parts.join('\n')).digest('hex')
 
 /** Does the work unless it was done before for the same sources. */
-function unlessDone(stampFile, stamp, work) {
+export function unlessDone(stampFile, stamp, work) {
   if (read(stampFile) === stamp) return
   // Work that is interrupted counts as never done.
   rmSync(stampFile, { force: true })

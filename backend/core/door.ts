@@ -8,8 +8,15 @@ const DEEPEST_BODY = 20
 /** Below this length an answer is sent as fast without compression. */
 const SMALL_ANSWER = 1000
 
-/** Takes JSON and nothing that a record could not hold; refuses changes that a foreign page asks for in a user's name. */
-export function guardEntrance(site: FastifyInstance) {
+/** Where the pages of the app come from in its packages for phones: Android's, iOS's. */
+const PACKAGED = ['https://localhost', 'capacitor://localhost']
+
+/**
+ * Takes JSON and nothing that a record could not hold; refuses changes that a foreign page asks for in a user's name.
+ * With `packagedApp` the app in its packages is none.
+ */
+export function guardEntrance(site: FastifyInstance, packagedApp = false) {
+  const friends = packagedApp ? PACKAGED : []
   const parseJson = site.getDefaultJsonParser('error', 'ignore')
   site.removeContentTypeParser('application/json')
   site.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) => {
@@ -19,8 +26,20 @@ export function guardEntrance(site: FastifyInstance) {
     )
   })
 
-  site.addHook('onRequest', async (request) => {
-    const isChange = !['GET', 'HEAD'].includes(request.method)
+  site.addHook('onRequest', async (request, reply) => {
+    const { method, headers } = request
+    if (friends.includes(headers.origin ?? '')) {
+      reply.header('Access-Control-Allow-Origin', headers.origin)
+      if (method !== 'OPTIONS') return
+      // A browser asks first whether it may call.
+      return reply
+        .header('Access-Control-Allow-Methods', headers['access-control-request-method'])
+        .header('Access-Control-Allow-Headers', headers['access-control-request-headers'])
+        .header('Access-Control-Max-Age', 7200)
+        .code(204)
+        .send()
+    }
+    const isChange = !['GET', 'HEAD'].includes(method)
     if (isChange && !request.routeOptions.config.fromAnywhere && isForeign(request)) refuse(403, '不接受其他网站的请求')
   })
 }

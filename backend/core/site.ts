@@ -88,7 +88,7 @@ export const builtApp: Area = async ({ site }) => {
         // Pictures keep their name: shown at once, and asked for again behind the scenes.
         (isIn('static/') && !/\.(html|js|css)\b/.test(path) && 'public, max-age=600, stale-while-revalidate=31536000')
       reply.header('Cache-Control', lifetime || 'no-cache')
-      reply.header('Vary', 'Accept-Encoding')
+      reply.header('Vary', 'Accept-Encoding, Origin')
     },
   })
 

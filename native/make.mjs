@@ -1,0 +1,23 @@
+/**
+ * `npm run android`, `npm run ios`: builds the app and brings it, with everything that it needs, into a project for
+ * Android Studio or Xcode beside this file. Run it again after every change: what is the same stays as it is.
+ */
+import { join } from 'node:path'
+import { npm } from '../scripts/npm.mjs'
+import { install, read, run, unlessDone } from '../scripts/prepare.mjs'
+
+const here = import.meta.dirname
+const [platform] = process.argv.slice(2)
+const { env } = process
+// The backend of this computer: README.md says how a phone gets there.
+env.VITE_SERVICE_HOST ||= 'http://127.0.0.1:8080'
+
+install()
+unlessDone(join(here, 'node_modules/.installed'), read(join(here, 'package-lock.json')), () =>
+  npm('ci', `--prefix=${here}`, '--no-audit', '--no-fund', '--loglevel=error'),
+)
+run('art/build.mjs')
+
+const { tsImport } = await import('tsx/esm/api')
+const { makeProject } = await tsImport('./project.ts', import.meta.url)
+await makeProject(platform, { serviceHost: env.VITE_SERVICE_HOST, appleTeam: env.APPLE_TEAM ?? '' })

@@ -1,0 +1,107 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { dirname, join, sep } from 'node:path'
+import sharp from 'sharp'
+import type { Picture } from '../art/draw'
+import { androidPictures, iosPictures } from '../art/packages'
+import { render } from '../art/render'
+import { run } from '../scripts/prepare.mjs'
+import { androidFiles } from './android'
+import { frame } from './frame'
+import { iosFiles } from './ios'
+import { type Choices, packaging } from './settings'
+
+const here = import.meta.dirname
+
+interface Project {
+  files: Record<string, string>
+  pictures: Record<string, Picture>
+  /** Folders where nothing stays of the project as the tool first makes it. */
+  own: string[]
+}
+
+const projects = {
+  android: (): Project => ({
+    files: androidFiles,
+    pictures: androidPictures,
+    own: ['app/src/main/res', 'app/src/debug', 'app/src/test', 'app/src/androidTest'],
+  }),
+  ios: (choices: Choices): Project => ({
+    files: iosFiles(choices),
+    pictures: iosPictures,
+    own: ['App/App/Assets.xcassets'],
+  }),
+}
+
+export type Platform = keyof typeof projects
+
+/** The tool writes this one among ours at every run. */
+const ITS_OWN = 'app/src/main/res/xml/config.xml'
+
+/** A file that stays as it was is no reason to build the project anew. */
+function write(path: string, content: string | Uint8Array) {
+  if (existsSync(path) && readFileSync(path).equals(Buffer.from(content))) return
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, content)
+}
+
+/** Without the see-through layer where nothing is seen through: a store refuses icons that have one. */
+async function png(picture: Picture) {
+  const image = sharp(await render('picture.svg', picture))
+  const { isOpaque } = await image.stats()
+  return (isOpaque ? image.removeAlpha() : image).png().toBuffer()
+}
+
+function tool(...command: string[]) {
+  const { status } = spawnSync(process.execPath, ['node_modules/@capacitor/cli/bin/capacitor', ...command], {
+    cwd: here,
+    stdio: 'inherit',
+    // It asks nothing and reports nothing. Before it has made an iOS project it also looks for CocoaPods, which that
+    // project does without.
+    env: { ...process.env, CI: 'true', CAPACITOR_COCOAPODS_PATH: process.execPath },
+  })
+  if (status !== 0) process.exit(status ?? 1)
+}
+
+/** What can stand only in Xcode's own file. */
+function tellXcode(path: string, { appleTeam }: Choices) {
+  const { project } = createRequire(import.meta.url)('xcode')
+  const xcode = project(path).parseSync()
+  const settings = {
+    PRODUCT_BUNDLE_IDENTIFIER: packaging.id,
+    CODE_SIGN_ENTITLEMENTS: 'App/App.entitlements',
+    // One that was chosen in Xcode stays.
+    ...(appleTeam && { DEVELOPMENT_TEAM: appleTeam }),
+  }
+  for (const [name, value] of Object.entries(settings)) xcode.updateBuildProperty(name, value, null, 'App')
+  write(path, xcode.writeSync())
+}
+
+export async function makeProject(platform: Platform, choices: Choices) {
+  const folder = join(here, platform)
+  const { files, pictures, own } = projects[platform](choices)
+
+  write(join(here, 'capacitor.config.json'), JSON.stringify(frame, null, 2))
+  if (!existsSync(folder)) {
+    // With a built app there, it would go on with CocoaPods.
+    rmSync(join(here, frame.webDir), { recursive: true, force: true })
+    tool('add', platform, ...(platform === 'ios' ? ['--packagemanager', 'SPM'] : []))
+  }
+  console.log('Building the app …')
+  run('node_modules/vite/bin/vite.js', 'build', '--mode=native', `--outDir=native/${frame.webDir}`, '--emptyOutDir')
+  tool('sync', platform)
+
+  for (const place of own.filter((name) => existsSync(join(folder, name)))) {
+    for (const entry of readdirSync(join(folder, place), { recursive: true, withFileTypes: true })) {
+      const path = join(entry.parentPath, entry.name)
+      const name = path.slice(folder.length + 1).replaceAll(sep, '/')
+      if (entry.isFile() && !(name in files || name in pictures || name === ITS_OWN)) rmSync(path)
+    }
+  }
+  for (const [name, content] of Object.entries(files)) write(join(folder, name), content)
+  await Promise.all(
+    Object.entries(pictures).map(async ([name, picture]) => write(join(folder, name), await png(picture))),
+  )
+  if (platform === 'ios') tellXcode(join(folder, 'App/App.xcodeproj/project.pbxproj'), choices)
+}
