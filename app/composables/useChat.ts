@@ -1,4 +1,4 @@
-import { onScopeDispose, shallowRef, watch } from 'vue'
+import { onScopeDispose, readonly, ref, shallowRef, watch } from 'vue'
 import { getConversation } from '../data/chat/conversation'
 import { chatCache, readMember, type ChatListItem } from '../services/chat-cache'
 import { chatWebSocketManager } from '../services/chat-connection'
@@ -41,4 +41,11 @@ export function useChat(chatId: string, chatType?: string) {
   onScopeDispose(chatWebSocketManager.onChatInfoUpdate((update) => update.chatId === chatId && readCache()))
 
   return { chat, change }
+}
+
+/** How many answers the user can still get. */
+export function useChatPoints() {
+  const currentPoints = ref(chatWebSocketManager.getCurrentPoints())
+  onScopeDispose(chatWebSocketManager.onPointsUpdate(({ points }) => (currentPoints.value = Number(points) || 0)))
+  return readonly(currentPoints)
 }

@@ -12,7 +12,7 @@ interface Purse {
 const PURSES = defineTable<Purse>('chat-points')
 
 /** So many answers a day are there for everybody. */
-export const DAILY_POINTS = 100
+const DAILY_POINTS = 100
 
 const today = () => new Date().toDateString()
 

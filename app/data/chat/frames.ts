@@ -35,14 +35,3 @@ export type IncomingFrame =
   | { type: 'chat_delta'; data: StreamPart & { id: string; content: string; timestamp: number } }
   | { type: 'chat_message'; data: MessageRecord }
   | { type: 'chat_complete'; data: StreamPart }
-
-/** What the app sends. */
-export type OutgoingFrame =
-  | { type: 'heartbeat'; data: { timestamp: number } }
-  | {
-      type: 'chat_message'
-      data: { conversationId: string; clientMessageId: string; content: string; messageType: 'TEXT' } & Record<
-        string,
-        unknown
-      >
-    }

@@ -49,5 +49,3 @@ export function useTypedMessage() {
   })
   return { currentMessage, displayMessage, isTypingDone, typeMessage, pause, silence }
 }
-
-export type TypedMessage = ReturnType<typeof useTypedMessage>

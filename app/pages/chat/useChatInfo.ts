@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed } from 'vue'
 import { useChat } from '../../composables/useChat'
 import type { ChatMember } from '../../services/chat-cache'
 import { getUserInfo } from '../../services/session'
@@ -25,7 +25,7 @@ export function useChatInfo(chatId: string, chatType?: string) {
     chatUser,
     isMuted: computed(() => !!chat.value.isMuted),
     myUserId: String(user?.id ?? storage.get('user_id') ?? ''),
-    myAvatar: ref(user?.avatar || '/static/cat/2.png'),
+    myAvatar: user?.avatar || '/static/cat/2.png',
 
     /** Who has written a message; in a single chat that is always the same one. */
     memberOf(senderId: string | undefined): ChatMember {

@@ -17,7 +17,7 @@ export const DEFAULT_AVATAR = '/static/cat/1.png'
 /** Milliseconds that the card waits for its owner's picture. */
 const PATIENCE = 5000
 
-export interface FriendCard {
+interface FriendCard {
   userUid: string
   userNickname: string
   userAvatar: string

@@ -38,7 +38,7 @@ function ageIn(months: number) {
 /** Some answers of the pet's form are lists. */
 const listed = (answer: string | undefined) => (answer?.startsWith('[') ? JSON.parse(answer).join('、') : answer)
 
-export function partOfDay(hour: number) {
+function partOfDay(hour: number) {
   if (hour < 5) return '半夜'
   if (hour < 9) return '早上'
   if (hour < 12) return '上午'
