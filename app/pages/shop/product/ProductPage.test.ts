@@ -52,3 +52,20 @@ test('where no templates are listed, a coupon found by its number is taken by it
     body: { templateId: 71 },
   })
 })
+
+test('a heart that was tapped before the backend told its state stays as the user left it', async () => {
+  saveLoginData({ userId: 1, accessToken: 'token' })
+  let tell = (_reply: unknown) => {}
+  stubBackend({
+    'GET /app-api/product/spu/get-detail': { code: 0, data: { id: 7, name: '鱼粮', price: 100, picUrl: '/a.jpg' } },
+    'GET /app-api/product/favorite/exits': () => new Promise((resolve) => (tell = resolve)),
+    'POST /app-api/product/favorite/create': { code: 0 },
+  })
+  const { host } = mountPage(ProductPage, '/pages/test/test?id=7')
+  const heart = await vi.waitUntil(() => host.querySelector('[aria-label="收藏"]'))
+  await tap('收藏')
+  await vi.waitFor(() => expect(heart.getAttribute('aria-pressed')).toBe('true'))
+  tell({ code: 0, data: false })
+  await new Promise((done) => setTimeout(done, 50))
+  expect(heart.getAttribute('aria-pressed')).toBe('true')
+})

@@ -8,16 +8,18 @@ import type { Buying } from '../useBuying'
 
 /** Whether the user wants to find this product again. */
 export function useFavorite(productId: string, { run }: Buying) {
-  const isFavorite = ref(false)
+  /** Undefined until the backend or the user has said it. */
+  const isFavorite = ref<boolean>()
 
   async function checkFavoriteStatus() {
     if (!productId || !isLoggedIn()) return
     const reply = await isProductMarked(productId).catch(() => null)
-    isFavorite.value = succeeded(reply) && reply.data === true
+    // The user may have decided while this answer was on its way.
+    isFavorite.value ??= succeeded(reply) && reply.data === true
   }
   void checkFavoriteStatus()
   onScopeDispose(onSessionBegin(checkFavoriteStatus))
-  onScopeDispose(onSessionEnd(() => (isFavorite.value = false)))
+  onScopeDispose(onSessionEnd(() => (isFavorite.value = undefined)))
 
   const addToFavorite = () =>
     attempt(() => markProduct(Number(productId)), { loading: '处理中...', failed: '收藏失败，请稍后重试' })
