@@ -28,6 +28,7 @@ const KEPT = [
   'photo_uploads_',
   'publish_idea_draft',
   'publish_article_draft',
+  'order_draft',
   // What a package knows of its phone.
   'privacy_prompt',
   'saved_files_path',
