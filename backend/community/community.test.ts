@@ -130,6 +130,14 @@ test('people are found by a piece of their name or by a whole number, and withou
   expect([12, 1, 3, 14].map((id) => recommended.includes(id))).toEqual([true, false, false, false])
 })
 
+test('a word counts once for whoever goes on looking for it', async () => {
+  const hot = async () => (await get('search/current-top?topN=100')).data as string[]
+  const search = (word: string, token: string) => get(`search/search?keyword=${encodeURIComponent(word)}`, token)
+  for (const token of [me, me, me]) await search('水', token)
+  for (const token of [me, friend]) await search('猫', token)
+  expect((await hot()).slice(-2)).toEqual(['猫', '水'])
+})
+
 test('the last free place goes to one of two, and nobody reads what others wrote about themselves', async () => {
   const places = await Promise.all(
     [me, stranger].map((token) => post('activity/register?activityId=305', token, { contactInfo: '微信 abc' })),

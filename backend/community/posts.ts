@@ -13,6 +13,8 @@ const LONGEST = { title: 100, idea: 500, article: 200_000, media: 20_000 }
 interface SearchedWord {
   id: string
   count: number
+  /** Who has searched for it last; 0 for a guest. */
+  by?: number
 }
 /** What people look for. A word of one person alone never gets far enough up to be shown. */
 const SEARCHED_WORDS = defineTable<SearchedWord>(
@@ -112,9 +114,12 @@ export const posts: Area = ({ api, store, bus }) => {
       [title, textOf(content), writings.person(creator).username, ...tags].join('\n').toLowerCase().includes(keyword)
     const found = newestFirst(all.filter(finds))
     const isFirstPage = (input.number('current') ?? input.number('pageNo') ?? 1) === 1
-    if (found.length && isFirstPage && keyword.length <= 20)
-      words.add({ id: keyword, count: (words.get(keyword)?.count ?? 0) + 1 })
     const reader = readerOf(request)
+    const { count = 0, by: last } = words.get(keyword) ?? {}
+    const by = reader?.id ?? 0
+    // Whoever comes back to the results has them asked for once more.
+    if (found.length && isFirstPage && keyword.length <= 20 && by !== last)
+      words.add({ id: keyword, count: count + 1, by })
     const list = currentPage(found, input).map((post) => ({
       ...recordOf(post),
       likedStatus: marks.status(reader?.id, 'like', post.id),
