@@ -1,12 +1,7 @@
 import { globalDataStore } from '../../services/counters'
 import { PET } from '../../services/endpoints/pets'
 import { fillPath } from '../../services/fill-path'
-import {
-  succeeded,
-  type ApiResponse,
-  type PageQuery,
-  type PageResult,
-} from '../../services/reply'
+import { succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { createOnce } from '../general/create-once'
 import { checkPage } from '../general/page-query'
@@ -72,7 +67,24 @@ export interface VarietyRecord {
   tagList?: string[]
   /** May hold tags, each behind a "#". */
   description?: string
+  /** Where the handbook describes it; most leave that to their category. */
+  parentTable?: string
 }
+
+/** Some installations call the same parts by other names. */
+type ToldVariety = VarietyRecord & {
+  varietyId?: number
+  categoryId?: number
+  categoryName?: string
+  knowledge?: string
+}
+const readVariety = ({ varietyId, categoryId, categoryName, knowledge, ...breed }: ToldVariety): VarietyRecord => ({
+  ...breed,
+  id: breed.id ?? varietyId,
+  catatoryId: breed.catatoryId ?? categoryId,
+  catatoryName: breed.catatoryName ?? categoryName,
+  parentTable: breed.parentTable ?? knowledge,
+})
 
 /** A category with its entries in the breed knowledge base; one with a `parentId` stands below that category. */
 export interface KnowledgeCategory extends CategoryRecord {
@@ -150,7 +162,8 @@ export async function getPetVarietyPage(
   query: PageQuery & { catatoryId?: number; name?: string; isAllStatus?: boolean },
 ) {
   checkPage(query)
-  return request<PageResult<VarietyRecord>>({ url: PET.VARIETY_PAGE, data: query })
+  const reply = await request<PageResult<ToldVariety>>({ url: PET.VARIETY_PAGE, data: query })
+  return { ...reply, data: reply.data && { ...reply.data, list: reply.data.list?.map(readVariety) } }
 }
 
 /** Answers one list, or a list for each top-level number of the dictionary `pet_catatory_outline`. */
