@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ageOf } from './pet'
+import { stubBackend } from '../../testing/backend'
+import { ageOf, getPetVarietyPage } from './pet'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2025, 2, 1), toFake: ['Date'] }))
 afterEach(() => void vi.useRealTimers())
+afterEach(() => void vi.unstubAllGlobals())
 
 test.each([
   ['2025-03-31', '0个月'],
@@ -11,3 +13,11 @@ test.each([
   ['2024-12-31', '3个月'],
   ['', '未知'],
 ])('somebody born on %s is %s old', (birthday, age) => expect(ageOf(birthday)).toBe(age))
+
+test('a breed reads the same under both names of its parts', async () => {
+  const breed = { id: 7, name: '睫角守宫', catatoryId: 4, catatoryName: '蜥蜴', parentTable: 'geckos' }
+  const told = { varietyId: 7, name: '睫角守宫', categoryId: 4, categoryName: '蜥蜴', knowledge: 'geckos' }
+  stubBackend({ 'GET /app-api/pet/variety/page': { code: 0, data: { list: [breed, told], total: 2 } } })
+  const { data } = await getPetVarietyPage({ pageNo: 1, pageSize: 10 })
+  expect(data?.list).toEqual([breed, breed])
+})
