@@ -1,11 +1,13 @@
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
 import { isGone, succeeded, type ApiResponse } from '../services/reply'
 import { currentSession, onSessionEnd } from '../services/session'
+import { TransportFailure } from '../shell/http'
 import { reasonOf } from './attempt'
 
 /** What came of a question: the answer, or why there is none, in words for the user. */
 export type Outcome<Answer> =
-  { answer: Answer; trouble: ''; isGone: false } | { answer?: undefined; trouble: string; isGone: boolean }
+  | { answer: Answer; trouble: ''; isGone: false; isRefused: false }
+  | { answer?: undefined; trouble: string; isGone: boolean; isRefused: boolean }
 
 /** The data of a reply that counts as a success; anything else is thrown. */
 export function dataOf<Data>(reply: ApiResponse<Data>): Data {
@@ -55,10 +57,11 @@ export function createQuestions({ choice, startOver, forget, failed = '加载失
     askedFor = chosen()
     const session = currentSession()
     const outcome = await call().then(
-      (answer): Outcome<Answer> => ({ answer, trouble: '', isGone: false }),
+      (answer): Outcome<Answer> => ({ answer, trouble: '', isGone: false, isRefused: false }),
       (failure): Outcome<Answer> => ({
         trouble: reasonOf(failure, failed),
         isGone: isGone(failure),
+        isRefused: !(failure instanceof TransportFailure),
       }),
     )
     const isWanted = mine === newest && session === currentSession() && askedFor === chosen()

@@ -41,6 +41,21 @@ test('an answer that was on its way does not undo what the user has changed', as
   expect(pet.data.value).toEqual({ name: '新名字', weight: 4 })
 })
 
+test('while there is nothing to ask for there is no record and no trouble; an answer without news changes nothing', async () => {
+  const id = ref(0)
+  const told = { code: 0, data: { name: '年糕' } }
+  const ask = () => (id.value ? Promise.resolve(structuredClone(told)) : null)
+  const pet = effectScope().run(() => useRecord<Pet>(ask, { choice: () => id.value }))!
+  expect([await pet.refresh(), pet.isKnown.value, pet.trouble.value]).toEqual([true, false, ''])
+  id.value = 1
+  await expect.poll(() => pet.data.value?.name).toBe('年糕')
+  const shown = pet.data.value
+  await pet.refresh()
+  expect(pet.data.value).toBe(shown)
+  id.value = 0
+  await expect.poll(() => pet.data.value).toBeNull()
+})
+
 test('a refusal says why and leaves the phone’s copy; both go with the session', async () => {
   saveLoginData({ userId: 1, accessToken: 'a' })
   storedCopy('pet_1').set({ name: '年糕' })

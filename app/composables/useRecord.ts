@@ -17,31 +17,53 @@ interface RecordOptions {
  * user who asked. `<LoadedContent :source="pet">` draws what there is until it comes and keeps it up to date.
  *
  *     const pet = useRecord(() => getPet(id.value), { choice: () => id.value })
+ *
+ * `ask` answers null while there is nothing to ask for.
  */
-export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice, copy, failed }: RecordOptions = {}) {
+export function useRecord<Data>(
+  ask: () => Promise<ApiResponse<Data>> | null,
+  { choice, copy, failed }: RecordOptions = {},
+) {
+  /** Stays the same object until something in it has changed. */
   const data = shallowRef<Data | null>(null)
   /** There is something to show, from the backend or from the phone's copy. */
   const isKnown = ref(false)
+  /** It is the phone's copy, and the backend has not answered yet. */
+  const isStored = ref(false)
   const isLoading = ref(false)
   /** Why the record may be out of date. It stays until the record is not. */
   const trouble = ref('')
   /** The backend has none any more. */
   const isGone = ref(false)
+  /** The backend could be reached, but gave none. */
+  const isRefused = ref(false)
   /** What the user has changed since the newest question, whose answer may not know of it. */
   let changed: Partial<Data> | null = null
 
   const questions = createQuestions({ choice, startOver, forget: clear, failed })
 
-  function show(now: Data) {
-    data.value = now
+  /** True when it is news. */
+  function show(now: Data): boolean {
+    const isNews = !isKnown.value || JSON.stringify(now) !== JSON.stringify(data.value)
+    if (isNews) data.value = now
     isKnown.value = true
+    return isNews
+  }
+
+  function keep(now: Data) {
+    if (show(now)) copy?.set(now)
+  }
+
+  function recall() {
+    const known = copy?.get<Data>()
+    if (known !== undefined && known !== null && show(known)) isStored.value = true
   }
 
   function clear() {
     questions.drop()
     data.value = null
     trouble.value = ''
-    isKnown.value = isLoading.value = isGone.value = false
+    isKnown.value = isStored.value = isLoading.value = isGone.value = isRefused.value = false
   }
 
   /** The old one leaves the screen when something can take its place. */
@@ -51,38 +73,38 @@ export function useRecord<Data>(ask: () => Promise<ApiResponse<Data>>, { choice,
     void refresh()
   }
 
-  /** True when the record came. Never rejects. */
+  /** True when the record came, or there is none to ask for. Never rejects. */
   async function refresh(): Promise<boolean> {
     // Others may have written it since.
-    const known = copy?.get<Data>()
-    if (known !== undefined && known !== null) show(known)
+    recall()
     changed = null
     isLoading.value = true
-    const outcome = await questions.ask(async () => dataOf(await ask()))
+    const outcome = await questions.ask(async () => {
+      const reply = ask()
+      return reply && dataOf(await reply)
+    })
     if (!outcome) return false
+    const { answer } = outcome
     isLoading.value = false
     trouble.value = outcome.trouble
     isGone.value = outcome.isGone
-    if (outcome.isGone) {
-      isKnown.value = false
-      copy?.set(null)
-    }
-    if (outcome.answer === undefined) {
+    isRefused.value = outcome.isRefused
+    if (outcome.isGone && isKnown.value) copy?.set(null)
+    if (outcome.isGone || answer === null) isKnown.value = false
+    if (answer === undefined || answer === null) {
       if (!isKnown.value) data.value = null
-      return false
+      return answer === null
     }
-    show(changed ? { ...outcome.answer, ...(changed as Partial<Data>) } : outcome.answer)
-    copy?.set(data.value!)
+    isStored.value = false
+    keep(changed ? { ...answer, ...(changed as Partial<Data>) } : answer)
     return true
   }
 
   /** Shows what the user has changed and the backend has confirmed. */
   function change(changes: Partial<Data>) {
     changed = { ...changed, ...changes }
-    if (!isKnown.value) return
-    show({ ...data.value!, ...changes })
-    copy?.set(data.value!)
+    if (isKnown.value) keep({ ...data.value!, ...changes })
   }
 
-  return { data, isKnown, isLoading, trouble, isGone, refresh, change, clear }
+  return { data, isKnown, isStored, isLoading, trouble, isGone, isRefused, refresh, change, clear }
 }

@@ -32,9 +32,14 @@ export function useWhileShown(milliseconds: number, task: () => void): void {
 /** For what a page asks by itself and says itself when the network is gone: there is no toast about it as well. */
 export const askUnbidden = <Result>(ask: () => Result): Result => (isConnected() ? ask() : quietly(ask))
 
+/** Mostly an answer was only lost on the way. */
+const UNTIL_SECOND_TRY = 1000
 const UNTIL_NEXT_TRY = 10_000
 
-/** After a failure asks again every ten seconds while the page is in front, and when the network returns. */
+/**
+ * After a failure asks again: a second later, then every ten seconds while the page is in front, and when the network
+ * returns.
+ */
 export function useSecondTries(loaded: () => Loaded): void {
   const page = usePage()
   function tryAgain() {
@@ -43,6 +48,17 @@ export function useSecondTries(loaded: () => Loaded): void {
   }
   useWhileShown(UNTIL_NEXT_TRY, tryAgain)
   onScopeDispose(onNetworkChange(() => quietly(tryAgain)))
+
+  let secondTry: ReturnType<typeof setTimeout> | undefined
+  const stopSecondTry = () => clearTimeout(secondTry)
+  watch(
+    () => loaded().trouble.value,
+    (trouble) => {
+      stopSecondTry()
+      if (trouble) secondTry = setTimeout(quietly, UNTIL_SECOND_TRY, tryAgain)
+    },
+  )
+  onScopeDispose(stopSecondTry)
 }
 
 /** Asks whenever the page comes to the front. What the page already says, or will say at once, needs no toast. */

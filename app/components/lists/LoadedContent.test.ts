@@ -13,7 +13,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 test.each([
-  ['a busy backend is asked again, and the last truth stays', 500, '年糕', 4],
+  ['a busy backend is asked again, and the last truth stays', 500, '年糕', 5],
   ['what the backend has no more goes from the screen and is not asked for again', 404, '返回', 1],
 ])('%s', async (_, code, shown, times) => {
   storedCopy('pet').set({ name: '年糕' })

@@ -63,7 +63,8 @@ test('while the backend is down the last rows stand, and the list recovers by it
 test('a failure without any rows stays until there is an answer', async () => {
   backend = new Error('今天休息')
   const { host } = await open()
-  for (let tries = 2; tries < 5; tries++) {
+  // The second try follows at once.
+  for (let tries = 3; tries < 6; tries++) {
     expect(host.textContent).toContain('今天休息刷新重试')
     await pass(10_000)
     expect(asked).toHaveLength(tries)

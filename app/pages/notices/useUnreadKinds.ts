@@ -1,4 +1,4 @@
-import { computed, watch, type Ref } from 'vue'
+import { computed, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { countUnreadOfKind, type NotifyTab } from '../../data/users/notice'
 import { runtime } from '../../shell/system'
@@ -10,11 +10,14 @@ export function useUnreadKinds(tabs: Readonly<Ref<NotifyTab[]>>) {
     return { code: 0, data: replies.map(({ data }) => data ?? 0) }
   })
   const hasUnread = computed(() => !!counts.data.value?.some(Boolean))
-  watch(counts.data, (known) => known && !hasUnread.value && runtime.setBadge(0))
+
+  async function refreshCounts() {
+    if ((await counts.refresh()) && !hasUnread.value) runtime.setBadge(0)
+  }
 
   return {
     hasUnread,
     countOf: (tab: NotifyTab) => counts.data.value?.[tabs.value.indexOf(tab)] ?? 0,
-    refreshCounts: counts.refresh,
+    refreshCounts,
   }
 }
