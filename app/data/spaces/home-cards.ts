@@ -24,6 +24,8 @@ export const copyOfHomeCards = (fits?: (space: SpaceRecord) => boolean) =>
     set: ({ rows }: { rows: SpaceRecord[] }) => !fits && keepHomeCards(rows),
   }) as StoredCopy
 
+export const homeCardOf = (id: number | string) => getHomeCards()?.find((card) => String(card?.id) === String(id))
+
 interface SpaceChange {
   id: SpaceRecord['id']
   /** Null: the space is gone. */

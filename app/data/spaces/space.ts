@@ -111,7 +111,7 @@ export const cartoonOf = ({ viewMode, spaceCartoonImag }: Pick<SpaceRecord, 'vie
   viewMode === 'real' ? '' : address(spaceCartoonImag)
 
 /** The latest readings; none while all devices are offline. */
-export const readingsOf = ({ topicProp }: Pick<SpaceRecord, 'topicProp'>): SpaceReading[] =>
+export const readingsOf = ({ topicProp }: Partial<Pick<SpaceRecord, 'topicProp'>>): SpaceReading[] =>
   (topicProp ?? []).filter((reading) => !!reading?.property) as SpaceReading[]
 
 const isRuntime = ({ propertyName }: SpaceReading) => propertyName === '运行时间'

@@ -29,8 +29,11 @@ function open(query = '', answers: Record<string, unknown> = {}) {
     ...answers,
   })
   const { page } = mountPage(SpaceDetailPage, `/pagesG/pet-detail/pet-detail?${query || `spaceId=${id}`}`)
-  const run = (name: 'hide' | 'show') => page.hooks[name].forEach((hook) => hook())
-  const comeBack = () => (run('hide'), run('show'))
+  function turn(name: 'hide' | 'show') {
+    page.shown = name === 'show'
+    page.hooks[name].forEach((hook) => hook())
+  }
+  const comeBack = () => (turn('hide'), turn('show'))
   return { ...home, id, comeBack }
 }
 

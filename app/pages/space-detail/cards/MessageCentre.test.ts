@@ -20,7 +20,6 @@ function open() {
     const link = { devices: { value: [device('a')] } } as unknown as DeviceLink
     provideCardHost({ link, place, trackOperation: () => {} })
     notices = usePageNotices(place)
-    notices.loadMessageQueue()
     notices.openMessageLog()
     return () => h(MessageCentre, { notices })
   })

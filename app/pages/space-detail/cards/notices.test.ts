@@ -32,7 +32,6 @@ function openPage() {
   let notices!: PageNotices
   const page = defineComponent(() => {
     notices = usePageNotices(() => ({ petId: '', spaceId: '7' }))
-    notices.loadMessageQueue()
     return () => h(NoticeStack, { notices })
   })
   mountComponent(page)
@@ -46,8 +45,6 @@ test('notices pop up over each other, each with its sound and for six seconds, a
   notices.showMessagePopup(notice('一'))
   vi.advanceTimersByTime(1000)
   notices.showMessagePopup(notice('二'))
-  // The page's loads go on meanwhile.
-  notices.loadMessageQueue()
   await nextTick()
   const tops = [...document.querySelectorAll('article')].map((one) => [one.textContent, one.offsetTop])
   expect(tops).toEqual([

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { log } from '../../../shell/log'
 import { storage } from '../../../shell/storage'
 import { playSound } from '../../../shell/system'
@@ -32,7 +32,6 @@ export function usePageNotices(place: () => Place) {
   const showMessageLogModal = ref<boolean>()
   const timers = new Set<ReturnType<typeof setTimeout>>()
   let messageIdCounter = 0
-  let loadedKey = ''
 
   const storageKey = () => `messageQueue_${place().spaceId}`
 
@@ -43,13 +42,12 @@ export function usePageNotices(place: () => Place) {
     while (!storage.trySet(storageKey(), kept) && kept.length) kept = kept.slice(0, Math.floor(kept.length * 0.8))
   }
 
-  /** Once for each space: what popped up on earlier visits stays down. */
-  function loadMessageQueue(): void {
-    if (loadedKey === storageKey()) return
-    loadedKey = storageKey()
-    const stored = storage.get<PopupMessage[]>(loadedKey)
+  /** What popped up on earlier visits stays down. */
+  function loadMessageQueue(key: string): void {
+    const stored = storage.get<PopupMessage[]>(key)
     messageQueue.value = Array.isArray(stored) ? stored.map((one) => ({ ...one, dismissed: true })) : []
   }
+  watch(storageKey, loadMessageQueue, { immediate: true })
 
   function showMessagePopup(notice: DeviceNotice): void {
     const id = ++messageIdCounter
@@ -84,7 +82,6 @@ export function usePageNotices(place: () => Place) {
     showMessageLogModal,
     openMessageLog: () => void (showMessageLogModal.value = true),
     closeMessageLog: () => void (showMessageLogModal.value = false),
-    loadMessageQueue,
     showMessagePopup,
     dismissPopup,
     markMessagesAsRead,

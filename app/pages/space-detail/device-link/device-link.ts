@@ -1,8 +1,6 @@
 import { askUnbidden } from '../../../composables/useUpkeep'
 import type { DeviceRecord } from '../../../data/devices/device'
-import { loadThingModel } from '../../../data/devices/thing-model'
 import { currentSession } from '../../../services/session'
-import { log } from '../../../shell/log'
 import { createCardDevices } from './card-devices'
 import type { Place } from './choices'
 import { createDeviceNews } from './device-news'
@@ -57,11 +55,14 @@ export function createDeviceLink(host: LinkHost) {
     /** What a device last said of itself; undefined while that is not known. Reactive. */
     latest: store.told,
 
+    /** It is not known yet what some device can do. */
+    isComing: reader.isComing,
+
     /**
-     * Takes the space's devices. Settles when their models and values have come; true when all of them did. While the
-     * list is only remembered, cards may still go to another device.
+     * Takes the space's devices. Settles when it is known what they can do and say. While the list is only remembered,
+     * cards may still go to another device.
      */
-    async takeDevices(list: readonly DeviceRecord[], isRemembered = false): Promise<boolean> {
+    async takeDevices(list: readonly DeviceRecord[], isRemembered = false): Promise<void> {
       const isFirst = !devices.value.length
       for (const { id } of devices.value) if (!list.some((one) => one.id === id)) store.forget(id)
       const unread = list.filter(({ id }) => !findDevice(id))
@@ -71,16 +72,10 @@ export function createDeviceLink(host: LinkHost) {
       news.follow(list)
       if (isFirst) connect()
 
-      const models = [...new Set(list.map(({ productId }) => productId))].filter(Boolean).map((id) =>
-        loadThingModel(id).then(
-          () => true,
-          (failure) => void log('warn', 'space-detail/device-link', '加载产品物模型失败:', failure),
-        ),
-      )
       const readings = unread.map(({ id }) => readQuietly(id))
-      const hasModels = await Promise.all(models)
+      await reader.readModels()
       if (!isRemembered) cardDevices.settle()
-      return [...hasModels, ...(await Promise.all(readings))].every(Boolean)
+      await Promise.all(readings)
     },
 
     /** On every show: the truth by the shortest way, whatever was missed, and a socket that surely works. */

@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { computed, shallowReactive, shallowRef } from 'vue'
 import {
   getLatestProperties,
   listDeviceStates,
@@ -6,8 +6,8 @@ import {
   type DeviceRecord,
   type DeviceState,
 } from '../../../data/devices/device'
-import { cachedThingModel, NO_MODEL } from '../../../data/devices/thing-model'
-import { succeeded } from '../../../services/reply'
+import { cachedThingModel, loadThingModel, NO_MODEL } from '../../../data/devices/thing-model'
+import { isPassing, succeeded } from '../../../services/reply'
 import { log } from '../../../shell/log'
 import type { DeviceStore } from './device-store'
 
@@ -45,6 +45,23 @@ export function createDeviceReader(store: DeviceStore) {
       () => false,
     )
 
+  /** Products that do not tell what they can do. */
+  const silent = shallowReactive(new Set<string>())
+  const unreadProducts = computed(() => {
+    const products = new Set(devices.value.map(({ productId }) => productId))
+    return [...products].filter((id) => id && !cachedThingModel(id) && !silent.has(id))
+  })
+  const readModel = (productId: string) =>
+    loadThingModel(productId).then(
+      (model) => void (model ?? silent.add(productId)),
+      (failure) => {
+        log('warn', 'space-detail/device-reader', '加载产品物模型失败:', failure)
+        if (!isPassing(failure)) silent.add(productId)
+      },
+    )
+  /** What the devices can do. What could not be read is asked for at the next refresh. */
+  const readModels = () => Promise.all(unreadProducts.value.map(readModel))
+
   /** When each state was told or asked for, by a clock that counts both: an older one never replaces a newer. */
   const stateTimes = new Map<string, number>()
   let clock = 0
@@ -71,6 +88,8 @@ export function createDeviceReader(store: DeviceStore) {
     modelOf: (device: DeviceRecord | undefined) => (device && cachedThingModel(device.productId)) || NO_MODEL,
     read,
     readQuietly,
+    readModels,
+    isComing: computed(() => unreadProducts.value.length > 0),
     setStates,
 
     /** Asks these devices anew, but none that still owes an answer, and all for their state. */
@@ -80,6 +99,7 @@ export function createDeviceReader(store: DeviceStore) {
         if (findDevice(id) && Date.now() - (underWay.get(id) ?? 0) > PATIENCE) void readQuietly(id)
       }
       void readStates()
+      void readModels()
     },
     /** Whether readings have told something new since this was last asked. */
     takeNews(): boolean {

@@ -19,7 +19,6 @@ import { isGone, messageOf, succeeded, type ApiResponse } from '../../../service
 import { trackEventAsync } from '../../../services/tracker'
 import { hideToast, showToast, useAsk } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
-import { fail, note, tell, warn } from './feedback'
 import { loadTasks } from './load-tasks'
 import type { SceneHost } from './useSmartScenes'
 
@@ -37,7 +36,7 @@ interface Needs {
   scene: SceneRecord | null
   host: SceneHost
   /** Something has reached the backend. */
-  whenStored: () => Promise<void>
+  whenStored: () => Promise<unknown>
   whenDone: () => void
 }
 
@@ -100,7 +99,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       log('warn', 'space-detail/scenes', '加载场景任务失败:', scene!.id, failure)
       loading.value = 'failed'
       if (!isGone((failure as Error).cause)) return
-      fail(failure)
+      showToast({ title: messageOf(failure, '操作失败') })
       void whenStored()
       whenDone()
     }
@@ -144,13 +143,13 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       try {
         taken = await store(task)
       } catch (failure) {
-        fail(failure)
+        showToast({ title: messageOf(failure, '操作失败') })
         return false
       }
       void whenStored()
     }
     values.tasks.splice(index < 0 ? values.tasks.length : index, 1, taken)
-    note('保存成功')
+    showToast({ title: '保存成功', icon: 'success' })
     return true
   }
 
@@ -158,18 +157,18 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     const task = values.tasks[index]
     const { id, name } = task
     const own = sceneId
-    if (isTemplate && own === null) return warn('该场景为预设场景，请保存后删除')
+    if (isTemplate && own === null) return showToast({ title: '该场景为预设场景，请保存后删除' })
     if (id !== null && own !== null) {
       work()
       try {
         // Another phone may have taken the others away.
         await readTasks()
       } catch (failure) {
-        return fail(failure)
+        return showToast({ title: messageOf(failure, '操作失败') })
       }
       hideToast()
       const isLast = values.tasks.every((one) => one.id === null || one.isUnbound || one.id === id)
-      if (isLast) return warn('至少保留一个任务')
+      if (isLast) return showToast({ title: '至少保留一个任务' })
       const isDeleted = await ask({
         title: '确认删除',
         content: `确定要删除任务"${name}"吗？`,
@@ -179,7 +178,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
         failed: '删除失败',
       })
       if (!isDeleted) return
-      tell('移除成功')
+      showToast({ title: '移除成功', icon: 'success' })
       void whenStored()
     }
     values.tasks = values.tasks.filter((one) => (id === null ? one !== task : one.id !== id))
@@ -223,7 +222,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       }
     }
     const failed = waiting.length - created
-    if (!failed) tell(`成功创建 ${created} 个任务`)
+    if (!failed) showToast({ title: `成功创建 ${created} 个任务`, icon: 'success' })
     else {
       const title = `创建完成：成功 ${created} 个，失败 ${failed} 个。${reason}`
       showToast({ title, type: 'warning', centered: true, duration: 3000 })
@@ -235,7 +234,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
   async function save(): Promise<boolean> {
     const missing = whatIsMissing()
     if (missing) {
-      warn(missing)
+      showToast({ title: missing })
       return false
     }
     const isNew = sceneId === null
@@ -256,13 +255,13 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       if (sceneId === null) sceneId = await agreed(createScene(changes), '保存失败')
       else await agreed(updateScene({ ...changes, id: sceneId }), '保存失败')
     } catch (failure) {
-      fail(failure)
+      showToast({ title: messageOf(failure, '操作失败') })
       return false
     }
     // From here on the scene itself keeps what the user has made.
     form.discard()
     Object.assign(heading, { name: values.name, icon: values.icon })
-    tell(isNew ? '创建成功' : '更新成功')
+    showToast({ title: isNew ? '创建成功' : '更新成功', icon: 'success' })
     if (isOn && hasSceneTaskChanges()) {
       const title = '场景已更新，请重启场景使修改生效'
       showToast({ title, type: 'warning', centered: true, duration: 3000 })

@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
+import { attempt } from '../../../composables/attempt'
 import { usePagedList } from '../../../composables/usePagedList'
+import { useUpkeep } from '../../../composables/useUpkeep'
 import type { DeviceRecord } from '../../../data/devices/device'
 import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } from '../../../data/devices/scene'
-import { succeeded, type ApiResponse } from '../../../services/reply'
 import { storedCopy } from '../../../services/stored-copy'
 import { showToast, useAsk } from '../../../shell/overlays'
-import { fail, tell } from './feedback'
 
 /** What scenes need of the page of their space. */
 export interface SceneHost {
@@ -24,12 +24,14 @@ export interface SceneTile extends SceneRecord {
 export function useSmartScenes(host: SceneHost) {
   const ask = useAsk()
   const isEditingScene = ref(false)
-  const list = usePagedList<SceneRecord, SceneTile>(() => listScenes(host.spaceId()), {
+  const askForScenes = async () => (host.spaceId() ? listScenes(host.spaceId()) : { code: 0, data: [] })
+  const list = usePagedList<SceneRecord, SceneTile>(askForScenes, {
     pageSize: 100,
     choice: host.spaceId,
     copy: storedCopy(() => `scenes_${host.spaceId()}`),
     read: (scenes) => Promise.all(scenes.map(withTaskCount)),
   })
+  useUpkeep(() => list)
 
   async function withTaskCount(scene: SceneRecord): Promise<SceneTile> {
     const before = list.items.value.find(({ id }) => id === scene.id)?.taskCount
@@ -38,11 +40,7 @@ export function useSmartScenes(host: SceneHost) {
 
   /** True when the scene is as the user wants it. */
   async function toggleScene({ id }: SceneTile, isOn: boolean): Promise<boolean> {
-    const reply = await enableScene(id, isOn).catch((failure: unknown) => failure as ApiResponse)
-    if (!succeeded(reply)) {
-      fail(reply)
-      return false
-    }
+    if (!(await attempt(() => enableScene(id, isOn), { failed: '操作失败' }))) return false
     list.change(id, { enabled: isOn ? 1 : 0 })
     showToast({ type: 'switch', switchState: isOn, duration: 1500 })
     return true
@@ -59,7 +57,7 @@ export function useSmartScenes(host: SceneHost) {
     })
     if (!isDeleted) return
     list.remove(id)
-    tell('删除成功')
+    showToast({ title: '删除成功', icon: 'success' })
   }
 
   return {
@@ -68,7 +66,7 @@ export function useSmartScenes(host: SceneHost) {
     /** Nobody knows yet how many there are. */
     isComing: computed(() => !list.isKnown.value && !list.trouble.value),
     isEditingScene,
-    loadSmartScenes: async () => void (await list.refresh()),
+    refresh: list.refresh,
     toggleScene,
     deleteSmartScene,
   }

@@ -21,7 +21,6 @@ import { loadThingModel, type ThingLists } from '../../../data/devices/thing-mod
 import { formatHourMinute } from '../../../data/general/time-labels'
 import { hideToast, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
-import { warn } from './feedback'
 import { whatIsMissing } from './missing'
 import { sideOf, useTaskPickers } from './useTaskPickers'
 
@@ -39,7 +38,7 @@ function startWith(given: SceneTaskRecord | null, devices: readonly DeviceRecord
   }
   if (task.triggerType === 'condition' && condition.device && !find(condition) && !isPlaceholder(condition)) {
     Object.assign(condition, NOTHING_WATCHED, { device: '', deviceName: '', productId: '' })
-    warn('监测设备已失效，请重新选择')
+    showToast({ title: '监测设备已失效，请重新选择' })
   }
   return task
 }
@@ -61,7 +60,7 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     draft: given ? undefined : draft,
     async send(finished): Promise<boolean> {
       const missing = whatIsMissing(finished, modelOf)
-      if (missing) warn(missing)
+      if (missing) showToast({ title: missing })
       if (missing) return false
       const handedOver = copyOf(finished)
       const isSafe = await confirm(handedOver)
@@ -98,7 +97,7 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     // The user may have chosen another device meanwhile.
     if (productId !== side.productId) return undefined
     if (models.has(productId)) return models.get(productId) ?? { properties: [], functions: [], events: [] }
-    return void warn('设备信息没有加载出来，请重试')
+    return void showToast({ title: '设备信息没有加载出来，请重试' })
   }
 
   const watched = computed(() => propertyOf(modelOf(condition.productId), condition.param))

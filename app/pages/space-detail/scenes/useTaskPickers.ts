@@ -20,8 +20,8 @@ import {
 } from '../../../data/devices/scene-task'
 import type { ThingLists } from '../../../data/devices/thing-model'
 import { log } from '../../../shell/log'
+import { showToast } from '../../../shell/overlays'
 import { vibrateShort } from '../../../shell/system'
-import { warn } from './feedback'
 import { choiceLabel } from './missing'
 
 /** A list to choose from; a row may lead to another list. */
@@ -216,10 +216,10 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
       if (isLate()) return
       const colours = favouriteColours(data?.find((one) => one.property === 'favorite_color_array')?.value)
       if (colours) favorites.value = colours
-      else warn('未获取到收藏颜色')
+      else showToast({ title: '未获取到收藏颜色' })
     } catch (failure) {
       log('warn', 'space-detail/scenes', '获取收藏颜色失败:', device, failure)
-      if (!isLate()) warn('获取收藏颜色失败')
+      if (!isLate()) showToast({ title: '获取收藏颜色失败' })
     }
   }
 
