@@ -9,3 +9,16 @@ declare module '*.json' {
   const content: unknown
   export default content
 }
+
+// What is used of it: its own types tell nothing of the decoder.
+declare module 'libheif-js/libheif-wasm/libheif.js' {
+  interface Picture {
+    get_width(): number
+    get_height(): number
+    /** Fills the pixels and answers them, or null. */
+    display(pixels: ImageData, answer: (pixels: ImageData | null) => void): void
+  }
+  export default function createLibrary(options: { wasmBinary: ArrayBuffer }): {
+    HeifDecoder: new () => { decode(file: ArrayBuffer): Picture[] }
+  }
+}

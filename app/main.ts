@@ -51,6 +51,7 @@ async function openFirstPage() {
   createApp(App).mount('#app')
   // Before the first tap that opens another page.
   await completeRoutes()
+  await import('./shell/broken-pictures')
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
 setTimeout(startChatsInTime, 1000)

@@ -35,13 +35,13 @@ test('what was answered stays when the process is killed while it works', async 
   const running = clientOf(address)
   const { accessToken: token } = await running.signIn('13800000002')
   const form = new FormData()
-  form.append('file', new Blob(['picture'], { type: 'image/png' }), 'a.png')
+  form.append('file', new Blob(['sound'], { type: 'audio/mpeg' }), 'a.mp3')
   const upload = await fetch(`${address}/api/app-api/infra/file/upload`, {
     method: 'POST',
     headers: { authorization: token },
     body: form,
   })
-  const picture = new URL(((await upload.json()) as { data: string }).data)
+  const file = new URL(((await upload.json()) as { data: string }).data)
 
   const created: number[] = []
   async function goOnCreating() {
@@ -57,12 +57,12 @@ test('what was answered stays when the process is killed while it works', async 
   const kept = (await next.call('/app-api/pet/space/get-for-bind', { token })).data.map((one: { id: number }) => one.id)
   expect(created.length).toBeGreaterThanOrEqual(300)
   expect(created.filter((id) => !kept.includes(id))).toEqual([])
-  const served = await next.send(picture.pathname)
+  const served = await next.send(file.pathname)
   expect([
     served.headers.get('content-type'),
     served.headers.get('access-control-allow-origin'),
     await served.text(),
-  ]).toEqual(['image/png', '*', 'picture'])
+  ]).toEqual(['audio/mpeg', '*', 'sound'])
   await next.stop()
 }, 30_000)
 

@@ -60,8 +60,8 @@ function replaceLostCopy(event: Event): void {
   if (!url) return
   saved.delete(url)
   store()
-  // The picture's own fallback is for an address that does not load either.
-  event.stopPropagation()
+  // Every other fallback is for an address that does not load either.
+  event.stopImmediatePropagation()
   picture.src = url
 }
 document.addEventListener('error', replaceLostCopy, true)

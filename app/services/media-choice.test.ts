@@ -1,10 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { overlays, hideToast, questions } from '../shell/overlays'
 import { simulatedPhone } from '../shell/simulated-phone'
+import { photo } from '../testing/photo'
 import { chooseImages, chooseVideo, getFileExtension, type ImageChoice, type VideoChoice } from './media-choice'
 
 const MB = 1024 * 1024
-const file = (name: string, megabytes = 0) => new File([new Uint8Array(megabytes * MB)], name)
+const file = (name: string, megabytes = 0) => photo(name, megabytes * MB)
+const text = (name: string) => new File(['no picture'], name)
 /** A film of 20 seconds. */
 const film = new URL('../components/video-player/wide.webm', import.meta.url).pathname
 const clip = async () => [new File([await (await fetch(film)).blob()], 'film.webm')]
@@ -75,6 +77,25 @@ test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: s
 ])('pictures: %s', async (_, files, options, { picked, fails, tip }) => {
   simulatedPhone.picks = files.map(([name, size]) => file(name, size))
   const choice = chooseImages({ count: 9, ...options })
+  if (fails) await expect(choice).rejects.toThrow(fails)
+  else expect(await choice).toHaveLength(picked!)
+  expect(overlays.toast?.title).toBe(tip)
+})
+
+test.each<[string, File[], { picked?: number; fails?: string; tip?: string }]>([
+  [
+    'two among four',
+    [file('a.jpg'), text('b.jpg'), file('c.jpg'), new File([], 'd.jpg')],
+    { picked: 2, tip: '第2、4张打不开，可能已损坏，未添加' },
+  ],
+  [
+    'the only one',
+    [text('a.jpg')],
+    { fails: '图片打不开，可能已损坏，请换一张', tip: '图片打不开，可能已损坏，请换一张' },
+  ],
+])('files without a picture: %s', async (_, files, { picked, fails, tip }) => {
+  simulatedPhone.picks = files
+  const choice = chooseImages({ count: 9 })
   if (fails) await expect(choice).rejects.toThrow(fails)
   else expect(await choice).toHaveLength(picked!)
   expect(overlays.toast?.title).toBe(tip)

@@ -1,6 +1,6 @@
-import { isThere } from '../shell/files'
+import { isThere, releaseFile } from '../shell/files'
 import { ask, showToast } from '../shell/overlays'
-import { chooseImage, chooseVideo as pickVideo, type MediaSource, type PickedVideo } from '../shell/media'
+import { chooseImage, chooseVideo as pickVideo, isPicture, type MediaSource, type PickedVideo } from '../shell/media'
 import { openAppSettings } from '../shell/permissions'
 import { systemInfo } from '../shell/system'
 
@@ -106,6 +106,10 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
     if (isSizeErr) badSizes++
     return !isBadFormat && !isSizeErr
   })
+  const arePictures = await Promise.all(fit.map(({ path }) => isPicture(path)))
+  const readable = fit.filter((_, place) => arePictures[place])
+  const broken = fit.filter((_, place) => !arePictures[place])
+  for (const { path } of broken) releaseFile(path)
   const bad = badFormats + badSizes
   let tip = ''
   let refusal = ''
@@ -119,12 +123,16 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
     tip = `已过滤${bad}张，仅支持 ${kinds}`
     refusal = `仅支持 ${kinds} 格式图片`
   }
+  const places = broken.map((file) => tempFiles.indexOf(file) + 1)
+  const allBroken = '图片打不开，可能已损坏，请换一张'
+  const loss = readable.length ? `第${places.join('、')}张打不开，可能已损坏，未添加` : allBroken
   const surplus = leftOut && `最多选择${count}张，多选的${leftOut}张未添加`
-  const title = [tip, surplus].filter(Boolean).join('；')
+  const title = [tip, broken.length && loss, surplus].filter(Boolean).join('；')
   if (title && showTip) showToast({ title, duration: 2000 })
   if (!fit.length) throw new Error(refusal)
-  if (bad && !continueOnError) throw new Error('存在不符合要求的图片，请重新选择')
-  return fit.map(({ path }) => path)
+  if (!readable.length) throw new Error(allBroken)
+  if ((bad || broken.length) && !continueOnError) throw new Error('存在不符合要求的图片，请重新选择')
+  return readable.map(({ path }) => path)
 }
 
 export interface VideoChoice {

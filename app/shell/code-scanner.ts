@@ -1,5 +1,5 @@
 import { readFile } from './files'
-import { ChooserFailure } from './media'
+import { ChooserFailure, openPicture } from './media'
 import { simulatedPhone } from './simulated-phone'
 
 /** Longest side in px of what is searched for a code: of a photo, and of what the camera sees. */
@@ -40,7 +40,7 @@ function createReader() {
 
 /** The text of the code in a picture on this phone, "" when there is none. Fails when the phone cannot open the picture. */
 export async function readCode(path: string): Promise<string> {
-  const picture = await createImageBitmap(await readFile(path))
+  const picture = await openPicture(await readFile(path))
   const reader = createReader()
   try {
     return await reader.read(picture, picture.width, picture.height, PHOTO)

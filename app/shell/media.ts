@@ -1,4 +1,5 @@
-import { pathFor } from './files'
+import { pathFor, readFile } from './files'
+import { isHeic, openHeic } from './heic'
 import { simulatedPhone } from './simulated-phone'
 
 export type MediaSource = 'album' | 'camera'
@@ -53,13 +54,22 @@ function pickFiles(accept: string, sources: MediaSource[], multiple: boolean, op
 const LONGEST_SIDE = 2048
 const SMALL_ENOUGH = 1024 * 1024
 
-/** Makes a camera picture small enough for a bad network. What cannot be drawn here stays as it is. */
+/** A picture to draw from. Fails when nobody can read the file. */
+export const openPicture = (file: Blob): Promise<ImageBitmap> =>
+  createImageBitmap(file).catch(async (failure: unknown) => {
+    if (await isHeic(file)) return openHeic(file)
+    throw failure
+  })
+
+/**
+ * Makes a camera picture small enough for a bad network, and one that everybody can see. What cannot be drawn here
+ * stays as it is.
+ */
 export async function compress(file: Blob): Promise<Blob> {
-  // Most browsers cannot show these; the phone that took one often can, and makes a JPEG of it.
-  const isHeic = /hei[cf]/.test(file.type)
-  if (!isHeic && (file.size <= SMALL_ENOUGH || !/jpe?g|png|webp/.test(file.type))) return file
+  const isUnusual = await isHeic(file)
+  if (!isUnusual && (file.size <= SMALL_ENOUGH || !/jpe?g|png|webp/.test(file.type))) return file
   try {
-    const picture = await createImageBitmap(file)
+    const picture = await openPicture(file)
     const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height))
     const canvas = document.createElement('canvas')
     canvas.width = Math.round(picture.width * scale)
@@ -68,10 +78,29 @@ export async function compress(file: Blob): Promise<Blob> {
     const type = file.type === 'image/png' ? 'image/png' : 'image/jpeg'
     const smaller = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
     picture.close()
-    return smaller && (isHeic || smaller.size < file.size) ? smaller : file
+    return smaller && (isUnusual || smaller.size < file.size) ? smaller : file
   } catch {
     return file
   }
+}
+
+function canBeShown(file: Blob): Promise<boolean> {
+  const picture = new Image()
+  const answer = new Promise<boolean>((resolve) => {
+    picture.onload = () => resolve(true)
+    picture.onerror = () => resolve(false)
+  })
+  picture.src = URL.createObjectURL(file)
+  return answer.finally(() => URL.revokeObjectURL(picture.src))
+}
+
+/** Bytes. To open a whole photo takes an old phone a second. */
+const BEGINNING = 256 * 1024
+
+/** Whether there is a picture in a file. */
+export async function isPicture(path: string): Promise<boolean> {
+  const file = await readFile(path)
+  return (await canBeShown(file.slice(0, BEGINNING))) || (await isHeic(file)) || canBeShown(file)
 }
 
 export interface ChooseImageOptions {

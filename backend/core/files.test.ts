@@ -28,6 +28,11 @@ test('an upload that has stalled neither keeps the backend from ending nor leave
   await next.stop()
 }, 15_000)
 
+const blue = { create: { width: 1, height: 1, channels: 3, background: 'blue' } } as const
+const dot = await sharp(blue).png().toBuffer()
+/** A picture that can be told from others. */
+const picture = (name: string) => new Uint8Array(Buffer.concat([dot, Buffer.from(name)]))
+
 /** Answers the file's address. */
 async function send(url: string, token: string, content: Uint8Array<ArrayBuffer> | string, name: string) {
   const body = new FormData()
@@ -45,7 +50,7 @@ test('a photo goes with the last record that names it, and everything with its u
   const call = (path: string, body: object, method = 'POST') =>
     first.call(`/app-api/${path}`, { token, body, method }).then(({ data }) => data)
   const [shared, avatar, unsent] = await Promise.all(
-    ['shared', 'avatar', 'unsent'].map((content) => send(first.url, token, content, `${content}.jpg`)),
+    ['shared', 'avatar', 'unsent'].map((content) => send(first.url, token, picture(content), `${content}.jpg`)),
   )
   const petId = await call('pet/pet/create', { name: '年糕', catatoryId: 5, varietyId: 501, type: 1, avatar: shared })
   const albumId = await call('pet/album/create', { petId, title: '海边' })
@@ -58,7 +63,7 @@ test('a photo goes with the last record that names it, and everything with its u
   const next = await startBackend(dataDir)
   const there = async () => {
     const replies = await Promise.all([shared, avatar, unsent].map((url) => next.send(new URL(url!).pathname)))
-    return Promise.all(replies.map(async (reply) => ['shared', 'avatar', 'unsent'].includes(await reply.text())))
+    return Promise.all(replies.map(async (reply) => /(shared|avatar|unsent)$/.test(await reply.text())))
   }
   expect(await there()).toEqual([true, true, true])
   await next.call('/app-api/pet/pet/delete?id=' + petId, { token, body: {}, method: 'DELETE' })
@@ -69,7 +74,7 @@ test('a photo goes with the last record that names it, and everything with its u
   await next.stop()
 })
 
-test('a photo also comes small, standing upright; what cannot be read comes as it is', async () => {
+test('a photo also comes small, standing upright; what cannot be made smaller comes as it is', async () => {
   const backend = await startBackend()
   const { accessToken } = await backend.signIn('13800000001')
   const upload = async (...file: [Uint8Array<ArrayBuffer>, string]) =>
@@ -86,15 +91,20 @@ test('a photo also comes small, standing upright; what cannot be read comes as i
   expect(await sharp(replies[2]).metadata()).toMatchObject({ format: 'webp', width: 480, height: 720 })
   expect(replies[0]!.byteLength).toBeLessThan(photo.length / 10)
 
-  const broken = await fetch(await upload(new TextEncoder().encode('no photo'), 'broken.jpg'))
-  expect([broken.headers.get('content-type'), await broken.text()]).toEqual(['image/jpeg', 'no photo'])
+  const half = photo.subarray(0, photo.length / 2)
+  const { byteLength } = await (await fetch(await upload(new Uint8Array(half), 'half.jpg'))).arrayBuffer()
+  expect(byteLength).toBe(half.length)
   await backend.stop()
 })
 
-test('an empty file does not count as uploaded', async () => {
+test.each<[string, Uint8Array<ArrayBuffer> | string, string, boolean]>([
+  ['a picture', picture('a'), 'a.jpg', true],
+  ['a broken one', 'no picture', 'a.jpg', false],
+  ['an empty file', '', 'a.pdf', false],
+  ['any other file', 'no picture', 'a.pdf', true],
+])('what nobody could open does not count as uploaded: %s', async (_, content, name, counts) => {
   const backend = await startBackend()
   const { accessToken } = await backend.signIn('13800000001')
-  expect(await send(backend.url, accessToken, 'a picture', 'a.jpg')).toMatch(/\.jpg$/)
-  expect(await send(backend.url, accessToken, '', 'a.jpg')).toBeFalsy()
+  expect(!!(await send(backend.url, accessToken, content, name))).toBe(counts)
   await backend.stop()
 })

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { hideToast, overlays } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
+import { photo } from '../../testing/photo'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap, unmountAll } from '../../testing/mount'
@@ -24,7 +25,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   hideToast()
   saveLoginData({ userId: 1, accessToken: 'a', userInfo: { id: 1, nickname: '', avatar: '', mobile: '' } })
-  simulatedPhone.picks = [new File(['cat'], 'cat.jpg', { type: 'image/jpeg' })]
+  simulatedPhone.picks = [photo('cat.jpg')]
 })
 afterEach(() => {
   simulatedPhone.picks = null

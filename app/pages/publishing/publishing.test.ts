@@ -3,6 +3,7 @@ import type { Component } from 'vue'
 import { saveLoginData } from '../../services/session'
 import { overlays } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
+import { photo } from '../../testing/photo'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap, unmountAll } from '../../testing/mount'
@@ -65,7 +66,7 @@ test('an idea for few is published for all only when its writer agrees, and once
 })
 
 test('after a failed upload only the missing pictures are sent again', async () => {
-  simulatedPhone.picks = ['a.png', 'b.png'].map((name) => new File([name], name, { type: 'image/png' }))
+  simulatedPhone.picks = ['a.png', 'b.png'].map((name) => photo(name))
   const answers = [ok('https://files/a.png'), { code: 1, msg: '存不下了' }, ok('https://files/b.png')]
   storage.set(IDEA, { title: '缸', selectedCategory: 7, timestamp: Date.now() })
   const { sent, posts } = await open(PublishIdeaPage, { 'POST /app-api/infra/file/upload': () => answers.shift() })

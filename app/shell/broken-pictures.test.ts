@@ -1,0 +1,37 @@
+import { afterEach, expect, test } from 'vitest'
+import './broken-pictures'
+import { simulatedPhone } from './simulated-phone'
+
+const PHOTO = new URL('./two-colours.heic', import.meta.url).pathname
+
+afterEach(() => {
+  simulatedPhone.network = null
+  document.body.replaceChildren()
+})
+
+function show(address: string): HTMLImageElement {
+  const picture = new Image()
+  picture.src = address
+  document.body.append(picture)
+  return picture
+}
+
+test('a photo that only its phone could show is seen', async () => {
+  const picture = show(PHOTO)
+  await expect.poll(() => picture.naturalWidth, { timeout: 20_000 }).toBe(96)
+  const canvas = document.createElement('canvas')
+  const c = canvas.getContext('2d')!
+  c.drawImage(picture, 0, 0)
+  const [left, right] = [20, 70].map((x) => [...c.getImageData(x, 30, 1, 1).data])
+  expect(left![0]).toBeGreaterThan(left![2]! + 80)
+  expect(right![2]).toBeGreaterThan(right![0]! + 80)
+  await expect.poll(() => picture.dataset.missing).toBeUndefined()
+})
+
+test('a picture that is only late comes once the network is back, one that nobody has is drawn', async () => {
+  simulatedPhone.network = 'none'
+  const picture = show('/nowhere/a.jpg')
+  await expect.poll(() => picture.dataset.missing).toBe('late')
+  simulatedPhone.network = 'wifi'
+  await expect.poll(() => picture.dataset.missing).toBe('gone')
+})

@@ -1,0 +1,75 @@
+import { onAppShow } from './app-life'
+import { isOnPhone } from './files'
+import { isHeic } from './heic'
+import { compress } from './media'
+import { isConnected, onNetworkChange } from './network'
+import './broken-pictures.css'
+
+/**
+ * No page shows the browser's sign for a broken picture. In its place stands a drawing once it is known that nobody has
+ * the picture; one that is only late leaves its place empty and is asked for again. `data-missing` tells which, and
+ * broken-pictures.css draws it. A page's own stand-in still takes its place.
+ */
+const late = new Set<HTMLImageElement>()
+
+/** Milliseconds between two tries to get what is late. */
+const PAUSE = 10_000
+
+const addressOf = (picture: HTMLImageElement) => picture.getAttribute('src') ?? ''
+
+/** "gone", "late", or the address of the same picture in a form that can be shown. */
+async function findOut(address: string): Promise<string> {
+  const isHere = isOnPhone(address)
+  if (!isHere && !isConnected()) return 'late'
+  // Others do not let the app look at what they have.
+  if (!isHere && new URL(address, location.href).origin !== location.origin) return 'gone'
+  const reply = await fetch(address).catch(() => undefined)
+  if (!reply || reply.status >= 500) return isHere ? 'gone' : 'late'
+  if (!reply.ok) return 'gone'
+  const file = await reply.blob()
+  const usual = (await isHeic(file)) ? await compress(file) : file
+  const canBeShown = await createImageBitmap(usual).then(
+    (picture) => (picture.close(), true),
+    () => false,
+  )
+  if (!canBeShown) return 'gone'
+  return usual === file ? 'late' : URL.createObjectURL(usual)
+}
+
+async function standIn(picture: HTMLImageElement): Promise<void> {
+  const address = addressOf(picture)
+  if (!address) return
+  picture.dataset.missing ??= 'late'
+  const finding = await findOut(address)
+  if (addressOf(picture) !== address) return
+  if (finding !== 'gone' && finding !== 'late') return void (picture.src = finding)
+  picture.dataset.missing = finding
+  if (finding === 'late') late.add(picture)
+}
+
+function tryAgain(): void {
+  for (const picture of late) if (picture.isConnected) picture.src = addressOf(picture)
+  late.clear()
+}
+
+const pictureOf = ({ target }: Event) => (target instanceof HTMLImageElement ? target : undefined)
+
+function follow(event: Event) {
+  const picture = pictureOf(event)
+  if (picture) void standIn(picture)
+}
+document.addEventListener('error', follow, true)
+document.addEventListener(
+  'load',
+  (event) => {
+    const picture = pictureOf(event)
+    if (picture) delete picture.dataset.missing
+  },
+  true,
+)
+// Those that came too early to be heard.
+for (const picture of document.images) if (picture.complete && !picture.naturalWidth) void standIn(picture)
+
+onNetworkChange(({ isConnected }) => isConnected && tryAgain())
+onAppShow(tryAgain)
+setInterval(tryAgain, PAUSE)
