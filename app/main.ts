@@ -68,6 +68,7 @@ watch(
  */
 async function getReadyForLater() {
   void import('./data/pets/photo-uploads').then(({ resumeUploads }) => resumeUploads()).catch(() => {})
+  void import('./data/general/chosen-pictures').then(({ resumePictures }) => resumePictures()).catch(() => {})
   await import('./pages/space-detail/SpaceDetailPage.vue').catch(() => {})
   await keepAppOffline().catch((error) => log('warn', 'main', '离线副本未能保存:', error))
 }

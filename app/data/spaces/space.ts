@@ -169,6 +169,12 @@ export const getSpace = (id: number | string) => request<SpaceRecord>({ url: PET
 export const updateSpace = (changes: Partial<SpaceRecord> & Pick<SpaceRecord, 'id'>) =>
   request({ url: PET_SPACE.UPDATE, method: 'PUT', data: changes })
 
+/** Name and category go along with every new cover; another phone may have changed them. */
+export async function updateCover(id: number, spaceImag: string) {
+  const { name, catatoryId } = (await getSpace(id)).data ?? {}
+  return updateSpace({ id, name, catatoryId, spaceImag })
+}
+
 /** Answers the new space's id. */
 export const createSpace = (
   space: Pick<SpaceRecord, 'name' | 'spaceTemplateId'> & Partial<Pick<SpaceRecord, 'catatoryId' | 'description'>>,

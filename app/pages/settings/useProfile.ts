@@ -1,12 +1,10 @@
 import { reactive } from 'vue'
 import { attempt, troubleWith } from '../../composables/attempt'
+import { chosenPictures, choosePicture, forgetPicture, sendPicture } from '../../data/general/chosen-pictures'
 import { describeUser, updateUser, type ProfileChange } from '../../data/users/user'
-import { getCurrentConfig } from '../../services/environment'
 import { chooseImages } from '../../services/media-choice'
 import { getUserInfo, patchUserInfo } from '../../services/session'
-import { uploadFile } from '../../services/upload'
 import { hideLoading, showActionSheet, showLoading, showToast, useAsk } from '../../shell/overlays'
-import { releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { usePage } from '../../shell/page'
 
@@ -18,9 +16,6 @@ const TEXTS = {
 type TextField = keyof typeof TEXTS
 
 const SEXES = ['男', '女', '保密']
-
-/** An address that also works outside this installation. */
-const absolute = (path: string) => (path.startsWith('/') ? new URL(path, getCurrentConfig().BASE_URL).href : path)
 
 function showSaved(change: ProfileChange) {
   patchUserInfo({ ...change, ...describeUser({ ...getUserInfo(), ...change }) })
@@ -64,31 +59,28 @@ export function useProfile() {
     if (choice < 0) return
     try {
       const [picture] = await chooseImages({ sourceType: [choice ? 'camera' : 'album'] })
-      await sendAvatar(picture)
+      await choosePicture('avatar', picture)
     } catch (error) {
       // The user has been told.
-      log('warn', 'pages/settings', '选择头像失败:', error)
+      return log('warn', 'pages/settings', '选择头像失败:', error)
     }
+    await sendAvatar()
   }
 
+  /** It has got through by itself meanwhile. */
+  const isMoot = () => !chosenPictures.has('avatar')
+
   /** A picture that did not get through can be sent again. */
-  async function sendAvatar(picture: string): Promise<void> {
-    let avatar = ''
+  async function sendAvatar(): Promise<void> {
     showLoading('上传中...')
-    const trouble = await troubleWith(
-      async () => {
-        avatar = absolute(await uploadFile({ filePath: picture }))
-        return updateUser({ avatar })
-      },
-      { failed: '上传失败，请重试' },
-    )
+    const trouble = await troubleWith(async () => (await sendPicture('avatar')) ?? undefined, {
+      failed: '上传失败，请重试',
+    })
     hideLoading()
-    if (trouble === null) {
-      releaseFile(picture)
-      showSaved({ avatar })
-    } else if (page.gone) {
-      showToast({ title: '头像没有保存' })
-    } else if (await ask({ title: '头像没有保存', content: trouble, confirmText: '重试' })) await sendAvatar(picture)
+    if (trouble === null) showToast({ title: '保存成功', icon: 'success' })
+    else if (page.gone) showToast({ title: '头像还没有传上去，稍后会再试' })
+    else if (await ask({ title: '头像没有保存', content: trouble, confirmText: '重试', isMoot })) await sendAvatar()
+    else if (!isMoot()) forgetPicture('avatar')
   }
 
   async function changeSex() {

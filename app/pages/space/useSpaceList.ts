@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useSpaces } from '../../composables/useSpaces'
+import { chosenPictures } from '../../data/general/chosen-pictures'
 import { changeHomeCard, copyOfHomeCards } from '../../data/spaces/home-cards'
 import type { SpaceKind, SpaceRecord } from '../../data/spaces/space'
 import { SIGN_IN_PAGE } from '../../first-pages'
@@ -48,7 +49,10 @@ export function useSpaceList() {
     list,
     /** As they are shown. */
     spaces: computed(() =>
-      list.items.value.map((space) => (previews.has(space.id) ? { ...space, ...previews.get(space.id) } : space)),
+      list.items.value.map((space) => {
+        const cover = chosenPictures.get(space.id)
+        return { ...space, ...previews.get(space.id), ...(cover?.isSending && { spaceImag: cover.path }) }
+      }),
     ),
     tellRefreshed,
     change: changeHomeCard,

@@ -1,0 +1,111 @@
+import { reactive } from 'vue'
+import { getCurrentConfig } from '../../services/environment'
+import { findLost } from '../../services/media-choice'
+import { isPassing, succeeded, type ApiResponse } from '../../services/reply'
+import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd, patchUserInfo } from '../../services/session'
+import { uploadFile } from '../../services/upload'
+import { keepFile, releaseFile } from '../../shell/files'
+import { log } from '../../shell/log'
+import { isConnected, onNetworkChange } from '../../shell/network'
+import { storage } from '../../shell/storage'
+import { changeHomeCard } from '../spaces/home-cards'
+import { updateCover } from '../spaces/space'
+import { updateUser } from '../users/user'
+
+/** Where a picture goes: the user's own, or the space with that id, whose cover it becomes. */
+type Place = 'avatar' | number
+
+interface ChosenPicture {
+  /** On the phone. */
+  path: string
+  isSending: boolean
+  /** The backend does not want it like this: it is sent again only when the user says so. */
+  isRefused?: boolean
+}
+
+/**
+ * New avatars and covers that the backend does not have yet. They outlive the end of the app, and go out by themselves
+ * with the next start or when the network is back.
+ */
+export const chosenPictures = reactive(new Map<Place, ChosenPicture>())
+
+const key = () => `photo_uploads_${storage.get('user_id')}_chosen`
+const store = () => storage.trySet(key(), [...chosenPictures])
+
+/** Takes the place of one that is still on its way there. */
+export async function choosePicture(place: Place, chosen: string): Promise<void> {
+  const before = chosenPictures.get(place)
+  chosenPictures.set(place, { path: await keepFile(chosen), isSending: false })
+  store()
+  if (before && !before.isSending) releaseFile(before.path)
+}
+
+export function forgetPicture(place: Place): void {
+  const picture = chosenPictures.get(place)
+  if (!picture) return
+  chosenPictures.delete(place)
+  store()
+  releaseFile(picture.path)
+}
+
+/** An address that also works outside this installation. */
+const absolute = (path: string) => (path.startsWith('/') ? new URL(path, getCurrentConfig().BASE_URL).href : path)
+
+const deliver = (place: Place, url: string): Promise<ApiResponse> =>
+  place === 'avatar' ? updateUser({ avatar: url }) : updateCover(place, url)
+
+function show(place: Place, url: string): void {
+  if (place === 'avatar') patchUserInfo({ avatar: url })
+  else changeHomeCard(place, { spaceImag: url })
+}
+
+/** Answers what the backend says, and null when another picture has taken its place meanwhile. Fails like any call. */
+export async function sendPicture(place: Place, hand = deliver): Promise<ApiResponse | null> {
+  const picture = chosenPictures.get(place)
+  if (!picture) return null
+  const session = currentSession()
+  const isWanted = () => session === currentSession() && chosenPictures.get(place) === picture
+  picture.isSending = true
+  try {
+    const directory = place === 'avatar' ? undefined : 'space/cover'
+    const url = absolute(await uploadFile({ filePath: picture.path, directory }))
+    const reply = isWanted() ? await hand(place, url) : null
+    if (!isWanted()) return null
+    picture.isRefused = !succeeded(reply)
+    if (!picture.isRefused) {
+      show(place, url)
+      forgetPicture(place)
+    }
+    return reply
+  } catch (failure) {
+    picture.isRefused = !isPassing(failure)
+    throw failure
+  } finally {
+    picture.isSending = false
+    if (session === currentSession()) {
+      store()
+      if (!isWanted()) releaseFile(picture.path)
+    }
+  }
+}
+
+function sendWaiting(): void {
+  for (const [place, { isSending, isRefused }] of chosenPictures) {
+    if (isSending || isRefused) continue
+    sendPicture(place).catch((failure) => log('warn', 'chosen-pictures', '图片没有传上去:', failure))
+  }
+}
+
+/** Takes up what an earlier run of the app has left behind. */
+export async function resumePictures(): Promise<void> {
+  if (!isLoggedIn() || chosenPictures.size) return
+  const left = storage.get<[Place, ChosenPicture][]>(key()) ?? []
+  for (const [place, picture] of left) chosenPictures.set(place, { ...picture, isSending: false })
+  const lost = await findLost(left.map(([, { path }]) => path))
+  for (const [place, { path }] of left) if (lost.includes(path)) forgetPicture(place)
+  sendWaiting()
+}
+
+onNetworkChange(() => isConnected() && sendWaiting())
+onSessionBegin(resumePictures)
+onSessionEnd(() => chosenPictures.clear())
