@@ -106,6 +106,7 @@ test.each<[string, () => File[] | Promise<File[]>, VideoChoice, string | undefin
   ['of unknown length', () => [file('a.mov', 10)], {}, undefined],
   ['too large', () => [file('a.mov', 31)], {}, '视频大小不能超过 30MB'],
   ['too long for this page', clip, { maxDuration: 10 }, '视频时长不能超过 10秒'],
+  ['with nothing in it', () => [new File([], 'a.mov')], {}, '视频打不开，可能已损坏，请换一个'],
   ['missing', () => [], {}, '未选择任何视频'],
 ])('a video: %s', async (_, picks, options, refusal) => {
   simulatedPhone.picks = await picks()

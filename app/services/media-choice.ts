@@ -156,7 +156,8 @@ export async function chooseVideo(options: VideoChoice = {}): Promise<Required<P
   const { tempFilePath, thumbTempFilePath = '', duration = 0, size = 0 } = video
 
   let refusal = ''
-  if (size > maxSize * MB) refusal = `视频大小不能超过 ${maxSize}MB`
+  if (!size) refusal = '视频打不开，可能已损坏，请换一个'
+  else if (size > maxSize * MB) refusal = `视频大小不能超过 ${maxSize}MB`
   else if (duration > maxDuration) refusal = `视频时长不能超过 ${maxDuration}秒`
   if (refusal) {
     if (showTip) showToast({ title: refusal, duration: 2000 })

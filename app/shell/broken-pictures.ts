@@ -36,11 +36,21 @@ async function findOut(address: string): Promise<string> {
   return usual === file ? 'late' : URL.createObjectURL(usual)
 }
 
+/** The same picture often stands in several places. */
+const findings = new Map<string, Promise<string>>()
+function findOutOnce(address: string): Promise<string> {
+  const finding = findings.get(address) ?? findOut(address)
+  findings.set(address, finding)
+  // What has been converted stays so; everything else may change.
+  void finding.then((found) => found.startsWith('blob:') || findings.delete(address))
+  return finding
+}
+
 async function standIn(picture: HTMLImageElement): Promise<void> {
   const address = addressOf(picture)
   if (!address) return
   picture.dataset.missing ??= 'late'
-  const finding = await findOut(address)
+  const finding = await findOutOnce(address)
   if (addressOf(picture) !== address) return
   if (finding !== 'gone' && finding !== 'late') return void (picture.src = finding)
   picture.dataset.missing = finding
@@ -56,7 +66,10 @@ const pictureOf = ({ target }: Event) => (target instanceof HTMLImageElement ? t
 
 function follow(event: Event) {
   const picture = pictureOf(event)
-  if (picture) void standIn(picture)
+  if (!picture) return
+  // What the user has just chosen is shown, though it may take a moment: a page's stand-in would hide it.
+  if (isOnPhone(addressOf(picture))) event.stopPropagation()
+  void standIn(picture)
 }
 document.addEventListener('error', follow, true)
 document.addEventListener(

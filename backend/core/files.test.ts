@@ -100,6 +100,7 @@ test('a photo also comes small, standing upright; what cannot be made smaller co
 test.each<[string, Uint8Array<ArrayBuffer> | string, string, boolean]>([
   ['a picture', picture('a'), 'a.jpg', true],
   ['a broken one', 'no picture', 'a.jpg', false],
+  ['a broken one of a phone', 'no picture', 'a.heif', false],
   ['an empty file', '', 'a.pdf', false],
   ['any other file', 'no picture', 'a.pdf', true],
 ])('what nobody could open does not count as uploaded: %s', async (_, content, name, counts) => {

@@ -20,7 +20,7 @@ const SHOWN = /^\.(jpe?g|png|gif|webp|avif|bmp|heic|mp4|m4v|mov|webm|mp3|m4a|aac
 
 const FROM_ANYWHERE = { 'Access-Control-Allow-Origin': '*', 'Cross-Origin-Resource-Policy': 'cross-origin' }
 
-const PICTURE = /^\.(jpe?g|png|gif|webp|avif|heic)$/
+const PICTURE = /^\.(jpe?g|png|gif|webp|avif|hei[cf])$/
 
 /** Whether people will see something. What a phone keeps as HEIC, it sends as JPEG: nothing here can draw the former. */
 const isPicture = (path: string) =>
@@ -106,7 +106,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
       await pipeline(part.file, createWriteStream(`${path}.part`, { flush: true }))
       if (!part.file.bytesRead) refuse(400, '文件是空的，请重新选择')
       if (part.file.truncated) refuse(400, '文件过大，请压缩后再上传')
-      if (PICTURE.test(ending) && !(await isPicture(`${path}.part`))) refuse(400, '图片打不开，可能已损坏，请换一张')
+      if (endings.some((one) => PICTURE.test(one)) && !(await isPicture(`${path}.part`))) refuse(400, '图片打不开，可能已损坏，请换一张')
       await rename(`${path}.part`, path)
     } catch (error) {
       await rm(`${path}.part`, { force: true })
