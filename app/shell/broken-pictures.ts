@@ -10,7 +10,6 @@ import './broken-pictures.css'
  * the picture; one that is only late leaves its place empty and is asked for again. `data-missing` tells which, and
  * broken-pictures.css draws it. A page's own stand-in still takes its place.
  */
-const late = new Set<HTMLImageElement>()
 
 /** Milliseconds between two tries to get what is late. */
 const PAUSE = 10_000
@@ -21,10 +20,11 @@ const addressOf = (picture: HTMLImageElement) => picture.getAttribute('src') ?? 
 async function findOut(address: string): Promise<string> {
   const isHere = isOnPhone(address)
   if (!isHere && !isConnected()) return 'late'
-  // Others do not let the app look at what they have.
-  if (!isHere && new URL(address, location.href).origin !== location.origin) return 'gone'
+  // Not everybody lets the app look at what they have.
+  const isOthers = new URL(address, location.href).origin !== location.origin
   const reply = await fetch(address).catch(() => undefined)
-  if (!reply || reply.status >= 500) return isHere ? 'gone' : 'late'
+  if (!reply) return isHere || isOthers ? 'gone' : 'late'
+  if (reply.status >= 500) return 'late'
   if (!reply.ok) return 'gone'
   const file = await reply.blob()
   const usual = (await isHeic(file)) ? await compress(file) : file
@@ -54,13 +54,12 @@ async function standIn(picture: HTMLImageElement): Promise<void> {
   if (addressOf(picture) !== address) return
   if (finding !== 'gone' && finding !== 'late') return void (picture.src = finding)
   picture.dataset.missing = finding
-  if (finding === 'late') late.add(picture)
 }
 
-function tryAgain(): void {
-  for (const picture of late) if (picture.isConnected) picture.src = addressOf(picture)
-  late.clear()
+function tryAgain(which: string): void {
+  for (const picture of document.querySelectorAll<HTMLImageElement>(which)) picture.src = addressOf(picture)
 }
+const tryAll = () => tryAgain('img[data-missing]')
 
 const pictureOf = ({ target }: Event) => (target instanceof HTMLImageElement ? target : undefined)
 
@@ -83,6 +82,6 @@ document.addEventListener(
 // Those that came too early to be heard.
 for (const picture of document.images) if (picture.complete && !picture.naturalWidth) void standIn(picture)
 
-onNetworkChange(({ isConnected }) => isConnected && tryAgain())
-onAppShow(tryAgain)
-setInterval(tryAgain, PAUSE)
+onNetworkChange(({ isConnected }) => isConnected && tryAll())
+onAppShow(tryAll)
+setInterval(tryAgain, PAUSE, 'img[data-missing=late]')

@@ -106,7 +106,8 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
       await pipeline(part.file, createWriteStream(`${path}.part`, { flush: true }))
       if (!part.file.bytesRead) refuse(400, '文件是空的，请重新选择')
       if (part.file.truncated) refuse(400, '文件过大，请压缩后再上传')
-      if (endings.some((one) => PICTURE.test(one)) && !(await isPicture(`${path}.part`))) refuse(400, '图片打不开，可能已损坏，请换一张')
+      if (endings.some((one) => PICTURE.test(one)) && !(await isPicture(`${path}.part`)))
+        refuse(400, '图片打不开，可能已损坏，请换一张')
       await rename(`${path}.part`, path)
     } catch (error) {
       await rm(`${path}.part`, { force: true })
