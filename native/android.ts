@@ -39,6 +39,7 @@ const manifest = `<?xml version="1.0" encoding="utf-8"?>
       android:launchMode="singleTask"
       android:screenOrientation="userPortrait"
       android:theme="@style/AppTheme.Start"
+      android:windowSoftInputMode="adjustResize"
       android:configChanges="orientation|keyboardHidden|keyboard|screenSize|locale|smallestScreenSize|screenLayout|uiMode|navigation">
       <intent-filter>
         <action android:name="android.intent.action.MAIN" />

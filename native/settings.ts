@@ -53,9 +53,6 @@ export const android = {
     // What the three were called before.
     BLUETOOTH: { upTo: 30 },
     BLUETOOTH_ADMIN: { upTo: 30 },
-    // Up to Android 11 no device is found without; later ones are asked by the page that adds devices all the same.
-    ACCESS_COARSE_LOCATION: {},
-    ACCESS_FINE_LOCATION: {},
     READ_MEDIA_IMAGES: {},
     // What it was called before; newer phones save pictures without asking.
     READ_EXTERNAL_STORAGE: { upTo: 32 },
@@ -67,8 +64,6 @@ export const android = {
     'android.hardware.bluetooth_le': true,
     'android.hardware.camera': false,
     'android.hardware.camera.autofocus': false,
-    'android.hardware.location': false,
-    'android.hardware.location.gps': false,
     'android.hardware.microphone': false,
   } as Record<string, boolean>,
   /** For which native code is packed. */
