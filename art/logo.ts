@@ -57,7 +57,7 @@ export const iconShape = (size: number) =>
   )
 
 /** The name, drawn as strokes so that no font is needed; 560 by 150. */
-const wordmark = (colour: string) =>
+export const wordmark = (colour: string) =>
   stroke(
     'M16 22H104M60 22V130' +
       'M112 96H172A31 31 0 1 0 162 120' +

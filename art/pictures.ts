@@ -24,7 +24,7 @@ import { moments } from './moments'
 import { balcony } from './scenes/balcony'
 import { bloomingDay, meadow, quietMorning, springPond, summerPond } from './scenes/garden'
 import { firstDevices, firstHome, firstPets } from './scenes/first'
-import { friends, onlookers } from './scenes/opening'
+import { friends, onlookers, opening } from './scenes/opening'
 import { birdCage, cage, catCorner, livingRoom } from './scenes/room'
 import { plantedTank, tank } from './scenes/tank'
 import { terrarium } from './scenes/terrarium'
@@ -124,11 +124,6 @@ const home = picture(
   standing('cat', 150, 464, 150, { flip: true }),
 )
 
-const startScreen = (width: number, height: number) => {
-  const whole = over(quietMorning, inset(appIcon(200), 290, 640, 200))
-  return crop(whole, width, height)
-}
-
 /** A cat that hops while a picture is being made. */
 const hopping = Array.from({ length: 12 }, (_, frame) =>
   picture(
@@ -187,9 +182,9 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'app/icon-maskable-512.png': fullBleedIcon(512),
   'app/apple-touch-icon.png': fullBleedIcon(180),
   'logo.png': appIcon(116),
-  'bg/app480x720.png': startScreen(480, 720),
-  'bg/app720x1242.png': startScreen(720, 1242),
-  'bg/app1080x1882.png': startScreen(1080, 1882),
+  'bg/app480x720.png': crop(opening, 480, 720),
+  'bg/app720x1242.png': crop(opening, 720, 1242),
+  'bg/app1080x1882.png': crop(opening, 1080, 1882),
   'first/home.jpg': firstHome,
   'first/pets.png': firstPets,
   'first/devices.png': firstDevices,
