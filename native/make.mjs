@@ -11,6 +11,11 @@ const [platform] = process.argv.slice(2)
 const { env } = process
 // The backend of this computer: README.md says how a phone gets there.
 env.VITE_SERVICE_HOST ||= 'http://127.0.0.1:8080'
+const { protocol, hostname } = new URL(env.VITE_SERVICE_HOST)
+if (protocol !== 'https:' && hostname !== '127.0.0.1') {
+  console.error('A package calls its service over https alone, except for the backend of this computer: 127.0.0.1.')
+  process.exit(1)
+}
 
 install()
 unlessDone(join(here, 'node_modules/.installed'), read(join(here, 'package-lock.json')), () =>

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { dirname, join, sep } from 'node:path'
+import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import type { Picture } from '../art/draw'
 import { androidPictures, iosPictures } from '../art/packages'
@@ -17,27 +17,24 @@ const here = import.meta.dirname
 interface Project {
   files: Record<string, string>
   pictures: Record<string, Picture>
-  /** Folders where nothing stays of the project as the tool first makes it. */
-  own: string[]
+  /** What the tool puts into a new project and this one does without: its own pictures and tests. */
+  unwanted: string[]
 }
 
 const projects = {
   android: (): Project => ({
     files: androidFiles,
     pictures: androidPictures,
-    own: ['app/src/main/res', 'app/src/debug', 'app/src/test', 'app/src/androidTest'],
+    unwanted: ['app/src/main/res', 'app/src/test', 'app/src/androidTest'],
   }),
   ios: (choices: Choices): Project => ({
     files: iosFiles(choices),
     pictures: iosPictures,
-    own: ['App/App/Assets.xcassets'],
+    unwanted: ['App/App/Assets.xcassets'],
   }),
 }
 
 export type Platform = keyof typeof projects
-
-/** The tool writes this one among ours at every run. */
-const ITS_OWN = 'app/src/main/res/xml/config.xml'
 
 /** A file that stays as it was is no reason to build the project anew. */
 function write(path: string, content: string | Uint8Array) {
@@ -80,25 +77,20 @@ function tellXcode(path: string, { appleTeam }: Choices) {
 
 export async function makeProject(platform: Platform, choices: Choices) {
   const folder = join(here, platform)
-  const { files, pictures, own } = projects[platform](choices)
+  const { files, pictures, unwanted } = projects[platform](choices)
 
   write(join(here, 'capacitor.config.json'), JSON.stringify(frame, null, 2))
   if (!existsSync(folder)) {
     // With a built app there, it would go on with CocoaPods.
     rmSync(join(here, frame.webDir), { recursive: true, force: true })
     tool('add', platform, ...(platform === 'ios' ? ['--packagemanager', 'SPM'] : []))
+    for (const name of unwanted) rmSync(join(folder, name), { recursive: true })
   }
   console.log('Building the app …')
-  run('node_modules/vite/bin/vite.js', 'build', '--mode=native', `--outDir=native/${frame.webDir}`, '--emptyOutDir')
+  const target = [`--outDir=native/${frame.webDir}`, '--emptyOutDir']
+  run('node_modules/vite/bin/vite.js', 'build', '--mode=native', '--logLevel=warn', ...target)
   tool('sync', platform)
 
-  for (const place of own.filter((name) => existsSync(join(folder, name)))) {
-    for (const entry of readdirSync(join(folder, place), { recursive: true, withFileTypes: true })) {
-      const path = join(entry.parentPath, entry.name)
-      const name = path.slice(folder.length + 1).replaceAll(sep, '/')
-      if (entry.isFile() && !(name in files || name in pictures || name === ITS_OWN)) rmSync(path)
-    }
-  }
   for (const [name, content] of Object.entries(files)) write(join(folder, name), content)
   await Promise.all(
     Object.entries(pictures).map(async ([name, picture]) => write(join(folder, name), await png(picture))),
