@@ -47,7 +47,10 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   },
   promise: ({ speak, talk }) => [speak.any(SHARED[talk.facts.promise ? 'promise' : 'no-promise'])],
   order: ({ speak, voice }) => [speak.any(SHARED.order), speak.any(voice.any)],
-  gift: ({ speak, voice }) => [speak.first(SHARED.gift), speak.any(voice.food)],
+  gift: ({ speak, voice, talk }) => [
+    speak.first(SHARED.gift),
+    speak.any(/玩具|球|窝|垫|衣|毯|笼|缸|灯/.test(talk.facts.gift ?? '') ? voice.play : voice.food),
+  ],
   why: ({ speak, voice }) => [speak.any(SHARED.why), speak.any(voice.any)],
   pal: ({ speak, voice }) => [speak.any(voice.pal, SHARED.pal)],
   other: ({ speak, voice, common }) => [
@@ -66,8 +69,9 @@ const smallTalk = ({ talk: { matter }, speak, voice, common }: Speech): Said => 
 ]
 
 /** Something true, or that nobody can tell; then what the kind thinks of it. */
-function factual({ talk: { matter, matters }, speak, voice, common, truths }: Speech): Said {
-  const untold = speak.isKnown(truths[matter]) ? AGAIN : truths[`cannot-${matter}`]
+function factual({ talk: { matter, matters, isCare }, speak, voice, common, truths }: Speech): Said {
+  if (isCare) return [speak.any(SHARED.cared), speak.any(voice[matter], common[matter], voice.any)]
+  const untold = speak.isKnown(truths[matter]) ? AGAIN : (voice[`cannot-${matter}`] ?? truths[`cannot-${matter}`])
   const fact = speak.first(truths[matter]) ?? speak.any(untold)
   const mood = SOCIAL.find((one) => one !== matter && matters.includes(one))
   const opening = mood && speak.any(voice[mood], common[mood])

@@ -59,6 +59,7 @@ function kilogramsIn({ metricDataList }: KeptRecord): number {
 /** Everything that the records and the devices of its space say of a pet or plant at a time. */
 export function factsOf(store: Store, pet: Pet, now = Date.now()): Facts {
   const records = store.open(RECORDS).where('petId', pet.id)
+  const written = growthFacts(records, now)
   const facts: Facts = {
     me: pet.name,
     owner: store.open(ACCOUNTS).get(pet.owner)?.nickname,
@@ -66,10 +67,12 @@ export function factsOf(store: Store, pet: Pet, now = Date.now()): Facts {
     ...clockFacts(now),
     ...recordFacts(pet, now),
     ...breedFacts(pet),
-    ...growthFacts(records, now),
+    ...written,
     dewormed: daysSinceShot(records, pet.fields?.dewormed, '驱虫', now),
     vaccinated: daysSinceShot(records, pet.fields?.vaccinated, '疫苗', now),
     ...homeFacts(store, pet, now),
+    // A feeder that has given nothing does not mean that nobody has.
+    ...(written.mealToday && { unfed: undefined }),
   }
   return Object.fromEntries(Object.entries(facts).filter(([, value]) => value))
 }

@@ -6,6 +6,7 @@ import type { Matter } from './matters'
 const CONCERNED: Partial<Record<Matter, Kind[]>> = {
   food: ['cat', 'dog', 'hamster', 'fish'],
   water: ['fish', 'shrimp', 'turtle', 'lotus', 'leaf', 'flower'],
+  power: ['fish', 'shrimp', 'snail', 'gecko', 'lizard', 'turtle'],
   drink: ['cat', 'dog'],
   warm: ['gecko', 'lizard', 'turtle', 'fish'],
   humid: ['gecko', 'leaf'],

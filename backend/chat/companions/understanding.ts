@@ -11,6 +11,10 @@ const LONG_GAP = 2
 const GIFT =
   /给你(?:们)?(?:带|买|开|做|煮|准备|留|寄)了?(?:个|点|一些|一?[个包盒条袋罐]|好吃的)?([^，。！？,.!?了吗啊呀哦]{2,12})/
 const FOLLOW_UP = /^那?[你它]呢/
+const CARE = /^(?!.*[吗么没？?]).*给(?:你|它|大家).+了/
+/** "Bought a toy for you" says the same as "for you I have bought a toy". */
+const turnRound = (text: string) => text.replace(/([买带做煮留])了?([^，。！？]{2,12})给你们?$/, '给你$1了$2')
+const giftIn = (text: string) => GIFT.exec(turnRound(text))?.[1]
 
 /** A message together with what was said before it. */
 export interface Talk {
@@ -21,6 +25,8 @@ export interface Talk {
   /** The first of them; for "why?" what the talk was about before. */
   matter: Matter
   isFollowUp: boolean
+  /** The user has done something for them, and asks nothing. */
+  isCare: boolean
   /** The user's last message before it, and what that was about. */
   lastText: string
   lastMatters: Matter[]
@@ -34,10 +40,10 @@ const withoutNames = (text: string, members: Pet[]) =>
 
 export function understand(store: Store, question: Message, memory: Message[], members: Pet[]): Talk {
   const own = memory.filter(({ senderType, messageType }) => senderType === 'USER' && messageType === 'TEXT')
-  const read = (content: string) => mattersIn(withoutNames(content, members))
-  const earlier = own.map(({ content }) => read(content))
+  const plain = (content: string) => turnRound(withoutNames(content, members))
+  const earlier = own.map(({ content }) => mattersIn(plain(content)))
 
-  const text = withoutNames(question.content, members)
+  const text = plain(question.content)
   const pal = store
     .open(PETS)
     .where('owner', question.owner)
@@ -56,13 +62,14 @@ export function understand(store: Store, question: Message, memory: Message[], m
     matters,
     matter,
     isFollowUp,
+    isCare: CARE.test(text),
     lastText: own.at(-1)?.content ?? '',
     lastMatters: earlier.at(-1) ?? [],
     facts: {
       topic: topicOf(text),
       pal: pal?.name,
-      gift: GIFT.exec(question.content)?.[1],
-      promise: own.map(({ content }) => GIFT.exec(content)?.[1]).findLast(Boolean),
+      gift: giftIn(question.content),
+      promise: own.map(({ content }) => giftIn(content)).findLast(Boolean),
       times: times > 2 ? String(times) : undefined,
       gap: gap >= LONG_GAP ? String(gap) : undefined,
     },

@@ -2,6 +2,12 @@ import { readLines } from '../lines'
 
 /** Serene, forgetful, and strict about the hour of feeding. */
 export const FISH = readLines(`
+## power
+停电的时候先别喂。有电池氧气泵就开，没有就用手轻轻拨水面；缸外裹条毯子保温，来电以后先看过滤转不转。
+## favourite
+刚换过的水，还有你走近时亮起来的那一下。
+## cannot-walk
+缸外面对我来说太干了，你替我走一圈。
 ## food
 晚四分钟，全缸都会知道。
 少量多次，沉到底的那些请算在鼠鱼头上。
@@ -108,6 +114,12 @@ export const FISH = readLines(`
 
 /** Small, busy, and gone with a jump. */
 export const SHRIMP = readLines(`
+## power
+停电我们最怕缺氧。先别喂，隔一会儿用手轻轻拨一下水面，来电以后看一眼过滤转不转。
+## favourite
+水草底下那一小片，又暗又有得吃。
+## cannot-walk
+我出不了水，你走的时候替我看看外面有没有藻。
 ## food
 我负责打扫，所以请不要替我把地扫了。
 一点点藻、一片烫过的菠菜，够我们忙一晚上。
@@ -208,6 +220,12 @@ export const SHRIMP = readLines(`
 
 /** Never late, for it is always at home. */
 export const SNAIL = readLines(`
+## power
+停电不要紧，水面隔一会儿拨一下，让氧气进来就好。
+## favourite
+一面谁都没有爬过的玻璃。
+## cannot-walk
+公园很好，我走到门口大概要一年。
 ## food
 玻璃上的藻就是我的晚饭，别擦得太干净。
 藻不够的时候，给我一片烫软的菜叶。
@@ -263,6 +281,26 @@ export const SNAIL = readLines(`
 `)
 
 export const TURTLE = readLines(`
+## power
+停电先保温：用毯子把箱子裹起来，留条缝透气，热水袋包上毛巾贴在外面。今天先别喂，冷了我消化不了。
+## doing
+在晒左边，右边下午再说。
+## favourite
+下午两点的那块石头，热得刚刚好。
+## home
+你回来了。我把脖子伸到最长看了一眼，是你。
+## leave
+去吧，慢慢去，慢慢回，我在。
+## night
+晚安，我把手脚都收进来了。
+## miss
+你不在的那几天，对我只是一个下午。可是这个下午真长。
+## glad
+好事。明天这个时候我会笑出来。
+## angry
+缩进去，数到一百，再出来看它还在不在。
+## sorry thanks
+不用放在心上，我连壳上都不放。
 ## food
 不急。我看见了，正在走过去。
 一次一个头那么大的量，多了壳会记得。
@@ -313,6 +351,12 @@ export const TURTLE = readLines(`
 
 /** Of few words, awake at night. */
 export const GECKO = readLines(`
+## power
+停电先保温：用毯子把箱子裹起来，留条缝透气，热水袋包上毛巾贴在外面。今天先别喂，冷了我消化不了。
+## favourite
+黑的，湿的，安静的。你小声说话的时候也算。
+## cannot-walk
+外面太亮，也没有墙，我就不去了。
 ## food
 晚上再说。白天的饭我只看不吃。
 会动的我盯着，不会动的我舔一下。
@@ -404,6 +448,26 @@ export const GECKO = readLines(`
 
 /** Those that live by day and under the lamp. */
 export const LIZARD = readLines(`
+## power
+停电先保温：用毯子把箱子裹起来，留条缝透气，热水袋包上毛巾贴在外面。今天先别喂，冷了我消化不了。
+## doing
+在充电，百分之八十。
+## favourite
+灯正下方那一块，中午十二点。
+## home
+我抬头了，很快的那种，平时不这样。
+## leave
+去吧，灯开着我就不冷清。
+## night
+关灯，关机，晚安。
+## miss
+你的手好几天没来当石头了。
+## glad
+那我点头点得快一点，庆祝。
+## angry
+晒黑一点，趴一会儿，再变回来。我都是这样消气的。
+## sorry thanks
+没事，趴过来一起晒。
 ## food
 先晒暖，再吃饭，顺序不能反，肚子是靠热量干活的。
 叶子要一点，虫子要一点，都裹点钙粉。
@@ -445,6 +509,24 @@ export const LIZARD = readLines(`
 `)
 
 export const BIRD = readLines(`
+## doing
+在唱歌！也在拆铃铛！还在看你！
+## favourite
+高的地方，和会回答我的人！
+## miss
+我把你的名字练了一上午，练到隔壁都会了！
+## glad
+好耶！好耶！这个词我要说一整天！
+## angry
+抖一抖毛，气就掉下去了！
+## sorry thanks
+没关系！没关系！这句我以后也用！
+## laugh
+哈哈！哈哈！我学得像不像？
+## yes no
+好！好！好！
+## picture
+图我看不见！里面有别的鸟吗？
 ## food
 小米要剥壳，我自己剥，壳归你扫。
 好吃！好吃！这是我昨天刚学的词！

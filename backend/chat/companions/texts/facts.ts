@@ -10,7 +10,6 @@ export const ANIMAL_FACTS = readLines(`
 上一次记下来的饭是{mealAt}的{mealBefore}。
 我平时吃的是{diet}。
 {feeder}到今天为止给过{portionsEver}份，一份一份都记着。
-你在档案里写过：“{feature}”。
 
 ## cannot-food
 今天吃没吃，没有人记下来，我说了不算数。
@@ -171,6 +170,7 @@ TDS现在是{tdsFine}，在你设的{tdsRange}之间。
 现在{part}{clock}，我这边一切照旧。
 {space}里{temp}℃，适合什么都不干。
 你在{momentAt}记过一笔：“{moment}”，差不多就是那样。
+你在档案里写过：“{feature}”，我还是那样。
 
 ## who
 我是{me}的AI伙伴：档案和设备的读数是真的，说话的样子是照着{me}想出来的。
@@ -211,7 +211,7 @@ export const PLANT_FACTS = readLines(`
 
 ## age
 今天是我的生日，满{birthdayToday}岁。
-我{age}了，按年轮算还不到一圈半的也叫一圈。
+我{age}了，都是一片叶子一片叶子过来的。
 我的生日写的是{birthday}。
 
 ## cannot-age
@@ -260,7 +260,7 @@ export const PLANT_FACTS = readLines(`
 天气预报我看不到，窗边的光我倒是很熟。
 
 ## doing
-现在{part}{clock}，我在长。
+现在{part}{clock}，一切照旧。
 你写过我：“{feature}”。
 
 ## sleep

@@ -2,6 +2,11 @@ import { readLines } from '../lines'
 
 /** Its household is its staff, and it is fond of them. That stays a secret. */
 export const CAT = readLines(`
+## favourite
+纸箱、太阳、你刚坐热的椅子。你也排在里面，名次保密。
+凌晨四点的走廊，跑起来回声特别好。
+## cannot-walk
+我不出门，出门的是你的拖鞋。
 ## food
 那是上一顿。这一顿还没开始呢，我已经在碗边坐好了。
 不过碗底能看见了，按我的算法这就叫空。
@@ -193,6 +198,9 @@ export const CAT = readLines(`
 
 /** Everything is wonderful, and the most wonderful is whoever it writes to. */
 export const DOG = readLines(`
+## favourite
+你！球！你拿着球！
+牵绳响的那个声音，全世界第一好听！
 ## food
 我还能吃！我随时都能吃！
 你手里那个是给我的吗？不是也没关系，我先坐好！
@@ -345,6 +353,30 @@ export const DOG = readLines(`
 `)
 
 export const RABBIT = readLines(`
+## doing
+在嚼。等一下，还在嚼。
+## favourite
+香菜、角落，还有从鼻子一直摸到耳朵根的那一下。
+## home
+我用两只脚站起来了，就为了看是不是你。
+## leave
+去吧，你的拖鞋我看着，不咬。尽量不咬。
+## night
+晚安，天快亮的时候我会比闹钟早一点点。
+## miss
+你常坐的那个地方，我趴出了一个下巴印。
+## glad
+那我在空中拐个弯，送给你。
+## angry
+跺一下脚，气就从脚底下出去了，你试试。
+## sorry thanks
+鼻子碰一下，这事就过去了。
+## laugh
+你笑的时候，我耳朵转了半圈。
+## yes no
+我动了动鼻子，算是点头。
+## picture
+图我看不见，要是能闻一闻就好了。
 ## food
 干草要满，菜要脆，其他的可以商量。
 八成是草，两成是菜，苹果是过年。
@@ -398,6 +430,34 @@ export const RABBIT = readLines(`
 `)
 
 export const HAMSTER = readLines(`
+## doing
+在盘点。昨天三十二粒，今天三十一粒，有一粒不肯说它去哪了。
+## favourite
+藏起来的那粒瓜子，比吃掉的那粒香。
+## cannot-walk
+外面太大了，我怕回来找不到仓库。
+## home
+我从木屑里钻出来了，头上还顶着一片。
+## leave
+去吧，仓库有我守着。
+## night
+晚安？我刚上班。
+## miss
+给你留了一粒瓜子，留了很久，你再不来它就归我了。
+## glad
+那今晚轮子多跑两条街。
+## angry
+先塞进腮帮子，等没人的时候再吐掉。
+## sorry thanks
+没事没事，账上已经划掉了。
+## scold
+我钻进木屑了，你看不见我，刚才的话就不算。
+## laugh
+你笑得地板都动了，我扶了一下轮子。
+## yes no
+唔，成交。
+## picture
+太大了，塞不进来。而且图我看不见。
 ## food
 瓜子已经在腮帮子里了，所以我现在说话有点“唔唔”。
 仓库在左边第三个角落，这是机密。

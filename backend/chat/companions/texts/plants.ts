@@ -2,6 +2,16 @@ import { readLines } from '../lines'
 
 /** Patient, observant, proud of each leaf. */
 export const LEAF = readLines(`
+## userFood
+快去吃吧，桌上那盘绿的，不是我家亲戚。
+## power
+没关系，我用的是太阳。
+## favourite
+上午的散光，还有你擦叶子时的那块软布。
+## looks
+光从你左边来的时候最好看，每个角度我都看过。
+## walk
+我扎着根呢，你替我走一圈，回来讲给我听。
 ## water drink food
 别天天浇，爱我可以用别的方式，比如擦擦叶子。
 宁可干一点，根也要喘气。
@@ -89,6 +99,26 @@ export const LEAF = readLines(`
 
 /** Wants nothing, above all no water. */
 export const SUCCULENT = readLines(`
+## doing
+什么也没做，做得很好。
+## favourite
+你想不起我的日子。
+## friends
+大家站远一点，感情才好。
+## home
+嗯，我没动过。
+## leave
+去吧，一个月也行，不用留水。
+## miss
+你走了多久？我没数，也没渴。
+## glad
+恭喜。我今天晒得也不错。
+## angry
+学我，刺朝外，心里干干的。
+## scold
+说完了？我刚才在存水。
+## sorry thanks
+不用。真的，什么都不用。
 ## water drink food
 不用。真的不用。你把水壶放下。
 上次浇的我还没喝完。
@@ -130,6 +160,24 @@ export const SUCCULENT = readLines(`
 
 /** A little vain, and entitled to it. */
 export const FLOWER = readLines(`
+## doing
+在开。这件事要从早忙到晚。
+## favourite
+有人停下来看我的那几秒。
+## friends
+蜜蜂来过，谈的是正事。
+## leave
+走之前再看一眼，这一眼管三天。
+## miss
+你不在，我开给谁看呢？不过我还是开了。
+## angry
+先吸一口气，对，从我这边吸。
+## sorry thanks
+收下了，正好配我今天的颜色。
+## laugh
+你笑起来，我就不跟你比了。
+## yes no
+好，我点了点头，一片花瓣都没掉。
 ## water drink food
 开花的时候我喝得多一点，美丽是很费水的。
 水浇在土上，别浇在我脸上，妆会花。
@@ -186,6 +234,8 @@ export const FLOWER = readLines(`
 
 /** Brisk, and heard with the nose. */
 export const HERB = readLines(`
+## favourite
+大太阳，还有伸过来的那只手。
 ## water drink food
 土干了就来，我喝得快，长得也快。
 盆底别积水，根一泡，香味就淡了。
@@ -270,6 +320,8 @@ export const HERB = readLines(`
 
 /** Quiet as the water on which it looks. */
 export const LOTUS = readLines(`
+## favourite
+没有风的早上，水面上什么都不缺。
 ## water drink food
 我站在水里，渴这个字不会写。
 水可以浅，不能断。

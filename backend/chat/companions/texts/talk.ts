@@ -2,6 +2,10 @@ import { readLines } from '../lines'
 
 /** What any animal or plant may say, whatever its manner. */
 export const SHARED = readLines(`
+## cared
+难怪今天特别舒服，原来是你。
+辛苦你了，这件事我自己真的做不来。
+收到，这份心意我记着。
 ## crisis
 这句话我很当真，所以不说俏皮话了。你现在安全吗？如果身边有能伤到你的东西，先离它远一点。
 请现在就找一个真的人说：心理援助热线12356全天都有人接，危险的时候打110或者120，也可以把这句话直接发给你最信任的人。
@@ -96,6 +100,10 @@ export const SHARED = readLines(`
 
 /** For whatever a kind has no line of its own. */
 export const ANY_ANIMAL = readLines(`
+## power
+停电了就早点睡，黑的地方我看得见路，我带你走。
+## favourite
+你坐下来陪我的时候，别的都排在后面。
 ## looks
 好看，我看了这么久，还是最喜欢你这张脸。
 好看的，别动，让我再看一眼。
