@@ -8,7 +8,7 @@ export const frame = {
   backgroundColor: packaging.colours.page,
   plugins: {
     // Closed by the app once its first picture stands.
-    SplashScreen: { launchAutoHide: false, showSpinner: true, splashFullScreen: false },
+    SplashScreen: { launchAutoHide: false, showSpinner: true, spinnerColor: packaging.colours.brand },
     // Pages begin below it, at the screen's upper edge.
     StatusBar: { overlaysWebView: true, style: 'LIGHT', backgroundColor: packaging.colours.statusBar },
     // It lies over the page; pages make room for it themselves.

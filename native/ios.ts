@@ -47,6 +47,17 @@ const info = (host: string): PlistValue => ({
 const entitlements = (host: string, team: string): PlistValue =>
   team ? { 'com.apple.developer.associated-domains': [`applinks:${host}`] } : {}
 
+/** Apple's store wants a reason for some of the system's services. The app's own files are listed with their dates. */
+const privacy: PlistValue = {
+  NSPrivacyTracking: false,
+  NSPrivacyAccessedAPITypes: [
+    {
+      NSPrivacyAccessedAPIType: 'NSPrivacyAccessedAPICategoryFileTimestamp',
+      NSPrivacyAccessedAPITypeReasons: ['C617.1'],
+    },
+  ],
+}
+
 const images = (files: Record<string, string>[]) =>
   JSON.stringify({ images: files, info: { version: 1, author: 'xcode' } })
 
@@ -56,6 +67,7 @@ export function iosFiles({ serviceHost, appleTeam }: Choices): Record<string, st
   return {
     'App/App/Info.plist': plist(info(hostname)),
     'App/App/App.entitlements': plist(entitlements(hostname, appleTeam)),
+    'App/App/PrivacyInfo.xcprivacy': plist(privacy),
     'App/App/Assets.xcassets/Contents.json': images([]),
     'App/App/Assets.xcassets/AppIcon.appiconset/Contents.json': images([
       { filename: 'icon.png', idiom: 'universal', platform: 'ios', size: '1024x1024' },

@@ -72,6 +72,17 @@ function tellXcode(path: string, { appleTeam }: Choices) {
     ...(appleTeam && { DEVELOPMENT_TEAM: appleTeam }),
   }
   for (const [name, value] of Object.entries(settings)) xcode.updateBuildProperty(name, value, null, 'App')
+  // Null when the project has it.
+  const privacy = xcode.addFile('PrivacyInfo.xcprivacy', xcode.findPBXGroupKey({ path: 'App' }), {
+    lastKnownFileType: 'text.xml',
+  })
+  if (privacy) {
+    privacy.uuid = xcode.generateUuid()
+    xcode.addToPbxBuildFileSection(privacy)
+    xcode.addToPbxResourcesBuildPhase(privacy)
+    const entry = xcode.pbxFileReferenceSection()[privacy.fileRef]
+    for (const name of Object.keys(entry)) if (entry[name] === undefined) delete entry[name]
+  }
   write(path, xcode.writeSync())
 }
 
