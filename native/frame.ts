@@ -1,5 +1,8 @@
 import { packaging } from './settings'
 
+/** ms. Should the app not close the start screen, it goes by itself. */
+const LONGEST_START = 3000
+
 /** What the frame around the app is told; the tool reads it as capacitor.config.json. */
 export const frame = {
   appId: packaging.id,
@@ -7,8 +10,13 @@ export const frame = {
   webDir: 'www',
   backgroundColor: packaging.colours.page,
   plugins: {
-    // Closed by the app once its first picture stands.
-    SplashScreen: { launchAutoHide: false, showSpinner: true, spinnerColor: packaging.colours.brand },
+    // The app closes it once its own first picture stands, which looks the same: nothing has to fade.
+    SplashScreen: {
+      launchShowDuration: LONGEST_START,
+      launchFadeOutDuration: 0,
+      showSpinner: true,
+      spinnerColor: packaging.colours.brand,
+    },
     // Pages begin below it, at the screen's upper edge.
     StatusBar: { overlaysWebView: true, style: 'LIGHT', backgroundColor: packaging.colours.statusBar },
     // It lies over the page; pages make room for it themselves.
