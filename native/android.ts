@@ -72,6 +72,9 @@ const strings = `<?xml version="1.0" encoding="utf-8"?>
 </resources>
 `
 
+/** Otherwise Android 15 would lay the phone's own buttons over the page's lower edge. */
+const ownEdge = '<item name="android:windowOptOutEdgeToEdgeEnforcement">true</item>'
+
 /** The tool's own code asks for the name AppTheme.NoActionBar. */
 const styles = `<?xml version="1.0" encoding="utf-8"?>
 <resources>
@@ -84,6 +87,7 @@ const styles = `<?xml version="1.0" encoding="utf-8"?>
     <item name="colorAccent">@color/brand</item>
     <item name="android:windowBackground">@color/page</item>
     <item name="android:navigationBarColor">@color/safe_area</item>
+    ${ownEdge}
   </style>
 
   <!-- From Android 12 on, the phone itself draws the start screen: the launcher icon on this colour. -->
@@ -91,6 +95,7 @@ const styles = `<?xml version="1.0" encoding="utf-8"?>
     <item name="windowSplashScreenBackground">@color/start</item>
     <item name="postSplashScreenTheme">@style/AppTheme.NoActionBar</item>
     <item name="android:windowBackground">@drawable/start_screen</item>
+    ${ownEdge}
   </style>
 </resources>
 `

@@ -17,7 +17,7 @@ export const frame = {
       showSpinner: true,
       spinnerColor: packaging.colours.brand,
     },
-    // Pages begin below it, at the screen's upper edge.
+    // Pages reach up to the edge of the screen; the colour is for phones where they cannot.
     StatusBar: { overlaysWebView: true, style: 'LIGHT', backgroundColor: packaging.colours.statusBar },
     // It lies over the page; pages make room for it themselves.
     Keyboard: { resize: 'none' },
