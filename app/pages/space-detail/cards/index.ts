@@ -3,6 +3,7 @@ import { NO_MODEL, type ThingLists } from '../../../data/devices/thing-model'
 import type { CardNeeds } from '../device-link/card-devices'
 import { canRunOn, functionsOf, switchesOf } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
+import { GEARS, type GearPart } from './gears'
 import BackLightCard from './light/BackLightCard.vue'
 import LightCard from './light/LightCard.vue'
 import SettingsCard from './thresholds/SettingsCard.vue'
@@ -36,15 +37,14 @@ const onDemand = (load: AsyncComponentLoader) => ({
   isSecondary: true,
 })
 
-/** Fan, filter and wave maker differ only in what they move. */
-const gearCard = (part: 'fan' | 'filter' | 'wave') => ({
+const gearCards = (Object.keys(GEARS) as GearPart[]).map((part) => ({
   id: part,
   fits: hasOneOf(`${part}_gear`),
   ...onDemand(async () => {
     const { default: GearSelector } = await import('./GearSelector.vue')
     return () => h(GearSelector, { part })
   }),
-})
+}))
 
 /** All cards, in the order in which they stand on the page. */
 export const cards: SpaceCard[] = [
@@ -55,9 +55,7 @@ export const cards: SpaceCard[] = [
   },
   { id: 'light', component: LightCard, fits: hasOneOf('light_on') },
   { id: 'backLight', component: BackLightCard, fits: hasOneOf('back_light_on') },
-  gearCard('fan'),
-  gearCard('filter'),
-  gearCard('wave'),
+  ...gearCards,
   { id: 'pump', fits: hasOneOf('pump_gear'), ...onDemand(() => import('./PumpCard.vue')) },
   { id: 'waterChange', fits: canDo('start_drain'), ...onDemand(() => import('./WaterChangePanel.vue')) },
   {

@@ -1,4 +1,4 @@
-import type { ThingProperty } from '../../../data/devices/device'
+import type { ThingLists } from '../../../data/devices/thing-model'
 
 export interface LightMode {
   value: string | number
@@ -6,17 +6,6 @@ export interface LightMode {
   label: string
   fullLabel: string
   color: string
-}
-
-export type GearId = 'fan_gear' | 'filter_gear' | 'wave_gear'
-
-export interface GearConfig {
-  title: string
-  min: number
-  max: number
-  step: number
-  range: number[]
-  gearOptions: { value: number; label: string }[]
 }
 
 const EFFECT_COLOURS: Record<string, string> = {
@@ -52,12 +41,6 @@ export const lightModesOf = (effects: readonly { value: string | number; text: s
     color: EFFECT_COLOURS[value] ?? '#94a3b8',
   }))
 
-const GEAR_TITLES: Record<GearId, string> = {
-  fan_gear: '风扇控制',
-  filter_gear: '过滤控制',
-  wave_gear: '造浪控制',
-}
-
 /** From `min` to `max`. A step that leads nowhere counts as 1. */
 export function steps(min: number, max: number, step: number): number[] {
   const stride = step > 0 ? step : 1
@@ -66,39 +49,19 @@ export function steps(min: number, max: number, step: number): number[] {
   return Array.from({ length: Math.max(count, 0) }, (_, index) => min + index * stride)
 }
 
-function gearConfigOf(title: string, { valueType, expands }: ThingProperty): GearConfig {
+/** The gears that a product has for one of its properties; null when it has none. */
+export function gearsOf({ properties }: Pick<ThingLists, 'properties'>, propertyId: string) {
+  const { valueType, expands } = properties.find(({ id }) => id === propertyId) ?? {}
+  if (!valueType) return null
   if (valueType.type === 'enum' && Array.isArray(valueType.elements)) {
-    const range = valueType.elements.map(({ value }) => Number(value))
-    const gearOptions = range.map((value) => ({
-      value,
-      label: value > 3 && value === range.length ? '实验模式 ' : `${value}档 `,
-    }))
-    return { title, min: range[0], max: range.at(-1)!, step: 1, range, gearOptions }
+    const values = valueType.elements.map(({ value }) => Number(value))
+    const isTrial = (value: number) => value > 3 && value === values.length
+    return values.map((value) => ({ value, label: isTrial(value) ? '实验模式 ' : `${value}档 ` }))
   }
-  let min = valueType.min ?? 0
-  let max = valueType.max ?? 5
-  const step = valueType.step ?? 1
   const metric = expands?.metrics?.find(({ id, range }) => id === 'gear' || range === true)
-  if (Array.isArray(metric?.value)) {
-    min = metric.value[0] || 0
-    max = metric.value[1] || 5
-  }
-  const range = steps(min, max, step)
-  const gearOptions = range.filter((value) => value > 0).map((value) => ({ value, label: `${value}档` }))
-  return { title, min, max, step, range, gearOptions }
-}
-
-/** The gears that a product has. */
-export function gearConfigsOf(properties: readonly ThingProperty[]): Partial<Record<GearId, GearConfig>> {
-  const configs: Partial<Record<GearId, GearConfig>> = {}
-  for (const [id, title] of Object.entries(GEAR_TITLES) as [GearId, string][]) {
-    const property = properties.find((one) => one.id === id)
-    if (property?.valueType) configs[id] = gearConfigOf(title, property)
-  }
-  return configs
-}
-
-export function getGearRange(properties: readonly ThingProperty[], propertyId: string): number[] {
-  const { min, max, step } = properties.find(({ id }) => id === propertyId)?.valueType ?? {}
-  return steps(min || 0, max || 5, step || 1)
+  const [min, max] = Array.isArray(metric?.value)
+    ? [metric.value[0] || 0, metric.value[1] || 5]
+    : [valueType.min ?? 0, valueType.max ?? 5]
+  const values = steps(min, max, valueType.step ?? 1).filter((value) => value > 0)
+  return values.map((value) => ({ value, label: `${value}档` }))
 }

@@ -1,5 +1,6 @@
 import type { ThingFunction, ThingProperty } from '../../../../data/devices/device'
 import type { ThingLists } from '../../../../data/devices/thing-model'
+import { GEARS } from '../gears'
 
 /** What a product offers its users beside everything that has a card of its own. */
 
@@ -8,9 +9,7 @@ const isForUsers = ({ expands }: ThingProperty | ThingFunction) => !!expands?.gr
 const WITH_OWN_CARD = [
   'light_on',
   'back_light_on',
-  'fan_on',
-  'filter_on',
-  'wave_on',
+  ...Object.keys(GEARS).map((part) => `${part}_on`),
   'top_off_on',
   'execute_feeding',
   'start_water_change',
