@@ -54,6 +54,7 @@ export function useRecord<Data>(
     if (show(now)) copy?.set(now)
   }
 
+  /** Shows the phone's copy, which others may have written since. */
   function recall() {
     const known = copy?.get<Data>()
     if (known !== undefined && known !== null && show(known)) isStored.value = true
@@ -75,7 +76,6 @@ export function useRecord<Data>(
 
   /** True when the record came, or there is none to ask for. Never rejects. */
   async function refresh(): Promise<boolean> {
-    // Others may have written it since.
     recall()
     changed = null
     isLoading.value = true
@@ -106,5 +106,5 @@ export function useRecord<Data>(
     if (isKnown.value) keep({ ...data.value!, ...changes })
   }
 
-  return { data, isKnown, isStored, isLoading, trouble, isGone, isRefused, refresh, change, clear }
+  return { data, isKnown, isStored, isLoading, trouble, isGone, isRefused, recall, refresh, change, clear }
 }

@@ -85,7 +85,8 @@ test.each([
   const today = new Date().toDateString()
   const stored = { userId: 1, lastSignInDate: today, consecutiveDays: 5, totalDay: 9, todaySignIn: true }
   storage.set('sign_in_data', { ...stored, ...record })
-  const { sees } = open({ [SUMMARY]: new TypeError('dead') })
-  await sees(text)
+  storage.remove('user_info')
+  const { sees } = open({ [SUMMARY]: new TypeError('dead'), 'GET /app-api/member/user/get': new TypeError('dead') })
+  await sees(text, '我的积分-')
   expect(overlays.loading).toBeNull()
 })

@@ -1,40 +1,32 @@
-import { onScopeDispose, ref } from 'vue'
-import { loadUser } from '../../data/users/user'
-import { succeeded } from '../../services/reply'
+import { computed, onScopeDispose } from 'vue'
+import { useRecord } from '../../composables/useRecord'
+import { useSecondTries } from '../../composables/useUpkeep'
+import { loadUser, type StoredUser } from '../../data/users/user'
 import { getUserInfo, onUserInfoChange, patchUserInfo } from '../../services/session'
-import { log } from '../../shell/log'
+import type { StoredCopy } from '../../services/stored-copy'
 import { onShow } from '../../shell/page'
 
-const stored = () => getUserInfo<{ point?: number }>()?.point
+const copy = { get: getUserInfo, set: patchUserInfo } as StoredCopy
 
 /** The user's points: a field of the record that the phone keeps of its user. */
 export function useBalance() {
-  const userPoints = ref(0)
-  const loadUserPoints = () => void (userPoints.value = stored() ?? 0)
-  let newest = 0
+  const user = useRecord<StoredUser>(loadUser, { copy })
+  /** Undefined while nobody knows them. */
+  const userPoints = computed(() => user.data.value?.point)
 
-  /** For when the phone cannot know them. */
-  async function ask() {
-    const question = ++newest
-    try {
-      const reply = await loadUser()
-      if (question === newest && succeeded(reply) && reply.data) patchUserInfo(reply.data)
-    } catch (failure) {
-      log('warn', 'pages/points', failure)
-    }
-  }
+  onShow(() => {
+    user.recall()
+    if (userPoints.value === undefined) void user.refresh()
+  })
+  useSecondTries(() => user)
+  onScopeDispose(onUserInfoChange(user.recall))
 
   function change(by: number) {
-    const isKnown = stored() !== undefined
-    patchUserInfo({ point: userPoints.value + by })
+    if (userPoints.value !== undefined) patchUserInfo({ point: userPoints.value + by })
     // An answer that is still on its way does not count the change.
-    if (!isKnown) void ask()
+    else void user.refresh()
   }
 
-  loadUserPoints()
-  if (stored() === undefined) void ask()
-  onShow(loadUserPoints)
-  onScopeDispose(onUserInfoChange(loadUserPoints))
-  return { userPoints, change, ask }
+  return { userPoints, change, refresh: user.refresh }
 }
 export type Balance = ReturnType<typeof useBalance>

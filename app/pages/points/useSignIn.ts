@@ -67,7 +67,7 @@ export function useSignIn(balance: Balance) {
     if (!isDone) {
       // It may have worked, now or earlier today, and only the answer was lost.
       await summary.refresh()
-      if (hasSignedToday.value) await balance.ask()
+      if (hasSignedToday.value) await balance.refresh()
       return
     }
     balance.change(signInPoints.value)
