@@ -18,7 +18,6 @@ export interface PageRoute {
   noScroll?: boolean
   noBounce?: boolean
   noSwipeBack?: boolean
-  pullRefresh?: boolean
   /** Follows the phone when it is turned; every other page stays upright. */
   rotates?: boolean
   keyboardResize?: boolean
@@ -35,7 +34,6 @@ export interface PageHooks {
   unload: (() => void)[]
   backPress: (() => boolean | void)[]
   reachBottom: (() => void)[]
-  pullDownRefresh: (() => void | Promise<unknown>)[]
   pageScroll: ((position: { scrollTop: number }) => void)[]
   shareCard: (() => ShareCard)[]
 }
@@ -161,7 +159,6 @@ function makePage(url: string): OpenPage {
       unload: [],
       backPress: [],
       reachBottom: [],
-      pullDownRefresh: [],
       pageScroll: [],
       shareCard: [],
     },

@@ -36,8 +36,6 @@ export const onUnload = (hook: () => void) => addHook('unload', hook)
 /** The phone's back key or gesture; answer true to stay. */
 export const onBackPress = (hook: () => boolean | void) => addHook('backPress', hook)
 export const onReachBottom = (hook: () => void) => addHook('reachBottom', hook)
-/** The pull indicator stays until the returned promise settles. */
-export const onPullDownRefresh = (hook: () => void | Promise<unknown>) => addHook('pullDownRefresh', hook)
 export const onPageScroll = (hook: (position: { scrollTop: number }) => void) => addHook('pageScroll', hook)
 /** What the phone's own share menu sends of this page. */
 export const onShareCard = (hook: () => ShareCard) => addHook('shareCard', hook)

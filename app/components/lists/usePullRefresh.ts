@@ -1,35 +1,30 @@
 import { ref, type Ref } from 'vue'
-import type { PageHooks } from './page-stack'
-import { touchesAlone } from './system'
+import { touchesAlone } from '../../shell/system'
 
-const TRIGGER = 56
+/** px that the list follows the finger, which moves twice as far. */
+const FAR_ENOUGH = 56
 const FURTHEST = 88
 
 /** Pulling a list down from its top to load it anew. */
 export function usePullRefresh(
   scroller: Readonly<Ref<HTMLElement | null>>,
-  hooks: PageHooks['pullDownRefresh'],
-  enabled: () => boolean,
+  isPossible: () => boolean,
+  refresh: () => void,
 ) {
   const pulled = ref(0)
-  const refreshing = ref(false)
   let from: number | null = null
 
   function start({ touches }: TouchEvent) {
-    const possible = enabled() && !refreshing.value && scroller.value?.scrollTop === 0 && touchesAlone(touches)
-    from = possible ? touches[0].clientY : null
+    const isAtTop = scroller.value?.scrollTop === 0
+    from = isPossible() && isAtTop && touchesAlone(touches) ? touches[0].clientY : null
   }
-  function move(event: TouchEvent) {
-    if (from !== null) pulled.value = Math.min(FURTHEST, Math.max(0, (event.touches[0].clientY - from) / 2))
+  function move({ touches }: TouchEvent) {
+    if (from !== null) pulled.value = Math.min(FURTHEST, Math.max(0, (touches[0].clientY - from) / 2))
   }
-  async function end() {
-    const far = pulled.value >= TRIGGER
+  function end() {
+    if (pulled.value >= FAR_ENOUGH) refresh()
     from = null
     pulled.value = 0
-    if (!far) return
-    refreshing.value = true
-    await Promise.allSettled(hooks.map(async (hook) => hook()))
-    refreshing.value = false
   }
-  return { pulled, refreshing, start, move, end }
+  return { pulled, start, move, end }
 }
