@@ -107,4 +107,8 @@ export async function makeProject(platform: Platform, choices: Choices) {
     Object.entries(pictures).map(async ([name, picture]) => write(join(folder, name), await png(picture))),
   )
   if (platform === 'ios') tellXcode(join(folder, 'App/App.xcodeproj/project.pbxproj'), choices)
+  console.log(`
+  npx cap run ${platform} puts the app on the connected phone, npx cap open ${platform} opens the project.
+  It calls ${choices.serviceHost}
+`)
 }
