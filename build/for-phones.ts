@@ -7,9 +7,13 @@ const MODE = 'native'
 /** For plugins whose work only browsers need: neither a development server nor a package does. */
 export const forBrowsers = (_: unknown, { command, mode }: ConfigEnv): boolean => command === 'build' && mode !== MODE
 
-/** Browsers use these lines of the page and these files; the backend has the samples. */
+/**
+ * Browsers use these lines of the page and these files. The backend has the samples, the package around the app its icons
+ * and start screens.
+ */
 const BROWSER_LINES = /\s*<(meta name="apple|link rel="(manifest|icon|apple))[^>]*>/g
-const BROWSER_FILES = ['manifest.webmanifest', 'sample-clips', 'static/sample']
+const START_SCREENS = ['480x720', '720x1242', '1080x1882'].map((size) => `static/bg/app${size}.png`)
+const BROWSER_FILES = ['manifest.webmanifest', 'sample-clips', 'static/sample', 'static/app', ...START_SCREENS]
 
 /**
  * `vite build --mode native` makes the app as the packages for phones hold it: a file `name.native.ts` takes the place

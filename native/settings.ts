@@ -34,7 +34,11 @@ export const packaging = {
   },
 } as const
 
-export const android = {
+export const android: {
+  permissions: Record<string, Terms>
+  features: Record<string, boolean>
+  processors: string[]
+} = {
   permissions: {
     INTERNET: {},
     ACCESS_NETWORK_STATE: {},
@@ -57,7 +61,7 @@ export const android = {
     // What it was called before; newer phones save pictures without asking.
     READ_EXTERNAL_STORAGE: { upTo: 32 },
     WRITE_EXTERNAL_STORAGE: { upTo: 29 },
-  } satisfies Record<string, Terms> as Record<string, Terms>,
+  },
   /** Parts of the phone, and whether stores hide the app from phones without. Without a camera there is the album. */
   features: {
     'android.hardware.bluetooth': true,
@@ -65,7 +69,7 @@ export const android = {
     'android.hardware.camera': false,
     'android.hardware.camera.autofocus': false,
     'android.hardware.microphone': false,
-  } as Record<string, boolean>,
+  },
   /** For which native code is packed. */
   processors: ['armeabi-v7a', 'arm64-v8a'],
 }
