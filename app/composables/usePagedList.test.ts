@@ -33,6 +33,7 @@ function setUp(options: Parameters<typeof usePagedList<Row, Row>>[1] = {}) {
 test.each<[string, (from: number, to: number) => Reply]>([
   ['its total', (from, to) => page(rows(from, to), 25)],
   ['a short page', (from, to) => ({ code: 0, data: rows(from, to) })],
+  ['a short page within a page', (from, to) => ({ code: 0, data: { data: { list: rows(from, to) } } as never })],
 ])('25 rows come in three pages, and %s ends the list', async (_, reply) => {
   const { asked, list, ids, load } = setUp()
   expect(await load(list.refresh, reply(1, 10))).toBe(true)

@@ -7,7 +7,7 @@ type Identified = { id: string | number }
 
 /** The forms in which the backend hands out a page. */
 export type PageOf<Raw> =
-  Raw[] | { list?: Raw[] | null; records?: Raw[] | null; data?: Raw[] | null; total?: number | null }
+  Raw[] | { list?: Raw[] | null; records?: Raw[] | null; data?: PageOf<Raw> | null; total?: number | null }
 
 interface PagedListOptions<Raw, Item> {
   /** `ask` hears of pages counted from 1; an endpoint that counts from 0, or wants an offset, gets it worked out there. */
@@ -30,7 +30,7 @@ const LARGEST_PAGE = 100
 
 function recordsOf<Raw>(page: PageOf<Raw>): Raw[] {
   if (Array.isArray(page)) return page
-  return page.list ?? page.records ?? page.data ?? []
+  return page.list ?? page.records ?? (page.data ? recordsOf(page.data) : [])
 }
 
 /** Each row once, where it stands first, in its last version. */
