@@ -25,7 +25,7 @@ export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => st
     const wantsAgain = await ask({
       title: '设备绑定失败',
       content: `设备已连接WiFi但绑定失败: ${trouble}\n\n设备ID: ${data.deviceId}\n\n是否重试绑定？`,
-      theme: 'error',
+      theme: 'warning',
       confirmText: '重试',
       cancelText: '稍后绑定',
       maskClosable: false,
@@ -41,7 +41,7 @@ export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => st
     await ask({
       title: '绑定失败',
       content: `设备已添加成功，但绑定到空间失败\n\n错误: ${trouble}\n\n请在宠物空间中手动绑定设备`,
-      theme: 'error',
+      theme: 'warning',
       confirmText: '知道了',
       showCancel: false,
     })

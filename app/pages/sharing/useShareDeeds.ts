@@ -37,7 +37,7 @@ export function useShareDeeds(refresh: () => unknown) {
           title: '撤销分享',
           content: `确定要撤销对"${recipientUserName}"的分享吗？`,
           confirmText: '撤销',
-          theme: 'error',
+          theme: 'warning',
           deed: () => endAccess(share.id, id),
         },
         '已撤销分享',

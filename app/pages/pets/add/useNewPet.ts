@@ -77,7 +77,7 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
       return true
     } catch (failure) {
       const content = reasonOf(failure, FAILED)
-      void ask({ title: '添加失败', content, icon: 'ri:error-warning-line', theme: 'error', showCancel: false })
+      void ask({ title: '添加失败', content, icon: 'ri:error-warning-line', theme: 'warning', showCancel: false })
       return false
     } finally {
       hideLoading()
