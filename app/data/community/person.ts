@@ -4,6 +4,7 @@ import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
 import type { Time } from '../general/time-labels'
+import { searchedFor } from '../users/phone-number'
 import type { UserInfo } from '../users/user'
 
 export type Id = number | string
@@ -45,7 +46,7 @@ export const listFollowees = listPeople(COMMUNITY.FOLLOWEES)
 export const searchPeople = (keyword: string, { pageNo, pageSize }: PageQuery = { pageNo: 1, pageSize: 50 }) =>
   request<PageResult<CommunityUser> | CommunityUser[]>({
     url: COMMUNITY.USER_SEARCH,
-    data: { keyword, current: pageNo, limit: pageSize },
+    data: { keyword: searchedFor(keyword), current: pageNo, limit: pageSize },
   })
 
 /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countryList, digitsOf, isMobile, maskPhone, mobileOf, phoneProblem } from './phone-number'
+import { countryList, digitsOf, isMobile, maskPhone, mobileOf, phoneProblem, searchedFor } from './phone-number'
 
 const [MAINLAND, HONG_KONG, MACAO, TAIWAN] = countryList
 
@@ -32,3 +32,9 @@ test.each([
 ])('%s can be called: %s; it is shown as %s', (phone, callable, shown) => {
   expect([isMobile(phone), maskPhone(phone)]).toEqual([callable, shown])
 })
+
+test.each([
+  ['+86 138-0000 0001', '13800000001'],
+  ['138 0000', '138 0000'],
+  ['猫 13800000001', '猫 13800000001'],
+])('"%s" is searched for as "%s"', (text, word) => expect(searchedFor(text)).toBe(word))

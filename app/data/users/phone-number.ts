@@ -50,6 +50,12 @@ export function digitsOf(typed: string, { code, maxLength }: Country): string {
 /** Any mobile number of mainland China, for whoever is to be called or found by it. */
 export const isMobile = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)
 
+/** What to search for: a mobile number is found however it was written where it comes from. */
+export function searchedFor(text: string): string {
+  const digits = digitsOf(text, MAINLAND)
+  return /^[+\d\s-]+$/.test(text) && isMobile(digits) ? digits : text
+}
+
 /** "138****0001" */
 export const maskPhone = (phone: string): string =>
   phone.length === 11 ? `${phone.slice(0, 3)}****${phone.slice(7)}` : phone
