@@ -25,8 +25,10 @@ export function useChapters(scroller: Readonly<Ref<HTMLElement | null>>) {
   function follow() {
     // On the way to a chapter others pass by.
     if (jump) return waitForArrival()
-    const { scrollTop, clientHeight, scrollHeight } = scroller.value!
-    const { top } = scroller.value!.getBoundingClientRect()
+    // It may still glide on while the page is leaving.
+    if (!scroller.value) return
+    const { scrollTop, clientHeight, scrollHeight } = scroller.value
+    const { top } = scroller.value.getBoundingClientRect()
     const all = chapters()
     const isAtEnd = scrollTop + clientHeight > scrollHeight - 2
     const reached = all.findLastIndex((one) => one.getBoundingClientRect().top - top <= READING)
