@@ -2,7 +2,7 @@ import type { GrowthMetricDef } from '../../app/data/pets/growth-fields'
 import type { BehaviorType, SentMetricValue } from '../../app/data/pets/growth'
 
 /** A kind of record, and the pet categories that have it. */
-export interface GrowthType extends BehaviorType {
+interface GrowthType extends BehaviorType {
   metrics: GrowthMetricDef[]
   categories: number[]
 }
@@ -44,7 +44,7 @@ const type = (code: string, name: string, categories: number[], metrics: Record<
   })),
 })
 
-export const GROWTH_TYPES: GrowthType[] = [
+const GROWTH_TYPES: GrowthType[] = [
   type('weight', '体重', [CATS, DOGS, 7], { weight: number('体重', 'kg', 200, must) }),
   type('weight', '体重', LIGHT, { weight: number('体重', 'g', 99_999, must) }),
   type('food', '饮食', ANIMALS, {

@@ -5,7 +5,7 @@ import type { Id } from './person'
 
 /** The numbers of what can be liked. */
 export const ENTITY = { POST: 1, COMMENT: 2, QUESTION: 3, ANSWER: 4 } as const
-export type EntityType = (typeof ENTITY)[keyof typeof ENTITY]
+type EntityType = (typeof ENTITY)[keyof typeof ENTITY]
 
 /** Something written, and by whom. */
 export interface Writing {
@@ -59,7 +59,7 @@ export const toggleFavourite = ({ id, authorId }: Writing) =>
 
 // ---- Reports -------------------------------------------------------------------------------------------------------
 
-export interface ReportSubmission {
+interface ReportSubmission {
   /** The same number for whatever is reported; its id says the rest. */
   targetType: 1
   targetId: string

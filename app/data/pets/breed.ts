@@ -8,7 +8,7 @@ import type { KnowledgeCategory, VarietyRecord } from './pet'
 // ---- The handbook's contents ---------------------------------------------------------------------------------------
 
 /** A shelf of the handbook, such as all reptiles. */
-export interface Outline {
+interface Outline {
   key: string
   name: string
   categories: KnowledgeCategory[]
@@ -53,7 +53,7 @@ export function tagsOf({ alias = '', tags, tagList, description }: VarietyRecord
 
 type Value = string | number | boolean | unknown[] | null
 
-export interface KnowledgeField {
+interface KnowledgeField {
   field?: string
   label?: string
   value?: Value

@@ -15,10 +15,10 @@ export interface BehaviorType {
 }
 
 /** The backend tells a list of addresses as such, as its JSON text, or as a text with addresses in it. */
-export type StoredUrls = string[] | string | null
+type StoredUrls = string[] | string | null
 
 /** A value as it stands in a record. */
-export interface GrowthMetricValue extends StoredMetricValue {
+interface GrowthMetricValue extends StoredMetricValue {
   metricName: string
   unit?: string | null
   jsonValue?: string | null

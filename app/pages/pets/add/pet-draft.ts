@@ -18,7 +18,7 @@ export interface PetDraft {
 }
 
 /** Where the pet is to live: in a space that is there, or in one that is made for it. */
-export interface HomeDraft {
+interface HomeDraft {
   mode: 'select' | 'create'
   spaceId: number | null
   templateId: number | null
