@@ -11,6 +11,8 @@ const row = (page: Page, name: string) => rows(page).filter({ has: page.locator(
 const say = (petId: number, text: string) => backend.control('chat', { mobile: XIAOLIN, say: { petId, text } })
 
 async function choose(page: Page, name: string, action: string) {
+  // The last menu may still be on its way out.
+  await page.getByRole('button', { name: '取消', exact: true }).waitFor({ state: 'hidden' })
   const { x, y } = (await row(page, name).first().boundingBox())!
   await page.mouse.move(x + 100, y + 30)
   await page.mouse.down()
@@ -61,6 +63,9 @@ test('what the backend refuses has not happened; what it has agreed to stays', a
   await page.getByText('现在不能置顶').waitFor()
   await choose(page, '可乐', '置顶')
   await page.getByText('已置顶').waitFor()
+  const { page: other } = await takePhone({ signedInAs: XIAOLIN })
+  await other.goto('/pages/chatList/chatList')
+  await row(other, '可乐').first().waitFor()
 
   await backend.control('next', { path: `${CHATS}/2`, code: 1004001, msg: '稍后再删' })
   await choose(page, '可乐', '删除该聊天')
@@ -71,6 +76,12 @@ test('what the backend refuses has not happened; what it has agreed to stays', a
   await page.getByText('已删除').waitFor()
   await page.reload()
   await expect.poll(() => row(page, '可乐').count()).toBe(1)
+
+  // The other phone has it pinned and hears of it when it looks.
+  await row(other, '可乐').first().click()
+  await other.getByText('这个聊天已在别处删除').waitFor()
+  await expect.poll(() => row(other, '可乐').count()).toBe(1)
+  expect(new URL(other.url()).pathname).toBe('/pages/chatList/chatList')
 })
 
 test('a group is made once, however often one taps and whatever gets lost; its members can be met alone', async () => {

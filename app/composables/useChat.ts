@@ -1,8 +1,10 @@
 import { onScopeDispose, readonly, ref, shallowRef, watch } from 'vue'
+import { forgetChat } from '../data/chat/chat-list'
 import { getConversation } from '../data/chat/conversation'
 import { chatCache, readMember, type ChatListItem } from '../services/chat-cache'
 import { chatWebSocketManager } from '../services/chat-connection'
-import { succeeded } from '../services/reply'
+import { isGone, succeeded } from '../services/reply'
+import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
 
 /** Who talks in a chat, and how the user has set it: at once as the phone knows it, then as the backend says. */
@@ -13,7 +15,10 @@ export function useChat(chatId: string, chatType?: string) {
   const readCache = () => change(chatCache.getCachedChatList()?.find(({ id }) => id === chatId) ?? {})
 
   async function askBackend() {
-    const reply = await getConversation(chatId).catch(() => null)
+    const reply = await getConversation(chatId).catch((failure: unknown) => {
+      if (isGone(failure) && forgetChat(chatId)) showToast({ title: '这个聊天已在别处删除' })
+      return null
+    })
     if (!succeeded(reply) || !reply.data) return
     const { name, avatar, mute, pinned, conversationType, participants } = reply.data
     const told: Partial<ChatListItem> = {

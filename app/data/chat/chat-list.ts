@@ -1,6 +1,7 @@
-import { chatCache, readMember, type ChatListItem } from '../../services/chat-cache'
+import { chatCache, draftKey, readMember, type ChatListItem } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { readMessage } from '../../services/chat-message'
+import { storage } from '../../shell/storage'
 import { formatChatListTime, parseTime } from '../general/time-labels'
 import type { ConversationRecord } from './conversation'
 import { previewOf } from './message'
@@ -30,6 +31,13 @@ export function putChatFirst(row: ChatListItem): void {
   const rows = chatCache.getCachedChatList() ?? []
   const known = rows.find(({ id }) => id === row.id)
   chatCache.saveChatListToCache([{ ...row, ...known }, ...rows.filter((one) => one !== known)])
+}
+
+/** The backend no longer has it. False when this phone did not know it either. */
+export function forgetChat(chatId: string): boolean {
+  chatCache.clearMessages(chatId)
+  storage.remove(draftKey(chatId))
+  return chatCache.deleteChatItem(chatId)
 }
 
 /**

@@ -1,13 +1,13 @@
 import { attempt } from '../../composables/attempt'
+import { forgetChat } from '../../data/chat/chat-list'
 import {
   deleteConversation,
   markConversationRead,
   muteConversation,
   pinConversation,
 } from '../../data/chat/conversation'
-import { chatCache, draftKey, type ChatListItem } from '../../services/chat-cache'
-import type { ApiResponse } from '../../services/reply'
-import { storage } from '../../shell/storage'
+import { chatCache, type ChatListItem } from '../../services/chat-cache'
+import { succeeded, type ApiResponse } from '../../services/reply'
 
 /** What the user decides about a whole chat. The phone follows once the backend has agreed; if not, the user reads why. */
 async function change(id: string, fields: Partial<ChatListItem>, call: () => Promise<ApiResponse>, failed: string) {
@@ -30,10 +30,7 @@ export const deletionOf = (id: string) => ({
   failed: '删除失败',
   async deed() {
     const reply = await deleteConversation(id)
-    if (reply.code !== 0) return reply
-    chatCache.deleteChatItem(id)
-    chatCache.clearMessages(id)
-    storage.remove(draftKey(id))
+    if (succeeded(reply)) forgetChat(id)
     return reply
   },
 })
