@@ -32,6 +32,9 @@ export async function findSavedFiles(): Promise<void> {
   storage.set(KNOWN_PATH, savedPath)
 }
 
+/** How the phone's other parts call a saved file. */
+export const uriOf = (path: string): string => path.replace('/_capacitor_file_', 'file://')
+
 export const canSave: typeof Browser.canSave = () => true
 
 const toBase64 = (piece: Blob) =>

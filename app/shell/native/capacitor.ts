@@ -33,18 +33,19 @@ interface Plugins {
     readdir: Call<Place, { files: { name: string; size: number }[] }>
   }
   Keyboard: Event<'keyboardWillShow', { keyboardHeight: number }> & Event<'keyboardWillHide'>
+  /** Only Android. */
   Media: {
-    /** Only Android; a picture needs an album there. */
     getAlbumsPath: Call<void, { path: string }>
     /** Fails when there is one of that name. */
     createAlbum: Call<{ name: string }>
-    /** `path` may be a data address. */
-    savePhoto: Call<{ path: string; albumIdentifier?: string }>
-    saveVideo: Call<{ path: string; albumIdentifier?: string }>
+    /** Takes films, too. */
+    savePhoto: Call<{ path: string; albumIdentifier: string }>
   }
   NativeSettings: { open: Call<{ optionAndroid: string; optionIOS: string }> }
   Network: Event<'networkStatusChange', NetworkStatus> & { getStatus: Call<void, NetworkStatus> }
   ScreenOrientation: { lock: Call<{ orientation: string }>; unlock: Call }
+  /** Answers what the user has done with the files; fails when that is nothing. */
+  Share: { share: Call<{ files: string[] }, { activityType?: string }> }
   SplashScreen: { hide: Call }
   StatusBar: {
     /** DARK has light text, for dark pages. */
