@@ -20,7 +20,7 @@ export function newDataDir() {
 
 /** A backend on a free port, with the switchboard. */
 export async function startBackend(dataDir = newDataDir()) {
-  const server = await buildServer({ dataDir, control: true })
+  const server = await buildServer({ dataDir, control: true, packagedApp: true })
   await server.listen({ port: 0 })
   return {
     ...clientOf(`http://localhost:${(server.server.address() as AddressInfo).port}`),

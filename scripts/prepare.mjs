@@ -67,3 +67,17 @@ export function build(...options) {
     run('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')
   })
 }
+
+/** Builds the app as packages for phones hold it, unless nothing has changed. The pictures must be drawn already. */
+export function buildForPhones(folder) {
+  unlessDone(join(root, folder, '.built'), digest(sources()), () =>
+    run(
+      'node_modules/vite/bin/vite.js',
+      'build',
+      '--mode=native',
+      `--outDir=${folder}`,
+      '--emptyOutDir',
+      '--logLevel=warn',
+    ),
+  )
+}

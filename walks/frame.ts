@@ -2,24 +2,16 @@ import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
+import { beforeAll } from 'vitest'
+import { buildForPhones, root } from '../scripts/prepare.mjs'
+import { backend, takePhone, type PhoneOptions } from './phone'
 
-/** The address that the packaged app is built with; the walk's backend stands behind it. */
-export const SERVICE = 'http://service.test'
-
-export interface FrameOptions {
-  platform: 'android' | 'ios'
-  /** Where the build lies. */
-  app: string
-  backend: string
-  /** What `window.phone` begins with. */
-  phone?: Partial<Phone>
-}
-
-/** How the stand-in phone behaves, and what it has been told. */
+/** How the stand-in for a phone behaves, and what it has been told. */
 export interface Phone {
-  /** Calls to the plugins, such as "StatusBar.setStyle", with what came with them. */
+  platform: 'android' | 'ios'
+  /** Calls to the plugins, such as "StatusBar.setStyle", with the beginning of what came with them. */
   calls: [name: string, options: Record<string, string>][]
-  /** Answers by the same names; an Error is a refusal. */
+  /** Answers by the same names. */
   answers: Record<string, unknown>
   /** Something happens on the phone: `tell('App', 'backButton')`. */
   tell(plugin: string, event: string, what?: unknown): void
@@ -30,82 +22,108 @@ declare global {
   }
 }
 
-/** Stands in for Capacitor: the pages come from the phone, and the plugins answer as they do there. */
-export async function putInFrame(context: BrowserContext, { platform, app, backend, phone }: FrameOptions) {
-  const origin = platform === 'android' ? 'https://localhost' : 'http://localhost'
-  /** The phone's files by their address; `storeFile` is what writes them. */
+const APP = 'node_modules/.cache/packaged-app'
+/** The build names a service; behind it stands the backend of the walk. */
+const SERVICE = 'http://service.test'
+const ORIGIN = 'https://localhost'
+const FILES = '/_capacitor_file_'
+
+beforeAll(() => {
+  process.env.VITE_SERVICE_HOST = SERVICE
+  buildForPhones(APP)
+  delete process.env.VITE_SERVICE_HOST
+}, 120_000)
+
+/** The pages come from the phone, and so do the files that the app has written there. */
+async function servePages(context: BrowserContext) {
   const files = new Map<string, Buffer>()
-  await context.exposeFunction('storeFile', (path: string, data: string | null, isMore: boolean) => {
-    if (data === null) return files.delete(path)
-    const piece = Buffer.from(data, 'base64')
-    files.set(path, isMore ? Buffer.concat([files.get(path)!, piece]) : piece)
+  await context.exposeFunction('writeFile', (path: string, data: string | null, isMore: boolean) => {
+    const piece = Buffer.from(data ?? '', 'base64')
+    if (data === null) files.delete(path)
+    else files.set(path, isMore ? Buffer.concat([files.get(path)!, piece]) : piece)
   })
-  await context.route(`${origin}/**`, async (route) => {
+  await context.route(`${ORIGIN}/**`, async (route) => {
     const { pathname } = new URL(route.request().url())
-    const kept = files.get(pathname)
-    if (kept) return route.fulfill({ body: kept, contentType: 'image/png' })
-    const file = join(app, pathname)
-    // As in the frame: what has no ending is a page of the app.
-    if (!/\.\w+$/.test(pathname)) return route.fulfill({ path: join(app, 'index.html') })
+    const written = files.get(pathname.replace(FILES, ''))
+    if (written) return route.fulfill({ body: written })
+    // What has no ending is a page of the app.
+    const file = join(root, APP, /\.\w+$/.test(pathname) ? pathname : 'index.html')
     if (!existsSync(file)) return route.fulfill({ status: 404 })
-    if (!/\.(js|html)$/.test(file)) return route.fulfill({ path: file })
-    const text = (await readFile(file, 'utf8')).replaceAll(SERVICE, backend)
-    return route.fulfill({ body: text, contentType: file.endsWith('js') ? 'text/javascript' : 'text/html' })
+    if (!file.endsWith('.js')) return route.fulfill({ path: file })
+    const code = (await readFile(file, 'utf8')).replaceAll(SERVICE, backend.url)
+    return route.fulfill({ body: code, contentType: 'text/javascript' })
   })
-  await context.addInitScript(standIn, { platform, phone: phone ?? {} })
-  return { origin, files }
+  return files
+}
+
+/** A phone with the packaged app, which a stand-in for Capacitor surrounds. Nobody has been asked for anything yet. */
+export async function takePackagedPhone({ platform, ...options }: PhoneOptions & Pick<Phone, 'platform'>) {
+  const { page, phone: context } = await takePhone(options)
+  // It reaches the backend on this computer.
+  await context.grantPermissions(['local-network-access'])
+  const files = await servePages(context)
+  await context.addInitScript(surround, platform)
+  const open = (path = '/') => page.goto(ORIGIN + path)
+  const tell = (plugin: string, event: string, what?: unknown) =>
+    page.evaluate((given) => window.phone.tell(...given), [plugin, event, what] as [string, string, unknown])
+  /** What came with each call of that name. */
+  const callsOf = (name: string) =>
+    page.evaluate((wanted) => window.phone.calls.filter(([call]) => call === wanted).map(([, given]) => given), name)
+  return { page, context, files, open, tell, callsOf }
 }
 
 /** Runs in the page, before its own scripts. */
-function standIn({ platform, phone }: { platform: string; phone: Partial<Phone> }) {
-  const ROOT = '/_capacitor_file_/data/app/'
-  const storeFile = (window as unknown as { storeFile: (...given: unknown[]) => Promise<void> }).storeFile
-  const listeners = new Map<string, ((what: unknown) => void)[]>()
-  const heard = (name: string) => listeners.get(name) ?? listeners.set(name, []).get(name)!
+function surround(platform: Phone['platform']) {
+  type Write = (path: string, data: string | null, isMore?: boolean) => Promise<void>
+  const { writeFile } = window as unknown as { writeFile: Write }
+  const hearers = new Map<string, ((what: unknown) => void)[]>()
+  const hearersOf = (name: string) => hearers.get(name) ?? hearers.set(name, []).get(name)!
+  const folder = localStorage.getItem('test_folder') ?? '/data/1'
   window.phone = {
+    platform,
     calls: [],
-    tell: (plugin, event, what) => heard(`${plugin}.${event}`).forEach((hear) => hear(what)),
-    ...phone,
+    tell: (plugin, event, what) => hearersOf(`${plugin}.${event}`).forEach((hear) => hear(what)),
     answers: {
       'Network.getStatus': { connected: true, connectionType: 'wifi' },
       'StatusBar.getInfo': { height: 24 },
       'Camera.checkPermissions': { camera: 'prompt', photos: 'granted' },
-      'Media.getAlbumsPath': { path: '/storage/media' },
-      'Filesystem.getUri': { uri: 'file:///data/app/saved-files' },
+      'Media.getAlbumsPath': { path: '/albums' },
+      'Share.share': { activityType: 'com.apple.UIKit.activity.SaveToCameraRoll' },
+      'Filesystem.getUri': { uri: `file://${folder}/saved-files` },
       'Filesystem.readdir': { files: [] },
-      ...phone.answers,
     },
   }
-  const files: Record<string, (options: Record<string, string>) => Promise<void>> = {
-    'Filesystem.writeFile': ({ path, data }) => storeFile(ROOT + path, data, false),
-    'Filesystem.appendFile': ({ path, data }) => storeFile(ROOT + path, data, true),
-    'Filesystem.deleteFile': ({ path }) => storeFile(ROOT + path, null),
+  const writes: Record<string, (given: Record<string, string>) => Promise<void>> = {
+    'Filesystem.writeFile': ({ path, data }) => writeFile(`${folder}/${path}`, data!),
+    'Filesystem.appendFile': ({ path, data }) => writeFile(`${folder}/${path}`, data!, true),
+    'Filesystem.deleteFile': ({ path }) => writeFile(`${folder}/${path}`, null),
   }
-  const plugin = (name: string) =>
-    new Proxy({} as Record<string, unknown>, {
-      get: (_, method: string) =>
-        method === 'addListener'
-          ? (event: string, hear: (what: unknown) => void) => {
-              const all = heard(`${name}.${event}`)
-              all.push(hear)
-              return { remove: () => all.splice(all.indexOf(hear), 1) }
-            }
-          : async (options: Record<string, string> = {}) => {
-              const call = `${name}.${method}`
-              const brief = Object.entries(options).map(([key, value]) => [key, String(value).slice(0, 200)])
-              window.phone.calls.push([call, Object.fromEntries(brief)])
-              await files[call]?.(options)
-              const answer = window.phone.answers[call]
-              if (answer instanceof Error) throw answer
-              return answer
-            },
-    })
-  const plugins = new Proxy({}, { get: (_, name: string) => plugin(name) })
+  async function call(name: string, given: Record<string, string> = {}) {
+    const brief = Object.entries(given).map(([key, value]) => [key, String(value).slice(0, 200)])
+    window.phone.calls.push([name, Object.fromEntries(brief)])
+    await writes[name]?.(given)
+    return window.phone.answers[name]
+  }
+  function listen(name: string, hear: (what: unknown) => void) {
+    const all = hearersOf(name)
+    all.push(hear)
+    return { remove: () => all.splice(all.indexOf(hear), 1) }
+  }
+  const pluginOf = (plugin: string) =>
+    new Proxy(
+      {},
+      {
+        get: (_, method: string) =>
+          method === 'addListener'
+            ? (event: string, hear: (what: unknown) => void) => listen(`${plugin}.${event}`, hear)
+            : (given?: Record<string, string>) => call(`${plugin}.${method}`, given),
+      },
+    )
   Object.assign(window, {
     Capacitor: {
       getPlatform: () => platform,
       convertFileSrc: (uri: string) => uri.replace('file://', `${location.origin}/_capacitor_file_`),
-      Plugins: plugins,
+      Plugins: new Proxy({}, { get: (_, plugin: string) => pluginOf(plugin) }),
     },
   })
 }
