@@ -8,18 +8,17 @@ import './styles/parts.css'
 import './styles/opening.css'
 import { createApp } from 'vue'
 import PrivacyPrompt from './components/dialogs/PrivacyPrompt.vue'
-import { nextFrame } from './shell/next-frame'
 import { isAndroid, plugins } from './shell/native/capacitor'
 import { storage } from './shell/storage'
 
-/** The phone's own start screen stands until the page shows the same picture. */
-async function uncoverPage() {
-  const [friends] = document.getElementsByClassName('opening-friends')
-  await (friends as HTMLImageElement).decode().catch(() => {})
-  await nextFrame()
-  await plugins.SplashScreen.hide()
-}
-void uncoverPage()
+/**
+ * The phone's own start screen stands until the page can show the same picture. Nothing of the page is drawn before it
+ * goes: whoever waited for a frame would wait for ever.
+ */
+const [friends] = document.getElementsByClassName('opening-friends') as HTMLCollectionOf<HTMLImageElement>
+const uncover = () => void plugins.SplashScreen.hide()
+if (friends!.complete) uncover()
+else friends!.onload = friends!.onerror = uncover
 
 /** A new version of the texts asks anew. */
 const PROMPT = { key: 'privacy_prompt', version: '1' }

@@ -47,18 +47,21 @@ async function piece(reply: Response, range: string) {
 
 const isSavedFile = (url: string) => new URL(url).pathname.startsWith('/saved-files/')
 
+/** A file is the same for whoever asks, whatever the backend says of its header lines. */
+const BY_PATH = { ignoreSearch: true, ignoreVary: true }
+
 async function find(request: Request): Promise<Response> {
   if (isSavedFile(request.url)) return (await caches.match(request)) ?? new Response(null, { status: 404 })
   const isPage = request.mode === 'navigate'
   const wanted = isPage ? '/' : request
   const cache = await caches.open(CACHE)
-  const kept = await cache.match(wanted, { ignoreSearch: true })
+  const kept = await cache.match(wanted, BY_PATH)
   if (kept) return kept
   const reply = await fetch(request).catch(() => undefined)
   if (reply?.status === 200 && !isPage) void cache.put(request, reply.clone())
   if (reply?.ok) return reply
   // A part of the version before this one, for a page that still runs it.
-  return (await caches.match(wanted, { ignoreSearch: true })) ?? reply ?? Response.error()
+  return (await caches.match(wanted, BY_PATH)) ?? reply ?? Response.error()
 }
 
 async function answer(request: Request) {
