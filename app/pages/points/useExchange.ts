@@ -5,6 +5,9 @@ import type { Balance } from './useBalance'
 
 const PROCESSING = 1000
 
+/** What users read beside every offer, so that nobody waits for a parcel. */
+export const ONLY_PLAYED = '模拟兑换，不会发货，积分随后恢复'
+
 /**
  * Gives points for a thing. The backend takes no such order yet: the balance goes down on this phone, until the backend
  * next tells the true one.
