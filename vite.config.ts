@@ -1,10 +1,8 @@
 import { existsSync } from 'node:fs'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
-import { compressed } from './build/compressed.ts'
 import { forPhones } from './build/for-phones.ts'
 import { iconsByName } from './build/icons.ts'
-import { offline } from './build/offline.ts'
 import { rpx } from './build/rpx.ts'
 import { staticPages } from './build/static-pages.ts'
 import { stylesInPage } from './build/styles-in-page.ts'
@@ -30,17 +28,18 @@ export default defineConfig({
     gallery(),
     staticPages(),
     stylesInPage(),
-    offline(),
-    compressed(),
     forPhones(),
   ],
   css: { postcss: { plugins: [rpx()] } },
   build: {
     target: 'es2022',
     assetsInlineLimit: 0,
+    // The backend serves `public/` as it is: what is made there may come after the build.
+    copyPublicDir: false,
     // The whole icon set, loaded only by the icon editor.
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
+      external: /^\/static\//,
       // The first two pages stand in the table like all others, and come with the first file: main.ts.
       checks: { pluginTimings: false, ineffectiveDynamicImport: false },
       input: { index: 'index.html', sw: 'app/service-worker.ts' },
@@ -59,8 +58,8 @@ export default defineConfig({
       '/nearby': backend,
       '/web-chat': backend,
       '/agreement-view.html': backend,
-      // Has those drawn that are asked for for the first time.
-      '/static/sample': { target: backend, bypass: ({ url }) => (existsSync(`public${url}`) ? url : undefined) },
+      // Has those made that are asked for for the first time.
+      '/static': { target: backend, bypass: ({ url }) => (existsSync(`public${url}`) ? url : undefined) },
     },
   },
 })

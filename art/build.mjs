@@ -1,9 +1,10 @@
 /**
- * Makes everything below `public/static/`. Run it as often as you like: `node art/build.mjs` does nothing while
- * the sources here and the packages they draw on are unchanged, and else draws only what has changed.
+ * Sees to it that nothing below `public/static/` is out of date. Run it as often as you like: `node art/build.mjs` does
+ * nothing while the sources here and the packages they draw on are unchanged.
  *
- * Sample pictures are left to the backend, which has them drawn when they are first asked for. With `--all` they are
- * drawn here: tests choose them as photos.
+ * Pictures and sounds that are missing are left to the backend, which has them made when they are first asked for, or
+ * while nobody asks (`painter.ts`). With `--app` those of the app are made here, as packages for phones need them; with
+ * `--all` also the samples, which tests choose as photos.
  */
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
@@ -11,7 +12,7 @@ import { dirname, join, sep } from 'node:path'
 
 const art = import.meta.dirname
 const out = join(art, '../public/static')
-const stampFile = join(art, '.cache/files.json')
+const planFile = join(art, '.cache/files.json')
 const packages = [
   '@breezystack/lamejs',
   '@expo-google-fonts/zcool-kuaile',
@@ -28,43 +29,41 @@ const sources = readdirSync(art, { recursive: true }).filter(
   (name) => /\.(ts|json|txt)$/.test(name) && !/^\.cache/.test(name),
 )
 const all = digestOf([...sources.sort(), ...versions])
-const isWanted = (name) => process.argv.includes('--all') || !name.startsWith('sample/')
+const [extent] = process.argv.slice(2)
+/** Texts take no time to make, and the build compresses them. */
+const isWanted = (name) => extent === '--all' || (!name.startsWith('sample/') && (!!extent || name.endsWith('.json')))
 
-/** From the last time: the sources as a whole, and for each file what it was made from. */
-const last = { madeFrom: {}, ...(existsSync(stampFile) && JSON.parse(readFileSync(stampFile, 'utf8'))) }
+/**
+ * From the last time: the sources as a whole, for each file what it was made from, and which are too heavy to be kept on
+ * every phone from the start.
+ */
+const last = { madeFrom: {}, ...(existsSync(planFile) && JSON.parse(readFileSync(planFile, 'utf8'))) }
 const isMissing = (name) => isWanted(name) && !existsSync(join(out, name))
 
 if (last.all !== all || Object.keys(last.madeFrom).some(isMissing)) {
-  rmSync(stampFile, { force: true })
+  rmSync(planFile, { force: true })
   const started = performance.now()
   const brush = digestOf(['render.ts', 'palette.ts', ...versions])
 
   const { tsImport } = await import('tsx/esm/api')
-  const { files, ownFigures } = await tsImport('./files.ts', import.meta.url)
-  mkdirSync(dirname(stampFile), { recursive: true })
-  writeFileSync(join(art, '.cache/figures.json'), JSON.stringify(ownFigures()))
+  const { files, isHeavy, lay } = await tsImport('./files.ts', import.meta.url)
   const madeFrom = {}
-  let made = 0
-  await Promise.all(
-    Object.entries(files).map(async ([name, make]) => {
-      const path = join(out, name)
-      madeFrom[name] = make.from ? digest(brush, JSON.stringify(make.from)) : all
-      if (madeFrom[name] === last.madeFrom[name] && existsSync(path)) return
-      if (!isWanted(name)) return rmSync(path, { force: true })
-      const content = Buffer.from(await make())
-      // A file that stays as it was is no reason to build the app anew.
-      if (existsSync(path) && content.equals(readFileSync(path))) return
-      mkdirSync(dirname(path), { recursive: true })
-      writeFileSync(path, content)
-      made++
-    }),
-  )
+  const missing = Object.entries(files).filter(([name, { from }]) => {
+    madeFrom[name] = from ? digest(brush, JSON.stringify(from)) : all
+    if (madeFrom[name] === last.madeFrom[name] && existsSync(join(out, name))) return false
+    rmSync(join(out, name), { force: true })
+    return isWanted(name)
+  })
+  await Promise.all(missing.map(([name]) => lay(name)))
+
   for (const entry of readdirSync(out, { recursive: true, withFileTypes: true })) {
     const path = join(entry.parentPath, entry.name)
-    if (entry.isFile() && !(path.slice(out.length + 1).replaceAll(sep, '/') in files)) rmSync(path)
+    const name = path.slice(out.length + 1).replaceAll(sep, '/')
+    if (entry.isFile() && !(name in files)) rmSync(path)
   }
 
-  writeFileSync(stampFile, JSON.stringify({ all, madeFrom }))
+  mkdirSync(dirname(planFile), { recursive: true })
+  writeFileSync(planFile, JSON.stringify({ all, madeFrom, heavy: Object.keys(files).filter(isHeavy) }))
   const seconds = ((performance.now() - started) / 1000).toFixed(1)
-  console.log(`${made} files in public/static made anew, ${seconds} s`)
+  console.log(`${missing.length} files in public/static made anew, ${seconds} s`)
 }

@@ -1,6 +1,6 @@
-import { iconSet } from './sets'
+import { lineIcons } from './sets'
 
-const icons = Object.entries(iconSet('ri'))
+const icons = Object.entries(lineIcons())
 
 /** The outlines of all icons whose name begins with this letter. */
 const outlines = (letter: string) =>

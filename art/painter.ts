@@ -1,34 +1,50 @@
 /**
- * Draws sample pictures for the backend, by name, as it asks for them. In a process of its own: while it reads a hundred
- * megabytes of figures the backend would answer nobody. It ends when nothing has been asked for a while.
+ * Makes pictures and other files for the backend, by name, as it asks for them, and all that are missing when it names none:
+ * those of the app first, then the samples. In a process of its own: while it reads a hundred megabytes of figures the backend
+ * would answer nobody. It ends when there has been nothing to do for a while.
  */
-import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
-import { setPriority } from 'node:os'
-import { dirname, join } from 'node:path'
-import { files } from './files'
+import { existsSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
+import { files, lay, pathOf } from './files'
 
 const REST = 30_000
-const out = join(import.meta.dirname, '../public/static')
 
 let underWay = 0
-let leaving = setTimeout(() => process.exit(), REST)
+let leaving: NodeJS.Timeout | undefined
 
-async function draw(name: string) {
-  const path = join(out, name)
-  const content = await files[name]!()
-  mkdirSync(dirname(path), { recursive: true })
-  // Whoever finds the file finds it whole.
-  writeFileSync(`${path}.part`, content)
-  renameSync(`${path}.part`, path)
-}
-
-process.on('message', async (name: string) => {
+async function work(task: () => Promise<unknown>) {
   clearTimeout(leaving)
   underWay++
-  const isDrawn = Object.hasOwn(files, name) && (await draw(name).then(() => true, console.error))
-  process.send!({ name, isDrawn: !!isDrawn })
+  await task()
   if (--underWay === 0) leaving = setTimeout(() => process.exit(), REST)
-})
+}
+
+/** Several at a time; each takes the next name that has no file yet. */
+async function makeMissing(names: string[], side: number) {
+  const rest = names.values()
+  async function goOn() {
+    for (const name of rest) if (!existsSync(pathOf(name))) await lay(name).catch(console.error)
+  }
+  await Promise.all(Array.from({ length: side }, goOn))
+}
+
+const isSample = (name: string) => name.startsWith('sample/')
+const names = Object.keys(files)
+
+async function makeAll() {
+  await makeMissing(
+    names.filter((name) => !isSample(name)),
+    availableParallelism(),
+  )
+  process.send!({ name: '', isMade: true })
+  // Nobody waits for these: whoever works on this machine should hardly notice.
+  await makeMissing(names.filter(isSample), 1)
+}
+
+async function answer(name: string) {
+  const isMade = Object.hasOwn(files, name) && (await lay(name).then(() => true, console.error))
+  process.send!({ name, isMade: !!isMade })
+}
+
+process.on('message', (name: string) => work(() => (name ? answer(name) : makeAll())))
 process.on('disconnect', () => process.exit())
-// People wait for the app before they wait for its samples.
-setPriority(10)

@@ -174,8 +174,22 @@ const characters = Object.fromEntries(
   }).map(([character, name]) => [`emoji/${character.codePointAt(0)!.toString(16)}.png`, cutout(name, 240)]),
 )
 
-/** Every picture that the app ships: its path under `public/static/` and what it shows. */
+/**
+ * Every picture that the app ships: its path under `public/static/` and what it shows. They are drawn in this order when
+ * the app is new on a machine.
+ */
 export const pictures: Record<string, Picture | Picture[]> = {
+  // Seen first
+  'opening/friends.png': friends,
+  'opening/onlookers.png': onlookers,
+  'tabbar-icons/home.png': line('home-5-line', IDLE),
+  'tabbar-icons/home-active.png': line('home-5-fill'),
+  'tabbar-icons/profile.png': line('user-3-line', IDLE),
+  'tabbar-icons/profile-active.png': line('user-3-fill'),
+  'first/home.jpg': firstHome,
+  'first/pets.png': firstPets,
+  'first/devices.png': firstDevices,
+
   // The app itself
   'app/icon-192.png': appIcon(192),
   'app/icon-512.png': appIcon(512),
@@ -185,16 +199,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'bg/app480x720.png': crop(opening, 480, 720),
   'bg/app720x1242.png': crop(opening, 720, 1242),
   'bg/app1080x1882.png': crop(opening, 1080, 1882),
-  'first/home.jpg': firstHome,
-  'first/pets.png': firstPets,
-  'first/devices.png': firstDevices,
-  'opening/friends.png': friends,
-  'opening/onlookers.png': onlookers,
   'openimg/8.png': crop(summerPond, 780, 1690),
-  'tabbar-icons/home.png': line('home-5-line', IDLE),
-  'tabbar-icons/home-active.png': line('home-5-fill'),
-  'tabbar-icons/profile.png': line('user-3-line', IDLE),
-  'tabbar-icons/profile-active.png': line('user-3-fill'),
 
   // Sign-in
   'login/beijin.png': quietMorning,

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
 import type { Picture } from './draw'
 import { palette } from './palette'
-import { figure, iconSet } from './sets'
+import { figure, lineIcons } from './sets'
 
 // Many pictures are rendered side by side, each in a thread of its own.
 sharp.concurrency(1)
@@ -53,10 +53,13 @@ async function complete({ width, height, art }: Picture) {
   for (const [, name] of art.matchAll(/"emoji:([\w-]+)"/g)) figures.set(name!, await drawnFigure(name!))
   const body = art
     .replace(/"emoji:([\w-]+)"/g, (_, name: string) => `"${figures.get(name)}"`)
-    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => bodyOf(iconSet('ri')[name], name))
+    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => bodyOf(lineIcons()[name], name))
   const paints = palette.filter(({ id }) => art.includes(`url(#${id})`)).map(({ markup }) => markup)
   return svg(width, height, `0 0 ${width} ${height}`, `<defs>${paints.join('')}</defs>${body}`)
 }
+
+/** 256 colours are plenty for a figure or a room, but show as bands in a whole sky. */
+export const isWide = ({ width, height }: Picture) => width * height > 850_000
 
 /** Renders a picture in the format that the file's ending names. */
 export async function render(file: string, subject: Picture | Picture[]) {
@@ -71,9 +74,7 @@ export async function render(file: string, subject: Picture | Picture[]) {
   const image = sharp(source, { unlimited: true })
   if (file.endsWith('.jpg'))
     return image.flatten({ background: '#fff' }).jpeg({ quality: 84, mozjpeg: true }).toBuffer()
-  // 256 colours are plenty for a figure or a room, but show as bands in a whole sky.
-  const wide = subject.width * subject.height > 850_000
   return image
-    .png(wide ? { adaptiveFiltering: true } : { palette: true, quality: 92, effort: 7, dither: 0.6 })
+    .png(isWide(subject) ? { adaptiveFiltering: true } : { palette: true, quality: 92, effort: 7, dither: 0.6 })
     .toBuffer()
 }

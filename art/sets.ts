@@ -1,22 +1,41 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { join } from 'node:path'
 
-type IconSet = Record<string, { body: string }>
-
-const { resolve } = createRequire(import.meta.url)
-const sets = new Map<string, IconSet>()
-
-function read(path: string): IconSet {
-  if (!sets.has(path)) sets.set(path, JSON.parse(readFileSync(path, 'utf8')).icons)
-  return sets.get(path)!
+interface Drawing {
+  body: string
 }
 
-/** Drawings by name. Read as text when first needed: to import a hundred megabytes takes ten seconds. */
-export const iconSet = (name: 'ri' | 'fluent-emoji') => read(resolve(`@iconify-json/${name}/icons.json`))
+const { resolve } = createRequire(import.meta.url)
+const pathOf = (set: string) => resolve(`@iconify-json/${set}/icons.json`)
 
-/** The figures that the pictures here show, which the build puts aside: the whole set still takes seconds to read. */
-export const OWN_FIGURES = join(import.meta.dirname, '.cache/figures.json')
+/** Reads something when it is first needed, and once. */
+function once<Value>(read: () => Value) {
+  let value: Value | undefined
+  return () => (value ??= read())
+}
 
-export const figure = (name: string) =>
-  (existsSync(OWN_FIGURES) ? read(OWN_FIGURES)[name] : undefined) ?? iconSet('fluent-emoji')[name]
+/** Line icons by name. Read as text: to import them takes longer. */
+export const lineIcons = once((): Record<string, Drawing> => JSON.parse(readFileSync(pathOf('ri'), 'utf8')).icons)
+
+/**
+ * Where each figure's line begins. The set has a hundred megabytes and a line for each drawing, below one with its name:
+ * to read it as JSON takes seconds, and a few hundred of its ten thousand lines are needed.
+ */
+const figures = once(() => {
+  const text = readFileSync(pathOf('fluent-emoji'))
+  const places = new Map<string, number>()
+  for (let start = 0, end = 0; (end = text.indexOf('\n', start)) >= 0; start = end + 1) {
+    const [, name] = (end - start < 200 && text.toString('utf8', start, end).match(/^\s*"([\w-]+)": \{$/)) || []
+    if (name) places.set(name, end + 1)
+  }
+  return { text, places }
+})
+
+/** A coloured figure: an animal, a plant, a thing. */
+export function figure(name: string): Drawing | undefined {
+  const { text, places } = figures()
+  const start = places.get(name)
+  if (start === undefined) return undefined
+  const line = text.toString('utf8', start, text.indexOf('\n', start))
+  return JSON.parse(`{${line.replace(/,\s*$/, '')}}`)
+}

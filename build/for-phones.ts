@@ -23,8 +23,9 @@ export const forPhones = (): Plugin => ({
   name: 'for-phones',
   apply: (_, { mode }) => mode === MODE,
   config(config) {
-    // Without the service worker.
+    // Without the service worker, but with all pictures: there is no backend that serves them.
     config.build!.rolldownOptions!.input = 'index.html'
+    config.build!.copyPublicDir = true
     return { resolve: { extensions: ['.native.ts', '.ts', '.mjs', '.js', '.json'] } }
   },
   transformIndexHtml: {

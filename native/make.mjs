@@ -17,11 +17,11 @@ if (protocol !== 'https:' && hostname !== '127.0.0.1') {
   process.exit(1)
 }
 
-install()
-unlessDone(join(here, 'node_modules/.installed'), read(join(here, 'package-lock.json')), () =>
+await install()
+await unlessDone(join(here, 'node_modules/.installed'), read(join(here, 'package-lock.json')), () =>
   npm('ci', `--prefix=${here}`, '--no-audit', '--no-fund', '--loglevel=error'),
 )
-run('art/build.mjs')
+await run('art/build.mjs', '--app')
 
 const { tsImport } = await import('tsx/esm/api')
 const { makeProject } = await tsImport('./project.ts', import.meta.url)

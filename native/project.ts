@@ -99,7 +99,7 @@ export async function makeProject(platform: Platform, choices: Choices) {
   }
   console.log('Building the app …')
   const target = [`--outDir=native/${frame.webDir}`, '--emptyOutDir']
-  run('node_modules/vite/bin/vite.js', 'build', '--mode=native', '--logLevel=warn', ...target)
+  await run('node_modules/vite/bin/vite.js', 'build', '--mode=native', '--logLevel=warn', ...target)
   tool('sync', platform)
 
   for (const [name, content] of Object.entries(files)) write(join(folder, name), content)

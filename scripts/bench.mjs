@@ -1,8 +1,8 @@
 // npm run bench: the promises about speed. `npm run bench slow-phone` measures one part of them.
-import { build, install } from './prepare.mjs'
+import { buildAll, install } from './prepare.mjs'
 
-install({ tools: true })
-build('--all')
+await install({ tools: true })
+await buildAll()
 const { register } = await import('tsx/esm/api')
 register()
 const { openStage } = await import('./bench/stage.mjs')

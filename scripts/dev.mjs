@@ -2,8 +2,8 @@
 import { spawn } from 'node:child_process'
 import { install, root, run } from './prepare.mjs'
 
-install({ tools: true })
-run('art/build.mjs')
+await install({ tools: true })
+await run('art/build.mjs')
 process.env.PORT ||= '8080'
 const { createServer } = await import('vite')
 const app = await (await createServer({ root, clearScreen: false })).listen()

@@ -1,10 +1,12 @@
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { npm } from './npm.mjs'
+import { listAppFiles } from '../build/offline.mjs'
+import { installAnew, npm } from './npm.mjs'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
@@ -12,19 +14,20 @@ export const read = (path) => (existsSync(path) ? readFileSync(path, 'utf8') : '
 const digest = (parts) => createHash('sha256').update(parts.join('\n')).digest('hex')
 
 /** Does the work unless it was done before for the same sources. */
-export function unlessDone(stampFile, stamp, work) {
+export async function unlessDone(stampFile, stamp, work) {
   if (read(stampFile) === stamp) return
   // Work that is interrupted counts as never done.
   rmSync(stampFile, { force: true })
-  work()
+  await work()
   writeFileSync(stampFile, stamp)
 }
 
 /** Runs a command of this project; ends everything when it fails. */
-export function run(command, ...args) {
+export async function run(command, ...args) {
   // A test runner says "test" here, which would build another app than the one that ships.
   const env = { ...process.env, NODE_ENV: 'production', UV_THREADPOOL_SIZE: availableParallelism() }
-  const { status } = spawnSync(process.execPath, [join(root, command), ...args], { cwd: root, stdio: 'inherit', env })
+  const tool = spawn(process.execPath, [join(root, command), ...args], { cwd: root, stdio: 'inherit', env })
+  const [status] = await once(tool, 'exit')
   if (status !== 0) process.exit(status ?? 1)
 }
 
@@ -32,16 +35,18 @@ export function run(command, ...args) {
 export function install({ tools = false } = {}) {
   const lock = read(join(root, 'package-lock.json'))
   const stamp = join(root, 'node_modules/.installed')
-  const how = existsSync(stamp) ? 'install' : 'ci'
+  const isFirst = !existsSync(stamp)
   const which = tools || existsSync(join(root, 'node_modules/vitest')) ? '--include=dev' : '--omit=dev'
-  unlessDone(stamp, digest([lock, process.version, which]), () => {
+  return unlessDone(stamp, digest([lock, process.version, which]), () => {
     console.log('Installing packages …')
-    npm(how, which, '--no-audit', '--no-fund', '--loglevel=error')
+    const options = [which, '--no-audit', '--no-fund', '--loglevel=error']
+    if (isFirst) installAnew(...options)
+    else npm('install', ...options)
   })
 }
 
-/** Samples are drawn when they are first asked for, which may be long after the build. */
-const besides = [join('public/static/sample/'), join('art/.cache/')]
+/** What `art/` makes, some of it long after the build. */
+const made = [join('public/static/'), join('art/.cache/')]
 
 /** All that the build depends on: each file by name, size and time, and the settings given as environment variables. */
 function sources() {
@@ -52,24 +57,30 @@ function sources() {
   const files = [...folders, 'index.html', 'package-lock.json', 'vite.config.ts']
     .map((name) => [name, statSync(join(root, name))])
     .filter(
-      ([name, stat]) =>
-        stat.isFile() && !name.endsWith('.test.ts') && !besides.some((folder) => name.startsWith(folder)),
+      ([name, stat]) => stat.isFile() && !name.endsWith('.test.ts') && !made.some((folder) => name.startsWith(folder)),
     )
     .map(([name, { size, mtimeMs }]) => `${name} ${size} ${mtimeMs}`)
   return [...settings.map(String), ...files]
 }
 
-/** Builds the app unless nothing has changed; with `--all` also what is else drawn when somebody asks for it. */
-export function build(...options) {
-  run('art/build.mjs', ...options)
-  unlessDone(join(root, 'dist/.built'), digest(sources()), () => {
+/** Builds the app unless nothing has changed, while `art/build.mjs` sees to the pictures. */
+export async function build(pictures) {
+  await unlessDone(join(root, 'dist/.built'), digest(sources()), async () => {
     console.log('Building the app …')
-    run('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')
+    await Promise.all([pictures, run('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')])
+    listAppFiles(root)
   })
+  await pictures
+}
+
+/** Whatever `npm start` leaves for later is there, too. */
+export async function buildAll() {
+  await build(run('art/build.mjs', '--all'))
+  await run('build/compress.mjs')
 }
 
 /** Builds the app as packages for phones hold it, unless nothing has changed. The pictures must be drawn already. */
-export function buildForPhones(folder) {
+export const buildForPhones = (folder) =>
   unlessDone(join(root, folder, '.built'), digest(sources()), () =>
     run(
       'node_modules/vite/bin/vite.js',
@@ -80,4 +91,3 @@ export function buildForPhones(folder) {
       '--logLevel=warn',
     ),
   )
-}

@@ -4,7 +4,7 @@ import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { install, root, run } from './prepare.mjs'
 
-install({ tools: true })
+await install({ tools: true })
 const { ensureChromium } = await import('./chromium.mjs')
 process.env.CHROMIUM_PATH = (await ensureChromium()) ?? ''
 
@@ -50,7 +50,7 @@ const checks = [
   check('format', 'prettier/bin/prettier.cjs', '--check', '.', '--log-level=warn', '--cache'),
 ]
 // Meanwhile.
-run('art/build.mjs', '--all')
+await run('art/build.mjs', '--all')
 await Promise.all(checks)
 await tests('app', 'node')
 // On their own: what a person would feel as slow fails them.

@@ -1,4 +1,4 @@
-import { build } from '../scripts/prepare.mjs'
+import { buildAll } from '../scripts/prepare.mjs'
 
 /** The walks go through the app as it ships, and choose sample pictures as photos. */
-export default () => build('--all')
+export default buildAll

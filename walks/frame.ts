@@ -28,9 +28,9 @@ const SERVICE = 'http://service.test'
 const ORIGIN = 'https://localhost'
 const FILES = '/_capacitor_file_'
 
-beforeAll(() => {
+beforeAll(async () => {
   process.env.VITE_SERVICE_HOST = SERVICE
-  buildForPhones(APP)
+  await buildForPhones(APP)
   delete process.env.VITE_SERVICE_HOST
 }, 120_000)
 

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import sharp from 'sharp'
-import { samplePicture } from '../core/sample-pictures'
+import { madeFile } from '../core/made-files'
 import { drawCartoon } from './cartoon'
 
 /** One of the scenes that `art/stickers.ts` draws: where the pet goes between its two layers. */
@@ -15,7 +15,7 @@ export interface Sticker extends Pick<Scene, 'title' | 'text'> {
   picture: Buffer
 }
 
-const layer = async (name: string) => (await samplePicture(`sticker/${name}`))!
+const layer = async (name: string) => (await madeFile(`sample/sticker/${name}`))!
 
 async function placePet(cartoon: Buffer, { x, y, size, turn = 0, flip = false }: Scene['pets'][number]) {
   const upright = await sharp(cartoon).resize(size).flop(flip).toBuffer()

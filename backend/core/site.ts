@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import fastifyStatic from '@fastify/static'
 import { type Area, ok, refuse } from './area'
 import { productFiles } from '../devices/product-files'
-import { samplePicture } from './sample-pictures'
+import { madeFile } from './made-files'
 
 const fromRoot = (folder: string) => fileURLToPath(new URL(`../../${folder}`, import.meta.url))
 
@@ -77,7 +77,7 @@ export const builtApp: Area = async ({ site }) => {
   })
 
   await site.register(fastifyStatic, {
-    root: built,
+    root: [built, made],
     preCompressed: true,
     cacheControl: false,
     setHeaders(reply, path) {
@@ -94,19 +94,15 @@ export const builtApp: Area = async ({ site }) => {
 
   // A folder has the same name.
   site.get('/static/index', (_, reply) => reply.sendFile('static/index.html'))
-  site.get<{ Params: { '*': string } }>('/static/sample/*', async ({ params }, reply) => {
-    const path = await samplePicture(params['*'])
-    return path ? reply.sendFile(path.slice(made.length), made) : reply.code(404).send('Not found')
-  })
 
-  site.setNotFoundHandler((request, reply) => {
+  site.setNotFoundHandler(async (request, reply) => {
     const path = request.url.split('?')[0]!
     if (path.startsWith('/api/')) refuse(404, '该功能暂未开放')
     // Pages there go by their name alone, also where a folder has the same.
     if (/^\/static\/[\w-]+$/.test(path) && existsSync(join(built, `${path}.html`)))
       return reply.sendFile(`${path}.html`)
-    // Without a build, pictures and sounds come from where they are made.
-    if (path.startsWith('/static/')) return reply.sendFile(decodeURIComponent(path), made)
+    if (path.startsWith('/static/') && (await madeFile(path.slice('/static/'.length))))
+      return reply.sendFile(path, made)
     if (/^\/control\/|\.\w+$/.test(path) || !['GET', 'HEAD'].includes(request.method))
       return reply.code(404).send('Not found')
     if (existsSync(page)) return reply.sendFile('index.html')
