@@ -12,9 +12,6 @@ import { log } from '../../shell/log'
 type Media = ChatMessage & { messageType: 'IMAGE' | 'LIVE_PHOTO' }
 export const isMedia = (message: ChatMessage): message is Media => ['IMAGE', 'LIVE_PHOTO'].includes(message.messageType)
 
-/** Pictures as some phones take them; few browsers can draw them. */
-export const isHeifImage = (address: string): boolean => /\.(heif|heic)($|\?)/i.test(address)
-
 /** The ids of pictures and films that travel right now. They go on when their page has been left. */
 export const onTheWay = reactive(new Set<string>())
 
