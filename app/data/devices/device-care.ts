@@ -105,6 +105,12 @@ export const renameDevice = (deviceId: string, deviceName: string) =>
 export const deleteDevice = (deviceId: string) =>
   orGone(request({ url: fillPath(DEVICE.DELETE, { deviceId }), method: 'POST' }))
 
+/** From now on the filters and other consumables of a new device are counted. The user has no part in it. */
+export const createConsumableRecords = (deviceId: string, productId: string) =>
+  quietly(() =>
+    request({ url: CONSUMABLE_RECORD.INIT_DEVICE_RECORDS, method: 'POST', data: { deviceId, productId } }),
+  )
+
 /** Forgets when the filters and other consumables of a device were changed. The user has no part in it. */
 export const deleteConsumableRecords = (deviceId: string) =>
   quietly(() => request({ url: fillPath(CONSUMABLE_RECORD.DELETE_DEVICE_RECORDS, { deviceId }), method: 'DELETE' }))

@@ -10,6 +10,7 @@ import AddDevicePage from './AddDevicePage.vue'
 const BIND = '/app-api/iot/device/bind'
 const ONLINE = '/app-api/iot/device/online'
 const SPACE_BIND = '/app-api/pet/space/createBind'
+const CONSUMABLES = '/app-api/pet/app/consumable-record/init-device-records'
 const feeder = { name: 'DVFDR3001', address: 'A1' }
 
 /** A plugin that answers when the test says so: `heard.provision({ opt: '…' })`. */
@@ -64,6 +65,7 @@ async function open(answers: Record<string, unknown> = {}, query = '') {
   const calls = stubBackend({
     'GET /app-api/pet/product-model/get-all-map': { code: 0, data: { FDR300: '智能喂食器' } },
     [`POST ${BIND}`]: { code: 0 },
+    [`POST ${CONSUMABLES}`]: { code: 0 },
     ...answers,
   })
   mountPage(AddDevicePage, `/pages/test/test${query}`)
@@ -165,6 +167,7 @@ test('after a wrong password the next one goes out on the same connection, and t
     { deviceId: '77', productId: '5', bindInfo: '', sign: 's', timestamp: 12 },
   ])
   await sees('稍后配置，返回列表')
+  expect(plugin.sent(CONSUMABLES).map(({ body }) => body)).toEqual([{ deviceId: '77', productId: '5' }])
   expect(localStorage.getItem('lastUsedWifiSSID')).toBe('"家"')
   expect(secrets.get('lastUsedWifiPassword')).toBe('87654321')
   expect(JSON.stringify(localStorage)).not.toContain('87654321')

@@ -1,8 +1,10 @@
 import { troubleWith } from '../../composables/attempt'
+import { createConsumableRecords } from '../../data/devices/device-care'
 import { BINDING } from '../../data/general/codes'
 import { bindToAccount, type DeviceBindData } from '../../data/devices/new-device'
 import { bindToSpace } from '../../data/spaces/space'
 import { hideLoading, showLoading, useAsk } from '../../shell/overlays'
+import { log } from '../../shell/log'
 import type { Life } from './life'
 import type { Pairing } from './usePairing'
 
@@ -21,7 +23,10 @@ export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => st
 
   async function isBoundToAccount(data: DeviceBindData): Promise<boolean> {
     const trouble = await troubleBehind('正在绑定设备...', '设备绑定失败', () => bindToAccount(data))
-    if (!trouble) return true
+    if (!trouble) {
+      createConsumableRecords(data.deviceId, data.productId).catch((error) => log('warn', 'pages/add-device', error))
+      return true
+    }
     const wantsAgain = await ask({
       title: '设备绑定失败',
       content: `设备已连接WiFi但绑定失败: ${trouble}\n\n设备ID: ${data.deviceId}\n\n是否重试绑定？`,

@@ -7,8 +7,7 @@ import {
   requestPermissions,
   type ProvisionPlugin,
 } from '../../shell/provisioning'
-import { checkAndroidPermission } from '../../shell/permissions'
-import { openAppSettings } from '../../shell/permissions'
+import { checkAndroidPermission, openAppSettings } from '../../shell/permissions'
 import { systemInfo } from '../../shell/system'
 import type { Life } from './life'
 

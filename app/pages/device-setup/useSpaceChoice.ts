@@ -7,8 +7,7 @@ import {
   type SpaceRecord,
   type SpaceTemplate,
 } from '../../data/spaces/space'
-import type { ApiResponse } from '../../services/reply'
-import { succeeded } from '../../services/reply'
+import { succeeded, type ApiResponse } from '../../services/reply'
 
 /** The space that a new device moves into: one that is there, or one that is made for it. */
 export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) {
