@@ -2,12 +2,14 @@ import { expect, test } from 'vitest'
 import type { ThingProperty } from './device'
 import {
   categorizedOptions,
+  fromDeviceValue,
   getActionTypesFromMetadata,
   getConditionParamsFromMetadata,
   labelOfAction,
   operatorsFor,
   optionOfAction,
   placeholderOf,
+  toDeviceValue,
   unitOf,
 } from './scene-catalogue'
 import { newTask, type TaskAction } from './scene-task'
@@ -116,4 +118,13 @@ test.each<[Partial<TaskAction>, string]>([
   const whole: TaskAction = { ...newTask().action, actionType: 'property', ...action }
   expect(labelOfAction(whole, model)).toBe(label)
   expect(!!optionOfAction(whole, model)).toBe(action.propertyId !== 'gone')
+})
+
+test.each([
+  [0, 255, 50, 128],
+  [1, 100, 50, 50],
+])('a brightness from %d to %d is written and read back in percent', (min, max, shown, written) => {
+  const light = property('light_brightness', '亮度', { type: 'int', unit: 'percent', min, max })
+  expect(toDeviceValue(light, shown)).toBe(written)
+  expect(fromDeviceValue(light, written)).toBe(shown)
 })

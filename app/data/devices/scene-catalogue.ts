@@ -77,7 +77,9 @@ const withGearName = (element: Choice): Choice =>
 function foreignRange(property: ThingProperty | undefined) {
   const { min, max, unit = '' } = property?.valueType ?? {}
   const isBrightness = !!property && speaksOf(/brightness|亮度/i, property) && isPercent(unit)
-  return isBrightness && min !== undefined && max !== undefined && (min !== 0 || max !== 100) ? { min, max } : undefined
+  if (!isBrightness || min === undefined || max === undefined) return undefined
+  // A light that cannot go down to 0 counts in percent all the same.
+  return max === 100 && min <= 1 ? undefined : { min, max }
 }
 
 export function toDeviceValue(property: ThingProperty | undefined, value: unknown): unknown {

@@ -145,8 +145,8 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     if (type !== 'int' || typed === '') return
     const number = parseFloat(String(typed))
     const isFeeding = action.functionId === 'execute_feeding'
-    if (Number.isNaN(number)) action.functionInputs[id] = ''
-    else if (isFeeding) action.functionInputs[id] = String(Math.min(10, Math.max(1, number)))
+    const possible = isFeeding ? Math.min(10, Math.max(1, number)) : number
+    action.functionInputs[id] = Number.isNaN(number) ? '' : String(possible)
   }
 
   return {

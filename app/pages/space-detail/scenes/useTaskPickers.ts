@@ -52,12 +52,13 @@ export const sideOf = ({ id, name, productName, productId }: DeviceRecord): Task
   productId: String(productId ?? ''),
 })
 
-/** A light's six favourites; some lights add the white as a last byte. */
+/** A light's six favourites; some lights add the white as a last byte, which shows where there is any red. */
 function favouriteColours(value: unknown): string[] | null {
   if (!Array.isArray(value) || value.length !== 6) return null
+  const hasWhite = value.some((colour) => colour > 0xffffff)
   return value.map((colour) => {
     if (!Number.isInteger(colour) || colour < 0) return '#FFFFFF'
-    return numberToHex(colour > 0xffffff ? colour >>> 8 : colour)
+    return numberToHex(hasWhite ? colour >>> 8 : colour)
   })
 }
 
@@ -159,13 +160,16 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
     )
   }
 
-  const openConditionEnumPicker = () =>
+  function openConditionEnumPicker(): void {
+    const choices = watched.value && choicesOfParam(watched.value)
+    if (!choices?.length) return showToast({ title: '暂无可选值' })
     pick(
       '选择值',
-      (watched.value && choicesOfParam(watched.value)) ?? [],
+      choices,
       ({ value }) => String(value) === String(condition.value),
       ({ value }) => (condition.value = value),
     )
+  }
 
   // ---- What is done then ----
 
