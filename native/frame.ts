@@ -19,7 +19,21 @@ export const frame = {
     },
     // Pages reach up to the edge of the screen; the colour is for phones where they cannot.
     StatusBar: { overlaysWebView: true, style: 'LIGHT', backgroundColor: packaging.colours.statusBar },
-    // It lies over the page; pages make room for it themselves.
-    Keyboard: { resize: 'none' },
+    // Without this it would lie over a page that reaches under the status bar, and over the field that is typed in.
+    Keyboard: { resizeOnFullScreen: true },
+  },
+  ios: {
+    // Not the keyboard's: it would keep an iPhone's browser from making room by itself. Nor the album's, for Android.
+    includePlugins: [
+      '@capacitor/app',
+      '@capacitor/camera',
+      '@capacitor/filesystem',
+      '@capacitor/network',
+      '@capacitor/screen-orientation',
+      '@capacitor/share',
+      '@capacitor/splash-screen',
+      '@capacitor/status-bar',
+      'capacitor-native-settings',
+    ],
   },
 }

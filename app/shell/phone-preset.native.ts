@@ -10,7 +10,8 @@ type State = Omit<SimulatedPhone, 'push' | 'hide' | 'show' | 'shareCard'>
 export const preset: State = {
   platform: isAndroid ? 'android' : 'ios',
   statusBar: 0,
-  keyboard: 0,
+  // An iPhone's browser tells it as any other.
+  keyboard: isAndroid ? 0 : null,
   // The phone itself asks the user when it comes to that.
   permissions: { album: true, camera: true, microphone: true, bluetooth: true, location: true, notifications: true },
   network: null,

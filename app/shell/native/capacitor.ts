@@ -32,6 +32,7 @@ interface Plugins {
     deleteFile: Call<Place>
     readdir: Call<Place, { files: { name: string; size: number }[] }>
   }
+  /** Only Android. */
   Keyboard: Event<'keyboardWillShow', { keyboardHeight: number }> & Event<'keyboardWillHide'>
   /** Only Android. */
   Media: {

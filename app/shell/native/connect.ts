@@ -20,8 +20,8 @@ function followNetwork({ connected, connectionType }: NetworkStatus): void {
 }
 
 /**
- * Some phones lay the keyboard over the page, others make the page lower, or do first the one and then the other: what
- * the keyboard covers is its height without what the page has lost.
+ * Android makes the page lower for the keyboard, on most phones; what the keyboard covers is its height without what the
+ * page has lost. One px is left, for whoever asks whether it is open.
  */
 function followKeyboard(): void {
   const fullHeights = new Map<number, number>()
@@ -29,18 +29,16 @@ function followKeyboard(): void {
   function measure() {
     const full = Math.max(innerHeight, fullHeights.get(innerWidth) ?? 0)
     fullHeights.set(innerWidth, full)
-    simulatedPhone.keyboard = Math.max(0, height - (full - innerHeight))
+    simulatedPhone.keyboard = height && Math.max(1, height - (full - innerHeight))
+  }
+  function resize(to: number) {
+    height = to
+    measure()
   }
   measure()
   window.addEventListener('resize', measure)
-  plugins.Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => {
-    height = keyboardHeight
-    measure()
-  })
-  plugins.Keyboard.addListener('keyboardWillHide', () => {
-    height = 0
-    measure()
-  })
+  plugins.Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => resize(keyboardHeight))
+  plugins.Keyboard.addListener('keyboardWillHide', () => resize(0))
 }
 
 /** Has the phone tell the app what happens around it. */
@@ -50,6 +48,7 @@ export async function connectPhone(): Promise<void> {
   // The link that starts the app comes here, too.
   plugins.App.addListener('appUrlOpen', ({ url }) => pageIn(url) && openLink?.(pageIn(url)))
   if (isAndroid) {
+    followKeyboard()
     plugins.App.addListener('appStateChange', ({ isActive }) =>
       isActive ? simulatedPhone.show() : simulatedPhone.hide(),
     )
@@ -58,7 +57,6 @@ export async function connectPhone(): Promise<void> {
     plugins.App.addListener('pause', () => simulatedPhone.hide())
     plugins.App.addListener('resume', () => simulatedPhone.show())
   }
-  followKeyboard()
   plugins.Network.addListener('networkStatusChange', followNetwork)
   provideNativeModule('screen', {
     setFullScreen: (on: boolean) => void (on ? plugins.StatusBar.hide() : plugins.StatusBar.show()),
