@@ -26,7 +26,7 @@ export const forPhones = (): Plugin => ({
     // Without the service worker, but with all pictures: there is no backend that serves them.
     config.build!.rolldownOptions!.input = 'index.html'
     config.build!.copyPublicDir = true
-    return { resolve: { extensions: ['.native.ts', '.ts', '.mjs', '.js', '.json'] } }
+    return { resolve: { extensions: ['.native.ts', '.mjs', '.js', '.ts', '.json'] } }
   },
   transformIndexHtml: {
     order: 'pre',

@@ -130,8 +130,11 @@ export const vibrateShort = (): void => void (vibrationSilenced || navigator.vib
 export const vibrateLong = (): void => void (vibrationSilenced || navigator.vibrate?.(400))
 
 export async function copyText(text: string): Promise<void> {
-  if (navigator.clipboard) return navigator.clipboard.writeText(text)
-  // Browsers keep the clipboard from pages that came over plain http; what is selected there can be copied all the same.
+  try {
+    return await navigator.clipboard.writeText(text)
+  } catch {
+    // Some keep it from apps, and all from pages that came over plain http; what is selected can be copied all the same.
+  }
   const field = document.createElement('textarea')
   field.value = text
   field.readOnly = true
