@@ -6,7 +6,7 @@ import sharp from 'sharp'
 import type { Picture } from '../art/draw'
 import { androidPictures, iosPictures } from '../art/packages'
 import { render } from '../art/render'
-import { run } from '../scripts/prepare.mjs'
+import { buildForPhones } from '../scripts/prepare.mjs'
 import { androidFiles } from './android'
 import { frame } from './frame'
 import { iosFiles } from './ios'
@@ -97,9 +97,7 @@ export async function makeProject(platform: Platform, choices: Choices) {
     tool('add', platform, ...(platform === 'ios' ? ['--packagemanager', 'SPM'] : []))
     for (const name of unwanted) rmSync(join(folder, name), { recursive: true })
   }
-  console.log('Building the app …')
-  const target = [`--outDir=native/${frame.webDir}`, '--emptyOutDir']
-  await run('node_modules/vite/bin/vite.js', 'build', '--mode=native', '--logLevel=warn', ...target)
+  await buildForPhones(`native/${frame.webDir}`)
   tool('sync', platform)
 
   for (const [name, content] of Object.entries(files)) write(join(folder, name), content)

@@ -81,13 +81,8 @@ export async function buildAll() {
 
 /** Builds the app as packages for phones hold it, unless nothing has changed. The pictures must be drawn already. */
 export const buildForPhones = (folder) =>
-  unlessDone(join(root, folder, '.built'), digest(sources()), () =>
-    run(
-      'node_modules/vite/bin/vite.js',
-      'build',
-      '--mode=native',
-      `--outDir=${folder}`,
-      '--emptyOutDir',
-      '--logLevel=warn',
-    ),
-  )
+  unlessDone(join(root, folder, '.built'), digest(sources()), () => {
+    console.log('Building the app for phones …')
+    const target = [`--outDir=${folder}`, '--emptyOutDir']
+    return run('node_modules/vite/bin/vite.js', 'build', '--mode=native', '--logLevel=warn', ...target)
+  })
