@@ -3,7 +3,7 @@ import type { PostView } from '../../data/community/post-view'
 import { log } from '../../shell/log'
 import { SAMPLE_POST } from './samples'
 
-/** A post as another page may hand it over. */
+/** A post as another page, or a link from anywhere, may hand it over. */
 interface GivenPost {
   id?: Id
   authorId?: Id
@@ -28,11 +28,11 @@ const viewOf = (given: GivenPost): PostView => ({
   avatar: given.avatar ?? '',
   title: given.title ?? '',
   content: given.description || given.title || '分享一些美好的时光...',
-  pictures: given.images ?? (given.image ? [given.image] : []),
+  pictures: Array.isArray(given.images) ? given.images : given.image ? [given.image] : [],
   cover: '',
   time: given.publishTime || '2小时前',
   place: given.location || SAMPLE_POST.place,
-  tags: given.tags ?? ['生活', '分享', '美好'],
+  tags: Array.isArray(given.tags) ? given.tags : ['生活', '分享', '美好'],
   views: 0,
   likes: given.likes ?? 0,
   comments: given.comments ?? 0,
