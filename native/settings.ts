@@ -57,6 +57,7 @@ export const android: {
     // What the three were called before.
     BLUETOOTH: { upTo: 30 },
     BLUETOOTH_ADMIN: { upTo: 30 },
+    // The phone's own album opens without, so a store may ask why this is here.
     READ_MEDIA_IMAGES: {},
     // What it was called before; newer phones save pictures without asking.
     READ_EXTERNAL_STORAGE: { upTo: 32 },
