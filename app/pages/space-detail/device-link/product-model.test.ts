@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ThingProperty, ThingValueType } from '../../../data/devices/device'
-import { gearsOf, lightModesOf } from './product-model'
+import { gearsOf, getGearRange, lightModesOf } from './product-model'
 
 const gear = (id: string, valueType?: Partial<ThingValueType>, value?: unknown) =>
   ({ id, name: id, valueType, expands: { metrics: [{ id: 'gear', range: true, value }] } }) as ThingProperty
@@ -16,6 +16,13 @@ test.each([
   const model = { properties: [gear('fan_gear', valueType, metric), gear('filter_gear')] }
   expect(gearsOf(model, 'fan_gear')!.map(({ label }) => label)).toEqual(labels)
   expect(gearsOf(model, 'filter_gear')).toBeNull()
+})
+
+test('a gear range falls back to 0 to 5', () => {
+  const properties = [gear('fan_gear', { type: 'int', min: 1, max: 7, step: 3 }), gear('wave_gear', { max: 0 })]
+  expect(getGearRange({ properties }, 'fan_gear')).toEqual([1, 4, 7])
+  expect(getGearRange({ properties }, 'wave_gear')).toEqual([0, 1, 2, 3, 4, 5])
+  expect(getGearRange({ properties }, 'filter_gear')).toEqual([0, 1, 2, 3, 4, 5])
 })
 
 test('light effects get short labels and a colour', () => {

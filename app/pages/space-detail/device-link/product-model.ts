@@ -65,3 +65,8 @@ export function gearsOf({ properties }: Pick<ThingLists, 'properties'>, property
   const values = steps(min, max, valueType.step ?? 1).filter((value) => value > 0)
   return values.map((value) => ({ value, label: `${value}档` }))
 }
+
+export function getGearRange({ properties }: Pick<ThingLists, 'properties'>, propertyId: string): number[] {
+  const { min, max, step } = properties.find(({ id }) => id === propertyId)?.valueType ?? {}
+  return steps(min || 0, max || 5, step || 1)
+}
