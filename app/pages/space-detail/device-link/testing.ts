@@ -117,7 +117,13 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
     )
     watch(
       () => questions.length,
-      async () => questions[0]?.answer(await showConfirm(questions.pop()!.question)),
+      async () => {
+        const { question, answer } = questions.pop() ?? {}
+        if (!question) return
+        const isAgreed = await showConfirm(question)
+        if (isAgreed) await question.deed?.()
+        answer!(isAgreed)
+      },
       at,
     )
   })
