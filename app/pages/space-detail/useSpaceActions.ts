@@ -1,4 +1,5 @@
 import { attempt } from '../../composables/attempt'
+import { useDeeds } from '../../composables/useDeeds'
 import { changeHomeCard } from '../../data/spaces/home-cards'
 import { isFavorite, leaveSharedSpace, markFavorite } from '../../data/spaces/space'
 import { fillPath } from '../../services/fill-path'
@@ -16,10 +17,11 @@ const open = (...[route, query]: Parameters<typeof fillPath>) => void navigateTo
 export function useSpaceActions(space: Space) {
   const page = usePage()!
   const ask = useAsk()
+  const { run } = useDeeds()
   const warn = (message: string) => showToast({ title: message, type: 'warning', simple: true })
   const spaceIdOr = (message: string) => space.id || void warn(message)
 
-  async function toggleFavorite(): Promise<void> {
+  async function changeMark(): Promise<void> {
     const spaceId = spaceIdOr('空间信息不存在')
     if (!spaceId) return
     const before = isFavorite({ isFavorite: 0, ...space.info }) ? 1 : 0
@@ -56,7 +58,7 @@ export function useSpaceActions(space: Space) {
   }
 
   return {
-    toggleFavorite,
+    toggleFavorite: () => run('favourite', changeMark),
     shareSpace,
     deleteSpace,
 
