@@ -1,11 +1,13 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emit } from '../../services/events'
+import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
 import type { RecordedCall } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
 import { delayed, device, openHome } from './device-link/testing'
 import SpaceDetailPage from './SpaceDetailPage.vue'
 
+beforeEach(() => void saveLoginData({ userId: 1, accessToken: 'a' }))
 afterEach(() => vi.unstubAllGlobals())
 
 const SPACE = 'GET /app-api/pet/space/get'

@@ -44,7 +44,6 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
   })
   /** Nothing of the last space once the pet has moved. */
   const inside = computed((): SpaceContents | null => (contents.isKnown.value ? contents.data.value : null))
-  const isHomeless = computed(() => pet.isKnown.value && !id.value)
 
   const all = [pet, record, contents]
   for (const one of all) useUpkeep(() => one)
@@ -66,8 +65,10 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
     /** The devices are those of the last visit. */
     areRemembered: contents.isStored,
     /** Null while unknown. */
-    deviceCount: computed(() => (isHomeless.value ? 0 : (inside.value?.deviceCount ?? null))),
+    deviceCount: computed(() => inside.value?.deviceCount ?? null),
     isPetGone: pet.isGone,
+    /** The page's pet lives nowhere. */
+    isHomeless: computed(() => pet.isKnown.value && !id.value),
     isGone: record.isGone,
     /** The backend answered, but not with a space. */
     isBroken: computed(() => record.isRefused.value && !record.isGone.value && !record.isKnown.value),
