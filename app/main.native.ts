@@ -15,10 +15,10 @@ import { storage } from './shell/storage'
  * The phone's own start screen stands until the page can show the same picture. Nothing of the page is drawn before it
  * goes: whoever waited for a frame would wait for ever.
  */
-const [friends] = document.getElementsByClassName('opening-friends') as HTMLCollectionOf<HTMLImageElement>
+const friends = document.querySelector<HTMLImageElement>('.opening-friends')!
 const uncover = () => void plugins.SplashScreen.hide()
-if (friends!.complete) uncover()
-else friends!.onload = friends!.onerror = uncover
+if (friends.complete) uncover()
+else friends.onload = friends.onerror = uncover
 
 /** A new version of the texts asks anew. */
 const PROMPT = { key: 'privacy_prompt', version: '1' }

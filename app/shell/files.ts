@@ -17,7 +17,8 @@ export async function readFile(path: string): Promise<Blob> {
   const file = chosen.get(path)
   if (file) return file
   const reply = await fetch(path)
-  if (!reply.ok) throw new Error('readFile:fail file not found')
+  // Around the packaged app on an iPhone, a film comes without any status.
+  if (!reply.ok && reply.status) throw new Error('readFile:fail file not found')
   return reply.blob()
 }
 

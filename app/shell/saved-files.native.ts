@@ -29,7 +29,7 @@ export async function findSavedFiles(): Promise<void> {
       if (text.includes(before)) localStorage.setItem(key, text.replaceAll(before, savedPath))
     }
   }
-  storage.set(KNOWN_PATH, savedPath)
+  storage.trySet(KNOWN_PATH, savedPath)
 }
 
 /** How the phone's other parts call a saved file. */

@@ -6,11 +6,11 @@ import { serviceHost } from '../../settings'
  */
 const FOLDERS = ['/static/sample/', '/sample-clips/']
 /** Alone, in a list or in a quoted text. */
-const PATH = new RegExp(`(?<![^"'(,])(?=${FOLDERS.join('|')})`, 'g')
+const PATH = new RegExp(`(^|["'(,])(${FOLDERS.join('|')})`, 'g')
 
 /** Takes text, or a record with its parts; changes the record itself. */
 export function fromBackend<Value>(value: Value): Value {
-  if (typeof value === 'string') return value.replace(PATH, serviceHost) as Value
+  if (typeof value === 'string') return value.replace(PATH, `$1${serviceHost}$2`) as Value
   if (value && typeof value === 'object') {
     const record = value as Record<string, unknown>
     for (const key of Object.keys(record)) record[key] = fromBackend(record[key])
