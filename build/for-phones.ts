@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises'
+import { copyFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ConfigEnv, Plugin } from 'vite'
 
@@ -33,6 +33,7 @@ export const forPhones = (): Plugin => ({
     handler: (page) => page.replace('/app/main.ts', '/app/main.native.ts').replace(BROWSER_LINES, ''),
   },
   async writeBundle({ dir }) {
+    await copyFile('native/old-browser.html', join(dir!, 'old-browser.html'))
     await Promise.all(BROWSER_FILES.map((name) => rm(join(dir!, name), { recursive: true, force: true })))
   },
 })

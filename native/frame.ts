@@ -9,6 +9,9 @@ export const frame = {
   appName: packaging.name,
   webDir: 'www',
   backgroundColor: packaging.colours.page,
+  // Older ones cannot draw the pages, and would show the start screen's picture for ever.
+  android: { minWebViewVersion: 105 },
+  server: { errorPath: 'old-browser.html' },
   plugins: {
     // The app closes it once its own first picture stands, which looks the same: nothing has to fade.
     SplashScreen: {

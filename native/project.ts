@@ -68,6 +68,8 @@ function tellXcode(path: string, { appleTeam }: Choices) {
   const settings = {
     PRODUCT_BUNDLE_IDENTIFIER: packaging.id,
     CODE_SIGN_ENTITLEMENTS: 'App/App.entitlements',
+    // The browser of an older system cannot draw the pages.
+    IPHONEOS_DEPLOYMENT_TARGET: '16.0',
     // One that was chosen in Xcode stays.
     ...(appleTeam && { DEVELOPMENT_TEAM: appleTeam }),
   }
