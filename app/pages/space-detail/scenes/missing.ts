@@ -20,7 +20,10 @@ export function choiceLabel({ asks, property }: ActionOption): string {
 }
 
 /** Devices refuse what is out of their range, and nobody would look when the scene's time comes. */
-function troubleWith({ type, min = -Infinity, max = Infinity, unit = '' }: ThingValueType, value: unknown): string {
+function troubleWith(
+  value: unknown,
+  { type = '', min = -Infinity, max = Infinity, unit = '' }: Partial<ThingValueType> = {},
+): string {
   if (!/^(int|long|float|double)$/.test(type)) return ''
   const [low, high] = isPercent(unit) ? [0, 100] : [min, max]
   if (Number(value) >= low && Number(value) <= high) return ''
@@ -42,7 +45,7 @@ function missingCondition(condition: TaskCondition, modelOf: ModelOf): string {
   const property = propertyOf(modelOf(condition.productId), param)
   if (isEmpty(value)) return property && choicesOfParam(property) ? '请选择值' : '请输入阈值'
   // A limit beyond the device's range can still make sense.
-  return property ? troubleWith({ type: property.valueType?.type }, value) : ''
+  return property ? troubleWith(value, { type: property.valueType?.type }) : ''
 }
 
 /** What keeps a task from being saved, in the words for the user; empty when it is complete. */
@@ -60,9 +63,16 @@ export function whatIsMissing({ name, triggerType, condition, action }: SceneTas
       { colour: '请选择颜色', value: '请输入设置值', choice: '', favourite: '' }[asks] || `请${choiceLabel(option!)}`
     )
   }
-  const trouble = asks === 'value' && troubleWith(option!.property!.valueType, action.value)
+  const trouble = asks === 'value' && troubleWith(action.value, option!.property!.valueType)
   if (trouble) return trouble
   if (!name.trim()) return '请输入任务名称'
-  const input = option?.task?.inputs?.filter((one) => isRequired(one) && isEmpty(action.functionInputs[one.id])).at(-1)
-  return input ? `请输入${input.name}` : ''
+  const inputs = option?.task?.inputs ?? []
+  const absent = inputs.filter((one) => isRequired(one) && isEmpty(action.functionInputs[one.id])).at(-1)
+  if (absent) return `请输入${absent.name}`
+  for (const { id, name: input, valueType } of inputs) {
+    const given = action.functionInputs[id]
+    const reason = !isEmpty(given) && troubleWith(given, valueType)
+    if (reason) return `${input}：${reason}`
+  }
+  return ''
 }

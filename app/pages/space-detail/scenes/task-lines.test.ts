@@ -22,7 +22,7 @@ const MODEL: ThingLists = {
       id: 'feed',
       name: '喂食',
       inputs: [
-        { id: 'times', name: '份数', valueType: { type: 'int' } },
+        { id: 'times', name: '份数', valueType: { type: 'int', min: 0, max: 10 } },
         { id: 'note', name: '备注', valueType: { type: 'string' }, expands: { required: false } },
       ],
     },
@@ -93,4 +93,8 @@ test.each<[SceneTaskRecord, string]>([
   [taskWith({ name: '  ' }), '请输入任务名称'],
   [taskWith({}, {}, { actionType: 'function', functionId: 'feed' }), '请输入份数'],
   [taskWith({}, {}, { actionType: 'function', functionId: 'feed', functionInputs: { times: 0 } }), ''],
+  [
+    taskWith({}, {}, { actionType: 'function', functionId: 'feed', functionInputs: { times: '11' } }),
+    '份数：请输入0到10之间的数值',
+  ],
 ])('what keeps a task from being saved: %#', (task, message) => expect(whatIsMissing(task, modelOf)).toBe(message))

@@ -59,6 +59,8 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     start: startWith(given, devices),
     draft: given ? undefined : draft,
     async send(finished): Promise<boolean> {
+      // On an iPhone a tapped button does not take the focus from the field.
+      option.value?.task?.inputs?.forEach(({ id }) => checkInput(id))
       const missing = whatIsMissing(finished, modelOf)
       if (missing) showToast({ title: missing })
       if (missing) return false
@@ -138,7 +140,7 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
   }
   const typeThreshold = (typed: string) => (condition.value = limited(typed, isPercentage(watched.value)))
 
-  /** Once the user has left the field of a function's input. */
+  /** Once the user is done with the field of a function's input. */
   function checkInput(id: string): void {
     const type = option.value?.task?.inputs?.find((one) => one.id === id)?.valueType?.type
     const typed = action.functionInputs[id]
