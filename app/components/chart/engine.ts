@@ -23,7 +23,7 @@ setPlatformAPI({ createCanvas: () => null as never })
 const axis = (fontSize: number) => ({
   axisLine: { lineStyle: { color: 'var(--line)' } },
   axisTick: { show: false },
-  axisLabel: { color: 'var(--soft)', fontSize },
+  axisLabel: { color: 'var(--soft)', fontSize, hideOverlap: true },
   splitLine: { lineStyle: { color: 'var(--line)' } },
 })
 
