@@ -102,6 +102,20 @@ test.each([
   expect((await callsOf(call))[0]![what]).toMatch(/^file:\/\/\/data\/1\/saved-files\/[\w-]+\.png$/)
 })
 
+test('whoever has forbidden the camera is led to the phone’s settings', async () => {
+  const { page, open, callsOf } = await takePackagedPhone({ platform: 'ios', signedInAs: '13800000001' })
+  await open('/pagesB/user/settings/settings')
+  await page.evaluate(() => (window.phone.answers['Camera.checkPermissions'] = { camera: 'denied', photos: 'granted' }))
+  await page.getByRole('button', { name: '头像' }).click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '拍照' }).click()
+  await chooser
+  // The phone says no more than that there is no picture.
+  await page.locator('input[type=file]').dispatchEvent('cancel')
+  await page.getByRole('button', { name: '去设置' }).click()
+  await expect.poll(() => callsOf('NativeSettings.open')).toHaveLength(1)
+})
+
 test('the status bar follows the theme, and a tapped link opens its page', async () => {
   const { page, open, tell, callsOf } = await takePackagedPhone({ platform: 'android', signedInAs: '13800000001' })
   await open('/pagesB/user/settings/settings')
