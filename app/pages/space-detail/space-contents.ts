@@ -1,9 +1,10 @@
-import { getDevice, type DeviceRecord } from '../../data/devices/device'
+import type { DeviceRecord } from '../../data/devices/device'
 import { BINDING, type BindingType } from '../../data/general/codes'
 import { getPet } from '../../data/pets/pet'
 import { getSpaceDevices, type SpaceBinding } from '../../data/spaces/space'
+import { boundDevice } from '../../data/spaces/space-devices'
 import { $staticUrl } from '../../services/environment'
-import { RequestFailure, succeeded, type ApiResponse } from '../../services/reply'
+import type { ApiResponse } from '../../services/reply'
 
 /** A pet as the page lists it. */
 export interface SpacePet {
@@ -29,7 +30,6 @@ const pictureOf = (petId: SpacePet['id']) =>
     () => '',
   )
 
-/** Most bindings tell all that the page needs; for the others it asks the pet's or the device's own record. */
 export async function getSpaceContents(
   spaceId: string,
   before: SpaceContents | null,
@@ -48,21 +48,13 @@ export async function getSpaceContents(
     return { id, name: objectName || '未知宠物', avatar: $staticUrl(await avatar), varietyName, catatoryName }
   }
 
-  /** Undefined for one that may not be read any more; one that only could not be read stays as it was. */
-  async function readDevice(binding: SpaceBinding): Promise<DeviceRecord | undefined> {
-    const { objectId, objectName: name, productId, status: state } = binding
-    const id = String(objectId)
-    if (productId && state) return { id, name, productId, productName: '', state }
-    try {
-      const device = await getDevice(id)
-      return succeeded(device) ? device.data : undefined
-    } catch (failure) {
-      if (failure instanceof RequestFailure) return undefined
-      const known = before?.devices.find((one) => one.id === id)
+  /** One that could not be read just now stays as it was. */
+  const readDevice = (binding: SpaceBinding) =>
+    boundDevice(binding).catch((failure) => {
+      const known = before?.devices.find(({ id }) => id === String(binding.objectId))
       if (known) return known
       throw failure
-    }
-  }
+    })
 
   const boundDevices = bound(BINDING.DEVICE)
   const [pets, devices] = await Promise.all([
