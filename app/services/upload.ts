@@ -31,8 +31,7 @@ function read<T>(reply: HttpReply): ApiResponse<T> {
 
 /**
  * Sends one file, large pictures as smaller ones, and answers what the backend says of it: as a rule its address.
- * Failures carry a text to show; that of
- * a dead network is empty, for the page's own.
+ * Failures carry a text to show; that of a dead network is empty, for the page's own.
  */
 export async function uploadFile<T = string>(options: UploadOptions): Promise<T> {
   const { filePath, directory, name = 'file', timeout = 180_000 } = options

@@ -7,7 +7,7 @@ import type { SpaceRecord } from './space'
 const CACHE = 'index_spaceList_cache'
 
 /** The user's spaces as the home tab last heard of them; none before it has. */
-export function getHomeCards(): SpaceRecord[] | undefined {
+function getHomeCards(): SpaceRecord[] | undefined {
   const cards = storage.get<SpaceRecord[]>(CACHE)
   return Array.isArray(cards) ? cards : undefined
 }

@@ -8,6 +8,7 @@ import {
   type ReceivedShare,
   type ShareRecord,
 } from '../../data/spaces/share'
+import { BINDING } from '../../data/general/codes'
 import { getSpace, getSpaceDevices } from '../../data/spaces/space'
 import { parseTime } from '../../data/general/time-labels'
 import { getDictResponse } from '../../services/dictionary'
@@ -45,7 +46,9 @@ async function describe(records: ShareRecord[]): Promise<OwnShare[]> {
   return records
     .map((record): OwnShare => {
       const { name, type, devices } = spaces.get(record.petSpaceId)!
-      const withheld = (record.excludeItems ?? []).map(({ objectId }) => String(objectId))
+      const withheld = (record.excludeItems ?? [])
+        .filter(({ objectType }) => objectType === BINDING.DEVICE)
+        .map(({ objectId }) => String(objectId))
       return {
         ...record,
         spaceName: name,

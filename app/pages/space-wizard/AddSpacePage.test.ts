@@ -67,7 +67,6 @@ test.each([
 test('three steps make a space; a template of another category does not come along', async () => {
   const { seen, choose, chosen, type, heading, go, main, sent, calls } = await open('', {
     [`POST ${SPACE}/create`]: { code: 0, data: 99 },
-    [`PUT ${SPACE}/update`]: { code: 0 },
   })
   const refreshed = vi.fn()
   const stop = on('refreshSpaceList', refreshed)
@@ -100,11 +99,16 @@ test('three steps make a space; a template of another category does not come alo
   await seen('空间" 书房 "已成功创建！')
   expect(sent('POST')).toEqual([{ name: '书房', catatoryId: 11, spaceTemplateId: 112 }])
   expect(refreshed).not.toHaveBeenCalled()
+  // Whoever stays can go on with another one.
   await tap('取消')
-  await finish('空间" 书房 "已成功更新！')
-  expect(sent('POST')).toHaveLength(1)
-  await tap('好的')
-  await vi.waitFor(() => expect(refreshed).toHaveBeenCalledOnce())
+  await vi.waitFor(async () => {
+    await tap('完成')
+    expect(sent('POST')).toHaveLength(2)
+  })
+  await vi.waitFor(async () => {
+    await tap('好的')
+    expect(refreshed).toHaveBeenCalledOnce()
+  })
   stop()
 })
 
