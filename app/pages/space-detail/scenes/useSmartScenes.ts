@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { attempt } from '../../../composables/attempt'
 import { usePagedList } from '../../../composables/usePagedList'
-import { useUpkeep } from '../../../composables/useUpkeep'
+import { askUnbidden, useUpkeep } from '../../../composables/useUpkeep'
 import type { DeviceRecord } from '../../../data/devices/device'
 import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } from '../../../data/devices/scene'
 import { storedCopy } from '../../../services/stored-copy'
@@ -40,7 +40,11 @@ export function useSmartScenes(host: SceneHost) {
 
   /** True when the scene is as the user wants it. */
   async function toggleScene({ id }: SceneTile, isOn: boolean): Promise<boolean> {
-    if (!(await attempt(() => enableScene(id, isOn), { failed: '操作失败' }))) return false
+    if (!(await attempt(() => enableScene(id, isOn), { failed: '操作失败' }))) {
+      // Only the answer may have been lost.
+      void askUnbidden(list.refresh)
+      return false
+    }
     list.change(id, { enabled: isOn ? 1 : 0 })
     showToast({ type: 'switch', switchState: isOn, duration: 1500 })
     return true
