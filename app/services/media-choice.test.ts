@@ -7,9 +7,11 @@ import { chooseImages, chooseVideo, getFileExtension, type ImageChoice, type Vid
 const MB = 1024 * 1024
 const file = (name: string, megabytes = 0) => photo(name, megabytes * MB)
 const text = (name: string) => new File(['no picture'], name)
-/** A film of 20 seconds. */
-const film = new URL('../components/video-player/wide.webm', import.meta.url).pathname
-const clip = async () => [new File([await (await fetch(film)).blob()], 'film.webm')]
+/** A film that this phone cannot play. */
+const film = (megabytes: number) => new File(['\0\0\0\x14ftypqt  ', new Uint8Array(megabytes * MB)], 'a.mov')
+/** One of 20 seconds. */
+const CLIP = new URL('../components/video-player/wide.webm', import.meta.url).pathname
+const clip = async () => [new File([await (await fetch(CLIP)).blob()], 'film.webm')]
 
 afterEach(() => {
   Object.assign(simulatedPhone, { picks: null, platform: 'android' })
@@ -103,10 +105,10 @@ test.each<[string, File[], { picked?: number; fails?: string; tip?: string }]>([
 
 test.each<[string, () => File[] | Promise<File[]>, VideoChoice, string | undefined]>([
   ['fits', clip, {}, undefined],
-  ['of unknown length', () => [file('a.mov', 10)], {}, undefined],
-  ['too large', () => [file('a.mov', 31)], {}, '视频大小不能超过 30MB'],
+  ['of unknown length', () => [film(10)], {}, undefined],
+  ['too large', () => [film(31)], {}, '视频大小不能超过 30MB'],
   ['too long for this page', clip, { maxDuration: 10 }, '视频时长不能超过 10秒'],
-  ['with nothing in it', () => [new File([], 'a.mov')], {}, '视频打不开，可能已损坏，请换一个'],
+  ['broken', () => [text('a.mov')], {}, '视频打不开，可能已损坏，请换一个'],
   ['missing', () => [], {}, '未选择任何视频'],
 ])('a video: %s', async (_, picks, options, refusal) => {
   simulatedPhone.picks = await picks()

@@ -1,6 +1,13 @@
 import { isThere, releaseFile } from '../shell/files'
 import { ask, showToast } from '../shell/overlays'
-import { chooseImage, chooseVideo as pickVideo, isPicture, type MediaSource, type PickedVideo } from '../shell/media'
+import {
+  chooseImage,
+  chooseVideo as pickVideo,
+  isFilm,
+  isPicture,
+  type MediaSource,
+  type PickedVideo,
+} from '../shell/media'
 import { openAppSettings } from '../shell/permissions'
 import { systemInfo } from '../shell/system'
 
@@ -156,7 +163,7 @@ export async function chooseVideo(options: VideoChoice = {}): Promise<Required<P
   const { tempFilePath, thumbTempFilePath = '', duration = 0, size = 0 } = video
 
   let refusal = ''
-  if (!size) refusal = '视频打不开，可能已损坏，请换一个'
+  if (!(await isFilm(tempFilePath))) refusal = '视频打不开，可能已损坏，请换一个'
   else if (size > maxSize * MB) refusal = `视频大小不能超过 ${maxSize}MB`
   else if (duration > maxDuration) refusal = `视频时长不能超过 ${maxDuration}秒`
   if (refusal) {

@@ -127,6 +127,13 @@ export async function chooseImage(options: ChooseImageOptions): Promise<PickedIm
   return { tempFilePaths: tempFiles.map(({ path }) => path), tempFiles, leftOut: picked.length - files.length }
 }
 
+/** MP4 and its relatives; WebM, AVI, OGG, FLV, MPEG and WMV. */
+const FILM = /^(....(ftyp|moov|mdat|wide|free|skip)|\x1a\x45\xdf\xa3|RIFF|OggS|FLV|\0\0\x01[\xb3\xba]|0&\xb2u)/s
+
+/** Whether a file begins like a film: one that this phone cannot play may well play elsewhere. */
+export const isFilm = async (path: string): Promise<boolean> =>
+  FILM.test(String.fromCharCode(...new Uint8Array(await (await readFile(path)).slice(0, 8).arrayBuffer())))
+
 export interface PickedVideo {
   tempFilePath: string
   thumbTempFilePath?: string
