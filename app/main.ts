@@ -42,6 +42,8 @@ function startChatsInTime() {
 }
 
 async function openFirstPage() {
+  // Without it pages show pictures all the same.
+  import('./shell/broken-pictures').catch(() => {})
   await startPages(firstPages, {
     entry: ENTRY_PAGE,
     home: HOME_PAGE,
@@ -51,7 +53,6 @@ async function openFirstPage() {
   createApp(App).mount('#app')
   // Before the first tap that opens another page.
   await completeRoutes()
-  await import('./shell/broken-pictures')
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
 setTimeout(startChatsInTime, 1000)

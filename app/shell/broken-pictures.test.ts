@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import './broken-pictures'
 import { simulatedPhone } from './simulated-phone'
 
@@ -31,7 +31,11 @@ test('a photo that only its phone could show is seen', async () => {
 test('a picture that is only late comes once the network is back, one that nobody has is drawn', async () => {
   simulatedPhone.network = 'none'
   const picture = show('/nowhere/a.jpg')
+  const fallBack = vi.fn()
+  picture.onerror = fallBack
   await expect.poll(() => picture.dataset.missing).toBe('late')
+  expect(fallBack).not.toHaveBeenCalled()
   simulatedPhone.network = 'wifi'
   await expect.poll(() => picture.dataset.missing).toBe('gone')
+  expect(fallBack).toHaveBeenCalledOnce()
 })

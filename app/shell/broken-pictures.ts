@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import { onAppShow } from './app-life'
 import { isOnPhone } from './files'
 import { isHeic } from './heic'
@@ -8,7 +9,8 @@ import './broken-pictures.css'
 /**
  * No page shows the browser's sign for a broken picture. In its place stands a drawing once it is known that nobody has
  * the picture; one that is only late leaves its place empty and is asked for again. `data-missing` tells which, and
- * broken-pictures.css draws it. A page's own stand-in still takes its place.
+ * broken-pictures.css draws it. A component with a stand-in of its own hears of the error only when it is final: else
+ * it would hide what is about to come.
  */
 
 /** Milliseconds between two tries to get what is late. */
@@ -46,6 +48,17 @@ function findOutOnce(address: string): Promise<string> {
   return finding
 }
 
+const final = new WeakSet<Event>()
+/** Answers whether the picture's own component leaves it as it is. */
+async function tellComponent(picture: HTMLImageElement): Promise<boolean> {
+  const address = addressOf(picture)
+  const event = new Event('error')
+  final.add(event)
+  picture.dispatchEvent(event)
+  await nextTick()
+  return addressOf(picture) === address
+}
+
 async function standIn(picture: HTMLImageElement): Promise<void> {
   const address = addressOf(picture)
   if (!address) return
@@ -53,7 +66,7 @@ async function standIn(picture: HTMLImageElement): Promise<void> {
   const finding = await findOutOnce(address)
   if (addressOf(picture) !== address) return
   if (finding !== 'gone' && finding !== 'late') return void (picture.src = finding)
-  picture.dataset.missing = finding
+  if (finding === 'late' || (await tellComponent(picture))) picture.dataset.missing = finding
 }
 
 function tryAgain(which: string): void {
@@ -65,9 +78,8 @@ const pictureOf = ({ target }: Event) => (target instanceof HTMLImageElement ? t
 
 function follow(event: Event) {
   const picture = pictureOf(event)
-  if (!picture) return
-  // What the user has just chosen is shown, though it may take a moment: a page's stand-in would hide it.
-  if (isOnPhone(addressOf(picture))) event.stopPropagation()
+  if (!picture || final.has(event)) return
+  event.stopPropagation()
   void standIn(picture)
 }
 document.addEventListener('error', follow, true)

@@ -1,16 +1,16 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { getUserInfo, saveLoginData } from '../../services/session'
+import { clearAuthData, getUserInfo, saveLoginData } from '../../services/session'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
 import { photo } from '../../testing/photo'
-import { choosePicture, chosenPictures, resumePictures, sendPicture } from './chosen-pictures'
+import { choosePicture, chosenPictures, sendPicture } from './chosen-pictures'
 
 afterEach(() => {
   simulatedPhone.network = null
   vi.unstubAllGlobals()
 })
 
-test('a cover and an avatar that the backend does not have yet go out after the next start', async () => {
+test('a cover and an avatar that the backend does not have yet go out when their user is back', async () => {
   const user = { id: 1, nickname: '', avatar: '', mobile: '' }
   saveLoginData({ userId: 1, accessToken: 'a', userInfo: user })
   const away = stubBackend({ 'POST /app-api/infra/file/upload': () => new Response('', { status: 503 }) })
@@ -18,15 +18,16 @@ test('a cover and an avatar that the backend does not have yet go out after the 
   await expect(sendPicture(7)).rejects.toThrow()
   expect(away).toHaveLength(1)
 
-  // All that the next run finds is what the phone has stored.
-  chosenPictures.clear()
   const calls = stubBackend({
     'POST /app-api/infra/file/upload': { code: 0, data: '/api/files/new.jpg' },
     'GET /app-api/pet/space/get': { code: 0, data: { id: 7, name: '书房', catatoryId: 3 } },
     'PUT /app-api/pet/space/update': { code: 0 },
     'PUT /app-api/member/user/update': { code: 0 },
   })
-  await resumePictures()
+  clearAuthData()
+  expect(chosenPictures.size).toBe(0)
+  saveLoginData({ userId: 1, accessToken: 'a', userInfo: user })
+  expect(chosenPictures.size).toBe(2)
   const url = new URL('/api/files/new.jpg', location.href).href
   await vi.waitFor(() => expect(chosenPictures.size).toBe(0))
   const changes = calls.filter(({ method }) => method === 'PUT').map(({ body }) => body)
@@ -34,6 +35,4 @@ test('a cover and an avatar that the backend does not have yet go out after the 
   expect(changes).toContainEqual({ avatar: url })
   expect(changes).toContainEqual({ id: 7, name: '书房', catatoryId: 3, spaceImag: url })
   expect(getUserInfo()).toMatchObject({ avatar: url })
-  await resumePictures()
-  expect(chosenPictures.size).toBe(0)
 })

@@ -1,9 +1,10 @@
 import { reactive } from 'vue'
 import { getCurrentConfig } from '../../services/environment'
 import { findLost } from '../../services/media-choice'
-import { isPassing, succeeded, type ApiResponse } from '../../services/reply'
+import { isGone, isPassing, succeeded, type ApiResponse } from '../../services/reply'
 import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd, patchUserInfo } from '../../services/session'
 import { uploadFile } from '../../services/upload'
+import { onAppShow } from '../../shell/app-life'
 import { keepFile, releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { isConnected, onNetworkChange } from '../../shell/network'
@@ -31,6 +32,11 @@ export const chosenPictures = reactive(new Map<Place, ChosenPicture>())
 
 const key = () => `photo_uploads_${storage.get('user_id')}_chosen`
 const store = () => storage.trySet(key(), [...chosenPictures])
+function recall(): void {
+  const left = (isLoggedIn() && storage.get<[Place, ChosenPicture][]>(key())) || []
+  for (const [place, picture] of left) chosenPictures.set(place, { ...picture, isSending: false })
+}
+recall()
 
 /** Takes the place of one that is still on its way there. */
 export async function choosePicture(place: Place, chosen: string): Promise<void> {
@@ -79,6 +85,8 @@ export async function sendPicture(place: Place, hand = deliver): Promise<ApiResp
     return reply
   } catch (failure) {
     picture.isRefused = !isPassing(failure)
+    // There is nobody left to have it.
+    if (isGone(failure) && isWanted()) forgetPicture(place)
     throw failure
   } finally {
     picture.isSending = false
@@ -98,14 +106,16 @@ function sendWaiting(): void {
 
 /** Takes up what an earlier run of the app has left behind. */
 export async function resumePictures(): Promise<void> {
-  if (!isLoggedIn() || chosenPictures.size) return
-  const left = storage.get<[Place, ChosenPicture][]>(key()) ?? []
-  for (const [place, picture] of left) chosenPictures.set(place, { ...picture, isSending: false })
+  const left = [...chosenPictures].filter(([, { isSending }]) => !isSending)
   const lost = await findLost(left.map(([, { path }]) => path))
   for (const [place, { path }] of left) if (lost.includes(path)) forgetPicture(place)
   sendWaiting()
 }
 
 onNetworkChange(() => isConnected() && sendWaiting())
-onSessionBegin(resumePictures)
+onAppShow(sendWaiting)
+onSessionBegin(() => {
+  recall()
+  void resumePictures()
+})
 onSessionEnd(() => chosenPictures.clear())
