@@ -127,12 +127,15 @@ export async function chooseImage(options: ChooseImageOptions): Promise<PickedIm
   return { tempFilePaths: tempFiles.map(({ path }) => path), tempFiles, leftOut: picked.length - files.length }
 }
 
-/** MP4 and its relatives; WebM, AVI, OGG, FLV, MPEG and WMV. */
-const FILM = /^(....(ftyp|moov|mdat|wide|free|skip)|\x1a\x45\xdf\xa3|RIFF|OggS|FLV|\0\0\x01[\xb3\xba]|0&\xb2u)/s
+/** How films begin, in hexadecimal digits: MP4 and its relatives; WebM, AVI, OGG, FLV, MPEG and WMV. */
+const FILM =
+  /^(.{8}(66747970|6d6f6f76|6d646174|77696465|66726565|736b6970)|1a45dfa3|52494646|4f676753|464c56|000001b[3a]|3026b275)/
 
 /** Whether a file begins like a film: one that this phone cannot play may well play elsewhere. */
-export const isFilm = async (path: string): Promise<boolean> =>
-  FILM.test(String.fromCharCode(...new Uint8Array(await (await readFile(path)).slice(0, 8).arrayBuffer())))
+export async function isFilm(path: string): Promise<boolean> {
+  const beginning = new Uint8Array(await (await readFile(path)).slice(0, 8).arrayBuffer())
+  return FILM.test([...beginning].map((byte) => byte.toString(16).padStart(2, '0')).join(''))
+}
 
 export interface PickedVideo {
   tempFilePath: string
