@@ -9,6 +9,8 @@ import { sampleLogs } from '../spaces/sample-homes'
 import { defineTable } from '../core/store'
 
 export interface DeviceLog extends DeviceLogRecord {
+  id: number
+  createTime: number
   deviceId: string
   /** The property or function. */
   item: string

@@ -38,3 +38,11 @@ test('a message tells all that is known of it', () => {
     '时间: 2030-01-02 03:04:05\n\n设备: 主灯\n\n事件ID: leak\n\n内容: 照明：开启\n\n详细信息:\n{\n  "at": 1\n}',
   )
 })
+
+test('logs without numbers, and with their time as text, are told apart and have their place', () => {
+  const entries = ['08:15:00', '08:15:01'].map((time) =>
+    entryOfLog({ type: 'INVOKE_FUNCTION', content: '喂食', createTime: `2030-01-02 ${time}` }),
+  )
+  expect(entries[0].id).not.toBe(entries[1].id)
+  expect(entries[1].timestamp - entries[0].timestamp).toBe(1000)
+})

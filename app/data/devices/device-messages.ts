@@ -1,5 +1,5 @@
 import type { DeviceLogRecord, ThingEvent } from './device'
-import { formatTime } from '../general/time-labels'
+import { formatTime, parseTime } from '../general/time-labels'
 
 /** What the app tells of devices: events as they happen, and what was done with a device. */
 
@@ -104,11 +104,11 @@ export function formatLogContent(content: unknown): string {
 }
 
 export const entryOfLog = ({ id, type, content, createTime }: DeviceLogRecord): MessageHistoryEntry => ({
-  id,
+  id: id ?? JSON.stringify([createTime, type, content]),
   title: LOG_TYPES[type] ?? (type || '设备操作'),
   type: LOG_TYPES[type] ?? (type || '操作'),
   content: formatLogContent(content),
-  timestamp: createTime,
+  timestamp: parseTime(createTime)?.getTime() ?? Date.now(),
   read: true,
   isDeviceLog: true,
 })

@@ -2,7 +2,7 @@ import { DEVICE } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
-import { addDays, formatDate } from '../general/time-labels'
+import { addDays, formatDate, type Time } from '../general/time-labels'
 
 export type DeviceState = 'online' | 'offline' | 'notActive'
 
@@ -40,10 +40,11 @@ export interface BindableDevice {
 
 /** One thing that was done with a device. */
 export interface DeviceLogRecord {
-  id: number
+  /** Not every backend numbers its logs. */
+  id?: number
   type: 'WRITE_PROPERTY' | 'INVOKE_FUNCTION' | (string & {})
   content: string
-  createTime: number
+  createTime: Time
 }
 
 export interface ThingProperty {
