@@ -3,14 +3,8 @@ import { useSpaces } from '../../composables/useSpaces'
 import { chosenPictures } from '../../data/general/chosen-pictures'
 import { changeHomeCard, copyOfHomeCards } from '../../data/spaces/home-cards'
 import type { SpaceKind, SpaceRecord } from '../../data/spaces/space'
-import { SIGN_IN_PAGE } from '../../first-pages'
-import { isLoggedIn } from '../../services/session'
 import { on } from '../../services/events'
 import { showToast } from '../../shell/overlays'
-import { onLoad } from '../../shell/page'
-import { reLaunch } from '../../shell/page-stack'
-
-const UNTIL_SIGN_IN = 2000
 
 /** The user's spaces, own and shared, and what becomes of them here. */
 export function useSpaceList() {
@@ -18,15 +12,6 @@ export function useSpaceList() {
   const kind = ref<SpaceKind | 0>(0)
   const ofKind = ({ type }: SpaceRecord) => !kind.value || type === kind.value
   const list = useSpaces({ pageSize: 10, kind: () => kind.value || undefined, copy: copyOfHomeCards(ofKind) })
-
-  const isSignedIn = isLoggedIn()
-  let leaving: ReturnType<typeof setTimeout> | undefined
-  onLoad(() => {
-    if (isSignedIn) return
-    showToast({ title: '请先登录', duration: UNTIL_SIGN_IN })
-    leaving = setTimeout(() => void reLaunch(SIGN_IN_PAGE), UNTIL_SIGN_IN)
-  })
-  onScopeDispose(() => clearTimeout(leaving))
 
   const tellRefreshed = () => showToast({ title: '刷新成功' })
   const refresh = async () => void ((await list.refresh()) && tellRefreshed())
@@ -44,7 +29,6 @@ export function useSpaceList() {
   }
 
   return {
-    isSignedIn,
     kind,
     list,
     /** As they are shown. */
