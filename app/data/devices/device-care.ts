@@ -47,7 +47,7 @@ export const listDevices = ({ pageNo, pageSize }: PageQuery) =>
   })
 
 /** A property's value as text; some come wrapped in a record. */
-export function valueText(value: unknown): string {
+function valueText(value: unknown): string {
   if (value === null || value === undefined) return ''
   if (typeof value !== 'object') return String(value)
   const inner = (value as { value?: unknown }).value

@@ -1,7 +1,7 @@
 import mapping from '../../../art/data/product-property-mapping.json'
 import { numberToHex } from '../general/colours'
 import type { FunctionInput, ThingFunction, ThingProperty } from './device'
-import type { TaskAction, TaskCondition } from './scene-task'
+import { isEmpty, type TaskAction, type TaskCondition } from './scene-task'
 import type { ThingLists } from './thing-model'
 
 /** What a device's thing model lets a scene do with it and watch of it, in the user's words. */
@@ -36,7 +36,7 @@ export interface ActionOption {
 }
 
 /** A reading that a device can be watched for. */
-export interface ParamOption {
+interface ParamOption {
   value: string
   name: string
   choices?: Choice[]
@@ -167,7 +167,7 @@ export const favouriteName = (index: unknown) => `收藏颜色 ${Number(index) +
 
 /** What the user chose for an option that asks for a choice. */
 export function chosenName({ value }: TaskAction, option: ActionOption | undefined): string {
-  if (value === '' || value === null || value === undefined) return ''
+  if (isEmpty(value)) return ''
   if (option?.asks === 'colour') return numberToHex(Number(value))
   if (option?.asks === 'favourite') return Number(value) >= 0 && Number(value) <= 5 ? favouriteName(value) : ''
   return option?.choices?.find((one) => String(one.value) === String(value))?.name ?? ''
@@ -180,7 +180,7 @@ export function labelOfAction(action: TaskAction, model: ThingLists | null | und
   if (option.task) {
     const [first] = option.task.inputs ?? []
     const input = first && action.functionInputs[first.id]
-    return input === undefined || input === '' ? option.name : `${option.name} ${first.name}:${input}`
+    return isEmpty(input) ? option.name : `${option.name} ${first.name}:${input}`
   }
   if (option.asks === 'nothing' && isBoolean(option.property)) return option.name
   const subject = option.asks === 'favourite' ? '' : option.property!.name || option.property!.id

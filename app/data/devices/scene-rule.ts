@@ -9,6 +9,7 @@ import {
   type ModelOf,
 } from './scene-catalogue'
 import {
+  isEmpty,
   isPlaceholder,
   newTask,
   type SceneTaskRecord,
@@ -105,7 +106,6 @@ function thresholdOf({ operator, value, minValue, maxValue }: TaskCondition): un
   return operator === 'eq_true' ? true : operator === 'eq_false' ? false : value
 }
 
-const isEmpty = (value: unknown) => value === '' || value === null || value === undefined
 const asNumber = (value: unknown) =>
   typeof value === 'string' && value.trim() && Number.isFinite(Number(value)) ? Number(value) : value
 const selected = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]

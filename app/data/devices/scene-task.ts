@@ -71,6 +71,9 @@ export const newTask = (triggerTime = '08:00'): SceneTaskRecord => ({
   action: { ...NO_DEVICE, ...NOTHING_DONE },
 })
 
+/** Nothing was typed or chosen; 0 and "off" are something. */
+export const isEmpty = (value: unknown) => value === '' || value === null || value === undefined
+
 /** Templates name devices so that the user has to choose. */
 export const isPlaceholder = ({ device, deviceName }: TaskDevice) => /\{device/.test(device + deviceName)
 

@@ -37,7 +37,7 @@ export interface SceneAction {
 }
 
 /** What the user says of a scene. */
-export interface SceneChanges extends Pick<SceneRecord, 'name' | 'icon' | 'remark' | 'enabled' | 'systemSceneId'> {
+interface SceneChanges extends Pick<SceneRecord, 'name' | 'icon' | 'remark' | 'enabled' | 'systemSceneId'> {
   spaceId?: Id
 }
 

@@ -7,10 +7,8 @@ import {
   type ActionOption,
   type ModelOf,
 } from '../../../data/devices/scene-catalogue'
-import { isPlaceholder, type SceneTaskRecord, type TaskCondition } from '../../../data/devices/scene-task'
+import { isEmpty, isPlaceholder, type SceneTaskRecord, type TaskCondition } from '../../../data/devices/scene-task'
 import type { ThingValueType } from '../../../data/devices/device'
-
-const isEmpty = (value: unknown) => value === '' || value === null || value === undefined
 
 /** What a row says that asks for a choice. */
 export function choiceLabel({ asks, property }: ActionOption): string {
