@@ -1,7 +1,8 @@
 import { ref } from 'vue'
 import { sendSmsCode } from '../data/users/sign-in'
-import { messageOf, succeeded } from '../services/reply'
+import { succeeded } from '../services/reply'
 import { overlays, showToast } from '../shell/overlays'
+import { reasonOf } from './attempt'
 import { useSmsCountdown } from './useSmsCountdown'
 
 const CODE_LENGTH = 4
@@ -35,7 +36,7 @@ export function useSmsCode({ getMobile, scene, sent, failed }: Needs) {
         showToast({ title: failed, duration: 2500 })
       }
     } catch (failure) {
-      showToast({ title: messageOf(failure, failed), duration: 2500 })
+      showToast({ title: reasonOf(failure, failed), duration: 2500 })
     }
   }
 

@@ -1,9 +1,9 @@
 import { ref, shallowRef, type Ref } from 'vue'
+import { reasonOf } from '../../composables/attempt'
 import { useSmsForm } from '../../composables/useSmsForm'
 import { countryList, type Country } from '../../data/users/phone-number'
 import { signInByPhone } from '../../data/users/sign-in'
 import type { LoginData } from '../../data/users/user'
-import { messageOf } from '../../services/reply'
 
 /** What both ways of signing in need of the page. */
 export interface SignInPage {
@@ -38,7 +38,7 @@ export function usePhoneSignIn({ isLoading, hasAgreed, showLoginResult, handleLo
       if (!data) throw new Error('登录响应格式错误：未找到data')
       await handleLoginSuccessFlow(data, phone)
     } catch (failure) {
-      showLoginResult('error', messageOf(failure, '登录失败，请重试'))
+      showLoginResult('error', reasonOf(failure, '登录失败，请重试'))
     } finally {
       isLoading.value = false
     }
