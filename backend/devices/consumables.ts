@@ -1,7 +1,7 @@
 import type { ConsumableItem, ConsumableRecord } from '../../app/data/devices/consumable'
 import { CONSUMABLE, CONSUMABLE_RECORD } from '../../app/services/endpoints/devices'
 import { type Area, ok, refuse } from '../core/area'
-import { type Device, GONE, homesOf } from '../spaces/homes'
+import { type Device, DEVICES, GONE, homesOf } from '../spaces/homes'
 import { AQUARIUM_KEEPER, SMART_FEEDER } from './products'
 import { sampleDevices } from '../spaces/sample-homes'
 import { defineTable } from '../core/store'
@@ -87,6 +87,14 @@ export const consumables: Area = ({ api, store }) => {
   const uses = store.open(USES)
   const homes = homesOf(store)
 
+  /** The parts of a new device are as new as it is. */
+  function beginCounting(device: Device) {
+    if (uses.where('deviceId', device.id).length) return
+    for (const one of partsOf(device)) uses.add({ ...one, lastTime: device.createTime })
+  }
+  // Older apps added devices without asking for it.
+  store.open(DEVICES).all().forEach(beginCounting)
+
   function recordOf({ id, consumableId, lastTime }: ConsumableUse): ConsumableRecord {
     const { name, useType, replaceDays } = CATALOGUE.find((one) => one.id === consumableId)!
     const nextTime = lastTime + replaceDays * DAY
@@ -115,9 +123,7 @@ export const consumables: Area = ({ api, store }) => {
   })
 
   api.post(CONSUMABLE_RECORD.INIT_DEVICE_RECORDS, ({ user, input }) => {
-    const device = homes.ownDevice(user.id, input.text('deviceId'))
-    if (uses.where('deviceId', device.id).length) return ok(true)
-    for (const one of partsOf(device)) uses.add({ ...one, lastTime: Date.now() })
+    beginCounting(homes.ownDevice(user.id, input.text('deviceId')))
     return ok(true)
   })
 

@@ -65,3 +65,14 @@ test('who binds a device that somebody has given away learns nothing of the time
   expect(await bind(friend)).toBe(0)
   expect(await known(friend)).toEqual([0, 0])
 })
+
+test('a device that an older app has added has its consumables after the next start', async () => {
+  const [{ address }] = await nearby('devices')
+  await nearby('wifi', { address, ssid: HOME_WIFI.name, password: HOME_WIFI.password })
+  const body = await identityOf(address)
+  await backend.call('/app-api/iot/device/bind', { token: await token('13800000001'), body })
+  await backend.stop()
+  backend = await startBackend(backend.dataDir)
+  const path = `/app-api/pet/app/consumable-record/device-list?deviceId=${body.deviceId}`
+  expect((await backend.call(path, { token: await token('13800000001') })).data).toHaveLength(4)
+})
