@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest'
+import { h } from 'vue'
+import { mountPage, tap } from '../../testing/mount'
+import GuideLayer from './GuideLayer.vue'
+
+test('the words of each step stay on the screen, wherever that leaves them room', async () => {
+  const at = (id: string, edge: string) => h('p', { id, style: `position: fixed; ${edge}: 0` })
+  const { host } = mountPage({
+    render: () => [at('guideDiv2', 'bottom'), at('guideDiv3', 'top'), h(GuideLayer, { menu: false })],
+  })
+  const tip = await vi.waitUntil(() => host.querySelector('.tip'))
+  for (const [button, words] of [
+    ['开始指引', '所有萌宠、设备'],
+    ['下一步', '在这里可以查看'],
+  ]) {
+    await tap(button)
+    await vi.waitFor(() => expect(tip.textContent).toContain(words))
+    const { top, bottom } = tip.getBoundingClientRect()
+    expect([top >= 0, bottom <= innerHeight]).toEqual([true, true])
+  }
+})
