@@ -62,11 +62,15 @@ export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) 
     if (!(await attempt(() => movePhotos(ids, target.id), { loading: '迁移中...', failed: '迁移失败' })))
       // Another phone may have deleted the album, which is then no longer on offer.
       return void albums.refresh()
-    for (const photo of photos) if (photo.albumId !== target.id) drop(photo)
-    void photosIn(target.id).refresh()
+    const newcomers = photos.filter(({ albumId }) => albumId !== target.id)
+    newcomers.forEach(drop)
     isMoving.value = false
     select(false)
-    showToast({ title: `已迁移 ${photos.length} 张照片` })
+    const there = photosIn(target.id)
+    const before = there.total.value
+    // Another phone may have deleted some of them.
+    const lost = (await there.refresh()) ? Math.max(0, before + newcomers.length - there.total.value) : 0
+    showToast({ title: `已迁移 ${photos.length - lost} 张照片` })
   }
 
   async function setCover({ id, albumId, photoUrl }: PetPhoto) {
