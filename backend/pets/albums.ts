@@ -16,7 +16,7 @@ export interface Photo extends PetPhoto {
 }
 
 export const ALBUMS = defineTable<Album>('albums', sampleAlbums)
-const PHOTOS = defineTable<Photo>('photos', samplePhotos)
+export const PHOTOS = defineTable<Photo>('photos', samplePhotos)
 
 /** The same file under whatever name this machine has. */
 const fileOf = (url: string) => url.replace(/^https?:\/\/[^/]+/, '')

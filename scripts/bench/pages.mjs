@@ -1,5 +1,5 @@
 import { median, slowDown } from './phone-speed.mjs'
-import { MANY_PHOTOS } from './homes.mjs'
+import { MANY_PHOTOS } from './homes.ts'
 
 const RUNS = Number(process.env.RUNS || 3)
 
@@ -102,6 +102,7 @@ export default async function (stage) {
     stage.tell(`${what}, ${address.split('/').at(-1)}`, time, limit, 'ms')
   }
   console.log(`Pages on a slow phone, from the tap to their content, medians of ${RUNS}`)
+  if (process.env.EACH) for (const runs of [usual, full]) for (const a of Object.keys(runs[0].opening)) console.log('   ', a.split('/').at(-1), ...runs.map((r) => r.opening[a].toFixed(0)), runs[0].scrolling[a] ? 'frames ' + runs.map((r) => r.scrolling[a].toFixed(0)) : '')
   const openings = (runs) => runs.map(({ opening }) => opening)
   tell('  slowest page', openings(usual), 700)
   tell('  30 spaces, 200 devices, 3000 photos: slowest page', openings(full), 700)

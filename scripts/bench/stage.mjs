@@ -7,7 +7,7 @@ import { build } from 'vite'
 import { buildServer } from '../../backend/server.ts'
 import { ensureChromium } from '../chromium.mjs'
 import { root } from '../prepare.mjs'
-import { prepareHomes } from './homes.mjs'
+import { prepareHomes } from './homes.ts'
 
 /** Pages to compare with, served beside the app below /bench/. */
 async function buildPages(folder) {

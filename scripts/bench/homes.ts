@@ -1,40 +1,40 @@
-import { BINDING } from '../../app/data/general/codes.ts'
-import { conversationsOf } from '../../backend/chat/conversations.ts'
-import { Store } from '../../backend/core/store.ts'
-import { ALBUMS, PHOTOS } from '../../backend/pets/albums.ts'
-import { DEVICES, homesOf, SPACES } from '../../backend/spaces/homes.ts'
-import { BALCONY, MAIN_TANK } from '../../backend/spaces/sample-homes.ts'
-import { COLLECTOR, XIAOLIN } from '../../backend/users/accounts.ts'
-import { sessionsOf } from '../../backend/users/sessions.ts'
+import { BINDING } from '../../app/data/general/codes'
+import { conversationsOf } from '../../backend/chat/conversations'
+import { Store } from '../../backend/core/store'
+import { ALBUMS, PHOTOS } from '../../backend/pets/albums'
+import { DEVICES, homesOf, SPACES } from '../../backend/spaces/homes'
+import { BALCONY, MAIN_TANK } from '../../backend/spaces/sample-homes'
+import { COLLECTOR, XIAOLIN } from '../../backend/users/accounts'
+import { sessionsOf } from '../../backend/users/sessions'
 
 /** The plant of 阿满 with 3000 photos. */
 export const MANY_PHOTOS = 101
 
-function addTank(store, owner, spaceId, number) {
-  const { id, ...tank } = store.open(DEVICES).get(MAIN_TANK)
+function addTank(store: Store, owner: number, spaceId: number, number: number) {
+  const { id, ...tank } = store.open(DEVICES).get(MAIN_TANK)!
   const device = store.open(DEVICES).add({ ...tank, id: id.slice(0, -4) + number, owner, name: `管家${number}` })
   homesOf(store).bind(spaceId, BINDING.DEVICE, device.id)
 }
 
 /** 5000 messages between 小林 and one of her companions. */
-function talkLong(store) {
+function talkLong(store: Store) {
   const talk = conversationsOf(store)
-  const [chat] = talk.of(XIAOLIN)
+  const chat = talk.of(XIAOLIN)[0]!
   for (let i = 0; i < 2500; i++) {
-    const message = { content: `第${i}次问你：今天过得怎么样？`, messageType: 'TEXT' }
+    const message = { content: `第${i}次问你：今天过得怎么样？`, messageType: 'TEXT' as const }
     talk.say(chat, { ...message, senderType: 'USER', senderId: XIAOLIN })
     const answer = '在阳光里躺着，'.repeat(1 + (i % 6))
-    talk.say(chat, { ...message, content: answer, senderType: 'PET', senderId: chat.petIds[0] })
+    talk.say(chat, { ...message, content: answer, senderType: 'PET', senderId: chat.petIds[0]! })
   }
 }
 
 /** 30 spaces, 200 devices and 3000 photos. */
-function fillCollection(store) {
-  const own = (table) => store.open(table).where('owner', COLLECTOR)
-  const { id: _, ...space } = own(SPACES)[0]
-  while (own(SPACES).length < 30) store.open(SPACES).add({ ...space, name: '又一个缸' })
-  const spaces = own(SPACES)
-  for (let i = own(DEVICES).length; i < 200; i++) addTank(store, COLLECTOR, spaces[i % 30].id, 2000 + i)
+function fillCollection(store: Store) {
+  const ownSpaces = () => store.open(SPACES).where('owner', COLLECTOR)
+  const { id: _, ...space } = ownSpaces()[0]!
+  while (ownSpaces().length < 30) store.open(SPACES).add({ ...space, name: '又一个缸' })
+  const devices = store.open(DEVICES).where('owner', COLLECTOR).length
+  for (let i = devices; i < 200; i++) addTank(store, COLLECTOR, ownSpaces()[i % 30]!.id, 2000 + i)
 
   const about = { petId: MANY_PHOTOS, title: '三千张', description: '', isAuto: false, coverPhotoId: null }
   const { id: albumId, petId } = store.open(ALBUMS).add(about)
@@ -46,7 +46,7 @@ function fillCollection(store) {
 }
 
 /** 小林 with twelve devices more in one space and a long chat, 阿满 with very much of everything; both signed in. */
-export async function prepareHomes(dataDir) {
+export async function prepareHomes(dataDir: string) {
   const store = new Store(dataDir)
   for (let i = 0; i < 12; i++) addTank(store, XIAOLIN, BALCONY, 1000 + i)
   talkLong(store)
