@@ -54,8 +54,9 @@ export const albums: Area = ({ api, store, bus }) => {
     photos.where('albumId', albumId).sort((a, b) => b.createTime - a.createTime || b.id - a.id)
 
   function recordOf(album: Album): PetAlbum {
-    const cover = photos.get(album.coverPhotoId) ?? newestFirst(album.id)[0]
-    return { ...album, coverUrl: cover?.photoUrl ?? '' }
+    const inside = newestFirst(album.id)
+    const cover = photos.get(album.coverPhotoId) ?? inside[0]
+    return { ...album, coverUrl: cover?.photoUrl ?? '', photoCount: inside.length }
   }
 
   function albumFor(userId: number, id: string) {

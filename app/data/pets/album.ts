@@ -17,6 +17,8 @@ export interface PetAlbum {
   /** The picture to show for the album, and the same under another name. */
   coverUrl?: string
   photoUrl?: string
+  /** Not every backend tells it. */
+  photoCount?: number
   /** Kept by the backend, which fills it from the pet's growth records. The user cannot change it. */
   isAuto?: boolean
 }

@@ -5,6 +5,9 @@ import { coverOf, listAlbums, listPhotos, type PetAlbum, type PetPhoto } from '.
 import { storedCopy } from '../../services/stored-copy'
 import { onShow } from '../../shell/page'
 
+/** Photos that are asked for at a time. */
+const PAGE = 30
+
 /**
  * A pet's albums, each with the photos loaded so far, and those on show: of one album, or of all in their order. The
  * photos of all are shown as far as none is missing in between.
@@ -20,51 +23,97 @@ export function useAlbums(petId: string) {
   const scope = getCurrentScope()!
   function openAlbum({ id }: PetAlbum) {
     const photos = scope.run(() =>
-      usePagedList<PetPhoto>((page) => listPhotos(id, page), { pageSize: 30, copy: storedCopy(`album_photos_${id}`) }),
+      usePagedList<PetPhoto>((page) => listPhotos(id, page), {
+        pageSize: PAGE,
+        copy: storedCopy(`album_photos_${id}`),
+      }),
     )!
     photosByAlbum.set(String(id), photos)
-    void photos.refresh()
   }
-  watch(albums.items, (now) => now.filter(({ id }) => !photosByAlbum.has(String(id))).forEach(openAlbum), {
-    flush: 'sync',
-  })
 
   /** Null: all albums. */
   const selectedId = ref<number | null>(null)
   const selected = computed(() => albums.items.value.find(({ id }) => id === selectedId.value))
-  const lists = computed(() => (selected.value ? [selected.value] : albums.items.value).map(({ id }) => photosIn(id)))
+  const shown = computed(() => (selected.value ? [selected.value] : albums.items.value))
+  const lists = computed(() => shown.value.map(({ id }) => photosIn(id)))
+
+  /** Nobody has needed its photos yet. */
+  const isUnasked = ({ id }: PetAlbum) => {
+    const { isKnown, isLoading, trouble } = photosIn(id)
+    return !isKnown.value && !isLoading.value && !trouble.value
+  }
+  /** Before its photos have come the album itself tells how many there are, if it does. */
+  const countOf = (album: PetAlbum) =>
+    photosIn(album.id).isKnown.value ? photosIn(album.id).total.value : (album.photoCount ?? 0)
+  const isEmpty = (album: PetAlbum) =>
+    (photosIn(album.id).isKnown.value || album.photoCount !== undefined) && !countOf(album)
+  const isComing = (album: PetAlbum) => isUnasked(album) && !isEmpty(album)
+
+  /** Asks for the photos of the next albums, side by side: as many as fill a page. */
+  function askForNext() {
+    let count = 0
+    for (const album of shown.value.filter(isComing)) {
+      if (count >= PAGE) return
+      void photosIn(album.id).refresh()
+      count += countOf(album)
+    }
+  }
+  watch(
+    albums.items,
+    (now) => {
+      now.filter(({ id }) => !photosByAlbum.has(String(id))).forEach(openAlbum)
+      if (now.every((album) => isUnasked(album))) askForNext()
+    },
+    { flush: 'sync' },
+  )
+  watch(selected, askForNext)
 
   // Other phones may have changed them meanwhile.
-  onShow(() => lists.value.forEach((list) => void list.refresh()))
+  onShow(() => shown.value.filter((album) => !isUnasked(album)).forEach(({ id }) => void photosIn(id).refresh()))
 
-  const isMissing = ({ isLoading, isKnown, items, total, hasMore, trouble, troubleWithMore }: PagedList<PetPhoto>) => {
+  function isMissing(album: PetAlbum) {
+    const { isLoading, isKnown, items, total, hasMore, trouble, troubleWithMore } = photosIn(album.id)
+    if (isComing(album)) return true
     if (trouble.value || troubleWithMore.value) return false
     return isLoading.value ? !isKnown.value || items.value.length < total.value : hasMore.value
   }
   const photos = computed(() => {
-    const whole = lists.value.findIndex(isMissing)
+    const whole = shown.value.findIndex(isMissing)
     return lists.value.slice(0, whole < 0 ? undefined : whole + 1).flatMap(({ items }) => items.value)
   })
 
-  const unfinished = computed(() => lists.value.filter(({ hasMore }) => hasMore.value))
+  const unfinished = computed(() => shown.value.filter((album) => isComing(album) || photosIn(album.id).hasMore.value))
   const troubled = computed(() => lists.value.filter(({ trouble }) => trouble.value))
   /** The photos on show as one list. */
   const view = {
     photos,
-    total: computed(() => lists.value.reduce((sum, { total }) => sum + total.value, 0)),
-    isKnown: computed(() => lists.value.every(({ isKnown, trouble }) => isKnown.value || trouble.value)),
+    total: computed(() => shown.value.reduce((sum, album) => sum + countOf(album), 0)),
+    isKnown: computed(
+      () =>
+        !!photos.value.length ||
+        shown.value.every(
+          (album) => isEmpty(album) || photosIn(album.id).isKnown.value || photosIn(album.id).trouble.value,
+        ),
+    ),
     isLoading: computed(() => lists.value.some(({ isLoading }) => isLoading.value)),
     isLoadingMore: computed(() => lists.value.some(({ isLoadingMore }) => isLoadingMore.value)),
     hasMore: computed(() => unfinished.value.length > 0),
     trouble: computed(() => troubled.value[0]?.trouble.value ?? ''),
-    troubleWithMore: computed(() => unfinished.value[0]?.troubleWithMore.value ?? ''),
+    troubleWithMore: computed(() => {
+      const [next] = unfinished.value
+      return next ? photosIn(next.id).troubleWithMore.value : ''
+    }),
     refresh: () => Promise.all(troubled.value.map((list) => list.refresh())),
-    loadMore: async () => unfinished.value[0]?.loadMore(),
+    async loadMore() {
+      const [next] = unfinished.value
+      if (!next) return false
+      if (!isComing(next)) return photosIn(next.id).loadMore()
+      askForNext()
+      return true
+    },
   }
   useSecondTries(() => view)
 
-  const countOf = ({ id }: PetAlbum) => photosIn(id).total.value
-  const isEmpty = (album: PetAlbum) => photosIn(album.id).isKnown.value && !countOf(album)
   return {
     albums,
     photosIn,
