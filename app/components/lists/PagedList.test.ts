@@ -104,6 +104,8 @@ test('pulled down far enough, the list is asked for anew', async () => {
 test('rows that are new above leave the others under the finger', async () => {
   backend = rows(1, 200)
   const { host, shown } = await open()
+  // All that have come are drawn, one with each frame.
+  await pass(500)
   vi.useRealTimers()
   const row = (id: number) => [...host.querySelectorAll('article')].find((one) => one.textContent === `${id}`)
   while (!row(40)) {
