@@ -3,10 +3,13 @@ import { MANY_PHOTOS } from './homes.ts'
 
 const RUNS = Number(process.env.RUNS || 3)
 
+const SPACE = '/pagesG/pet-detail/pet-detail?spaceId=4'
+const HISTORY = '/pagesC/device/history-data/history-data?spaceId=4'
+
 /** Pages by their address, each with what it shows once its content is there: a selector, and a text in what it finds. */
 const PAGES = {
-  '/pagesG/pet-detail/pet-detail?spaceId=4': ['[aria-label="灯光控制"]', '80%'],
-  '/pagesC/device/history-data/history-data?spaceId=4': ['[role=img] svg path[fill=none][stroke-width="2"]', ''],
+  [SPACE]: ['[aria-label="灯光控制"]', '80%'],
+  [HISTORY]: ['[role=img] svg path[fill=none][stroke-width="2"]', ''],
   '/pagesC/device/my-devices/my-devices': ['article', '管家1011'],
   '/pagesD/space/my-space/my-space': ['article', '客厅鱼缸'],
   '/pagesD/pet/pet-info/pet-info': ['', '中华田园猫'],
@@ -23,6 +26,12 @@ const FULL_PAGES = {
   '/pagesC/device/my-devices/my-devices': ['article', '管家2199'],
   [`/pagesD/pet/pet-memory/pet-memory?petId=${MANY_PHOTOS}`]: ['[aria-label="照片 1"]', ''],
 }
+
+/** Nobody comes to these from the home tab, but from another page. */
+const WAYS = { [HISTORY]: SPACE }
+
+/** ms that somebody looks at a page before the next tap. */
+const LOOK = 2000
 
 // ---- These run in the page --------------------------------------------------------------------------------------
 
@@ -76,19 +85,18 @@ async function measure({ takePhone, signIn }, pages, user) {
   const times = { opening: {}, scrolling: {} }
   for (const entry of Object.entries(pages)) {
     const [address] = entry
+    const way = WAYS[address]
+    await page.waitForTimeout(LOOK)
+    if (way) await page.evaluate(openPage, [way, pages[way]])
+    if (way) await page.waitForTimeout(LOOK)
     times.opening[address] = await page.evaluate(openPage, entry)
     if (user) times.scrolling[address] = await page.evaluate(scrollDown)
+    if (way) await page.goBack()
     await page.goBack()
     await page.waitForURL('**/pages/index/index')
   }
   await phone.close()
   return times
-}
-
-/** Of the medians of several runs the largest, and where that is. */
-function worstOf(runs) {
-  const medians = Object.keys(runs[0]).map((address) => [median(runs.map((run) => run[address])), address])
-  return medians.sort(([one], [other]) => other - one)[0]
 }
 
 export default async function (stage) {
@@ -97,17 +105,17 @@ export default async function (stage) {
     usual.push(await measure(stage, PAGES))
     full.push(await measure(stage, FULL_PAGES, stage.collector))
   }
-  const tell = (what, runs, limit) => {
-    const [time, address] = worstOf(runs)
-    stage.tell(`${what}, ${address.split('/').at(-1)}`, time, limit, 'ms')
+  const tell = (runs, limit) => {
+    for (const address of Object.keys(runs[0]))
+      stage.tell(`  ${address.split('/').at(-1)}`, median(runs.map((run) => run[address])), limit, 'ms')
   }
-  console.log(`Pages on a slow phone, from the tap to their content, medians of ${RUNS}`)
-  if (process.env.EACH) for (const runs of [usual, full]) for (const a of Object.keys(runs[0].opening)) console.log('   ', a.split('/').at(-1), ...runs.map((r) => r.opening[a].toFixed(0)), runs[0].scrolling[a] ? 'frames ' + runs.map((r) => r.scrolling[a].toFixed(0)) : '')
   const openings = (runs) => runs.map(({ opening }) => opening)
-  tell('  slowest page', openings(usual), 700)
-  tell('  30 spaces, 200 devices, 3000 photos: slowest page', openings(full), 700)
+  console.log(`Pages on a slow phone, from the tap to their content, medians of ${RUNS}`)
+  tell(openings(usual), 700)
+  console.log('The same with 30 spaces, 200 devices and 3000 photos')
+  tell(openings(full), 700)
+  console.log('Their longest frame while they scroll')
   tell(
-    '  and the longest frame while they scroll',
     full.map(({ scrolling }) => scrolling),
     50,
   )
