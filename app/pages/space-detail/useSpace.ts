@@ -3,10 +3,10 @@ import { useRecord } from '../../composables/useRecord'
 import { useUpkeep, useWhileShown } from '../../composables/useUpkeep'
 import { getPet, type PetRecord } from '../../data/pets/pet'
 import { changeHomeCard, homeCardOf } from '../../data/spaces/home-cards'
+import { copyOfContents, getSpaceContents, type SpaceContents } from '../../data/spaces/space-contents'
 import { getSpace, isInvited, type SpaceRecord } from '../../data/spaces/space'
 import type { ApiResponse } from '../../services/reply'
 import { storedCopies, storedCopy, type StoredCopy } from '../../services/stored-copy'
-import { getSpaceContents, type SpaceContents } from './space-contents'
 
 /** Milliseconds until the page has what another phone changed: a device may have moved to other animals. */
 const UNTIL_NEXT_LOOK = 5000
@@ -40,7 +40,7 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
   const record = useRecord(() => (id.value ? readSpace(id.value) : null), { choice, copy: copyOfSpace(choice) })
   const contents = useRecord<SpaceContents>(() => (id.value ? getSpaceContents(id.value, inside.value) : null), {
     choice,
-    copy: storedCopies('space_contents', choice),
+    copy: copyOfContents(choice),
   })
   /** Nothing of the last space once the pet has moved. */
   const inside = computed((): SpaceContents | null => (contents.isKnown.value ? contents.data.value : null))

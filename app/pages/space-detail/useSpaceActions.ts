@@ -8,7 +8,7 @@ import { emit } from '../../services/events'
 import { showToast, useAsk } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { closePage, leavePage, navigateTo } from '../../shell/page-stack'
-import type { SpacePet } from './space-contents'
+import type { SpacePet } from '../../data/spaces/space-contents'
 import type { Space } from './useSpace'
 
 const open = (...[route, query]: Parameters<typeof fillPath>) => void navigateTo(fillPath(route, query))

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import type { DeviceProperty } from '../../../data/devices/device'
-import { storage } from '../../../shell/storage'
+import { keepValues, recallValues, valuesIn } from '../../../data/devices/kept-values'
 import { isKnownProperty, PROPERTIES } from './properties'
 
 type Values = Record<string, unknown>
@@ -155,7 +155,7 @@ export function createDeviceStore() {
     beginReading(deviceId: string): (list: readonly DeviceProperty[]) => boolean {
       const askedAt = ++clock
       return (list) => {
-        const values = Object.fromEntries(list.filter((one) => one.property).map((one) => [one.property, one.value]))
+        const values = valuesIn(list)
         const told = toldBy(deviceId)
         for (const property of Object.keys(told.values)) {
           if (!(property in values) && (told.times[property] ?? 0) <= askedAt) delete told.values[property]
@@ -187,7 +187,7 @@ export function createDeviceStore() {
 
     /** Values of an earlier visit stand in until the device itself has said something. */
     restore(deviceId: string): void {
-      const known = devices.has(deviceId) ? null : loadDevicePropertiesFromCache(deviceId)
+      const known = devices.has(deviceId) ? null : recallValues(deviceId)
       if (!known) return
       take(deviceId, known.properties, 0)
       toldBy(deviceId).readAt = known.timestamp
@@ -195,7 +195,7 @@ export function createDeviceStore() {
 
     save(): void {
       for (const [deviceId, { values, readAt }] of devices) {
-        if (readAt) storage.trySet(cacheKeyOf(deviceId), { deviceId, properties: values, timestamp: readAt })
+        if (readAt) keepValues(deviceId, values, readAt)
       }
     },
 
@@ -205,20 +205,6 @@ export function createDeviceStore() {
       for (const order of orders.values()) clearTimeout(order.timer)
     },
   }
-}
-
-// ---- What the phone keeps ----------------------------------------------------------------------------------------
-
-const CACHE_LIFETIME = 30 * 60_000
-const cacheKeyOf = (deviceId: string) => `ws_device_props_${deviceId}`
-
-/** What a device said in the last half hour, also on an earlier visit. */
-function loadDevicePropertiesFromCache(deviceId: string): { properties: Values; timestamp: number } | null {
-  const saved = storage.get<{ properties?: Values; timestamp: number } | null>(cacheKeyOf(deviceId))
-  if (!saved?.properties) return null
-  if (Date.now() - saved.timestamp <= CACHE_LIFETIME) return { ...saved, properties: saved.properties }
-  storage.remove(cacheKeyOf(deviceId))
-  return null
 }
 
 export type DeviceStore = ReturnType<typeof createDeviceStore>

@@ -1,10 +1,11 @@
-import type { DeviceRecord } from '../../data/devices/device'
-import { BINDING, type BindingType } from '../../data/general/codes'
-import { getPet } from '../../data/pets/pet'
-import { getSpaceDevices, type SpaceBinding } from '../../data/spaces/space'
-import { boundDevice } from '../../data/spaces/space-devices'
+import type { DeviceRecord } from '../devices/device'
+import { BINDING, type BindingType } from '../general/codes'
+import { getPet } from '../pets/pet'
+import { getSpaceDevices, type SpaceBinding } from './space'
+import { boundDevice } from './space-devices'
 import { $staticUrl } from '../../services/environment'
 import type { ApiResponse } from '../../services/reply'
+import { storedCopies } from '../../services/stored-copy'
 
 /** A pet as the page lists it. */
 export interface SpacePet {
@@ -23,6 +24,9 @@ export interface SpaceContents {
   /** With those whose records could not be read. */
   deviceCount: number
 }
+
+/** Of the last few spaces. */
+export const copyOfContents = (spaceId: () => string) => storedCopies('space_contents', spaceId)
 
 const pictureOf = (petId: SpacePet['id']) =>
   getPet(petId).then(
