@@ -1,4 +1,5 @@
 import { BINDING } from '../../app/data/general/codes'
+import { SCENES } from '../../backend/devices/scene-records'
 import { conversationsOf } from '../../backend/chat/conversations'
 import { Store } from '../../backend/core/store'
 import { ALBUMS, PHOTOS } from '../../backend/pets/albums'
@@ -49,6 +50,8 @@ function fillCollection(store: Store) {
 export async function prepareHomes(dataDir: string) {
   const store = new Store(dataDir)
   for (let i = 0; i < 12; i++) addTank(store, XIAOLIN, BALCONY, 1000 + i)
+  // One that begins while this measures would change what the pages show.
+  for (const { id } of store.open(SCENES).where('owner', XIAOLIN)) store.open(SCENES).remove(id)
   talkLong(store)
   fillCollection(store)
   const logins = [XIAOLIN, COLLECTOR].map((user) => sessionsOf(store).start(user))
