@@ -1,7 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 
-/** Rows that are drawn at once: they fill the largest phone. */
-const FIRST = 10
 /** Rows that an old phone draws within a frame, beside everything else. */
 const STEP = 1
 
@@ -9,8 +7,12 @@ const STEP = 1
  * Lets the rows of a list come onto the screen a few with each frame. Drawn all together, a page of them would hold up
  * the finger that scrolls.
  */
-export function useGradually<Row extends { id: string | number }>(rows: () => Row[]) {
-  const count = ref(FIRST)
+export function useGradually<Row extends { id: string | number }>(
+  rows: () => Row[],
+  /** Those that are drawn at once: they fill the largest phone. */
+  first = 10,
+) {
+  const count = ref(first)
   let frame = 0
   function grow() {
     frame = 0
@@ -26,7 +28,7 @@ export function useGradually<Row extends { id: string | number }>(rows: () => Ro
       // Whatever has come or gone above it, what is on the screen stays there.
       const last = before?.[Math.min(count.value, before.length) - 1]
       const place = now.findIndex(({ id }) => id === last?.id)
-      count.value = Math.max(FIRST, place < 0 ? Math.min(count.value, now.length) : place + 1)
+      count.value = Math.max(first, place < 0 ? Math.min(count.value, now.length) : place + 1)
       next()
     },
     { immediate: true },
