@@ -10,7 +10,7 @@ import './broken-pictures.css'
  * No page shows the browser's sign for a broken picture. In its place stands a drawing once it is known that nobody has
  * the picture; one that is only late leaves its place empty and is asked for again. `data-missing` tells which, and
  * broken-pictures.css draws it. A component with a stand-in of its own hears of the error only when it is final: else
- * it would hide what is about to come.
+ * it would hide what is about to come. `data-explained` is for one that says so where a picture is late.
  */
 
 /** Milliseconds between two tries to get what is late. */
@@ -41,7 +41,8 @@ async function findOut(address: string): Promise<string> {
 /** The same picture often stands in several places. */
 const findings = new Map<string, Promise<string>>()
 function findOutOnce(address: string): Promise<string> {
-  const finding = findings.get(address) ?? findOut(address)
+  // The network may go in the middle of it.
+  const finding = findings.get(address) ?? findOut(address).catch(() => 'late')
   findings.set(address, finding)
   // What has been converted stays so; everything else may change.
   void finding.then((found) => found.startsWith('blob:') || findings.delete(address))
@@ -66,7 +67,8 @@ async function standIn(picture: HTMLImageElement): Promise<void> {
   const finding = await findOutOnce(address)
   if (addressOf(picture) !== address) return
   if (finding !== 'gone' && finding !== 'late') return void (picture.src = finding)
-  if (finding === 'late' || (await tellComponent(picture))) picture.dataset.missing = finding
+  const isAwaited = finding === 'late' && !('explained' in picture.dataset)
+  if (isAwaited || (await tellComponent(picture))) picture.dataset.missing = finding
 }
 
 function tryAgain(which: string): void {
@@ -92,7 +94,7 @@ document.addEventListener(
   true,
 )
 // Those that came too early to be heard.
-for (const picture of document.images) if (picture.complete && !picture.naturalWidth) void standIn(picture)
+for (const picture of document.images) if (picture.complete && !picture.naturalWidth) picture.src = addressOf(picture)
 
 onNetworkChange(({ isConnected }) => isConnected && tryAll())
 onAppShow(tryAll)
