@@ -107,6 +107,7 @@ test('a space that was asked for is the only one, and goes out as a card', async
   expect(document.body.textContent).not.toContain('客厅鱼缸')
   await tap('永久')
   await tap('下一步')
+  await seen('选择分享方式')
   await vi.waitFor(() => document.querySelectorAll<HTMLElement>('[role=radio]')[1].click())
   await tap('确认分享')
   await seen('分享已创建')
