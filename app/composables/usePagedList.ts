@@ -14,6 +14,8 @@ interface PagedListOptions<Raw, Item> {
   pageSize?: number
   /** Makes of a page's records what the list shows; it may ask for more about them first. */
   read?: (records: Raw[]) => Item[] | Promise<Item[]>
+  /** Asks for more about rows that are worth seeing without it. Answers what to add to them, by their id. */
+  complete?: (rows: Item[]) => Promise<(Partial<Item> & Identified)[]>
   /**
    * What decides which records belong to the list: a tab, or typed words, which `useSettled` holds back. When it
    * changes, the list starts over.
@@ -56,7 +58,7 @@ function below<Item extends Identified>(rows: Item[], answered: Item[], asked: n
  */
 export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   ask: (page: PageQuery) => Promise<ApiResponse<PageOf<Raw>>>,
-  { pageSize = 10, read, choice, copy, failed }: PagedListOptions<Raw, Item> = {},
+  { pageSize = 10, read, complete, choice, copy, failed }: PagedListOptions<Raw, Item> = {},
 ) {
   /** Each change is a new list. */
   const items = shallowRef<Item[]>([])
@@ -112,6 +114,16 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     isKnown.value = true
   }
 
+  async function addMore(rows: Item[]) {
+    const told = new Map((await complete!(rows)).map((more) => [String(more.id), more]))
+    // The user has signed out, or wants another list.
+    if (!isKnown.value) return
+    show(
+      items.value.map((row) => ({ ...row, ...told.get(String(row.id)) })),
+      total.value,
+    )
+  }
+
   const nextPage = (): PageQuery => ({ pageNo: pageNo + 1, pageSize })
 
   async function load(kind: 'anew' | 'more', page: PageQuery): Promise<boolean> {
@@ -141,9 +153,11 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     // What was removed meanwhile has moved the others up, perhaps one of them past this page: it is found by going back.
     if (kind === 'more' && wasCut) return load('more', nextPage())
 
+    // What was asked for besides stays until it is told anew.
+    const known = new Map(complete && items.value.map((row) => [String(row.id), row]))
     const fresh = answer.rows
       .filter(({ id }) => changed.get(String(id)) !== null)
-      .map((row) => ({ ...row, ...changed.get(String(row.id)) }))
+      .map((row) => ({ ...known.get(String(row.id)), ...row, ...changed.get(String(row.id)) }))
     const above = kind === 'more' ? items.value : []
     const staying = kind === 'anew' && isKnown.value ? below(items.value, fresh, page.pageSize) : []
     const rows = onceEach([...above, ...fresh, ...staying])
@@ -153,6 +167,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
       items.value.length > above.length && (answer.total ? items.value.length < total.value : answer.isFull)
     pageNo = kind === 'more' ? page.pageNo : Math.ceil((page.pageSize + staying.length) / pageSize)
     if (wasCut) pageNo = Math.min(pageNo, Math.floor(items.value.length / pageSize))
+    if (complete) void addMore(fresh)
     return true
   }
 

@@ -90,6 +90,7 @@ async function measure({ takePhone, signIn }, pages, user) {
     if (way) await page.evaluate(openPage, [way, pages[way]])
     if (way) await page.waitForTimeout(LOOK)
     times.opening[address] = await page.evaluate(openPage, entry)
+    if (user) await page.waitForTimeout(LOOK)
     if (user) times.scrolling[address] = await page.evaluate(scrollDown)
     if (way) await page.goBack()
     await page.goBack()

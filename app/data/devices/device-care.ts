@@ -7,8 +7,8 @@ import { getDevice, stateOf, type DeviceRecord } from './device'
 
 /** A device in the list of a user's devices. */
 export interface ListedDevice extends DeviceRecord {
-  /** Empty when nobody knows it. */
-  firmwareVersion: string
+  /** Absent when nobody knows it. */
+  firmwareVersion?: string
   /** When it went offline, in words. */
   offlineTimeDate?: string
   /** The space that it is bound to, where the user may see it. */
@@ -82,19 +82,26 @@ async function spaceNames(): Promise<Told> {
   return new Map((data ?? []).map(({ id, name }) => [String(id), name]))
 }
 
-/** Adds what other calls tell of these devices, all of them at once. Where one fails, the list does without. */
-export async function withDetails(devices: SentDevice[]): Promise<ListedDevice[]> {
-  const idOf = ({ id, deviceId }: SentDevice) => String(id ?? deviceId ?? '')
-  const ids = [...new Set(devices.map(idOf).filter(Boolean))]
+const idOf = ({ id, deviceId }: SentDevice) => String(id ?? deviceId ?? '')
+
+/** Devices as the list shows them before it knows more. */
+export const asListed = (devices: SentDevice[]): ListedDevice[] =>
+  devices.map(({ firmwareVersion, version, ...device }) => {
+    const known = firmwareVersion || version
+    return { ...device, id: idOf(device), ...(known && { firmwareVersion: known }) }
+  })
+
+/** What other calls tell of these devices, all of them at once. Where one fails, the list does without. */
+export async function detailsOf(devices: ListedDevice[]) {
+  const ids = [...new Set(devices.map(({ id }) => id).filter(Boolean))]
   const ask = (question: typeof firmwareOf) =>
     ids.length ? quietly(() => question(ids)).catch((): Told => new Map()) : new Map<string, string>()
   const [versions, offlineTimes, spaces] = await Promise.all([ask(firmwareOf), ask(offlineTimesOf), ask(spaceNames)])
-  return devices.map((device) => ({
-    ...device,
-    id: idOf(device),
-    firmwareVersion: versions.get(idOf(device)) ?? (device.firmwareVersion || device.version || ''),
-    offlineTimeDate: offlineTimes.get(idOf(device)),
-    spaceName: spaces.get(String(device.spaceId)),
+  return devices.map(({ id, firmwareVersion, spaceId }) => ({
+    id,
+    firmwareVersion: versions.get(id) ?? firmwareVersion,
+    offlineTimeDate: offlineTimes.get(id),
+    spaceName: spaces.get(String(spaceId)),
   }))
 }
 
