@@ -1,5 +1,6 @@
 import { defineAsyncComponent, h, type AsyncComponentLoader, type Component } from 'vue'
 import { NO_MODEL, type ThingLists } from '../../../data/devices/thing-model'
+import { log } from '../../../shell/log'
 import type { CardNeeds } from '../device-link/card-devices'
 import { canRunOn, functionsOf, switchesOf } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
@@ -32,8 +33,15 @@ const canDo =
 const hasThresholds = (model: ThingLists) =>
   model.properties.length ? hasOneOf(...THRESHOLD_IDS)(model) : model !== NO_MODEL
 
-const onDemand = (load: AsyncComponentLoader) => ({
-  component: defineAsyncComponent(load),
+/** The network may be gone when a card is first needed: its code is asked for until it comes. */
+const onDemand = (loader: AsyncComponentLoader) => ({
+  component: defineAsyncComponent({
+    loader,
+    onError(error, retry) {
+      log('warn', 'space-detail/cards', error)
+      setTimeout(retry, 3000)
+    },
+  }),
   isSecondary: true,
 })
 
