@@ -89,4 +89,6 @@ test.each<[string, unknown, string]>([
   await tap('持续运行运行中 (1.5分钟)')
   await later.shows('已退出持续运行')
   await vi.waitFor(() => expect(later.host.textContent).toContain('已停止'))
+  await tap('持续运行已停止')
+  expect(document.querySelector<HTMLInputElement>('.dialog input')!.value).toBe('1.5')
 })

@@ -6,37 +6,34 @@ import { showToast } from '../../../../shell/overlays'
 
 interface Run {
   minutes: number
-  /** Milliseconds since the epoch. */
+  /** Milliseconds since the epoch; 0 once it was stopped. */
   until: number
 }
 
-/** Device → what was started on this phone, so that it can be stopped on a later visit. */
+/** Device → its last run that was started on this phone, so that it can be stopped on a later visit. */
 const RUNS = 'continuous_operation'
 const MINUTE = 60_000
 const USUAL_MINUTES = 60
 
-function runsUnderWay(): Record<string, Run> {
-  const runs = Object.entries(storage.get<Record<string, Run> | null>(RUNS) ?? {})
-  return Object.fromEntries(runs.filter(([, { until }]) => until > Date.now()))
-}
+const recallRuns = () => storage.get<Record<string, Run | undefined> | null>(RUNS) ?? {}
 
 /** A device that keeps running for some time, whatever its other settings say. */
 export function useContinuousRun(device: CardDevice) {
-  const runs = shallowRef(runsUnderWay())
-  const run = computed(() => runs.value[device.id] as Run | undefined)
+  const runs = shallowRef(recallRuns())
+  const lastRun = computed(() => runs.value[device.id])
+  const isUnderWay = computed(() => !!lastRun.value && lastRun.value.until > Date.now())
   /** Some devices tell it themselves, whoever started them. */
   const isRunning = computed(() =>
-    device.has('continuous_operation') ? device.value('continuous_operation') : !!run.value,
+    device.has('continuous_operation') ? device.value('continuous_operation') : isUnderWay.value,
   )
   const status = computed(() => {
     if (!isRunning.value) return '已停止'
-    return run.value ? `运行中 (${run.value.minutes}分钟)` : '运行中'
+    return isUnderWay.value ? `运行中 (${lastRun.value!.minutes}分钟)` : '运行中'
   })
-  const continuousDuration = computed(() => run.value?.minutes ?? USUAL_MINUTES)
+  const continuousDuration = computed(() => lastRun.value?.minutes ?? USUAL_MINUTES)
 
-  function remember(deviceId: string, now?: Run): void {
-    const { [deviceId]: _, ...others } = runsUnderWay()
-    runs.value = now ? { ...others, [deviceId]: now } : others
+  function remember(deviceId: string, run: Run): void {
+    runs.value = { ...recallRuns(), [deviceId]: run }
     storage.trySet(RUNS, runs.value)
   }
 
@@ -62,7 +59,8 @@ export function useContinuousRun(device: CardDevice) {
       success: '已退出持续运行',
       failure: (message) => message || '操作失败',
     })
-    if (isDone) remember(id)
+    const run = runs.value[id]
+    if (isDone && run) remember(id, { ...run, until: 0 })
   }
 
   return { isRunning, status, continuousDuration, enterContinuousOperation, exitContinuousOperation }
