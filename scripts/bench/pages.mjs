@@ -118,6 +118,6 @@ export default async function (stage) {
   console.log('Their longest frame while they scroll')
   tell(
     full.map(({ scrolling }) => scrolling),
-    50,
+    34,
   )
 }
