@@ -1,6 +1,6 @@
-import { defineAsyncComponent, h, type AsyncComponentLoader, type Component } from 'vue'
+import { h, type AsyncComponentLoader, type Component } from 'vue'
 import { NO_MODEL, type ThingLists } from '../../../data/devices/thing-model'
-import { log } from '../../../shell/log'
+import { onDemand } from '../../../shell/on-demand'
 import type { CardNeeds } from '../device-link/card-devices'
 import { canRunOn, functionsOf, switchesOf } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
@@ -16,7 +16,7 @@ import { THRESHOLD_IDS } from './thresholds/thresholds'
  */
 export interface SpaceCard extends CardNeeds {
   component: Component
-  /** Waits until the first screen stands. Such a card is best loaded on demand (`onDemand`). */
+  /** Waits until the first screen stands. Such a card is best loaded then, too (`secondary`). */
   isSecondary?: boolean
 }
 
@@ -33,22 +33,12 @@ const canDo =
 const hasThresholds = (model: ThingLists) =>
   model.properties.length ? hasOneOf(...THRESHOLD_IDS)(model) : model !== NO_MODEL
 
-/** The network may be gone when a card is first needed: its code is asked for until it comes. */
-const onDemand = (loader: AsyncComponentLoader) => ({
-  component: defineAsyncComponent({
-    loader,
-    onError(error, retry) {
-      log('warn', 'space-detail/cards', error)
-      setTimeout(retry, 3000)
-    },
-  }),
-  isSecondary: true,
-})
+const secondary = (load: AsyncComponentLoader) => ({ component: onDemand(load), isSecondary: true })
 
 const gearCards = (Object.keys(GEARS) as GearPart[]).map((part) => ({
   id: part,
   fits: hasOneOf(`${part}_gear`),
-  ...onDemand(async () => {
+  ...secondary(async () => {
     const { default: GearSelector } = await import('./GearSelector.vue')
     return () => h(GearSelector, { part })
   }),
@@ -64,22 +54,22 @@ export const cards: SpaceCard[] = [
   { id: 'light', component: LightCard, fits: hasOneOf('light_on') },
   { id: 'backLight', component: BackLightCard, fits: hasOneOf('back_light_on') },
   ...gearCards,
-  { id: 'pump', fits: hasOneOf('pump_gear'), ...onDemand(() => import('./PumpCard.vue')) },
-  { id: 'waterChange', fits: canDo('start_drain'), ...onDemand(() => import('./WaterChangePanel.vue')) },
+  { id: 'pump', fits: hasOneOf('pump_gear'), ...secondary(() => import('./PumpCard.vue')) },
+  { id: 'waterChange', fits: canDo('start_drain'), ...secondary(() => import('./WaterChangePanel.vue')) },
   {
     id: 'temperature',
     fits: hasOneOf('temp_max', 'temp_min', 'temp_control'),
-    ...onDemand(() => import('./TemperatureCard.vue')),
+    ...secondary(() => import('./TemperatureCard.vue')),
   },
   {
     id: 'switch',
     fits: (model) => switchesOf(model).length > 0,
-    ...onDemand(() => import('./controls/SwitchControl.vue')),
+    ...secondary(() => import('./controls/SwitchControl.vue')),
   },
   {
     id: 'function',
     fits: (model) => canRunOn(model) || functionsOf(model).length > 0,
-    ...onDemand(() => import('./controls/FunctionControl.vue')),
+    ...secondary(() => import('./controls/FunctionControl.vue')),
   },
   { id: 'settings', component: SettingsCard, fits: hasThresholds },
 ]
