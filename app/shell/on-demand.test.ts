@@ -5,12 +5,14 @@ import { onDemand } from './on-demand'
 afterEach(() => {
   unmountAll()
   vi.useRealTimers()
+  vi.unstubAllGlobals()
 })
 
 test('a part whose code could not be loaded is drawn as soon as it can', async () => {
   vi.useFakeTimers()
   const load = vi.fn(async () => ({ render: () => '风扇' }))
-  const failure = new TypeError('Failed to fetch dynamically imported module')
+  const failure = new TypeError('Failed to fetch')
+  vi.stubGlobal('fetch', () => Promise.reject(failure))
   load.mockRejectedValueOnce(failure).mockRejectedValueOnce(failure)
   const { host } = mountComponent(onDemand(load))
   await vi.advanceTimersByTimeAsync(5000)

@@ -1,5 +1,6 @@
 import { defineAsyncComponent, type AsyncComponentLoader, type Component } from 'vue'
 import { log } from './log'
+import { startNewerVersion } from './offline'
 
 const PAUSE = 3000
 
@@ -10,8 +11,10 @@ const PAUSE = 3000
 export const onDemand = <Part extends Component>(loader: AsyncComponentLoader<Part>): Part =>
   defineAsyncComponent({
     loader,
-    onError(error, retry) {
+    async onError(error, retry, _, attempt) {
       log('warn', 'shell/on-demand', error)
+      // Not later: the user may have begun to write something by then.
+      if (attempt === 1 && (await startNewerVersion())) return
       setTimeout(retry, PAUSE)
     },
   })
