@@ -202,8 +202,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
 
   return {
     items,
-    /** For `LoadedContent`. */
-    data: items,
+    /** For `LoadedContent`: null until there is something to tell. */
+    data: computed(() => (isKnown.value || items.value.length ? items.value : null)),
     total,
     hasMore,
     isKnown,

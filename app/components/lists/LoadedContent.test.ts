@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { h } from 'vue'
+import { usePagedList } from '../../composables/usePagedList'
 import { useRecord } from '../../composables/useRecord'
 import { RequestFailure } from '../../services/reply'
 import { request } from '../../services/request'
@@ -42,4 +43,20 @@ test('a lost network is told on the page, not in a toast as well', async () => {
   await vi.advanceTimersByTimeAsync(0)
   expect(host.textContent).toContain('您的网络故障了')
   expect(overlays.toast).toBeNull()
+})
+
+test('a list claims nothing, not even that it is empty, before its first answer', async () => {
+  const { host } = mountComponent({
+    setup() {
+      const source = usePagedList(async () => {
+        await new Promise((answer) => setTimeout(answer, 200))
+        return { code: 0, data: [] }
+      })
+      return () => h(LoadedContent, { source }, { default: () => `${source.total.value} 张` })
+    },
+  })
+  await vi.advanceTimersByTimeAsync(100)
+  expect(host.textContent).toBe('')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(host.textContent).toBe('0 张')
 })
