@@ -40,6 +40,8 @@ export default defineConfig({
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
       external: /^\/static\//,
+      // What reads HEIC photos looks for modules of Node.js, and does without them in a browser.
+      onLog: (level, log, tell) => /externalized.*libheif-js/.test(log.message) || tell(level, log),
       // The first two pages stand in the table like all others, and come with the first file: main.ts.
       checks: { pluginTimings: false, ineffectiveDynamicImport: false },
       input: { index: 'index.html', sw: 'app/service-worker.ts' },
