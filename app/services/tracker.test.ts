@@ -38,14 +38,17 @@ test('events go out five seconds after the last one', async () => {
   await vi.advanceTimersByTimeAsync(4999)
   expect(calls).toHaveLength(0)
   await vi.advanceTimersByTimeAsync(1)
+  await flushTrackQueue()
   expect(calls).toHaveLength(9)
 })
 
-test('the tenth event sends all ten at once', () => {
+test('the tenth event sends all ten, but never keeps the user waiting for ten connections', async () => {
   activateTracker()
   track(9)
   expect(calls).toHaveLength(0)
   track(1)
+  expect(calls).toHaveLength(1)
+  await flushTrackQueue()
   expect(calls).toHaveLength(10)
 })
 
@@ -57,6 +60,7 @@ test('leaving the app sends what waits, and is told with the next events', async
   expect(sentNames()).toEqual(['点灯'])
   simulatedPhone.show()
   await vi.advanceTimersByTimeAsync(5000)
+  await flushTrackQueue()
   expect(sentNames()).toEqual(['点灯', 'app_hide', 'app_show'])
 })
 

@@ -15,7 +15,7 @@ const QUEUE_WAIT = 5000
 
 /** Before the user's consent nothing is recorded, and nothing is kept for later. */
 let active = false
-let flush: Promise<unknown> | null = null
+let flush: Promise<void> | null = null
 const queue: TrackRecord[] = []
 let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -65,11 +65,15 @@ export function trackEventAsync(name: string, data: EventData = {}): void {
   if (queue.length >= QUEUE_LIMIT) void flushTrackQueue()
 }
 
-/** Sends what waits; resolves when it has arrived. New events wait until the flush under way is over. */
-export async function flushTrackQueue(): Promise<void> {
-  if (queue.length) flush ??= Promise.all(queue.splice(0).map(sendTrackEvent)).finally(() => (flush = null))
-  await flush
+async function sendInTurn() {
+  while (queue.length) await sendTrackEvent(queue.shift()!)
 }
+
+/**
+ * Sends what waits, one event after another: ten calls at once would hold up on a slow network what the user waits for.
+ * Resolves when all have arrived.
+ */
+export const flushTrackQueue = (): Promise<void> => (flush ??= sendInTurn().finally(() => (flush = null)))
 
 /** The user has agreed that usage is counted; later starts remember it. */
 export function activateTracker(): void {
@@ -78,7 +82,8 @@ export function activateTracker(): void {
   active = true
   onAppShow(() => trackEventAsync('app_show', { timestamp: Date.now() }))
   onAppHide(() => {
-    void flushTrackQueue()
+    // The phone may stop the app at any moment, and nobody waits for a page.
+    queue.splice(0).forEach(sendTrackEvent)
     trackEventAsync('app_hide', { timestamp: Date.now() })
   })
 }
