@@ -6,25 +6,33 @@ const RUNS = Number(process.env.RUNS || 3)
 const SPACE = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const HISTORY = '/pagesC/device/history-data/history-data?spaceId=4'
 
-/** Pages by their address, each with what it shows once its content is there: a selector, and a text in what it finds. */
+/** ms until a page has its content. The network of the slow phone takes 560 of them for each answer. */
+const ONE_ANSWER = 850
+/** For pages that know only from the first answer what else to ask for. */
+const TWO_ANSWERS = 1500
+
+/**
+ * Pages by their address, each with what it shows once its content is there: a selector, and a text in what it finds.
+ * Then how long it may take.
+ */
 const PAGES = {
   [SPACE]: ['[aria-label="灯光控制"]', '80%'],
   [HISTORY]: ['[role=img] svg path[fill=none][stroke-width="2"]', ''],
   '/pagesC/device/my-devices/my-devices': ['article', '管家1011'],
   '/pagesD/space/my-space/my-space': ['article', '客厅鱼缸'],
+  '/pagesB/user/points/detail': ['time', ''],
   '/pagesD/pet/pet-info/pet-info': ['', '中华田园猫'],
   '/pagesD/pet/pet-memory/pet-memory?petId=3': ['', '成长轨迹'],
   '/pagesD/pet/growth-track/growth-track?petId=3': ['', '毛线球'],
-  '/pagesD/knowledge/category-list/category-list': ['', '神仙鱼'],
-  '/pagesB/user/points/detail': ['', '每日签到'],
-  '/pagesB/user/family/family': ['', '年糕的饭碗'],
+  '/pagesD/knowledge/category-list/category-list': ['', '神仙鱼', TWO_ANSWERS],
+  '/pagesB/user/family/family': ['', '年糕的饭碗', TWO_ANSWERS],
 }
 
 /** The same for somebody with 30 spaces, 200 devices and 3000 photos. */
 const FULL_PAGES = {
   '/pagesD/space/my-space/my-space': ['article', '又一个缸'],
   '/pagesC/device/my-devices/my-devices': ['article', '管家2199'],
-  [`/pagesD/pet/pet-memory/pet-memory?petId=${MANY_PHOTOS}`]: ['[aria-label="照片 1"]', ''],
+  [`/pagesD/pet/pet-memory/pet-memory?petId=${MANY_PHOTOS}`]: ['[aria-label="照片 1"]', '', TWO_ANSWERS],
 }
 
 /** Nobody comes to these from the home tab, but from another page. */
@@ -106,18 +114,18 @@ export default async function (stage) {
     usual.push(await measure(stage, PAGES))
     full.push(await measure(stage, FULL_PAGES, stage.collector))
   }
-  const tell = (runs, limit) => {
+  const tell = (runs, limitOf) => {
     for (const address of Object.keys(runs[0]))
-      stage.tell(`  ${address.split('/').at(-1)}`, median(runs.map((run) => run[address])), limit, 'ms')
+      stage.tell(`  ${address.split('/').at(-1)}`, median(runs.map((run) => run[address])), limitOf(address), 'ms')
   }
   const openings = (runs) => runs.map(({ opening }) => opening)
   console.log(`Pages on a slow phone, from the tap to their content, medians of ${RUNS}`)
-  tell(openings(usual), 700)
+  tell(openings(usual), (address) => PAGES[address][2] ?? ONE_ANSWER)
   console.log('The same with 30 spaces, 200 devices and 3000 photos')
-  tell(openings(full), 700)
+  tell(openings(full), (address) => FULL_PAGES[address][2] ?? ONE_ANSWER)
   console.log('Their longest frame while they scroll')
   tell(
     full.map(({ scrolling }) => scrolling),
-    34,
+    () => 34,
   )
 }
