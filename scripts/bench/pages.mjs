@@ -7,9 +7,9 @@ const SPACE = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const HISTORY = '/pagesC/device/history-data/history-data?spaceId=4'
 
 /** ms until a page has its content. The network of the slow phone takes 560 of them for each answer. */
-const ONE_ANSWER = 850
+const ONE_ANSWER = 950
 /** For pages that know only from the first answer what else to ask for. */
-const TWO_ANSWERS = 1500
+const TWO_ANSWERS = 1900
 
 /**
  * Pages by their address, each with what it shows once its content is there: a selector, and a text in what it finds.
