@@ -1,11 +1,8 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 
-/** Rows that an old phone draws within a frame, beside everything else. */
-const STEP = 1
-
 /**
- * Lets the rows of a list come onto the screen a few with each frame. Drawn all together, a page of them would hold up
- * the finger that scrolls.
+ * Lets the rows of a list come onto the screen one with each frame: an old phone draws no more beside everything else.
+ * All together they would hold up the finger that scrolls.
  */
 export function useGradually<Row extends { id: string | number }>(
   rows: () => Row[],
@@ -16,7 +13,7 @@ export function useGradually<Row extends { id: string | number }>(
   let frame = 0
   function grow() {
     frame = 0
-    count.value += STEP
+    count.value++
     next()
   }
   function next() {

@@ -1,11 +1,11 @@
+import { $staticUrl } from '../../services/environment'
+import type { ApiResponse } from '../../services/reply'
+import { storedCopies } from '../../services/stored-copy'
 import type { DeviceRecord } from '../devices/device'
 import { BINDING, type BindingType } from '../general/codes'
 import { getPet } from '../pets/pet'
 import { getSpaceDevices, type SpaceBinding } from './space'
 import { boundDevice } from './space-devices'
-import { $staticUrl } from '../../services/environment'
-import type { ApiResponse } from '../../services/reply'
-import { storedCopies } from '../../services/stored-copy'
 
 /** A pet as the page lists it. */
 export interface SpacePet {

@@ -15,6 +15,7 @@ export function useSpaceCover({ spaces, change }: SpaceList) {
   const isOpen = ref(false)
   const spaceId = ref<number>()
   const space = computed(() => spaces.value.find(({ id }) => id === spaceId.value))
+
   function openCoverSheet({ id }: SpaceRecord) {
     spaceId.value = id
     isOpen.value = true
