@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, buttonInFront, takePhone } from './phone'
 
 vi.setConfig({ testTimeout: 120_000 })
 
@@ -73,8 +73,9 @@ test('somebody finds a post, follows its writer and changes their mind', async (
   await page.getByRole('button', { name: '每天十点，它准时上岸晒太阳' }).click()
   await page.getByRole('button', { name: '老顾养鱼四十年' }).first().click()
   await page.getByText('不急，水养好了鱼自然好').waitFor()
-  await page.getByRole('button', { name: '已关注' }).click()
-  await page.getByRole('button', { name: '关注', exact: true }).click()
+  const button = buttonInFront(page)
+  await button('已关注').click()
+  await button('关注').click()
   await page.getByText('关注成功').waitFor()
 
   await page.goto('/pagesB/user/profile/user-profile')
