@@ -35,7 +35,6 @@ test.each<[string, string[], string, string[]]>([
   ['the chat list, which is no tab', [], CHATS, [`navigateTo ${CHATS}`]],
   ['the page in front', [`${NOTICES}?id=1`], `${NOTICES}?id=1`, []],
   ['the page in front with other values', [`${NOTICES}?id=1`], `${NOTICES}?id=2`, [`redirectTo ${NOTICES}?id=2`]],
-  ['a page over a full stack', Array(9).fill(CHATS), NOTICES, [`navigateTo ${NOTICES}`, `reLaunch ${NOTICES}`]],
   ['no page at all', [], '/nowhere', ['navigateTo /nowhere', 'reLaunch /nowhere']],
 ])('a link while the app is in use: %s', async (_, above, link, expected) => {
   await openApp(above)

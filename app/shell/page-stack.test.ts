@@ -119,9 +119,18 @@ test('what cannot be opened rejects and changes nothing', async () => {
   await expect(redirectTo('/mine')).rejects.toThrow()
   await expect(switchTab('/one')).rejects.toThrow()
   await expect(navigateBack()).rejects.toThrow()
-  for (let i = 0; i < 9; i++) await navigateTo('/one')
-  await expect(navigateTo('/one')).rejects.toThrow()
-  expect(pageStack).toHaveLength(10)
+  expect(pageStack).toHaveLength(1)
+})
+
+test('over ten pages the oldest above the first one goes, and "back" finds the others', async () => {
+  await openApp()
+  for (let i = 1; i <= 12; i++) await navigateTo(`/one?at=${i}`)
+  expect(pageStack.map(({ query }) => query.at)).toEqual([undefined, ...'4 5 6 7 8 9 10 11 12'.split(' ')])
+  await vi.waitFor(() => expect(location.search).toBe('?at=12'))
+  history.back()
+  await vi.waitFor(() => expect(location.search).toBe('?at=11'))
+  await navigateBack(8)
+  expect(pageStack.map(({ route }) => route)).toEqual(['home'])
 })
 
 test('the address follows the stack, and the browser’s back button is the back key', async () => {

@@ -254,10 +254,11 @@ function makeOrdinaryPage(url: string): OpenPage {
 /** Opens a page past the guards; for the guards themselves. */
 export function openPage(url: string): void {
   const page = makeOrdinaryPage(url)
-  if (pageStack.length >= MOST_PAGES) throw new Error(`${MOST_PAGES} pages are open already`)
   changeStack('forward', () => {
     hide(topPage())
     pageStack.push(page)
+    // Whoever strolls on and on finds back through the newest ones, and from there to where the way began.
+    if (pageStack.length > MOST_PAGES) close(pageStack.splice(1, 1))
   })
 }
 
