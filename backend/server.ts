@@ -26,7 +26,7 @@ import { deviceLogs } from './devices/device-logs'
 import { deviceReadings } from './devices/device-readings'
 import { devices } from './devices/devices'
 import { dictionaries } from './core/dictionaries'
-import { compressAnswers, guardEntrance, LARGEST_BODY } from './core/door'
+import { compressAnswers, guardEntrance, LARGEST_BODY, tokenOf } from './core/door'
 import { feedback } from './users/feedback'
 import { files } from './core/files'
 import { goods } from './shop/goods'
@@ -40,6 +40,8 @@ import { people } from './community/people'
 import { pets } from './pets/pets'
 import { pointMall } from './shop/point-mall'
 import { points } from './users/points'
+import { profiles } from './users/profiles'
+import { productFiles } from './devices/product-files'
 import { posts } from './community/posts'
 import { pictureTasks } from './ai/picture-tasks'
 import { push } from './core/push'
@@ -49,7 +51,7 @@ import { answerRepeats } from './core/repeats'
 import { reviews } from './shop/reviews'
 import { rewards } from './shop/rewards'
 import { scenes } from './devices/scenes'
-import { sessionsOf, tokenOf } from './users/sessions'
+import { sessionsOf } from './users/sessions'
 import { shares } from './spaces/shares'
 import { signIn } from './users/sign-in'
 import { builtApp } from './core/site'
@@ -64,6 +66,7 @@ import { usage } from './users/usage'
 const areas: Area[] = [
   signIn,
   accounts,
+  profiles,
   agreements,
   appVersions,
   push,
@@ -87,6 +90,7 @@ const areas: Area[] = [
   deviceLogs,
   deviceReadings,
   consumables,
+  productFiles,
   scenes,
   points,
   goods,

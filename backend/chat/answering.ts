@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { IncomingFrame } from '../../app/data/chat/frames'
-import type { Backend } from '../core/area'
+import type { AnswerPlan, Backend } from '../core/area'
 import { defineTable } from '../core/store'
 import { chatPointsOf } from './chat-points'
 import { answersTo } from './companions/companion'
@@ -9,22 +9,6 @@ import { conversationsOf, type Message, requestIdOf, told } from './conversation
 
 /** Messages that still wait for their answer, by their ids: also those that the backend was stopped over. */
 const QUESTIONS = defineTable<{ id: number; owner: number; price: number }>('chat-questions')
-
-/** How a test wants the next answer to go. */
-export interface AnswerPlan {
-  /** Milliseconds before it. */
-  delay?: number
-  /** Without a stream. */
-  whole?: boolean
-  /** The complete message comes twice. */
-  twice?: boolean
-  /** Every second fragment gets lost. */
-  gaps?: boolean
-  /** No answer, until the phone asks once more. */
-  never?: boolean
-  /** What is to be answered. */
-  text?: string
-}
 
 const THINKING = 600
 const PAUSE = 70

@@ -1,8 +1,8 @@
 import type { FastifyRequest } from 'fastify'
 import { refuse } from '../core/area'
+import { tokenOf } from '../core/door'
 import { defineTable, type Id, type Store, type Table } from '../core/store'
 import { ACCOUNTS } from '../users/accounts'
-import { tokenOf } from '../users/sessions'
 import { marksOf } from './marks'
 import { sampleAnswers, sampleComments, samplePosts } from './sample-posts'
 

@@ -1,7 +1,6 @@
 import type { EventEmitter } from 'node:events'
 import type { FastifyInstance } from 'fastify'
 import type { ApiResponse, PageResult } from '../../app/services/reply'
-import type { AnswerPlan } from '../chat/answering'
 import type { Id, Store } from './store'
 
 /** What an area gets to add its routes, its records and its part in what others do. */
@@ -13,6 +12,22 @@ export interface Backend {
   store: Store
   bus: EventEmitter<Events>
   dataDir: string
+}
+
+/** How a test wants the next answer to go. */
+export interface AnswerPlan {
+  /** Milliseconds before it. */
+  delay?: number
+  /** Without a stream. */
+  whole?: boolean
+  /** The complete message comes twice. */
+  twice?: boolean
+  /** Every second fragment gets lost. */
+  gaps?: boolean
+  /** No answer, until the phone asks once more. */
+  never?: boolean
+  /** What is to be answered. */
+  text?: string
 }
 
 export interface ChatControl {

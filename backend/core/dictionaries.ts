@@ -1,7 +1,7 @@
+import { NOTICE } from '../../app/data/general/codes'
 import type { DictItem } from '../../app/data/general/dictionary'
 import { DICT } from '../../app/services/endpoints/general'
 import { type Area, ok, open } from './area'
-import { NOTICE } from '../users/notices'
 
 const item = (value: number, label: string, hints?: Record<string, string>): DictItem => ({
   value: String(value),

@@ -8,6 +8,12 @@ const DEEPEST_BODY = 20
 /** Below this length an answer is sent as fast without compression. */
 const SMALL_ANSWER = 1000
 
+/** The access token of a call, sent raw or as "Bearer …". */
+export function tokenOf(request: FastifyRequest) {
+  const header = request.headers.authorization ?? request.headers['x-access-token'] ?? ''
+  return String(header).replace(/^Bearer\s+/i, '')
+}
+
 /** Where the pages of the app come from in its packages for phones: Android's, iOS's. */
 const PACKAGED = ['https://localhost', 'capacitor://localhost']
 

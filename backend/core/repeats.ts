@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { tokenOf } from '../users/sessions'
 import { Refusal } from './area'
+import { tokenOf } from './door'
 import type { Store } from './store'
 
 const KEPT = 5 * 60_000

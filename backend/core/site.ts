@@ -4,13 +4,12 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import fastifyStatic from '@fastify/static'
 import { type Area, ok, refuse } from './area'
-import { productFiles } from '../devices/product-files'
 import { madeFile } from './made-files'
 
 const fromRoot = (folder: string) => fileURLToPath(new URL(`../../${folder}`, import.meta.url))
 
 /** Addresses that the app asks to learn whether it has a network; product files lie below them. */
-const PROBES = ['/api/actuator/member/health', '/wechat']
+export const PROBES = ['/api/actuator/member/health', '/wechat']
 
 const { VITE_CHAT_CLIENT = '', VITE_CHAT_SERVICE = '' } = process.env
 
@@ -109,12 +108,5 @@ export const builtApp: Area = async ({ site }) => {
     return reply.code(503).send('The app is not built yet: run `npm start`.')
   })
 
-  for (const probe of PROBES) {
-    site.get(probe, () => ok('UP'))
-    for (const folder of ['static/json', 'config']) {
-      site.get<{ Params: { file: string } }>(`${probe}/${folder}/:file`, ({ params }, reply) =>
-        Object.hasOwn(productFiles, params.file) ? productFiles[params.file] : reply.code(404).send(),
-      )
-    }
-  }
+  for (const probe of PROBES) site.get(probe, () => ok('UP'))
 }

@@ -3,7 +3,8 @@ import { DEVICE } from '../../app/services/endpoints/devices'
 import { type Backend, ok, open } from '../core/area'
 import { type Values, valuesOf } from './device-simulation'
 import { type Device, DEVICES, homesOf } from '../spaces/homes'
-import { newToken, POLICY_VIOLATION, sessionsOf, tokenOf } from '../users/sessions'
+import { tokenOf } from '../core/door'
+import { newToken, POLICY_VIOLATION, sessionsOf } from '../users/sessions'
 import { defineTable } from '../core/store'
 
 const TOKEN_LIFETIME = 60_000

@@ -1,9 +1,7 @@
 import { randomInt } from 'node:crypto'
 import type { UserInfo } from '../../app/data/users/user'
 import { AUTH } from '../../app/services/endpoints/users'
-import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
-import { socialNumbersOf } from '../community/people'
-import { pointsOf } from './points'
+import { type Area, NOT_POSSIBLE, ok, refuse } from '../core/area'
 import { COLLECTOR, FRIEND, NEIGHBOURS, XIAOLIN } from './sample-people'
 import { defineTable, type Table } from '../core/store'
 
@@ -72,10 +70,6 @@ const LONGEST = { nickname: 20, signature: 50, avatar: 500 }
 export const accounts: Area = ({ api, store, bus }) => {
   const all = store.open(ACCOUNTS)
 
-  api.get(AUTH.USER_INFO, ({ user }) =>
-    ok({ ...user, ...socialNumbersOf(store, user.id), point: pointsOf(store, user.id).balance }),
-  )
-
   api.put(AUTH.UPDATE_USER_INFO, ({ input, user }) => {
     const changes: Partial<UserInfo> = {}
     for (const [field, longest] of Object.entries(LONGEST) as [keyof typeof LONGEST, number][]) {
@@ -97,12 +91,5 @@ export const accounts: Area = ({ api, store, bus }) => {
     store.forget(user.id)
     all.remove(user.id)
     return ok(true)
-  })
-
-  /** What everybody may know of a user. */
-  api.get(AUTH.USER_BASIC_INFO, open, ({ input }) => {
-    const account = all.get(input.text('userId')) ?? refuse(NOT_POSSIBLE, '用户不存在')
-    const { id, identityId, nickname, avatar, sex, signature } = account
-    return ok({ id, identityId, nickname, avatar, sex, signature, ...socialNumbersOf(store, id) })
   })
 }

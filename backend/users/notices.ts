@@ -1,10 +1,8 @@
+import { NOTICE } from '../../app/data/general/codes'
 import { NOTIFY_MESSAGE } from '../../app/services/endpoints/users'
 import { XIAOLIN } from './accounts'
 import { type Area, ok, pageOf } from '../core/area'
 import { defineTable, type Store } from '../core/store'
-
-/** Kinds of notice, the values of the dictionary `system_notify_template_type`. */
-export const NOTICE = { SYSTEM: 1, ACTIVITY: 2, NEWS: 3 } as const
 
 interface Notice {
   id: number

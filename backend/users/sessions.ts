@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto'
 import type { WebSocket } from '@fastify/websocket'
-import type { FastifyRequest } from 'fastify'
 import type { LoginData, UserInfo } from '../../app/data/users/user'
 import { ACCOUNTS } from './accounts'
 import { refuse } from '../core/area'
@@ -32,12 +31,6 @@ const SESSIONS = defineTable<Session>('sessions', undefined, {
 export const TOKEN = /\b([arsw]t_)[\w-]{28}([\w-]{4})/g
 /** For access, refresh, the share of a space or a websocket. */
 export const newToken = (kind: 'at' | 'rt' | 'st' | 'wt') => `${kind}_${randomBytes(24).toString('base64url')}`
-
-/** The access token of a call, sent raw or as "Bearer …". */
-export function tokenOf(request: FastifyRequest) {
-  const header = request.headers.authorization ?? request.headers['x-access-token'] ?? ''
-  return String(header).replace(/^Bearer\s+/i, '')
-}
 
 /** Close code of a websocket whose token signs nobody in, or does so no longer. */
 export const POLICY_VIOLATION = 1008

@@ -20,6 +20,9 @@ export const SHARE_STATUS = { REVOKED: 0, ACCEPTED: 1, REJECTED: 2, PENDING: 3 }
 /** How far a pet's cartoon picture is. */
 export const CARTOON = { DRAWING: 1, DRAWN: 2 } as const
 
+/** Kinds of notice, the values of the dictionary `system_notify_template_type`. */
+export const NOTICE = { SYSTEM: 1, ACTIVITY: 2, NEWS: 3 } as const
+
 /** Kinds of phones, as versions of the app are published for them. HarmonyOS takes those for Android. */
 export const PLATFORM = { ANDROID: 1, IOS: 2 } as const
 

@@ -1,13 +1,14 @@
 import { NOTIFY_MESSAGE } from '../../services/endpoints/users'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
+import { NOTICE } from '../general/codes'
 import type { DictItem } from '../general/dictionary'
 import { formatTimeAgo, isThisYear, type Time } from '../general/time-labels'
 
 /** A notice as the backend keeps it. */
 export interface NoticeRecord {
   id: number
-  /** 1: of the system; 2: of an activity. */
+  /** One of `NOTICE`. */
   templateType: number
   templateTitle?: string
   templateContent?: string
@@ -39,7 +40,7 @@ function getMessageType({ templateType, templateTitle = '', templateContent = ''
   const text = `${templateContent} ${templateTitle}`
   if (text.includes('关注')) return 'follow'
   if (text.includes('赞')) return 'like'
-  return templateType === 2 ? 'activity' : 'system'
+  return templateType === NOTICE.ACTIVITY ? 'activity' : 'system'
 }
 
 /** Some notices between users come without a title of their own. */
