@@ -1,4 +1,4 @@
-import sharp from 'sharp'
+import sharp from '../core/pictures'
 
 const INK = [74, 44, 30]
 const SIDE = 720

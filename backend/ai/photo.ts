@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import sharp from 'sharp'
+import sharp from '../core/pictures'
 import { NOT_POSSIBLE, refuse } from '../core/area'
 
 const MB = 1024 * 1024

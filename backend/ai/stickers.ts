@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import sharp from 'sharp'
+import sharp from '../core/pictures'
 import { madeFile } from '../core/made-files'
 import { drawCartoon } from './cartoon'
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import sharp from 'sharp'
+import sharp from './pictures'
 
 /** The shorter side: enough for a tile that fills a third of a phone with three pixels to a point. */
 const SIDE = 480

@@ -18,6 +18,8 @@ interface Session {
   signIn: string
   /** The refresh token that it was given for. */
   renews?: string
+  /** When its access token first served. */
+  usedAt?: number
   userId: number
   expiresAt: number
   refreshableUntil: number
@@ -71,7 +73,9 @@ export function sessionsOf(store: Store) {
      */
     refresh(refreshToken: string): LoginData {
       const [renewed] = sessions.where('renews', refreshToken)
-      if (renewed && renewed.expiresAt > Date.now() + ACCESS_LIFETIME - MINUTE) return answer(renewed)
+      if (renewed && !renewed.usedAt)
+        return answer(sessions.update(renewed.id, { expiresAt: Date.now() + ACCESS_LIFETIME }))
+      if (renewed && renewed.usedAt! > Date.now() - MINUTE) return answer(renewed)
       const session = sessions.where('refreshToken', refreshToken)[0]
       if (!session || session.refreshableUntil < Date.now()) refuse(401, '登录已过期，请重新登录')
       sessions.remove(session.id)
@@ -85,7 +89,10 @@ export function sessionsOf(store: Store) {
     /** The user whom an access token signs in, if it is still good. */
     userOf(accessToken: string): UserInfo | undefined {
       const session = sessions.get(accessToken)
-      return session && session.expiresAt > Date.now() ? accounts.get(session.userId) : undefined
+      if (!session || session.expiresAt <= Date.now()) return undefined
+      // Its answer has arrived: the refresh token before it has served.
+      if (!session.usedAt) sessions.update(session.id, { usedAt: Date.now() })
+      return accounts.get(session.userId)
     },
 
     /** Names the sign-in that an access token belongs to. */
