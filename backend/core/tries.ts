@@ -10,20 +10,25 @@ interface Tries {
 
 export const defineTries = (name: string) => defineTable<Tries>(name)
 
-/** Counts wrong guesses for a day, so that guessing stays hopeless. */
+/**
+ * Counts for a day what nobody may do without end: wrong guesses, or, with an amount, what somebody writes or sends.
+ * Ask `areUsedUp(user.id)` and refuse before the work, then `count(user.id, bytes)` once it is known how much it was:
+ * so the last one may go beyond `most`, and nothing is refused for being too large alone.
+ */
 export function triesOf(store: Store, table: ReturnType<typeof defineTries>, most = 20) {
   const all = store.open(table)
-  const isOver = ({ since }: Tries) => Date.now() - since >= DAY
+  // A day that begins far ahead comes from a clock that was wrong.
+  const isOver = ({ since }: Tries) => Math.abs(Date.now() - since) >= DAY
   const countOf = (id: Id) => {
     const tries = all.get(id)
     return tries && !isOver(tries) ? tries.count : 0
   }
   return {
     areUsedUp: (id: Id) => countOf(id) >= most,
-    count(id: Id) {
+    count(id: Id, amount = 1) {
       all.removeOldest(isOver)
-      if (countOf(id)) all.update(id, { count: countOf(id) + 1 })
-      else all.add({ id, since: Date.now(), count: 1 })
+      if (countOf(id)) all.update(id, { count: countOf(id) + amount })
+      else all.add({ id, since: Date.now(), count: amount })
     },
     forget: (id: Id) => void all.remove(id),
   }
