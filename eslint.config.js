@@ -77,7 +77,10 @@ export default ts.config(
     files: ['backend/core/**/*.ts'],
     ignores: ['**/*.test.ts'],
     rules: {
-      'no-restricted-imports': ['error', { patterns: [{ regex: '^\\.\\./(?!\\.\\./)', message: 'The core knows no subject.' }] }],
+      'no-restricted-imports': [
+        'error',
+        { patterns: [{ regex: '^\\.\\./(?!\\.\\./)', message: 'The core knows no subject.' }] },
+      ],
     },
   },
   // Files of an area and of the folders in it.
