@@ -1,5 +1,5 @@
 import type { Facts } from './facts'
-import { adviceFor, foodAdvice } from './health'
+import { adviceFor, foodAdvice, poisonAdvice } from './health'
 import { isPlant, type Kind, VOICES } from './kinds'
 import { type Lines, speaker } from './lines'
 import { FACTUAL, type Matter } from './matters'
@@ -22,10 +22,15 @@ interface Speech {
   truths: Lines
   speak: ReturnType<typeof speaker>
 }
-type Said = (string | undefined)[]
+type Said = (string | false | undefined)[]
 
 /** Important enough to be told again. */
 const insist = (advice: string) => [advice, `还是那句话：${advice.replace(/。(?!$)/g, '；')}`]
+
+const WORSE = /血|一直|不停|越来越|更|好几|又|[三四五六七八九十\d]次|不动|站不/
+/** Advice that ends with a vet. */
+const ANIMAL_ILLNESS = /医生|医院/
+const withBreak = (line: string | undefined) => line && `\n${line}`
 
 /** What is answered in a way of its own; no jokes where it is serious. */
 const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
@@ -33,11 +38,18 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   grief: ({ speak, common }) => [speak.any(SHARED.grief, common.sad)],
   worry: ({ speak, common }) => [speak.any(SHARED.worry, common.sad)],
   userIll: ({ speak, voice, common }) => [speak.any(SHARED.userIll), speak.any(voice.tired, common.tired)],
-  sick({ talk, kind, speak }) {
-    const told = talk.isFollowUp ? `${talk.lastText} ${talk.text}` : talk.text
-    const advice = speak.first([adviceFor(kind, told), adviceFor(kind, '')]) ?? speak.any(SHARED['sick-more'])
-    const forTheVet = isPlant(kind) ? undefined : speak.first(SHARED['for-the-vet'])
-    return [advice, forTheVet && `\n${forTheVet}`]
+  worried: ({ speak }) => [speak.first(SHARED.worried) ?? SHARED.crisis![1]],
+  puzzled: ({ speak, common }) => [speak.any(SHARED.puzzled, common.other)],
+  sick({ talk: { concern = 'unclear', text, lastMatters }, kind, speak }) {
+    const poison = concern === 'poisoned' ? poisonAdvice(kind, text) : undefined
+    const advice = poison ?? adviceFor(kind, concern) ?? adviceFor(kind, 'unclear')!
+    // Whoever goes on telling is worried: the advice never gets milder.
+    const isWorse = lastMatters[0] === 'sick' && WORSE.test(text) && !isPlant(kind)
+    return [
+      isWorse && speak.first(SHARED.worse),
+      speak.first(insist(advice)) ?? speak.any(SHARED['sick-more']),
+      !isPlant(kind) && ANIMAL_ILLNESS.test(advice) && withBreak(speak.first(SHARED['for-the-vet'])),
+    ]
   },
   edible({ talk, kind, speak, voice }) {
     const advice = foodAdvice(kind, talk.text)

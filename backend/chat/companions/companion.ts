@@ -27,7 +27,7 @@ export function answersTo(store: Store, conversation: Conversation, question: Me
   const talk = understand(store, question, memory, members)
 
   const answers: Line[] = []
-  for (const { pet, isAdding } of speakersOf(members, question.content, talk.matters)) {
+  for (const { pet, isAdding } of speakersOf(members, question.content, talk.matters, talk.concern)) {
     const said = [...memory.filter(({ senderType }) => senderType !== 'USER'), ...answers].map(({ content }) => content)
     const facts = { ...factsOf(store, pet), ...talk.facts, count: String(earlier.length + 1) }
     const content = isAdding

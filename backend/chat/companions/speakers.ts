@@ -1,4 +1,5 @@
 import type { Pet } from '../../spaces/homes'
+import { canHave, type Concern } from './concerns'
 import { CALLED, type Kind, kindOf } from './kinds'
 import type { Matter } from './matters'
 
@@ -25,9 +26,9 @@ const CONCERNED: Partial<Record<Matter, Kind[]>> = {
 }
 
 /** Whoever is named answers, else whom the matter concerns; at most one other adds to it. */
-export function speakersOf(members: Pet[], text: string, matters: Matter[]) {
+export function speakersOf(members: Pet[], text: string, matters: Matter[], concern?: Concern) {
   if (members.length <= 1) return members.map((pet) => ({ pet, isAdding: false }))
-  const isSerious = ['crisis', 'grief', 'worry', 'sick', 'userIll'].includes(matters[0]!)
+  const isSerious = ['crisis', 'grief', 'worried', 'worry', 'sick', 'userIll'].includes(matters[0]!)
   const named = members
     .filter(({ name }) => text.includes(name))
     .sort((a, b) => text.indexOf(a.name) - text.indexOf(b.name))
@@ -35,8 +36,9 @@ export function speakersOf(members: Pet[], text: string, matters: Matter[]) {
   const called = members.filter((pet) => CALLED[kindOf(pet)].test(text))
   const kinds = matters.flatMap((matter) => CONCERNED[matter] ?? [])
   const concerned = kinds.flatMap((kind) => members.filter((pet) => kindOf(pet) === kind))
+  const able = concern && members.find((pet) => canHave(kindOf(pet), concern))
   const anybody = members[Math.floor(Math.random() * members.length)]!
-  const first = named[0] ?? called[0] ?? concerned[0] ?? anybody
+  const first = named[0] ?? called[0] ?? able ?? concerned[0] ?? anybody
   const others = members.filter((pet) => pet !== first)
   const addsSomebody = !isSerious && (/你们|大家|都/.test(text) || (!named.length && Math.random() < 0.5))
   return [

@@ -1,7 +1,9 @@
 import { type Pet, PETS } from '../../spaces/homes'
 import type { Store } from '../../core/store'
 import type { Message } from '../conversations'
+import { type Concern, concernIn, matterOf } from './concerns'
 import type { Facts } from './facts'
+import { type Kind, kindOf } from './kinds'
 import { type Matter, mattersIn, topicOf } from './matters'
 
 const DAY = 24 * 3_600_000
@@ -16,6 +18,23 @@ const CARE = /^(?!.*[吗么没？?]).*给(?:你|它|大家).+了/
 const turnRound = (text: string) => text.replace(/([买带做煮留])了?([^，。！？]{2,12})给你们?$/, '给你$1了$2')
 const giftIn = (text: string) => GIFT.exec(turnRound(text))?.[1]
 
+/** Told in words that leave no doubt; only the user's own safety comes before it. */
+const PLAIN: Matter[] = ['worry', 'userIll', 'userFood', 'order', 'power', 'gift', 'clock', 'who']
+/** Cutting words takes quadratic time, and what an answer takes up stands at the beginning. */
+const BEGINNING = 200
+/** "What now?" asks about what was said before; what is longer tells something itself. */
+const BARE = 5
+const OF_THE_USER: Concern[] = ['crisis', 'worried', 'danger', 'bitten', 'grief']
+
+/** What a text is about, the weightiest first, and what it wants help with. */
+function read(text: string, kinds: Kind[]): { matters: Matter[]; concern?: Concern } {
+  const matters = mattersIn(text)
+  const concern = concernIn(text, kinds, matters[0] !== 'other')
+  const isPlain = CARE.test(text) || PLAIN.includes(matters[0]!) || (matters[0] === 'why' && text.length <= BARE)
+  if (!concern || (isPlain && !OF_THE_USER.includes(concern))) return { matters }
+  return { matters: [matterOf(concern), ...matters], concern }
+}
+
 /** A message together with what was said before it. */
 export interface Talk {
   /** Without the names of those who take part. */
@@ -25,10 +44,11 @@ export interface Talk {
   /** The first of them; for "why?" what the talk was about before. */
   matter: Matter
   isFollowUp: boolean
+  /** What it wants help with. */
+  concern?: Concern
   /** The user has done something for them, and asks nothing. */
   isCare: boolean
-  /** The user's last message before it, and what that was about. */
-  lastText: string
+  /** What the user's last message before it was about. */
   lastMatters: Matter[]
   /** What the talk itself gives to speak of. */
   facts: Facts
@@ -41,32 +61,35 @@ const withoutNames = (text: string, members: Pet[]) =>
 export function understand(store: Store, question: Message, memory: Message[], members: Pet[]): Talk {
   const own = memory.filter(({ senderType, messageType }) => senderType === 'USER' && messageType === 'TEXT')
   const plain = (content: string) => turnRound(withoutNames(content, members))
-  const earlier = own.map(({ content }) => mattersIn(plain(content)))
+  const kinds = members.map(kindOf)
+  const earlier = own.map(({ content }) => read(plain(content), kinds))
 
   const text = plain(question.content)
   const pal = store
     .open(PETS)
     .where('owner', question.owner)
     .find((pet) => text.includes(pet.name) && !members.includes(pet))
-  let matters: Matter[] = question.messageType === 'TEXT' ? mattersIn(text) : ['picture']
-  if (pal && ['other', 'why'].includes(matters[0]!)) matters = ['pal', ...matters]
+  let { matters, concern } = question.messageType === 'TEXT' ? read(text, kinds) : { matters: ['picture' as Matter] }
+  if (pal && ['other', 'puzzled', 'why'].includes(matters[0]!)) matters = ['pal', ...matters]
 
   const isFollowUp = matters[0] === 'why' || FOLLOW_UP.test(text)
-  const before = earlier.findLast(([first]) => first !== 'why')?.[0]
-  const matter = isFollowUp && before && before !== 'other' ? before : matters[0]!
+  const before = earlier.findLast(({ matters: [first] }) => first !== 'why')
+  const isAboutBefore = isFollowUp && before && !['other', 'puzzled'].includes(before.matters[0]!)
+  const matter = (isAboutBefore ? before : { matters }).matters[0]!
+  if (isAboutBefore) concern = before.concern
 
-  const times = earlier.filter(([first]) => first === matter).length + 1
+  const times = earlier.filter(({ matters: [first] }) => first === matter).length + 1
   const gap = own.length ? Math.floor((question.sendTime - own.at(-1)!.sendTime) / DAY) : 0
   return {
     text,
     matters,
     matter,
     isFollowUp,
+    concern,
     isCare: CARE.test(text),
-    lastText: own.at(-1)?.content ?? '',
-    lastMatters: earlier.at(-1) ?? [],
+    lastMatters: earlier.at(-1)?.matters ?? [],
     facts: {
-      topic: topicOf(text),
+      topic: question.messageType === 'TEXT' ? topicOf(text.slice(0, BEGINNING)) : undefined,
       pal: pal?.name,
       gift: giftIn(question.content),
       promise: own.map(({ content }) => giftIn(content)).findLast(Boolean),

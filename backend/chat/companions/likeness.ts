@@ -1,0 +1,92 @@
+/** What a text may be about, with the probability of each; the likeliest first. */
+export type Reading = [subject: string, share: number][]
+
+/** The signs that a text shows: places in the table of weights, and how much each counts. */
+interface Signs {
+  rows: number[]
+  values: number[]
+}
+
+const ROUNDS = 10
+const PACE = 4
+/** How much slower than the rest the frequency of the subjects is learnt. */
+const FREQUENCY_PACE = 0.1
+/** Senses tell more than characters do. */
+const SENSE = 2
+/** Errors below it teach nothing. */
+const TRIFLE = 0.003
+/** Mixes the examples: a prime, so that each has its turn. */
+const STRIDE = 7919
+
+/** Characters and pairs of them, `^` and `$` being the ends. */
+function pairsIn(text: string): string[] {
+  const whole = `^${text.replace(/\d+(?:\.\d+)?/g, '0').replace(/[^\p{L}\p{N}＿]+/gu, ' ')}$`
+  return [...whole].flatMap((one, place) => [one, whole.slice(place, place + 2)])
+}
+
+/**
+ * Learns from examples to tell what a text is about: softmax regression over characters, pairs of them, and the senses
+ * of its words. Takes a few hundred milliseconds; the same examples always make the same reader.
+ */
+export function learn(
+  examples: (readonly [subject: string, text: string])[],
+  senses: RegExp[],
+): (text: string) => Reading {
+  const subjects = [...new Set(examples.map(([subject]) => subject))]
+  const size = subjects.length
+  const namesIn = (text: string) => [
+    ...new Set([...pairsIn(text), ...senses.flatMap((words, place) => (words.test(text) ? `#${place}` : []))]),
+  ]
+  const named = examples.map(([, text]) => namesIn(text))
+  const times = new Map<string, number>()
+  for (const name of named.flat()) times.set(name, (times.get(name) ?? 0) + 1)
+  /** What is rare tells more. */
+  const known = new Map(
+    [...times].map(([name, count], place) => [
+      name,
+      { row: place * size, worth: Math.log(1 + examples.length / count) * (name.startsWith('#') ? SENSE : 1) },
+    ]),
+  )
+  const weights = new Float32Array(known.size * size)
+  const usual = new Float32Array(size)
+
+  function signsOf(names: string[]): Signs {
+    const found = names.flatMap((name) => known.get(name) ?? [])
+    const length = Math.hypot(...found.map(({ worth }) => worth)) || 1
+    return { rows: found.map(({ row }) => row), values: found.map(({ worth }) => worth / length) }
+  }
+
+  function sharesFor({ rows, values }: Signs): Float32Array {
+    const shares = usual.slice()
+    for (let sign = 0; sign < rows.length; sign++)
+      for (let subject = 0; subject < size; subject++)
+        shares[subject]! += weights[rows[sign]! + subject]! * values[sign]!
+    const highest = Math.max(...shares)
+    let sum = 0
+    for (let subject = 0; subject < size; subject++) sum += shares[subject] = Math.exp(shares[subject]! - highest)
+    for (let subject = 0; subject < size; subject++) shares[subject]! /= sum
+    return shares
+  }
+
+  const lessons = examples.map(([subject], place) => ({ ...signsOf(named[place]!), right: subjects.indexOf(subject) }))
+  for (let round = 0; round < ROUNDS; round++) {
+    const pace = PACE * (1 - round / ROUNDS)
+    for (let turn = 0; turn < lessons.length; turn++) {
+      const { right, ...signs } = lessons[(turn * STRIDE) % lessons.length]!
+      const errors = sharesFor(signs)
+      errors[right]! -= 1
+      for (let subject = 0; subject < size; subject++) {
+        const step = pace * errors[subject]!
+        if (Math.abs(errors[subject]!) < TRIFLE) continue
+        usual[subject]! -= step * FREQUENCY_PACE
+        for (let sign = 0; sign < signs.rows.length; sign++)
+          weights[signs.rows[sign]! + subject]! -= step * signs.values[sign]!
+      }
+    }
+  }
+
+  return (text) =>
+    [...sharesFor(signsOf(namesIn(text)))]
+      .map((share, place): Reading[number] => [subjects[place]!, share])
+      .sort(([, a], [, b]) => b - a)
+}
