@@ -86,6 +86,8 @@ export const deviceReadings: Area = ({ api, store }) => {
     const timeOf = (place: number) => (isDay ? new Date(days[0]!).setHours(place) : days[place]!)
     const columns = [input.all.columns ?? []].flat().map(String)
     return ok({
+      // By the clock that begins these days; the phone may be where it is another one.
+      today: new Date().toLocaleDateString('sv'),
       xAxis: places.map((_, place) => new Date(timeOf(place)).toLocaleString('sv')),
       series: Object.fromEntries(
         columns.flatMap((column) => {

@@ -98,8 +98,8 @@ export const devices: Area = (backend) => {
 
   api.post(DEVICE.STATE_DETAIL, ({ user, body }) => {
     const found = [body].flat().map((id) => homes.findDevice(user.id, String(id)))
-    /** 2030-01-31 08:15 */
-    const textOf = (time: number) => (time ? new Date(time).toLocaleString('sv').slice(0, 16) : '')
+    // With its zone: the phone may be in another.
+    const textOf = (time: number) => (time ? new Date(time).toISOString() : '')
     return ok(
       found.flatMap((one) => (one ? { id: one.id, state: one.state, offlineTimeDate: textOf(one.offlineTime) } : [])),
     )

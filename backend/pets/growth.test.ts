@@ -65,6 +65,12 @@ test('charts put what was recorded in its place; a period without any says so', 
   expect(await chart('week', '2020-02-10')).toBe(400)
 })
 
+test('every record tells its moment in the words in which it was written: the phone may stand in another time zone', async () => {
+  const { list } = (await call('growth/page', { petId: CAT, pageSize: 100 })).data
+  const moments = (list as SentGrowthRecord[]).map(({ occurredAt }) => occurredAt)
+  expect(moments).toEqual(moments.map(() => expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)))
+})
+
 test('light animals are weighed in grams, also by a phone that still sends kilograms', async () => {
   const GECKO = 4
   const weightIn = async (petCategoryId: number) => {

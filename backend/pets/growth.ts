@@ -25,15 +25,10 @@ const MOMENT = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
 const MOST_PHOTOS = 9
 
 function recordOf({ createTime, isEarly, ...record }: KeptRecord): GrowthRecord {
-  const { photoUrls, videoUrls, posterUrls = videoUrls.map(posterOf), occurredAt } = record
+  const { photoUrls, videoUrls, posterUrls = videoUrls.map(posterOf) } = record
   const told = { ...record, posterUrls, createTime, eventTypeIcon: growthTypeOf(record.eventTypeCode)?.icon ?? '' }
   if (!isEarly) return told
-  return {
-    ...told,
-    occurredAt: new Date(occurredAt).getTime(),
-    photoUrls: JSON.stringify(photoUrls),
-    videoUrls: JSON.stringify(videoUrls),
-  }
+  return { ...told, photoUrls: JSON.stringify(photoUrls), videoUrls: JSON.stringify(videoUrls) }
 }
 
 const textsIn = (input: Input, name: string) => ((input.all[name] as unknown[] | undefined) ?? []).map(String)
