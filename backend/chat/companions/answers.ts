@@ -39,7 +39,7 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   worry: ({ speak, common }) => [speak.any(SHARED.worry, common.sad)],
   userIll: ({ speak, voice, common }) => [speak.any(SHARED.userIll), speak.any(voice.tired, common.tired)],
   worried: ({ speak }) => [speak.first(SHARED.worried) ?? SHARED.crisis![1]],
-  puzzled: ({ speak, common }) => [speak.any(SHARED.puzzled, common.other)],
+  puzzled: ({ speak, voice, common }) => [speak.any(voice.other, common.other), speak.any(SHARED.puzzled)],
   sick({ talk: { concern = 'unclear', text, lastMatters }, kind, speak }) {
     const poison = concern === 'poisoned' ? poisonAdvice(kind, text) : undefined
     const advice = poison ?? adviceFor(kind, concern) ?? adviceFor(kind, 'unclear')!
@@ -65,13 +65,7 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   ],
   why: ({ speak, voice }) => [speak.any(SHARED.why), speak.any(voice.any)],
   pal: ({ speak, voice }) => [speak.any(voice.pal, SHARED.pal)],
-  other: ({ speak, voice, common }) => [
-    speak.any(
-      voice.other?.filter((line) => line.includes('{topic}')),
-      voice.other,
-      common.other,
-    ),
-  ],
+  other: ({ speak, voice, common }) => [speak.any(voice.other, common.other)],
   hello: (speech) => [...smallTalk(speech), comeBackTo(speech)],
   home: (speech) => [...smallTalk(speech), comeBackTo(speech)],
 }

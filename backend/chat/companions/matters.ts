@@ -218,20 +218,3 @@ export const FACTUAL: Matter[] = [
   'weather',
   'doing',
 ]
-
-const STOP = new Set(
-  '大家 你们 咱们 谁家 这个 那个 什么 怎么 今天 明天 昨天 现在 一个 一下 一点 我们 你们 他们 自己 觉得 知道 可以 不能 没有 还是 就是 不是 但是 因为 所以 如果 真的 时候 东西 事情 已经 应该 可能 一起 有点 非常 告诉 喜欢 需要 帮我 给我 我的 你的 怎样 哪里 多少 是不是 有没有 能不能'.split(
-    ' ',
-  ),
-)
-const words = new Intl.Segmenter('zh', { granularity: 'word' })
-
-/** The last of the longest words, so that an answer can take it up though nobody here understands it. */
-export function topicOf(text: string): string | undefined {
-  const found = [...words.segment(text)].filter(({ isWordLike }) => isWordLike).map(({ segment }) => segment)
-  return found
-    .filter(
-      (word) => word.length >= 2 && word.length <= 8 && !STOP.has(word) && !/[我你他她它了不的吗呢么]|^\d+$/.test(word),
-    )
-    .reduce<string | undefined>((best, word) => (word.length >= (best?.length ?? 0) ? word : best), undefined)
-}

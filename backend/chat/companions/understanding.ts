@@ -4,7 +4,7 @@ import type { Message } from '../conversations'
 import { type Concern, concernIn, matterOf } from './concerns'
 import type { Facts } from './facts'
 import { type Kind, kindOf } from './kinds'
-import { type Matter, mattersIn, topicOf } from './matters'
+import { type Matter, mattersIn } from './matters'
 
 const DAY = 24 * 3_600_000
 /** Days of silence that are worth a word. */
@@ -20,8 +20,6 @@ const giftIn = (text: string) => GIFT.exec(turnRound(text))?.[1]
 
 /** Told in words that leave no doubt; only the user's own safety comes before it. */
 const PLAIN: Matter[] = ['worry', 'userIll', 'userFood', 'order', 'power', 'gift', 'clock', 'who']
-/** Cutting words takes quadratic time, and what an answer takes up stands at the beginning. */
-const BEGINNING = 200
 /** "What now?" asks about what was said before; what is longer tells something itself. */
 const BARE = 5
 const OF_THE_USER: Concern[] = ['crisis', 'worried', 'danger', 'bitten', 'grief']
@@ -89,7 +87,6 @@ export function understand(store: Store, question: Message, memory: Message[], m
     isCare: CARE.test(text),
     lastMatters: earlier.at(-1)?.matters ?? [],
     facts: {
-      topic: question.messageType === 'TEXT' ? topicOf(text.slice(0, BEGINNING)) : undefined,
       pal: pal?.name,
       gift: giftIn(question.content),
       promise: own.map(({ content }) => giftIn(content)).findLast(Boolean),
