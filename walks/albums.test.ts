@@ -1,24 +1,8 @@
-import { readFileSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, pick, takePhone } from './phone'
 
 const ALBUMS = '/pagesD/pet/pet-memory/pet-memory?petId=3'
-
-/** The pictures that the user picks next. */
-function pick(page: Page, ...names: string[]) {
-  const files = names.map((name) => {
-    const path = fileURLToPath(new URL(`../public/static/sample/moment/${name}.jpg`, import.meta.url))
-    return readFileSync(path).toString('base64')
-  })
-  return page.evaluate((files) => {
-    const bytes = (text: string) => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
-    window.simulatedPhone!.picks = files.map(
-      (file, place) => new File([bytes(file)], `${place}.jpg`, { type: 'image/jpeg' }),
-    )
-  }, files)
-}
 
 async function hold(page: Page, name: string) {
   const { x, y } = (await page.getByRole('tab', { name }).boundingBox())!

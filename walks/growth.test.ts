@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, pick, takePhone } from './phone'
 
 const trackOf = (petId: number) => `/pagesD/pet/growth-track/growth-track?petId=${petId}&categoryId=1`
 
@@ -37,6 +37,31 @@ test('somebody writes down how long the fish is, corrects it and takes it back',
   await page.getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await page.getByText('暂无记录').waitFor()
+})
+
+test('photos chosen together all get into the record, and a form that was only looked at leaves nothing', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000001' })
+  await page.goto(trackOf(5))
+  // From the second start on the phone keeps files.
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await page.reload()
+  const add = page.getByRole('button', { name: '添加记录' }).last()
+  await add.click()
+  await page.getByRole('radio', { name: '体长' }).click()
+  await page.getByRole('button', { name: '返回' }).last().click()
+
+  await add.click()
+  await page.getByRole('radio', { name: '美好瞬间' }).click()
+  await page.getByRole('textbox').fill('换了新水草')
+  await pick(page, 'sofa', 'box', 'night')
+  await page.getByRole('button', { name: '添加图片' }).click()
+  await page.getByRole('button', { name: '从相册选择' }).click()
+  await expect.poll(() => page.getByRole('button', { name: '移除' }).count()).toBe(3)
+  await page.reload()
+  await page.getByRole('button', { name: '完成' }).click()
+  await page.getByText('添加成功').waitFor()
+  await page.getByText('换了新水草').waitFor()
+  await expect.poll(() => page.getByRole('button', { name: '查看图片' }).count()).toBe(3)
 })
 
 test('the best moments of a year are found behind many records without a picture', async () => {

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import { chromium, devices, type Browser, type BrowserContext, type Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { startBackend } from '../backend/testing'
@@ -66,6 +68,20 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
     await phone.close()
   })
   return { page, phone }
+}
+
+/** The sample photos that the user picks next. */
+export function pick(page: Page, ...names: string[]) {
+  const files = names.map((name) => {
+    const path = fileURLToPath(new URL(`../public/static/sample/moment/${name}.jpg`, import.meta.url))
+    return readFileSync(path).toString('base64')
+  })
+  return page.evaluate((files) => {
+    const bytes = (text: string) => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
+    window.simulatedPhone!.picks = files.map(
+      (file, place) => new File([bytes(file)], `${place}.jpg`, { type: 'image/jpeg' }),
+    )
+  }, files)
 }
 
 /** A button on the page in front: the one beneath may have the same, and is still there while the next slides in. */

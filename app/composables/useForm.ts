@@ -1,4 +1,4 @@
-import { computed, nextTick, reactive, ref, watch } from 'vue'
+import { computed, effectScope, nextTick, reactive, ref, watch } from 'vue'
 import { storage } from '../shell/storage'
 
 interface FormNeeds<Values extends object> {
@@ -12,13 +12,24 @@ interface FormNeeds<Values extends object> {
    * expired sign-in. Not for codes and passwords.
    */
   draft?: string
+  /** Whether there is anything in the form that would be a loss; without this every change counts. */
+  isBegun?: (values: Values) => boolean
 }
+
+/** By draft the values of the form that was opened last: one that was left before no longer writes. */
+const newest = new Map<string, object>()
 
 /**
  * A form's values, what is wrong with them, and its one way out: `<form novalidate @submit.prevent="submit">`.
  * `FormField` shows the error at its field, `SubmitButton` that the form is on its way.
  */
-export function useForm<Values extends object>({ start, rules = {}, send, draft }: FormNeeds<Values>) {
+export function useForm<Values extends object>({
+  start,
+  rules = {},
+  send,
+  draft,
+  isBegun = () => true,
+}: FormNeeds<Values>) {
   const values = reactive(start) as Values
   const isBusy = ref(false)
   /** Nobody is told of an error before they have tried. */
@@ -32,11 +43,22 @@ export function useForm<Values extends object>({ start, rules = {}, send, draft 
 
   // The next user of this phone does not find it.
   const key = draft && `form_draft_${storage.get('user_id') ?? ''}_${draft}`
-  if (key) Object.assign(values, storage.get(key))
-  const stopKeeping = key ? watch(values, () => storage.trySet(key, values)) : () => {}
+  const keeping = effectScope(true)
+  function keepDraft(name: string) {
+    const kept = { ...start, ...storage.get<Values>(name) }
+    if (isBegun(kept)) Object.assign(values, kept)
+    newest.set(name, values)
+    watch(values, () => {
+      if (newest.get(name) !== values) return
+      if (isBegun(values)) storage.trySet(name, values)
+      else storage.remove(name)
+    })
+  }
+  // Also when the page has been left: a photo that was chosen there may still be on its way into the form.
+  if (key) keeping.run(() => keepDraft(key))
   /** What was typed is sent, or no longer wanted. */
   function discard(): void {
-    stopKeeping()
+    keeping.stop()
     if (key) storage.remove(key)
   }
 

@@ -1,7 +1,8 @@
 import { computed, reactive } from 'vue'
+import { useFileKeeping } from '../../composables/useFileKeeping'
 import { chooseImages, chooseVideo, findLost } from '../../services/media-choice'
 import { uploadFile } from '../../services/upload'
-import { isThere, keepFile, releaseFile } from '../../shell/files'
+import { isThere, releaseFile } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 
@@ -33,6 +34,7 @@ export const noAttachments = (): AttachmentDraft => ({ imageUrls: [], pictures: 
 export function useAttachments(draft: AttachmentDraft) {
   const { imageUrls, pictures, videos } = draft
   const sending = reactive(new Set<string>())
+  const { coming, keep } = useFileKeeping()
   /** What was uploaded is still on the phone: it need not come back from there. */
   const localPaths = new Map<string, string>()
 
@@ -64,16 +66,16 @@ export function useAttachments(draft: AttachmentDraft) {
 
   async function addPictures(remaining: number) {
     const chosen: string[] = []
-    for (const path of await chooseImages({ count: remaining })) {
-      chosen.push(await keepFile(path))
-      sending.add(chosen.at(-1)!)
-      pictures.push(chosen.at(-1)!)
-    }
+    await keep(await chooseImages({ count: remaining }), (path) => {
+      sending.add(path)
+      chosen.push(path)
+      pictures.push(path)
+    })
     for (const path of chosen) if (pictures.includes(path)) await upload(path)
   }
   async function addVideo() {
     const { tempFilePath, thumbTempFilePath } = await chooseVideo({ maxDuration: 60, maxSize: 30 })
-    videos.push({ localPath: await keepFile(tempFilePath), thumbPath: thumbTempFilePath })
+    await keep([tempFilePath], (localPath) => videos.push({ localPath, thumbPath: thumbTempFilePath }))
   }
 
   async function takeUp() {
@@ -86,7 +88,7 @@ export function useAttachments(draft: AttachmentDraft) {
   async function add() {
     const choice = await showActionSheet(['上传图片', '上传视频'])
     if (choice < 0) return
-    const remaining = MOST - items.value.length
+    const remaining = MOST - items.value.length - coming.value
     if (remaining <= 0) return showToast({ title: '最多只能上传6个文件' })
     try {
       await (choice === 0 ? addPictures(remaining) : addVideo())
@@ -120,7 +122,7 @@ export function useAttachments(draft: AttachmentDraft) {
 
   return {
     items,
-    isUploading: computed(() => sending.size > 0),
+    isUploading: computed(() => sending.size + coming.value > 0),
     add,
     remove,
     /** For a picture that did not get through. */

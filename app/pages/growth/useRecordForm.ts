@@ -1,5 +1,6 @@
 import { computed, watch } from 'vue'
 import { attempt } from '../../composables/attempt'
+import { useFileKeeping } from '../../composables/useFileKeeping'
 import { useForm } from '../../composables/useForm'
 import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
 import { useRecord } from '../../composables/useRecord'
@@ -20,7 +21,7 @@ import {
   readMetrics,
   type GrowthMetric,
 } from '../../data/pets/growth-fields'
-import { formatDate, formatHourMinute } from '../../data/general/time-labels'
+import { formatTime } from '../../data/general/time-labels'
 import { messageOf } from '../../services/reply'
 import { storedCopy } from '../../services/stored-copy'
 import { trackEventAsync } from '../../services/tracker'
@@ -45,6 +46,22 @@ const posterOf = (url: string) => {
   return poster === url ? `${url}_thumb.jpg` : poster
 }
 
+interface RecordValues {
+  /** The kind of record, and what it asks for. */
+  code: string
+  name: string
+  metrics: GrowthMetric[]
+  /** When it happened, YYYY-MM-DD HH:mm; empty as long as the user leaves it at "now". */
+  moment: string
+  photos: string[]
+  video: RecordVideo | null
+}
+const MINUTES = 'YYYY-MM-DD HH:mm'
+
+/** Whoever has only looked at the form begins anew the next time. */
+const isBegun = ({ metrics, photos, video }: RecordValues) =>
+  !!(photos.length || video || metrics.some((metric) => metricAnswer(metric)))
+
 /** A growth record that is being written, or changed where the page was given one. */
 export function useRecordForm() {
   const page = usePage()!
@@ -53,20 +70,13 @@ export function useRecordForm() {
   const types = useRecord(() => listBehaviorTypes(categoryId), { copy: storedCopy(`growth_types_${categoryId}`) })
   const record = useRecord(() => getGrowthRecord(recordId))
 
-  const now = new Date()
-  const { values, isBusy, submit } = useForm({
-    start: {
-      code: '',
-      name: '',
-      metrics: [] as GrowthMetric[],
-      date: formatDate(now),
-      time: formatHourMinute(now),
-      photos: [] as string[],
-      video: null as RecordVideo | null,
-    },
+  const { values, isBusy, submit } = useForm<RecordValues>({
+    start: { code: '', name: '', metrics: [], moment: '', photos: [], video: null },
     send: save,
     draft: recordId ? undefined : `growth_record_${petId}`,
+    isBegun,
   })
+  const files = useFileKeeping()
   async function takeUp() {
     const lost = await findLost([...values.photos, values.video?.url ?? ''])
     values.photos = values.photos.filter((path) => !lost.includes(path))
@@ -76,6 +86,17 @@ export function useRecordForm() {
   }
   void takeUp()
 
+  const now = formatTime(new Date(), MINUTES)
+  const moment = computed(() => values.moment || now)
+  const date = computed({
+    get: () => moment.value.slice(0, 10),
+    set: (date) => (values.moment = `${date} ${time.value}`),
+  })
+  const time = computed({
+    get: () => moment.value.slice(11),
+    set: (time) => (values.moment = `${date.value} ${time}`),
+  })
+
   function choose({ code, name, metrics }: BehaviorType) {
     Object.assign(values, { code, name, metrics: prepareMetrics(metrics) })
   }
@@ -84,8 +105,7 @@ export function useRecordForm() {
     const type = types.data.value!.list.find(({ code }) => code === known.eventTypeCode)
     choose(type ?? { code: known.eventTypeCode, name: known.eventTypeName, icon: '' })
     readMetrics(values.metrics, known.metricDataList)
-    const moment = momentOf(known)
-    if (moment) Object.assign(values, { date: formatDate(moment), time: formatHourMinute(moment) })
+    values.moment = formatTime(momentOf(known), MINUTES)
     const [film] = urlsIn(known.videoUrls)
     values.photos = urlsIn(known.photoUrls)
     values.video = film ? { url: film, thumbUrl: posterOf(film), duration: 0 } : null
@@ -130,7 +150,7 @@ export function useRecordForm() {
   }
 
   function content() {
-    const { code, name, metrics, date, time, photos, video } = values
+    const { code, name, metrics, photos, video } = values
     const metricDataList = metrics.flatMap((metric): SentMetricValue[] => {
       const stringValue = metricAnswer(metric)
       const { metricCode, metricName, unit, dataType } = metric
@@ -142,7 +162,7 @@ export function useRecordForm() {
       petId,
       eventTypeCode: code,
       eventTypeName: name,
-      occurredAt: `${date} ${time}:00`,
+      occurredAt: `${moment.value}:00`,
       photoUrls: photos,
       videoUrls: video ? [video.url] : [],
       metricDataList,
@@ -154,6 +174,9 @@ export function useRecordForm() {
       showToast({ title: '缺少宠物ID' })
       return false
     }
+    // Sent later, it still happened now.
+    values.moment ||= now
+    await files.arrive()
     if (!recordId && !isConnected()) {
       showToast({ title: '没有网络，内容已存在手机上，联网后再提交' })
       return false
@@ -174,6 +197,9 @@ export function useRecordForm() {
     types,
     record,
     values,
+    date,
+    time,
+    files,
     isBusy,
     submit,
     choose,
