@@ -38,27 +38,25 @@ function type(input: HTMLInputElement, text: string) {
 
 const letters = ['A', 'B', 'C', 'D', 'E']
 
-test('a number below its bound can be typed and is raised when the field is left', async () => {
-  const { host, field } = open(define('number', { min: 10 }))
+test('a number out of bounds stays as it was typed, in red', async () => {
+  const { host, field } = open(define('number', { min: 10, max: 200 }))
   const input = host.querySelector('input')!
+  const trouble = () => host.querySelector('[role=alert]')?.textContent
+  await type(input, '4500元')
+  expect([input.value, field.fieldValue, trouble()]).toEqual(['4500', '4500', '数值不能超过 200'])
   await type(input, '1')
-  await type(input, '15')
-  expect([input.value, field.fieldValue, field.validationError]).toEqual(['15', '15', ''])
-  await type(input, '15元')
-  expect(input.value).toBe('15')
-  await type(input, '5')
+  expect([input.value, trouble()]).toEqual(['1', undefined])
   input.dispatchEvent(new Event('blur'))
   await nextTick()
-  expect(input.value).toBe('10')
-  expect(host.querySelector('[role=alert]')!.textContent).toBe('数值不能低于 10')
+  expect([input.value, trouble()]).toEqual(['1', '数值不能低于 10'])
 })
 
-test('a growth record says so in a toast', async () => {
+test('a growth record says so in a toast, too', async () => {
   const fields = reactive(prepareMetrics([{ metricCode: 'm', metricName: '食量', dataType: 'NUMBER' }]))
   const { host } = mountComponent(FieldForm, { fields, kind: GROWTH_FORM })
   await type(host.querySelector('input')!, '1234')
   expect(overlays.toast?.title).toBe('数值不能超过999')
-  expect(fields[0].metricValue).toBe('999')
+  expect(fields[0].metricValue).toBe('1234')
 })
 
 test('up to four options stand in the form, more of them on a sheet', async () => {

@@ -1,46 +1,31 @@
 import { describe, expect, test } from 'vitest'
-import { boundNumber, fitToOptions, toggleOption, writeMoment, writeNumber, type FormFieldRecord } from './form-fields'
-import { GROWTH_FORM } from '../pets/growth-fields'
+import { cleanNumber, fitToOptions, toggleOption, writeMoment, writeNumber, type FormFieldRecord } from './form-fields'
 import { PET_FORM } from '../pets/pet-fields'
 
 test.each([
-  ['12.345', {}, '12.34'],
-  ['1.2.3', {}, '1.2'],
-  ['12a', {}, '12'],
-  ['abc', {}, ''],
-  ['150', { max: 100 }, '100'],
-  ['1', { min: 10 }, '1'],
-])('typing %s with the bounds %o leaves %s', (typed, rule, text) => expect(boundNumber(typed, rule).text).toBe(text))
+  ['12.345', '12.34'],
+  ['1.2.3', '1.2'],
+  ['12a', '12'],
+  ['abc', ''],
+  ['4,5', '4.5'],
+  ['4。5', '4.5'],
+  ['４．５', '4.5'],
+  ['体重约 1,234.5 克', '1234.5'],
+  ['3-4', '3'],
+])('%s in a number field reads %s', (typed, text) => expect(cleanNumber(typed)).toBe(text))
 
-test.each([
-  ['5', '10', '数值不能低于 10'],
-  ['15', '15', ''],
-  ['.', '', ''],
-  ['12.', '12', ''],
-])('leaving a number field with %s in it', (typed, text, told) => {
-  const field: FormFieldRecord = { validationRule: { min: 10 }, validationError: '' }
-  expect(writeNumber(field, PET_FORM, typed, true)).toBe(told)
+test.each<[typed: string, isDone: boolean, text: string, told: string]>([
+  ['4500', false, '4500', '数值不能超过 200'],
+  ['4500', true, '4500', '数值不能超过 200'],
+  ['0', false, '0', ''],
+  ['0', true, '0', '数值不能低于 0.5'],
+  ['0.5', true, '0.5', ''],
+  ['12.', true, '12', ''],
+  ['.', true, '', ''],
+])('%s, left: %s', (typed, isDone, text, told) => {
+  const field: FormFieldRecord = { validationRule: { min: 0.5, max: 200 } }
+  expect(writeNumber(field, PET_FORM, typed, isDone)).toBe(told)
   expect(field).toMatchObject({ fieldValue: text, validationError: told })
-})
-
-test('a broken bound holds a pet back until another number is typed, a growth record until the field is left', () => {
-  const field: FormFieldRecord = { validationRule: { max: 50 } }
-  writeNumber(field, PET_FORM, '70')
-  writeNumber(field, PET_FORM, '50', true)
-  expect(field.validationError).toBe('数值不能超过 50')
-  writeNumber(field, PET_FORM, '40')
-  expect(field.validationError).toBe('')
-
-  expect(writeNumber(field, GROWTH_FORM, '70')).toBe('数值不能超过50')
-  expect(field.validationError).toBe('数值不能超过50')
-  writeNumber(field, GROWTH_FORM, '50', true)
-  expect(field.validationError).toBe('')
-})
-
-test('a lone 0 becomes the smallest number of a growth record while it is typed', () => {
-  const field: FormFieldRecord = { validationRule: { min: 0.01 } }
-  expect(writeNumber(field, GROWTH_FORM, '0')).toBe('数值不能低于0.01')
-  expect(field.metricValue).toBe('0.01')
 })
 
 test.each([

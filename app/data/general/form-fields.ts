@@ -39,10 +39,7 @@ export interface FormKind {
   fieldKey: string
   fieldName: string
   valueKey: string
-  /**
-   * What is wrong with a value is told by a toast. A number beyond its bounds then stands against saving only until its
-   * field is left, else until another one is typed.
-   */
+  /** What is wrong with a value is told by a toast, too. */
   toasts?: boolean
 }
 
@@ -143,33 +140,43 @@ export function answersOf(field: FormFieldRecord, kind: FormKind): string[] {
 
 // Numbers
 
-/** Digits, at most one point and two decimals. */
-export const cleanNumber = (text: string): string => text.replace(/[^\d.]/g, '').match(/^\d*\.?\d{0,2}/)![0]
+const LONGEST_NUMBER = 8
 
 /**
- * A number put back into its bounds, and the words for the bound that it broke. The lower one waits until the field is
- * left: on the way to 15 everybody passes 1.
+ * The first number in what was typed or pasted, with at most two decimals. Chinese keyboards write a comma or a full
+ * stop where others have the point.
  */
-export function boundNumber(typed: string, { min, max }: FieldRule = {}, leaving = false) {
-  const cleaned = cleanNumber(typed)
-  const text = leaving ? cleaned.replace(/\.$/, '') : cleaned
-  const value = Number.parseFloat(text)
-  if (value > Number.parseFloat(`${max}`)) return { text: `${max}`, broken: '数值不能超过' }
-  if (leaving && value < Number.parseFloat(`${min}`)) return { text: `${min}`, broken: '数值不能低于' }
-  return { text, broken: '' }
+export function cleanNumber(typed: string): string {
+  const text = typed.normalize('NFKC').replace(/\s|,(?=\d{3}(?!\d))/g, '')
+  const number = /\d+\.?\d{0,2}|\.\d{0,2}/.exec(text.replace(/[,。]/g, '.'))
+  return number?.[0].slice(0, LONGEST_NUMBER) ?? ''
 }
 
-/** Takes what was typed into a number field; answers what there is to tell about it. */
-export function writeNumber(field: FormFieldRecord, kind: FormKind, typed: string, leaving = false): string {
-  // In a growth record a lone 0 becomes the smallest number at once; 0.5 is typed as .5 there.
-  const isDone = leaving || (kind.toasts && typed === '0')
-  const { text, broken } = boundNumber(typed, field.validationRule, isDone)
-  const trouble = broken && `${broken}${kind.toasts ? '' : ' '}${text}`
-  field[kind.valueKey] = text
-  if (kind.toasts) field.validationError = leaving ? '' : trouble
-  // A number that was put back into its bounds holds the record back until the user has typed another.
-  else if (trouble || !leaving || !text) field.validationError = trouble
-  return trouble
+/** A number as records have it, 0.5 for ".5"; empty where there is none. */
+export function numberText(typed: unknown): string {
+  const number = Number.parseFloat(`${typed}`)
+  return Number.isNaN(number) ? '' : `${number}`
+}
+
+/**
+ * Takes what was typed into a number field, and answers what is wrong with it. The lower bound waits until the field is
+ * left: on the way to 15 everybody passes 1. A number out of bounds stays until the user changes it.
+ */
+export function writeNumber(field: FormFieldRecord, kind: FormKind, typed: string, isDone = false): string {
+  const text = cleanNumber(typed)
+  const number = Number.parseFloat(text)
+  const { min, max } = field.validationRule ?? {}
+  const gap = kind.toasts ? '' : ' '
+  field[kind.valueKey] = isDone ? text.replace(/\.$/, '') : text
+  field.validationError = ''
+  if (number > Number(max ?? NaN)) field.validationError = `数值不能超过${gap}${max}`
+  else if (isDone && number < Number(min ?? NaN)) field.validationError = `数值不能低于${gap}${min}`
+  return field.validationError
+}
+
+/** Before a form is sent: somebody may still be typing a number. */
+export function checkNumbers(fields: FormFieldRecord[], kind: FormKind): void {
+  for (const field of fields) if (kindOf(field) === 'number') writeNumber(field, kind, `${field[kind.valueKey]}`, true)
 }
 
 // Moments

@@ -9,7 +9,7 @@ const options = ['A', 'B', '其他']
 test.each<[string, object, Partial<StoredMetricValue>, unknown]>([
   ['NUMBER', {}, { stringValue: '3.25' }, '3.25'],
   ['NUMBER', {}, { stringValue: null, numberValue: 3.5 }, '3.5'],
-  ['NUMBER', { min: 0 }, { stringValue: '0' }, '0.01'],
+  ['NUMBER', {}, { stringValue: '.50' }, '0.5'],
   ['BOOLEAN', {}, { stringValue: 'true' }, true],
   ['BOOLEAN', {}, { booleanValue: false }, null],
   ['TIME', {}, { timeValue: '08:30:00' }, '08:30'],

@@ -2,13 +2,13 @@ import { isYes, type Flag } from '../general/codes'
 import { log } from '../../shell/log'
 import {
   answersOf,
-  boundNumber,
   bySortOrder,
   chooseOptions,
   fitToOptions,
   formatTimeValue,
   isMultiple,
   kindOf,
+  numberText,
   optionsOf,
   OTHER,
   parseRule,
@@ -98,14 +98,14 @@ export function readMetrics(metrics: GrowthMetric[], stored: StoredMetricValue[]
 
 /** The value that a record keeps; null when there is none, as for a switch that is off. */
 export function metricAnswer(metric: GrowthMetric): string | true | null {
-  const { metricValue, validationRule } = metric
+  const { metricValue } = metric
   switch (kindOf(metric)) {
     case 'boolean':
       return metricValue === true || null
     case 'choice':
       return answersOf(metric, GROWTH_FORM).join(',') || null
     case 'number':
-      return boundNumber(`${metricValue}`, validationRule, true).text || null
+      return numberText(metricValue) || null
     case 'time':
       return formatTimeValue(metricValue) || null
     default:

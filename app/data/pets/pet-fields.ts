@@ -3,13 +3,14 @@ import { log } from '../../shell/log'
 import {
   answersOf,
   bySortOrder,
+  checkNumbers,
   chooseOptions,
   fitToOptions,
   isMultiple,
   kindOf,
+  numberText,
   parseRule,
   readMoment,
-  writeNumber,
   type FieldRule,
   type FormFieldRecord,
   type FormKind,
@@ -82,8 +83,8 @@ export const isMissing = (field: PetField): boolean => [true, 1, '1'].includes(f
 
 /** The first thing that stands against saving, in words for the user; empty when nothing does. */
 export function checkFields(fields: PetField[]): string {
+  checkNumbers(fields, PET_FORM)
   for (const field of fields) {
-    if (kindOf(field) === 'number') writeNumber(field, PET_FORM, `${field.fieldValue}`, true)
     if (field.validationError) return `${field.fieldName}：${field.validationError}`
     if (isMissing(field)) return `请填写${field.fieldName}`
   }
@@ -101,6 +102,7 @@ function storedText(field: PetField): string {
   const kind = kindOf(field)
   if (isMultiple(field)) return JSON.stringify(answersOf(field, PET_FORM))
   if (kind === 'choice') return answersOf(field, PET_FORM)[0]
+  if (kind === 'number') return numberText(field.fieldValue)
   // The pickers know no seconds, the backend wants them.
   if (kind === 'time' || kind === 'datetime') return `${field.fieldValue}`.replace(/(^| )\d+:\d+$/, '$&:00')
   return `${field.fieldValue}`
