@@ -19,7 +19,7 @@ const KNOWN_PATH = 'saved_files_path'
 /** To be called before the app starts. */
 export async function findSavedFiles(): Promise<void> {
   const { uri } = await plugins.Filesystem.getUri(placeOf(''))
-  savedPath = new URL(window.Capacitor.convertFileSrc(uri), location.href).pathname.replace(/\/*$/, '/')
+  savedPath = new URL(window.Capacitor.convertFileSrc(uri), location.href).pathname.replace(/\/?$/, '/')
   const before = storage.get<string>(KNOWN_PATH)
   if (before === savedPath) return
   // An iPhone moves the app's files with every update: drafts and all else that names them must follow.

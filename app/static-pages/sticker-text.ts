@@ -6,8 +6,10 @@ export interface Sticker {
   url: string
 }
 
+/* eslint-disable regexp/no-super-linear-move, regexp/no-super-linear-backtracking -- only the agent's answer to one's own photo is read */
 const ENTRY = /(\d+)\.\s*\*\*【(.*?)】\*\*配文：(.*?)下载链接：\[点击查看\]\((https?:\/\/[^)]+)\)/g
 const OLD_ENTRY = /(\d+)\.\s*\*\*(.*?)\*\*\s*[^\n]*?配文：["']([^"']*)["']\s*下载链接：(https?:\/\/\S+)/g
+/* eslint-enable */
 
 const findAll = (entry: RegExp, answer: string): Sticker[] =>
   [...answer.matchAll(entry)].map(([, index, title, text, url]) => ({

@@ -27,7 +27,7 @@ const SEARCHED_WORDS = defineTable<SearchedWord>(
   { keep: 5000 },
 )
 
-const textOf = (html: string) => html.replace(/<[^>]*>/g, ' ')
+const textOf = (html: string) => html.replace(/<[^<>]*>/g, ' ')
 
 /** The pictures of a post, as its writer's app sends them: JSON text of a list of {type, url}. */
 function picturesOf(media: string): string[] {

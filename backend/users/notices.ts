@@ -72,7 +72,7 @@ export function notify(store: Store, userId: number, title: string, content: str
 
 /** The first words of something written, without its formatting. */
 export function beginningOf(content: string) {
-  const words = [...content.replace(/<[^>]*>/g, ' ').trim()]
+  const words = [...content.replace(/<[^<>]*>/g, ' ').trim()]
   return words.slice(0, 20).join('') + (words.length > 20 ? '…' : '')
 }
 

@@ -3,8 +3,7 @@ const TAG = `/?(?:${BLOCK}|a|b|code|em|i|s|span|strong|sub|sup|u|script|style|if
 
 const REAL_TAG = new RegExp(`<${TAG}[^<>]*>`, 'i')
 const STRAY_BRACKET = new RegExp(`<(?!${TAG}|!--)`, 'gi')
-/** Line breaks beside these only arrange the source. */
-const ARRANGED = new RegExp(`(</?(?:${BLOCK})(?=[\\s/>])[^<>]*>)\\s*\\n\\s*|\\s*\\n\\s*(?=</?(?:${BLOCK})[\\s/>])`, 'gi')
+const BLOCK_TAG = new RegExp(`^</?(?:${BLOCK})[\\s/>]`, 'i')
 
 const unescape = (text: string) =>
   text
@@ -16,9 +15,24 @@ const unescape = (text: string) =>
 
 /** What somebody has written, as one line or two of a list: without tags and line breaks. */
 export const plainText = (html: string): string =>
-  unescape(html.replace(/<[^>]*>/g, ''))
+  unescape(html.replace(/<[^<>]*>/g, ''))
     .replace(/(?:&nbsp;|\s)+/g, ' ')
     .trim()
+
+/** Line breaks beside a block only arrange the source. */
+function withoutArrangement(html: string): string {
+  // Every second part is a tag. One expression for all of it would take hours for a text made of line breaks.
+  const parts = html.split(/(<[^<>]*>)/)
+  const isBlockAt = (place: number) => BLOCK_TAG.test(parts[place] ?? '')
+  return parts
+    .map((part, place) => {
+      if (place % 2) return part
+      const text = isBlockAt(place - 1) && /^\s*\n/.test(part) ? part.trimStart() : part
+      const end = text.slice(text.trimEnd().length)
+      return isBlockAt(place + 1) && end.includes('\n') ? text.trimEnd() : text
+    })
+    .join('')
+}
 
 /**
  * The HTML of an article, for `RichText`. Some articles come with their tags escaped, some are plain text with line
@@ -26,5 +40,5 @@ export const plainText = (html: string): string =>
  */
 export function articleHtml(content: string): string {
   const html = REAL_TAG.test(content) ? content : unescape(content)
-  return html.replace(STRAY_BRACKET, '&lt;').replace(ARRANGED, '$1').replace(/\r?\n/g, '<br/>')
+  return withoutArrangement(html.replace(STRAY_BRACKET, '&lt;')).replace(/\r?\n/g, '<br/>')
 }

@@ -39,7 +39,7 @@ export interface FeedbackRecord {
   videoThumbs?: unknown
 }
 
-const unquote = (text: string) => text.replace(/^["\s]+|["\s]+$/g, '')
+const unquote = (text: string) => text.replaceAll('"', '').trim()
 
 /** Addresses that come as a list, as its JSON text, as JSON text of that, or with commas between them. */
 export function readUrls(told: unknown): string[] {

@@ -68,7 +68,7 @@ export function safeParseCssClass(text: unknown): { bgColor?: string; icon?: str
   try {
     return Object(JSON.parse(text))
   } catch {
-    const pairs = text.split(',').map((part) => part.match(/(\w+)\s*:\s*['"]([^'"]*)['"]/))
+    const pairs = text.split(',').map((part) => part.match(/\b(\w+)\s*:\s*['"]([^'"]*)['"]/))
     return Object.fromEntries(pairs.flatMap((pair) => (pair ? [[pair[1], pair[2]]] : [])))
   }
 }

@@ -215,7 +215,7 @@ function growthFacts(records: readonly KeptRecord[], now: number): Facts {
     leavesAt: at('leaf'),
     size: said('size', 'length', '厘米'),
     sizeAt: at('size'),
-    moment: said('moment', 'words')?.replace(/[。！？.!?]+$/, ''),
+    moment: said('moment', 'words')?.replace(/(?<![。！？.!?])[。！？.!?]+$/, ''),
     momentAt: at('moment'),
   }
 }

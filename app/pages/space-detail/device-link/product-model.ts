@@ -36,7 +36,7 @@ const EFFECT_COLOURS: Record<string, string> = {
 export const lightModesOf = (effects: readonly { value: string | number; text: string }[]): LightMode[] =>
   effects.map(({ value, text }) => ({
     value,
-    label: text.replace(/[（(].*?[）)]/g, '').slice(0, 3),
+    label: text.replace(/[（(][^（()）]*[）)]/g, '').slice(0, 3),
     fullLabel: text,
     color: EFFECT_COLOURS[value] ?? '#94a3b8',
   }))
