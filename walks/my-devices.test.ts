@@ -44,6 +44,8 @@ test('an owner renames a device, brings it up to date, and gives it away with it
 
 test('somebody with 24 devices gives one away in the middle, and none is missing below', async () => {
   const { page } = await takePhone({ signedInAs: '13800000002' })
+  // Low enough for the end of ten rows to be far below, in any font.
+  await page.setViewportSize({ width: 390, height: 600 })
   await page.goto(DEVICES)
   const cards = page.getByRole('article')
   await expect.poll(() => cards.count(), { timeout: 10_000 }).toBe(10)

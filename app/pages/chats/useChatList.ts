@@ -63,7 +63,14 @@ export function useChatList() {
   const page = usePage()
   const isShown = () => page?.shown ?? true
   onScopeDispose(chatCache.onMessage(({ action }) => action.startsWith('chat') && showCached()))
-  onScopeDispose(chatWebSocketManager.onConnectionChange((isOpen) => isOpen && isShown() && void loadChatList()))
+  onScopeDispose(
+    chatWebSocketManager.onConnectionChange((isOpen) => {
+      if (!isOpen || !isShown()) return
+      // Nobody has told what was said since the last answer.
+      chatCache.forgetSyncTime()
+      void loadChatList()
+    }),
+  )
   onScopeDispose(
     chatWebSocketManager.onMessage((told) => {
       if (told.type !== 'chat_message' || !isShown()) return
