@@ -84,6 +84,7 @@ test('a space gets a picture of its own, and keeps the name that it was given me
   await page.getByRole('button', { name: '点击上传宠物照片' }).click()
   await page.getByRole('button', { name: '生成卡通形象' }).click()
   await page.getByText('生成结果').waitFor()
+  await look(page)
 
   const { accessToken: token } = await backend.signIn('13800000001')
   await backend.call('/app-api/pet/space/update', { method: 'PUT', token, body: { id: 3, name: '热带雨林' } })
