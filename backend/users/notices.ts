@@ -12,6 +12,8 @@ interface Notice {
   templateContent: string
   /** The page of the app that it is about, as in push messages. */
   page?: string
+  /** Whose deed it tells. */
+  by?: number
   createTime: number
   readStatus: boolean
 }
@@ -57,14 +59,21 @@ const NOTICES = defineTable<Notice>('notices', () => [
   },
 ])
 
-/** Tells a user something; it stands in the notice centre, and a tap on it opens `page`. */
-export function notify(store: Store, userId: number, title: string, content: string, page?: string) {
-  store.open(NOTICES).add({
+/**
+ * Tells a user something; it stands in the notice centre, and a tap on it opens `page`. Of what another user does about
+ * the same page (`by`) only the latest stands there unread: nobody can fill a stranger's list.
+ */
+export function notify(store: Store, userId: number, title: string, content: string, page?: string, by?: number) {
+  const all = store.open(NOTICES)
+  const isReplaced = (one: Notice) => by !== undefined && one.by === by && one.page === page && !one.readStatus
+  for (const { id } of all.where('userId', userId).filter(isReplaced)) all.remove(id)
+  all.add({
     userId,
     templateType: NOTICE.SYSTEM,
     templateTitle: title,
     templateContent: content,
     page,
+    by,
     createTime: Date.now(),
     readStatus: false,
   })
@@ -96,7 +105,7 @@ export function notifyOfDeed(
       .some((one) => one.templateContent === content && one.page === page)
   )
     return
-  notify(store, userId, 'sender', content, page)
+  notify(store, userId, 'sender', content, page, by.id)
 }
 
 export const notices: Area = ({ api, store }) => {
