@@ -5,6 +5,7 @@ import { ACCOUNTS } from '../users/accounts'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse, sameId } from '../core/area'
 import type { Id, Store } from '../core/store'
 import { notifyOfDeed } from '../users/notices'
+import { phoneBookOf } from '../users/phone-book'
 import { marksOf } from './marks'
 import { readerOf, writingsOf } from './writings'
 
@@ -32,6 +33,7 @@ export function currentPage<T>(list: T[], input: Input) {
 export const people: Area = ({ api, store, bus }) => {
   const marks = marksOf(store)
   const accounts = store.open(ACCOUNTS)
+  const phoneBook = phoneBookOf(store)
 
   function rowOf({ id, nickname, avatar, signature }: UserInfo, reader?: UserInfo): CommunityUser {
     const hasFollowed = marks.has(reader?.id, 'follow', id)
@@ -58,18 +60,22 @@ export const people: Area = ({ api, store, bus }) => {
     return accounts.filter((one) => fans(one) > 0 && isNew(one)).sort((a, b) => fans(b) - fans(a))
   }
 
-  // A number finds only the one person who has it, and only whole. Without a word, people worth knowing.
+  /** A number finds only the one person who has it, and only whole. */
+  function found(word: string, reader?: UserInfo): Readonly<UserInfo>[] {
+    const named = accounts.filter(({ id, nickname }) => nickname.toLowerCase().includes(word) || String(id) === word)
+    const isNumber = /^(1\d{10}|\+\d{6,15})$/.test(word)
+    if (!isNumber || !reader || phoneBook.isClosedTo(reader.id)) return named
+    const owner = phoneBook.find(reader.id, word)
+    return owner && !named.includes(owner) ? [owner, ...named] : named
+  }
+
+  // Without a word, people worth knowing.
   api.get(COMMUNITY.USER_SEARCH, open, (request) => {
     const keyword = request.input.text('keyword').toLowerCase()
     const reader = readerOf(request)
-    const found = keyword
-      ? accounts.filter(
-          ({ id, nickname, mobile }) =>
-            nickname.toLowerCase().includes(keyword) || String(id) === keyword || (!!reader && mobile === keyword),
-        )
-      : recommended(reader)
-    const list = currentPage(found, request.input).map((account) => rowOf(account, reader))
-    return ok({ list, total: found.length })
+    const all = keyword ? found(keyword, reader) : recommended(reader)
+    const list = currentPage(all, request.input).map((account) => rowOf(account, reader))
+    return ok({ list, total: all.length })
   })
 
   /** Each kind of page names the user in its own way. */

@@ -6,10 +6,7 @@ import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse, sameId } from '.
 import { GONE, homesOf, isOver, RECEIVERS, type Recipient, type Share, SHARES, SPACES } from './homes'
 import { notify } from '../users/notices'
 import { newToken } from '../users/sessions'
-import { defineTries, triesOf } from '../core/tries'
-
-/** How often a user gave a number that nobody has: trying many would tell whose numbers are registered. */
-const UNKNOWN_NUMBERS = defineTries('unknownNumbers')
+import { phoneBookOf } from '../users/phone-book'
 
 /** What an entry is called in calls: whose it is, and in which share. */
 const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
@@ -29,7 +26,7 @@ export const shares: Area = ({ api, store }) => {
   const spaces = store.open(SPACES)
   const accounts = store.open(ACCOUNTS)
   const homes = homesOf(store)
-  const unknownNumbers = triesOf(store, UNKNOWN_NUMBERS)
+  const phoneBook = phoneBookOf(store)
 
   const spaceOf = (share: Share) => spaces.get(share.petSpaceId)!
   const ownerOf = (share: Share) => accounts.get(spaceOf(share).owner)!
@@ -120,16 +117,16 @@ export const shares: Area = ({ api, store }) => {
 
   function accountFor(userId: number, mobile: string) {
     if (!mobile) refuse(NOT_POSSIBLE, '请输入手机号')
-    if (unknownNumbers.areUsedUp(userId)) refuse(NOT_POSSIBLE, '今天输错手机号的次数太多，请明天再试，或改用微信分享')
-    const [account] = accounts.where('mobile', mobile)
-    if (account) return account
-    unknownNumbers.count(userId)
-    refuse(NOT_POSSIBLE, '这个手机号还没有注册，请对方先登录一次，或改用微信分享')
+    if (phoneBook.isClosedTo(userId)) refuse(NOT_POSSIBLE, '今天输错手机号的次数太多，请明天再试，或改用微信分享')
+    return (
+      phoneBook.find(userId, mobile) ?? refuse(NOT_POSSIBLE, '这个手机号还没有注册，请对方先登录一次，或改用微信分享')
+    )
   }
 
   api.post(PET_SPACE_SHARE.CREATE, ({ user, input }) => {
     const space = homes.ownSpace(user.id, input.text('petSpaceId'))
     const isForAnyone = input.text('shareType') === 'WECHAT'
+    const terms = termsIn(input)
     const recipients: Recipient[] = []
     if (!isForAnyone) {
       const receiver = accountFor(user.id, input.text('sharee'))
@@ -145,10 +142,11 @@ export const shares: Area = ({ api, store }) => {
         `${user.nickname}邀请您加入空间`,
         `在「我的分享」中可以接受「${space.name}」的邀请。`,
         '/pagesB/user/family/family?tab=2',
+        user.id,
       )
     }
     const share = all.add({
-      ...termsIn(input),
+      ...terms,
       petSpaceId: space.id,
       shareType: isForAnyone ? 'WECHAT' : 'ACCOUNT',
       shareCode: newToken('st'),
@@ -205,7 +203,7 @@ export const shares: Area = ({ api, store }) => {
     if (answer === SHARE_STATUS.ACCEPTED) {
       const { name } = spaceOf(share)
       const content = `现在${user.nickname}也能看到「${name}」，并操作您分享的设备。`
-      notify(store, owner.id, `${user.nickname}接受了空间分享`, content, '/pagesB/user/family/family')
+      notify(store, owner.id, `${user.nickname}接受了空间分享`, content, '/pagesB/user/family/family', user.id)
     }
     return ok(true)
   })
