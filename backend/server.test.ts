@@ -219,8 +219,8 @@ test.each([
     'too long',
     '/app-api/member/auth/send-sms-code',
     { body: { mobile: '1'.repeat(300_000) } },
-    413,
-    { code: 413, msg: '内容过长，请删减后再试', data: null },
+    200,
+    { code: 1004003005, msg: '内容过长，请删减后再试', data: null },
   ],
 ])('the form of a refusal: %s', async (_, path, options, status, body) => {
   const reply = await backend.send(`/api${path}`, options)

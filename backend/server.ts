@@ -130,7 +130,7 @@ declare module 'fastify' {
   }
 }
 
-const MESSAGES: Record<number, string> = { 400: '请求参数不正确', 413: '内容过长，请删减后再试', 500: '系统异常' }
+const MESSAGES: Record<number, string> = { 400: '请求参数不正确', 500: '系统异常' }
 
 /** A connection on which nothing has come or gone for so long is dropped: a phone may have left in mid-upload. */
 const SILENCE = 120_000
@@ -179,6 +179,8 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     if (error instanceof Refusal) return refusal(error.code, error.message)
     if (['SQLITE_FULL', 'ENOSPC'].includes(String(error.code)))
       return refusal(NOT_POSSIBLE, '服务器空间已满，内容没有保存')
+    // As a refusal, or the app would speak of trouble with the server.
+    if (error.statusCode === 413) return refusal(NOT_POSSIBLE, '内容过长，请删减后再试')
     const status = error.statusCode ?? 500
     if (status >= 500) console.error(request.method, request.url.split('?')[0], error)
     return reply

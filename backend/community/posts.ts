@@ -2,40 +2,36 @@ import type { PostDetail, PostRecord } from '../../app/data/community/post'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, route, sameId } from '../core/area'
-import { defineTable } from '../core/store'
+import { hotWordsOf } from './hot-words'
 import { marksOf } from './marks'
 import { currentPage } from './people'
 import { findCategory } from './topics'
 import { ARTICLE, IDEA, type Post, QUESTION, readerOf, writingsOf } from './writings'
 
 const LONGEST = { title: 100, idea: 500, article: 200_000, media: 20_000 }
+/** In bytes: a Chinese character takes three. */
+const LARGEST_ARTICLE = 1024 * 1024
 
-interface SearchedWord {
-  id: string
-  count: number
-  /** Who has searched for it last; 0 for a guest. */
-  by?: number
+/** What a search finds a post by. Kept for as long as the post stays as it is: to make it takes longer than to search. */
+const searched = new WeakMap<Post, string>()
+
+function searchedOf(post: Post) {
+  let text = searched.get(post)
+  if (text === undefined) {
+    const { title, content, tags = [] } = post
+    text = [title, content.replace(/<[^<>]*>/g, ' '), ...tags].join('\n').toLowerCase()
+    searched.set(post, text)
+  }
+  return text
 }
-/** What people look for. A word of one person alone never gets far enough up to be shown. */
-const SEARCHED_WORDS = defineTable<SearchedWord>(
-  'searched-words',
-  () =>
-    ['水草缸', '猫咪换粮', '六角恐龙', '多肉度夏', '新手养鱼', '幼犬疫苗', '仓鼠跑轮', '爬宠加热'].map((id, index) => ({
-      id,
-      count: 200 - index * 20,
-    })),
-  { keep: 5000 },
-)
 
-const textOf = (html: string) => html.replace(/<[^<>]*>/g, ' ')
-
-/** The pictures of a post, as its writer's app sends them: JSON text of a list of {type, url}. */
-function picturesOf(media: string): string[] {
+/** The pictures of a post, as its writer's app sends them: JSON text of a list of {type, url}. Undefined for any other. */
+function picturesIn(media: string): string[] | undefined {
   try {
     const list = JSON.parse(media || '[]') as { type?: string; url?: string }[]
     return list.flatMap(({ type, url }) => (type === 'image' && typeof url === 'string' ? [url] : []))
   } catch {
-    return refuse(400, '参数 media 不正确')
+    return undefined
   }
 }
 
@@ -43,12 +39,12 @@ function picturesOf(media: string): string[] {
 export const posts: Area = ({ api, store, bus }) => {
   const writings = writingsOf(store)
   const marks = marksOf(store)
-  const words = store.open(SEARCHED_WORDS)
+  const words = hotWordsOf(store)
   const all = writings.posts
 
   function recordOf(post: Post): PostRecord {
     const { likes: _, favourites: __, views: ___, ...told } = post
-    const images = picturesOf(post.media)
+    const images = picturesIn(post.media) ?? []
     return {
       ...told,
       // 1 is the community, 2 the forum.
@@ -109,17 +105,13 @@ export const posts: Area = ({ api, store, bus }) => {
     const { input } = request
     const keyword = input.text('keyword').toLowerCase()
     if (!keyword) refuse(NOT_POSSIBLE, '请输入搜索关键词')
-    const finds = ({ type, title, content, creator, tags = [] }: Post) =>
-      type !== QUESTION &&
-      [title, textOf(content), writings.person(creator).username, ...tags].join('\n').toLowerCase().includes(keyword)
+    const isBySuch = (id: number) => !!writings.person(id).username?.toLowerCase().includes(keyword)
+    const finds = (post: Post) =>
+      post.type !== QUESTION && (searchedOf(post).includes(keyword) || isBySuch(post.creator))
     const found = newestFirst(all.filter(finds))
     const isFirstPage = (input.number('current') ?? input.number('pageNo') ?? 1) === 1
     const reader = readerOf(request)
-    const { count = 0, by: last } = words.get(keyword) ?? {}
-    const by = reader?.id ?? 0
-    // Whoever comes back to the results has them asked for once more.
-    if (found.length && isFirstPage && keyword.length <= 20 && by !== last)
-      words.add({ id: keyword, count: count + 1, by })
+    if (found.length && isFirstPage) words.count(keyword, String(reader?.id ?? request.ip))
     const list = currentPage(found, input).map((post) => ({
       ...recordOf(post),
       likedStatus: marks.status(reader?.id, 'like', post.id),
@@ -127,19 +119,17 @@ export const posts: Area = ({ api, store, bus }) => {
     return ok({ list, total: found.length })
   })
 
-  api.get(COMMUNITY.SEARCH_HOT, open, ({ input }) => {
-    const sorted = words.all().sort((a, b) => b.count - a.count)
-    return ok(sorted.slice(0, input.number('topN') ?? 8).map(({ id }) => id))
-  })
+  api.get(COMMUNITY.SEARCH_HOT, open, ({ input }) => ok(words.hottest(input.number('topN') ?? 8)))
 
-  api.post(COMMUNITY.POST_ADD, ({ user, input }) => {
+  api.post(COMMUNITY.POST_ADD, { bodyLimit: LARGEST_ARTICLE }, ({ user, input }) => {
     const type = input.number('type') === ARTICLE ? ARTICLE : IDEA
     const [title, content, media] = ['title', 'content', 'media'].map((name) => input.text(name)) as [
       string,
       string,
       string,
     ]
-    const isEmpty = type === ARTICLE ? !title || !content : !title && !content && !picturesOf(media).length
+    const pictures = picturesIn(media) ?? refuse(400, '参数 media 不正确')
+    const isEmpty = type === ARTICLE ? !title || !content : !title && !content && !pictures.length
     if (isEmpty) refuse(NOT_POSSIBLE, '请填写内容')
     const longest = type === ARTICLE ? LONGEST.article : LONGEST.idea
     if (title.length > LONGEST.title || content.length > longest || media.length > LONGEST.media)
