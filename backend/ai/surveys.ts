@@ -7,6 +7,7 @@ import { sessionsOf } from '../users/sessions'
 import { personality } from './personality'
 import { petChoice } from './pet-choice'
 import type { Questionnaire } from './questionnaire'
+import { countWriting } from '../users/writing-limit'
 
 const PROJECTS: Record<string, Questionnaire> = { omjgxG: petChoice, lZE88D: personality }
 
@@ -54,6 +55,7 @@ export const surveys: Area = ({ api, store }) => {
       projectOf(projectId)
       const answer = input.all.answer as GivenAnswers
       if (Object.prototype.toString.call(answer) !== '[object Object]') refuse(400, '答案格式不正确')
+      countWriting(store, user.id, JSON.stringify(answer))
       return { answerId: answers.add({ userId: user.id, projectId, answer }).id }
     }),
   )

@@ -63,11 +63,11 @@ export const comments: Area = ({ api, store, bus }) => {
     const content = input.text('content') || refuse(NOT_POSSIBLE, '请输入评论内容')
     if (content.length > LONGEST) refuse(NOT_POSSIBLE, `评论不能超过${LONGEST}个字`)
     const post = writings.post(input.text('postId'))
+    const parent = input.has('parentId') ? all.get(input.text('parentId')) : undefined
+    if (input.has('parentId') && parent?.postId !== post.id) refuse(NOT_POSSIBLE, '这条评论已被删除')
     const comment: Comment = { ...writings.newWriting(user.id, content), postId: post.id }
-    if (input.has('parentId')) {
-      const parent = all.get(input.text('parentId'))
-      if (parent?.postId !== post.id) refuse(NOT_POSSIBLE, '这条评论已被删除')
-      comment.threadId = parent!.threadId ?? parent!.id
+    if (parent) {
+      comment.threadId = parent.threadId ?? parent.id
       const talk = [all.get(comment.threadId), ...all.where('threadId', comment.threadId)]
       comment.toUserId = talk.find((one) => sameId(one?.creator, input.text('toUserId')))?.creator
     }

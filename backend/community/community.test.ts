@@ -33,6 +33,7 @@ test.each([
   ['a place where there are none', () => post('activity/register?activityId=307', me), '活动已满员'],
   ['a meeting that is over', () => post('activity/register?activityId=303', friend), '活动已结束'],
   ['to leave one that was called off', () => post('activity/unregister?activityId=304', me), '活动已取消'],
+  ['pictures that nobody could read', () => post('post/add', me, { ...WRITING, media: 'x' }), '参数 media 不正确'],
   ['an idea without a category', () => post('post/add', me, { ...WRITING, categoryPath: '' }), '请先选择分类'],
 ])('refused: %s', async (_, call, reason) => {
   expect(await call()).toMatchObject({ msg: reason, data: null })
@@ -130,11 +131,22 @@ test('people are found by a piece of their name or by a whole number, and withou
   expect([12, 1, 3, 14].map((id) => recommended.includes(id))).toEqual([true, false, false, false])
 })
 
-test('a word counts once for whoever goes on looking for it', async () => {
+test('whose number is registered is told to those who know it, not to those who try many', async () => {
+  const find = async (keyword: string) =>
+    (await get(`user/search?keyword=${keyword}`, stranger)).data.list.map(({ id }: { id: number }) => id)
+  for (let number = 0; number < 20; number++) {
+    expect(await find('13800000014')).toEqual([14])
+    expect(await find(`139000000${number + 10}`)).toEqual([])
+  }
+  expect(await find('13800000014')).toEqual([])
+  expect(await find('14')).toEqual([14])
+})
+
+test('a word counts once a day for whoever looks for it, whatever comes between', async () => {
   const hot = async () => (await get('search/current-top?topN=100')).data as string[]
-  const search = (word: string, token: string) => get(`search/search?keyword=${encodeURIComponent(word)}`, token)
-  for (const token of [me, me, me]) await search('水', token)
-  for (const token of [me, friend]) await search('猫', token)
+  const search = (word: string, token?: string) => get(`search/search?keyword=${encodeURIComponent(word)}`, token)
+  for (const token of [me, undefined, me, undefined, me]) await search('水', token)
+  for (const token of [me, friend, stranger]) await search('猫', token)
   expect((await hot()).slice(-2)).toEqual(['猫', '水'])
 })
 
@@ -163,6 +175,24 @@ test('a reply to a reply stands under the comment; who deletes the comment delet
   expect(await said()).toBe(before - 3)
 })
 
+test('who deletes a comment by the id of something else takes nothing from it', async () => {
+  const post24 = async () => (await get('post/detail/24', friend)).data
+  await post('favourite/toggle', friend, { entityType: 1, entityId: 24 })
+  const before = await post24()
+  await post('comment/delete/24', stranger)
+  expect(await post24()).toEqual(before)
+})
+
+test('an article may have 200,000 characters, also Chinese ones; so long ones are soon enough for a day', async () => {
+  const article = { ...WRITING, type: 2, content: '字'.repeat(200_000) }
+  const { msg } = await post('post/add', stranger, { ...article, content: `${article.content}多` })
+  expect(msg).toBe('内容过长，请删减后再试')
+  for (let count = 0; count < 6; count++) expect((await post('post/add', stranger, article)).code).toBe(0)
+  for (const path of ['post/add', 'question/publish', 'comment/add', 'question/102/answer'])
+    expect((await post(path, stranger, { ...WRITING, postId: 24 })).msg).toBe('今天写得太多了，请明天再来')
+  expect((await post('comment/add', friend, { postId: 24, content: '我还可以' })).code).toBe(0)
+})
+
 test('who leaves for good takes posts, comments and follows along', async () => {
   await post('comment/add', friend, { type: 1, postId: 24, content: '还在吗' })
   await backend.call('/app-api/member/user/delete', { token: me, method: 'PUT', body: {} })
@@ -179,6 +209,8 @@ test('a notice of what somebody has done leads to where it can be seen', async (
   await post('like', friend, { entityType: 1, entityId: article, voteType: 1 })
   await post('question/102/answer', friend, { content: '先测水质' })
   await post('comment/add', me, { postId: 24, parentId: said, toUserId: 3, content: '谢谢' })
+  // Only the latest of a person about a page stands there.
+  await post('comment/add', friend, { postId: 24, content: '再看一眼' })
   await post('follow', friend, { entityType: 3, entityId: 1 })
   const pages = async (token: string) => {
     const path = '/app-api/system/notify-message/my-page?type=1&pageNo=1&pageSize=10'
@@ -187,9 +219,9 @@ test('a notice of what somebody has done leads to where it can be seen', async (
   }
   expect(await pages(me)).toEqual([
     '/pagesB/user/visitor-profile/visitor-profile?userId=3',
+    '/pagesE/community/detail?id=24',
     '/pagesE/community/question-detail?id=102',
     `/pagesE/community/forum-detail?id=${article}`,
-    '/pagesE/community/detail?id=24',
   ])
   expect(await pages(friend)).toEqual(['/pagesE/community/detail?id=24'])
 })

@@ -78,8 +78,9 @@ export const questions: Area = ({ api, store, bus }) => {
     if (question.bestAnswerId) refuse(NOT_POSSIBLE, '问题已解决，无法回答')
     const content = input.text('content') || refuse(NOT_POSSIBLE, '请输入回答内容')
     if (content.length > LONGEST.answer) refuse(NOT_POSSIBLE, `回答不能超过${LONGEST.answer}个字`)
+    const answer = { ...writings.newWriting(user.id, content), questionId: question.id, dislikes: 0 }
     notifyOfDeed(store, question.creator, user, `回答了您的问题「${question.title}」。`, writings.pageOf(question))
-    return ok(answers.add({ ...writings.newWriting(user.id, content), questionId: question.id, dislikes: 0 }).id)
+    return ok(answers.add(answer).id)
   })
 
   api.post<{ Params: { questionId: string; answerId: string } }>(

@@ -3,6 +3,7 @@ import { refuse } from '../core/area'
 import { tokenOf } from '../core/door'
 import { defineTable, type Id, type Store, type Table } from '../core/store'
 import { ACCOUNTS } from '../users/accounts'
+import { countWriting } from '../users/writing-limit'
 import { marksOf } from './marks'
 import { sampleAnswers, sampleComments, samplePosts } from './sample-posts'
 
@@ -72,8 +73,8 @@ export function writingsOf(store: Store) {
   const marks = marksOf(store)
 
   function remove(from: Table<Post> | Table<Comment> | Table<Answer>, id: Id) {
-    from.remove(id)
-    marks.forget(id)
+    // What somebody else has removed meanwhile, or an id of another kind, takes nothing along.
+    if (from.remove(id)) marks.forget(id)
   }
 
   return {
@@ -82,7 +83,8 @@ export function writingsOf(store: Store) {
     answers,
 
     /** For whatever is written now. */
-    newWriting: (creator: number, content: string): Writing => {
+    newWriting(creator: number, content: string): Writing {
+      countWriting(store, creator, content)
       lastId = Math.max(lastId + 1, Date.now())
       return { id: lastId, creator, content, createTime: Date.now(), likes: 0 }
     },

@@ -3,6 +3,7 @@ import { OPINION_FEEDBACK } from '../../app/services/endpoints/users'
 import { XIAOLIN } from './accounts'
 import { type Area, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
 import { defineTable } from '../core/store'
+import { countWriting } from './writing-limit'
 
 const WAITING = 0
 const IN_WORK = 1
@@ -88,6 +89,7 @@ export const feedback: Area = ({ api, store }) => {
       imageUrls: input.text('imageUrls'),
       videoUrls: input.text('videoUrls'),
     }
+    countWriting(store, user.id, Object.values(told).join(''))
     return ok(all.add({ ...told, userId: user.id, createTime: Date.now(), status: WAITING, reply: '' }).id)
   })
 
