@@ -67,18 +67,22 @@ export function composeCharts(records: KeptRecord[], kind: string, date: string)
     return {
       title: { text: name },
       ...(isMeasure && { isMeasure }),
-      series: groupBy(measured, ({ type }) => type).map((drawn, index) => ({
-        type: 'line',
-        name: drawn[0]!.type,
-        unit,
-        lineStyle: { color: COLOURS[index % COLOURS.length] },
-        data: Array.from({ length: count }, (_, place) => {
-          const here = drawn.filter((one) => one.place === place)
-          if (!here.length) return null
-          const sum = here.reduce((total, one) => total + one.value, 0)
-          return Number((isMeasure ? sum / here.length : sum).toFixed(2))
-        }),
-      })),
+      series: groupBy(measured, ({ type }) => type).map((drawn, index) => {
+        const places = Array.from({ length: count }, (_, place) =>
+          drawn.filter((one) => one.place === place).map(({ value }) => value),
+        )
+        return {
+          type: 'line',
+          name: drawn[0]!.type,
+          unit,
+          lineStyle: { color: COLOURS[index % COLOURS.length] },
+          data: places.map((here) => {
+            const sum = here.reduce((total, value) => total + value, 0)
+            return here.length ? Number((isMeasure ? sum / here.length : sum).toFixed(2)) : null
+          }),
+          counts: places.map((here) => here.length),
+        }
+      }),
     }
   })
 }

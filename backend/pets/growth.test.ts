@@ -51,14 +51,15 @@ test('the pet’s own album follows its records, but leaves the user what was mo
   expect((await call('album/update', { id: auto, title: '我的' }, 'PUT')).code).not.toBe(0)
 })
 
-test('charts put what was recorded in its place; a period without any says so', async () => {
-  const chart = async (type: string, date: string) => {
+test('charts put what was recorded in its place and tell how often; a period without any says so', async () => {
+  const chart = async (type: string, date: string, part = 'data') => {
     const { code, data } = await call('growth/get-chart', { petId: String(CAT), type, date })
-    return code === 0 ? data[0].series[0].data : code
+    return code === 0 ? data[0].series[0][part] : code
   }
   await call('growth/create', record())
   await call('growth/create', record({ occurredAt: '2020-02-03 09:00:00' }))
   expect(await chart('day', '2020-02-03')).toEqual([null, null, 24, null, null, null, null])
+  expect(await chart('day', '2020-02-03', 'counts')).toEqual([0, 0, 2, 0, 0, 0, 0])
   expect(await chart('week', '2020-02-09')).toEqual([24, null, null, null, null, null, null])
   expect((await chart('month', '2020-02-01')).length).toBe(29)
   expect((await chart('year', '2020-01-01')).indexOf(24)).toBe(1)

@@ -134,7 +134,10 @@ export interface GrowthSeries extends Record<string, unknown> {
   name?: string
   /** On the first one: the unit of the chart. */
   unit?: string
+  /** One value for each place, whatever it was made of; */
   data?: unknown[]
+  /** so many records. */
+  counts?: number[]
   lineStyle?: { color?: string }
 }
 

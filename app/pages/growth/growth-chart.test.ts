@@ -31,9 +31,21 @@ test('measures show the last one instead of a sum; nothing at all is 0', () => {
   expect(readChart({}, 'day', march)).toMatchObject({ name: '属性', figure: '0', averages: [] })
 })
 
-test('a lone value is told with its day, two make a curve', () => {
-  const only = (data: (number | null)[]) => readChart({ series: [{ data: [] }, { data }] }, 'week', march).only
-  expect([only([null, null, 4.2]), only([4, null, 4.2]), only([null])]).toEqual(['周三记录了一次', '', ''])
+test('a lone value is told with its day and how often it was written down, two make a curve', () => {
+  const only = (data: (number | null)[], counts?: number[]) =>
+    readChart({ series: [{ data: [] }, { data, counts }] }, 'week', march).only
+  expect([only([null, 4.2], [0, 1]), only([null, 4.2], [0, 2]), only([null, 4.2])]).toEqual([
+    '周二记录了一次',
+    '周二记录了2次',
+    '周二有记录',
+  ])
+  expect([only([4, null, 4.2], [1, 0, 1]), only([null])]).toEqual(['', ''])
+})
+
+test('the average is that of the records, however many of them fall into one place', () => {
+  const average = (isMeasure: boolean) =>
+    readChart({ isMeasure, series: [{ data: [30, null, 10], counts: [3, 0, 1] }] }, 'week', march).averages[0].text
+  expect([average(false), average(true)]).toEqual(['平均数据:10.0', '平均数据:25.0'])
 })
 
 test.each<[string, GrowthSeries[], number | undefined]>([

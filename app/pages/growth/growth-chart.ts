@@ -9,7 +9,7 @@ export interface GrowthChart {
   figure: string
   unit: string
   averages: { text: string; color: string }[]
-  /** When the only value was measured: one makes no curve. */
+  /** When the only value was measured, and how often: one makes no curve. */
   only: string
   option: ChartOption
 }
@@ -109,24 +109,41 @@ function completeOption(given: GrowthChartOption, span: Span, date: Date): Chart
   } as ChartOption
 }
 
+/** What a record has on average; where nobody tells how many there are, a place. */
+function averageOf(series: GrowthSeries, isMeasure?: boolean): number {
+  const known = numbersOf(series).flatMap((value, place) =>
+    isThere(value) ? { value, count: series.counts?.[place] ?? 1 } : [],
+  )
+  // The value of a place is a sum, but of a measure the mean.
+  const sum = sumOf(known.map(({ value, count }) => (isMeasure ? value * count : value)))
+  return sum / sumOf(known.map(({ count }) => count))
+}
+
+/** When the only value was measured, and how often; empty where there are more. */
+function lonePlace(series: GrowthSeries[], places: string[]): string {
+  const found = series.flatMap((one) =>
+    numbersOf(one).flatMap((value, place) => (isThere(value) ? { place, count: one.counts?.[place] } : [])),
+  )
+  if (found.length !== 1) return ''
+  const [{ place, count }] = found
+  return `${places[place] ?? ''}${count ? `记录了${count === 1 ? '一' : count}次` : '有记录'}`
+}
+
 /** Completes what the backend has composed for a period. */
 export function readChart(given: GrowthChartOption, span: Span, date: Date): GrowthChart {
-  const series = given.series ?? []
+  const { series = [], isMeasure } = given
   const values = series.flatMap((one) => numbersOf(one).filter(isThere))
-  const place =
-    values.length === 1 ? numbersOf(series.find((one) => numbersOf(one).some(isThere))!).findIndex(isThere) : -1
   return {
     name: given.title?.text || given.label || '属性',
     // What was weighed twice does not weigh double.
-    figure: `${(given.isMeasure ? values.at(-1) : sumOf(values)) ?? 0}`,
+    figure: `${(isMeasure ? values.at(-1) : sumOf(values)) ?? 0}`,
     unit: series[0]?.unit ?? '',
-    only: place < 0 ? '' : `${placesOf(span, date)[place] ?? ''}记录了一次`,
+    only: lonePlace(series, placesOf(span, date)),
     averages: series
-      .map((one) => ({ one, known: numbersOf(one).filter(isThere) }))
-      .filter(({ known }) => known.length)
+      .filter((one) => numbersOf(one).some(isThere))
       .slice(0, MOST_AVERAGES)
-      .map(({ one, known }) => ({
-        text: `平均${one.name ?? '数据'}:${(sumOf(known) / known.length).toFixed(1)}`,
+      .map((one) => ({
+        text: `平均${one.name ?? '数据'}:${averageOf(one, isMeasure).toFixed(1)}`,
         color: colorOf(one),
       })),
     option: completeOption(given, span, date),
