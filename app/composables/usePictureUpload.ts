@@ -1,9 +1,9 @@
 import { computed, ref, type Ref } from 'vue'
 import { $staticUrl } from '../services/environment'
-import { chooseImages, findLost } from '../services/media-choice'
+import { chooseImages, chooseSource, findLost } from '../services/media-choice'
 import { messageOf } from '../services/reply'
 import { uploadFile } from '../services/upload'
-import { showActionSheet, showToast } from '../shell/overlays'
+import { showToast } from '../shell/overlays'
 import { keepFile, releaseFile } from '../shell/files'
 import { reasonOf } from './attempt'
 
@@ -35,10 +35,10 @@ export function usePictureUpload(address: Ref<string>, directory: string, path =
   const send = () => (arrival = upload(path.value))
 
   async function choose() {
-    const choice = await showActionSheet(['从相册选择', '拍照'])
-    if (choice < 0) return
+    const source = await chooseSource()
+    if (!source) return
     try {
-      const [chosen] = await chooseImages({ sourceType: [choice ? 'camera' : 'album'] })
+      const [chosen] = await chooseImages({ sourceType: [source] })
       path.value = await keepFile(chosen)
     } catch (failure) {
       return showToast({ title: messageOf(failure, '选择图片失败'), duration: 2000 })

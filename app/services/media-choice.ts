@@ -1,5 +1,5 @@
 import { isThere, releaseFile } from '../shell/files'
-import { ask, showToast } from '../shell/overlays'
+import { ask, showActionSheet, showToast } from '../shell/overlays'
 import {
   chooseImage,
   chooseVideo as pickVideo,
@@ -72,6 +72,15 @@ export async function findLost(paths: string[]): Promise<string[]> {
   const lost = paths.filter((_, place) => !areThere[place])
   if (lost.length) showToast({ title: `有${lost.length}个文件没能留在手机上，请重新选择`, duration: 3000 })
   return lost
+}
+
+/** Asks whether to use the camera, as `taking` names it, or the album; null when the user wants neither after all. */
+export async function chooseSource(taking = '拍照'): Promise<MediaSource | null> {
+  const choice = await showActionSheet([
+    { text: taking, icon: 'ri:camera-line' },
+    { text: '从相册选择', icon: 'ri:image-line' },
+  ])
+  return choice < 0 ? null : choice ? 'album' : 'camera'
 }
 
 export interface ImageChoice {

@@ -72,9 +72,16 @@ export interface OpenQuestion {
 let nextKey = 1
 export const questions = shallowReactive<OpenQuestion[]>([])
 
+export interface SheetItem {
+  text: string
+  icon?: string
+  /** For what cannot be undone. */
+  danger?: boolean
+  disabled?: boolean
+}
 interface OpenSheet {
   page: OpenPage | undefined
-  items: string[]
+  items: (string | SheetItem)[]
   choose: (index: number) => void
 }
 export const sheets = shallowReactive<OpenSheet[]>([])
@@ -138,7 +145,7 @@ export function useAsk(): (question: Question) => Promise<boolean> {
 }
 
 /** A sheet of choices: the index of the tapped one, -1 when dismissed. */
-export function showActionSheet(items: string[]): Promise<number> {
+export function showActionSheet(items: (string | SheetItem)[]): Promise<number> {
   return new Promise((resolve) => {
     const sheet: OpenSheet = {
       page: topPage(),

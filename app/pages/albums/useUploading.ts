@@ -74,7 +74,10 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
   async function decide(upload: PhotoUpload) {
     const isStuck = upload.state === 'failed' || (upload.state === 'waiting' && isHeldUp.value)
     if (!isStuck) return
-    const choice = await showActionSheet(['重新上传', '不再上传'])
+    const choice = await showActionSheet([
+      { text: '重新上传', icon: 'ri:upload-2-line' },
+      { text: '不再上传', icon: 'ri:delete-bin-line', danger: true },
+    ])
     if (choice === 1) forgetUploads([upload])
     if (choice !== 0) return
     for (const one of ofPet.value) if (one.state === 'failed') one.state = 'waiting'

@@ -86,7 +86,10 @@ export function useAttachments(draft: AttachmentDraft) {
   void takeUp()
 
   async function add() {
-    const choice = await showActionSheet(['上传图片', '上传视频'])
+    const choice = await showActionSheet([
+      { text: '上传图片', icon: 'ri:image-line' },
+      { text: '上传视频', icon: 'ri:video-line' },
+    ])
     if (choice < 0) return
     const remaining = MOST - items.value.length - coming.value
     if (remaining <= 0) return showToast({ title: '最多只能上传6个文件' })

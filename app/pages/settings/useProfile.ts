@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { attempt, troubleWith } from '../../composables/attempt'
 import { chosenPictures, choosePicture, forgetPicture, sendPicture } from '../../data/general/chosen-pictures'
 import { describeUser, updateUser, type ProfileChange } from '../../data/users/user'
-import { chooseImages } from '../../services/media-choice'
+import { chooseImages, chooseSource } from '../../services/media-choice'
 import { getUserInfo, patchUserInfo } from '../../services/session'
 import { hideLoading, showActionSheet, showLoading, showToast, useAsk } from '../../shell/overlays'
 import { log } from '../../shell/log'
@@ -55,10 +55,10 @@ export function useProfile() {
   }
 
   async function changeAvatar() {
-    const choice = await showActionSheet(['从相册选择', '拍照'])
-    if (choice < 0) return
+    const source = await chooseSource()
+    if (!source) return
     try {
-      const [picture] = await chooseImages({ sourceType: [choice ? 'camera' : 'album'] })
+      const [picture] = await chooseImages({ sourceType: [source] })
       await choosePicture('avatar', picture)
     } catch (error) {
       // The user has been told.
