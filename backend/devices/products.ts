@@ -5,6 +5,7 @@ import type {
   ThingProperty,
   ThingValueType,
 } from '../../app/data/devices/device'
+import { CATEGORY } from '../../app/data/general/codes'
 
 type ProductFunction = ThingFunction & { inputs: ThingInput[] }
 
@@ -239,7 +240,7 @@ const PRODUCTS: Product[] = [
       event('feeding_done', '喂食完成', 'info', ''),
     ],
     shown: { temp: '℃', tds: 'ppm', run_time: 's' },
-    categories: [1, 3],
+    categories: [CATEGORY.FISH, CATEGORY.SHRIMPS, CATEGORY.TURTLES],
   },
   {
     id: HABITAT_LIGHT,
@@ -255,7 +256,7 @@ const PRODUCTS: Product[] = [
     functions: [sunrise, sunset],
     events: tempAlarms,
     shown: { temp: '℃', humidity: '%', run_time: 's' },
-    categories: [4, 10, 12],
+    categories: [CATEGORY.LIZARDS, CATEGORY.FOLIAGE, CATEGORY.FLOWERS],
   },
   {
     id: SMART_FEEDER,
@@ -265,7 +266,7 @@ const PRODUCTS: Product[] = [
     functions: [feed],
     events: [event('low_food', '余粮不足', 'warning', '请及时添粮'), event('feeding_done', '喂食完成', 'info', '')],
     shown: { fed_portions: '份', run_time: 's' },
-    categories: [5, 8, 9],
+    categories: [CATEGORY.CATS, CATEGORY.HAMSTERS, CATEGORY.BIRDS],
   },
 ]
 

@@ -1,3 +1,4 @@
+import { CATEGORY } from '../../app/data/general/codes'
 import type { CategoryRecord, KnowledgeCategory, VarietyRecord } from '../../app/data/pets/pet'
 import type { SpaceTemplate } from '../../app/data/spaces/space'
 import { PET } from '../../app/services/endpoints/pets'
@@ -17,7 +18,7 @@ interface Category extends CategoryRecord {
   /** Cover of the spaces made for it. */
   cover: string
   templates: Template[]
-  /** The category in whose spaces these animals live, for want of their own. */
+  /** Another category in whose spaces they can live as well. */
   livesWith?: number
 }
 
@@ -25,7 +26,7 @@ const sample = (path: string) => `/static/sample/${path}`
 
 const CATEGORIES: Category[] = [
   {
-    id: 1,
+    id: CATEGORY.FISH,
     name: '观赏鱼',
     type: 1,
     outline: 1,
@@ -36,19 +37,20 @@ const CATEGORIES: Category[] = [
       { id: 12, name: '水草造景缸模板', cover: sample('cover/planted-tank.jpg') },
       { id: 13, name: '冷水鱼缸模板' },
     ],
+    livesWith: CATEGORY.SHRIMPS,
   },
   {
-    id: 2,
+    id: CATEGORY.SHRIMPS,
     name: '观赏虾螺',
     type: 1,
     outline: 1,
     imgUrl: sample('pet/shrimp.png'),
     cover: sample('cover/planted-tank.jpg'),
-    templates: [],
-    livesWith: 1,
+    templates: [{ id: 21, name: '虾螺缸模板' }],
+    livesWith: CATEGORY.FISH,
   },
   {
-    id: 3,
+    id: CATEGORY.TURTLES,
     name: '龟',
     type: 1,
     outline: 2,
@@ -57,7 +59,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 31, name: '水陆缸模板' }],
   },
   {
-    id: 4,
+    id: CATEGORY.LIZARDS,
     name: '蜥蜴守宫',
     type: 1,
     outline: 2,
@@ -66,7 +68,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 41, name: '雨林缸模板' }],
   },
   {
-    id: 5,
+    id: CATEGORY.CATS,
     name: '猫',
     type: 1,
     outline: 3,
@@ -75,7 +77,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 51, name: '猫咪乐园模板' }],
   },
   {
-    id: 6,
+    id: CATEGORY.DOGS,
     name: '狗',
     type: 1,
     outline: 3,
@@ -84,7 +86,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 61, name: '狗狗之家模板' }],
   },
   {
-    id: 7,
+    id: CATEGORY.RABBITS,
     name: '兔子',
     type: 1,
     outline: 3,
@@ -93,7 +95,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 71, name: '兔子笼舍模板' }],
   },
   {
-    id: 8,
+    id: CATEGORY.HAMSTERS,
     name: '仓鼠',
     type: 1,
     outline: 3,
@@ -102,7 +104,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 81, name: '仓鼠笼模板' }],
   },
   {
-    id: 9,
+    id: CATEGORY.BIRDS,
     name: '鸟',
     type: 1,
     outline: 4,
@@ -111,7 +113,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 91, name: '鸟笼模板' }],
   },
   {
-    id: 10,
+    id: CATEGORY.FOLIAGE,
     name: '观叶植物',
     type: 2,
     outline: 5,
@@ -120,7 +122,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 101, name: '阳台花园模板' }],
   },
   {
-    id: 11,
+    id: CATEGORY.SUCCULENTS,
     name: '多肉植物',
     type: 2,
     outline: 5,
@@ -129,7 +131,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 111, name: '多肉花架模板' }],
   },
   {
-    id: 12,
+    id: CATEGORY.FLOWERS,
     name: '观花植物',
     type: 2,
     outline: 5,
@@ -142,7 +144,7 @@ const CATEGORIES: Category[] = [
     ],
   },
   {
-    id: 13,
+    id: CATEGORY.SHADE_PLANTS,
     name: '耐阴植物',
     type: 2,
     outline: 5,
@@ -151,7 +153,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 131, name: '室内绿植角模板' }],
   },
   {
-    id: 14,
+    id: CATEGORY.HERBS,
     name: '驱蚊植物',
     type: 2,
     outline: 5,
@@ -160,7 +162,7 @@ const CATEGORIES: Category[] = [
     templates: [{ id: 141, name: '香草窗台模板' }],
   },
   {
-    id: 15,
+    id: CATEGORY.WATER_PLANTS,
     name: '水生植物',
     type: 2,
     outline: 5,
@@ -201,6 +203,9 @@ const TEMPLATES = CATEGORIES.flatMap((category) => category.templates.map((templ
 type Maybe = Id | null | undefined
 export const categoryOf = (id: Maybe) => CATEGORIES.find((one) => sameId(one.id, id))
 export const varietyOf = (id: Maybe) => VARIETIES.find((one) => sameId(one.id, id))
+/** The portrait of its breed: it stands for an animal or plant without a photo. */
+export const likenessOf = ({ varietyId, catatoryId }: { varietyId?: Id; catatoryId: Id }): string =>
+  varietyOf(varietyId)?.imgUrl ?? categoryOf(catatoryId)!.imgUrl
 /** A name may stand in several categories; the first one counts. */
 export const varietyCalled = (name: string) => VARIETIES.find((one) => one.name === name)
 /** With the category whose spaces are made from it. */

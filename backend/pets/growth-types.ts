@@ -1,3 +1,4 @@
+import { CATEGORY } from '../../app/data/general/codes'
 import type { GrowthMetricDef } from '../../app/data/pets/growth-fields'
 import type { BehaviorType, SentMetricValue } from '../../app/data/pets/growth'
 
@@ -7,17 +8,14 @@ interface GrowthType extends BehaviorType {
   categories: number[]
 }
 
-const FISH = [1, 2]
-const REPTILES = [3, 4]
-const CATS = 5
-const DOGS = 6
-const SMALL = [7, 8]
-const BIRDS = 9
-const PLANTS = [10, 11, 12]
-const FURRY = [CATS, DOGS, ...SMALL]
-const ANIMALS = [...FISH, ...REPTILES, ...FURRY, BIRDS]
+const { FISH, SHRIMPS, TURTLES, LIZARDS, CATS, DOGS, RABBITS, HAMSTERS, BIRDS } = CATEGORY
+const WATER = [FISH, SHRIMPS]
+const REPTILES = [TURTLES, LIZARDS]
+const FURRY = [CATS, DOGS, RABBITS, HAMSTERS]
+const ANIMALS: number[] = [...WATER, ...REPTILES, ...FURRY, BIRDS]
+const PLANTS = Object.values(CATEGORY).filter((id) => !ANIMALS.includes(id))
 /** They weigh so little that they are weighed in grams. */
-const LIGHT = [...FISH, ...REPTILES, 8, BIRDS]
+const LIGHT: number[] = [...WATER, ...REPTILES, HAMSTERS, BIRDS]
 
 type Rule = Record<string, unknown>
 type Metric = Omit<GrowthMetricDef, 'metricCode' | 'sortOrder'>
@@ -45,7 +43,7 @@ const type = (code: string, name: string, categories: number[], metrics: Record<
 })
 
 const GROWTH_TYPES: GrowthType[] = [
-  type('weight', '体重', [CATS, DOGS, 7], { weight: number('体重', 'kg', 200, must) }),
+  type('weight', '体重', [CATS, DOGS, RABBITS], { weight: number('体重', 'kg', 200, must) }),
   type('weight', '体重', LIGHT, { weight: number('体重', 'g', 99_999, must) }),
   type('food', '饮食', ANIMALS, {
     food: metric(
@@ -84,7 +82,7 @@ const GROWTH_TYPES: GrowthType[] = [
     cost: number('花费', '元', 99999),
     next: metric('下次复诊', 'DATETIME'),
   }),
-  type('vaccine', '疫苗驱虫', [CATS, DOGS, 7], {
+  type('vaccine', '疫苗驱虫', [CATS, DOGS, RABBITS], {
     kind: metric('项目', 'GROUP', { multi: true, options: ['疫苗', '体内驱虫', '体外驱虫', '其他'] }, must),
     next: metric('下次日期', 'DATE'),
   }),
@@ -93,8 +91,8 @@ const GROWTH_TYPES: GrowthType[] = [
     days: number('用了几天', '天', 60),
   }),
   type('egg', '产蛋', [...REPTILES, BIRDS], { count: number('数量', '枚', 200, must) }),
-  type('size', '体长', [...FISH, ...REPTILES, ...PLANTS], { length: number('长度', 'cm', 999, must) }),
-  type('water', '换水', FISH, { share: number('换水量', '%', 100, must) }),
+  type('size', '体长', [...WATER, ...REPTILES, ...PLANTS], { length: number('长度', 'cm', 999, must) }),
+  type('water', '换水', WATER, { share: number('换水量', '%', 100, must) }),
   type('leaf', '新芽', PLANTS, { count: number('数量', '片', 200, must) }),
   type('moment', '美好瞬间', [...ANIMALS, ...PLANTS], { words: metric('想说的话', 'STRING', {}, must) }),
 ]

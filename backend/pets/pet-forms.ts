@@ -1,3 +1,4 @@
+import { CATEGORY } from '../../app/data/general/codes'
 import type { PetFieldDef } from '../../app/data/pets/pet-fields'
 import type { FieldRule } from '../../app/data/general/form-fields'
 
@@ -28,16 +29,22 @@ const PLANT = [
 
 /** What each category asks of its animals and plants; shrimps and snails need nothing but a name. */
 const FORMS: Record<string, Question[]> = {
-  1: [ask('length', '体长', 'NUMBER', { unit: 'cm', rule: { min: 0.5, max: 100 } }), ARRIVAL, BIRTHDAY],
-  3: [SEX, BIRTHDAY, grams, ask('shell', '背甲长度', 'NUMBER', { unit: 'cm', rule: { max: 150 } }), ARRIVAL],
-  4: [
+  [CATEGORY.FISH]: [ask('length', '体长', 'NUMBER', { unit: 'cm', rule: { min: 0.5, max: 100 } }), ARRIVAL, BIRTHDAY],
+  [CATEGORY.TURTLES]: [
+    SEX,
+    BIRTHDAY,
+    grams,
+    ask('shell', '背甲长度', 'NUMBER', { unit: 'cm', rule: { max: 150 } }),
+    ARRIVAL,
+  ],
+  [CATEGORY.LIZARDS]: [
     SEX,
     BIRTHDAY,
     grams,
     choice('food', '主食', '蟋蟀 杜比亚 果泥 面包虫 蔬菜 其他', true),
     ask('shed', '上次蜕皮', 'DATE'),
   ],
-  5: [
+  [CATEGORY.CATS]: [
     SEX,
     BIRTHDAY,
     kilograms(20),
@@ -49,7 +56,7 @@ const FORMS: Record<string, Question[]> = {
     ask('dewormed', '上次驱虫', 'DATE'),
   ],
   // Every kind of field.
-  6: [
+  [CATEGORY.DOGS]: [
     SEX,
     BIRTHDAY,
     kilograms(100),
@@ -60,10 +67,20 @@ const FORMS: Record<string, Question[]> = {
     ask('walk', '遛弯时间', 'TIME'),
     ask('vaccinated', '上次疫苗', 'DATETIME'),
   ],
-  7: [SEX, BIRTHDAY, kilograms(12), ask('neutered', '是否绝育', 'BOOLEAN'), ARRIVAL],
-  8: [SEX, BIRTHDAY, grams, ARRIVAL],
-  9: [SEX, BIRTHDAY, ask('ring', '脚环编号', 'STRING', { rule: { maxLength: 20 } }), ask('talks', '会说话', 'BOOLEAN')],
-  ...Object.fromEntries([10, 11, 12, 13, 14, 15].map((plants) => [plants, PLANT])),
+  [CATEGORY.RABBITS]: [SEX, BIRTHDAY, kilograms(12), ask('neutered', '是否绝育', 'BOOLEAN'), ARRIVAL],
+  [CATEGORY.HAMSTERS]: [SEX, BIRTHDAY, grams, ARRIVAL],
+  [CATEGORY.BIRDS]: [
+    SEX,
+    BIRTHDAY,
+    ask('ring', '脚环编号', 'STRING', { rule: { maxLength: 20 } }),
+    ask('talks', '会说话', 'BOOLEAN'),
+  ],
+  [CATEGORY.FOLIAGE]: PLANT,
+  [CATEGORY.SUCCULENTS]: PLANT,
+  [CATEGORY.FLOWERS]: PLANT,
+  [CATEGORY.SHADE_PLANTS]: PLANT,
+  [CATEGORY.HERBS]: PLANT,
+  [CATEGORY.WATER_PLANTS]: PLANT,
 }
 
 export const formOf = (categoryId: string): PetFieldDef[] =>

@@ -4,6 +4,26 @@
 export type Flag = boolean | number | string | null
 export const isYes = (flag: unknown): boolean => [true, 1, '1', 'true'].includes(flag as Flag & {})
 
+/** The categories of animals and plants. */
+export const CATEGORY = {
+  FISH: 1,
+  /** And snails. */
+  SHRIMPS: 2,
+  TURTLES: 3,
+  LIZARDS: 4,
+  CATS: 5,
+  DOGS: 6,
+  RABBITS: 7,
+  HAMSTERS: 8,
+  BIRDS: 9,
+  FOLIAGE: 10,
+  SUCCULENTS: 11,
+  FLOWERS: 12,
+  SHADE_PLANTS: 13,
+  HERBS: 14,
+  WATER_PLANTS: 15,
+} as const
+
 /** What is bound to a space. */
 export const BINDING = { PET: 1, DEVICE: 2, PRODUCT: 3 } as const
 export type BindingType = (typeof BINDING)[keyof typeof BINDING]

@@ -1,17 +1,19 @@
+import { CATEGORY } from '../general/codes'
+
 /** What a pet looks like, as far as small drawings tell. */
 export type PetKind = 'cat' | 'dog' | 'rabbit' | 'hamster' | 'bird' | 'fish' | 'shrimp' | 'turtle' | 'lizard' | 'plant'
 
 /** By category. */
 const KINDS: Record<string, PetKind> = {
-  1: 'fish',
-  2: 'shrimp',
-  3: 'turtle',
-  4: 'lizard',
-  5: 'cat',
-  6: 'dog',
-  7: 'rabbit',
-  8: 'hamster',
-  9: 'bird',
+  [CATEGORY.FISH]: 'fish',
+  [CATEGORY.SHRIMPS]: 'shrimp',
+  [CATEGORY.TURTLES]: 'turtle',
+  [CATEGORY.LIZARDS]: 'lizard',
+  [CATEGORY.CATS]: 'cat',
+  [CATEGORY.DOGS]: 'dog',
+  [CATEGORY.RABBITS]: 'rabbit',
+  [CATEGORY.HAMSTERS]: 'hamster',
+  [CATEGORY.BIRDS]: 'bird',
 }
 
 /** None for a category that is not known here. */

@@ -1,3 +1,4 @@
+import { CATEGORY } from '../../../app/data/general/codes'
 import { varietyOf } from '../../pets/categories'
 import type { Pet } from '../../spaces/homes'
 import type { Lines } from './lines'
@@ -29,21 +30,21 @@ export type Kind = keyof typeof VOICES
 
 /** By category. */
 const KINDS: Record<number, Kind> = {
-  1: 'fish',
-  2: 'shrimp',
-  3: 'turtle',
-  4: 'lizard',
-  5: 'cat',
-  6: 'dog',
-  7: 'rabbit',
-  8: 'hamster',
-  9: 'bird',
-  10: 'leaf',
-  11: 'succulent',
-  12: 'flower',
-  13: 'leaf',
-  14: 'herb',
-  15: 'lotus',
+  [CATEGORY.FISH]: 'fish',
+  [CATEGORY.SHRIMPS]: 'shrimp',
+  [CATEGORY.TURTLES]: 'turtle',
+  [CATEGORY.LIZARDS]: 'lizard',
+  [CATEGORY.CATS]: 'cat',
+  [CATEGORY.DOGS]: 'dog',
+  [CATEGORY.RABBITS]: 'rabbit',
+  [CATEGORY.HAMSTERS]: 'hamster',
+  [CATEGORY.BIRDS]: 'bird',
+  [CATEGORY.FOLIAGE]: 'leaf',
+  [CATEGORY.SUCCULENTS]: 'succulent',
+  [CATEGORY.FLOWERS]: 'flower',
+  [CATEGORY.SHADE_PLANTS]: 'leaf',
+  [CATEGORY.HERBS]: 'herb',
+  [CATEGORY.WATER_PLANTS]: 'lotus',
 }
 
 const PLANTS: Kind[] = ['leaf', 'succulent', 'flower', 'herb', 'lotus']
