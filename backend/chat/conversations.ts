@@ -4,7 +4,7 @@ import { MESSAGE_PREVIEWS } from '../../app/data/general/codes'
 import { refuse, sameId } from '../core/area'
 import { defineTable, type Id, type Store } from '../core/store'
 import { sampleConversations, sampleMessages } from './sample-talks'
-import { categoryOf } from '../pets/categories'
+import { categoryOf, likenessOf } from '../pets/categories'
 import { GONE, type Pet, PETS } from '../spaces/homes'
 
 export interface Conversation {
@@ -32,7 +32,7 @@ const MESSAGES = defineTable<Message>('chat-messages', sampleMessages)
 /** Names of more pets than this are not all told. */
 const NAMED = 3
 
-export const faceOf = ({ avatar, cartoonImg }: Pick<Pet, 'avatar' | 'cartoonImg'>) => avatar || cartoonImg || ''
+const faceOf = (pet: Pet) => pet.avatar || pet.cartoonImg || likenessOf(pet)
 
 /** Who talks with whom, and what was said. */
 export function conversationsOf(store: Store) {

@@ -2,23 +2,41 @@ import type { PetRecord } from '../../app/data/pets/pet'
 import { BINDING, CARTOON } from '../../app/data/general/codes'
 import { PET } from '../../app/services/endpoints/pets'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
-import { categoryOf, varietyOf } from './categories'
+import { categoryOf, likenessOf, varietyOf } from './categories'
 import { DEVICES, homesOf, type Pet, PETS, SPACES } from '../spaces/homes'
 import { formOf } from './pet-forms'
 
-/** Some questions of a category's form are about what every pet has. */
-function answersIn(fields: Record<string, string>, categoryId: unknown): Partial<Pet> {
+type Answers = Record<string, string>
+
+/** Which questions of a category's form are about what every pet's record has, and the record's unit in the form's. */
+function questionsOf(categoryId: unknown) {
+  const form = formOf(String(categoryId))
+  const asks = (code: string) => form.some(({ fieldCode }) => fieldCode === code)
+  const isInGrams = form.some(({ fieldCode, fieldConfig }) => fieldCode === 'weight' && fieldConfig?.includes('"g"'))
+  return { asks, unit: isInGrams ? 1000 : 1 }
+}
+
+/** What the form asks for, its answers decide alone: one that is missing was taken away. */
+function answersIn(fields: Answers, categoryId: unknown): Partial<Pet> {
+  const { asks, unit } = questionsOf(categoryId)
   const { birthday, sex, weight } = fields
-  // Small animals are weighed in grams, the record holds kilograms.
-  const isInGrams = formOf(String(categoryId))
-    .find((one) => one.fieldCode === 'weight')
-    ?.fieldConfig?.includes('"g"')
   return {
     fields,
-    ...(birthday && { birthday }),
-    ...(sex && { sex: sex === '母' ? 2 : 1 }),
-    ...(weight && { weight: Number(weight) / (isInGrams ? 1000 : 1) }),
+    ...(asks('birthday') && { birthday: birthday || undefined }),
+    ...(asks('sex') && { sex: sex ? (sex === '母' ? 2 : 1) : undefined }),
+    ...(asks('weight') && { weight: weight ? Number(weight) / unit : undefined }),
   }
+}
+
+/** The answers of a pet for which nobody has filled in the form yet: else the first to do so would lose what is known. */
+function knownAnswers({ birthday, sex, weight, catatoryId }: Pet): Answers | undefined {
+  const { asks, unit } = questionsOf(catatoryId)
+  const answers = {
+    ...(asks('birthday') && birthday && { birthday }),
+    ...(asks('sex') && sex && { sex: sex === 2 ? '母' : '公' }),
+    ...(asks('weight') && weight && { weight: `${Number((Number(weight) * unit).toFixed(2))}` }),
+  }
+  return Object.keys(answers).length ? answers : undefined
 }
 
 /** Animals and plants. */
@@ -35,6 +53,8 @@ export const pets: Area = ({ api, store, bus }) => {
     const neighbours = space ? homes.bindingsFor(userId, space) : []
     return {
       ...pet,
+      avatarUrl: likenessOf(pet),
+      fields: pet.fields ?? knownAnswers({ owner, ...pet }),
       type: category.type,
       catatoryName: category.name,
       varietyName: varietyOf(pet.varietyId)?.name,
@@ -78,10 +98,11 @@ export const pets: Area = ({ api, store, bus }) => {
   }
 
   /** Takes its time; a pet whose picture was under way when the backend stopped gets it after the next start. */
-  function drawCartoon({ id, catatoryId, varietyId }: Pet) {
+  function drawCartoon(pet: Pet) {
+    const { id } = pet
     const finish = () => {
       if (all.get(id)?.cartoonStatus !== CARTOON.DRAWING) return
-      const cartoonImg = (varietyOf(varietyId) ?? categoryOf(catatoryId))!.imgUrl
+      const cartoonImg = likenessOf(pet)
       all.update(id, { cartoonStatus: CARTOON.DRAWN, cartoonImg })
       // An empty room has somebody to show now.
       const space = spaces.get(homes.spaceIdOf(BINDING.PET, id))

@@ -3,7 +3,7 @@ import { BINDING } from '../../app/data/general/codes'
 import type { SpaceBinding } from '../../app/data/spaces/space'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, type Input, NOT_POSSIBLE, ok, refuse } from '../core/area'
-import { categoryOf, varietyOf } from '../pets/categories'
+import { categoryOf, likenessOf, varietyOf } from '../pets/categories'
 import { type Binding, DEVICES, homesOf, PETS } from './homes'
 import { productOf } from '../devices/products'
 
@@ -22,12 +22,14 @@ export const bindings: Area = ({ api, store }) => {
       const objectIcon = productOf(productId)!.photoUrl
       return { objectType, objectId: id, objectName: name, objectIcon, productId, status: state }
     }
-    const { id, name, avatar, cartoonImg, sex, birthday, catatoryId, varietyId } = pets.get(objectId)!
+    const pet = pets.get(objectId)!
+    const { id, name, avatar, cartoonImg, sex, birthday, catatoryId, varietyId } = pet
     return {
       objectType,
       objectId: id,
       objectName: name,
       avatar,
+      avatarUrl: likenessOf(pet),
       cartoonImg,
       sex,
       birthday,

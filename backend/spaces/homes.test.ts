@@ -67,6 +67,29 @@ test.each([
   expect((await backend.call(`/app-api/pet/pet/get?id=${id}`, { token: xiaolin })).data.weight).toBe(kilograms)
 })
 
+test('what is taken out of the form is gone from the record; what nobody has answered yet stands in the form', async () => {
+  const get = async (id: number) => (await backend.call(`/app-api/pet/pet/get?id=${id}`, { token: xiaolin })).data
+  const { birthday, weight } = await get(3)
+  const changes = { id: 3, birthday, weight, fields: { sex: '公' } }
+  await backend.call('/app-api/pet/pet/update', { token: xiaolin, method: 'PUT', body: changes })
+  expect([(await get(3)).birthday, (await get(3)).weight]).toEqual([undefined, undefined])
+  expect((await get(6)).fields).toEqual({ birthday: '2025-01-12' })
+})
+
+test('every kind of animal and plant can have a home and a growth record; fish and shrimps share theirs', async () => {
+  const pet = async (path: string, body?: unknown) =>
+    (await backend.call(`/app-api/pet/${path}`, { token: xiaolin, body })).data
+  for (const { id } of (await pet('catatory/page?pageSize=100')).list) {
+    expect(await pet(`catatory/spacetemplates?petCategoryId=${id}`)).not.toEqual([])
+    expect((await pet('app-growthtypes/page', { petCategoryId: id })).list).not.toEqual([])
+  }
+  const { data: spaceId } = await space(xiaolin, 'create', { name: '虾缸', catatoryId: 2 })
+  for (const [kind, isThere] of Object.entries({ 1: true, 2: true, 3: false })) {
+    const { data } = await space(xiaolin, `get-all?catatoryId=${kind}`)
+    expect(data.some((one: SpaceRecord) => one.id === spaceId)).toBe(isThere)
+  }
+})
+
 test('a removed space sets free whoever lived there', async () => {
   expect((await space(xiaolin, `delete?id=${TANK}`, {}, 'DELETE')).code).toBe(0)
   expect(await petIds('get-pet-forbind')).toEqual([DOG, 6, FISH])

@@ -1,5 +1,6 @@
 import { globalDataStore } from '../../services/counters'
 import { PET } from '../../services/endpoints/pets'
+import { $staticUrl } from '../../services/environment'
 import { fillPath } from '../../services/fill-path'
 import { succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
@@ -24,7 +25,7 @@ export interface PetRecord {
   /** Kilograms. */
   weight?: number | string
   avatar?: string
-  /** Stands in for an empty `avatar`. */
+  /** Stands in for an empty `avatar`: the portrait of the breed. */
   avatarUrl?: string
   feature?: string
   isCartoon?: 0 | 1
@@ -177,6 +178,10 @@ export const getCategoriesWithKnowledge = (level?: number) =>
 export const listPetsForBinding = (
   query: PageQuery & { spaceId: number | string | null; name?: string; catatoryId?: number | string },
 ) => request<PetRecord[]>({ url: PET.GET_PET_FORBIND, data: query })
+
+/** The photo of a pet or plant, or what stands in for it. */
+export const pictureOf = ({ avatar, avatarUrl }: Pick<PetRecord, 'avatar' | 'avatarUrl'>): string =>
+  $staticUrl(avatar) || $staticUrl(avatarUrl)
 
 /** How old a pet is in years and months. The day of the month does not count. */
 export function ageOf(birthday: Time): string {

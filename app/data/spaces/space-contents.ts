@@ -28,9 +28,9 @@ export interface SpaceContents {
 /** Of the last few spaces. */
 export const copyOfContents = (spaceId: () => string) => storedCopies('space_contents', spaceId)
 
-const pictureOf = (petId: SpacePet['id']) =>
+const askForPicture = (petId: SpacePet['id']) =>
   getPet(petId).then(
-    ({ data }) => data?.avatar || data?.cartoonImg,
+    ({ data }) => data && (data.avatar || data.cartoonImg || data.avatarUrl),
     () => '',
   )
 
@@ -48,7 +48,8 @@ export async function getSpaceContents(
   async function readPet({ objectId: id, objectName, ...pet }: SpaceBinding): Promise<SpacePet> {
     const { cartoonImg, varietyName = '', catatoryName = '' } = pet
     // Not every binding has the pet's pictures.
-    const avatar = (cartoonImg || pet.avatar) ?? (before?.pets.find((one) => one.id === id)?.avatar || pictureOf(id))
+    const told = cartoonImg || pet.avatar || pet.avatarUrl
+    const avatar = told ?? (before?.pets.find((one) => one.id === id)?.avatar || askForPicture(id))
     return { id, name: objectName || '未知宠物', avatar: $staticUrl(await avatar), varietyName, catatoryName }
   }
 

@@ -63,6 +63,8 @@ export interface SpaceBinding {
   status?: DeviceState
   cartoonImg?: string
   avatar?: string
+  /** Stands in for an empty `avatar`. */
+  avatarUrl?: string
   varietyName?: string
   catatoryName?: string
   sex?: number

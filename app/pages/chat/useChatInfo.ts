@@ -4,7 +4,7 @@ import type { ChatMember } from '../../services/chat-cache'
 import { getUserInfo } from '../../services/session'
 import { storage } from '../../shell/storage'
 
-const NOBODY: ChatMember = { id: '', username: '', avatar: '/static/cat/1.png' }
+const NOBODY: ChatMember = { id: '', username: '', avatar: '' }
 
 /** Who talks here: at once as the phone knows it, then as the backend says. */
 export function useChatInfo(chatId: string, chatType?: string) {
@@ -16,7 +16,7 @@ export function useChatInfo(chatId: string, chatType?: string) {
   const chatUser = computed(() => ({
     id: String(chat.value.userId ?? chatId),
     username: chat.value.name ?? '',
-    avatar: chat.value.avatar || NOBODY.avatar,
+    avatar: chat.value.avatar ?? '',
   }))
 
   return {
