@@ -33,12 +33,11 @@ export function closeDatabase(database: Database.Database) {
   database.close()
 }
 
-/** Returns false when the table is there already. */
-export function createTable(database: Database.Database, name: string) {
-  if (database.prepare('SELECT 1 FROM sqlite_master WHERE name = ?').get(name)) return false
+export const hasTable = (database: Database.Database, name: string) =>
+  !!database.prepare('SELECT 1 FROM sqlite_master WHERE name = ?').get(name)
+
+export const createTable = (database: Database.Database, name: string) =>
   database.exec(`CREATE TABLE "${name}" (place INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, record TEXT NOT NULL)`)
-  return true
-}
 
 /** Asked for as text, one broken byte would end the whole process. */
 const AS_BYTES = 'place, CAST(id AS BLOB) AS id, CAST(record AS BLOB) AS record'

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { closeSync, copyFileSync, openSync, readdirSync, statSync, writeFileSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
@@ -112,6 +113,17 @@ describe('data grows with the code', () => {
     expect(store.open(starred).all()).toEqual([{ ...first, stars: 5 }])
     await store.close()
   })
+
+  test('a power cut while that file is taken over leaves nothing half done', async () => {
+    writeFileSync(join(dataDir, 'records.json'), JSON.stringify({ notes: { rows: [first] } }))
+    const store = new Store(dataDir)
+    store.open(NOTES)
+    const left = newDataDir()
+    for (const name of readdirSync(dataDir)) copyFileSync(join(dataDir, name), join(left, name))
+    const next = new Store(left)
+    expect(textsIn(next)).toEqual(['first'])
+    await Promise.all([store, next].map((one) => one.close()))
+  })
 })
 
 test('a full disk: what is reported as failed is not kept, and nothing else is harmed', async () => {
@@ -164,18 +176,34 @@ test('a record that cannot be saved harms no other', async () => {
   await store.close()
 })
 
-test('a copy of the file alone holds what is older than a few seconds', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
+test('a picture stays for as long as any record names it, also one that was changed to do so', async () => {
   const store = new Store(dataDir)
-  store.open(NOTES).add(note('kept'))
+  const unused = vi.spyOn(store, 'onUnusedFiles')
+  const notes = store.open(NOTES)
+  const picture = `${randomUUID()}.jpg`
+  const [first, second] = [notes.add(note(picture)), notes.add(note('without'))]
+  notes.update(second.id, { text: `/api/files/${picture}` })
+  notes.remove(first.id)
   await store.saved()
-  await vi.advanceTimersByTimeAsync(10_000)
-  vi.useRealTimers()
-  const copy = newDataDir()
-  copyFileSync(join(dataDir, 'records.db'), join(copy, 'records.db'))
-  const restored = new Store(copy)
-  expect(textsIn(restored)).toEqual(['kept'])
-  await Promise.all([store, restored].map((one) => one.close()))
+  expect(unused).not.toHaveBeenCalled()
+  notes.update(second.id, { text: 'without' })
+  await store.saved()
+  expect(unused).toHaveBeenCalledWith([picture])
+  await store.close()
+})
+
+test('who has few records keeps them, however many others have', async () => {
+  const store = new Store(dataDir)
+  const logs = store.open(defineTable<Note>('logs', undefined, { keep: 2, keepBy: 'owner' }))
+  for (const [text, owner] of [
+    ['quiet', 1],
+    ['a', 2],
+    ['b', 2],
+    ['c', 2],
+  ] as const)
+    logs.add(note(text, owner))
+  expect(logs.all().map(({ text }) => text)).toEqual(['quiet', 'b', 'c'])
+  await store.close()
 })
 
 describe('a damaged file', () => {

@@ -3,7 +3,7 @@ import type Database from 'libsql'
 import { Refusal } from './area'
 import { FileUse } from './file-use'
 import { Groups, type Key } from './groups'
-import { closeDatabase, createTable, firstVersionsRecords, openDatabase, readerOf } from './database'
+import { closeDatabase, createTable, firstVersionsRecords, hasTable, openDatabase, readerOf } from './database'
 
 export type Id = string | number
 
@@ -15,6 +15,8 @@ export interface TableDefinition<T extends { id: Id }> {
   saved: boolean
   /** Oldest records beyond this number are dropped. */
   keep: number
+  /** A field, such as the owner: `keep` then holds for each of its values, and nobody's records crowd out another's. */
+  keepBy?: keyof T
   /** Brings a record that an earlier version saved up to date, for example with a first value for a new field. */
   upgrade: (saved: T) => T
 }
@@ -22,9 +24,9 @@ export interface TableDefinition<T extends { id: Id }> {
 export function defineTable<T extends { id: Id }>(
   name: string,
   sample: () => T[] = () => [],
-  { saved = true, keep = Infinity, upgrade = (row: T) => row } = {},
+  { saved = true, keep = Infinity, keepBy, upgrade = (row: T) => row }: Partial<TableDefinition<T>> = {},
 ): TableDefinition<T> {
-  return { name, sample, saved, keep, upgrade }
+  return { name, sample, saved, keep, keepBy, upgrade }
 }
 
 /** Where a table's records are saved. */
@@ -35,9 +37,6 @@ interface Shelf {
   remove(id: string): void
   clear(): void
 }
-
-/** How long a change may stand in the journal alone, in ms. A copy of the database file holds what is older. */
-const JOURNAL_TIME = 10_000
 
 /** Stands in place of a sample record that was removed, so that it does not come back with the next start. */
 const REMOVED = 'null'
@@ -102,7 +101,9 @@ export class Table<T extends { id: Id }> {
     this.shelf?.add(id, JSON.stringify(added))
     this.drop(id)
     this.put(added)
-    if (this.rows.size > this.definition.keep) this.remove(this.rows.keys().next().value!)
+    const { keep, keepBy } = this.definition
+    if (keepBy) for (const { id } of this.where(keepBy, added[keepBy]).slice(0, -keep)) this.remove(id)
+    else if (this.rows.size > keep) this.remove(this.rows.keys().next().value!)
     return added
   }
 
@@ -181,7 +182,6 @@ export class Store {
   private changedByCall?: Set<string>
   private saving?: Promise<void>
   private failure: unknown
-  private emptyingJournal?: NodeJS.Timeout
   private earlier?: ReturnType<typeof firstVersionsRecords>
   private readonly fileUse = new FileUse()
   /** Hears of uploaded files that no record names any longer, once that is saved. */
@@ -241,12 +241,16 @@ export class Store {
 
   async close() {
     await this.saved().catch(() => {})
-    clearTimeout(this.emptyingJournal)
     closeDatabase(this.database)
   }
 
   private shelfOf({ name, sample }: Pick<TableDefinition<{ id: Id }>, 'name' | 'sample'>): Shelf {
-    const isNew = createTable(this.database, name)
+    const isNew = !hasTable(this.database, name)
+    if (isNew) {
+      // Together with what it begins with, or a power cut between them would leave it empty for good.
+      this.begin()
+      createTable(this.database, name)
+    }
     const samples = new Set(sample().map(({ id }) => String(id)))
     const prepare = (sql: string) => this.database.prepare(sql)
     const add = prepare(`INSERT OR REPLACE INTO "${name}" (id, record) VALUES (?, ?)`)
@@ -289,13 +293,16 @@ export class Store {
     }
   }
 
+  private begin() {
+    if (this.saving) return
+    this.database.exec('BEGIN')
+    this.saving = setImmediate().then(() => this.save())
+    this.saving.catch((error) => console.error('Saving failed:', error.message))
+  }
+
   private write(name: string, statement: Database.Statement, values: string[]) {
     if (this.failure) throw this.failure
-    if (!this.saving) {
-      this.database.exec('BEGIN')
-      this.saving = setImmediate().then(() => this.save())
-      this.saving.catch((error) => console.error('Saving failed:', error.message))
-    }
+    this.begin()
     if (this.changedByCall?.size === 0) this.database.exec('SAVEPOINT call')
     this.changedByCall?.add(name)
     this.changed.add(name)
@@ -307,26 +314,14 @@ export class Store {
     }
   }
 
-  private async emptyJournal() {
-    while (this.saving) await this.saving.catch(() => {})
-    this.emptyingJournal = undefined
-    if (!this.database.open) return
-    try {
-      this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
-    } catch (error) {
-      // Nothing is lost: it is tried again after the next change.
-      console.error('The journal could not be written over:', (error as Error).message)
-    }
-  }
-
   private save() {
     try {
       if (this.failure) throw this.failure
       this.database.exec('COMMIT')
-      this.emptyingJournal ??= setTimeout(() => this.emptyJournal(), JOURNAL_TIME).unref()
     } catch (error) {
       if (this.database.inTransaction) this.database.exec('ROLLBACK')
-      for (const name of this.changed) this.tables.get(name)!.load()
+      // What was new is gone altogether.
+      for (const name of this.changed) if (hasTable(this.database, name)) this.tables.get(name)!.load()
       throw error
     } finally {
       this.saving = this.failure = undefined
