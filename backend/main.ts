@@ -6,27 +6,32 @@ import { buildServer } from './server'
 const wantedPort = Number(process.env.PORT || 8080)
 const dataDir = resolve(process.env.DATA_DIR || fileURLToPath(new URL('../data', import.meta.url)))
 
-/** What is wrong when the backend cannot begin, by the code of the error, and what to do. */
-const HINTS: Record<string, string> = {
-  SQLITE_BUSY: `Another process works with the data in ${dataDir}. Stop it, or give this one a place and a port of its own: DATA_DIR=data-2 PORT=8081 npm start`,
-  ...Object.fromEntries(
-    ['EACCES', 'EPERM', 'EROFS', 'EEXIST', 'ENOTDIR', 'SQLITE_CANTOPEN', 'SQLITE_READONLY'].map((code) => [
-      code,
-      `Nothing can be written in ${dataDir}. Change who may do so, or choose another place: DATA_DIR=~/tessivo-data npm start`,
-    ]),
-  ),
-}
+/** What to do when the backend cannot begin, by the code of the error. */
+const HINTS: [codes: string[], hint: string][] = [
+  [
+    ['SQLITE_BUSY'],
+    `Another process works with the data in ${dataDir}. Stop it, or give this one a place and a port of its own: DATA_DIR=data-2 PORT=8081 npm start`,
+  ],
+  [
+    ['ENOSPC', 'EDQUOT', 'SQLITE_FULL'],
+    `The disk with the data in ${dataDir} is full. Free some space, or choose another place: DATA_DIR=~/tessivo-data npm start`,
+  ],
+  [
+    ['EACCES', 'EPERM', 'EROFS', 'EEXIST', 'ENOTDIR', 'SQLITE_CANTOPEN', 'SQLITE_READONLY'],
+    `Nothing can be written in ${dataDir}. Change who may do so, or choose another place: DATA_DIR=~/tessivo-data npm start`,
+  ],
+]
 
 const server = await buildServer({
   dataDir,
   control: process.env.CONTROL === '1',
   packagedApp: process.env.PACKAGED_APP === '1',
 }).catch((error) => {
-  console.error(HINTS[error.code] ?? error)
+  console.error(HINTS.find(([codes]) => codes.includes(error.code))?.[1] ?? error)
   process.exit(1)
 })
 for (const signal of ['SIGINT', 'SIGTERM'] as const)
-  process.once(signal, () => server.close().then(() => process.exit()))
+  process.once(signal, () => server.close().finally(() => process.exit()))
 
 const address = await server.listen({ port: wantedPort, host: '0.0.0.0' }).catch((error) => {
   console.error(
@@ -34,6 +39,10 @@ const address = await server.listen({ port: wantedPort, host: '0.0.0.0' }).catch
   )
   process.exit(1)
 })
+
+// What fails where nobody waits for it fails alone: feeders and lamps go on.
+process.on('uncaughtException', (error) => console.error('Failed in the background:', error))
+
 console.log(`
   ${process.env.APP_URL || `http://localhost:${new URL(address).port}`}
 

@@ -214,9 +214,12 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   answerRepeats(api, store)
   // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
   api.addHook('onSend', () => store.saved())
-  for (const area of areas) await area({ api, site, store, bus, dataDir })
+  for (const area of areas) {
+    await area({ api, site, store, bus, dataDir })
+    // Or it would begin without its sample content.
+    await store.saved()
+  }
   compressAnswers(api)
-  await store.saved()
   return site
 }
 

@@ -1,6 +1,7 @@
 import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, NOT_POSSIBLE, ok, type PicturePlan, refuse } from '../core/area'
+import { every } from '../core/every'
 import { addressOfFile, keepFile, pathOfFile } from '../core/files'
 import { receivePhoto } from './photo'
 import { makeStickers, type Sticker } from './stickers'
@@ -44,8 +45,7 @@ export const stickerAgent: Area = async ({ api, bus, dataDir }) => {
     }
   }
   await removeOld()
-  const cleaning = setInterval(() => void removeOld(), HOUR).unref()
-  api.addHook('onClose', () => clearInterval(cleaning))
+  every(HOUR, { api }, removeOld)
 
   /** Anybody may ask, from any site: one at a time, or strangers would keep the machine from its own users. */
   let isBusy = false

@@ -1,4 +1,5 @@
 import { type Backend, refuse } from '../core/area'
+import { every } from '../core/every'
 import { GONE, type Pet, PETS } from '../spaces/homes'
 import type { Answering } from './answering'
 import { chatPointsOf } from './chat-points'
@@ -38,16 +39,11 @@ export function followNews({ api, store, bus }: Backend, connections: Connection
 
   // A new day brings new points, also to those who stay connected over midnight.
   let day = new Date().getDate()
-  const timer = setInterval(() => {
-    try {
-      store.run(lookAround)
-    } catch (error) {
-      console.error('Nothing new was told:', error)
-    }
+  every(ROUND, { api }, () => {
     if (day !== new Date().getDate()) connections.users().forEach(answers.tellPoints)
     day = new Date().getDate()
-  }, ROUND).unref()
-  api.addHook('onClose', async () => clearInterval(timer))
+    store.run(lookAround)
+  })
   bus.on('control-clock', lookAround)
 
   const conversationsWith = (petId: number) => conversations.all().filter(({ petIds }) => petIds.includes(petId))

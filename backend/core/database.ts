@@ -29,7 +29,12 @@ export function openDatabase(dataDir: string) {
 
 /** Closing alone would leave the file locked until all statements are garbage. */
 export function closeDatabase(database: Database.Database) {
-  database.exec('PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT 1 FROM sqlite_master')
+  try {
+    database.exec('PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT 1 FROM sqlite_master')
+  } catch (error) {
+    // Nothing is lost: the next start reads the journal.
+    console.error('The journal could not be written over:', (error as Error).message)
+  }
   database.close()
 }
 

@@ -247,7 +247,6 @@ export class Store {
   private shelfOf({ name, sample }: Pick<TableDefinition<{ id: Id }>, 'name' | 'sample'>): Shelf {
     const isNew = !hasTable(this.database, name)
     if (isNew) {
-      // Together with what it begins with, or a power cut between them would leave it empty for good.
       this.begin()
       createTable(this.database, name)
     }
@@ -264,6 +263,9 @@ export class Store {
       const { rows } = (this.earlier ??= firstVersionsRecords(this.dataDir))[name] ?? { rows: [] }
       if (rows.length) for (const id of samples) write(add, id, REMOVED)
       for (const row of rows) write(add, String(row.id), JSON.stringify(row))
+      // Together, or a power cut between them would leave it empty for good; and now, or a full disk would come to light
+      // only when the table is in use.
+      this.database.exec('COMMIT; BEGIN')
     }
     return {
       *read() {
@@ -320,8 +322,7 @@ export class Store {
       this.database.exec('COMMIT')
     } catch (error) {
       if (this.database.inTransaction) this.database.exec('ROLLBACK')
-      // What was new is gone altogether.
-      for (const name of this.changed) if (hasTable(this.database, name)) this.tables.get(name)!.load()
+      for (const name of this.changed) this.tables.get(name)!.load()
       throw error
     } finally {
       this.saving = this.failure = undefined

@@ -16,7 +16,7 @@ export interface DeviceLog extends DeviceLogRecord {
   item: string
 }
 
-export const DEVICE_LOGS = defineTable<DeviceLog>('device-logs', sampleLogs, { keep: 50_000 })
+export const DEVICE_LOGS = defineTable<DeviceLog>('device-logs', sampleLogs, { keep: 10_000, keepBy: 'deviceId' })
 
 const UNITS: Record<string, string> = {
   percent: '%',

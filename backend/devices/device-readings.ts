@@ -18,7 +18,7 @@ export interface Stretch {
 /** When devices report, in each hour. */
 const MINUTES = [0, 10, 20, 30, 40, 50]
 
-export const STRETCHES = defineTable<Stretch>('device-readings', sampleStretches, { keep: 50_000 })
+export const STRETCHES = defineTable<Stretch>('device-readings', sampleStretches, { keep: 5000, keepBy: 'deviceId' })
 
 /** What devices measured hour by hour. Only changes are kept; the readings between follow from them. */
 export function readingsOf(store: Store) {

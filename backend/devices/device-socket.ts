@@ -5,6 +5,7 @@ import { type Values, valuesOf } from './device-simulation'
 import { type Device, DEVICES, homesOf } from '../spaces/homes'
 import { tokenOf } from '../core/door'
 import { newToken, POLICY_VIOLATION, sessionsOf } from '../users/sessions'
+import { every } from '../core/every'
 import { defineTable } from '../core/store'
 
 const TOKEN_LIFETIME = 60_000
@@ -31,7 +32,8 @@ const covers = (subscription: string, topic: string) =>
   subscription.endsWith('**') ? topic.startsWith(subscription.slice(0, -2)) : subscription === topic
 
 /** The websocket over which devices report. What it returns tells the listeners of a device what happened to it. */
-export function openDeviceSocket({ api, store }: Backend) {
+export function openDeviceSocket(backend: Backend) {
+  const { api, store } = backend
   const tokens = store.open(SOCKET_TOKENS)
   const devices = store.open(DEVICES)
   const homes = homesOf(store)
@@ -100,15 +102,14 @@ export function openDeviceSocket({ api, store }: Backend) {
 
   // Readings drift and water rises without anybody touching the record.
   let last = Date.now()
-  const timer = setInterval(() => {
+  every(TICK, backend, () => {
     const now = Date.now()
     for (const id of listeners.keys()) {
       const device = devices.get(id)
       if (device) live.changes(device, valuesOf(device, last), valuesOf(device, now))
     }
     last = now
-  }, TICK).unref()
-  api.addHook('onClose', async () => clearInterval(timer))
+  })
 
   return live
 }

@@ -22,6 +22,8 @@ export interface SceneAction {
   sceneRule: SceneRule
   /** Whether its condition was met when last looked at; undefined when that says nothing of the present rule. */
   isMet?: boolean
+  /** The last times for which its timer has gone off: a clock may be set back. */
+  doneFor?: string[]
   createTime: number
   updateTime: number
 }

@@ -1,6 +1,8 @@
 import { BINDING } from '../../app/data/general/codes'
 import type { SceneRule } from '../../app/data/devices/scene-rule'
-import type { Backend } from '../core/area'
+import { type Backend, NOT_POSSIBLE, Refusal, refuse } from '../core/area'
+import { every } from '../core/every'
+import { defineTable } from '../core/store'
 import { marginOf, type Values, valuesOf } from './device-simulation'
 import { homesOf, SPACES } from '../spaces/homes'
 import { notify } from '../users/notices'
@@ -9,8 +11,17 @@ import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-rec
 type Term = NonNullable<SceneRule['terms']>[number]
 type Timer = NonNullable<NonNullable<SceneRule['trigger']>['timer']>
 
+/** The minute, since the epoch, up to which timers have been looked at. */
+const LOOKED = defineTable<{ id: 'timers'; minute: number }>('scene-clock')
+
 const TICK = 1000
 const MINUTE = 60_000
+/** In minutes. What was due so long ago is made up for; animals get no breakfast in the evening. */
+const GRACE = 10
+/** In minutes. No timer goes off more seldom. */
+const WEEK = 7 * 24 * 60
+/** How many of its last times a task remembers. */
+const REMEMBERED = 10
 
 const unwrap = (value: unknown) =>
   value && typeof value === 'object' && 'value' in value ? (value as { value: unknown }).value : value
@@ -73,34 +84,50 @@ export function isDue({ cron, once, when }: Timer, time: Date): boolean {
   return fields.length === 3 && fields.every((field, i) => covers(field!, now[i]!))
 }
 
+/** 2030-01-31 08:15, by the clock on the wall: an hour that comes twice in autumn counts once. */
+const momentOf = (time: Date) => time.toLocaleString('sv').slice(0, 16)
+
 /** Does what the enabled scenes say, at their time and when devices report. */
-export function runScenes({ api, store, bus }: Backend) {
+export function runScenes(backend: Backend) {
+  const { store, bus } = backend
   const scenes = store.open(SCENES)
   const actions = store.open(SCENE_ACTIONS)
+  const looked = store.open(LOOKED)
   const spaces = store.open(SPACES)
   const homes = homesOf(store)
   /** How far a test has set the clock forward. */
   let ahead = 0
-  let lastMinute = Math.floor(Date.now() / MINUTE)
 
-  function run(scene: Scene, { actionName, sceneRule }: SceneAction) {
-    const cause = `智能场景“${scene.name}”`
-    for (const device of ordersOf(sceneRule)) {
+  /** Tells the owner why a task was not done. */
+  const excuse = ({ owner, name, spaceId }: Scene, { actionName }: SceneAction, reason: string) =>
+    notify(
+      store,
+      owner,
+      `智能场景“${name}”没有完成`,
+      `${actionName}：${reason}`,
+      spaceId ? `/pagesG/pet-detail/pet-detail?spaceId=${spaceId}` : undefined,
+    )
+
+  function run(scene: Scene, action: SceneAction) {
+    for (const device of ordersOf(action.sceneRule)) {
       const deviceId = deviceIdOf(device)
       const { functionId, properties = {}, inputs = [] } = device.message ?? {}
-      const order = { userId: scene.owner, deviceId, cause }
+      const order = { userId: scene.owner, deviceId, cause: `智能场景“${scene.name}”` }
       try {
         const isHere = !scene.spaceId || homes.spaceIdOf(BINDING.DEVICE, deviceId) === scene.spaceId
-        if (!isHere) throw new Error('设备已不在这个空间')
-        if (functionId) {
-          const given = Object.fromEntries(inputs.map(({ name, value }) => [name, unwrap(value)]))
-          bus.emit('operate-device', { ...order, functionId, inputs: given })
-        }
-        for (const [propertyId, value] of Object.entries(properties)) {
-          bus.emit('operate-device', { ...order, propertyId, value: unwrap(value) })
-        }
+        if (!isHere) refuse(NOT_POSSIBLE, '设备已不在这个空间')
+        store.run(() => {
+          if (functionId) {
+            const given = Object.fromEntries(inputs.map(({ name, value }) => [name, unwrap(value)]))
+            bus.emit('operate-device', { ...order, functionId, inputs: given })
+          }
+          for (const [propertyId, value] of Object.entries(properties)) {
+            bus.emit('operate-device', { ...order, propertyId, value: unwrap(value) })
+          }
+        })
       } catch (failure) {
-        notify(store, scene.owner, `${cause}没有完成`, `${actionName}：${(failure as Error).message}`)
+        if (!(failure instanceof Refusal)) console.error(`Scene action ${action.id} failed:`, failure)
+        excuse(scene, action, failure instanceof Refusal ? failure.message : '系统异常')
       }
     }
   }
@@ -121,34 +148,67 @@ export function runScenes({ api, store, bus }: Backend) {
     if (isMet && isNews && fits) run(scene, action)
   }
 
-  function tick() {
-    const time = new Date(Date.now() + ahead)
-    const minute = Math.floor(time.getTime() / MINUTE)
-    const isNewMinute = minute !== lastMinute
-    lastMinute = minute
-    for (const scene of scenes.where('enabled', 1).filter((one) => !one.spaceId || !!spaces.get(one.spaceId))) {
-      for (const action of scene.actionIds.map((id) => actions.get(id)!)) {
-        const { type, timer } = action.sceneRule.trigger!
-        try {
-          if (type === 'device') watch(scene, action)
-          if (type === 'timer' && isNewMinute && isDue(timer!, time)) run(scene, action)
-        } catch (error) {
-          console.error(`Scene action ${action.id} cannot be carried out:`, (error as Error).message)
-        }
+  /** The minutes since the last look, the latest first: more than one after a restart. */
+  function minutesToLookAt(now: number): Date[] {
+    const minute = Math.floor(now / MINUTE)
+    const last = looked.get('timers')?.minute
+    if (minute === last) return []
+    looked.add({ id: 'timers', minute })
+    if (last === undefined) return []
+    // The clock was set back: what has been done already is known by its moment.
+    const count = minute < last ? 1 : Math.min(minute - last, WEEK)
+    return Array.from({ length: count }, (_, ago) => new Date((minute - ago) * MINUTE))
+  }
+
+  /** For the same moment a timer goes off once. */
+  function goOff(scene: Scene, action: SceneAction, due: Date, isLate: boolean) {
+    const moment = momentOf(due)
+    const { doneFor = [] } = actions.get(action.id)!
+    if (doneFor.includes(moment)) return
+    actions.update(action.id, { doneFor: [...doneFor, moment].slice(-REMEMBERED) })
+    if (isLate) excuse(scene, action, `${moment} 时系统没有运行，需要的话请手动补上`)
+    else run(scene, action)
+  }
+
+  /** The tasks of the scenes that are switched on; one may be missing after damage to the disk. */
+  function* activeTasks() {
+    for (const scene of scenes.where('enabled', 1).filter((one) => !one.spaceId || !!spaces.get(one.spaceId)))
+      for (const id of scene.actionIds) {
+        const action = actions.get(id)
+        if (action) yield { scene, action }
       }
+  }
+
+  /** Whatever is wrong with one task, the others are done. */
+  function alone({ id }: SceneAction, deed: () => void) {
+    try {
+      deed()
+    } catch (error) {
+      console.error(`Scene action ${id} cannot be carried out:`, (error as Error).message)
     }
   }
 
-  const timer = setInterval(tick, TICK).unref()
-  api.addHook('onClose', async () => clearInterval(timer))
+  function tick() {
+    const minutes = minutesToLookAt(Date.now() + ahead)
+    const due: { scene: Scene; action: SceneAction; ago: number }[] = []
+    for (const { scene, action } of activeTasks())
+      alone(action, () => {
+        const { type, timer } = action.sceneRule.trigger!
+        if (type === 'device') watch(scene, action)
+        const ago = type === 'timer' ? minutes.findIndex((time) => isDue(timer!, time)) : -1
+        if (ago >= 0) due.push({ scene, action, ago })
+      })
+    // The earliest first: a light that should have gone on and off ends up off.
+    for (const { scene, action, ago } of due.sort((one, other) => other.ago - one.ago))
+      alone(action, () => goOff(scene, action, minutes[ago]!, ago > GRACE))
+  }
+
+  every(TICK, backend, tick)
   bus.on('control-clock', (at) => {
     ahead = at - Date.now()
-    lastMinute = 0
+    looked.add({ id: 'timers', minute: Math.floor(at / MINUTE) - 1 })
     tick()
   })
   bus.on('control-device', tick)
-  bus.on('reset', () => {
-    ahead = 0
-    lastMinute = Math.floor(Date.now() / MINUTE)
-  })
+  bus.on('reset', () => (ahead = 0))
 }

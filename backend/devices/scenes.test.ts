@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { SceneRecord } from '../../app/data/devices/scene'
+import { Store } from '../core/store'
 import { newDevice, valuesOf } from './device-simulation'
 import { AQUARIUM_KEEPER } from './products'
+import { SCENE_ACTIONS } from './scene-records'
 import { holds, isDue } from './scene-runner'
-import { startBackend } from '../testing'
+import { newDataDir, startBackend } from '../testing'
 
 const TANK = 4
 const MAIN_TANK = '1965028713094516737'
@@ -163,6 +165,62 @@ test('the owner reads why a scene could not do its work', async () => {
     templateTitle: '智能场景“晚安”没有完成',
     templateContent: '关灯：设备离线，无法控制',
   })
+})
+
+test('a feeding is made up for within ten minutes and once, whatever the clock does; an older one is told', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-04T07:59:30') })
+  const dataDir = newDataDir()
+  let home = await startBackend(dataDir)
+  let token = (await home.signIn('13800000001')).accessToken
+  const ask = async (path: string, body?: unknown) => (await home.call(`/app-api/${path}`, { token, body })).data
+  const message = {
+    messageType: 'INVOKE_FUNCTION',
+    functionId: 'execute_feeding',
+    inputs: [{ name: 'times', value: 1 }],
+  }
+  const sceneRule = {
+    trigger: { type: 'timer', timer: { cron: '0 0 8 * * ?' } },
+    actions: [{ device: { selectorValues: [{ value: MAIN_TANK }], message } }],
+  }
+  const sceneId = await ask('iot/scene/create', { name: '早餐', spaceId: TANK, enabled: 1 })
+  const [lost, kept] = await Promise.all(
+    ['坏了', '喂食'].map((actionName) => ask('iot/scene/action/create', { actionName, sceneRule })),
+  )
+  for (const id of [lost, kept]) await ask(`iot/scene/bindactions?sceneId=${sceneId}&actionId=${id}`, {})
+
+  const portions = async () => {
+    // The scenes look at the time now.
+    await home.control('device', { id: MAIN_TANK })
+    const values = await ask(`iot/device/instance/${MAIN_TANK}/properties/latest`)
+    return values.find((one: { property: string }) => one.property === 'fed_portions').value
+  }
+  const before = await portions()
+  const restartAt = async (time: string) => {
+    await home.stop()
+    // As after damage to the disk.
+    const store = new Store(dataDir)
+    store.open(SCENE_ACTIONS).remove(lost)
+    await store.close()
+    vi.setSystemTime(new Date(time))
+    home = await startBackend(dataDir)
+    token = (await home.signIn('13800000001')).accessToken
+  }
+  await restartAt('2027-01-04T08:04:00')
+  expect(await portions()).toBe(before + 1)
+  for (const time of ['07:59:50', '08:00:00', '08:01:00']) {
+    vi.setSystemTime(new Date(`2027-01-04T${time}`))
+    expect(await portions()).toBe(before + 1)
+  }
+
+  await restartAt('2027-01-05T08:30:00')
+  expect(await portions()).toBe(before + 1)
+  const { list: notices } = await ask('system/notify-message/my-page?pageNo=1&pageSize=1')
+  expect(notices[0]).toMatchObject({
+    templateTitle: '智能场景“早餐”没有完成',
+    templateContent: '喂食：2027-01-05 08:00 时系统没有运行，需要的话请手动补上',
+  })
+  await home.stop()
+  vi.useRealTimers()
 })
 
 test('scenes are their owner’s; guests neither see nor change them', async () => {

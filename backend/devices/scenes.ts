@@ -25,7 +25,13 @@ export const scenes: Area = (backend) => {
   function recordOf({ owner, actionIds: _, ...scene }: Scene): SceneRecord & { creator: number } {
     return { ...scene, isSystem: false, creator: owner }
   }
-  function actionRecordOf({ owner, sceneRule, isMet: _, ...action }: SceneAction): ActionRecord & { creator: number } {
+  function actionRecordOf({
+    owner,
+    sceneRule,
+    isMet: _,
+    doneFor: __,
+    ...action
+  }: SceneAction): ActionRecord & { creator: number } {
     return { ...action, config: JSON.stringify(sceneRule), creator: owner }
   }
 
@@ -37,6 +43,9 @@ export const scenes: Area = (backend) => {
     const action = actions.get(id)
     return action?.owner === userId ? action : refuse(GONE, '任务不存在或已被删除')
   }
+
+  /** One may be missing after damage to the disk. */
+  const tasksIn = (ids: number[]) => ids.flatMap((id) => actions.get(id) ?? [])
 
   /** What a call says of a scene; what it leaves out stays. */
   function changesIn(userId: number, input: Input): Partial<Scene> {
@@ -60,7 +69,7 @@ export const scenes: Area = (backend) => {
 
   /** A scene that is switched on looks at its conditions afresh; one that was on already does nothing again. */
   function lookAfresh({ enabled, actionIds }: Scene) {
-    if (!enabled) for (const id of actionIds) actions.update(id, { isMet: undefined })
+    if (!enabled) for (const { id } of tasksIn(actionIds)) actions.update(id, { isMet: undefined })
   }
 
   api.get(SCENE.LIST, ({ user, input }) => {
@@ -115,7 +124,7 @@ export const scenes: Area = (backend) => {
 
   api.get(SCENE.GET_ACTIONS, ({ user, input }) => {
     const { actionIds } = ownScene(user.id, input.text('sceneId'))
-    return ok(actionIds.map((id) => actionRecordOf(actions.get(id)!)))
+    return ok(tasksIn(actionIds).map(actionRecordOf))
   })
 
   api.post(SCENE.BIND_ACTION, ({ user, input }) => {
