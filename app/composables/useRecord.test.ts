@@ -27,8 +27,10 @@ test('another choice brings another record, whichever answer comes last', async 
   await nextTick()
   asked[1].answer({ code: 0, data: { name: '小蓝' } })
   await expect.poll(() => pet.data.value?.name).toBe('小蓝')
+  // Nobody waits for an answer that no longer counts.
+  expect(await cat).toBe(true)
   asked[0].answer({ code: 0, data: { name: '年糕' } })
-  expect(await cat).toBe(false)
+  await nextTick()
   expect([asked[1].id, pet.data.value?.name]).toEqual([2, '小蓝'])
 })
 

@@ -39,6 +39,8 @@ export function useRecord<Data>(
   const isRefused = ref(false)
   /** What the user has changed since the newest question, whose answer may not know of it. */
   let changed: Partial<Data> | null = null
+  /** Lets whoever asked last wait for a newer question instead. */
+  let passOn: ((newer: Promise<boolean>) => void) | undefined
 
   const questions = createQuestions({ choice, startOver, forget: clear, failed })
 
@@ -74,8 +76,18 @@ export function useRecord<Data>(
     void refresh()
   }
 
-  /** True when the record came, or there is none to ask for. Never rejects. */
-  async function refresh(): Promise<boolean> {
+  /** True when the record came, or there is none to ask for; of several questions the newest tells. Never rejects. */
+  function refresh(): Promise<boolean> {
+    const passOnLast = passOn
+    const answer = new Promise<boolean>((resolve) => {
+      passOn = resolve
+      void load().then(resolve)
+    })
+    passOnLast?.(answer)
+    return answer
+  }
+
+  async function load(): Promise<boolean> {
     recall()
     changed = null
     isLoading.value = true

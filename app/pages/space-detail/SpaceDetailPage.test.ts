@@ -211,10 +211,12 @@ test.each([
 })
 
 test('a reload for another page tells whether it worked', async () => {
-  const { answers, id } = open()
+  const { answers, comeBack, id } = open()
   await vi.waitFor(() => expect(title()).toBe('鱼缸'))
   emit('reloadPetDetail', { petId: id })
   emit('reloadPetDetail', { spaceId: Number(id) })
+  // The page that changed something closes, and this one asks once more by itself.
+  comeBack()
   await sees('刷新成功')
   answers[CONTENTS] = busy
   emit('reloadPetDetail', { spaceId: id })
