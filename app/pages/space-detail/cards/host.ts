@@ -1,4 +1,4 @@
-import { inject, provide, ref, shallowRef, watch, type InjectionKey, type Ref, type ShallowRef } from 'vue'
+import { inject, provide, ref, watch, type InjectionKey, type Ref } from 'vue'
 import type { CardDevice } from '../device-link/card-device'
 import type { Place } from '../device-link/choices'
 import type { DeviceLink } from '../device-link/device-link'
@@ -10,15 +10,12 @@ export interface CardHost {
   place: () => Place
   /** Counts a successful operation; space and kind of space are filled in. */
   trackOperation(deviceType: string, operationType: string, details?: Record<string, unknown>): void
-  /** When something was last fed on this page, in milliseconds since the epoch; 0 for never. */
-  lastFeedTime: ShallowRef<number>
 }
 
 const CARD_HOST: InjectionKey<CardHost> = Symbol('space page')
 const CARD_DEVICE: InjectionKey<CardDevice> = Symbol('device of a card')
 
-export const provideCardHost = (host: Omit<CardHost, 'lastFeedTime'>): void =>
-  provide(CARD_HOST, { ...host, lastFeedTime: shallowRef(0) })
+export const provideCardHost = (host: CardHost): void => provide(CARD_HOST, host)
 export const provideCardDevice = (device: CardDevice): void => provide(CARD_DEVICE, device)
 
 /** For components below the space page. */

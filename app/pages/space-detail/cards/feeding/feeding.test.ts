@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { tap, unmountAll } from '../../../../testing/mount'
-import { storage } from '../../../../shell/storage'
 import { device, openCard, openHome } from '../../device-link/testing'
 
 afterEach(() => {
@@ -12,12 +11,8 @@ afterEach(() => {
 const FEED = 'POST /app-api/iot/device/instance/a/function/execute_feeding'
 const MINUTE = 60_000
 
-const open = (petId = '', id = 'feeding') =>
-  openCard(
-    id,
-    { feeding_guard_minute: 5, gateway_active: true, pump_gear: 1, pump_on: false },
-    openHome([device('a')], { petId, spaceId: '7' }),
-  )
+const VALUES = { feeding_guard_minute: 5, gateway_active: true, pump_gear: 1, pump_on: false }
+const open = (id = 'feeding') => openCard(id, { ...VALUES })
 
 test('three portions are fed once they are confirmed, and only once', async () => {
   const { answers, calls, shows, showConfirm } = await open()
@@ -67,21 +62,38 @@ test('the protection is a setting of the feeder', async () => {
   ])
 })
 
-test('a pet is left to eat in peace, also when the page was closed meanwhile', async () => {
+test('animals are left to eat in peace, also when the page was closed meanwhile', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const start = Date.now()
-  const feeder = await open('5')
+  const feeder = await open()
   feeder.answers[FEED] = { code: 0, data: [] }
   await tap('立即喂食1份')
   await feeder.shows('喂食成功 1 份')
   unmountAll()
 
   vi.setSystemTime(start + 2.5 * MINUTE)
-  const pump = await open('5', 'pump')
+  const pump = await open('pump')
   await tap('水泵控制')
   await pump.shows('喂食保护中，3分钟后可开启水泵')
   vi.setSystemTime(start + 5.1 * MINUTE)
   await tap('水泵控制')
   await pump.shows('水泵已开启')
-  expect(storage.get('feed_protection_5')).toEqual({ lastFeedTime: expect.any(Number) })
+})
+
+test('of two tanks only the pump of the fed one rests', async () => {
+  const home = openHome([device('a'), device('b')])
+  home.values.b = { ...VALUES }
+  const feeder = await openCard('feeding', VALUES, home)
+  feeder.answers[FEED] = { code: 0, data: [] }
+  await tap('立即喂食1份')
+  await feeder.shows('喂食成功 1 份')
+  unmountAll()
+
+  const pump = await openCard('pump', VALUES, home)
+  await tap('水泵控制')
+  await pump.shows('喂食保护中，5分钟后可开启水泵')
+  await tap('设备b在线')
+  await tap('水泵控制')
+  await pump.shows('水泵已开启')
+  expect(pump.writes()).toEqual([['b', 'pump_on', true]])
 })

@@ -1,34 +1,35 @@
-import { computed } from 'vue'
 import { storage } from '../../../../shell/storage'
+import { PROPERTIES } from '../../device-link/properties'
 import { useCardHost } from '../host'
 
 const MINUTE = 60_000
+const GUARD = 'feeding_guard_minute'
+const keyOf = (feederId: string) => `feed_protection_${feederId}`
 
-/** For some minutes after a feed the pump rests, so that the animals can eat. How many is a setting of the feeder. */
+/**
+ * For some minutes after a feed the pump rests, so that the animals can eat. How many is a setting of the feeder. A
+ * device that feeds rests after its own feeds, any other after those of the space's feeder.
+ */
 export function useFeedProtection() {
-  const { link, place, lastFeedTime } = useCardHost()
-  const { petId } = place()
-  const key = `feed_protection_${petId}`
-  // A pet's page remembers it from visit to visit.
-  if (petId && !lastFeedTime.value) {
-    lastFeedTime.value = storage.get<{ lastFeedTime?: number } | null>(key)?.lastFeedTime ?? 0
+  const { link } = useCardHost()
+
+  function feederOf(deviceId: string): string {
+    const feeder = link.cards.get('feeding')
+    return feeder?.choices.some(({ id }) => id === deviceId) ? deviceId : (feeder?.id ?? '')
   }
 
-  /** Minutes; 0 is off. */
-  const feedProtectionTime = computed(() => link.cards.get('feeding')?.value('feeding_guard_minute') ?? 0)
-
   /** Whole minutes; 0 when nothing is protected. */
-  function getFeedProtectionRemainingTime(): number {
-    const left = feedProtectionTime.value - (Date.now() - lastFeedTime.value) / MINUTE
-    return feedProtectionTime.value && left > 0 ? Math.ceil(left) : 0
+  function getFeedProtectionRemainingTime(deviceId: string): number {
+    const feederId = feederOf(deviceId)
+    const minutes = PROPERTIES[GUARD].read(link.latest(feederId, GUARD))
+    const { lastFeedTime = 0 } = storage.get<{ lastFeedTime?: number } | null>(keyOf(feederId)) ?? {}
+    return Math.ceil(Math.max(0, minutes - (Date.now() - lastFeedTime) / MINUTE))
   }
 
   /** A feed while the protection lasts does not make it longer. */
-  function noteFeed(): void {
-    if (getFeedProtectionRemainingTime()) return
-    lastFeedTime.value = Date.now()
-    if (petId) storage.trySet(key, { lastFeedTime: lastFeedTime.value })
+  function noteFeed(feederId: string): void {
+    if (!getFeedProtectionRemainingTime(feederId)) storage.trySet(keyOf(feederId), { lastFeedTime: Date.now() })
   }
 
-  return { feedProtectionTime, getFeedProtectionRemainingTime, noteFeed }
+  return { getFeedProtectionRemainingTime, noteFeed }
 }
