@@ -4,7 +4,7 @@ import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
 import type { RecordedCall } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
-import { delayed, device, openHome } from './device-link/testing'
+import { delayed, device, FakeSocket, openHome } from './device-link/testing'
 import SpaceDetailPage from './SpaceDetailPage.vue'
 
 beforeEach(() => void saveLoginData({ userId: 1, accessToken: 'a' }))
@@ -36,7 +36,7 @@ function open(query = '', answers: Record<string, unknown> = {}) {
     page.hooks[name].forEach((hook) => hook())
   }
   const comeBack = () => (turn('hide'), turn('show'))
-  return { ...home, id, comeBack }
+  return { ...home, id, turn, comeBack }
 }
 
 const title = () => document.querySelector('h1')?.textContent
@@ -147,24 +147,41 @@ test('a space that was open before begins with what was known', async () => {
   expect(document.querySelectorAll('h1')[1].textContent).toBe('鱼缸')
 })
 
-test('an alarm raised while nobody looked is told on return, once', async () => {
-  const notice = (templateTitle: string, createTime: number) => ({
-    id: createTime,
+test('alarms raised while nobody looked are told on return, each once and as grave as it is', async () => {
+  const events = [
+    { id: 'water_leak', name: '漏水告警', level: 'emergency' },
+    { id: 'over_temperature', name: '水温过高', level: 'warning' },
+  ]
+  const { id, answers, turn } = open('', {
+    [CONTENTS]: living('a'),
+    'GET /app-api/iot/device/instance/a/detail': { code: 0, data: device('a', { productId: 'alarming' }) },
+    'GET /app-api/iot/device/product/alarming': { code: 0, data: { metadata: { properties: [], events } } },
+  })
+  await vi.waitFor(() => FakeSocket.newest.open())
+  const popups = () => [...document.querySelectorAll('.notices article')].map((one) => one.textContent)
+  turn('hide')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  FakeSocket.newest.say('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak', data: { temp: 26 } })
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  const notice = (templateTitle: string, spaceId = id, createTime = Date.now()) => ({
+    id: templateTitle,
     templateType: 1,
     templateTitle,
+    page: `/pagesG/pet-detail/pet-detail?spaceId=${spaceId}`,
     createTime,
   })
-  const { answers, comeBack } = open('', { [CONTENTS]: living('a') })
-  await vi.waitFor(() => expect(document.querySelector('[aria-label="智能场景"]')).not.toBeNull())
   const list = [
-    notice('设备a：水温过高', Date.now() + 60_000),
-    notice('设备a：余粮不足', 1),
-    notice('别的：漏水', Date.now()),
+    notice('设备a：水温过高'),
+    notice('设备a：水温过高'),
+    notice('设备a：漏水告警'),
+    notice('设备a：水温过低', '6'),
+    notice('设备a：余粮不足', id, 1),
+    notice('别的：漏水告警'),
   ]
-  answers['GET /app-api/system/notify-message/my-page'] = { code: 0, data: { list, total: 3 } }
-  comeBack()
-  await sees('[设备a] 水温过高')
-  expect(document.querySelectorAll('.notices article')).toHaveLength(1)
+  answers['GET /app-api/system/notify-message/my-page'] = { code: 0, data: { list, total: 6 } }
+  turn('show')
+  await vi.waitFor(() => expect(popups()).toEqual(['紧急告警[设备a] 漏水告警 | Temp: 26°C', '警告[设备a] 水温过高']))
 })
 
 test('trouble on return leaves the last truth, and an overtaken answer changes nothing', async () => {

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { log } from '../../../shell/log'
+import { onHide, onShow, usePage } from '../../../shell/page'
 import { storage } from '../../../shell/storage'
 import { playSound } from '../../../shell/system'
 import type { Place } from '../device-link/choices'
@@ -15,6 +16,8 @@ interface PopupMessage extends DeviceNotice {
 
 /** ms that a notice stays by itself. */
 const STAY = 6000
+/** More at once would cover the page; the others stand in the notice centre. */
+export const MOST_AT_ONCE = 3
 
 const isEmergency = ({ type }: PopupMessage) => type === 'emergency'
 
@@ -30,6 +33,7 @@ export function usePageNotices(place: () => Place) {
   const unreadMessagesCount = computed(() => messageQueue.value.filter(({ read }) => !read).length)
   /** The message centre is open; nothing until it was open once. */
   const showMessageLogModal = ref<boolean>()
+  const page = usePage()
   const timers = new Set<ReturnType<typeof setTimeout>>()
   let messageIdCounter = 0
 
@@ -53,14 +57,26 @@ export function usePageNotices(place: () => Place) {
     const id = ++messageIdCounter
     setMessageQueue([{ ...notice, id, timestamp: Date.now(), dismissed: false, read: false }, ...messageQueue.value])
     playSound('/static/music/tishiyin.mp3').catch((error) => log('warn', 'space-detail/notices', '提示音', error))
-    // Emergencies that lie above this one have their time first.
-    const turns = notice.type === 'emergency' ? activePopups.value.filter(isEmergency).length : 1
-    const timer = setTimeout(() => {
-      timers.delete(timer)
-      dismissPopup(id)
-    }, STAY * turns)
-    timers.add(timer)
+    if (page?.shown ?? true) startTime(messageQueue.value[0])
   }
+
+  /** Emergencies that lie above this one have their time first. */
+  function startTime(popup: PopupMessage): void {
+    const turns = isEmergency(popup) ? activePopups.value.filter(isEmergency).indexOf(popup) + 1 : 1
+    timers.add(setTimeout(() => dismissPopup(popup.id), STAY * turns))
+  }
+  function stopTime(): void {
+    timers.forEach(clearTimeout)
+    timers.clear()
+  }
+
+  // What pops up while nobody looks waits.
+  onHide(stopTime)
+  onShow(() => {
+    const waiting = activePopups.value
+    waiting.slice(0, MOST_AT_ONCE).forEach(startTime)
+    for (const { id } of waiting.slice(MOST_AT_ONCE)) dismissPopup(id)
+  })
 
   /** Ids begin anew with each visit, so an old notice may have the same. */
   function dismissPopup(id: number): void {
@@ -73,7 +89,7 @@ export function usePageNotices(place: () => Place) {
     if (unreadMessagesCount.value) setMessageQueue(messageQueue.value.map((one) => ({ ...one, read: true })))
   }
 
-  onScopeDispose(() => timers.forEach(clearTimeout))
+  onScopeDispose(stopTime)
 
   return {
     messageQueue,

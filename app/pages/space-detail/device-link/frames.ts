@@ -56,7 +56,7 @@ export function formatEventData(readings: unknown): string {
     .join(', ')
 }
 
-const TITLES = { warning: '警告', emergency: '紧急告警' }
+export const TITLES = { warning: '警告', emergency: '紧急告警' }
 
 const REPEAT_WINDOW = 3000
 const FORGET_AFTER = 10_000
