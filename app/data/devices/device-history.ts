@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { DEVICE } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
 import { succeeded, type ApiResponse } from '../../services/reply'
@@ -27,11 +28,25 @@ export type DataMap = Partial<Record<ReadingKey, ReadingSeries>>
 
 /** The readings as the backend sums them up. */
 export type AggregatedReadings = {
+  /** YYYY-MM-DD, where the devices are. */
+  today?: string
   /** Each a date and time. */
   xAxis?: string[]
   /** Parallel to `xAxis`, such as `temp_avg`. */
   series?: Record<string, (number | null)[] | undefined>
 } & Partial<Record<ReadingKey, Partial<Statistics>>>
+
+// ---- Today --------------------------------------------------------------------------------------------------------
+
+/** What the backend last called today, and what the phone did, which may be in another time zone. */
+const calendars = shallowRef({ home: '', phone: '' })
+
+/** Today where the devices are, as far as that is known. Reactive. */
+export function todayAtHome(): Date {
+  const now = new Date()
+  const { home, phone } = calendars.value
+  return phone === formatDate(now) ? parseTime(home)! : now
+}
 
 // ---- Readings -----------------------------------------------------------------------------------------------------
 
@@ -92,6 +107,7 @@ export async function getReadings(deviceId: string, range: HistoryRange, date: D
     method: 'POST',
     data: { columns: READING_KEYS, reqType: range, reqRang: periodText(range, date) },
   })
+  if (reply.data?.today) calendars.value = { home: reply.data.today, phone: formatDate(new Date()) }
   return { ...reply, data: succeeded(reply) ? readSeries(reply.data ?? {}, range, date) : undefined }
 }
 
