@@ -20,14 +20,14 @@ afterEach(() => {
 })
 
 /** A photo of 300 × 200 px; on a screen 390 px wide the pet on it is 93.6 px square. */
-function open(height = 200) {
+function open(height = 200, tap = () => {}) {
   const host = defineComponent({
     setup() {
       const drag = usePetDrag()
       drag.restorePetPositions([space])
       return () =>
         h('div', { style: `position: absolute; top: 30px; left: 10px; width: 300px; height: ${height}px` }, [
-          h(DraggablePet, { space, picture, drag }),
+          h(DraggablePet, { space, picture, drag, onTap: tap }),
         ])
     },
   })
@@ -44,6 +44,7 @@ function open(height = 200) {
     touch('pointermove', 60 + x, 140 + y)
     await vi.advanceTimersToNextFrame()
     touch('lostpointercapture', 60 + x, 140 + y)
+    touch('click', 60 + x, 140 + y)
     await vi.advanceTimersByTimeAsync(119)
   }
   return { place, dragBy }
@@ -75,4 +76,13 @@ test('a pet placed on a larger photo stays in sight, and moves on from there', a
 test('a stored place that makes no sense is the usual one', () => {
   storage.set(KEY, 'left')
   expect(open().place()).toEqual([20, 80])
+})
+
+test('a tap is told to the host, a drag is not', async () => {
+  const tap = vi.fn()
+  const { dragBy } = open(200, tap)
+  await dragBy(3, -2)
+  expect(tap).toHaveBeenCalledOnce()
+  await dragBy(50, 0)
+  expect(tap).toHaveBeenCalledOnce()
 })
