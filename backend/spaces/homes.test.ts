@@ -132,7 +132,10 @@ test('covers and readings of a space', async () => {
   await space(xiaolin, 'update', { id: TANK, spaceImag: defaultSpaceImg }, 'PUT')
   expect((await get(TANK)).spaceImag).toBe(defaultSpaceImg)
 
-  expect(await get(1)).toMatchObject({ isAllOffline: true, topicProp: [null, null, null] })
+  expect(await get(1)).toMatchObject({
+    isAllOffline: true,
+    topicProp: { length: 3, 0: { value: expect.any(Number), state: 'offline' } },
+  })
   expect(await get(TANK)).toMatchObject({ isAllOffline: false, topicProp: { length: 4 } })
   const { data: id } = await space(xiaolin, 'create', { name: ' 新草缸 ', catatoryId: 1, spaceTemplateId: 12 })
   expect(await get(id)).toMatchObject({ name: '新草缸', isAllOffline: false, topicProp: [] })

@@ -150,28 +150,20 @@ export const spaces: Area = ({ api, store, bus }) => {
   )
 }
 
-/** Of each kind of reading the one of the first device that is online; null where none is. */
-function readingsOf(devices: Device[]) {
-  const found: Record<string, SpaceReading | null> = {}
+/** Of each kind of reading the one of the first device that is online; where none is, what the first of them last said. */
+function readingsOf(devices: Device[]): SpaceReading[] {
+  const found = new Map<string, SpaceReading>()
   for (const device of devices) {
+    const { id: deviceId, state } = device
     const { properties, shown } = productOf(device.productId)!
     const values = valuesOf(device, Date.now())
-    for (const [id, unit] of Object.entries(shown)) {
-      if (found[id]) continue
-      const { name, valueType } = properties.find((one) => one.id === id)!
-      found[id] =
-        device.state === 'online'
-          ? {
-              property: id,
-              propertyName: name,
-              value: values[id],
-              unit,
-              type: valueType.type,
-              state: device.state,
-              deviceId: device.id,
-            }
-          : null
+    for (const [property, unit] of Object.entries(shown)) {
+      const known = found.get(property)
+      if (known && (known.state === 'online' || state !== 'online')) continue
+      const { name: propertyName, valueType } = properties.find((one) => one.id === property)!
+      const value = values[property]
+      found.set(property, { property, propertyName, value, unit, type: valueType.type, state, deviceId })
     }
   }
-  return Object.values(found)
+  return [...found.values()]
 }

@@ -47,7 +47,7 @@ export interface SpaceRecord {
   viewMode?: 'cartoon' | 'real'
   isAllOffline: boolean
   deviceCount?: number
-  /** Every entry is null while all devices are offline; empty without devices. */
+  /** Empty without devices. A device that is offline has its last word, or null for each reading. */
   topicProp: (SpaceReading | null)[]
   createTime: number | string
 }
@@ -112,9 +112,15 @@ export function hasOwnCover({ spaceImag, defaultSpaceImg }: Covers): boolean {
 export const cartoonOf = ({ viewMode, spaceCartoonImag }: Pick<SpaceRecord, 'viewMode' | 'spaceCartoonImag'>): string =>
   viewMode === 'real' ? '' : address(spaceCartoonImag)
 
-/** The latest readings; none while all devices are offline. */
-export const readingsOf = ({ topicProp }: Partial<Pick<SpaceRecord, 'topicProp'>>): SpaceReading[] =>
-  (topicProp ?? []).filter((reading) => !!reading?.property) as SpaceReading[]
+/** The latest readings. */
+export const readingsOf = ({ topicProp, isAllOffline }: Partial<SpaceRecord>): SpaceReading[] =>
+  (topicProp ?? []).flatMap((reading) =>
+    reading?.property ? { ...reading, state: isAllOffline ? 'offline' : reading.state } : [],
+  )
+
+/** Its device is offline and said so before. */
+export const isOld = ({ state }: SpaceReading): boolean =>
+  ['offline', 'notActive'].includes(typeof state === 'object' ? state.value : (state ?? ''))
 
 const isRuntime = ({ propertyName }: SpaceReading) => propertyName === '运行时间'
 

@@ -133,6 +133,10 @@ test.each([['a'], [undefined]])(
     const { values } = open('', { [SPACE]: space({ topicProp }) })
     values.a = { temp: 21.5 }
     await vi.waitFor(() => expect(document.querySelector('dd')?.textContent).toBe('21.5'))
+    // What it last said stays in sight.
+    FakeSocket.newest.open()
+    FakeSocket.newest.say('/device/tank/a/offline', {})
+    await vi.waitFor(() => expect(document.querySelector('.old dd')?.textContent).toBe('21.5'))
   },
 )
 
