@@ -15,20 +15,26 @@ export const firstHome = crop(
   526,
 )
 
-export const firstPets = picture(
-  520,
-  440,
-  rect(0, 0, 520, 440, '#ffeccd'),
-  rect(0, 330, 520, 110, '#f6d3a4'),
+/** Figures in the middle of a wide room: cards as narrow as a thumb and as wide as a tablet show them whole. */
+const inRoom = (wall: string, ground: string, ...figures: string[]) =>
+  picture(
+    1980,
+    440,
+    rect(0, 0, 1980, 440, wall),
+    rect(0, 330, 1980, 110, ground),
+    inset(picture(520, 440, ...figures), 691, -58, 598),
+  )
+
+export const firstPets = inRoom(
+  '#ffeccd',
+  '#f6d3a4',
   standing('dog', 200, 380, 240, { flip: true }),
   standing('cat', 370, 390, 190),
 )
 
-export const firstDevices = picture(
-  520,
-  440,
-  rect(0, 0, 520, 440, '#dbf0f5'),
-  rect(0, 330, 520, 110, '#b6dfe8'),
+export const firstDevices = inRoom(
+  '#dbf0f5',
+  '#b6dfe8',
   shade(190, 384, 130, 20),
   inset(device.feeder, 60, 130, 260),
   shade(390, 384, 80, 14),

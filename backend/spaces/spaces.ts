@@ -15,19 +15,14 @@ export const spaces: Area = ({ api, store, bus }) => {
   const homes = homesOf(store)
   bus.on('account-deleted', homes.forget)
 
-  const devicesIn = (userId: number, space: Space) =>
-    homes
-      .bindingsFor(userId, space)
-      .filter((one) => one.objectType === BINDING.DEVICE)
-      .map((one) => devices.get(one.objectId)!)
-
   /** A space as one user sees it. */
   function recordOf(userId: number, space: Space): SpaceRecord {
     const { id, name, description, catatoryId, spaceTemplateId, spaceCartoonImag, createTime } = space
     const category = categoryOf(catatoryId)!
     const template = templateOf(spaceTemplateId)
     const defaultSpaceImg = template?.cover ?? category.cover
-    const inside = devicesIn(userId, space)
+    const bindings = homes.bindingsFor(userId, space)
+    const inside = bindings.filter((one) => one.objectType === BINDING.DEVICE).map((one) => devices.get(one.objectId)!)
     return {
       id,
       name,
@@ -45,6 +40,7 @@ export const spaces: Area = ({ api, store, bus }) => {
       creator: space.owner,
       isAllOffline: inside.length > 0 && inside.every((device) => device.state !== 'online'),
       deviceCount: inside.length,
+      petCount: bindings.filter((one) => one.objectType === BINDING.PET).length,
       topicProp: readingsOf(inside),
       createTime,
     }

@@ -47,6 +47,8 @@ export interface SpaceRecord {
   viewMode?: 'cartoon' | 'real'
   isAllOffline: boolean
   deviceCount?: number
+  /** Plants included. */
+  petCount?: number
   /** Empty without devices. A device that is offline has its last word, or null for each reading. */
   topicProp: (SpaceReading | null)[]
   createTime: number | string

@@ -8,14 +8,18 @@ test('the words of each step stay on the screen, wherever that leaves them room'
   const { host } = mountPage({
     render: () => [at('guideDiv2', 'bottom'), at('guideDiv3', 'top'), h(GuideLayer, { menu: false })],
   })
+  vi.useFakeTimers({ toFake: ['performance'] })
   const tip = await vi.waitUntil(() => host.querySelector('.tip'))
   for (const [button, words] of [
     ['开始指引', '所有萌宠、设备'],
     ['下一步', '在这里可以查看'],
   ]) {
     await tap(button)
+    // A double tap.
+    await tap([...tip.querySelectorAll('button')].at(-1)!.textContent!)
     await vi.waitFor(() => expect(tip.textContent).toContain(words))
     const { top, bottom } = tip.getBoundingClientRect()
     expect([top >= 0, bottom <= innerHeight]).toEqual([true, true])
+    vi.advanceTimersByTime(500)
   }
 })

@@ -64,7 +64,7 @@ test.each([
 ])('at %i o’clock the greeting is %s', (hour, word) => {
   expect(greet('', hour)).toBe(word)
   expect(greet('六个字的名字', hour)).toBe(`${word}，六个字的名字`)
-  expect(greet('七个字的名字呀', hour)).toBe(`${word}，七个字的名字...`)
+  expect(greet('五个字的名👨‍👩‍👧呀', hour)).toBe(`${word}，五个字的名👨‍👩‍👧...`)
 })
 
 test('the spaces of last time are there before any answer, however many, with what the user has changed since', async () => {

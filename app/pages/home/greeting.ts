@@ -1,3 +1,5 @@
+import { charactersOf } from '../../data/general/characters'
+
 const LONGEST_NAME = 6
 
 /** Hours from which on each word holds. */
@@ -13,5 +15,6 @@ const WORDS: [hour: number, word: string][] = [
 export function greet(name: string, hour = new Date().getHours()): string {
   const word = WORDS.find(([from]) => hour >= from)![1]
   if (!name) return word
-  return `${word}，${name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}...` : name}`
+  const characters = charactersOf(name)
+  return `${word}，${characters.length > LONGEST_NAME ? `${characters.slice(0, LONGEST_NAME).join('')}...` : name}`
 }
