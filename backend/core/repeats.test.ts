@@ -17,9 +17,9 @@ test('a call that is repeated is carried out once, and one that could not be sav
     const { id } = notes.add({ text: 'x'.repeat(body.size) })
     return body.size ? { id } : refuse(400, 'empty')
   })
-  const add = async (key: string, size: number) => {
-    const headers = { 'idempotency-key': key }
-    const { statusCode, body } = await site.inject({ method: 'POST', url: '/notes', headers, payload: { size } })
+  const add = async (key: string, size: number, remoteAddress = '10.0.0.1') => {
+    const call = { method: 'POST', url: '/notes', headers: { 'idempotency-key': key }, remoteAddress } as const
+    const { statusCode, body } = await site.inject({ ...call, payload: { size } })
     return [statusCode, body]
   }
 
@@ -38,5 +38,14 @@ test('a call that is repeated is carried out once, and one that could not be sav
   vi.mocked(database.exec).mockRestore()
   expect((await add('b', 10))[0]).toBe(200)
   expect(notes.all()).toHaveLength(3)
+
+  // Whoever calls very often loses their own oldest answers, and nobody else's.
+  const stranger = '10.0.0.2'
+  const first = await add('0', 1, stranger)
+  for (let key = 1; key <= 100; key++) await add(String(key), 1, stranger)
+  await add('100', 1, stranger)
+  await add('a', 10)
+  expect(notes.all()).toHaveLength(104)
+  expect(await add('0', 1, stranger)).not.toEqual(first)
   await store.close()
 })

@@ -1,20 +1,37 @@
+import { hash } from 'node:crypto'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { Refusal } from './area'
 import { tokenOf } from './door'
 import type { Store } from './store'
 
 const KEPT = 5 * 60_000
+/** Of each user, or of each address without one; the oldest goes. */
+const MOST_ANSWERS = 100
+
+type Answers = Map<string, Promise<unknown>>
 
 /**
  * A browser whose connection breaks sends a call again by itself, though it may have been carried out. A call that
  * brings a key is carried out once; whoever repeats it gets what its handler first returned.
  */
 export function answerRepeats(api: FastifyInstance, store: Store) {
-  const answers = new Map<string, Promise<unknown>>()
+  /** By who has called. They go when nothing has come for a while. */
+  const kept = new Map<string, { answers: Answers; end: NodeJS.Timeout }>()
 
+  function answersFor(caller: string) {
+    let mine = kept.get(caller)
+    if (!mine) {
+      mine = { answers: new Map(), end: setTimeout(() => kept.delete(caller), KEPT).unref() }
+      kept.set(caller, mine)
+    }
+    mine.end.refresh()
+    return mine.answers
+  }
+
+  /** Keys may be long, and many. */
   function nameOf(request: FastifyRequest) {
     const key = request.headers['idempotency-key']
-    return key && [request.method, request.url, tokenOf(request), key].join(' ')
+    return key && hash('sha256', [request.method, request.url, tokenOf(request), key].join(' '), 'base64')
   }
 
   api.addHook('onRoute', (route) => {
@@ -22,6 +39,7 @@ export function answerRepeats(api: FastifyInstance, store: Store) {
     route.handler = function (request, reply) {
       const name = nameOf(request)
       if (!name) return handler.call(this, request, reply)
+      const answers = answersFor(callerOf(request))
       let answer = answers.get(name)
       if (!answer) {
         answer = (async () => {
@@ -32,9 +50,18 @@ export function answerRepeats(api: FastifyInstance, store: Store) {
         answers.set(name, answer)
         // What broke on the way has left nothing behind, and may be tried again.
         answer.catch((error) => error instanceof Refusal || answers.delete(name))
-        setTimeout(() => answers.delete(name), KEPT).unref()
+        if (answers.size > MOST_ANSWERS) answers.delete(answers.keys().next().value!)
       }
       return answer
     }
   })
+}
+
+/** A user's many sign-ins count as one. */
+function callerOf(request: FastifyRequest): string {
+  try {
+    return `user ${request.user.id}`
+  } catch {
+    return request.ip
+  }
 }
