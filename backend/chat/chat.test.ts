@@ -28,6 +28,7 @@ async function connect(from = backend, as = token) {
   await vi.waitFor(() => expect(frames.map(({ type }) => type)).toEqual(['points_update']))
   return {
     frames,
+    socket,
     close: () => socket.close(),
     write: (conversationId: unknown, clientMessageId: string, content: string) =>
       socket.send(JSON.stringify({ type: 'chat_message', data: { conversationId, clientMessageId, content } })),
@@ -125,6 +126,24 @@ test('the list tells what is new, and obeys its user alone', async () => {
   expect((await post(CONVERSATIONS, { petId: NIANGAO, conversationType: 'SINGLE' }, other)).code).toBe(404)
   await backend.call(`${CONVERSATIONS}/${single}`, { method: 'DELETE', token })
   expect(await rowOf(single)).toBeUndefined()
+})
+
+test('of eleven phones the first is let go, and later whichever reads nothing while much is said', async () => {
+  const id = await startWith(NIANGAO)
+  const phones: Awaited<ReturnType<typeof connect>>[] = []
+  for (let count = 0; count < 11; count++) phones.push(await connect())
+  const openOnes = () => phones.map(({ socket }) => socket.readyState === WebSocket.OPEN)
+  await vi.waitFor(() => expect(openOnes()).toEqual([false, ...Array(10).fill(true)]))
+
+  const [, deaf, talker] = phones
+  deaf!.socket.pause()
+  const isGone = new Promise((resolve) => deaf!.socket.on('close', resolve))
+  for (let count = 0; count < 1000; count++) talker!.write(id, 'local_1', '喵'.repeat(5000))
+  await vi.waitFor(() => expect(talker!.frames.length).toBeGreaterThan(1000), 10_000)
+  deaf!.socket.resume()
+  await isGone
+  expect(openOnes().filter(Boolean)).toHaveLength(9)
+  for (const { close } of phones) close()
 })
 
 test('speech becomes text only where somebody can tell what was said', async () => {

@@ -1,33 +1,26 @@
-import type { WebSocket } from '@fastify/websocket'
 import type { IncomingFrame } from '../../app/data/chat/frames'
+import { openSockets, sendFrame } from '../core/sockets'
 import type { Store } from '../core/store'
 
 /** The phones on which a user is connected just now. */
 export function openConnections(store: Store) {
-  const sockets = new Map<number, Set<WebSocket>>()
+  const { add, of, users } = openSockets()
 
   return {
-    add(userId: number, socket: WebSocket) {
-      const mine = sockets.get(userId) ?? new Set()
-      sockets.set(userId, mine.add(socket))
-      socket.on('close', () => {
-        mine.delete(socket)
-        if (!mine.size) sockets.delete(userId)
-      })
-    },
+    add,
+    users,
 
     /** Sends once all that was changed by now is on disk: nobody hears of what was not saved. */
     send(userId: number, ...frames: IncomingFrame[]) {
       const sendNow = () => {
-        for (const socket of sockets.get(userId) ?? []) for (const frame of frames) socket.send(JSON.stringify(frame))
+        for (const frame of frames.map((one) => JSON.stringify(one)))
+          for (const socket of of(userId)) sendFrame(socket, frame)
       }
       store.saved().then(sendNow, () => {})
     },
 
-    users: () => [...sockets.keys()],
-
     close(userId: number) {
-      for (const socket of sockets.get(userId) ?? []) socket.close()
+      for (const socket of of(userId)) socket.close()
     },
   }
 }

@@ -4,12 +4,16 @@ import { type Backend, ok, open } from '../core/area'
 import { type Values, valuesOf } from './device-simulation'
 import { type Device, DEVICES, homesOf } from '../spaces/homes'
 import { tokenOf } from '../core/door'
+import { openSockets, sendFrame } from '../core/sockets'
 import { newToken, POLICY_VIOLATION, sessionsOf } from '../users/sessions'
 import { every } from '../core/every'
 import { defineTable } from '../core/store'
 
 const TOKEN_LIFETIME = 60_000
 const TICK = 1000
+/** Of one websocket: more than a page with the largest home has. */
+const MOST_TOPICS = 1000
+const LONGEST_TOPIC = 200
 
 /** A token opens one kind of door for a short time: it stands in an address. */
 const SOCKET_TOKENS = defineTable<{ id: string; userId: number; signIn?: string; expiresAt: number }>(
@@ -38,10 +42,12 @@ export function openDeviceSocket(backend: Backend) {
   const devices = store.open(DEVICES)
   const homes = homesOf(store)
   const sessions = sessionsOf(store)
+  const sockets = openSockets()
   /** Who listens to a device, by its id. */
   const listeners = new Map<string, Set<Listener>>()
 
   function listen(listener: Listener, topic: string) {
+    if (topic.length > LONGEST_TOPIC || listener.topics.size >= MOST_TOPICS) return
     const id = deviceIdIn(topic)
     listener.topics.add(topic)
     listeners.set(id, (listeners.get(id) ?? new Set()).add(listener))
@@ -65,6 +71,7 @@ export function openDeviceSocket(backend: Backend) {
     const token = tokens.get(params.token)
     if (!token || token.expiresAt < Date.now()) return socket.close(POLICY_VIOLATION, 'unknown token')
     const listener: Listener = { socket, userId: token.userId, topics: new Set() }
+    sockets.add(token.userId, socket)
     sessions.closeAfter(token.signIn, socket)
     socket.on('close', () => listener.topics.forEach((topic) => leave(listener, topic)))
     socket.on('message', (text) => {
@@ -78,7 +85,8 @@ export function openDeviceSocket(backend: Backend) {
   function send(device: Device, payload: unknown, ...topics: string[]) {
     for (const { socket, userId, topics: subscribed } of listeners.get(device.id) ?? []) {
       const wanted = [...subscribed].some((one) => topics.some((topic) => covers(one, topic)))
-      if (wanted && homes.findDevice(userId, device.id)) socket.send(JSON.stringify({ topic: topics[0], payload }))
+      if (wanted && homes.findDevice(userId, device.id))
+        sendFrame(socket, JSON.stringify({ topic: topics[0], payload }))
     }
   }
 
