@@ -6,7 +6,7 @@ import { type Area, ok, type PicturePlan, refuse, route } from '../core/area'
 import { addressOfFile, keepFile, pathOfFile } from '../core/files'
 import { defineTable } from '../core/store'
 import { drawCartoon } from './cartoon'
-import { receivePhoto } from './photo'
+import { readPhoto, receivePhoto } from './photo'
 
 /** A photo that becomes a cartoon. */
 interface PictureTask {
@@ -58,7 +58,7 @@ export const pictureTasks: Area = ({ api, store, bus, dataDir }) => {
   for (const task of tasks.filter(({ status }) => status === 'RUNNING')) void work(task)
 
   api.post(PET_SPACE.ASYNC_IMG2IMG, async (request) => {
-    const photo = await keepFile(dataDir, await receivePhoto(request), 'jpg')
+    const photo = await keepFile(dataDir, await readPhoto(await receivePhoto(request)), 'jpg')
     const readyAt = Date.now() + (plan.time ?? TIME)
     const task = tasks.add({ owner: request.user.id, status: 'RUNNING', photo, readyAt })
     void work(task)

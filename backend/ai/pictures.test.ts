@@ -1,3 +1,4 @@
+import { request } from 'node:http'
 import sharp from 'sharp'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { newDataDir, startBackend } from '../testing'
@@ -66,6 +67,19 @@ test('a file that is no readable picture is refused at once; a failure is told w
   expect((await look(id)).data).toMatchObject({ status: 'FAIL', errorMessage: '画师休息了' })
 })
 
+const plain = (side: number) => sharp({ create: { width: side, height: side, channels: 3, background: '#d03020' } })
+
+test.each([
+  ['a drawing', () => Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect /></svg>')],
+  ['an AVIF', () => plain(9).avif().toBuffer()],
+  ['a few kB that unfold into 64 million pixels', () => plain(8000).toColourspace('b-w').png().toBuffer()],
+])('%s is not even read: a small one can take all memory, or minutes', async (_, draw) => {
+  const file = await draw()
+  const headers = { authorization: tokens.owner }
+  for (const path of [START, AGENT]) expect((await send(path, file, headers)).msg).toMatch('无法读取这张照片')
+  expect((await send('/app-api/infra/file/upload', file, headers)).msg).toMatch('图片打不开')
+})
+
 test('other sites may ask for stickers and for nothing else, one at a time and not with large files', async () => {
   const foreign = { origin: 'https://other.example', 'sec-fetch-site': 'cross-site' }
   const photo = await photoOf('#d03020')
@@ -79,4 +93,18 @@ test('other sites may ask for stickers and for nothing else, one at a time and n
 
   expect((await send(AGENT, new Uint8Array(10 * MB + 1), foreign)).msg).toBe('图片大小不能超过 10MB')
   expect((await send(START, photo, { ...foreign, authorization: tokens.owner })).code).toBe(403)
+})
+
+test('a photo that never comes whole keeps nobody from stickers, but nobody has more than three on the way', async () => {
+  const photo = await photoOf('#d03020')
+  const headers = { 'content-type': 'multipart/form-data; boundary=x', 'content-length': 5000 }
+  const slow = Array.from({ length: 3 }, () => {
+    const call = request(`${backend.url}/api${AGENT}`, { method: 'POST', headers }).on('error', () => {})
+    call.write('--x\r\nContent-Disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nthe beginning of it')
+    return call
+  })
+  await expect.poll(async () => (await send(AGENT, photo)).msg).toBe('之前的照片还在上传，请稍后再试')
+  slow[0]!.destroy()
+  await expect.poll(async () => (await send(AGENT, photo)).code).toBe(0)
+  for (const call of slow) call.destroy()
 })

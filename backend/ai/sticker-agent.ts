@@ -3,7 +3,7 @@ import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, NOT_POSSIBLE, ok, type PicturePlan, refuse } from '../core/area'
 import { every } from '../core/every'
 import { addressOfFile, keepFile, pathOfFile } from '../core/files'
-import { receivePhoto } from './photo'
+import { readPhoto, receivePhoto } from './photo'
 import { makeStickers, type Sticker } from './stickers'
 
 const MB = 1024 * 1024
@@ -31,7 +31,7 @@ export const stickerAgent: Area = async ({ api, bus, dataDir }) => {
   bus.on('reset', () => (plan = {}))
 
   api.post(PET_SPACE.MEME_GENERATE, async (request) => {
-    const stickers = await makeStickers(await receivePhoto(request))
+    const stickers = await makeStickers(await readPhoto(await receivePhoto(request)))
     const names = await Promise.all(stickers.map(({ picture }) => keepFile(dataDir, picture, 'jpg')))
     return ok(names.map((name) => addressOfFile(request, name)))
   })
@@ -51,10 +51,11 @@ export const stickerAgent: Area = async ({ api, bus, dataDir }) => {
   let isBusy = false
   api.post(PET_SPACE.MEME_TEXT, { config: { open: true, fromAnywhere: true } }, async (request, reply) => {
     reply.header('Access-Control-Allow-Origin', '*')
+    const file = await receivePhoto(request, 10 * MB)
     if (isBusy) refuse(NOT_POSSIBLE, '正在为别人生成，请稍后再试')
     isBusy = true
     try {
-      const stickers = await makeStickers(await receivePhoto(request, 10 * MB))
+      const stickers = await makeStickers(await readPhoto(file))
       const shown = stickers.map(async ({ title, text, picture }): Promise<Shown> => {
         const name = await keepFile(dataDir, picture, 'jpg', FOR_GUESTS)
         return { title, text, url: addressOfFile(request, name) }

@@ -14,6 +14,15 @@ export function tokenOf(request: FastifyRequest) {
   return String(header).replace(/^Bearer\s+/i, '')
 }
 
+/** Whoever may take a share of what there is for all: a user, however often signed in, else the address of a phone. */
+export function callerOf(request: FastifyRequest): string {
+  try {
+    return `user ${request.user.id}`
+  } catch {
+    return request.ip
+  }
+}
+
 /** Where the pages of the app come from in its packages for phones: Android's, iOS's. */
 const PACKAGED = ['https://localhost', 'capacitor://localhost']
 

@@ -1,7 +1,7 @@
 import { hash } from 'node:crypto'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { Refusal } from './area'
-import { tokenOf } from './door'
+import { callerOf, tokenOf } from './door'
 import type { Store } from './store'
 
 const KEPT = 5 * 60_000
@@ -55,13 +55,4 @@ export function answerRepeats(api: FastifyInstance, store: Store) {
       return answer
     }
   })
-}
-
-/** A user's many sign-ins count as one. */
-function callerOf(request: FastifyRequest): string {
-  try {
-    return `user ${request.user.id}`
-  } catch {
-    return request.ip
-  }
 }
