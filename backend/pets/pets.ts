@@ -99,14 +99,9 @@ export const pets: Area = ({ api, store, bus }) => {
 
   /** Takes its time; a pet whose picture was under way when the backend stopped gets it after the next start. */
   function drawCartoon(pet: Pet) {
-    const { id } = pet
     const finish = () => {
-      if (all.get(id)?.cartoonStatus !== CARTOON.DRAWING) return
-      const cartoonImg = likenessOf(pet)
-      all.update(id, { cartoonStatus: CARTOON.DRAWN, cartoonImg })
-      // An empty room has somebody to show now.
-      const space = spaces.get(homes.spaceIdOf(BINDING.PET, id))
-      if (space && !space.spaceCartoonImag) spaces.update(space.id, { spaceCartoonImag: cartoonImg })
+      if (all.get(pet.id)?.cartoonStatus !== CARTOON.DRAWING) return
+      all.update(pet.id, { cartoonStatus: CARTOON.DRAWN, cartoonImg: likenessOf(pet) })
     }
     setTimeout(finish, 6000).unref()
   }

@@ -3,21 +3,28 @@ import type { SpaceReading, SpaceRecord } from '../../app/data/spaces/space'
 import { PET } from '../../app/services/endpoints/pets'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route } from '../core/area'
-import { categoryOf, suits, templateOf, templatesFor } from '../pets/categories'
+import { categoryOf, likenessOf, suits, templateOf, templatesFor } from '../pets/categories'
 import { valuesOf } from '../devices/device-simulation'
-import { type Device, DEVICES, homesOf, type Space, SPACES } from './homes'
+import { type Binding, type Device, DEVICES, homesOf, PETS, type Space, SPACES } from './homes'
 import { productOf } from '../devices/products'
 
 /** Habitats: a tank, a terrarium, a cage, a balcony, with the animals, plants and devices in them. */
 export const spaces: Area = ({ api, store, bus }) => {
   const all = store.open(SPACES)
+  const pets = store.open(PETS)
   const devices = store.open(DEVICES)
   const homes = homesOf(store)
   bus.on('account-deleted', homes.forget)
 
+  /** Who is to be seen in a space for which nobody has chosen: the first that lives there. */
+  function residentIn(inside: Binding[]): string {
+    const pet = pets.get(inside.find((one) => one.objectType === BINDING.PET)?.objectId ?? '')
+    return pet ? pet.cartoonImg || likenessOf(pet) : ''
+  }
+
   /** A space as one user sees it. */
   function recordOf(userId: number, space: Space): SpaceRecord {
-    const { id, name, description, catatoryId, spaceTemplateId, spaceCartoonImag, createTime } = space
+    const { id, name, description, catatoryId, spaceTemplateId, createTime } = space
     const category = categoryOf(catatoryId)!
     const template = templateOf(spaceTemplateId)
     const defaultSpaceImg = template?.cover ?? category.cover
@@ -34,7 +41,7 @@ export const spaces: Area = ({ api, store, bus }) => {
       spaceTemplateName: template?.name,
       spaceImag: space.spaceImag || defaultSpaceImg,
       defaultSpaceImg,
-      spaceCartoonImag,
+      spaceCartoonImag: space.spaceCartoonImag || residentIn(bindings),
       isFavorite: space.favouriteOf.includes(userId) ? 1 : 0,
       isInvited: space.owner !== userId,
       creator: space.owner,

@@ -4,7 +4,7 @@ import { messageOf, succeeded } from '../../services/reply'
 const PLANT = 2
 
 /** The backend's own record of a breed; several kinds may have one of that name. */
-async function findBreed(kind: string, name: string): Promise<VarietyRecord> {
+export async function findBreed(kind: string, name: string): Promise<VarietyRecord> {
   const reply = await getPetVarietyPage({ pageNo: 1, pageSize: 100, name })
   if (!succeeded(reply)) throw new Error(messageOf(reply, '添加失败'))
   const called = (reply.data?.list ?? []).filter((breed) => breed.name === name)
