@@ -1,6 +1,10 @@
+const kindOf = (file: Blob) => file.slice(4, 12).text()
+
 /** Whether a file has the format in which many phones keep their photos, and which few browsers can show. */
-export const isHeic = async (file: Blob): Promise<boolean> =>
-  /^ftyp(hei|hev|mif1|msf1)/.test(await file.slice(4, 12).text())
+export const isHeic = async (file: Blob): Promise<boolean> => /^ftyp(hei|hev|mif1|msf1)/.test(await kindOf(file))
+
+/** Pictures from web pages often have this format, under any name. The backend reads none. */
+export const isAvif = async (file: Blob): Promise<boolean> => /^ftypavi[fs]/.test(await kindOf(file))
 
 /** Milliseconds: a large photo takes an old phone ten seconds, and what reads it has to come first. */
 const PATIENCE = 60_000

@@ -111,7 +111,7 @@ export async function upload({ filePath, name, formData, prepare, ...call }: Upl
 function fileName(path: string, type: string): string {
   const given = path.split(/[/?#]/).findLast(Boolean) ?? 'file'
   // What was made a JPEG on the way is called one.
-  const name = type === 'image/jpeg' ? given.replace(/\.hei[cf]$/i, '.jpg') : given
+  const name = type === 'image/jpeg' ? given.replace(/\.(hei[cf]|avif)$/i, '.jpg') : given
   const ending = type.split('/')[1]?.replace('jpeg', 'jpg').replace('quicktime', 'mov')
   return /\.\w+$/.test(name) || !ending ? name : `${name}.${ending}`
 }

@@ -1,5 +1,5 @@
 import { pathFor, readFile } from './files'
-import { isHeic, openHeic } from './heic'
+import { isAvif, isHeic, openHeic } from './heic'
 import { simulatedPhone } from './simulated-phone'
 
 export type MediaSource = 'album' | 'camera'
@@ -66,7 +66,7 @@ export const openPicture = (file: Blob): Promise<ImageBitmap> =>
  * stays as it is.
  */
 export async function compress(file: Blob): Promise<Blob> {
-  const isUnusual = await isHeic(file)
+  const isUnusual = (await isHeic(file)) || (await isAvif(file))
   if (!isUnusual && (file.size <= SMALL_ENOUGH || !/jpe?g|png|webp/.test(file.type))) return file
   try {
     const picture = await openPicture(file)
