@@ -20,6 +20,7 @@ import {
 import { appIcon, fullBleedIcon, welcome } from './logo'
 import { goods, offer } from './goods'
 import { species } from './species'
+import { guideCovers } from './species/at-home'
 import { moments } from './moments'
 import { balcony } from './scenes/balcony'
 import { bloomingDay, meadow, quietMorning, springPond, summerPond } from './scenes/garden'
@@ -399,6 +400,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   // Saved pets of earlier versions still name these.
   ...coats,
   ...species,
+  ...guideCovers,
   ...cutouts('plant', {
     'money-tree': 'potted-plant',
     cactus: 'cactus',

@@ -6,6 +6,7 @@ import {
   floating,
   group,
   oval,
+  over,
   pebbles,
   picture,
   rect,
@@ -98,6 +99,14 @@ export const meadow = picture(
   cherryTree(170, 560, 440),
   shape('M0 570Q400 500 800 560T1200 540V690H0Z', 'url(#grass)'),
   flowers(20, 1180, 600, 680, 34, 13),
+)
+
+/** The same with a pond in the grass. */
+export const pondInTheMeadow = over(
+  meadow,
+  oval(600, 606, 500, 96, '#cfe6b4'),
+  oval(600, 604, 476, 82, 'url(#water)'),
+  stroke('M250 590q60 -22 130 -24M820 650q90 -8 150 -34', '#ffffff88', 6),
 )
 
 /** A day over a pond that shows its water: the app's animals and plants in one tall picture. */

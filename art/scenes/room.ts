@@ -143,8 +143,8 @@ export const cage = picture(
   rect(0, 636, W, 10, '#ffffff44'),
 )
 
-/** A light bird cage with perches and a swing. */
-export const birdCage = picture(
+/** A light bird cage that still waits for its perches. */
+export const bareBirdCage = picture(
   W,
   H,
   rect(0, 0, W, H, 'url(#sky)'),
@@ -158,6 +158,17 @@ export const birdCage = picture(
   ),
   stroke('M150 300H1050', '#ffffff', 9),
   disc(600, 34, 18, 'none', 'stroke="#d6a974" stroke-width="9"'),
+  rect(110, 600, 980, 60, 'url(#palewood)', 26),
+  rect(110, 600, 980, 14, '#ffffff66', 7),
+  shade(330, 600, 70, 8),
+  shape('M262 556H398L384 594Q382 600 374 600H286Q278 600 276 594Z', 'url(#whitepot)'),
+  oval(330, 556, 68, 12, '#e9b568'),
+  shape('M822 556H958L944 594Q942 600 934 600H846Q838 600 836 594Z', 'url(#whitepot)'),
+  oval(890, 556, 68, 12, '#7fd0e6'),
+)
+
+export const birdCage = over(
+  bareBirdCage,
   stroke('M500 82V330M700 82V330', '#d6a974', 6),
   rect(470, 322, 260, 22, 'url(#wood)', 11),
   stroke('M170 470C320 452 420 476 560 452', 'url(#bark)', 26),
@@ -166,13 +177,6 @@ export const birdCage = picture(
   shape('M300 458q-12 -40 -52 -46q6 40 52 46Z', 'url(#freshleaf)'),
   stroke('M1040 430C940 420 880 436 800 420', 'url(#bark)', 24),
   shape('M880 424q10 -42 54 -44q-8 42 -54 44Z', 'url(#leaf)'),
-  rect(110, 600, 980, 60, 'url(#palewood)', 26),
-  rect(110, 600, 980, 14, '#ffffff66', 7),
-  shade(330, 600, 70, 8),
-  shape('M262 556H398L384 594Q382 600 374 600H286Q278 600 276 594Z', 'url(#whitepot)'),
-  oval(330, 556, 68, 12, '#e9b568'),
-  shape('M822 556H958L944 594Q942 600 934 600H846Q838 600 836 594Z', 'url(#whitepot)'),
-  oval(890, 556, 68, 12, '#7fd0e6'),
 )
 
 /** A living room for pets without a home of their own in the app. */

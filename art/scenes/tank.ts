@@ -97,3 +97,48 @@ export const plantedTank = picture(
   ),
   bubbles(860, 260),
 )
+
+const anemone = (x: number, y: number, size: number) =>
+  shade(x, y, size * 0.7, size * 0.12) +
+  scatter(26, 5, (r, i) => {
+    const lean = (i / 25 - 0.5) * 2
+    const height = size * (0.75 + r() * 0.3) * (1 - Math.abs(lean) * 0.35)
+    const [foot, tip] = [x + lean * size * 0.45, x + lean * size * 0.95]
+    return (
+      stroke(`M${foot} ${y}Q${foot} ${y - height * 0.6} ${tip} ${y - height}`, i % 2 ? '#e58fae' : '#f2b3c6', 22) +
+      disc(tip, y - height, 12, '#fbe3ea')
+    )
+  })
+
+const coral = (x: number, y: number, size: number, colour: string) =>
+  [
+    [-0.5, 0.8],
+    [-0.18, 1],
+    [0.14, 0.92],
+    [0.46, 0.7],
+  ]
+    .map(([lean, height]) =>
+      stroke(
+        `M${x} ${y}Q${x + lean! * size * 0.2} ${y - size * 0.5} ${x + lean! * size} ${y - size * height!}`,
+        colour,
+        size * 0.13,
+      ),
+    )
+    .join('')
+
+/** Salt water: a stony reef with corals and an anemone. */
+export const reef = picture(
+  W,
+  H,
+  rect(0, 0, W, H, 'url(#water)'),
+  beams,
+  group('opacity=".35"', coral(300, 610, 300, '#257f80'), coral(920, 610, 340, '#1d6f74')),
+  ground('url(#sand)'),
+  pebbles(46, W, 610, 74),
+  stones,
+  coral(130, 620, 260, '#f0a176'),
+  coral(1010, 620, 300, '#b79be0'),
+  coral(1110, 632, 180, '#ffd08a'),
+  anemone(620, 650, 230),
+  bubbles(860, 250),
+)

@@ -284,3 +284,6 @@ export const BREEDS: Record<number, string> = {
 
 /** Where a breed's portrait lies, by its English name. */
 export const portraitOf = (enName: string) => `sample/breed/${enName.toLowerCase().replace(/[^a-z]+/g, '-')}.png`
+
+/** Where the wide picture above its guide lies: the portrait in the home of its kind. */
+export const guideCoverOf = (enName: string) => portraitOf(enName).replace(/breed(.*)png$/, 'guide$1jpg')
