@@ -111,6 +111,8 @@ export interface BreedRow {
   label: string
   text?: string
   words?: string[]
+  /** These words name what is not to be done. */
+  isWarning?: boolean
   pictures?: string[]
 }
 
@@ -173,7 +175,8 @@ function rowOf(item: KnowledgeField): BreedRow {
   const pictures = isPicture(item) ? picturesIn(item.value) : []
   if (pictures.length) return { label, pictures: pictures.map($staticUrl) }
   const words = listIn(item.value)
-  return words.length ? { label, words } : { label, text: String(item.value) }
+  const isWarning = /^[不禁]/.test(label)
+  return words.length ? { label, words, isWarning } : { label, text: String(item.value) }
 }
 
 /** A single field is a group without heading. */
