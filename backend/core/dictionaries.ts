@@ -26,7 +26,7 @@ const content: Record<string, DictItem[]> = {
   opinion_feedback_status: [item(0, '待处理'), item(1, '处理中'), item(2, '已解决'), item(3, '已关闭')],
   share_status: [item(0, '已失效'), item(1, '已接受'), item(2, '已拒绝'), item(3, '待接受')],
   znjh_pet_catatory: [item(1, '动物'), item(2, '植物')],
-  pet_catatory_outline: [item(1, '水族'), item(2, '爬宠'), item(3, '小宠'), item(4, '鸟类'), item(5, '绿植')],
+  pet_catatory_outline: [item(1, '水族'), item(2, '爬宠'), item(3, '猫狗小宠'), item(4, '鸟类'), item(5, '绿植')],
 }
 
 export const dictionaries: Area = ({ api }) => {
