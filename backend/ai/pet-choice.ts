@@ -1,6 +1,6 @@
 import type { GivenAnswers, PetAdvice } from '../../app/data/ai/survey'
 import { varietyCalled } from '../pets/categories'
-import { CANDIDATES } from './candidates'
+import { type Candidate, readCandidates } from './candidates'
 import { blanks, choice, type Questionnaire } from './questionnaire'
 
 /** What an animal needs is counted in the same four steps. */
@@ -77,7 +77,7 @@ const LONGEST_NAME = 20
 const MOST_OF_A_KIND = 2
 
 /** What speaks for and against an animal in somebody's life. */
-function compare({ name, needs, gives, bothers, about }: (typeof CANDIDATES)[number], answers: GivenAnswers) {
+function compare({ name, needs, gives, bothers, about }: Candidate, answers: GivenAnswers) {
   const breed = varietyCalled(name)!
   const means = MEANS.flatMap(({ asked, fits, lacks }, place) =>
     asked.chosenIn(answers).map(({ text, meaning }) => {
@@ -139,9 +139,10 @@ function reasonOf({ about, enough, lacking, granted, missed, trouble, longedFor 
     .join('')
 }
 
-function advise(answers: GivenAnswers): PetAdvice[] {
+async function advise(answers: GivenAnswers): Promise<PetAdvice[]> {
   const [, petName] = ownWords.typedIn(answers)
-  const ranking = CANDIDATES.map((one) => compare(one, answers))
+  const ranking = (await readCandidates())
+    .map((one) => compare(one, answers))
     .map((one) => ({ ...one, score: scoreOf(one) }))
     .sort((a, b) => b.score - a.score)
   const best = ranking.filter(({ breed }, place) => {
@@ -165,5 +166,5 @@ export const petChoice: Questionnaire = {
     description: '聊聊你的生活，我来看看哪只小动物适合你。',
     children: [home, time, money, experience, wishes, household, dislike, ownWords].map(({ question }) => question),
   },
-  evaluate: (answers) => ({ advice: advise(answers) }),
+  evaluate: async (answers) => ({ advice: await advise(answers) }),
 }

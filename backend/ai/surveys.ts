@@ -29,10 +29,10 @@ export const surveys: Area = ({ api, store }) => {
   /** The survey service stands behind the backend and looks at the user's token once more. */
   const answered =
     <Data>(answer: (request: FastifyRequest) => Data) =>
-    (request: FastifyRequest) => {
+    async (request: FastifyRequest) => {
       const { user, input } = request
       if (sessions.userOf(input.text('token'))?.id !== user.id) refuse(NOT_POSSIBLE, '登录信息已更新，请重试')
-      return ok(answer(request))
+      return ok(await answer(request))
     }
 
   api.get(

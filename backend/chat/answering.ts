@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { IncomingFrame } from '../../app/data/chat/frames'
 import type { AnswerPlan, Backend } from '../core/area'
 import { defineTable } from '../core/store'
+import { guidesRead } from '../pets/guides'
 import { chatPointsOf } from './chat-points'
 import { answersTo } from './companions/companion'
 import type { Connections } from './connections'
@@ -73,6 +74,7 @@ export function answering({ api, store, bus }: Backend, connections: Connections
     const plan = plans.shift() ?? {}
     if (plan.never) return
     await wait(plan.delay ?? THINKING, undefined, { ref: false })
+    await guidesRead()
     if (isClosed) return
     const answers = store.run(() => settle(question, plan))
     await store.saved()

@@ -5,7 +5,7 @@ import { DEVICE_LOGS } from '../../devices/device-logs'
 import { type Values, valuesOf } from '../../devices/device-simulation'
 import { varietyOf } from '../../pets/categories'
 import { type KeptRecord, RECORDS } from '../../pets/growth'
-import { BREED_TEXTS } from '../../pets/knowledge-texts'
+import { guideTo } from '../../pets/guides'
 import { type Device, DEVICES, homesOf, type Pet, PETS } from '../../spaces/homes'
 import { ACCOUNTS } from '../../users/accounts'
 
@@ -140,16 +140,16 @@ function recordFacts({ birthday, sex, weight, neuteredDate, foodBrand, fields = 
 
 /** What the handbook says about its breed. */
 function breedFacts({ varietyId }: Pet): Facts {
-  const told = varietyId ? BREED_TEXTS[varietyId]?.facts : undefined
+  const { facts = {}, origin } = guideTo(varietyId) ?? {}
   return {
     breed: varietyOf(varietyId)?.name,
-    breedWarmth: told?.水温 ?? told?.温度 ?? told?.热区,
-    breedHumidity: told?.湿度,
-    breedWeight: told?.体重,
-    breedLife: told?.寿命,
-    breedLight: told?.光照,
-    breedWater: told?.浇水,
-    breedOrigin: told?.原产地,
+    breedWarmth: facts.水温 ?? facts.适温,
+    breedHumidity: facts.湿度,
+    breedWeight: facts.体重,
+    breedLife: facts.寿命,
+    breedLight: facts.光照,
+    breedWater: facts.浇水,
+    breedOrigin: origin,
   }
 }
 

@@ -182,7 +182,7 @@ TDS现在是{tdsFine}，在你设的{tdsRange}之间。
 export const PLANT_FACTS = readLines(`
 ## water drink food
 你写的是每{waterDays}天浇一次，先用手指探一下土，干到一指深再浇。
-我这个品种的浇法是{breedWater}。
+我这个品种大约{breedWater}浇一次。
 我的盆径是{potSize}厘米，浇到盆底出水就够了。
 档案里没有写多久浇一次，那就听土的：干了再说。
 叶子会告诉你：软下来是渴了，发黄多半是喝多了。
@@ -281,7 +281,6 @@ export const WATER_PLANT_FACTS = {
   ...readLines(`
 ## water drink food
 你写的是每{waterDays}天添一次水，水面低了就提前。
-我这个品种的浇法是{breedWater}。
 水面低了就添一点，别等泥露出来。
 添水用放了一天的自来水就好，贴着盆边慢慢倒。
 `),

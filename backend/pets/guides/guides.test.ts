@@ -1,0 +1,65 @@
+import { beforeAll, expect, test } from 'vitest'
+import { BREEDS } from '../breeds'
+import { varietyCalled } from '../categories'
+import { FILES, guidesRead, guideTo, warmthFor } from '.'
+import type { Guide } from './guide'
+
+const guides: Guide[] = []
+const toCome: string[] = []
+beforeAll(async () => {
+  await guidesRead()
+  for (const file of await Promise.all(FILES.map((load) => load()))) {
+    guides.push(...file.default)
+    toCome.push(...file.toCome)
+  }
+})
+
+test('every breed has one guide, or is known to wait for it', () => {
+  const lines = Object.values(BREEDS).flatMap((breeds) => breeds.trim().split('\n'))
+  const breeds = new Set(lines.map((line) => line.split(' | ')[0]!))
+  const named = [...guides.map(({ name }) => name), ...toCome]
+  expect({
+    missing: [...breeds].filter((name) => !named.includes(name)),
+    unknown: named.filter((name) => !breeds.has(name)),
+    twice: named.filter((name, place) => named.indexOf(name) !== place),
+  }).toEqual({ missing: [], unknown: [], twice: [] })
+})
+
+const mistakesIn = ({ document }: Guide) => document.tabs!.at(-1)!.content!.split('\n')
+
+test.each<[rule: string, broken: (guide: Guide) => unknown[]]>([
+  ['a fact has room in its place', ({ facts }) => Object.values(facts).filter((text) => text!.length > 8)],
+  [
+    'a range goes from less to more, and months may go over the new year',
+    ({ figures }) => Object.entries(figures).filter(([name, range]) => name !== '花期' && range![0] > range![1]),
+  ],
+  ['a summary has two sentences', ({ summary }) => (summary.match(/[。！？]/g)?.length === 2 ? [] : [summary])],
+  ['all tags are seen', ({ document }) => document.temperamentTags!.slice(6) as string[]],
+  [
+    'each fact that a text names is one of its kind',
+    ({ document }) => JSON.stringify(document).match(/\{[^"{}]+\}/g) ?? [],
+  ],
+  [
+    'what is said of one fits no other',
+    (guide) => {
+      const others = guides.filter((one) => one !== guide).flatMap((one) => [one.summary, ...mistakesIn(one)])
+      return [guide.summary, ...mistakesIn(guide)].filter((text) => others.includes(text))
+    },
+  ],
+])('%s', (_, broken) => {
+  const found = guides.map((guide) => [guide.name, broken(guide)] as const).filter(([, faults]) => faults.length)
+  expect(Object.fromEntries(found)).toEqual({})
+})
+
+test('figures can be reckoned with, and what is said of a breed goes before what is said of its kind', () => {
+  const guideNamed = (name: string) => guideTo(varietyCalled(name)!.id)!
+  expect(warmthFor(guideNamed('孔雀鱼'))).toEqual([22, 28])
+  expect(warmthFor(guideNamed('豹纹守宫'))).toEqual([24, 33])
+
+  const home = (name: string) => {
+    const { sections } = guideNamed(name).document.tabs!.find(({ name }) => name === '住处')!
+    return Object.fromEntries(sections![0]!.fields!.map(({ label, value }) => [label, value]))
+  }
+  expect(home('豹纹守宫').冷热).toContain('31–33 ℃ 的热点')
+  expect(home('睫角守宫').冷热).toContain('多半不用加热')
+})

@@ -1,0 +1,49 @@
+import type { Id } from '../../core/store'
+import { varietyOf } from '../categories'
+import type { Guide } from './guide'
+
+/** Every file with guides. */
+export const FILES = [
+  () => import('./fish'),
+  () => import('./shrimps'),
+  () => import('./turtles'),
+  () => import('./lizards'),
+  () => import('./cats'),
+  () => import('./rabbits'),
+  () => import('./hamsters'),
+  () => import('./birds'),
+  () => import('./dogs/companions'),
+  () => import('./dogs/gundogs'),
+  () => import('./dogs/guardians'),
+  () => import('./dogs/herding'),
+  () => import('./dogs/hounds'),
+  () => import('./dogs/native'),
+  () => import('./dogs/terriers'),
+  () => import('./plants/flowers'),
+  () => import('./plants/foliage'),
+  () => import('./plants/herbs'),
+  () => import('./plants/shade'),
+  () => import('./plants/succulents'),
+  () => import('./plants/water'),
+]
+
+const GUIDES = new Map<string, Guide>()
+
+async function read() {
+  for (const load of FILES) for (const guide of (await load()).default) GUIDES.set(guide.name, guide)
+}
+
+let reading: Promise<void> | undefined
+/** Guides are read after the backend's first answer. Whoever may need one earlier waits for this. */
+export const guidesRead = () => (reading ??= read())
+
+/** What is known of a breed. One that stands in two categories has one guide. */
+export const guideTo = (breedId: Id | null | undefined) => GUIDES.get(varietyOf(breedId)?.name ?? '')
+
+export const allGuides = () => [...GUIDES.values()]
+
+/** In which range a thermometer in its home may stand, in ℃: where it basks it may be hotter than elsewhere. */
+export function warmthFor({ figures: { 水温, 适温, 热点 } }: Guide) {
+  const range = 水温 ?? 适温
+  return range && ([range[0], 热点?.[1] ?? range[1]] as const)
+}
