@@ -40,6 +40,7 @@ test('a light that is added from its space stands there when its owner comes bac
   await page.getByText('设备名称已保存！').waitFor()
   await press(page, '确定')
   await page.waitForURL('**/pet-detail?spaceId=4')
+  await page.getByText('刷新成功').waitFor()
   await openDevices(page)
   await page.getByRole('dialog').getByText('鱼缸新灯').waitFor()
 })
