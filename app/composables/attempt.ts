@@ -1,5 +1,5 @@
 import { messageOf, succeeded, type ApiResponse } from '../services/reply'
-import { overlays, hideLoading, hideToast, showLoading, showToast } from '../shell/overlays'
+import { overlays, hideToast, showLoading, showToast } from '../shell/overlays'
 import { isConnected } from '../shell/network'
 
 /** Why a call failed, in words for the user: without a network nothing else counts. */
@@ -44,9 +44,9 @@ interface AttemptTexts extends FailureTexts {
 
 /** Sends a change. True when the backend has agreed; if not, the user reads why. */
 export async function attempt(call: () => Promise<ApiResponse>, { loading, ...texts }: AttemptTexts): Promise<boolean> {
-  if (loading) showLoading(loading)
+  const endLoading = loading && showLoading(loading)
   const trouble = await troubleWith(call, texts)
-  if (loading) hideLoading()
+  if (endLoading) endLoading()
   if (trouble) showToast({ title: trouble })
   return trouble === null
 }

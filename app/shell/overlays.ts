@@ -55,10 +55,15 @@ export interface Question {
 }
 
 /** What lies above the pages; drawn by `OverlayLayer`. */
-export const overlays = reactive({
-  toast: null as ToastOptions | null,
-  loading: null as { title: string; page: OpenPage | undefined } | null,
-})
+export const overlays = reactive({ toast: null as ToastOptions | null })
+
+interface Loading {
+  title: string
+  page: OpenPage | undefined
+}
+const loadings = shallowReactive(new Set<Loading>())
+/** What covers the page in front. */
+export const loadingInFront = (): Loading | undefined => [...loadings].findLast(({ page }) => page === topPage())
 
 /** A question on its page, where `PageQuestions` draws it. */
 export interface OpenQuestion {
@@ -108,13 +113,11 @@ export function hideToast(): void {
 /** Ends a toast of the type "loading"; any other stays to be read. */
 export const hideSpinner = (): void => void (overlays.toast?.type === 'loading' && hideToast())
 
-/** Covers the page in front until `hideLoading`. Whoever leaves that page need not wait. */
-export function showLoading(title: string): void {
-  overlays.loading = { title, page: topPage() }
-}
-
-export function hideLoading(): void {
-  overlays.loading = null
+/** Covers the page in front until the returned function is called. Whoever leaves that page need not wait. */
+export function showLoading(title: string): () => void {
+  const loading = { title, page: topPage() }
+  loadings.add(loading)
+  return () => void loadings.delete(loading)
 }
 
 /**

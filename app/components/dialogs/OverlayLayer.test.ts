@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { hideToast, showToast, type ToastOptions } from '../../shell/overlays'
-import { mountComponent } from '../../testing/mount'
+import { nextTick } from 'vue'
+import { hideToast, showLoading, showToast, type ToastOptions } from '../../shell/overlays'
+import { mountComponent, mountPage } from '../../testing/mount'
 import OverlayLayer from './OverlayLayer.vue'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -23,4 +24,22 @@ test.each<[ToastOptions, number]>([
   if (time === Infinity) hideToast()
   await pass(500)
   expect(shown()).toHaveLength(0)
+})
+
+test('what a page was loading when it was left uncovers no other', async () => {
+  const shown = () => document.querySelector('.loading')?.textContent
+  mountPage({ render: () => null })
+  const endFirst = showLoading('提交订单中...')
+  await nextTick()
+  expect(shown()).toBe('提交订单中...')
+  mountPage({ render: () => null })
+  await nextTick()
+  expect(shown()).toBeUndefined()
+  const endSecond = showLoading('保存中...')
+  endFirst()
+  await nextTick()
+  expect(shown()).toBe('保存中...')
+  endSecond()
+  await nextTick()
+  expect(shown()).toBeUndefined()
 })

@@ -3,7 +3,7 @@ import { createConsumableRecords } from '../../data/devices/device-care'
 import { BINDING } from '../../data/general/codes'
 import { bindToAccount, type DeviceBindData } from '../../data/devices/new-device'
 import { bindToSpace } from '../../data/spaces/space'
-import { hideLoading, showLoading, useAsk } from '../../shell/overlays'
+import { showLoading, useAsk } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import type { Life } from './life'
 import type { Pairing } from './usePairing'
@@ -15,9 +15,9 @@ export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => st
 
   /** Why it did not work; the user has only to wait, and those who have left the page not even that. */
   async function troubleBehind(title: string, refused: string, call: Parameters<typeof troubleWith>[0]) {
-    if (!page.isOver) showLoading(title)
+    const endLoading = page.isOver ? null : showLoading(title)
     const trouble = await troubleWith(call, { failed: '服务器没有应答', refused })
-    if (!page.isOver) hideLoading()
+    endLoading?.()
     return trouble
   }
 

@@ -2,7 +2,7 @@ import { onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { saveToAlbum } from '../../shell/media'
 import { releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
-import { hideLoading, showLoading, showToast } from '../../shell/overlays'
+import { showLoading, showToast } from '../../shell/overlays'
 import { drawPoster, type Poster } from './poster'
 
 /** The picture of a result: drawn on the page's canvas, looked at on a sheet, saved among the user's own. */
@@ -19,7 +19,7 @@ export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, conte
   }
 
   async function generatePoster() {
-    showLoading('生成图片...')
+    const endLoading = showLoading('生成图片...')
     try {
       const file = await exportPicture()
       releaseFile(posterImage.value)
@@ -29,7 +29,7 @@ export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, conte
       log('error', 'ai-quizzes', '生成分享图失败:', failure)
       showToast({ title: '生成图片失败' })
     } finally {
-      hideLoading()
+      endLoading()
     }
   }
 

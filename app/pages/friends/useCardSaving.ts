@@ -1,5 +1,5 @@
 import { saveToAlbum } from '../../shell/media'
-import { hideLoading, showLoading, showToast, useAsk } from '../../shell/overlays'
+import { showLoading, showToast, useAsk } from '../../shell/overlays'
 import { authorizationSettings, openAppSettings } from '../../shell/permissions'
 
 const isRefused = () => ['denied', false].includes(authorizationSettings().albumAuthorized ?? '')
@@ -23,12 +23,12 @@ export function useCardSaving() {
       await openAppSettings()
       if (isRefused()) return
     }
-    showLoading('保存中...')
+    const endLoading = showLoading('保存中...')
     const failure = await saveToAlbum(path).then(
       () => null,
       (reason: { errMsg?: string }) => reason,
     )
-    hideLoading()
+    endLoading()
     if (failure) await explain(failure.errMsg ?? '')
     else showToast({ title: '已保存到相册', icon: 'success' })
   }

@@ -27,7 +27,7 @@ import { storedCopy } from '../../services/stored-copy'
 import { trackEventAsync } from '../../services/tracker'
 import { findLost } from '../../services/media-choice'
 import { uploadFile } from '../../services/upload'
-import { hideLoading, showLoading, showToast } from '../../shell/overlays'
+import { showLoading, showToast } from '../../shell/overlays'
 import { isOnPhone, isThere, releaseFile } from '../../shell/files'
 import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
@@ -136,7 +136,7 @@ export function useRecordForm() {
   async function sendFiles(): Promise<boolean> {
     const { photos, video } = values
     if (![...photos, video?.url ?? ''].some(isOnPhone)) return true
-    showLoading('上传文件中...')
+    const endLoading = showLoading('上传文件中...')
     try {
       for (const [place, photo] of photos.entries()) await stored(photo, (url) => (photos[place] = url))
       if (video) await stored(video.url, (url) => (video.url = url))
@@ -145,7 +145,7 @@ export function useRecordForm() {
       showToast({ title: messageOf(failure, failed), duration: 2000 })
       return false
     } finally {
-      hideLoading()
+      endLoading()
     }
   }
 

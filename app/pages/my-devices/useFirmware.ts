@@ -1,7 +1,7 @@
 import { troubleWith } from '../../composables/attempt'
 import { findUpdate, startUpdate, type FirmwareUpdate, type ListedDevice } from '../../data/devices/device-care'
 import { succeeded } from '../../services/reply'
-import { hideLoading, showLoading, showToast, useAsk } from '../../shell/overlays'
+import { showLoading, showToast, useAsk } from '../../shell/overlays'
 
 /** Looks for a newer firmware and has the device install it. */
 export function useFirmware() {
@@ -10,7 +10,7 @@ export function useFirmware() {
   async function checkUpdate(device: ListedDevice) {
     if (!device.id || !device.productId) return showToast({ title: '设备信息不完整' })
     let update: FirmwareUpdate | undefined
-    showLoading('检查更新中...')
+    const endLoading = showLoading('检查更新中...')
     const trouble = await troubleWith(
       async () => {
         const reply = await findUpdate(device)
@@ -19,7 +19,7 @@ export function useFirmware() {
       },
       { failed: '检查更新失败，请稍后重试', refused: '检查更新失败' },
     )
-    hideLoading()
+    endLoading()
     if (trouble !== null) return showToast({ title: trouble, duration: 2500 })
     const { taskId, versionCode } = update!
     if (taskId && versionCode) await confirmUpgrade(device.id, taskId, versionCode)

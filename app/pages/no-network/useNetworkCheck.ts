@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue'
 import { listScenes } from '../../data/devices/scene'
 import { HOME_PAGE } from '../../first-pages'
 import { RequestFailure } from '../../services/reply'
-import { hideLoading, showLoading, showToast } from '../../shell/overlays'
+import { showLoading, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { isConnected } from '../../shell/network'
 import { reLaunch } from '../../shell/page-stack'
@@ -43,12 +43,12 @@ export function useNetworkCheck() {
   }
 
   async function checkNetwork() {
-    showLoading('检测中...')
+    const endLoading = showLoading('检测中...')
     const trouble = await findOut().catch((error) => {
       log('error', 'pages/no-network', error)
       return '检测失败，请稍后重试'
     })
-    hideLoading()
+    endLoading()
     if (trouble) return showToast({ title: trouble, duration: 2000 })
     showToast({ title: '网络已恢复', icon: 'success', duration: UNTIL_HOME })
     wayHome = setTimeout(() => void reLaunch(HOME_PAGE), UNTIL_HOME)

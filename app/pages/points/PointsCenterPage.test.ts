@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUserInfo, saveLoginData } from '../../services/session'
-import { overlays, hideToast } from '../../shell/overlays'
+import { hideToast, loadingInFront } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap } from '../../testing/mount'
@@ -88,5 +88,5 @@ test.each([
   storage.remove('user_info')
   const { sees } = open({ [SUMMARY]: new TypeError('dead'), 'GET /app-api/member/user/get': new TypeError('dead') })
   await sees(text, '我的积分-')
-  expect(overlays.loading).toBeNull()
+  expect(loadingInFront()).toBeUndefined()
 })

@@ -1,6 +1,6 @@
 import { formatPrice } from '../../data/general/money'
 import type { PointActivityRecord } from '../../data/users/points'
-import { hideLoading, showLoading, useAsk } from '../../shell/overlays'
+import { showLoading, useAsk } from '../../shell/overlays'
 import type { Balance } from './useBalance'
 
 const PROCESSING = 1000
@@ -20,9 +20,9 @@ export function useExchange(balance: Balance) {
     const money = price ? ` + ${formatPrice(price)}` : ''
     const content = `确定要花费 ${point} 积分${money}兑换「${spuName}」吗？`
     if (!(await ask({ title: '确认兑换', content }))) return false
-    showLoading('兑换中...')
+    const endLoading = showLoading('兑换中...')
     await new Promise((done) => setTimeout(done, PROCESSING))
-    hideLoading()
+    endLoading()
     balance.change(-point)
     return true
   }

@@ -4,7 +4,7 @@ import { chosenPictures, choosePicture, forgetPicture, sendPicture } from '../..
 import { describeUser, updateUser, type ProfileChange } from '../../data/users/user'
 import { chooseImages, chooseSource } from '../../services/media-choice'
 import { getUserInfo, patchUserInfo } from '../../services/session'
-import { hideLoading, showActionSheet, showLoading, showToast, useAsk } from '../../shell/overlays'
+import { showActionSheet, showLoading, showToast, useAsk } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { usePage } from '../../shell/page'
 
@@ -72,11 +72,11 @@ export function useProfile() {
 
   /** A picture that did not get through can be sent again. */
   async function sendAvatar(): Promise<void> {
-    showLoading('上传中...')
+    const endLoading = showLoading('上传中...')
     const trouble = await troubleWith(async () => (await sendPicture('avatar')) ?? undefined, {
       failed: '上传失败，请重试',
     })
-    hideLoading()
+    endLoading()
     if (trouble === null) showToast({ title: '保存成功', icon: 'success' })
     else if (page.gone) showToast({ title: '头像还没有传上去，稍后会再试' })
     else if (await ask({ title: '头像没有保存', content: trouble, confirmText: '重试', isMoot })) await sendAvatar()

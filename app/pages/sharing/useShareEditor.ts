@@ -4,7 +4,7 @@ import { editShare, expiryIn, FOREVER, getSharedDevices } from '../../data/space
 import { getSpaceDevices } from '../../data/spaces/space'
 import { formatExpiryText } from '../../data/general/time-labels'
 import { succeeded } from '../../services/reply'
-import { hideLoading, showLoading, showToast } from '../../shell/overlays'
+import { showLoading, showToast } from '../../shell/overlays'
 import { devicesAmong, withheldIn, type SharedDevice } from './shared-devices'
 import { termOf, type OwnShare } from './shares-list'
 
@@ -20,12 +20,12 @@ export function useShareEditor(saved: () => unknown) {
   const days = ref<number>()
 
   async function open(wanted: OwnShare) {
-    showLoading('加载中...')
+    const endLoading = showLoading('加载中...')
     const [granted, bindings] = await Promise.all([
       getSharedDevices(wanted.id),
       getSpaceDevices(wanted.petSpaceId),
     ]).catch(() => [])
-    hideLoading()
+    endLoading()
     if (!succeeded(granted) || !granted.data || !succeeded(bindings)) return showToast({ title: '加载失败' })
     const ids = (granted.data.devices ?? []).map(({ deviceId }) => String(deviceId))
     share.value = wanted

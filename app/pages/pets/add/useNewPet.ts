@@ -5,7 +5,7 @@ import { movePetToSpace } from '../../../data/spaces/space'
 import { messageOf, succeeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import { emit } from '../../../services/events'
-import { overlays, hideLoading, showLoading, showToast, useAsk } from '../../../shell/overlays'
+import { overlays, showLoading, showToast, useAsk } from '../../../shell/overlays'
 import { usePage } from '../../../shell/page'
 import { closePage, pageStack, redirectTo } from '../../../shell/page-stack'
 import type { NewHome } from './useNewHome'
@@ -57,7 +57,7 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
 
   /** True once the pet is there. After a failure everything stays as it was, to be tried again. */
   async function add(petWithAvatar: () => Omit<NewPet, 'spaceId'>): Promise<boolean> {
-    showLoading('正在创建...')
+    const endLoading = showLoading('正在创建...')
     try {
       const added = await create(petWithAvatar)
       if (!added) {
@@ -80,7 +80,7 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
       void ask({ title: '添加失败', content, icon: 'ri:error-warning-line', theme: 'warning', showCancel: false })
       return false
     } finally {
-      hideLoading()
+      endLoading()
     }
   }
   return { add }
