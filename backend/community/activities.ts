@@ -1,4 +1,5 @@
 import type { ActivityParticipant, ActivityRecord } from '../../app/data/community/activity'
+import { ACTIVITY_STATUS } from '../../app/data/general/codes'
 import type { UserInfo } from '../../app/data/users/user'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import { ACCOUNTS } from '../users/accounts'
@@ -23,11 +24,7 @@ interface Registration {
   createTime: number
 }
 
-const DRAFT = 0
-const OPEN = 1
-const RUNNING = 2
-const OVER = 3
-const CANCELLED = 4
+const { DRAFT, OPEN, RUNNING, OVER, CANCELLED } = ACTIVITY_STATUS
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR

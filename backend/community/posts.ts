@@ -1,4 +1,5 @@
 import type { PostDetail, PostRecord } from '../../app/data/community/post'
+import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, route, sameId } from '../core/area'
@@ -6,7 +7,7 @@ import { hotWordsOf } from './hot-words'
 import { marksOf } from './marks'
 import { currentPage } from './people'
 import { findCategory } from './topics'
-import { ARTICLE, IDEA, type Post, QUESTION, readerOf, writingsOf } from './writings'
+import { type Post, readerOf, writingsOf } from './writings'
 
 const LONGEST = { title: 100, idea: 500, article: 200_000, media: 20_000 }
 /** In bytes: a Chinese character takes three. */
@@ -48,7 +49,7 @@ export const posts: Area = ({ api, store, bus }) => {
     return {
       ...told,
       // 1 is the community, 2 the forum.
-      module: post.type === ARTICLE ? 2 : 1,
+      module: post.type === POST_TYPE.ARTICLE ? 2 : 1,
       images,
       coverImage: post.coverImage ?? images[0],
       creatorUser: writings.person(post.creator),
@@ -107,7 +108,7 @@ export const posts: Area = ({ api, store, bus }) => {
     if (!keyword) refuse(NOT_POSSIBLE, '请输入搜索关键词')
     const isBySuch = (id: number) => !!writings.person(id).username?.toLowerCase().includes(keyword)
     const finds = (post: Post) =>
-      post.type !== QUESTION && (searchedOf(post).includes(keyword) || isBySuch(post.creator))
+      post.type !== POST_TYPE.QUESTION && (searchedOf(post).includes(keyword) || isBySuch(post.creator))
     const found = newestFirst(all.filter(finds))
     const isFirstPage = (input.number('current') ?? input.number('pageNo') ?? 1) === 1
     const reader = readerOf(request)
@@ -122,16 +123,16 @@ export const posts: Area = ({ api, store, bus }) => {
   api.get(COMMUNITY.SEARCH_HOT, open, ({ input }) => ok(words.hottest(input.number('topN') ?? 8)))
 
   api.post(COMMUNITY.POST_ADD, { bodyLimit: LARGEST_ARTICLE }, ({ user, input }) => {
-    const type = input.number('type') === ARTICLE ? ARTICLE : IDEA
+    const type = input.number('type') === POST_TYPE.ARTICLE ? POST_TYPE.ARTICLE : POST_TYPE.IDEA
     const [title, content, media] = ['title', 'content', 'media'].map((name) => input.text(name)) as [
       string,
       string,
       string,
     ]
     const pictures = picturesIn(media) ?? refuse(400, '参数 media 不正确')
-    const isEmpty = type === ARTICLE ? !title || !content : !title && !content && !pictures.length
+    const isEmpty = type === POST_TYPE.ARTICLE ? !title || !content : !title && !content && !pictures.length
     if (isEmpty) refuse(NOT_POSSIBLE, '请填写内容')
-    const longest = type === ARTICLE ? LONGEST.article : LONGEST.idea
+    const longest = type === POST_TYPE.ARTICLE ? LONGEST.article : LONGEST.idea
     if (title.length > LONGEST.title || content.length > longest || media.length > LONGEST.media)
       refuse(NOT_POSSIBLE, '内容过长，请删减后再试')
     const categoryPath = input.text('categoryPath')

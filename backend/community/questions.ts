@@ -1,11 +1,12 @@
 import type { AnswerRecord, QuestionRecord } from '../../app/data/community/question'
+import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
 import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse, route } from '../core/area'
 import type { Id } from '../core/store'
 import { notifyOfDeed } from '../users/notices'
 import { marksOf } from './marks'
-import { type Answer, GONE, type Post, QUESTION, readerOf, writingsOf } from './writings'
+import { type Answer, GONE, type Post, readerOf, writingsOf } from './writings'
 
 const LONGEST = { title: 200, content: 1000, answer: 5000 }
 
@@ -17,7 +18,7 @@ export const questions: Area = ({ api, store, bus }) => {
 
   function questionOf(id: Id) {
     const post = posts.get(id)
-    return post?.type === QUESTION ? post : refuse(GONE, '问题不存在或已被删除')
+    return post?.type === POST_TYPE.QUESTION ? post : refuse(GONE, '问题不存在或已被删除')
   }
 
   function recordOf(question: Post, reader?: UserInfo): QuestionRecord {
@@ -108,14 +109,14 @@ export const questions: Area = ({ api, store, bus }) => {
     const content = input.text('content')
     if (title.length > LONGEST.title) refuse(NOT_POSSIBLE, `问题不能超过${LONGEST.title}个字`)
     if (content.length > LONGEST.content) refuse(NOT_POSSIBLE, `说明不能超过${LONGEST.content}个字`)
-    const question = { ...writings.newWriting(user.id, content), title, type: QUESTION, media: '' } as const
+    const question = { ...writings.newWriting(user.id, content), title, type: POST_TYPE.QUESTION, media: '' } as const
     return ok(posts.add({ ...question, favourites: 0, views: 0 }).id)
   })
 
   api.post(COMMUNITY.SEARCH_QUESTIONS, ({ user, input }) => {
     const wanted = input.text('title').toLowerCase()
     const found = posts
-      .where('type', QUESTION)
+      .where('type', POST_TYPE.QUESTION)
       .filter((one) => `${one.title}\n${one.content}`.toLowerCase().includes(wanted))
     const { list, total } = pageOf(
       found.sort((a, b) => b.createTime - a.createTime),

@@ -1,13 +1,11 @@
 import { COMMUNITY, COMMUNITY_PATHS } from '../../app/services/endpoints/community'
+import { ENTITY } from '../../app/data/general/codes'
 import type { UserInfo } from '../../app/data/users/user'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
 import { defineTable } from '../core/store'
 import { beginningOf, notifyOfDeed } from '../users/notices'
 import { marksOf, type MarkKind } from './marks'
 import { GONE, readerOf, writingsOf } from './writings'
-
-const COMMENT = 2
-const ANSWER = 4
 
 interface Report {
   id: string
@@ -27,7 +25,7 @@ export const reactions: Area = ({ api, store }) => {
 
   function thingOf(input: Input) {
     const kind = input.number('entityType') ?? 0
-    const table = { [COMMENT]: comments, [ANSWER]: answers }[kind] ?? posts
+    const table = { [ENTITY.COMMENT]: comments, [ENTITY.ANSWER]: answers }[kind] ?? posts
     return { kind, ...(table.get(input.text('entityId')) ?? refuse(GONE, '内容已被删除')) }
   }
 
@@ -35,7 +33,7 @@ export const reactions: Area = ({ api, store }) => {
     const { kind, ...thing } = thingOf(input)
     const { id, creator, content } = thing
     // The app sends the same call for a comment that is liked already and means to take the like away.
-    const becomes = isSet && !(kind === COMMENT && marks.has(user.id, mark, id))
+    const becomes = isSet && !(kind === ENTITY.COMMENT && marks.has(user.id, mark, id))
     marks.set(user.id, mark, id, becomes)
     if (becomes) marks.set(user.id, mark === 'like' ? 'dislike' : 'like', id, false)
     if (becomes && mark === 'like')

@@ -1,8 +1,9 @@
 import type { CategoryNode, TopicRecord } from '../../app/data/community/topic'
+import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import { type Area, ok, open } from '../core/area'
 import type { Id } from '../core/store'
-import { ARTICLE, IDEA, writingsOf } from './writings'
+import { writingsOf } from './writings'
 
 type Branches = Record<string, Record<string, string[]>>
 
@@ -42,7 +43,7 @@ const treeOf = (type: number, first: number, branches: Branches): CategoryNode[]
     }
   })
 
-const TREE = [...treeOf(IDEA, 1, FOR_IDEAS), ...treeOf(ARTICLE, 5, FOR_ARTICLES)]
+const TREE = [...treeOf(POST_TYPE.IDEA, 1, FOR_IDEAS), ...treeOf(POST_TYPE.ARTICLE, 5, FOR_ARTICLES)]
 
 const withDescendants = (node: CategoryNode): CategoryNode[] => [
   node,

@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import { POST_TYPE } from '../../app/data/general/codes'
 import { refuse } from '../core/area'
 import { tokenOf } from '../core/door'
 import { defineTable, type Id, type Store, type Table } from '../core/store'
@@ -18,12 +19,8 @@ interface Writing {
   likes: number
 }
 
-export const IDEA = 1
-export const ARTICLE = 2
-export const QUESTION = 3
-
 export interface Post extends Writing {
-  type: typeof IDEA | typeof ARTICLE | typeof QUESTION
+  type: (typeof POST_TYPE)[keyof typeof POST_TYPE]
   title: string
   /** JSON text of a list of {type, url}, or empty. */
   media: string
@@ -92,7 +89,9 @@ export function writingsOf(store: Store) {
     /** Where the app shows a post, or what was said to it. */
     pageOf({ id, postId, questionId }: Pick<Writing, 'id'> & { postId?: number; questionId?: number }) {
       const postOf = posts.get(postId ?? questionId ?? id)
-      const page = { [ARTICLE]: 'forum-detail', [QUESTION]: 'question-detail' }[postOf?.type as number] ?? 'detail'
+      const page =
+        { [POST_TYPE.ARTICLE]: 'forum-detail', [POST_TYPE.QUESTION]: 'question-detail' }[postOf?.type as number] ??
+        'detail'
       return `/pagesE/community/${page}?id=${postOf?.id}`
     },
 

@@ -22,7 +22,7 @@ export interface ActivityRecord {
   registrationEndTime?: Time
   currentParticipants?: number
   maxParticipants?: number
-  /** 0 draft, 1 open for signing up, 2 under way, 3 over, 4 called off. */
+  /** A value of `ACTIVITY_STATUS`. */
   status?: number
   isRecommended?: boolean
   /** The signed-in user takes part. */

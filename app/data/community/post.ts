@@ -3,12 +3,10 @@ import { fillPath } from '../../services/fill-path'
 import type { ApiResponse, PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
+import { ENTITY, POST_TYPE } from '../general/codes'
 import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 import type { CommunityUser, Id } from './person'
-import { ENTITY } from './reaction'
-
-export const POST_TYPE = { IDEA: 1, ARTICLE: 2, QUESTION: 3 } as const
 
 /** Something that a user has written for the others. */
 export interface PostRecord {

@@ -6,7 +6,8 @@ import { storage } from '../../shell/storage'
 import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 import { isMe, type Id } from './person'
-import { listPosts, POST_TYPE, type PostRecord } from './post'
+import { listPosts, type PostRecord } from './post'
+import { POST_TYPE } from '../general/codes'
 
 export interface QuestionRecord {
   id: number

@@ -1,10 +1,9 @@
 import { COMMUNITY, COMMUNITY_PATHS } from '../../services/endpoints/community'
 import { fillPath } from '../../services/fill-path'
 import { request } from '../../services/request'
+import { ENTITY } from '../general/codes'
 import type { Id } from './person'
 
-/** The numbers of what can be liked. */
-export const ENTITY = { POST: 1, COMMENT: 2, QUESTION: 3, ANSWER: 4 } as const
 type EntityType = (typeof ENTITY)[keyof typeof ENTITY]
 
 /** Something written, and by whom. */

@@ -46,6 +46,15 @@ export const NOTICE = { SYSTEM: 1, ACTIVITY: 2, NEWS: 3 } as const
 /** Kinds of phones, as versions of the app are published for them. HarmonyOS takes those for Android. */
 export const PLATFORM = { ANDROID: 1, IOS: 2 } as const
 
+/** What users write for each other. */
+export const POST_TYPE = { IDEA: 1, ARTICLE: 2, QUESTION: 3 } as const
+
+/** The numbers of what can be liked. */
+export const ENTITY = { POST: 1, COMMENT: 2, QUESTION: 3, ANSWER: 4 } as const
+
+/** How a meeting of the community stands. */
+export const ACTIVITY_STATUS = { DRAFT: 0, OPEN: 1, RUNNING: 2, OVER: 3, CANCELLED: 4 } as const
+
 /** What stands for a message that is no text, in lists. */
 export const MESSAGE_PREVIEWS: Partial<Record<string, string>> = {
   IMAGE: '[图片]',

@@ -1,7 +1,8 @@
 import { computed, ref } from 'vue'
 import { usePagedList } from '../../composables/usePagedList'
 import type { Id } from '../../data/community/person'
-import { listPosts, POST_TYPE, type PostQuery, type PostRecord } from '../../data/community/post'
+import { listPosts, type PostQuery, type PostRecord } from '../../data/community/post'
+import { POST_TYPE } from '../../data/general/codes'
 import { storedCopies } from '../../services/stored-copy'
 import { tileOf, type PostTile } from './post-tile'
 

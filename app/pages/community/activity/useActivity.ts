@@ -10,13 +10,11 @@ import {
   type ActivityParticipant,
   type ActivityRecord,
 } from '../../../data/community/activity'
+import { ACTIVITY_STATUS } from '../../../data/general/codes'
 import { parseTime } from '../../../data/general/time-labels'
 import { succeeded, type ApiResponse } from '../../../services/reply'
 import { storedCopies } from '../../../services/stored-copy'
 import { showToast, useAsk } from '../../../shell/overlays'
-
-const OVER = 3
-const CANCELLED = 4
 
 /** So many faces stand on the page; the others on a sheet. */
 export const FACES = 10
@@ -31,9 +29,9 @@ async function loadActivity(id: string): Promise<ApiResponse<ActivityRecord>> {
 /** Why nobody can sign up any more, as its badge and its button say it; "" while there are places. */
 export function closingOf(activity: ActivityRecord | null): '' | '已取消' | '已结束' | '已满员' {
   const { status, endTime, currentParticipants = 0, maxParticipants = 0 } = activity ?? {}
-  if (status === CANCELLED) return '已取消'
+  if (status === ACTIVITY_STATUS.CANCELLED) return '已取消'
   const end = parseTime(endTime)?.getTime() ?? Infinity
-  if (status === OVER || end < Date.now()) return '已结束'
+  if (status === ACTIVITY_STATUS.OVER || end < Date.now()) return '已结束'
   return currentParticipants >= maxParticipants ? '已满员' : ''
 }
 /** Whoever is in may leave a full one. */

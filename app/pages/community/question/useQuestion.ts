@@ -11,7 +11,8 @@ import {
   type AnswerRecord,
   type QuestionRecord,
 } from '../../../data/community/question'
-import { ENTITY, setDisliked, setLiked } from '../../../data/community/reaction'
+import { setDisliked, setLiked } from '../../../data/community/reaction'
+import { ENTITY } from '../../../data/general/codes'
 import { storedCopies } from '../../../services/stored-copy'
 import { showToast, useAsk } from '../../../shell/overlays'
 
