@@ -212,6 +212,8 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     }
   })
   answerRepeats(api, store)
+  // An upload may be refused before it has come whole. Its rest is read away, or the next call of this connection waits.
+  api.addHook('onResponse', async ({ raw }) => void raw.unpipe().resume())
   // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
   api.addHook('onSend', () => store.saved())
   for (const area of areas) {

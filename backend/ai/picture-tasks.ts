@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { CartoonTaskStatus } from '../../app/data/ai/picture'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, ok, type PicturePlan, refuse, route } from '../core/area'
+import { every } from '../core/every'
 import { addressOfFile, keepFile, pathOfFile } from '../core/files'
 import { defineTable } from '../core/store'
 import { drawCartoon } from './cartoon'
@@ -21,9 +22,10 @@ interface PictureTask {
   readyAt: number
 }
 
-const TASKS = defineTable<PictureTask>('picture_tasks', undefined, { keep: 5000 })
+const TASKS = defineTable<PictureTask>('picture_tasks')
 /** As long as an agent would take that is quick. */
 const TIME = 6000
+const HOUR = 3_600_000
 
 export const pictureTasks: Area = ({ api, store, bus, dataDir }) => {
   const tasks = store.open(TASKS)
@@ -54,6 +56,8 @@ export const pictureTasks: Area = ({ api, store, bus, dataDir }) => {
     if (tasks.get(task.id)) tasks.update(task.id, changes)
     await rm(pathOfFile(dataDir, task.photo), { force: true })
   }
+  // What nobody has taken by then is forgotten, and its picture goes with it.
+  every(HOUR, { api }, () => tasks.removeOldest(({ readyAt }) => readyAt < Date.now() - 24 * HOUR))
   // What was under way when the backend stopped.
   for (const task of tasks.filter(({ status }) => status === 'RUNNING')) void work(task)
 

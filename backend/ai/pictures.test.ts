@@ -80,6 +80,19 @@ test.each([
   expect((await send('/app-api/infra/file/upload', file, headers)).msg).toMatch('图片打不开')
 })
 
+test('stickers go with the account of whoever had them made', async () => {
+  const { accessToken: token } = await backend.signIn('13812345678')
+  const photo = await photoOf('#d03020')
+  const { data } = await send('/app-api/pet/coze/get-agent-img', photo, { authorization: token })
+  const areThere = async () => {
+    const replies = await Promise.all((data as string[]).map((url) => fetch(url)))
+    return replies.filter(({ headers }) => headers.get('content-type') === 'image/jpeg').length
+  }
+  expect(await areThere()).toBe(9)
+  await backend.call('/app-api/member/user/delete', { token, method: 'PUT', body: {} })
+  await expect.poll(areThere).toBe(0)
+})
+
 test('other sites may ask for stickers and for nothing else, one at a time and not with large files', async () => {
   const foreign = { origin: 'https://other.example', 'sec-fetch-site': 'cross-site' }
   const photo = await photoOf('#d03020')

@@ -1,17 +1,10 @@
-import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, NOT_POSSIBLE, ok, type PicturePlan, refuse } from '../core/area'
-import { every } from '../core/every'
-import { addressOfFile, keepFile, pathOfFile } from '../core/files'
+import { addressOfFile, keepFile, noteOwner } from '../core/files'
 import { readPhoto, receivePhoto } from './photo'
 import { makeStickers, type Sticker } from './stickers'
 
 const MB = 1024 * 1024
-const HOUR = 3_600_000
-
-/** Pictures for people without an account lie in a folder of their own, and only for a day. */
-const FOR_GUESTS = 'guests'
-const KEPT = 24 * HOUR
 
 type Shown = Omit<Sticker, 'picture'> & { url: string }
 
@@ -25,7 +18,7 @@ function tell(stickers: Shown[], oldForm = false): string {
   return ['已根据照片生成 9 个表情包：', ...entries, '链接一天内有效，请及时保存。'].join('\n\n')
 }
 
-export const stickerAgent: Area = async ({ api, bus, dataDir }) => {
+export const stickerAgent: Area = ({ api, store, bus, dataDir }) => {
   let plan: PicturePlan = {}
   bus.on('control-pictures', (next) => (plan = next))
   bus.on('reset', () => (plan = {}))
@@ -33,19 +26,9 @@ export const stickerAgent: Area = async ({ api, bus, dataDir }) => {
   api.post(PET_SPACE.MEME_GENERATE, async (request) => {
     const stickers = await makeStickers(await readPhoto(await receivePhoto(request)))
     const names = await Promise.all(stickers.map(({ picture }) => keepFile(dataDir, picture, 'jpg')))
+    for (const name of names) noteOwner(store, name, request.user.id)
     return ok(names.map((name) => addressOfFile(request, name)))
   })
-
-  const guestFolder = pathOfFile(dataDir, FOR_GUESTS)
-  await mkdir(guestFolder, { recursive: true })
-  async function removeOld() {
-    for (const name of await readdir(guestFolder)) {
-      const path = pathOfFile(dataDir, `${FOR_GUESTS}/${name}`)
-      if ((await stat(path)).mtimeMs < Date.now() - KEPT) await rm(path)
-    }
-  }
-  await removeOld()
-  every(HOUR, { api }, removeOld)
 
   /** Anybody may ask, from any site: one at a time, or strangers would keep the machine from its own users. */
   let isBusy = false
@@ -57,7 +40,7 @@ export const stickerAgent: Area = async ({ api, bus, dataDir }) => {
     try {
       const stickers = await makeStickers(await readPhoto(file))
       const shown = stickers.map(async ({ title, text, picture }): Promise<Shown> => {
-        const name = await keepFile(dataDir, picture, 'jpg', FOR_GUESTS)
+        const name = await keepFile(dataDir, picture, 'jpg')
         return { title, text, url: addressOfFile(request, name) }
       })
       return ok(tell(await Promise.all(shown), plan.oldForm))

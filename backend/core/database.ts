@@ -1,7 +1,10 @@
 import { isUtf8 } from 'node:buffer'
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
+
+/** In the name of a file that was repaired, followed by the time. */
+const DAMAGED = '.damaged-'
 
 /** How long a new process waits for the one before it to finish, in ms. */
 const PATIENCE = 3000
@@ -18,7 +21,7 @@ export function openDatabase(dataDir: string) {
   if (isSound(database)) return database
 
   const repaired = `${file}.new`
-  const kept = `${file}.damaged-${Date.now()}`
+  const kept = `${file}${DAMAGED}${Date.now()}`
   rmSync(repaired, { force: true })
   const rescued = rescue(database, new Database(repaired))
   for (const part of ['', '-wal']) if (existsSync(file + part)) renameSync(file + part, kept + part)
@@ -26,6 +29,9 @@ export function openDatabase(dataDir: string) {
   console.error(`The saved records were damaged. ${rescued} could be read; the old file is kept as ${kept}`)
   return openDatabase(dataDir)
 }
+
+/** Whether there are records that only somebody with patience could still read. */
+export const hasDamagedFile = (dataDir: string) => readdirSync(dataDir).some((name) => name.includes(DAMAGED))
 
 /** Closing alone would leave the file locked until all statements are garbage. */
 export function closeDatabase(database: Database.Database) {
@@ -58,8 +64,11 @@ function textsOf({ id, record }: Row) {
   return isUtf8(idBytes) && isUtf8(recordBytes) ? { id: String(idBytes), record: String(recordBytes) } : undefined
 }
 
-/** Reads a table in the order of adding. A record that was garbled on the disk is left out, and stays where it is. */
-export function readerOf(database: Database.Database, name: string) {
+/**
+ * Reads a table in the order of adding. A record that was garbled on the disk is left out, and stays where it is;
+ * `noteLoss` hears of it.
+ */
+export function readerOf(database: Database.Database, name: string, noteLoss: () => void) {
   const all = database.prepare(`SELECT ${AS_BYTES} FROM "${name}" ORDER BY place`)
   return function* (): Generator<{ id: string; record: unknown; text: string }> {
     for (const row of all.iterate() as Iterable<Row>) {
@@ -68,6 +77,7 @@ export function readerOf(database: Database.Database, name: string) {
         yield { id, record: JSON.parse(record), text: record }
       } catch {
         console.error(`Record ${row.place} of "${name}" is damaged and is left out.`)
+        noteLoss()
       }
     }
   }

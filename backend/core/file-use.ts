@@ -27,13 +27,17 @@ export class FileUse {
     this.named.delete(table)
   }
 
+  isNamed(name: string) {
+    return this.counts.has(name)
+  }
+
   doubt(name: string) {
     this.doubted.add(name)
   }
 
   /** Those of the doubted files that no record names. Each is told once. */
   takeUnused(): string[] {
-    const unused = [...this.doubted].filter((name) => !this.counts.has(name))
+    const unused = [...this.doubted].filter((name) => !this.isNamed(name))
     this.doubted.clear()
     return unused
   }

@@ -1,9 +1,12 @@
-import { readdirSync, writeFileSync } from 'node:fs'
-import { request } from 'node:http'
-import { join } from 'node:path'
+import { existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { Agent, request } from 'node:http'
+import { basename, join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import sharp, { type SharpOptions } from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { newDataDir, startBackend } from '../testing'
+import { Store } from './store'
+import { defineTries } from './tries'
 
 test('an upload that has stalled neither keeps the backend from ending nor leaves a piece behind', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -72,6 +75,58 @@ test('a photo goes with the last record that names it, and everything with its u
   await expect.poll(there).toEqual([false, false, false])
   expect(readdirSync(join(dataDir, 'files')).filter((name) => name.endsWith('.jpg'))).toEqual([])
   await next.stop()
+})
+
+test('a day after it came a file goes that no record names, unless a damaged disk has lost records', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const dataDir = newDataDir()
+  const first = await startBackend(dataDir)
+  const { accessToken: token } = await first.signIn('13800000001')
+  const [named, unnamed, fresh] = await Promise.all(
+    ['named', 'unnamed', 'fresh'].map((content) => send(first.url, token, picture(content), `${content}.jpg`)),
+  )
+  await first.call('/app-api/member/user/update', { token, body: { avatar: named }, method: 'PUT' })
+  await first.stop()
+
+  const pathOf = (url = '') => join(dataDir, 'files', basename(url))
+  const yesterday = Date.now() / 1000 - 25 * 3600
+  for (const url of [named, unnamed]) utimesSync(pathOf(url), yesterday, yesterday)
+  const left = () => [named, unnamed, fresh].map((url) => existsSync(pathOf(url)))
+  const damaged = join(dataDir, 'records.db.damaged-1')
+  writeFileSync(damaged, '')
+  await (await startBackend(dataDir)).stop()
+  expect(left()).toEqual([true, true, true])
+  rmSync(damaged)
+  const next = await startBackend(dataDir)
+  await expect.poll(left).toEqual([true, false, true])
+  await next.stop()
+})
+
+test('who has sent two gigabytes in a day sends no more; nobody waits for the rest of an upload that failed', async () => {
+  for (const kind of ['log', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
+  const dataDir = newDataDir()
+  const store = new Store(dataDir)
+  store.open(defineTries('sentBytes')).add({ id: 1, count: 2 * 1024 ** 3, since: Date.now() })
+  await store.close()
+  const backend = await startBackend(dataDir)
+  const { owner, stranger } = await backend.signInSamples()
+  const agent = new Agent({ keepAlive: true, maxSockets: 1 })
+  const call = (authorization: string, path: string, body?: Buffer) =>
+    new Promise<string>((resolve, reject) => {
+      const headers = { authorization, 'content-type': 'multipart/form-data; boundary=line' }
+      const sending = request(`${backend.url}/api/app-api/${path}`, { agent, headers, method: body ? 'POST' : 'GET' })
+      sending.on('error', reject).on('response', async (reply) => resolve(JSON.parse(await text(reply)).msg))
+      sending.end(body)
+    })
+  const start = '--line\r\ncontent-disposition: form-data; name="file"; filename="a.mp4"\r\n\r\n'
+  const film = Buffer.concat([Buffer.from(start), Buffer.alloc(20_000_000)])
+  expect(await call(owner, 'infra/file/upload', film)).toBe('今天上传得太多了，请明天再试')
+
+  rmSync(join(dataDir, 'files'), { recursive: true })
+  expect(await call(stranger, 'infra/file/upload', film)).toBe('系统异常')
+  expect(await call(stranger, 'member/user/get')).toBe('')
+  agent.destroy()
+  await backend.stop()
 })
 
 test('a photo also comes small, standing upright; what cannot be made smaller comes as it is', async () => {

@@ -1,16 +1,22 @@
 import { randomUUID } from 'node:crypto'
 import { createWriteStream, mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { readFile, rename, rm, writeFile } from 'node:fs/promises'
-import { extname, join, parse, posix } from 'node:path'
+import { readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { extname, join, parse } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import fastifyStatic from '@fastify/static'
 import type { FastifyRequest } from 'fastify'
 import sharp from './pictures'
 import { FILE } from '../../app/services/endpoints/general'
-import { type Area, ok, refuse } from './area'
+import { type Area, NOT_POSSIBLE, ok, refuse } from './area'
+import { every } from './every'
 import { makePoster, posterOf } from './film-posters'
 import { makeSmallVersion, smallVersionOf } from './small-pictures'
-import { defineTable } from './store'
+import { defineTable, type Store } from './store'
+import { defineTries, triesOf } from './tries'
+
+const HOUR = 3_600_000
+/** How long a file stays that no record names, such as the photo of a form that is still open. */
+const GRACE = 24 * HOUR
 
 /** The address of an uploaded file, under whatever name this machine had when it came. */
 const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
@@ -39,8 +45,8 @@ export const addressOfFile = ({ protocol, host }: FastifyRequest, name: string) 
   `${protocol}://${host}/api/files/${name}`
 
 /** Keeps something that the backend has made, as if it had been uploaded. Answers its name. */
-export async function keepFile(dataDir: string, content: Buffer, ending: string, folder = '.'): Promise<string> {
-  const name = posix.join(folder, `${randomUUID()}.${ending}`)
+export async function keepFile(dataDir: string, content: Buffer, ending: string): Promise<string> {
+  const name = `${randomUUID()}.${ending}`
   await writeFile(pathOfFile(dataDir, name), content, { flush: true })
   return name
 }
@@ -48,20 +54,46 @@ export async function keepFile(dataDir: string, content: Buffer, ending: string,
 /** Who has sent a file. Its id is the file's name without the ending: with it the file would count as in use. */
 const UPLOADS = defineTable<{ id: string; owner: number; ending: string }>('uploads')
 
+/** From now on the file goes with this user at the latest. */
+export function noteOwner(store: Store, name: string, owner: number) {
+  const { name: id, ext: ending } = parse(name)
+  store.open(UPLOADS).add({ id, owner, ending })
+}
+
+/** How many bytes each user has sent. */
+const SENT = defineTries('sentBytes')
+const MOST_SENT = 2 * 1024 ** 3
+
 /** With a file goes what was made of it. */
 const madeOf = (path: string) => [path, posterOf(path)].flatMap((one) => [one, smallVersionOf(one)])
 
 export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   const uploads = store.open(UPLOADS)
+  const sent = triesOf(store, SENT, MOST_SENT)
   const folder = folderIn(dataDir)
   mkdirSync(folder, { recursive: true })
   // Left by a process that was killed while they came.
   for (const name of readdirSync(folder)) if (name.includes('.part')) rmSync(join(folder, name))
 
-  store.onUnusedFiles = async (names) => {
+  async function remove(names: string[]) {
     for (const name of names) uploads.remove(parse(name).name)
     for (const path of names.flatMap((name) => madeOf(join(folder, name)))) await rm(path, { force: true })
   }
+  store.onUnusedFiles = remove
+
+  /** Forms are given up, pictures drawn for nobody. */
+  async function tidy() {
+    // Pictures of records that could be read again one day would be gone for good.
+    if (store.hasLosses) return
+    const names = (await readdir(folder)).filter((name) => /^[\da-f-]{36}\./.test(name))
+    // They go with their films.
+    const posters = new Set(names.map(posterOf))
+    for (const name of names.filter((one) => !posters.has(one) && !store.namesFile(one)))
+      if ((await stat(join(folder, name))).mtimeMs < Date.now() - GRACE) await remove([name])
+  }
+  every(HOUR, { api }, tidy)
+  // By then all records are known.
+  api.addHook('onListen', tidy)
   // Some of them are in no record, such as the photo of a form that was never sent.
   bus.on('account-deleted', (userId) =>
     store.doubtFiles(uploads.where('owner', userId).map(({ id, ending }) => id + ending)),
@@ -96,11 +128,11 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   )
 
   api.post(FILE.UPLOAD, async (request) => {
+    const owner = request.user.id
+    if (sent.areUsedUp(owner)) refuse(NOT_POSSIBLE, '今天上传得太多了，请明天再试')
     const part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
     const endings = [extname(part.filename ?? '').toLowerCase(), `.${part.mimetype.split('/')[1]}`]
-    const id = randomUUID()
-    const ending = endings.find((one) => SHOWN.test(one)) ?? '.bin'
-    const name = id + ending
+    const name = randomUUID() + (endings.find((one) => SHOWN.test(one)) ?? '.bin')
     const path = join(folder, name)
     try {
       await pipeline(part.file, createWriteStream(`${path}.part`, { flush: true }))
@@ -112,10 +144,12 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     } catch (error) {
       await rm(`${path}.part`, { force: true })
       throw error
+    } finally {
+      sent.count(owner, part.file.bytesRead)
     }
     if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
       void makePoster(path).catch((error) => console.warn(`No still picture of ${name}:`, error))
-    uploads.add({ id, owner: request.user.id, ending })
+    noteOwner(store, name, owner)
     return ok(addressOfFile(request, name))
   })
 }

@@ -3,7 +3,15 @@ import type Database from 'libsql'
 import { Refusal } from './area'
 import { FileUse } from './file-use'
 import { Groups, type Key } from './groups'
-import { closeDatabase, createTable, firstVersionsRecords, hasTable, openDatabase, readerOf } from './database'
+import {
+  closeDatabase,
+  createTable,
+  firstVersionsRecords,
+  hasDamagedFile,
+  hasTable,
+  openDatabase,
+  readerOf,
+} from './database'
 
 export type Id = string | number
 
@@ -187,8 +195,12 @@ export class Store {
   /** Hears of uploaded files that no record names any longer, once that is saved. */
   onUnusedFiles = (_names: string[]) => {}
 
+  /** Whether a damaged disk has taken records. */
+  hasLosses: boolean
+
   constructor(private readonly dataDir: string) {
     this.database = openDatabase(dataDir)
+    this.hasLosses = hasDamagedFile(dataDir)
   }
 
   /** The table of a definition; every caller gets the same one. */
@@ -229,6 +241,11 @@ export class Store {
     }
   }
 
+  /** Whether any record names an uploaded file. */
+  namesFile(name: string) {
+    return this.fileUse.isNamed(name)
+  }
+
   /** Files that go with the next change unless a record names them. */
   doubtFiles(names: string[]) {
     for (const name of names) this.fileUse.doubt(name)
@@ -258,14 +275,14 @@ export class Store {
     const clear = prepare(`DELETE FROM "${name}"`)
     const write = (statement: Database.Statement, ...values: string[]) => this.write(name, statement, values)
     const files = this.fileUse
-    const readAll = readerOf(this.database, name)
+    const readAll = readerOf(this.database, name, () => (this.hasLosses = true))
     if (isNew) {
       const { rows } = (this.earlier ??= firstVersionsRecords(this.dataDir))[name] ?? { rows: [] }
       if (rows.length) for (const id of samples) write(add, id, REMOVED)
       for (const row of rows) write(add, String(row.id), JSON.stringify(row))
-      // Together, or a power cut between them would leave it empty for good; and now, or a full disk would come to light
-      // only when the table is in use.
-      this.database.exec('COMMIT; BEGIN')
+      // Table and records together, or a power cut between them would leave it empty for good. And now, so that a start
+      // on a full disk fails; what a call begins with is saved with the rest of it.
+      if (!this.changedByCall) this.database.exec('COMMIT; BEGIN')
     }
     return {
       *read() {
