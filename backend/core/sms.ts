@@ -41,7 +41,9 @@ export function smsCodesOf(store: Store) {
   const wrongCodes = triesOf(store, WRONG_CODES)
   const strangersCodes = triesOf(store, STRANGERS_CODES, STRANGERS_TRIES)
   const idOf = (mobile: string, scene: number) => `${mobile} ${scene}`
-  const isOver = ({ sentAt }: SmsCode) => Date.now() - sentAt > LIFETIME
+  /** A time that is still to come is of a clock that was wrong. */
+  const isOlderThan = (age: number, { sentAt }: SmsCode) => Math.abs(Date.now() - sentAt) > age
+  const isOver = (sent: SmsCode) => isOlderThan(LIFETIME, sent)
 
   return {
     send(mobile: string, scene: number) {
@@ -49,7 +51,7 @@ export function smsCodesOf(store: Store) {
       if (!/^(1[3-9]\d{9}|\+\d{6,15})$/.test(mobile)) refuse(NOT_POSSIBLE, '手机号格式不正确')
       const id = idOf(mobile, scene)
       const last = codes.get(id)
-      if (last && Date.now() - last.sentAt < PAUSE) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请稍后再试')
+      if (last && !isOlderThan(PAUSE, last)) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请稍后再试')
       // While a code is good it is sent again: nobody can make the one that somebody is typing worthless.
       const code = last && !isOver(last) ? last.code : String(randomInt(10_000)).padStart(4, '0')
       codes.removeOldest(isOver)

@@ -18,15 +18,19 @@ interface Session {
   signIn: string
   /** The refresh token that it was given for. */
   renews?: string
-  /** When its access token first served. */
-  usedAt?: number
+  /** When its access token first served; 0 until then. */
+  usedAt: number
   userId: number
   expiresAt: number
   refreshableUntil: number
 }
 
+/** Nobody has so many phones. By their number alone: a clock that is wrong for a moment would sign everybody out. */
+const MOST = 50
 const SESSIONS = defineTable<Session>('sessions', undefined, {
-  upgrade: (session) => ({ ...session, signIn: session.signIn ?? session.id }),
+  keep: MOST,
+  keepBy: 'userId',
+  upgrade: (session) => ({ ...session, signIn: session.signIn ?? session.id, usedAt: session.usedAt ?? 1 }),
 })
 
 /** Tokens have a form of their own, so that the request log can find and mask them anywhere. */
@@ -38,6 +42,11 @@ export const newToken = (kind: 'at' | 'rt' | 'st' | 'wt') => `${kind}_${randomBy
 export const POLICY_VIOLATION = 1008
 /** How long a websocket may outlive its sign-in, in ms. */
 const AFTERLIFE = 1000
+
+const lifetimeFrom = (now: number) => ({
+  expiresAt: now + ACCESS_LIFETIME,
+  refreshableUntil: now + REFRESH_LIFETIME,
+})
 
 const answer = ({ userId, id, refreshToken, expiresAt }: Session): LoginData => ({
   userId,
@@ -52,32 +61,31 @@ export function sessionsOf(store: Store) {
 
   return {
     start(userId: number, before?: Session): LoginData {
-      const now = Date.now()
-      sessions.removeOldest((session) => session.refreshableUntil < now)
       const id = newToken('at')
       const session = sessions.add({
         id,
         refreshToken: newToken('rt'),
         signIn: before?.signIn ?? id,
         renews: before?.refreshToken,
+        usedAt: 0,
         userId,
-        expiresAt: now + ACCESS_LIFETIME,
-        refreshableUntil: now + REFRESH_LIFETIME,
+        ...lifetimeFrom(Date.now()),
       })
       return answer(session)
     },
 
     /**
-     * A refresh token serves once: the old pair ends here. Asked again within a minute, it gives the same new pair, for
-     * the first answer may have been lost on the way.
+     * A refresh token serves once: the old pair ends here. The answer may be lost on the way, for hours if the phone is
+     * put away: until the new pair has served, the old token gives it again. The minute after that is for another window
+     * that still reads the old one.
      */
     refresh(refreshToken: string): LoginData {
+      const now = Date.now()
       const [renewed] = sessions.where('renews', refreshToken)
-      if (renewed && !renewed.usedAt)
-        return answer(sessions.update(renewed.id, { expiresAt: Date.now() + ACCESS_LIFETIME }))
-      if (renewed && renewed.usedAt! > Date.now() - MINUTE) return answer(renewed)
-      const session = sessions.where('refreshToken', refreshToken)[0]
-      if (!session || session.refreshableUntil < Date.now()) refuse(401, '登录已过期，请重新登录')
+      if (renewed && renewed.refreshableUntil > now && (!renewed.usedAt || renewed.usedAt > now - MINUTE))
+        return answer(sessions.update(renewed.id, lifetimeFrom(now)))
+      const [session] = sessions.where('refreshToken', refreshToken)
+      if (!session || session.refreshableUntil < now) refuse(401, '登录已过期，请重新登录')
       sessions.remove(session.id)
       return this.start(session.userId, session)
     },
