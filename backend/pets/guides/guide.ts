@@ -136,8 +136,9 @@ function readFacts(breed: AnyBreed, kind: AnyKind) {
       ends[`最高${fact}`] = written(to)
     }
   }
-  const fill = (text: string) =>
-    text.replace(/\{([^{}]+)\}/g, (hole, fact: string) => facts[fact] ?? ends[fact] ?? hole)
+  // A text says "at least" itself.
+  const within = (fact: string) => (facts[fact] ?? ends[fact])?.replace('≥ ', '')
+  const fill = (text: string) => text.replace(/\{([^{}]+)\}/g, (hole, fact: string) => within(fact) ?? hole)
   return { facts, figures, fill }
 }
 

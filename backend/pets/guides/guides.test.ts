@@ -46,6 +46,18 @@ test.each<[rule: string, broken: (guide: Guide) => unknown[]]>([
       return [guide.summary, ...mistakesIn(guide)].filter((text) => others.includes(text))
     },
   ],
+  [
+    'who gets on with another is no danger to it',
+    (guide) => {
+      const company = (one: Guide | undefined, label: string) =>
+        one?.document.tabs!.flatMap(({ sections }) => sections![0]!.fields!).find((line) => line.label === label)?.value
+      const friends = [company(guide, '合得来') ?? []].flat()
+      return friends.filter((name) => {
+        const friend = guides.find((one) => one.name === name)
+        return [company(friend, '不能同缸')].flat().includes(guide.name)
+      })
+    },
+  ],
 ])('%s', (_, broken) => {
   const found = guides.map((guide) => [guide.name, broken(guide)] as const).filter(([, faults]) => faults.length)
   expect(Object.fromEntries(found)).toEqual({})

@@ -77,7 +77,7 @@ export default turtle({
     },
     mistakes: [
       '听说它是水龟就加满水：没有东西可爬，它是真的会淹死。',
-      '从不见它晒背，就省了灯：它常在夜里晒，灯和 UVB 一样不能少。',
+      '从不见它晒背，就省了灯：它常趁没人的时候晒，灯和 UVB 一样不能少。',
       '只喂干虾：没有钙也没有维生素，半年后甲就软了。',
     ],
     choice: { needs: { room: 1, time: 1, money: 2, experience: 1 }, gives: ['watch', 'easy'], bothers: [] },
