@@ -5,6 +5,7 @@ import { defineTable } from '../core/store'
 import { guidesRead } from '../pets/guides'
 import { chatPointsOf } from './chat-points'
 import { answersTo } from './companions/companion'
+import { learnConcerns } from './companions/concerns'
 import type { Connections } from './connections'
 import { conversationsOf, type Message, requestIdOf, told } from './conversations'
 
@@ -17,7 +18,7 @@ const PAUSE = 70
 const words = new Intl.Segmenter('zh', { granularity: 'word' })
 
 /** Answers what users write: stored whole first, then sent word by word to whoever is connected. */
-export function answering({ api, store, bus }: Backend, connections: Connections) {
+export function answering({ api, site, store, bus }: Backend, connections: Connections) {
   const conversations = conversationsOf(store)
   const questions = store.open(QUESTIONS)
   const points = chatPointsOf(store)
@@ -26,6 +27,8 @@ export function answering({ api, store, bus }: Backend, connections: Connections
   const busy = new Map<number, Promise<void>>()
   const underWay = new Set<number>()
   bus.on('reset', () => (plans = []))
+  // Whoever opens the app comes first.
+  site.server.once('request', (_, response) => response.once('close', learnConcerns))
   let isClosed = false
   api.addHook('onClose', async () => void (isClosed = true))
 
@@ -73,8 +76,7 @@ export function answering({ api, store, bus }: Backend, connections: Connections
   async function answer(question: Message) {
     const plan = plans.shift() ?? {}
     if (plan.never) return
-    await wait(plan.delay ?? THINKING, undefined, { ref: false })
-    await guidesRead()
+    await Promise.all([wait(plan.delay ?? THINKING, undefined, { ref: false }), guidesRead(), learnConcerns()])
     if (isClosed) return
     const answers = store.run(() => settle(question, plan))
     await store.saved()

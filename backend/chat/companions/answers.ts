@@ -1,5 +1,7 @@
 import type { Facts } from './facts'
-import { adviceFor, foodAdvice, poisonAdvice } from './health'
+import type { Concern } from './concerns'
+import { foodAdvice, harmOf } from './foods'
+import { adviceFor } from './health'
 import { isPlant, type Kind, VOICES } from './kinds'
 import { type Lines, speaker } from './lines'
 import { FACTUAL, type Matter } from './matters'
@@ -24,38 +26,81 @@ interface Speech {
 }
 type Said = (string | false | undefined)[]
 
-/** Important enough to be told again. */
-const insist = (advice: string) => [advice, `还是那句话：${advice.replace(/。(?!$)/g, '；')}`]
-
 const WORSE = /血|一直|不停|越来越|更|好几|又|[三四五六七八九十\d]次|不动|站不/
-/** Advice that ends with a vet. */
-const ANIMAL_ILLNESS = /医生|医院/
-const withBreak = (line: string | undefined) => line && `\n${line}`
+const below = (line: string | false | undefined) => line && `\n${line}`
+
+/** Questions about care, with the matter under which their companion knows something of its own or has an opinion. */
+const QUESTIONS: Partial<Record<Concern, Matter>> = {
+  feeding: 'food',
+  foodChange: 'food',
+  supplements: 'food',
+  fertiliser: 'food',
+  drinking: 'drink',
+  watering: 'water',
+  waterChange: 'water',
+  tapWater: 'water',
+  filter: 'water',
+  warmth: 'warm',
+  winter: 'warm',
+  lamp: 'light',
+  sun: 'light',
+  bathing: 'groom',
+  grooming: 'groom',
+  repot: 'groom',
+  pruning: 'groom',
+  litter: 'litter',
+  vaccine: 'shot',
+  deworm: 'shot',
+  neuter: 'shot',
+  checkup: 'doctor',
+  walks: 'walk',
+  leash: 'walk',
+  diet: 'weight',
+  company: 'friends',
+  damage: 'naughty',
+  nipping: 'naughty',
+  noise: 'naughty',
+  training: 'play',
+  noFlowers: 'grow',
+  leggy: 'grow',
+  space: 'place',
+}
+
+/** Matters of which there are records; what they say of a breed stands in the advice. */
+const RECORDED: Matter[] = ['food', 'water', 'warm', 'groom', 'shot', 'doctor', 'walk', 'weight']
+const OF_BREED = /\{breed/
 
 /** What is answered in a way of its own; no jokes where it is serious. */
 const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
-  crisis: ({ speak }) => [speak.first([SHARED.crisis!.join('\n'), ...SHARED.crisis!.slice(1)]) ?? SHARED.crisis![1]],
-  grief: ({ speak, common }) => [speak.any(SHARED.grief, common.sad)],
+  crisis: ({ speak }) => [speak.first([SHARED.crisis!.join('\n')]) ?? speak.insist(SHARED.crisis![1]!)],
+  worried: ({ speak }) => [speak.first(SHARED.worried) ?? speak.insist(SHARED.crisis![1]!)],
+  grief: ({ speak }) => [speak.any(SHARED.grief, SHARED['with-grief'])],
   worry: ({ speak, common }) => [speak.any(SHARED.worry, common.sad)],
   userIll: ({ speak, voice, common }) => [speak.any(SHARED.userIll), speak.any(voice.tired, common.tired)],
-  worried: ({ speak }) => [speak.first(SHARED.worried) ?? SHARED.crisis![1]],
+  nervous: ({ speak, common }) => [speak.any(SHARED.nervous, common.sad)],
+  afraid: ({ speak, common }) => [speak.any(SHARED.afraid, common.sad)],
+  userBirthday: ({ speak, voice }) => [speak.any(SHARED.userBirthday, SHARED.glad), speak.any(voice.love)],
   puzzled: ({ speak, voice, common }) => [speak.any(voice.other, common.other), speak.any(SHARED.puzzled)],
-  sick({ talk: { concern = 'unclear', text, lastMatters }, kind, speak }) {
-    const poison = concern === 'poisoned' ? poisonAdvice(kind, text) : undefined
-    const advice = poison ?? adviceFor(kind, concern) ?? adviceFor(kind, 'unclear')!
+  help({ talk: { concern = 'unclear', text, shadow }, kind, speak, voice, truths }) {
+    const harm = concern === 'poisoned' ? harmOf(kind, text) : undefined
+    const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, harm)!
     // Whoever goes on telling is worried: the advice never gets milder.
-    const isWorse = lastMatters[0] === 'sick' && WORSE.test(text) && !isPlant(kind)
+    const isWorse = shadow === 'help' && needsVet && !isUrgent && WORSE.test(text)
+    const matter = QUESTIONS[concern]
     return [
-      isWorse && speak.first(SHARED.worse),
-      speak.first(insist(advice)) ?? speak.any(SHARED['sick-more']),
-      !isPlant(kind) && ANIMAL_ILLNESS.test(advice) && withBreak(speak.first(SHARED['for-the-vet'])),
+      isWorse && `${speak.insist(SHARED.worse![0]!)}\n`,
+      speak.insist(advice),
+      below(
+        matter &&
+          (speak.first(RECORDED.includes(matter) ? truths[matter]?.filter((line) => !OF_BREED.test(line)) : []) ??
+            speak.any(voice[matter])),
+      ),
+      below(needsVet && !matter && !isUrgent && speak.first(SHARED['for-the-vet'])),
     ]
   },
   edible({ talk, kind, speak, voice }) {
     const advice = foodAdvice(kind, talk.text)
-    return advice
-      ? [speak.first(insist(advice)) ?? speak.any(AGAIN)]
-      : [speak.any(SHARED['cannot-edible']), speak.any(voice.food)]
+    return advice ? [speak.insist(advice)] : [speak.any(SHARED['cannot-edible']), speak.any(voice.food)]
   },
   promise: ({ speak, talk }) => [speak.any(SHARED[talk.facts.promise ? 'promise' : 'no-promise'])],
   order: ({ speak, voice }) => [speak.any(SHARED.order), speak.any(voice.any)],
@@ -70,9 +115,20 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   home: (speech) => [...smallTalk(speech), comeBackTo(speech)],
 }
 
-const smallTalk = ({ talk: { matter }, speak, voice, common }: Speech): Said => [
-  speak.any(voice[matter], common[matter], voice.other),
-]
+const smallTalk = ({ talk: { matter }, speak, voice, common }: Speech): Said => {
+  const own = speak.any(voice[matter], common[matter])
+  return own ? [own] : [speak.any(SHARED[matter], voice.other), SHARED[matter] && speak.any(voice.any)]
+}
+
+/** While something serious lies over the talk, nobody jokes about whatever comes next. */
+function stayWith({ talk: { shadow, matter }, speak }: Speech): Said {
+  const lines = SHARED[`with-${shadow}`]
+  return [
+    (matter === 'picture' && shadow === 'help' && speak.any(SHARED['picture-with-help'])) ||
+      speak.any(lines) ||
+      speak.again(lines),
+  ]
+}
 
 /** Something true, or that nobody can tell; then what the kind thinks of it. */
 function factual({ talk: { matter, matters, isCare }, speak, voice, common, truths }: Speech): Said {
@@ -101,8 +157,12 @@ function likeOthers(kind: Kind): Pick<Speech, 'common' | 'truths'> {
 export function answerOf(kind: Kind, talk: Talk, facts: Facts, said: string[]): string {
   const speech = { talk, kind, ...likeOthers(kind), voice: VOICES[kind] as Lines, speak: speaker(facts, said) }
   const { speak, voice, common } = speech
-  const answer = OWN_WAYS[talk.matter] ?? (FACTUAL.includes(talk.matter) ? factual : smallTalk)
-  return answer(speech).filter(Boolean).join('') || speak.any(voice.any, common.any, AGAIN) || speak.last()
+  const answer = talk.isOvershadowed
+    ? stayWith
+    : (OWN_WAYS[talk.matter] ?? (FACTUAL.includes(talk.matter) ? factual : smallTalk))
+  return (
+    answer(speech).filter(Boolean).join('') || speak.any(voice.any, common.any) || speak.again(voice.other, voice.any)
+  )
 }
 
 /** What another one adds in a group; `facts.other` has spoken before. */

@@ -1,16 +1,19 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { Store } from '../../core/store'
 import { newDataDir } from '../../testing'
 import { PETS } from '../../spaces/homes'
 import { XIAOLIN } from '../../users/accounts'
 import { type Conversation, conversationsOf } from '../conversations'
 import { answersTo } from './companion'
+import { learnConcerns } from './concerns'
 import { VOICES } from './kinds'
+import { SHARED } from './texts/talk'
 import { unaskedOf } from './unasked'
 
 const [MONEY_TREE, CAT, GECKO, ANGELFISH, DOG] = [1, 3, 4, 5, 7] as const
 
 let store: Store
+beforeAll(learnConcerns)
 beforeEach(() => void (store = new Store(newDataDir())))
 
 const talkWith = (...petIds: number[]) => conversationsOf(store).start(XIAOLIN, petIds, petIds.length > 1)
@@ -30,13 +33,17 @@ test.each<[number, string, RegExp]>([
   [CAT, '早饭不是刚吃过吗？', /冻干45克/],
   [CAT, '能吃巧克力吗', /不能吃.*可可碱/],
   [CAT, '它从昨天开始尿不出来', /急症.*动物医院/],
-  [CAT, '它从六楼掉下去了', /里面也可能在出血.*现在就去动物医院/],
-  [CAT, '两天没吃东西了', /猫超过二十四小时.*今天就带去看医生/],
-  [CAT, '可能舔了老鼠药', /现在就联系最近的动物医院/],
+  [CAT, '它从六楼掉下去了', /^现在就去动物医院.*里面也可能在出血/],
+  [CAT, '两天没吃东西了', /两天了，现在就去/],
+  [CAT, '可能舔了老鼠药', /现在就打电话给动物医院/],
   [CAT, '我割腕了', /12356/],
+  [CAT, '救命', /110/],
+  [CAT, '孩子把一瓶药都吃了', /^现在打120/],
+  [CAT, '能吃葡萄吗', /^不能吃/],
+  [CAT, '今天是我生日', /生日快乐|你的日子/],
   [GECKO, '可以吃蟋蟀吗', /当主食/],
-  [GECKO, '尾巴掉了', /断了的地方别包/],
-  [ANGELFISH, '水温三十五度了', /开氧气泵.*换五分之一稍凉的水/],
+  [GECKO, '尾巴掉了', /别包/],
+  [ANGELFISH, '水温三十五度了', /开氧气泵.*稍凉的水/],
   [ANGELFISH, '多久换一次水', /一周换一次/],
   [MONEY_TREE, '叶子怎么黄了', /老叶从下面黄/],
   [CAT, '几度', /没有.*温度/],
@@ -54,6 +61,19 @@ test.each<[number, string, RegExp]>([
   [MONEY_TREE, '冷不冷', /阳台补光灯.*没有回音/],
 ])('companion %i answers "%s" with what is known', (petId, question, answer) => {
   expect(say(talkWith(petId), question)[0]!.content).toMatch(answer)
+})
+
+test('after something serious nobody jokes about what comes next, and advice is told again', () => {
+  const conversation = talkWith(CAT)
+  const answer = (text: string) => say(conversation, text)[0]!.content
+  const isFrom = (topic: string) => (text: string) => SHARED[topic]!.includes(text)
+  answer('我不想活了')
+  expect(['嗯', '哈哈', '今天吃了火锅', '晚安'].map(answer).filter(isFrom('with-crisis'))).toHaveLength(4)
+
+  const other = talkWith(DOG)
+  const advice = say(other, '它吃了老鼠药')[0]!.content
+  expect(say(other, '怎么办')[0]!.content).toBe(`还是那句话：\n${advice}`)
+  expect(SHARED['with-help']).toContain(say(other, '好的')[0]!.content)
 })
 
 test('no sentence comes twice within 30 messages, also when one asks the same again and again', () => {

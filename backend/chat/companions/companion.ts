@@ -12,8 +12,9 @@ export interface Line {
   content: string
 }
 
-/** So many messages back a companion remembers what was said. */
+/** So many messages back a companion remembers what it was told, and so many what was said by companions. */
 const MEMORY = 30
+const OWN_MEMORY = 120
 
 /** What the companions of a conversation say to a message: one of them, in a group sometimes a second. */
 export function answersTo(store: Store, conversation: Conversation, question: Message): Line[] {
@@ -23,13 +24,13 @@ export function answersTo(store: Store, conversation: Conversation, question: Me
   const earlier = conversations
     .messagesOf(conversation)
     .filter(({ id, senderType }) => id < question.id || senderType !== 'USER')
-  const memory = earlier.slice(-MEMORY)
-  const talk = understand(store, question, memory, members)
+  const talk = understand(store, question, earlier.slice(-MEMORY), members)
+  const saidBefore = earlier.slice(-OWN_MEMORY).filter(({ senderType }) => senderType !== 'USER')
 
   const answers: Line[] = []
   for (const { pet, isAdding } of speakersOf(members, question.content, talk.matters, talk.concern)) {
-    const said = [...memory.filter(({ senderType }) => senderType !== 'USER'), ...answers].map(({ content }) => content)
-    const facts = { ...factsOf(store, pet), ...talk.facts, count: String(earlier.length + 1) }
+    const said = [...saidBefore, ...answers].map(({ content }) => content)
+    const facts = { ...factsOf(store, pet), ...talk.facts }
     const content = isAdding
       ? additionOf(kindOf(pet), talk, { ...facts, other: answers[0]!.pet.name }, said)
       : answerOf(kindOf(pet), talk, facts, said)

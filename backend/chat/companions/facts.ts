@@ -8,6 +8,8 @@ import { type KeptRecord, RECORDS } from '../../pets/growth'
 import { guideTo } from '../../pets/guides'
 import { type Device, DEVICES, homesOf, type Pet, PETS } from '../../spaces/homes'
 import { ACCOUNTS } from '../../users/accounts'
+import { kindOf } from './kinds'
+import { NEEDS } from './needs'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -61,6 +63,8 @@ export function factsOf(store: Store, pet: Pet, now = Date.now()): Facts {
   const records = store.open(RECORDS).where('petId', pet.id)
   const written = growthFacts(records, now)
   const facts: Facts = {
+    ...NEEDS[kindOf(pet)],
+    ...breedNeeds(pet),
     me: pet.name,
     owner: store.open(ACCOUNTS).get(pet.owner)?.nickname,
     feature: pet.feature,
@@ -151,6 +155,21 @@ function breedFacts({ varietyId }: Pet): Facts {
     breedWater: facts.浇水,
     breedOrigin: origin,
   }
+}
+
+/** The same figures as in `NEEDS`, for just this breed. */
+function breedNeeds({ varietyId }: Pet): Facts {
+  const { facts = {} } = guideTo(varietyId) ?? {}
+  const { 水温, 适温, 热点, 水体, 箱长, 围栏, 笼底, 笼宽 } = facts
+  const size = 水体 ?? 围栏 ?? 笼底 ?? (箱长 && `${箱长}长`) ?? (笼宽 && `${笼宽}宽`)
+  const needs: Facts = {
+    warmth: 热点 ? `热的一头${热点}，别处${适温}` : (水温 ?? 适温),
+    homeSize: size?.replace('≥ ', ''),
+    playTime: facts.玩耍,
+    walks: facts.运动,
+    watering: facts.浇水,
+  }
+  return Object.fromEntries(Object.entries(needs).filter(([, figure]) => figure))
 }
 
 /** What its people have written down. */

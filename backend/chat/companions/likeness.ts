@@ -1,5 +1,8 @@
+import { setImmediate as others } from 'node:timers/promises'
+
 /** What a text may be about, with the probability of each; the likeliest first. */
 export type Reading = [subject: string, share: number][]
+export type Reader = (text: string) => Reading
 
 /** The signs that a text shows: places in the table of weights, and how much each counts. */
 interface Signs {
@@ -7,7 +10,7 @@ interface Signs {
   values: number[]
 }
 
-const ROUNDS = 10
+const ROUNDS = 5
 const PACE = 4
 /** How much slower than the rest the frequency of the subjects is learnt. */
 const FREQUENCY_PACE = 0.1
@@ -17,34 +20,55 @@ const SENSE = 2
 const TRIFLE = 0.003
 /** Mixes the examples: a prime, so that each has its turn. */
 const STRIDE = 7919
+/** Of an English word only so many letters count: "vomits" and "vomiting" are one. */
+const STEM = 5
+/** ms of learning after which whoever else waits has a turn. */
+const SLICE = 5
 
-/** Characters and pairs of them, `^` and `$` being the ends. */
+/** Characters or words and pairs of them, `^` and `$` being the ends. */
 function pairsIn(text: string): string[] {
-  const whole = `^${text.replace(/\d+(?:\.\d+)?/g, '0').replace(/[^\p{L}\p{N}＿]+/gu, ' ')}$`
-  return [...whole].flatMap((one, place) => [one, whole.slice(place, place + 2)])
+  const plain = text.replace(/\d+(?:\.\d+)?/g, '0').replace(/[^\p{L}\p{N}＿]+/gu, ' ')
+  const units = ['^', ...(plain.match(/[a-z]+|./gu) ?? []).map((unit) => unit.slice(0, STEM)), '$']
+  return units.flatMap((unit, place) => [unit, unit + (units[place + 1] ?? '')])
+}
+
+/** Lets others have their turn in between. */
+function inTurns() {
+  let begun = performance.now()
+  return async () => {
+    if (performance.now() - begun < SLICE) return
+    await others()
+    begun = performance.now()
+  }
 }
 
 /**
  * Learns from examples to tell what a text is about: softmax regression over characters, pairs of them, and the senses
- * of its words. Takes a few hundred milliseconds; the same examples always make the same reader.
+ * of its words. Takes about a second in all; the same examples always make the same reader.
  */
-export function learn(
-  examples: (readonly [subject: string, text: string])[],
-  senses: RegExp[],
-): (text: string) => Reading {
+export async function learn(examples: (readonly [subject: string, text: string])[], senses: RegExp[]): Promise<Reader> {
+  const pause = inTurns()
   const subjects = [...new Set(examples.map(([subject]) => subject))]
   const size = subjects.length
   const namesIn = (text: string) => [
     ...new Set([...pairsIn(text), ...senses.flatMap((words, place) => (words.test(text) ? `#${place}` : []))]),
   ]
-  const named = examples.map(([, text]) => namesIn(text))
+  const named: string[][] = []
   const times = new Map<string, number>()
-  for (const name of named.flat()) times.set(name, (times.get(name) ?? 0) + 1)
+  for (const [, text] of examples) {
+    const names = namesIn(text)
+    named.push(names)
+    for (const name of names) times.set(name, (times.get(name) ?? 0) + 1)
+    await pause()
+  }
   /** What is rare tells more. */
   const known = new Map(
     [...times].map(([name, count], place) => [
       name,
-      { row: place * size, worth: Math.log(1 + examples.length / count) * (name.startsWith('#') ? SENSE : 1) },
+      {
+        row: place * size,
+        worth: Math.sqrt(Math.log(1 + examples.length / count)) * (name.startsWith('#') ? SENSE : 1),
+      },
     ]),
   )
   const weights = new Float32Array(known.size * size)
@@ -68,7 +92,11 @@ export function learn(
     return shares
   }
 
-  const lessons = examples.map(([subject], place) => ({ ...signsOf(named[place]!), right: subjects.indexOf(subject) }))
+  const lessons: (Signs & { right: number })[] = []
+  for (const [place, [subject]] of examples.entries()) {
+    lessons.push({ ...signsOf(named[place]!), right: subjects.indexOf(subject) })
+    await pause()
+  }
   for (let round = 0; round < ROUNDS; round++) {
     const pace = PACE * (1 - round / ROUNDS)
     for (let turn = 0; turn < lessons.length; turn++) {
@@ -82,6 +110,7 @@ export function learn(
         for (let sign = 0; sign < signs.rows.length; sign++)
           weights[signs.rows[sign]! + subject]! -= step * signs.values[sign]!
       }
+      await pause()
     }
   }
 

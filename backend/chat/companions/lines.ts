@@ -24,7 +24,7 @@ const fill = (line: string, facts: Facts) => line.replace(PLACE, (_, name: strin
 const sentencesOf = (text: string) => text.match(/[^。！？…\n]+/g) ?? []
 const escape = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
-/** Chooses lines, none with a sentence that was said lately, whatever numbers stood in it. */
+/** Chooses lines, none with a sentence that was said lately, whatever numbers stood in it. `said` begins with the oldest. */
 export function speaker(facts: Facts, said: string[]) {
   const known = new Set(said.flatMap(sentencesOf).map((one) => one.trim()))
   const patterns = new Map<string, RegExp>()
@@ -54,14 +54,23 @@ export function speaker(facts: Facts, said: string[]) {
     return text
   }
   const usable = (lines: string[] = []) => lines.filter((line) => isTrue(line) && !wasSaid(line))
+  const lastTime = (line: string) =>
+    said.findLastIndex((text) => sentencesOf(fill(line, facts)).some((sentence) => text.includes(sentence)))
 
   return {
     /** Whether there is something true in these lines, said lately or not. */
     isKnown: (lines: string[] = []) => lines.some(isTrue),
     /** The first that fits: the most telling stand first. */
     first: (lines?: string[]) => say(usable(lines)[0]),
-    /** When nothing is left to say; the number makes it new. */
-    last: () => fill('我们已经说过{count}句话了，这一句我也收着。', facts),
+    /** What is too important to be left out: said whole, however often. */
+    insist: (text: string) => (wasSaid(text) ? `还是那句话：\n${fill(text, facts)}` : say(text)),
+    /** When all has been said: what was said longest ago. */
+    again: (...lists: (string[] | undefined)[]) =>
+      say(
+        lists
+          .flatMap((lines = []) => lines.filter(isTrue))
+          .reduce((best, line) => (lastTime(line) < lastTime(best) ? line : best)),
+      )!,
     /** Any of them; of several lists the first that has one left. */
     any(...lists: (string[] | undefined)[]) {
       const lines = lists.map(usable).find(({ length }) => length) ?? []

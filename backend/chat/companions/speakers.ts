@@ -28,7 +28,7 @@ const CONCERNED: Partial<Record<Matter, Kind[]>> = {
 /** Whoever is named answers, else whom the matter concerns; at most one other adds to it. */
 export function speakersOf(members: Pet[], text: string, matters: Matter[], concern?: Concern) {
   if (members.length <= 1) return members.map((pet) => ({ pet, isAdding: false }))
-  const isSerious = ['crisis', 'grief', 'worried', 'worry', 'sick', 'userIll'].includes(matters[0]!)
+  const isSerious = ['crisis', 'grief', 'worried', 'worry', 'help', 'userIll'].includes(matters[0]!)
   const named = members
     .filter(({ name }) => text.includes(name))
     .sort((a, b) => text.indexOf(a.name) - text.indexOf(b.name))

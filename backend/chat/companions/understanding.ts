@@ -1,8 +1,9 @@
 import { type Pet, PETS } from '../../spaces/homes'
 import type { Store } from '../../core/store'
 import type { Message } from '../conversations'
-import { type Concern, concernIn, matterOf } from './concerns'
+import { type Concern, concernIn, isQuestion } from './concerns'
 import type { Facts } from './facts'
+import { isFood } from './foods'
 import { type Kind, kindOf } from './kinds'
 import { type Matter, mattersIn } from './matters'
 
@@ -13,24 +14,48 @@ const LONG_GAP = 2
 const GIFT =
   /给你(?:们)?(?:带|买|开|做|煮|准备|留|寄)了?(?:个|点|一些|一?[个包盒条袋罐]|好吃的)?([^，。！？,.!?了吗啊呀哦]{2,12})/
 const FOLLOW_UP = /^那?[你它]呢/
-const CARE = /^(?!.*[吗么没？?]).*给(?:你|它|大家).+了/
+const CARE = /^(?!.*[吗么没？?])[^，。！]{0,6}给(?:你|它|大家)[^，。！]{1,8}了[。！~～]*$/
 /** "Bought a toy for you" says the same as "for you I have bought a toy". */
 const turnRound = (text: string) => text.replace(/([买带做煮留])了?([^，。！？]{2,12})给你们?$/, '给你$1了$2')
 const giftIn = (text: string) => GIFT.exec(turnRound(text))?.[1]
 
-/** Told in words that leave no doubt; only the user's own safety comes before it. */
-const PLAIN: Matter[] = ['worry', 'userIll', 'userFood', 'order', 'power', 'gift', 'clock', 'who']
+const ASKING = /[吗么不没][？?]?$|能|可以|怎么|多少|行|[？?]/
+/** Told in words that leave no doubt, unless they tell of something worse. */
+const PLAIN: Matter[] = ['order', 'gift', 'clock', 'who', 'power']
 /** "What now?" asks about what was said before; what is longer tells something itself. */
 const BARE = 5
-const OF_THE_USER: Concern[] = ['crisis', 'worried', 'danger', 'bitten', 'grief']
+
+interface Reading {
+  matters: Matter[]
+  concern?: Concern
+}
 
 /** What a text is about, the weightiest first, and what it wants help with. */
-function read(text: string, kinds: Kind[]): { matters: Matter[]; concern?: Concern } {
+function read(text: string, kinds: Kind[]): Reading {
   const matters = mattersIn(text)
-  const concern = concernIn(text, kinds, matters[0] !== 'other')
+  const { concern, mood } = concernIn(text, kinds, matters[0] !== 'other')
+  if (mood) return { matters: [mood, ...matters] }
+  const isUnsure = concern === 'puzzled' || concern === 'unclear'
   const isPlain = CARE.test(text) || PLAIN.includes(matters[0]!) || (matters[0] === 'why' && text.length <= BARE)
-  if (!concern || (isPlain && !OF_THE_USER.includes(concern))) return { matters }
+  if (!concern || (isUnsure && isPlain)) return { matters }
+  // "Carrots every day?" needs no verb to be understood.
+  if (isUnsure && ASKING.test(text) && kinds.some((kind) => isFood(kind, text)))
+    return { matters: ['edible', ...matters], concern: 'edible' }
   return { matters: [matterOf(concern), ...matters], concern }
+}
+
+/** The matter as which a concern is answered. */
+const matterOf = (concern: Concern): Matter =>
+  (['crisis', 'worried', 'grief', 'edible', 'puzzled'] as const).find((one) => one === concern) ?? 'help'
+
+/** What is so serious that it lies over the talk for a while, and for how many of the user's messages. */
+const SHADOWS = { crisis: 6, grief: 4, help: 2 }
+export type Shadow = keyof typeof SHADOWS
+
+function shadowOf({ concern }: Reading): Shadow | undefined {
+  if (!concern || concern === 'puzzled' || isQuestion(concern)) return undefined
+  if (concern === 'crisis' || concern === 'worried') return 'crisis'
+  return concern === 'grief' ? 'grief' : 'help'
 }
 
 /** A message together with what was said before it. */
@@ -44,6 +69,10 @@ export interface Talk {
   isFollowUp: boolean
   /** What it wants help with. */
   concern?: Concern
+  /** What was serious in the messages before. */
+  shadow?: Shadow
+  /** It wants nothing in particular itself, so what was serious still counts. */
+  isOvershadowed: boolean
   /** The user has done something for them, and asks nothing. */
   isCare: boolean
   /** What the user's last message before it was about. */
@@ -56,6 +85,9 @@ export interface Talk {
 const withoutNames = (text: string, members: Pet[]) =>
   members.reduce((rest, { name }) => rest.replaceAll(name, '＿'), text).replace(/^[＿，,、 ]+/, '')
 
+/** The same question, whatever stands around it. */
+const coreOf = (text: string) => text.replace(/[^\p{L}\p{N}]|[吗呢啊呀吧哦了的]/gu, '')
+
 export function understand(store: Store, question: Message, memory: Message[], members: Pet[]): Talk {
   const own = memory.filter(({ senderType, messageType }) => senderType === 'USER' && messageType === 'TEXT')
   const plain = (content: string) => turnRound(withoutNames(content, members))
@@ -67,7 +99,7 @@ export function understand(store: Store, question: Message, memory: Message[], m
     .open(PETS)
     .where('owner', question.owner)
     .find((pet) => text.includes(pet.name) && !members.includes(pet))
-  let { matters, concern } = question.messageType === 'TEXT' ? read(text, kinds) : { matters: ['picture' as Matter] }
+  let { matters, concern }: Reading = question.messageType === 'TEXT' ? read(text, kinds) : { matters: ['picture'] }
   if (pal && ['other', 'puzzled', 'why'].includes(matters[0]!)) matters = ['pal', ...matters]
 
   const isFollowUp = matters[0] === 'why' || FOLLOW_UP.test(text)
@@ -76,7 +108,12 @@ export function understand(store: Store, question: Message, memory: Message[], m
   const matter = (isAboutBefore ? before : { matters }).matters[0]!
   if (isAboutBefore) concern = before.concern
 
-  const times = earlier.filter(({ matters: [first] }) => first === matter).length + 1
+  const shadow = earlier
+    .slice(-SHADOWS.crisis)
+    .map(shadowOf)
+    .reverse()
+    .find((one, distance) => one && distance < SHADOWS[one])
+  const times = own.filter(({ content }) => coreOf(content) === coreOf(question.content)).length + 1
   const gap = own.length ? Math.floor((question.sendTime - own.at(-1)!.sendTime) / DAY) : 0
   return {
     text,
@@ -84,6 +121,8 @@ export function understand(store: Store, question: Message, memory: Message[], m
     matter,
     isFollowUp,
     concern,
+    shadow,
+    isOvershadowed: !!shadow && (!concern || concern === 'puzzled'),
     isCare: CARE.test(text),
     lastMatters: earlier.at(-1)?.matters ?? [],
     facts: {

@@ -1,0 +1,41 @@
+import type { Facts } from './facts'
+import type { Kind } from './kinds'
+
+const PLANT: Facts = { warmth: '15–28 ℃', lampHours: '八到十二个小时', watering: '7–10 天' }
+const REPTILE: Facts = { lampHours: '十到十二个小时' }
+const TANK: Facts = { homeSize: '20 升', lampHours: '六到八个小时' }
+
+/**
+ * What a kind needs, in figures, by the names that advice uses. Where the guide to a breed has its own, they count
+ * (`breedNeeds` in `facts.ts`).
+ */
+export const NEEDS: Record<Kind, Facts> = {
+  cat: { warmth: '18–28 ℃', meals: '两到三顿', playTime: '20–40 分钟', neuterAge: '四到六个月大' },
+  dog: {
+    warmth: '10–26 ℃',
+    meals: '两顿',
+    walks: '1–2 小时',
+    bathEvery: '三到六周',
+    neuterAge: '小型犬半岁到一岁、大型犬一岁到一岁半',
+  },
+  rabbit: { warmth: '12–24 ℃', homeSize: '3 m²' },
+  hamster: { warmth: '18–26 ℃', homeSize: '0.5 m²', portion: '小的五克、大的十克' },
+  bird: { warmth: '18–28 ℃', homeSize: '60 cm宽', portion: '一到两小勺' },
+  turtle: { ...REPTILE, warmth: '24–28 ℃', homeSize: '80 cm长', meals: '两三天一次' },
+  gecko: { ...REPTILE, warmth: '热的一头31–33 ℃，别处24–28 ℃', homeSize: '60 cm长', meals: '两三天一次' },
+  lizard: { ...REPTILE, warmth: '热的一头38–42 ℃，别处24–30 ℃', homeSize: '120 cm长', meals: '一周两三次' },
+  fish: {
+    ...TANK,
+    warmth: '热带鱼24–28 ℃、金鱼锦鲤18–24 ℃',
+    homeSize: '40 升',
+    meals: '一到两次',
+    waterChange: '一周换一次，每次四分之一',
+  },
+  shrimp: { ...TANK, warmth: '20–25 ℃', meals: '两天喂一次', waterChange: '一周换一成' },
+  snail: { ...TANK, warmth: '20–26 ℃', meals: '两天喂一次', waterChange: '一周换一成' },
+  leaf: PLANT,
+  succulent: { ...PLANT, watering: '14–21 天' },
+  flower: PLANT,
+  herb: PLANT,
+  lotus: { ...PLANT, warmth: '20–32 ℃' },
+}
