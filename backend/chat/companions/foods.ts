@@ -13,8 +13,8 @@ const foods = FOODS.split('## ')
     return {
       names: new RegExp(names!, 'i'),
       answers: lines.map((line) => {
-        const [, kinds, sign, text] = /^([a-z ]+|\*) (! )?(.+)$/.exec(line)!
-        return { kinds: kinds!.split(' '), isPoison: !!sign, text: text! }
+        const [kinds, text] = line.split(': ')
+        return { kinds: kinds!.replace('!', '').split(' '), isPoison: kinds!.endsWith('!'), text: text! }
       }),
     }
   })
