@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { createWriteStream, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { createWriteStream, existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { extname, join, parse } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -43,6 +43,12 @@ const folderIn = (dataDir: string) => join(dataDir, 'files')
 export const pathOfFile = (dataDir: string, name: string) => join(folderIn(dataDir), name)
 export const addressOfFile = ({ protocol, host }: FastifyRequest, name: string) =>
   `${protocol}://${host}/api/files/${name}`
+
+/** False for the address of an uploaded file that has gone since. */
+export function isFileThere(dataDir: string, address: string) {
+  const [, name] = /\/api\/files\/([\da-f-]{36}\.\w+)$/.exec(address) ?? []
+  return !name || existsSync(pathOfFile(dataDir, name))
+}
 
 /** Keeps something that the backend has made, as if it had been uploaded. Answers its name. */
 export async function keepFile(dataDir: string, content: Buffer, ending: string): Promise<string> {

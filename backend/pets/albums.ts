@@ -1,6 +1,7 @@
 import type { PetAlbum, PetPhoto } from '../../app/data/pets/album'
 import { PET_ALBUM, PET_PHOTO } from '../../app/services/endpoints/pets'
 import { type Area, NOT_POSSIBLE, ok, pageOf, refuse, sameId } from '../core/area'
+import { isFileThere } from '../core/files'
 import { GONE, homesOf } from '../spaces/homes'
 import { sampleAlbums, samplePhotos } from './sample-moments'
 import { defineTable, type Id, type Store } from '../core/store'
@@ -45,7 +46,7 @@ export function recordAlbumsOf(store: Store) {
 }
 
 /** A pet's albums and their photos. Whoever may see the pet may see them; only its owner changes them. */
-export const albums: Area = ({ api, store, bus }) => {
+export const albums: Area = ({ api, store, bus, dataDir }) => {
   const all = store.open(ALBUMS)
   const photos = store.open(PHOTOS)
   const homes = homesOf(store)
@@ -138,6 +139,7 @@ export const albums: Area = ({ api, store, bus }) => {
     const photoUrl = input.text('photoUrl') || refuse(400, '请选择要上传的照片')
     // A phone that did not hear the answer asks again.
     const known = photos.where('albumId', albumId).find((one) => fileOf(one.photoUrl) === fileOf(photoUrl))
+    if (!known && !isFileThere(dataDir, photoUrl)) refuse(GONE, '照片已经不在了，请重新上传')
     return ok((known ?? photos.add({ petId, albumId, photoUrl, createTime: Date.now() })).id)
   })
 

@@ -1,9 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
+import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
-import { queuePhotos, resumeUploads, sendPhotos, uploads } from './photo-uploads'
+import { forgetUploads, queuePhotos, resumeUploads, sendPhotos, uploads } from './photo-uploads'
 
 afterEach(() => {
+  forgetUploads([...uploads])
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
@@ -30,4 +32,18 @@ test('a photo that the backend could not take goes out by itself later, one that
   vi.useRealTimers()
   await vi.waitFor(() => expect(uploads.map(({ state }) => state)).toEqual(['done', 'failed']))
   expect(uploads[0]).toMatchObject({ albumId: 7, photoId: 9, photoUrl: 'its address' })
+})
+
+test('photos that an earlier version has left behind go out, and are not asked for again', async () => {
+  const path = URL.createObjectURL(new Blob(['a']))
+  storage.set('photo_uploads_2', [{ path, petId: 3, albumId: 7, photoUrl: 'gone since', state: 'failed' }])
+  stubBackend({
+    'POST /app-api/infra/file/upload': { code: 0, data: 'its address' },
+    'POST /app-api/pet/photos/create': ({ body }: { body: { photoUrl: string } }) =>
+      body.photoUrl === 'its address' ? { code: 0, data: 9 } : { code: 404, msg: '照片已经不在了，请重新上传' },
+  })
+  saveLoginData({ userId: 2, accessToken: 'token' })
+  await vi.waitFor(() => expect(uploads).toMatchObject([{ state: 'done', albumId: 7, photoId: 9 }]))
+  forgetUploads([...uploads])
+  expect(storage.get('photo_uploads_2')).toEqual([])
 })

@@ -59,11 +59,10 @@ function keep(upload: PhotoUpload): void {
 export async function resumeUploads(): Promise<void> {
   if (!isLoggedIn() || restoredFor === currentSession()) return goOn()
   restoredFor = currentSession()
-  // An earlier version gave them no id.
-  const left = kept().map((one) => {
-    const state = one.state === 'saving' ? 'waiting' : one.state
-    return reactive({ ...one, state, id: one.id ?? one.path })
-  })
+  // An earlier version gave them no id, and held for refused what only had no network.
+  const known = kept().map((one) => (one.id ? one : { ...one, id: one.path, state: 'waiting' as const }))
+  const isKept = storage.trySet(key(), known)
+  const left = known.map((one) => reactive({ ...one, isKept, state: one.state === 'saving' ? 'waiting' : one.state }))
   uploads.push(...left)
   forgetUploads(left.filter(({ state }) => state === 'done'))
   const lost = await findLost(uploads.filter(({ photoUrl }) => !photoUrl).map(({ path }) => path))
@@ -101,6 +100,7 @@ async function send(upload: PhotoUpload): Promise<boolean> {
     return true
   }
   const hadAlbum = !!upload.albumId
+  const hadUrl = !!upload.photoUrl
   try {
     upload.albumId ??= await findDefaultAlbum(upload.petId)
     upload.photoUrl ??= await uploadFile({ filePath: upload.path })
@@ -111,8 +111,10 @@ async function send(upload: PhotoUpload): Promise<boolean> {
   } catch (failure) {
     log('warn', 'photo-uploads', '上传照片失败:', failure)
     if (isPassing(failure)) return false
+    // The backend keeps no file for days that is in no album.
+    if (isGone(failure) && hadUrl) upload.photoUrl = undefined
     // Somebody has deleted its album: it goes into the default one.
-    if (isGone(failure) && hadAlbum) upload.albumId = undefined
+    else if (isGone(failure) && hadAlbum) upload.albumId = undefined
     else upload.state = 'failed'
   }
   keep(upload)
