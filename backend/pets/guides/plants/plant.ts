@@ -4,7 +4,7 @@ const LIGHT = ['全日照', '半日照', '散射光', '弱散射光'] as const
 /** Whom it harms when eaten; the careful one where books differ. */
 const POISON = ['无毒', '猫狗勿食', '人和猫狗勿食', '剧毒'] as const
 
-/** What holds for all plants with such a light or such a poison. */
+/** What holds for all plants with such a light, such a poison or such a way to live. */
 const traits = {
   全日照: { 摆放: { 光: '南阳台、窗外，每天晒够六小时。晒不够，它会越长越瘦、越长越歪。' } },
   半日照: { 摆放: { 光: '东窗最好：早上晒三四个小时，中午遮一层纱。' } },
@@ -26,6 +26,18 @@ const traits = {
       剧毒: '人、猫、狗吃下一点就可能送命。家里有小孩或宠物，就别养。误食了不要催吐，带上植物马上去医院。',
     },
     相处: { 修剪: '戴手套，剪下的扔进有盖的垃圾桶，洗手再碰别的。' },
+  },
+
+  针晶: {
+    相处: {
+      毒在哪里: '汁液里有看不见的针，嚼一口，嘴和喉咙又痛又肿。多半不致命，肿到喘不上气要叫急救。',
+    },
+  },
+  白浆: { 健康: { 白浆: '剪口流出的白浆会让皮肤发痒起泡，进眼睛更糟。戴手套剪，沾到马上用水冲。' } },
+  球根: {
+    四季: {
+      花后: '剪掉花，叶子留着：它在给明年的球攒力气。叶子自己黄透了就停水，球放在干燥通风的地方睡觉。',
+    },
   },
 }
 
