@@ -136,6 +136,19 @@ export class Input {
     return Number.isFinite(value) ? value : refuse(400, `参数 ${name} 不正确`)
   }
 
+  /** Records with texts and numbers in them and nothing deeper; a single one may come alone. */
+  records(name: string): Record<string, unknown>[] {
+    const isDeep = (value: unknown) => value instanceof Object
+    return [this.all[name] ?? []].flat().map((one) => {
+      if (!isDeep(one) || Object.values(one as object).some(isDeep)) refuse(400, `参数 ${name} 不正确`)
+      return one as Record<string, unknown>
+    })
+  }
+
+  texts(name: string): string[] {
+    return [this.all[name] ?? []].flat().map((one) => new Input({ [name]: one }).text(name))
+  }
+
   /** Whether a search takes a record with this value; a filter that was not given takes every record. */
   takes(name: string, value: unknown) {
     const wanted = this.text(name)

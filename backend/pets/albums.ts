@@ -113,7 +113,7 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
   api.put(PET_ALBUM.UPDATE_ALBUM, ({ user, input }) => {
     const target = ownAlbum(user.id, input.text('albumId'))
     // What another phone has deleted meanwhile does not hold up the others.
-    const ids = [input.all.photoId].flat().map(String)
+    const ids = input.texts('photoId')
     const there = ids.filter((id) => photos.get(id))
     const moved = (there.length ? there : ids).map((id) => ownPhoto(user.id, id))
     if (moved.some(({ petId }) => petId !== target.petId)) refuse(NOT_POSSIBLE, '只能迁移到同一宠物的相册')

@@ -90,6 +90,13 @@ test('light animals are weighed in grams, also by a phone that still sends kilog
   expect(written).toEqual(['40 g', '45 g'])
 })
 
+test.each([[[null]], ['x'], [[{ metricCode: 'weight', stringValue: {} }]]])(
+  'measurements like %o never get into a record, where the next start would stumble over them',
+  async (metricDataList) => {
+    expect((await call('growth/create', record({ eventTypeCode: 'weight', metricDataList }))).code).toBe(400)
+  },
+)
+
 test('others neither see nor change a pet’s records and albums', async () => {
   const stranger = (await backend.signIn('13800000002')).accessToken
   for (const [path, body] of [

@@ -31,8 +31,6 @@ function recordOf({ createTime, isEarly, ...record }: KeptRecord): GrowthRecord 
   return { ...told, photoUrls: JSON.stringify(photoUrls), videoUrls: JSON.stringify(videoUrls) }
 }
 
-const textsIn = (input: Input, name: string) => ((input.all[name] as unknown[] | undefined) ?? []).map(String)
-
 /** What happened in a pet's life, and how it grew. */
 export const growth: Area = ({ api, store, bus }) => {
   const all = store.open(RECORDS)
@@ -58,13 +56,13 @@ export const growth: Area = ({ api, store, bus }) => {
   function contentOf(input: Input, pet: Pet) {
     const { code, name } = growthTypeOf(input.text('eventTypeCode')) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
     const occurredAt = input.text('occurredAt')
-    const sent = (input.all.metricDataList as SentMetricValue[] | undefined) ?? []
+    const sent = input.records('metricDataList') as unknown as SentMetricValue[]
     const metricDataList = weighedAsUsual(sent, pet.catatoryId)
-    const photoUrls = textsIn(input, 'photoUrls')
+    const photoUrls = input.texts('photoUrls')
     if (!MOMENT.test(occurredAt)) refuse(NOT_POSSIBLE, '请选择时间')
     if (!metricDataList.length) refuse(NOT_POSSIBLE, '请至少填写一项')
     if (photoUrls.length > MOST_PHOTOS) refuse(NOT_POSSIBLE, `最多只能上传${MOST_PHOTOS}张图片`)
-    const videoUrls = textsIn(input, 'videoUrls')
+    const videoUrls = input.texts('videoUrls')
     return { eventTypeCode: code, eventTypeName: name, occurredAt, photoUrls, videoUrls, metricDataList }
   }
 

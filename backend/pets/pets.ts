@@ -24,7 +24,7 @@ function answersIn(fields: Answers, categoryId: unknown): Partial<Pet> {
     fields,
     ...(asks('birthday') && { birthday: birthday || undefined }),
     ...(asks('sex') && { sex: sex ? (sex === '母' ? 2 : 1) : undefined }),
-    ...(asks('weight') && { weight: weight ? Number(weight) / unit : undefined }),
+    ...(asks('weight') && { weight: Number(weight) / unit || undefined }),
   }
 }
 
@@ -90,7 +90,7 @@ export const pets: Area = ({ api, store, bus }) => {
     }
     if (input.has('fields')) {
       const categoryId = changes.catatoryId ?? known?.catatoryId
-      Object.assign(changes, answersIn(input.all.fields as Record<string, string>, categoryId))
+      Object.assign(changes, answersIn((input.records('fields')[0] ?? {}) as Answers, categoryId))
     }
     if (changes.name === '') refuse(NOT_POSSIBLE, '昵称不能为空')
     if ('catatoryId' in changes && !categoryOf(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')
