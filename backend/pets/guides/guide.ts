@@ -84,12 +84,12 @@ export const defineKind =
     kind: Kind<Shapes, Score, Title, Trait>,
   ) =>
   (breeds: Record<string, Breed<Shapes, Score, Title, Trait>>): Guide[] =>
-    Object.entries(breeds).map(([name, breed]) => guideTo(name, breed as AnyBreed, kind))
+    Object.entries(breeds).map(([name, breed]) => readGuide(name, breed as AnyBreed, kind))
 
 type AnyBreed = Breed<Record<string, Shape>, string, string, string>
 type AnyKind = Kind<Record<string, Shape>, string, string, string>
 
-function guideTo(name: string, breed: AnyBreed, kind: AnyKind): Guide {
+function readGuide(name: string, breed: AnyBreed, kind: AnyKind): Guide {
   const { facts, figures, fill } = readFacts(breed, kind)
   const fieldsOf = (lines: Lines) =>
     Object.entries(lines).map(([label, text]) => ({ label, value: typeof text === 'string' ? fill(text) : [...text] }))
