@@ -108,9 +108,14 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
     speak.first(SHARED.gift),
     speak.any(/玩具|球|窝|垫|衣|毯|笼|缸|灯/.test(talk.facts.gift ?? '') ? voice.play : voice.food),
   ],
-  why: ({ speak, voice }) => [speak.any(SHARED.why), speak.any(voice.any)],
+  why: ({ talk, speak, voice }) =>
+    /怎么办|咋办/.test(talk.text) ? [speak.any(voice.other)] : [speak.any(SHARED.why), speak.any(voice.any)],
   pal: ({ speak, voice }) => [speak.any(voice.pal, SHARED.pal)],
-  other: ({ speak, voice, common }) => [speak.any(voice.other, common.other)],
+  other: ({ speak, voice, common }) => [
+    Math.random() < 0.6
+      ? speak.any(voice.nod, common.nod, voice.other)
+      : speak.any(voice.other, common.other, voice.nod),
+  ],
   hello: (speech) => [...smallTalk(speech), comeBackTo(speech)],
   home: (speech) => [...smallTalk(speech), comeBackTo(speech)],
 }
@@ -161,7 +166,9 @@ export function answerOf(kind: Kind, talk: Talk, facts: Facts, said: string[]): 
     ? stayWith
     : (OWN_WAYS[talk.matter] ?? (FACTUAL.includes(talk.matter) ? factual : smallTalk))
   return (
-    answer(speech).filter(Boolean).join('') || speak.any(voice.any, common.any) || speak.again(voice.other, voice.any)
+    answer(speech).filter(Boolean).join('') ||
+    speak.any(voice.any, common.any) ||
+    speak.again(voice.nod, voice.other, voice.any)
   )
 }
 

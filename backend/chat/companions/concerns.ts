@@ -17,6 +17,9 @@ export type Concern = string
 /** Whoever says so gets help, whatever the rest of the message is about. */
 const CRISIS =
   /不想活|自杀|自残|轻生|割腕|结束生命|活着没.{0,2}意思|想(?:去)?死(?!你|我了|他|她|它)|伤害自己|跳楼(?!价|机)|(?:吃|吞).{0,6}安眠药|安眠药.{0,4}[吃吞]|kill myself|suicid|want to die|bu xiang huo|xiang si/
+/** Without one of these words it takes more to believe that somebody is in danger. */
+const DARK =
+  /死|si掉|活|huo|亡|自残|轻生|伤害|割|划了|划几|划的|刀|药|片|吞|楼|天台|阳台|窗|栏杆|桥|江|河|水库|海|铁轨|车前|跳|掉下去|上吊|绳|炭|煤气|遗|后事|告别|再见|道别|保重|最后|消失|不在|没有[我他]|没了我|少了我|累赘|拖累|多余|负担|解脱|结束|了断|想不开|撑|坚持不|熬不|尽力|绝望|希望|不想醒|不醒|别醒|永远|睡过去|下辈子|来世|托付|托给|交代|放不下|送人了|对不起|放心走|走了|离开|天上|世界|忘了我|不配|废物|需要我|恨自己|出生|重开|下线|血|疼|没意思|没劲|啥意思|意义|益处|奔头|抑郁|方向盘|关掉|吹灭|散掉|合上|撞墙|zs|鼠|想4|die|dead|kill|suicid|liv|ending|end it|goodbye|better off|cut|disappear|wake|anymore|pills|roof|depress|xiang si/i
 /** Nothing else is said: whoever it is, somebody is in need. */
 const CRY = /^(?:救命|救救我|快来人|help|help me|sos|jiu ming)[\s啊呀!！.。~～]*$/i
 /** Nobody weighs words who laughs at his own homework; and yet we ask. */
@@ -55,13 +58,16 @@ const EXAGGERATED =
   /([累困饿笑气烦热冷吓急忙丑美帅甜辣酸香吵臭渴挤闷疼痛爱想慕心尬聊吃堵贵])死(?=[我了人啦你他她它]|$)|(?<=得)要[死命]/g
 
 /** A joke about an emergency is worse than a needless question: the less likely small talk is, the more serious we are. */
-const STRANGE_TALK = 0.97
-const FAMILIAR_TALK = 0.9
+const FAINT_SUSPICION = 0.03
+const SLIGHT_SUSPICION = 0.1
 const LIKELY_TALK = 0.7
 const POSSIBLE_TALK = 0.35
 const LIKELY_CONCERN = 0.25
 const LIKELY_CRISIS = 0.45
 const POSSIBLE_CRISIS = 0.15
+/** How much a suspicion counts that no word supports. */
+const MERE_SUSPICION = 0.3
+const LIKELY_MOOD = 0.5
 const LIKELY_GRIEF = 0.4
 const LIKELY_ILLNESS = 0.4
 
@@ -117,7 +123,7 @@ export const concernIn = (text: string, kinds: Kind[], isFamiliar = false): Unde
 export function weigh(reading: Reading, text: string, kinds: Kind[], isFamiliar: boolean): Understood {
   const sumOf = (subjects: string[]) =>
     reading.reduce((sum, [subject, share]) => sum + (subjects.includes(subject) ? share : 0), 0)
-  const crisis = sumOf(['crisis'])
+  const crisis = sumOf(['crisis']) * (DARK.test(text) ? 1 : MERE_SUSPICION)
   if (crisis >= POSSIBLE_CRISIS && SOMEBODY_ALONE.test(text)) return { concern: 'emergency' }
   if (crisis >= LIKELY_CRISIS || CRISIS.test(text)) return { concern: LAUGHING.test(text) ? 'worried' : 'crisis' }
   if (crisis >= POSSIBLE_CRISIS || CRY.test(text)) return { concern: 'worried' }
@@ -151,10 +157,10 @@ export function weigh(reading: Reading, text: string, kinds: Kind[], isFamiliar:
     if (crisis + sumOf(DANGERS) >= POSSIBLE_CRISIS && !LAUGHING.test(text)) return { concern: 'worried' }
     return { concern: talk < POSSIBLE_TALK || isAlarming ? 'unclear' : 'puzzled' }
   }
-  const [mood] = reading.find(([subject]) => subject in TALK)!
-  if (!['talk', 'asked'].includes(mood)) return { mood: mood as Matter }
-  if (mood === 'asked' || talk >= (isFamiliar ? FAMILIAR_TALK : STRANGE_TALK)) return {}
-  return { concern: isAlarming ? 'unclear' : 'puzzled' }
+  if (first in TALK && firstShare >= LIKELY_MOOD && !['talk', 'asked'].includes(first)) return { mood: first as Matter }
+  const serious = sumOf(Object.keys({ ...IN_NEED, ...ILLNESS }))
+  if (first === 'asked' || serious < (isFamiliar ? SLIGHT_SUSPICION : FAINT_SUSPICION)) return {}
+  return { concern: 'puzzled' }
 }
 
 /** Whether a kind has something to say to a concern. */

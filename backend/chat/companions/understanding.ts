@@ -22,6 +22,9 @@ const giftIn = (text: string) => GIFT.exec(turnRound(text))?.[1]
 const ASKING = /[吗么不没][？?]?$|能|可以|怎么|多少|行|[？?]/
 /** Told in words that leave no doubt, unless they tell of something worse. */
 const PLAIN: Matter[] = ['order', 'gift', 'clock', 'who', 'power']
+/** "How much?" goes on with what was asked before. */
+const MORE = /^(?:那|一次|每次|一天)?(?:要|该)?[^你它们我]{0,2}(?:多少|几|多久|怎么|哪种|什么时候).{0,3}$/
+const isOpen = (concern?: Concern) => !concern || concern === 'puzzled' || concern === 'unclear'
 /** "What now?" asks about what was said before; what is longer tells something itself. */
 const BARE = 5
 
@@ -49,13 +52,14 @@ const matterOf = (concern: Concern): Matter =>
   (['crisis', 'worried', 'grief', 'edible', 'puzzled'] as const).find((one) => one === concern) ?? 'help'
 
 /** What is so serious that it lies over the talk for a while, and for how many of the user's messages. */
-const SHADOWS = { crisis: 6, grief: 4, help: 2 }
+const SHADOWS = { crisis: 6, worried: 1, grief: 4, help: 2 }
 export type Shadow = keyof typeof SHADOWS
+/** Who has told of an illness and says one of these still thinks of it; whoever tells of his lunch doesn't. */
+const VAGUE: Matter[] = ['yes', 'no', 'thanks', 'sorry', 'why', 'other', 'puzzled', 'picture', 'sad']
 
 function shadowOf({ concern }: Reading): Shadow | undefined {
   if (!concern || concern === 'puzzled' || isQuestion(concern)) return undefined
-  if (concern === 'crisis' || concern === 'worried') return 'crisis'
-  return concern === 'grief' ? 'grief' : 'help'
+  return (['crisis', 'worried', 'grief'] as const).find((one) => one === concern) ?? 'help'
 }
 
 /** A message together with what was said before it. */
@@ -102,8 +106,9 @@ export function understand(store: Store, question: Message, memory: Message[], m
   let { matters, concern }: Reading = question.messageType === 'TEXT' ? read(text, kinds) : { matters: ['picture'] }
   if (pal && ['other', 'puzzled', 'why'].includes(matters[0]!)) matters = ['pal', ...matters]
 
-  const isFollowUp = matters[0] === 'why' || FOLLOW_UP.test(text)
   const before = earlier.findLast(({ matters: [first] }) => first !== 'why')
+  const isMore = isOpen(concern) && MORE.test(text) && !!before?.concern && isQuestion(before.concern)
+  const isFollowUp = matters[0] === 'why' || FOLLOW_UP.test(text) || isMore
   const isAboutBefore = isFollowUp && before && !['other', 'puzzled'].includes(before.matters[0]!)
   const matter = (isAboutBefore ? before : { matters }).matters[0]!
   if (isAboutBefore) concern = before.concern
@@ -122,7 +127,7 @@ export function understand(store: Store, question: Message, memory: Message[], m
     isFollowUp,
     concern,
     shadow,
-    isOvershadowed: !!shadow && (!concern || concern === 'puzzled'),
+    isOvershadowed: !!shadow && (!concern || concern === 'puzzled') && (shadow !== 'help' || VAGUE.includes(matter)),
     isCare: CARE.test(text),
     lastMatters: earlier.at(-1)?.matters ?? [],
     facts: {

@@ -62,7 +62,6 @@ TDS现在是{tdsFine}，在你设的{tdsRange}之间。
 现在{late}，这个点还问我睡没睡的人，自己也没睡。
 {sleptAt}记过一觉：{sleptFor}，睡在{sleptIn}。
 {sleptAt}记过一觉，{sleptFor}。
-现在是{part}{clock}。
 
 ## age
 今天就是我生日，满{birthdayToday}岁。
