@@ -142,13 +142,16 @@ export function answersOf(field: FormFieldRecord, kind: FormKind): string[] {
 
 const LONGEST_NUMBER = 8
 
-/**
- * The first number in what was typed or pasted, with at most two decimals. Chinese keyboards write a comma or a full
- * stop where others have the point.
- */
+/** What was typed or pasted, with a point where Chinese keyboards write a comma or a full stop. */
+export const withPoint = (typed: string): string =>
+  typed
+    .normalize('NFKC')
+    .replace(/\s|,(?=\d{3}(?!\d))/g, '')
+    .replace(/[,。]/g, '.')
+
+/** The first number in what was typed or pasted, with at most two decimals. */
 export function cleanNumber(typed: string): string {
-  const text = typed.normalize('NFKC').replace(/\s|,(?=\d{3}(?!\d))/g, '')
-  const number = /\d+\.?\d{0,2}|\.\d{0,2}/.exec(text.replace(/[,。]/g, '.'))
+  const number = /\d+\.?\d{0,2}|\.\d{0,2}/.exec(withPoint(typed))
   return number?.[0].slice(0, LONGEST_NUMBER) ?? ''
 }
 

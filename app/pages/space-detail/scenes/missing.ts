@@ -42,8 +42,9 @@ function missingCondition(condition: TaskCondition, modelOf: ModelOf): string {
   if (operator === 'eq_true' || operator === 'eq_false') return ''
   const property = propertyOf(modelOf(condition.productId), param)
   if (isEmpty(value)) return property && choicesOfParam(property) ? '请选择值' : '请输入阈值'
-  // A limit beyond the device's range can still make sense.
-  return property ? troubleWith(value, { type: property.valueType?.type }) : ''
+  const { type, unit } = property?.valueType ?? {}
+  // A limit beyond the device's range can still make sense, but none beyond 100 %.
+  return troubleWith(value, { type, unit })
 }
 
 /** What keeps a task from being saved, in the words for the user; empty when it is complete. */

@@ -4,7 +4,6 @@ import type { DeviceRecord } from '../../../data/devices/device'
 import {
   choicesOfParam,
   chosenName,
-  isPercentage,
   optionOfAction,
   propertyOf,
   type ModelOf,
@@ -59,8 +58,6 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     start: startWith(given, devices),
     draft: given ? undefined : draft,
     async send(finished): Promise<boolean> {
-      // On an iPhone a tapped button does not take the focus from the field.
-      option.value?.task?.inputs?.forEach(({ id }) => checkInput(id))
       const missing = whatIsMissing(finished, modelOf)
       if (missing) showToast({ title: missing })
       if (missing) return false
@@ -125,32 +122,6 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     if (isAutomatic) task.name = automaticName()
   }
 
-  // ---- What the user types ----
-
-  /** "12.5" becomes 100: a percentage has no decimals and no more than three digits. */
-  function limited(typed: string, isPercent: boolean): string {
-    if (!isPercent) return typed
-    const whole = parseInt(typed.replaceAll('.', ''))
-    return Number.isNaN(whole) ? '' : String(Math.min(100, Math.max(1, whole)))
-  }
-  function typeActionValue(typed: string): string {
-    const value = limited(typed, isPercentage(option.value?.property))
-    changeAction({ value })
-    return value
-  }
-  const typeThreshold = (typed: string) => (condition.value = limited(typed, isPercentage(watched.value)))
-
-  /** Once the user is done with the field of a function's input. */
-  function checkInput(id: string): void {
-    const type = option.value?.task?.inputs?.find((one) => one.id === id)?.valueType?.type
-    const typed = action.functionInputs[id]
-    if (type !== 'int' || typed === '') return
-    const number = parseFloat(String(typed))
-    const isFeeding = action.functionId === 'execute_feeding'
-    const possible = isFeeding ? Math.min(10, Math.max(1, number)) : number
-    action.functionInputs[id] = Number.isNaN(number) ? '' : String(possible)
-  }
-
   return {
     ...form,
     ...useTaskPickers({ task, devices, watched, option, modelFor, changeAction }),
@@ -159,8 +130,5 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     watchedChoice,
     option,
     changeAction,
-    typeActionValue,
-    typeThreshold,
-    checkInput,
   }
 }
