@@ -11,17 +11,16 @@ const fromRoot = (folder: string) => fileURLToPath(new URL(`../../${folder}`, im
 /** Addresses that the app asks to learn whether it has a network; product files lie below them. */
 export const PROBES = ['/api/actuator/member/health', '/wechat']
 
-const { VITE_CHAT_CLIENT = '', VITE_CHAT_SERVICE = '' } = process.env
+const { VITE_CHAT_CLIENT, VITE_CHAT_SERVICE = '' } = process.env
 
-/** The chat with an assistant: in a frame of the app, with a script that may come from outside and ask its service. */
+/** The chat with an assistant: its script may come from outside and ask its own service. */
 const CHAT = {
-  'frame-ancestors': `'self'`,
-  'script-src': `'self' ${VITE_CHAT_CLIENT && new URL(VITE_CHAT_CLIENT).origin}`,
-  'connect-src': `'self' ${VITE_CHAT_SERVICE}`,
+  'script-src': VITE_CHAT_CLIENT ? new URL(VITE_CHAT_CLIENT).origin : '',
+  'connect-src': VITE_CHAT_SERVICE,
 }
 
-/** What pages below /static/ may do beyond or below what the app may, by their name. */
-const OWN_POLICIES: Record<string, Record<string, string>> = {
+/** What pages below /static/ may do beyond what the app may, by their name. */
+const RIGHTS: Record<string, Record<string, string>> = {
   // Downloads pictures from wherever the agent that drew them keeps them.
   meme: { 'connect-src': 'http: https:' },
   'customer-service': CHAT,
@@ -30,28 +29,28 @@ const OWN_POLICIES: Record<string, Record<string, string>> = {
 
 /**
  * What the app's pages may load and run. Scripts come from here alone; pictures, films and the pages that the app
- * shows in a frame come from anywhere. Nobody puts the app itself in a frame.
+ * shows in a frame come from anywhere.
  */
 function contentPolicy(host: string, path: string, scripts: string[]) {
   const service = process.env.VITE_SERVICE_HOST ?? ''
-  const [, staticPage = ''] = path.match(/^\/static\/([\w-]+)/) ?? []
+  // In a sandboxed frame iPhones know no 'self'.
+  const here = `'self' http://${host} https://${host}`
   const policy = {
-    'default-src': `'self'`,
-    'script-src': `'self' ${scripts.join(' ')}`,
+    'default-src': here,
+    'script-src': `${here} ${scripts.join(' ')}`,
     // Attributes of the built templates.
-    'style-src': `'self' 'unsafe-inline'`,
+    'style-src': `${here} 'unsafe-inline'`,
     'img-src': '* data: blob:',
     'media-src': '* data: blob:',
     // Older phones do not count websockets among what comes from here.
-    'connect-src': `'self' blob: data: ws://${host} wss://${host} ${service} ${service.replace(/^http/, 'ws')} ${process.env.VITE_CODE_READER_HOST ?? ''}`,
+    'connect-src': `${here} blob: data: ws://${host} wss://${host} ${service} ${service.replace(/^http/, 'ws')} ${process.env.VITE_CODE_READER_HOST ?? ''}`,
     'frame-src': 'http: https:',
     'object-src': `'none'`,
     'base-uri': `'none'`,
-    'frame-ancestors': `'none'`,
-    ...OWN_POLICIES[staticPage],
   }
+  const [, staticPage = ''] = path.match(/^\/static\/([\w-]+)/) ?? []
   return Object.entries(policy)
-    .map(([what, from]) => `${what} ${from}`)
+    .map(([what, from]) => `${what} ${from} ${RIGHTS[staticPage]?.[what] ?? ''}`)
     .join('; ')
 }
 
@@ -88,6 +87,8 @@ export const builtApp: Area = async ({ site }) => {
         (isIn('static/') && !/\.(html|js|css)\b/.test(path) && 'public, max-age=600, stale-while-revalidate=31536000')
       reply.header('Cache-Control', lifetime || 'no-cache')
       reply.header('Vary', 'Accept-Encoding, Origin')
+      // Nobody puts the app itself in a frame. Other pages come in one inside it, also in its packages for phones.
+      if (path.startsWith(page)) reply.header('X-Frame-Options', 'DENY')
     },
   })
 
