@@ -90,8 +90,17 @@ test('a guest reads the privacy agreement, hears of a new version and looks up w
   await page.getByRole('heading', { name: '备案查询' }).waitFor()
   await page.frameLocator('iframe').getByRole('link').click()
   await page.frameLocator('iframe').getByRole('link').waitFor()
+  const browser = phone.waitForEvent('page')
+  await page.getByRole('button', { name: '在浏览器中打开' }).click()
+  expect((await browser).url()).toContain('beian.miit.gov.cn')
   await page.getByRole('button', { name: '返回' }).click()
   await page.waitForURL('**/pagesB/user/about/about')
   await page.goBack()
   await page.waitForURL('**/pagesB/user/settings/settings')
+})
+
+test('a page of the app’s own host comes in the app, too', async () => {
+  const { page } = await takePhone()
+  await page.goto(`/pagesB/webview/webview?url=${encodeURIComponent('/agreement-view.html')}`)
+  await page.frameLocator('iframe').getByRole('heading', { name: '用户服务协议' }).waitFor()
 })

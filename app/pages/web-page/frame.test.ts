@@ -4,11 +4,15 @@ import { targetOf, titleIn } from './frame'
 test.each([
   [
     'https://example.com/a?b=1',
-    { address: 'https://example.com/a?b=1', sandbox: expect.stringContaining('same-origin') },
+    { address: 'https://example.com/a?b=1', sandbox: expect.stringContaining('same-origin'), isForeign: true },
   ],
   [
     '/agreement-view.html',
-    { address: `${location.origin}/agreement-view.html`, sandbox: expect.not.stringContaining('same-origin') },
+    {
+      address: `${location.origin}/agreement-view.html`,
+      sandbox: expect.not.stringContaining('same-origin'),
+      isForeign: false,
+    },
   ],
   ['/pagesD/space/my-space/my-space?a=1', { page: '/pagesD/space/my-space/my-space?a=1' }],
   ['javascript:alert(1)', null],

@@ -7,18 +7,29 @@ const OWN_PAGE = /^\/pages[A-Z]?\//
 /** In a package the app's pages do not come from the service. */
 const OWN_ORIGINS = [location.origin, new URL(serviceHost).origin]
 
-type Target = { page: string } | { address: string; sandbox: string }
+type Target = { page: string } | { address: string; sandbox: string; isForeign: boolean }
+
+/** Null where the address is none. Phones of 2023 have no `URL.canParse`. */
+function parse(url: string): URL | null {
+  try {
+    return new URL(url, serviceHost)
+  } catch {
+    return null
+  }
+}
 
 /**
  * How to show an address that anybody may have given: as a page of the app, or in a frame. Null when it is neither that
  * nor http or https.
  */
 export function targetOf(url = ''): Target | null {
-  if (!/^(https?:\/)?\//i.test(url) || !URL.canParse(url, serviceHost)) return null
-  const { origin, href, pathname, search } = new URL(url, serviceHost)
-  if (!OWN_ORIGINS.includes(origin)) return { address: href, sandbox: `${SANDBOX} allow-same-origin` }
+  const target = /^(https?:\/)?\//i.test(url) && parse(url)
+  if (!target) return null
+  const { origin, href, pathname, search } = target
+  const isForeign = !OWN_ORIGINS.includes(origin)
+  if (!isForeign && OWN_PAGE.test(pathname)) return { page: pathname + search }
   // A frame with a page from the app's own host could reach out of its sandbox if it had that right as well.
-  return OWN_PAGE.test(pathname) ? { page: pathname + search } : { address: href, sandbox: SANDBOX }
+  return { address: href, isForeign, sandbox: isForeign ? `${SANDBOX} allow-same-origin` : SANDBOX }
 }
 
 /** The title in what a page has posted, alone or in a list; the last one counts. */
