@@ -10,7 +10,7 @@ export const frame = {
   webDir: 'www',
   backgroundColor: packaging.colours.page,
   // Older ones cannot draw the pages, and would show the start screen's picture for ever.
-  android: { minWebViewVersion: 105 },
+  android: { minWebViewVersion: 113 },
   server: { errorPath: 'old-browser.html' },
   plugins: {
     // The app closes it once its own first picture stands, which looks the same: nothing has to fade.

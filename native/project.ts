@@ -69,7 +69,7 @@ function tellXcode(path: string, { appleTeam }: Choices) {
     PRODUCT_BUNDLE_IDENTIFIER: packaging.id,
     CODE_SIGN_ENTITLEMENTS: 'App/App.entitlements',
     // The browser of an older system cannot draw the pages.
-    IPHONEOS_DEPLOYMENT_TARGET: '16.0',
+    IPHONEOS_DEPLOYMENT_TARGET: '16.4',
     // One that was chosen in Xcode stays.
     ...(appleTeam && { DEVELOPMENT_TEAM: appleTeam }),
   }
