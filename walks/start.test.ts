@@ -112,6 +112,27 @@ test('a page whose part went with an update opens in the new version', async () 
   expect(isOld).toBe(false)
 })
 
+test('code that a browser never asks for again comes with a new start', async () => {
+  const { page, phone } = await takePhone()
+  await phone.addInitScript(() => Object.defineProperty(navigator, 'serviceWorker', { value: undefined }))
+  await page.goto('/')
+  await page.waitForURL(HOME)
+  let isStuck = true
+  await page.route('**/assets/SignInPage-*.js', (route) => (isStuck ? route.abort() : route.continue()))
+  await page.getByRole('button', { name: '登 录' }).click()
+  const retry = page.getByRole('button', { name: '重试' })
+  await retry.waitFor()
+  // Without a network nothing would come in its place.
+  await page.route('/', (route) => route.abort())
+  await retry.click()
+  await retry.waitFor()
+  await page.unroute('/')
+  page.on('domcontentloaded', () => (isStuck = false))
+  await retry.click()
+  await page.getByRole('textbox', { name: '手机号' }).waitFor()
+  expect(isStuck).toBe(false)
+})
+
 test('a tapped notification opens its page over the home tab', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto('/')

@@ -12,19 +12,34 @@ export async function keepAppOffline(): Promise<void> {
   active?.postMessage(performance.getEntriesByType('resource').map(({ name }) => name))
 }
 
+/** The page with which the app would start now; "" while the backend does not answer. */
+async function nextStart(): Promise<string> {
+  const reply = await send({ url: '/', timeout: 3000 }).catch(() => undefined)
+  const page = String(reply?.body)
+  return page.includes('type="module"') ? page : ''
+}
+
+/** Without it no app would come over plain http. */
+export const canStartAnew = async (): Promise<boolean> => !!(await nextStart())
+
+export const startAnew = (): void => location.reload()
+
 const RESTARTED_FROM = 'restarted_from_version'
+const running = (): string => document.querySelector('script[type=module][src]')?.getAttribute('src') ?? ''
+
+/** True unless it has been tried with this version: then something else is wrong. */
+export function startAnewOnce(): boolean {
+  if (!running() || sessionStorage.getItem(RESTARTED_FROM) === running()) return false
+  sessionStorage.setItem(RESTARTED_FROM, running())
+  startAnew()
+  return true
+}
 
 /**
- * When the backend has a newer app than the one that runs, parts of this one may be gone: starts the new one, once,
- * and returns true.
+ * When the backend has a newer app than the one that runs, parts of this one may be gone: starts the new one, and
+ * returns true.
  */
 export async function startNewerVersion(): Promise<boolean> {
-  const running = document.querySelector('script[type=module][src]')?.getAttribute('src')
-  if (!running || sessionStorage.getItem(RESTARTED_FROM) === running) return false
-  const reply = await send({ url: '/', timeout: 3000 }).catch(() => undefined)
-  const newest = String(reply?.body)
-  if (!newest.includes('type="module"') || newest.includes(running)) return false
-  sessionStorage.setItem(RESTARTED_FROM, running)
-  location.reload()
-  return true
+  const page = await nextStart()
+  return !!page && !page.includes(running()) && startAnewOnce()
 }

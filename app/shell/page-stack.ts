@@ -1,5 +1,6 @@
 import { shallowReactive, shallowRef, type Component } from 'vue'
 import { isAppInForeground, onAppHide, onAppShow } from './app-life'
+import { loadCode } from './load-code'
 import { log } from './log'
 import * as browserHistory from './browser-history'
 import { receiveSignal, type ShareCard } from './simulated-phone'
@@ -238,7 +239,7 @@ export const guardNavigation = (guard: NavigationGuard): void => void guards.pus
 /** A call that a guard stopped never settles, so that its caller does not go on. */
 function guarded(type: NavigateType, url: string, go: () => void): Promise<void> {
   if (!guards.every((guard) => guard(type, url))) return new Promise(() => {})
-  if (fetchMoreRoutes && !routes.has(routeOf(url))) return completeRoutes().then(go)
+  if (fetchMoreRoutes && !routes.has(routeOf(url))) return loadCode(completeRoutes).then(go)
   return new Promise((done) => {
     go()
     done()

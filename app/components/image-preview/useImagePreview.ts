@@ -1,5 +1,8 @@
 import { createApp, h, onScopeDispose, ref } from 'vue'
+import { loadCode } from '../../shell/load-code'
 import { PAGE_ELEMENT_KEY, PAGE_KEY, usePage, usePageElement } from '../../shell/page'
+
+const loadViewer = () => import('./ImagePreview.vue')
 
 /**
  * The viewer for pages that only show pictures; it loads when it is first asked for.
@@ -14,7 +17,7 @@ export function useImagePreview() {
 
   /** Settles when the user has closed the viewer; rejects when it cannot be loaded. */
   async function previewImage(urls: string[], current: string | number = 0): Promise<void> {
-    const { default: ImagePreview } = await import('./ImagePreview.vue')
+    const { default: ImagePreview } = await loadCode(loadViewer)
     closeImagePreview()
     const initialIndex = Math.max(0, typeof current === 'number' ? current : urls.indexOf(current))
     await new Promise<void>((closed) => {

@@ -1,0 +1,35 @@
+import { canStartAnew, startAnew, startNewerVersion } from './offline'
+
+export type Load<Code> = () => Promise<Code>
+
+/** For whoever need not go on, because the app starts anew. */
+const never = new Promise<never>(() => {})
+
+/**
+ * True when the code does not come although the backend answers. Firefox never asks again for what has failed once: only
+ * a new start brings it.
+ */
+export const isStuck = async (load: Load<unknown>): Promise<boolean> =>
+  (await canStartAnew()) &&
+  load().then(
+    () => false,
+    () => true,
+  )
+
+const failed = new WeakSet<Load<unknown>>()
+
+/** Loads code that the user waits for, and rejects when it cannot be had. Whoever asks again for the same gets it. */
+export async function loadCode<Code>(load: Load<Code>): Promise<Code> {
+  try {
+    return await load()
+  } catch (error) {
+    if (await startNewerVersion()) return never
+    if (!failed.has(load)) {
+      failed.add(load)
+      throw error
+    }
+    if (!(await isStuck(load))) return load()
+    startAnew()
+    return never
+  }
+}
