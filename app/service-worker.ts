@@ -10,25 +10,51 @@ interface FetchEvent extends WorkerEvent {
   respondWith(reply: Promise<Response>): void
 }
 
-// Filled in by the build: every file to keep from the start, and a name that changes whenever one of them does.
+// Filled in by the build: every file to keep from the start, those of the first pages first, and a name that changes
+// whenever one of them does.
 declare const APP_FILES: string[]
 declare const APP_VERSION: string
 
 const worker = self as unknown as EventTarget & { skipWaiting(): void; clients: { claim(): Promise<void> } }
 const CACHE = `app-${APP_VERSION}`
 
-async function install() {
+/** A file is the same for whoever asks, whatever the backend says of its header lines. */
+const BY_PATH = { ignoreSearch: true, ignoreVary: true }
+
+/** Files that are fetched at once: of a browser's six connections one stays free for the page's own calls. */
+const LANES = 5
+
+const pathOf = (address: string) => new URL(address, location.origin).pathname
+
+/** Keeps each file as it comes: a visit may end at any time, and the next one goes on from there. True once all are there. */
+async function keep(files: string[]): Promise<boolean> {
   const cache = await caches.open(CACHE)
-  // Pictures keep their address when they change: the browser's own copy may be an old one.
-  const modeOf = (file: string) => (file.startsWith('/static/') ? 'no-cache' : 'default')
-  await cache.addAll(APP_FILES.map((file) => new Request(file, { cache: modeOf(file) })))
+  const kept = new Set((await cache.keys()).map(({ url }) => pathOf(url)))
+  const missing = files.filter((file) => !kept.has(pathOf(file))).values()
+  let isWhole = true
+  async function fetchInTurn() {
+    for (const file of missing) {
+      // Pictures keep their address when they change: the browser's own copy may be an old one.
+      const request = new Request(file, { cache: file.startsWith('/static/') ? 'no-cache' : 'default' })
+      await cache.add(request).catch(() => void (isWhole = false))
+    }
+  }
+  await Promise.all(Array.from({ length: LANES }, fetchInTurn))
+  return isWhole
+}
+
+/** Its page comes last: a version that has one is whole. */
+async function install() {
+  if (!(await keep(APP_FILES)) || !(await keep(['/']))) throw new Error('more at the next visit')
   worker.skipWaiting()
 }
 
 /** A page that is still open runs the version before this one and may yet load a part of it. */
 async function removeOldVersions() {
-  const versions = (await caches.keys()).filter((name) => name.startsWith('app-') && name !== CACHE)
-  await Promise.all(versions.slice(0, -1).map((name) => caches.delete(name)))
+  const others = (await caches.keys()).filter((name) => name.startsWith('app-') && name !== CACHE)
+  const pages = await Promise.all(others.map((cacheName) => caches.match('/', { ...BY_PATH, cacheName })))
+  const before = others.findLast((_, place) => pages[place])
+  await Promise.all(others.filter((name) => name !== before).map((name) => caches.delete(name)))
   await worker.clients.claim()
 }
 
@@ -47,12 +73,18 @@ async function piece(reply: Response, range: string) {
 
 const isSavedFile = (url: string) => new URL(url).pathname.startsWith('/saved-files/')
 
-/** A file is the same for whoever asks, whatever the backend says of its header lines. */
-const BY_PATH = { ignoreSearch: true, ignoreVary: true }
+/** The page of a newer version, where the running app has asked for it (`shell/offline.ts`). Once: it may not be whole. */
+async function takeNewerPage() {
+  const page = await caches.match('/', { cacheName: 'newer-page' })
+  if (page) await caches.delete('newer-page')
+  return page
+}
 
 async function find(request: Request): Promise<Response> {
   if (isSavedFile(request.url)) return (await caches.match(request)) ?? new Response(null, { status: 404 })
   const isPage = request.mode === 'navigate'
+  const newer = isPage && (await takeNewerPage())
+  if (newer) return newer
   const wanted = isPage ? '/' : request
   const cache = await caches.open(CACHE)
   const kept = await cache.match(wanted, BY_PATH)
@@ -79,12 +111,7 @@ function isOurs({ method, url, mode }: Request) {
 }
 
 /** What the first visit loaded before this worker was there. */
-async function keepAll(urls: string[]) {
-  const cache = await caches.open(CACHE)
-  for (const url of urls.filter((one) => isOurs(new Request(one)))) {
-    if (!(await cache.match(url))) await cache.add(url).catch(() => {})
-  }
-}
+const keepLoaded = (urls: string[]) => keep(urls.filter((one) => isOurs(new Request(one)) && !isSavedFile(one)))
 
 worker.addEventListener('install', (event) => (event as WorkerEvent).waitUntil(install()))
 worker.addEventListener('activate', (event) => (event as WorkerEvent).waitUntil(removeOldVersions()))
@@ -93,5 +120,5 @@ worker.addEventListener('fetch', (event) => {
   if (isOurs(request)) (event as FetchEvent).respondWith(answer(request))
 })
 worker.addEventListener('message', (event) =>
-  (event as WorkerEvent).waitUntil(keepAll((event as MessageEvent<string[]>).data)),
+  (event as WorkerEvent).waitUntil(keepLoaded((event as MessageEvent<string[]>).data)),
 )

@@ -14,15 +14,19 @@ export function listAppFiles(root) {
     .filter(({ code }) => code.length <= SMALL_PART)
   // What `art/build.mjs` knows of the pictures, many of them not drawn yet.
   const { madeFrom, heavy } = JSON.parse(read('art/.cache/files.json'))
-  // The app's own, wherever a page shows one: an address in its code may lack the name, but not the folder. The phone
-  // keeps the backend's samples once it has shown them.
-  const code = parts.map((part) => part.code).join()
+  // An address in the code may lack the name, but not the folder.
+  const namedIn = (code) => (address) => code.includes(address.slice(1)) || code.includes(`${dirname(address)}/\${`)
+  // The app's own, wherever a page shows one. The phone keeps the backend's samples once it has shown them.
   const pictures = Object.keys(madeFrom)
     .filter((name) => /\.(png|jpg|svg)$/.test(name) && !name.startsWith('sample/') && !heavy.includes(name))
     .map((name) => `/static/${name}`)
-    .filter((address) => code.includes(address) || code.includes(`${dirname(address)}/\${`))
+    .filter(namedIn(parts.map(({ code }) => code).join()))
 
-  const files = ['/', '/manifest.webmanifest', ...parts.map(({ address }) => address), ...pictures]
+  const page = read('dist/index.html')
+  const start = parts.filter(({ address }) => page.includes(address)).map(({ code }) => code)
+  const isNeededFirst = namedIn([page, ...start].join())
+  const files = ['/manifest.webmanifest', ...parts.map(({ address }) => address), ...pictures]
+  files.sort((one, other) => isNeededFirst(other) - isNeededFirst(one))
   const hash = createHash('sha256').update(JSON.stringify([files, madeFrom]))
   for (const name of ['dist/index.html', 'public/manifest.webmanifest']) hash.update(read(name))
   // Pages that run without the app keep their address, too.

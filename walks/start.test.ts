@@ -77,6 +77,19 @@ test('the app opens without a network, pictures and all', async () => {
   expect(await page.evaluate(missing)).toEqual([])
 })
 
+test('what a shorter visit has kept for a new version is not fetched again', async () => {
+  const { page } = await takePhone()
+  await page.goto('/agreement-view.html')
+  await page.evaluate(async () => {
+    const [, version] = (await (await fetch('/sw.js')).text()).match(/APP_VERSION = .(\w+)/)!
+    await (await caches.open(`app-${version}`)).put('/manifest.webmanifest', new Response('from before'))
+  })
+  await page.goto('/')
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  const kept = await page.evaluate(async () => (await caches.match('/manifest.webmanifest'))!.text())
+  expect(kept).toBe('from before')
+})
+
 test('of two versions kept on the phone the newer one opens', async () => {
   const { page } = await takePhone()
   await page.goto('/')
@@ -110,6 +123,24 @@ test('a page whose part went with an update opens in the new version', async () 
   await page.getByRole('button', { name: '登 录' }).click()
   await page.getByRole('textbox', { name: '手机号' }).waitFor()
   expect(isOld).toBe(false)
+})
+
+test('it does so past the copy on the phone', async () => {
+  const { page } = await takePhone()
+  await page.goto('/')
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  await page.evaluate(async () => {
+    const cache = await caches.open((await caches.keys()).find((name) => name.startsWith('app-'))!)
+    const part = (await cache.keys()).find(({ url }) => /SignInPage-.*js$/.test(url))!
+    await cache.put(part, new Response(null, { status: 404 }))
+  })
+  const newer = '<script type="module" src="/assets/index-new.js"></script>'
+  await page.route('/', (route) => route.fulfill({ contentType: 'text/html', body: newer }))
+  await page.getByRole('button', { name: '登 录' }).click()
+  await page.locator('script[src="/assets/index-new.js"]').waitFor({ state: 'attached' })
+  // It cannot start. The next try brings the one that can.
+  await page.reload()
+  await page.locator('#app .page').first().waitFor()
 })
 
 test('code that a browser never asks for again comes with a new start', async () => {

@@ -41,5 +41,8 @@ export function startAnewOnce(): boolean {
  */
 export async function startNewerVersion(): Promise<boolean> {
   const page = await nextStart()
-  return !!page && !page.includes(running()) && startAnewOnce()
+  if (!page || page.includes(running())) return false
+  // The worker would start the version that it has.
+  if ('caches' in window) await caches.open('newer-page').then((cache) => cache.add('/'))
+  return startAnewOnce()
 }
