@@ -5,11 +5,6 @@ import { allGuides, guidesRead } from '../pets/guides'
  * name | how much room, time, money and experience it needs, from 1 to 4 | what it gives | whom or what it bothers | about it
  */
 const LINES = `
-斗鱼 | 1 1 1 1 | watch easy | | 一只一缸，鳍像绸缎，会跟着你的手指游
-金鱼 | 2 1 2 1 | watch easy | | 看见你走近，就会游过来讨吃的
-红绿灯鱼 | 2 1 2 2 | watch | | 成群游过水草时，像一条会拐弯的灯带
-七彩神仙 | 3 3 4 4 | watch | | 水要又暖又软，养好了是一缸会动的画
-小丑鱼 | 2 3 4 3 | watch | | 守着自己的海葵过日子，性格一点也不怕生
 中华草龟 | 2 1 1 1 | watch easy | | 皮实长寿，慢慢会认得每天喂它的人
 鬃狮蜥 | 2 2 3 2 | watch play | insects pets | 爱晒灯，也愿意趴在你的手臂上发呆
 英国短毛猫 | 2 2 3 1 | cuddle watch easy | allergy hair | 圆脸，安静，喜欢待在看得见你的地方
