@@ -42,6 +42,8 @@ test('a person tells of a trouble on a bad network: nothing is lost, and the sta
   await page.reload()
   await page.getByRole('button', { name: '播放视频' }).waitFor()
 
+  // The pictures are sent anew: the backend keeps none for days that is in no feedback.
+  await expect.poll(() => page.getByRole('button', { name: '查看图片' }).count()).toBe(2)
   await refuseUpload()
   await send.click()
   await page.getByText('视频上传失败，请重试').waitFor()

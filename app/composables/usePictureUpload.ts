@@ -1,19 +1,24 @@
-import { computed, ref, type Ref } from 'vue'
+import { computed, reactive, ref, type Ref } from 'vue'
 import { $staticUrl } from '../services/environment'
 import { chooseImages, chooseSource, findLost } from '../services/media-choice'
 import { messageOf } from '../services/reply'
 import { uploadFile } from '../services/upload'
 import { showToast } from '../shell/overlays'
-import { keepFile, releaseFile } from '../shell/files'
+import { keepFile, releaseFile, savedPath } from '../shell/files'
 import { reasonOf } from './attempt'
+
+/** Paths of pictures that the backend has. */
+const sent = reactive(new Set<string>())
 
 /**
  * The picture of a record that is being filled in. What the user has chosen is seen at once and travels to the backend
- * meanwhile; `address` is where the backend keeps it. `PictureField` draws it. `path` leads to it on the phone and is
- * empty once the backend has it; as part of a draft it lets the picture outlive the page.
+ * meanwhile; `address` is where the backend keeps it. `PictureField` draws it. `path` leads to it on the phone; as part
+ * of a draft it lets the picture outlive the page. It stays until the record is saved, since the backend keeps no
+ * picture for days that is in no record.
  */
 export function usePictureUpload(address: Ref<string>, directory: string, path = ref('')) {
   const isSending = ref(false)
+  const isUnsent = computed(() => path.value !== '' && !sent.has(path.value))
   let arrival = Promise.resolve()
 
   async function upload(picture: string) {
@@ -23,7 +28,9 @@ export function usePictureUpload(address: Ref<string>, directory: string, path =
       // Another one may have been chosen since.
       if (path.value !== picture) return
       address.value = url
-      path.value = ''
+      sent.add(picture)
+      // A phone that cannot put files away would lose this one before the backend does.
+      if (!picture.startsWith(savedPath)) path.value = ''
       showToast({ title: '上传成功', icon: 'success' })
     } catch (failure) {
       if (path.value === picture) showToast({ title: reasonOf(failure, '上传失败'), duration: 2000 })
@@ -39,7 +46,9 @@ export function usePictureUpload(address: Ref<string>, directory: string, path =
     if (!source) return
     try {
       const [chosen] = await chooseImages({ sourceType: [source] })
-      path.value = await keepFile(chosen)
+      const next = await keepFile(chosen)
+      if (!isSending.value) releaseFile(path.value)
+      path.value = next
     } catch (failure) {
       return showToast({ title: messageOf(failure, '选择图片失败'), duration: 2000 })
     }
@@ -51,16 +60,19 @@ export function usePictureUpload(address: Ref<string>, directory: string, path =
     if ((await findLost([path.value])).length) path.value = ''
     if (path.value) await upload(path.value)
   }
-  if (path.value) arrival = resume()
+  if (isUnsent.value) arrival = resume()
 
   /** Before the record is saved: true when no picture is left behind. One that failed is sent once more. */
   async function arrive(): Promise<boolean> {
     await arrival
-    if (path.value) await send()
-    return !path.value
+    if (isUnsent.value) await send()
+    if (isUnsent.value) return false
+    releaseFile(path.value)
+    path.value = ''
+    return true
   }
 
-  return { shown: computed(() => path.value || $staticUrl(address.value)), path, isSending, choose, send, arrive }
+  return { shown: computed(() => path.value || $staticUrl(address.value)), isUnsent, isSending, choose, send, arrive }
 }
 
 /** For whoever has saved a new pet without the photo that they had chosen. */

@@ -21,6 +21,7 @@ import type { Photo } from './usePhoto'
 
 const BETWEEN_QUERIES = 2000
 const MOST_QUERIES = 180
+const DAY = 86_400_000
 
 /** What the page is waiting for. */
 interface Task {
@@ -122,8 +123,9 @@ export function useCartoonTask({ place, photo, subject, obstacle, begun }: Carto
     const upload = uploadFor(place)
     if (upload) return void followUpload(upload)
     const record = getCurrentTaskCache(place)
-    if (record?.imageUrl) generatedImageUrl.value = record.imageUrl
-    if (!record || record.imageUrl) return
+    if (!record) return
+    // The agent keeps no picture for days that nobody has taken.
+    if (record.imageUrl && record.createTime > Date.now() - DAY) return void (generatedImageUrl.value = record.imageUrl)
     follow({ id: record.taskId, createTime: record.createTime || Date.now() })
     void pollTaskStatus(false)
   }

@@ -9,6 +9,8 @@ import { uploadFile } from '../../services/upload'
 import { isOnPhone, releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
 
+const DAY = 86_400_000
+
 type Media = ChatMessage & { messageType: 'IMAGE' | 'LIVE_PHOTO' }
 export const isMedia = (message: ChatMessage): message is Media => ['IMAGE', 'LIVE_PHOTO'].includes(message.messageType)
 
@@ -46,7 +48,9 @@ async function send(message: Media): Promise<void> {
     senderId,
   }
   try {
-    const address: string = message.uploaded ?? (isOnPhone(content) ? await uploadFile({ filePath: content }) : content)
+    // The backend keeps no file for days that is in no message.
+    const known = timestamp > Date.now() - DAY ? message.uploaded : undefined
+    const address: string = known ?? (isOnPhone(content) ? await uploadFile({ filePath: content }) : content)
     chatCache.updateMessage(chatId, id, { uploaded: address })
     const reply = await sendMedia({ ...told, content: address })
     if (!succeeded(reply)) throw new Error(messageOf(reply, '发送失败'))

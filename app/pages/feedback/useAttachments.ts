@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue'
 import { useFileKeeping } from '../../composables/useFileKeeping'
 import { chooseImages, chooseVideo, findLost } from '../../services/media-choice'
 import { uploadFile } from '../../services/upload'
-import { isThere, releaseFile } from '../../shell/files'
+import { isThere, releaseFile, savedPath } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 
@@ -23,7 +23,7 @@ export interface Attachment {
 export interface AttachmentDraft {
   /** Where the backend keeps the pictures that it has. */
   imageUrls: string[]
-  /** Pictures on this phone that it does not have yet. */
+  /** Pictures on this phone. They stay until the feedback is sent: the backend keeps none for days that is in none. */
   pictures: string[]
   videos: { localPath: string; thumbPath: string; url?: string }[]
 }
@@ -35,25 +35,30 @@ export function useAttachments(draft: AttachmentDraft) {
   const { imageUrls, pictures, videos } = draft
   const sending = reactive(new Set<string>())
   const { coming, keep } = useFileKeeping()
+  /** Where the backend has those pictures, by their paths. */
+  const sent = reactive(new Map<string, string>())
   /** What was uploaded is still on the phone: it need not come back from there. */
   const localPaths = new Map<string, string>()
 
   const items = computed<Attachment[]>(() => [
     ...imageUrls.map((url) => ({ url: localPaths.get(url) ?? url })),
-    ...pictures.map((path) => ({ url: path, isSending: sending.has(path), isUnsent: true })),
+    ...pictures.map((path) => ({ url: path, isSending: sending.has(path), isUnsent: !sent.has(path) })),
     ...videos.map(({ localPath, thumbPath }) => ({ url: localPath, poster: thumbPath, isVideo: true })),
   ])
+
+  function replace(path: string) {
+    const url = sent.get(path)!
+    localPaths.set(url, path)
+    pictures.splice(pictures.indexOf(path), 1)
+    imageUrls.push(url)
+  }
 
   async function upload(path: string): Promise<boolean> {
     sending.add(path)
     try {
-      const url = await uploadFile({ filePath: path })
-      localPaths.set(url, path)
-      // The user may have taken it out meanwhile.
-      if (pictures.includes(path)) {
-        pictures.splice(pictures.indexOf(path), 1)
-        imageUrls.push(url)
-      }
+      sent.set(path, await uploadFile({ filePath: path }))
+      // A phone that cannot put files away would lose this one before the backend does. The user may have taken it out.
+      if (!path.startsWith(savedPath) && pictures.includes(path)) replace(path)
       return true
     } catch (failure) {
       log('warn', 'pages/feedback', '上传图片', failure)
@@ -82,6 +87,7 @@ export function useAttachments(draft: AttachmentDraft) {
     for (const video of videos) if (!(await isThere(video.thumbPath))) video.thumbPath = ''
     const lost = await findLost([...pictures, ...videos.map(({ localPath }) => localPath)])
     for (const path of lost) remove(items.value.findIndex(({ url }) => url === path))
+    for (const path of [...pictures]) if (pictures.includes(path)) await upload(path)
   }
   void takeUp()
 
@@ -112,7 +118,8 @@ export function useAttachments(draft: AttachmentDraft) {
 
   /** Sends what the backend still lacks: the addresses of the films, or null when something did not get through. */
   async function finish(): Promise<string[] | null> {
-    for (const path of [...pictures]) if (!(await upload(path))) return null
+    for (const path of [...pictures]) if (!sent.has(path) && !(await upload(path))) return null
+    for (const path of [...pictures]) replace(path)
     try {
       for (const video of videos) video.url ??= await uploadFile({ filePath: video.localPath })
       return videos.map(({ url }) => url!)

@@ -7,7 +7,10 @@ import { showToast } from '../../../shell/overlays'
 import { createPictureSender } from '../picture-sender'
 import type { useArticleEditor } from './useArticleEditor'
 
-/** A picture is part of the text at once and travels to the backend meanwhile. */
+/**
+ * A picture is part of the text at once and travels to the backend meanwhile. In the text it stays the one on the phone
+ * until the article is published: the backend keeps no picture for days that is in none.
+ */
 export function useArticlePictures(text: ReturnType<typeof useArticleEditor>) {
   const send = createPictureSender('article')
 
@@ -22,7 +25,7 @@ export function useArticlePictures(text: ReturnType<typeof useArticleEditor>) {
 
   async function upload(path: string): Promise<void> {
     try {
-      await sendAndReplace(path)
+      await send(path)
     } catch (failure) {
       log('warn', 'pages/publishing', failure)
       showToast({ title: '图片上传失败' })
