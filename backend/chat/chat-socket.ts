@@ -35,7 +35,7 @@ export function openChatSocket({ api, store }: Backend, connections: Connections
     return message
   }
 
-  api.post(PET_CHAT.SEND_MESSAGE, async ({ user, input }) => {
+  api.post(PET_CHAT.SEND_MESSAGE, ({ user, input }) => {
     const messageType = input.text('messageType') as Message['messageType']
     if (!MEDIA.includes(messageType)) refuse(NOT_POSSIBLE, '不支持这种消息')
     const sent = { messageType, content: input.text('content'), clientMessageId: input.text('clientMessageId') }
