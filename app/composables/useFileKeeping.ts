@@ -10,10 +10,11 @@ export function useFileKeeping() {
   const coming = ref(0)
   let arrival = Promise.resolve()
 
-  async function put(paths: string[], join: (path: string) => void) {
-    for (const path of paths) {
-      const kept = await keepFile(path)
-      join(kept)
+  /** They keep their order, but none waits for another to be put away. */
+  async function put(files: Promise<string>[], join: (path: string) => void) {
+    for (const file of files) {
+      const path = await file
+      join(path)
       coming.value--
     }
   }
@@ -22,7 +23,8 @@ export function useFileKeeping() {
     coming,
     keep(paths: string[], join: (path: string) => void): Promise<void> {
       coming.value += paths.length
-      return (arrival = arrival.then(() => put(paths, join)))
+      const files = paths.map(keepFile)
+      return (arrival = arrival.then(() => put(files, join)))
     },
     /** Resolves when all have joined: nothing is sent without them. */
     arrive: () => arrival,
