@@ -81,6 +81,7 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   afraid: ({ speak, common }) => [speak.any(SHARED.afraid, common.sad)],
   userBirthday: ({ speak, voice }) => [speak.any(SHARED.userBirthday, SHARED.glad), speak.any(voice.love)],
   puzzled: ({ speak, voice, common }) => [speak.any(voice.other, common.other), speak.any(SHARED.puzzled)],
+  whose: ({ speak, voice }) => [speak.any(SHARED.whose, voice.other)],
   help({ talk: { concern = 'unclear', text, shadow }, kind, speak, voice, truths }) {
     const harm = concern === 'poisoned' ? harmOf(kind, text) : undefined
     const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, harm)!

@@ -19,14 +19,20 @@ const CARE = /^(?!.*[吗么没？?])[^，。！]{0,6}给(?:你|它|大家)[^，�
 const turnRound = (text: string) => text.replace(/([买带做煮留])了?([^，。！？]{2,12})给你们?$/, '给你$1了$2')
 const giftIn = (text: string) => GIFT.exec(turnRound(text))?.[1]
 
+const FED = /喂|给(?:你|它)/
 const ASKING = /[吗么不没][？?]?$|能|可以|怎么|多少|行|[？?]/
 /** Told in words that leave no doubt, unless they tell of something worse. */
 const PLAIN: Matter[] = ['order', 'gift', 'clock', 'who', 'power']
 /** "How much?" goes on with what was asked before. */
 const MORE = /^(?:那|一次|每次|一天)?(?:要|该)?[^你它们我]{0,2}(?:多少|几|多久|怎么|哪种|什么时候).{0,3}$/
-const isOpen = (concern?: Concern) => !concern || concern === 'puzzled' || concern === 'unclear'
+/** Whether anything is wrong, nobody knows. */
+const UNSURE = ['puzzled', 'whose']
+const isOpen = (concern?: Concern) => !concern || concern === 'unclear' || UNSURE.includes(concern)
 /** "What now?" asks about what was said before; what is longer tells something itself. */
 const BARE = 5
+
+/** So many messages without a concern make a chat. */
+const CHAT = 2
 
 interface Reading {
   matters: Matter[]
@@ -34,22 +40,26 @@ interface Reading {
 }
 
 /** What a text is about, the weightiest first, and what it wants help with. */
-function read(text: string, kinds: Kind[]): Reading {
+function read(text: string, kinds: Kind[], earlier: Reading[]): Reading {
   const matters = mattersIn(text)
-  const { concern, mood } = concernIn(text, kinds, matters[0] !== 'other')
+  const { concern, mood } = concernIn(text, {
+    kinds,
+    isFamiliar: matters[0] !== 'other',
+    isChatting: earlier.length >= CHAT && earlier.slice(-CHAT).every(({ concern }) => isOpen(concern)),
+  })
   if (mood) return { matters: [mood, ...matters] }
-  const isUnsure = concern === 'puzzled' || concern === 'unclear'
   const isPlain = CARE.test(text) || PLAIN.includes(matters[0]!) || (matters[0] === 'why' && text.length <= BARE)
-  if (!concern || (isUnsure && isPlain)) return { matters }
+  if (isOpen(concern) && isPlain) return { matters }
   // "Carrots every day?" needs no verb to be understood.
-  if (isUnsure && ASKING.test(text) && kinds.some((kind) => isFood(kind, text)))
+  if ((concern ? isOpen(concern) : FED.test(text)) && ASKING.test(text) && kinds.some((kind) => isFood(kind, text)))
     return { matters: ['edible', ...matters], concern: 'edible' }
+  if (!concern) return { matters }
   return { matters: [matterOf(concern), ...matters], concern }
 }
 
 /** The matter as which a concern is answered. */
 const matterOf = (concern: Concern): Matter =>
-  (['crisis', 'worried', 'grief', 'edible', 'puzzled'] as const).find((one) => one === concern) ?? 'help'
+  (['crisis', 'worried', 'grief', 'edible', 'whose', 'puzzled'] as const).find((one) => one === concern) ?? 'help'
 
 /** What is so serious that it lies over the talk for a while, and for how many of the user's messages. */
 const SHADOWS = { crisis: 6, worried: 1, grief: 4, help: 2 }
@@ -58,7 +68,7 @@ export type Shadow = keyof typeof SHADOWS
 const VAGUE: Matter[] = ['yes', 'no', 'thanks', 'sorry', 'why', 'other', 'puzzled', 'picture', 'sad']
 
 function shadowOf({ concern }: Reading): Shadow | undefined {
-  if (!concern || concern === 'puzzled' || isQuestion(concern)) return undefined
+  if (!concern || UNSURE.includes(concern) || isQuestion(concern)) return undefined
   return (['crisis', 'worried', 'grief'] as const).find((one) => one === concern) ?? 'help'
 }
 
@@ -96,14 +106,16 @@ export function understand(store: Store, question: Message, memory: Message[], m
   const own = memory.filter(({ senderType, messageType }) => senderType === 'USER' && messageType === 'TEXT')
   const plain = (content: string) => turnRound(withoutNames(content, members))
   const kinds = members.map(kindOf)
-  const earlier = own.map(({ content }) => read(plain(content), kinds))
+  const earlier: Reading[] = []
+  for (const { content } of own) earlier.push(read(plain(content), kinds, earlier))
 
   const text = plain(question.content)
   const pal = store
     .open(PETS)
     .where('owner', question.owner)
     .find((pet) => text.includes(pet.name) && !members.includes(pet))
-  let { matters, concern }: Reading = question.messageType === 'TEXT' ? read(text, kinds) : { matters: ['picture'] }
+  let { matters, concern }: Reading =
+    question.messageType === 'TEXT' ? read(text, kinds, earlier) : { matters: ['picture'] }
   if (pal && ['other', 'puzzled', 'why'].includes(matters[0]!)) matters = ['pal', ...matters]
 
   const before = earlier.findLast(({ matters: [first] }) => first !== 'why')
@@ -127,7 +139,7 @@ export function understand(store: Store, question: Message, memory: Message[], m
     isFollowUp,
     concern,
     shadow,
-    isOvershadowed: !!shadow && (!concern || concern === 'puzzled') && (shadow !== 'help' || VAGUE.includes(matter)),
+    isOvershadowed: !!shadow && (!concern || UNSURE.includes(concern)) && (shadow !== 'help' || VAGUE.includes(matter)),
     isCare: CARE.test(text),
     lastMatters: earlier.at(-1)?.matters ?? [],
     facts: {

@@ -154,6 +154,11 @@ how much food for a cat
 盒饭里的鸡腿狗能吃不
 宝宝剩的辅食能给狗吃吗
 奶粉能喂小猫吗
+虫子要先处理一下再喂吗
+喂之前要不要剪掉腿
+胡萝卜可以每天给吗
+草莓天天吃行吗
+菜要切碎再给吗
 can dogs eat bananas
 can my cat have milk
 is cheese ok for dogs
@@ -761,6 +766,11 @@ he eats everything off the street
 只狗成晚吠，邻居投诉
 猫凌晨四点定时踩我，怎么关掉
 猫半夜跑酷影响睡眠
+小狗刚来，夜里一直哭
+晚上呜呜叫不肯睡
+小奶狗关灯就哼唧
+新来的小狗整夜叫
+睡觉的时候哼哼怎么办
 he barks all night
 cat meows at 4am
 天不亮就叫，楼上来敲门了
@@ -1239,6 +1249,9 @@ what litter is best
 猫一个人在家最多几天
 我三班倒，它一个人在家十四个小时行吗
 我一走就是半个月家里乌龟没人喂行不行
+一个礼拜不在家，鱼会饿吗
+走七天，鱼要不要喂
+出差十天鱼怎么喂
 can i leave my cat alone for a weekend
 separation anxiety
 我要fly回国两周，猫怎么办
