@@ -79,8 +79,13 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   userIll: ({ speak, voice, common }) => [speak.any(SHARED.userIll), speak.any(voice.tired, common.tired)],
   nervous: ({ speak, common }) => [speak.any(SHARED.nervous, common.sad)],
   afraid: ({ speak, common }) => [speak.any(SHARED.afraid, common.sad)],
-  userBirthday: ({ speak, voice }) => [speak.any(SHARED.userBirthday, SHARED.glad), speak.any(voice.love)],
+  userBirthday: ({ speak, voice, common }) => [speak.any(SHARED.userBirthday), speak.any(voice.glad, common.glad)],
   puzzled: ({ speak, voice, common }) => [speak.any(voice.other, common.other), speak.any(SHARED.puzzled)],
+  // It may be a picture of a wound.
+  picture: ({ speak, voice, common }) => [
+    speak.any(voice.picture, common.picture, ANY_ANIMAL.picture),
+    speak.first(SHARED['picture-of-illness']),
+  ],
   whose: ({ speak, voice }) => [speak.any(SHARED.whose, voice.other)],
   help({ talk: { concern = 'unclear', text, shadow }, kind, speak, voice, truths }) {
     const harm = concern === 'poisoned' ? harmOf(kind, text) : undefined

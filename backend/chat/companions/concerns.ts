@@ -128,8 +128,10 @@ function troubleIn(reading: Reading, text: string, { kinds, isFamiliar, isChatti
     const isOfAnybody = isChatting && !isOfCompanion(text)
     if (isOfAnybody && OF_A_BODY.has(concern) && share / sum < CERTAIN_CONCERN) return { concern: 'whose' }
     if (share / sum >= Math.max(isOfAnybody ? SURE_CONCERN : LIKELY_CONCERN, talk)) return { concern }
-    if (shareOf(reading, ['attacked', 'fire', 'emergency']) >= POSSIBLE_CRISIS && !LAUGHING.test(text))
-      return { concern: 'worried' }
+    if (shareOf(reading, ['attacked']) >= POSSIBLE_CRISIS && !LAUGHING.test(text)) return { concern: 'worried' }
+    // Its answer also tells what to do when it is the animal.
+    if (shareOf(reading, ['emergency', 'fire']) >= POSSIBLE_CRISIS && !LAUGHING.test(text))
+      return { concern: 'emergency' }
     const isAlarming = ALARM.test(plain(text)) && !isOfOneself
     return { concern: talk < POSSIBLE_TALK || isAlarming ? 'unclear' : 'puzzled' }
   }
