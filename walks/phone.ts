@@ -54,6 +54,16 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
     if (localStorage.length) return
     for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
   }, stored)
+  // A person looks at a page before tapping it: whatever comes sooner the app takes for the rest of a double tap.
+  await phone.addInitScript(() => {
+    const open = history.pushState.bind(history)
+    history.pushState = (...entry) => {
+      open(...entry)
+      const { style } = document.documentElement
+      style.pointerEvents = 'none'
+      setTimeout(() => (style.pointerEvents = ''), 500)
+    }
+  })
   const page = await phone.newPage()
   page.setDefaultTimeout(PATIENCE)
   // Something that the backend's policy for pages does not let in: see `backend/site.ts`.

@@ -4,24 +4,30 @@ import { topPage, transition } from './page-stack'
 const QUICK = 500
 const NEAR = 30
 
+/** The dialog or sheet that an event is on. */
+const layerOf = ({ target }: Event) => (target instanceof Element ? target.closest('.modal-layer') : null)
+
 /**
- * The second tap of two quick ones in the same place was not meant for the page that the first one opened. On the way
- * back it counts: whoever taps "back" three times wants to go back three pages.
+ * The second tap of two quick ones in the same place was not meant for the page, dialog or sheet that the first one
+ * opened. On the way back it counts: whoever taps "back" three times wants to go back three pages.
  */
 export function useSecondTaps() {
-  let last = { at: -QUICK, x: 0, y: 0, page: topPage() }
+  let last = { at: -QUICK, x: 0, y: 0, page: topPage(), layer: null as Element | null }
 
   return (event: MouseEvent) => {
     // From the keyboard.
     if (!event.detail) return
     const { timeStamp: at, clientX: x, clientY: y } = event
+    const page = topPage()
+    const layer = layerOf(event)
     const isSecond = at - last.at < QUICK && Math.hypot(x - last.x, y - last.y) < NEAR
-    const isMeantForOther = isSecond && last.page !== topPage() && transition.value !== 'back'
-    if (isMeantForOther) {
+    const isNews = (page !== last.page && transition.value !== 'back') || (layer && layer !== last.layer)
+    if (isSecond && isNews) {
       event.stopPropagation()
       // Nor does it send a form.
       event.preventDefault()
-    }
-    last = { at, x, y, page: isMeantForOther ? last.page : topPage() }
+      // Nor does a third.
+      Object.assign(last, { at, x, y })
+    } else last = { at, x, y, page, layer }
   }
 }

@@ -1,0 +1,61 @@
+import { expect, test, vi } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import BottomSheet from '../components/dialogs/BottomSheet.vue'
+import { mountComponent } from '../testing/mount'
+import { navigateBack, navigateTo, startPages, topPage } from './page-stack'
+import PageStack from './PageStack.vue'
+
+/** Everything lies in the same place: a button to buy, on the sheet that it opens the same, then one to submit. */
+const here = { position: 'fixed', inset: 'auto 0 0', height: '80px', width: '100%' }
+let submitted = 0
+
+const product = defineComponent(() => {
+  const isOpen = ref(false)
+  const button = (onClick: () => void) => h('button', { style: here, onClick })
+  return () => [
+    button(() => (isOpen.value = true)),
+    h(BottomSheet, { open: isOpen.value }, () => button(() => void navigateTo('/order'))),
+  ]
+})
+const order = defineComponent(() => () => h('button', { style: here, onClick: () => submitted++ }))
+const end = defineComponent(() => () => h('button', { style: here, onClick: () => void navigateBack() }))
+
+/** A finger on the lower edge: whatever lies there gets it. */
+function tap() {
+  const at = { clientX: 100, clientY: innerHeight - 40 }
+  const init = { ...at, detail: 1, bubbles: true, cancelable: true }
+  document.elementFromPoint(at.clientX, at.clientY)!.dispatchEvent(new MouseEvent('click', init))
+}
+const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
+
+test('the second of two quick taps is not for the page or sheet that the first one opened; on the way back it counts', async () => {
+  history.replaceState(null, '', '/')
+  const pages = { product, order, end }
+  const routes = Object.entries(pages).map(([path, page]) => ({
+    path,
+    title: '',
+    page: async () => ({ default: page }),
+  }))
+  await startPages(routes, { entry: '/product' })
+  const { host } = mountComponent(PageStack)
+  host.style.height = '100vh'
+  await vi.waitFor(() => expect(host.querySelector('button')).toBeTruthy())
+
+  /** A slow one: what the first tap opens has slid in by the second. */
+  async function doubleTap() {
+    tap()
+    await pause(400)
+    tap()
+    await pause(500)
+    return [topPage()!.route, submitted]
+  }
+  // The sheet, and nothing bought from it; the order, and nothing submitted; then whatever the page itself makes of two.
+  expect(await doubleTap()).toEqual(['product', 0])
+  expect(await doubleTap()).toEqual(['order', 0])
+  expect(await doubleTap()).toEqual(['order', 2])
+
+  await navigateTo('/end')
+  await navigateTo('/end')
+  await pause(400)
+  expect(await doubleTap()).toEqual(['order', 2])
+})
