@@ -7,6 +7,11 @@ test('what lies in the cart goes to another address, with a coupon, and is paid 
   await page.goto('/pages/profile/profile')
   await button('购物车').click()
   await button('结算').click()
+  await page.getByPlaceholder('选填').fill('送给外婆')
+  await page.goBack()
+  await button('结算').click()
+  // Whoever went back has given that order up.
+  expect(await page.getByPlaceholder('选填').last().inputValue()).toBe('')
 
   await button(/翠苑街道青荷苑/).click()
   await button('编辑林建国').click()
@@ -15,6 +20,7 @@ test('what lies in the cart goes to another address, with a coupon, and is paid 
   await page.getByRole('listbox', { name: '区县' }).press('ArrowDown')
   await page.getByRole('status').filter({ hasText: '科尔沁左翼后旗' }).waitFor()
   await button('确定').click()
+  await page.locator('form').getByText('科尔沁左翼后旗').waitFor()
   await button('保存').click()
   await button(/^林建国.*科尔沁左翼后旗/).click()
 

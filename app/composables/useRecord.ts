@@ -38,7 +38,7 @@ export function useRecord<Data>(
   /** The backend could be reached, but gave none. */
   const isRefused = ref(false)
   /** What the user has changed since the newest question, whose answer may not know of it. */
-  let changed: Partial<Data> | null = null
+  let changed: ((now: Data) => Data)[] = []
   /** Lets whoever asked last wait for a newer question instead. */
   let passOn: ((newer: Promise<boolean>) => void) | undefined
 
@@ -89,7 +89,7 @@ export function useRecord<Data>(
 
   async function load(): Promise<boolean> {
     recall()
-    changed = null
+    changed = []
     isLoading.value = true
     const outcome = await questions.ask(async () => {
       const reply = ask()
@@ -108,14 +108,18 @@ export function useRecord<Data>(
       return answer === null
     }
     isStored.value = false
-    keep(changed ? { ...answer, ...(changed as Partial<Data>) } : answer)
+    keep(changed.reduce<Data>((now, change) => change(now), answer))
     return true
   }
 
-  /** Shows what the user has changed and the backend has confirmed. */
-  function change(changes: Partial<Data>) {
-    changed = { ...changed, ...changes }
-    if (isKnown.value) keep({ ...data.value!, ...changes })
+  /**
+   * Shows what the user has changed and the backend has confirmed. What is made of the record as it is, such as a list
+   * without one row, is given as a function: a newer answer may have more rows.
+   */
+  function change(changes: Partial<Data> | ((now: Data) => Partial<Data>)) {
+    const apply = (now: Data) => ({ ...now, ...(typeof changes === 'function' ? changes(now) : changes) })
+    changed.push(apply)
+    if (isKnown.value) keep(apply(data.value!))
   }
 
   return { data, isKnown, isStored, isLoading, trouble, isGone, isRefused, recall, refresh, change, clear }

@@ -1,5 +1,5 @@
 import { ADDRESS } from '../../services/endpoints/shop'
-import { succeeded, type ApiResponse } from '../../services/reply'
+import { orGone, succeeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
 import { createOnce } from '../general/create-once'
@@ -48,7 +48,8 @@ export async function changeAddress(id: number, changes: Partial<AddressFields>)
   return request({ url: ADDRESS.UPDATE, method: 'PUT', data: { id, ...fields } })
 }
 
-export const deleteAddress = (id: number) => request({ url: `${ADDRESS.DELETE}?id=${id}`, method: 'DELETE' })
+export const deleteAddress = (id: number) =>
+  orGone(request({ url: `${ADDRESS.DELETE}?id=${id}`, method: 'DELETE' }))
 
 /** An address as it is shown, and as pages hand it to each other. */
 export interface AddressView {

@@ -1,6 +1,7 @@
 import { CART } from '../../services/endpoints/shop'
-import { isOutcomeUnknown, type ApiResponse } from '../../services/reply'
+import { isOutcomeUnknown, succeeded, type ApiResponse } from '../../services/reply'
 import { newKey, quietly, request } from '../../services/request'
+import { storedCopy } from '../../services/stored-copy'
 import type { SkuRecord } from './product'
 
 /** One row of the user's cart. */
@@ -13,11 +14,14 @@ export interface CartRecord {
   sku?: SkuRecord
 }
 
-interface CartLists {
+export interface CartLists {
   validList?: CartRecord[]
   /** Off sale or sold out. */
   invalidList?: CartRecord[]
 }
+
+/** The cart as this phone last knew it, to be shown until the backend answers. */
+export const copyOfCart = storedCopy('cart')
 
 export const getCart = () => request<CartLists>({ url: CART.LIST })
 
@@ -42,8 +46,18 @@ export async function addToCart(skuId: number, count: number): Promise<ApiRespon
   })
 }
 
-export const setCartCount = (id: number, count: number) =>
-  request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })
+/**
+ * Puts pieces into a row or takes some out, and answers how many it has then. The backend wants the whole number, which
+ * is asked for first: another page or phone may have changed it.
+ */
+export async function changeCartCount(id: number, more: number): Promise<ApiResponse<number>> {
+  const { data: cart, ...reply } = await getCart()
+  if (!succeeded(reply)) return reply
+  const row = cart?.validList?.find((one) => one.id === id)
+  if (!row) return { code: 404, msg: '商品已下架或已从购物车移除' }
+  const count = Math.max(1, (row.count || 1) + more)
+  return { ...(await request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })), data: count }
+}
 
 export const selectInCart = (ids: number[], selected: boolean) =>
   request({ url: CART.UPDATE_SELECTED, method: 'PUT', data: { ids, selected } })

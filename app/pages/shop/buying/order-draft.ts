@@ -1,6 +1,7 @@
 import { reactive, watch } from 'vue'
 import type { CouponView } from '../../../data/shop/coupon'
 import { storedCopy } from '../../../services/stored-copy'
+import { onShow, onUnload } from '../../../shell/page'
 
 /** What the user has chosen and written for an order. */
 export interface OrderDraft {
@@ -12,12 +13,20 @@ export interface OrderDraft {
 
 const copy = storedCopy('order_draft')
 
-/** The draft for these goods. The phone keeps one, past a reload and a failed payment, until it is paid. */
-export function useOrderDraft(goods: string): OrderDraft {
+export const forgetOrderDraft = (): unknown => copy.set(null)
+
+/**
+ * The draft for these goods. The phone keeps it past a reload and a failed payment, until it is paid or the user goes
+ * back from the order.
+ */
+export function useOrderDraft(goods: string) {
   const kept = copy.get<{ goods: string; draft: OrderDraft }>()
   const draft = reactive<OrderDraft>(kept?.goods === goods ? kept.draft : { coupon: null, remark: '' })
   watch(draft, () => copy.set({ goods, draft }))
-  return draft
-}
 
-export const forgetOrderDraft = (): unknown => copy.set(null)
+  /** From the cashier on, the way back after a failed payment leads past this page. */
+  let isAtCashier = false
+  onShow(() => void (isAtCashier = false))
+  onUnload(() => isAtCashier || forgetOrderDraft())
+  return { draft, keepForCashier: () => void (isAtCashier = true) }
+}

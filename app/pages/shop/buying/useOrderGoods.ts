@@ -1,11 +1,11 @@
-import { computed } from 'vue'
+import { computed, type Ref } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
-import { getCart } from '../../../data/shop/cart'
+import type { Loaded } from '../../../composables/useUpkeep'
+import { copyOfCart, getCart } from '../../../data/shop/cart'
 import type { BuyNowItem } from '../../../data/shop/checkout'
-import { nameVariant } from '../../../data/shop/product'
-import { formatPrice, toFen } from '../../../data/general/money'
+import { copyOfProduct, getProduct, nameVariant, type SkuRecord, type SpuRecord } from '../../../data/shop/product'
+import { formatPrice, formatYuan, toFen } from '../../../data/general/money'
 import { $staticUrl } from '../../../services/environment'
-import { storedCopies } from '../../../services/stored-copy'
 import { readHandover } from './handover'
 
 /** One line of the order as it is shown. */
@@ -36,40 +36,66 @@ function lineOf(item: Partial<BuyNowItem>): OrderLine {
   }
 }
 
-/** What is ordered: the one product that a product page has handed over, or rows of the cart as they are by now. */
-export function useOrderGoods({ productInfo, cartIds }: Record<string, string>) {
-  const wanted = cartIds?.split(',') ?? []
+const pricesOf = ({ price }: SkuRecord, quantity: number) => ({
+  price: formatPrice(price),
+  totalPrice: formatYuan(price * quantity),
+})
 
-  async function getRows() {
-    const { data, ...reply } = await getCart()
-    const rows = data?.validList?.filter(({ id }) => wanted.includes(String(id)))
-    const lines = rows?.map(({ count = 1, spu, sku }) =>
-      lineOf({
-        productId: spu && String(spu.id),
-        skuId: sku?.id,
-        name: spu?.name,
-        spec: sku && nameVariant(sku),
-        price: formatPrice(sku?.price ?? 0),
-        quantity: count,
-        image: $staticUrl(sku?.picUrl) || $staticUrl(spu?.picUrl),
-        totalPrice: String(((sku?.price ?? 0) * count) / 100),
-      }),
-    )
-    return { ...reply, data: lines && { lines } }
-  }
-  const item = productInfo ? readHandover<BuyNowItem>(productInfo, '商品信息错误') : null
-  const getProduct = async () => ({ code: 0, data: { lines: [lineOf(item ?? {})] } })
-  const goods = useRecord<{ lines: OrderLine[] }>(wanted.length ? getRows : getProduct, {
-    copy: wanted.length ? storedCopies('cart_orders', () => cartIds!) : undefined,
+interface OrderGoods {
+  goods: Loaded & { data: Readonly<Ref<object | null>> }
+  lines: Readonly<Ref<OrderLine[]>>
+  /** How many lines the user has chosen. */
+  wanted: number
+}
+
+/** Rows of the cart as they are by now. */
+function useCartRows(cartIds: string): OrderGoods {
+  const wanted = cartIds.split(',')
+  const cart = useRecord(getCart, { copy: copyOfCart })
+  const lines = computed(() =>
+    (cart.data.value?.validList ?? [])
+      .filter(({ id }) => wanted.includes(String(id)))
+      .map(({ count: quantity = 1, spu, sku }) =>
+        lineOf({
+          productId: spu && String(spu.id),
+          skuId: sku?.id,
+          name: spu?.name,
+          spec: sku && nameVariant(sku),
+          quantity,
+          image: $staticUrl(sku?.picUrl) || $staticUrl(spu?.picUrl),
+          ...(sku && pricesOf(sku, quantity)),
+        }),
+      ),
+  )
+  return { goods: cart, lines, wanted: wanted.length }
+}
+
+/** The one product that a product page has handed over, at the price that it has by now. */
+function useProduct(productInfo: string): OrderGoods {
+  const item = (productInfo && readHandover<BuyNowItem>(productInfo, '商品信息错误')) || {}
+  const { productId, skuId, quantity = 1 } = item
+  const product = useRecord<Partial<SpuRecord>>(
+    async () => (productId ? getProduct(productId) : { code: 0, data: {} }),
+    { copy: productId ? copyOfProduct(productId) : undefined },
+  )
+  const lines = computed(() => {
+    const { skus } = product.data.value ?? {}
+    if (!skus) return [lineOf(item)]
+    const sku = skus.find(({ id, stock }) => id === skuId && stock !== 0)
+    return sku ? [lineOf({ ...item, ...pricesOf(sku, quantity) })] : []
   })
+  return { goods: product, lines, wanted: 1 }
+}
 
-  const lines = computed(() => goods.data.value?.lines ?? [])
+/** What is ordered. Its prices are those of the backend's answer, once `goods` has one. */
+export function useOrderGoods({ productInfo = '', cartIds }: Record<string, string>) {
+  const { goods, lines, wanted } = cartIds ? useCartRows(cartIds) : useProduct(productInfo)
   return {
     goods,
     lines,
     /** Fen. */
     totalPrice: computed(() => lines.value.reduce((sum, { total }) => sum + total, 0)),
     /** Rows that have been sold out or deleted since the user chose them. */
-    lost: computed(() => (wanted.length ? wanted.length - lines.value.length : 0)),
+    lost: computed(() => wanted - lines.value.length),
   }
 }

@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { copyOfCart } from '../../../data/shop/cart'
+import { saveLoginData } from '../../../services/session'
 import { storage } from '../../../shell/storage'
 import { stubBackend } from '../../../testing/backend'
-import { mountPage } from '../../../testing/mount'
+import { mountPage, tap } from '../../../testing/mount'
 import CartPage from './CartPage.vue'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -15,18 +17,22 @@ const row = (id: number, count: number, price: number, selected?: boolean) => ({
 })
 
 async function openCart(answers: Record<string, unknown>) {
+  const validList = [row(1, 3, 990), row(2, 1, 250), row(3, 5, 100, false)]
   const calls = stubBackend({
-    'GET /app-api/trade/cart/list': {
-      code: 0,
-      data: { validList: [row(1, 3, 990), row(2, 1, 250), row(3, 5, 100, false)], invalidList: [row(4, 1, 100)] },
-    },
+    'GET /app-api/trade/cart/list': { code: 0, data: { validList, invalidList: [row(4, 1, 100)] } },
     ...answers,
   })
   const { host } = mountPage(CartPage)
   const reads = (text: string) => vi.waitFor(() => expect(host.textContent).toContain(text))
   await reads('商品4')
   const sent = () => calls.filter(({ method }) => method === 'PUT').map(({ body }) => body)
-  return { host, reads, sent, button: (label: string) => host.querySelectorAll<HTMLElement>(`[aria-label="${label}"]`) }
+  return {
+    host,
+    reads,
+    sent,
+    validList,
+    button: (label: string) => host.querySelectorAll<HTMLElement>(`[aria-label="${label}"]`),
+  }
 }
 
 test('the bar counts the pieces of ticked rows, and the phone those of all', async () => {
@@ -38,7 +44,7 @@ test('the bar counts the pieces of ticked rows, and the phone those of all', asy
 
 test('quick steps show at once and reach the backend as one, after the one that is under way', async () => {
   let answer = (_reply: unknown) => {}
-  const { button, sent, reads } = await openCart({
+  const { button, sent, reads, validList } = await openCart({
     'PUT /app-api/trade/cart/update-count': () => new Promise((resolve) => (answer = resolve)),
   })
   const [more] = button('增加')
@@ -46,6 +52,7 @@ test('quick steps show at once and reach the backend as one, after the one that 
   await reads('已选8件商品')
   more!.click()
   await reads('已选9件商品')
+  validList[0]!.count = 7
   answer({ code: 0 })
   await vi.waitFor(() => expect(sent()).toHaveLength(2))
   expect(sent()).toEqual([
@@ -64,4 +71,28 @@ test('what the backend refuses goes back to what it was', async () => {
   refuse({ code: 1004, msg: '库存不足，最多购买3件' })
   await reads('已选4件商品')
   expect(storage.get('cartCount')).toBe(9)
+})
+
+test('a late list keeps what another page has put in; only the touched row is sent, and 结算 stays when that is refused', async () => {
+  const told = (lamps: number) => ({ code: 0, data: { validList: [row(1, lamps, 990), row(2, 1, 250)] } })
+  saveLoginData({ userId: 1, accessToken: 'a' })
+  copyOfCart.set(told(1).data)
+  let answer = (_reply: unknown) => {}
+  const calls = stubBackend({
+    'GET /app-api/trade/cart/list': () => new Promise((resolve) => (answer = resolve)),
+    'PUT /app-api/trade/cart/update-count': { code: 1004, msg: '库存不足，最多购买1件' },
+  })
+  const { host } = mountPage(CartPage)
+  const reads = (text: string) => vi.waitFor(() => expect(host.textContent).toContain(text))
+  await reads('已选2件商品')
+  host.querySelectorAll<HTMLElement>('[aria-label=增加]')[1]!.click()
+  await reads('已选3件商品')
+  await tap('结算')
+  answer(told(4))
+  await vi.waitFor(() => expect(document.body.textContent).toContain('最多购买1件'))
+  expect(calls.flatMap(({ method, body }) => (method === 'PUT' ? [body] : []))).toEqual([{ id: 2, count: 2 }])
+  answer(told(4))
+  await reads('已选5件商品')
+  // There is no order page here, so a try to open it would say so.
+  expect(document.body.textContent).toContain('最多购买1件')
 })

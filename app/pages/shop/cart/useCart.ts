@@ -1,11 +1,10 @@
-import { computed, watch } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { troubleWith } from '../../../composables/attempt'
 import { useRecord } from '../../../composables/useRecord'
-import { getCart, selectInCart, setCartCount, type CartRecord } from '../../../data/shop/cart'
+import { changeCartCount, copyOfCart, getCart, selectInCart, type CartRecord } from '../../../data/shop/cart'
 import { describeVariant } from '../../../data/shop/product'
 import { $staticUrl } from '../../../services/environment'
 import type { ApiResponse } from '../../../services/reply'
-import type { StoredCopy } from '../../../services/stored-copy'
 import { showToast } from '../../../shell/overlays'
 import { storage } from '../../../shell/storage'
 import { keepCartCount } from '../useCartCount'
@@ -46,96 +45,114 @@ function transformCartItem({ id, count, selected, spu, sku }: CartRecord, isInva
   }
 }
 
-interface Cart {
-  valid: CartItem[]
-  invalid: CartItem[]
-}
+/** ms that somebody who wants to order waits for the backend. */
+const PATIENCE = 6000
 
-/** Shown at once, until the backend answers. */
-const copy: StoredCopy = {
-  get: <Value>() => {
-    const valid = storage.get('cartItems')
-    return (Array.isArray(valid) ? { valid, invalid: [] } : undefined) as Value | undefined
-  },
-  set: (cart) => storage.trySet('cartItems', (cart as Cart | null)?.valid),
-}
-
-/** What the user changes in a row. */
-type Changeable = Pick<CartItem, 'quantity' | 'selected'>
-
-/** The user's cart. Steps and ticks show at once and go to the backend one after the other. */
+/**
+ * The user's cart. Steps and ticks show at once, over whatever the backend tells meanwhile, and go to it one after the
+ * other.
+ */
 export function useCart() {
-  /** What the backend has told or agreed to, by row. */
-  const agreed = new Map<number, Changeable>()
-  let sending: Promise<void> | undefined
+  /** What the backend doesn't know yet, by row: pieces more or less, and ticks. */
+  const steps = reactive(new Map<number, number>())
+  const ticks = reactive(new Map<number, boolean>())
 
   const cart = useRecord(
-    async (): Promise<ApiResponse<Cart>> => {
+    async () => {
       // An answer from before a change would take it back.
       await sending
-      const { data, ...reply } = await getCart()
-      if (!data) return reply
-      const valid = (data.validList ?? []).map((record) => transformCartItem(record, false))
-      agreed.clear()
-      for (const { cartId, quantity, selected } of valid) agreed.set(cartId, { quantity, selected })
-      return { ...reply, data: { valid, invalid: (data.invalidList ?? []).map((one) => transformCartItem(one, true)) } }
+      return getCart()
     },
-    { copy },
+    { copy: copyOfCart },
   )
-  const cartItems = computed(() => cart.data.value?.valid ?? [])
-  const invalidItems = computed(() => cart.data.value?.invalid ?? [])
 
-  /** `changes` are made to the rows as they are now, which a quick second tap has not seen drawn yet. */
-  const change = (cartIds: number[], changes: (item: CartItem) => Partial<Changeable>) =>
-    cart.change({
-      valid: cartItems.value.map((item) => (cartIds.includes(item.cartId) ? { ...item, ...changes(item) } : item)),
-    })
-  const remove = (cartIds: number[]) => {
-    const staying = ({ cartId }: CartItem) => !cartIds.includes(cartId)
-    cart.change({ valid: cartItems.value.filter(staying), invalid: invalidItems.value.filter(staying) })
+  const countOf = ({ id, count }: CartRecord) => Math.max(1, (count || 1) + (steps.get(id) ?? 0))
+  const cartItems = computed(() =>
+    (cart.data.value?.validList ?? []).map((row) => {
+      const selected = ticks.get(row.id) ?? row.selected
+      return transformCartItem({ ...row, count: countOf(row), selected }, false)
+    }),
+  )
+  const invalidItems = computed(() => (cart.data.value?.invalidList ?? []).map((row) => transformCartItem(row, true)))
+
+  const setSteps = (id: number, many: number) => (many ? steps.set(id, many) : steps.delete(id))
+  function step(id: number, by: 1 | -1) {
+    const quantity = cartItems.value.find(({ cartId }) => cartId === id)?.quantity ?? 1
+    if (quantity + by > 0) setSteps(id, (steps.get(id) ?? 0) + by)
+  }
+  const select = (ids: number[], selected: boolean) => ids.forEach((id) => ticks.set(id, selected))
+
+  const changeRows = (ids: number[], changes: Partial<CartRecord>) =>
+    cart.change(({ validList = [] }) => ({
+      validList: validList.map((row) => (ids.includes(row.id) ? { ...row, ...changes } : row)),
+    }))
+  function remove(ids: number[]) {
+    const staying = ({ id }: CartRecord) => !ids.includes(id)
+    cart.change(({ validList = [], invalidList = [] }) => ({
+      validList: validList.filter(staying),
+      invalidList: invalidList.filter(staying),
+    }))
   }
 
-  /** What the backend doesn't know yet: all ticks of one kind together, or the quantity of one row. */
-  function nextChange() {
-    const differs = (field: keyof Changeable) => (item: CartItem) =>
-      agreed.has(item.cartId) && agreed.get(item.cartId)![field] !== item[field]
-    const ticks = cartItems.value.filter(differs('selected'))
-    if (ticks.length) {
-      const { selected } = ticks[0]!
-      const ids = ticks.filter((item) => item.selected === selected).map(({ cartId }) => cartId)
-      return { ids, field: 'selected' as const, value: selected, send: () => selectInCart(ids, selected) }
-    }
-    const row = cartItems.value.find(differs('quantity'))
-    if (!row) return null
-    const { cartId, quantity } = row
-    return { ids: [cartId], field: 'quantity' as const, value: quantity, send: () => setCartCount(cartId, quantity) }
+  /** Null when the backend has refused. */
+  async function send<Data>(change: () => Promise<ApiResponse<Data>>): Promise<ApiResponse<Data> | null> {
+    let reply: ApiResponse<Data> | null = null
+    const trouble = await troubleWith(async () => (reply = await change()), { failed: '修改失败，请稍后重试' })
+    if (trouble !== null) showToast({ title: trouble })
+    return trouble === null ? reply : null
+  }
+  // What is refused goes back to what it was. Whoever has tapped again meanwhile gets that sent, too.
+  async function sendTicks(selected: boolean): Promise<boolean> {
+    const ids = [...ticks.keys()].filter((id) => ticks.get(id) === selected)
+    const reply = await send(() => selectInCart(ids, selected))
+    if (reply) changeRows(ids, { selected })
+    for (const id of ids) if (ticks.get(id) === selected) ticks.delete(id)
+    return !!reply
+  }
+  async function sendSteps(id: number, many: number): Promise<boolean> {
+    const reply = await send(() => changeCartCount(id, many))
+    if (reply) changeRows([id], { count: reply.data })
+    const now = steps.get(id) ?? 0
+    if (reply || now === many) setSteps(id, now - many)
+    return !!reply
   }
 
-  async function sendChanges() {
-    let isRefused = false
-    for (let next = nextChange(); next; next = nextChange()) {
-      const { ids, field, value, send } = next
-      const trouble = await troubleWith(send, { failed: '修改失败，请稍后重试' })
-      if (!trouble) {
-        for (const id of ids) agreed.set(id, { ...agreed.get(id)!, [field]: value })
-        continue
-      }
-      isRefused = true
-      showToast({ title: trouble })
-      // Where the user has gone on meanwhile, the newer value has its own try.
-      change(ids, (item) => (item[field] === value ? { [field]: agreed.get(item.cartId)![field] } : {}))
+  let sending: Promise<boolean> | undefined
+  /** False when the backend has refused some of it. */
+  async function sendChanges(): Promise<boolean> {
+    let isAgreed = true
+    while (ticks.size || steps.size) {
+      const [selected] = ticks.values()
+      const [[id, many] = []] = steps
+      const isDone = selected === undefined ? await sendSteps(id!, many!) : await sendTicks(selected)
+      isAgreed &&= isDone
     }
     // Another phone may have been here.
-    if (isRefused) void cart.refresh()
+    if (!isAgreed) void cart.refresh()
+    return isAgreed
   }
-  /** Settles when the backend knows all that is shown. */
-  const settle = () => (sending ??= sendChanges().finally(() => (sending = undefined)))
+  watch([steps, ticks], () => void (sending ??= sendChanges().finally(() => (sending = undefined))))
+
+  /** The backend has told or agreed to what is shown. */
+  async function finish(): Promise<boolean> {
+    if ((await sending) === false) return false
+    const { isStored, isLoading, trouble, refresh } = cart
+    if (!isStored.value && !isLoading.value && !trouble.value) return true
+    if (await refresh()) return true
+    showToast({ title: trouble.value })
+    return false
+  }
+  /** The same, for somebody who waits; who can't go on reads why. */
+  async function settle(): Promise<boolean> {
+    const isSettled = await Promise.race([finish(), new Promise<void>((done) => setTimeout(done, PATIENCE))])
+    if (isSettled === undefined) showToast({ title: '网络不太好，购物车还没有更新，请稍后再试' })
+    return !!isSettled
+  }
 
   watch(cartItems, (items) => {
     if (!cart.isKnown.value) return
     keepCartCount(items.reduce((sum, { quantity }) => sum + quantity, 0))
-    void settle()
+    storage.trySet('cartItems', items)
   })
-
-  return { cart, cartItems, invalidItems, change, remove, settle }
+  return { cart, cartItems, invalidItems, step, select, remove, settle }
 }

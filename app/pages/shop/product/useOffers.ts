@@ -133,8 +133,9 @@ export function useOffers(productId: string, { run }: Buying) {
     await run('coupon', async () => {
       const call = () => takeCoupon(templateId ?? id)
       if (!(await attempt(call, { loading: '领取中...', failed: '领取失败，请稍后重试' }))) return
-      const coupons = offers.data.value!.coupons.map((one) => (one.id === id ? { ...one, received: true } : one))
-      offers.change({ coupons })
+      offers.change(({ coupons }) => ({
+        coupons: coupons.map((one) => (one.id === id ? { ...one, received: true } : one)),
+      }))
       showToast({ title: '领取成功', icon: 'success' })
     })
   }
