@@ -21,7 +21,10 @@ test('an idea outlives a restart and a lost answer, and is there once', async ()
   await backend.control('next', { path: '/app-api/community/post/add', drop: 'answer' })
   await button(page, '发布').dblclick()
   await page.getByText('发布成功').waitFor()
-  await page.getByText('感谢您的发帖').waitFor()
+  // There it is, and from it the way leads home, not back to writing.
+  await page.getByRole('heading', { name: '新缸第一天' }).waitFor()
+  await page.goBack()
+  await page.waitForURL(/pages\/index/)
 
   const { accessToken, userId } = await backend.signIn('13800000001')
   const body = { pageNo: 1, pageSize: 20, userId, module: 1 }

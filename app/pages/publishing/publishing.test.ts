@@ -65,6 +65,21 @@ test('an idea for few is published for all only when its writer agrees, and once
   expect(saved(IDEA)).toBeUndefined()
 })
 
+test('whoever may not see a post is found by name among all users', async () => {
+  const data = { list: [{ id: 5, username: '阿满' }] }
+  await open(PublishIdeaPage, { 'GET /app-api/community/user/search': ok(data) })
+  await tap('更多')
+  await tap('可见性公开可见')
+  await tap('不给谁看')
+  await vi.waitFor(() => tap('搜索用户'))
+  const search = document.querySelector<HTMLInputElement>('input[aria-label="搜索用户"]')!
+  search.value = '阿'
+  search.dispatchEvent(new InputEvent('input'))
+  await vi.waitFor(() => tap('阿满这个人很懒，什么都没写'))
+  await tap('确定')
+  await says('不给谁看 (已选1人)')
+})
+
 test('after a failed upload only the missing pictures are sent again', async () => {
   simulatedPhone.picks = ['a.png', 'b.png'].map((name) => photo(name))
   const answers = [ok('https://files/a.png'), { code: 1, msg: '存不下了' }, ok('https://files/b.png')]

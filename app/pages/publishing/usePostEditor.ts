@@ -5,6 +5,7 @@ import { showToast, useAsk } from '../../shell/overlays'
 import { onBackPress, usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 import { usePostSettings, type KeptSettings } from './settings/usePostSettings'
+import { showPublished } from './show-published'
 import { useDraft } from './useDraft'
 
 interface EditorNeeds<Text extends object> {
@@ -61,10 +62,13 @@ export function usePostEditor<Text extends object>(needs: EditorNeeds<Text>) {
     )
   }
 
+  let id: number | undefined
   async function send() {
     const stopped = new Promise<never>((_, reject) => (stop = () => reject(new Error('已停止发布，内容都还在'))))
     const post = await Promise.race([prepare(), stopped]).finally(() => (stop = null))
-    return addPost({ ...post, type, categoryPath: settings.chosen.selectedCategory })
+    const reply = await addPost({ ...post, type, categoryPath: settings.chosen.selectedCategory })
+    id = reply.data
+    return reply
   }
 
   async function publish(): Promise<void> {
@@ -79,8 +83,7 @@ export function usePostEditor<Text extends object>(needs: EditorNeeds<Text>) {
     if (!isDone) return
     showSaveDraftModal.value = false
     draft.settle('published')
-    showToast({ title: '发布成功', icon: 'success' })
-    void closePage(page, 1500)
+    void showPublished(page, { id, type })
   }
 
   onBackPress(() => {
