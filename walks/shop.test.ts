@@ -1,5 +1,17 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { backend, buttonInFront, takePhone } from './phone'
+
+async function signIn(page: Page) {
+  const button = buttonInFront(page)
+  await page.getByPlaceholder('请输入手机号').fill('13800000003')
+  await button('获取验证码').click()
+  await page.getByText('验证码已发送').waitFor()
+  const { code } = await backend.control('sms?mobile=13800000003')
+  await page.getByPlaceholder('请输入4位验证码').fill(code)
+  await page.getByRole('checkbox').check()
+  await button('登录').click()
+}
 
 test('a guest looks for fish food, signs in on the way to the cart and finds the choice as it was', async () => {
   const { page } = await takePhone()
@@ -20,13 +32,7 @@ test('a guest looks for fish food, signs in on the way to the cart and finds the
   await sheet.getByRole('button', { name: '增加' }).click()
   await sheet.getByRole('button', { name: '加入购物车' }).click()
 
-  await page.getByPlaceholder('请输入手机号').fill('13800000003')
-  await button('获取验证码').click()
-  await page.getByText('验证码已发送').waitFor()
-  const { code } = await backend.control('sms?mobile=13800000003')
-  await page.getByPlaceholder('请输入4位验证码').fill(code)
-  await page.getByRole('checkbox').check()
-  await button('登录').click()
+  await signIn(page)
 
   await sheet.getByText('¥219.00').waitFor()
   // The answer is lost, and the user taps once more.
@@ -47,4 +53,12 @@ test('a guest looks for fish food, signs in on the way to the cart and finds the
   await button('结算').click()
   await page.waitForURL(/order\?cartIds=\d+$/)
   expect(await page.evaluate(() => localStorage.cartCount)).toBe('2')
+
+  // Whom an expired sign-in overtakes comes back to the order as it was.
+  await page.getByPlaceholder('选填').fill('放在门口')
+  await backend.control('tokens', { mobile: '13800000003', revoke: true })
+  await signIn(page)
+  await page.waitForURL(/order\?cartIds=\d+$/)
+  await page.getByText('￥438').first().waitFor()
+  expect(await page.getByPlaceholder('选填').inputValue()).toBe('放在门口')
 })

@@ -50,7 +50,7 @@ const MOST_REFUSALS = 2
 
 function signOutExpired(): void {
   refusals = 0
-  endSession({ title: EXPIRED, duration: 2000 }, 2000)
+  endSession({ title: EXPIRED, duration: 2000 }, 2000, { isUnwanted: true })
 }
 
 /**

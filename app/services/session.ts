@@ -5,6 +5,7 @@ import { createListeners } from '../shell/listeners'
 import { reLaunch, topPage } from '../shell/page-stack'
 import { forgetSecrets } from '../shell/secrets'
 import { onOtherWindowChange, storage } from '../shell/storage'
+import { fillPath } from './fill-path'
 import { removeCopies } from './stored-copy'
 
 const SESSION_KEYS = [
@@ -151,13 +152,19 @@ export function clearAuthData(): void {
   storage.remove('user_privacy_consented')
 }
 
-/** Ends the session, says why, and opens the sign-in page once that could be read. */
-export function endSession(toast: ToastOptions, pause: number): void {
+/**
+ * Ends the session, says why, and opens the sign-in page once that could be read. Whom it has overtaken comes back to
+ * the page in front; another user doesn't.
+ */
+export function endSession(toast: ToastOptions, pause: number, { isUnwanted = false } = {}): void {
+  const user = storage.get<number>('user_id')
   clearAuthStorage()
   showToast(toast)
   setTimeout(() => {
+    const page = topPage()
     // The user may have found the way back alone.
-    const isSigningIn = `/${topPage()?.route}` === SIGN_IN_PAGE
-    if (!isSigningIn && !isLoggedIn()) void reLaunch(SIGN_IN_PAGE)
+    if (`/${page?.route}` === SIGN_IN_PAGE || isLoggedIn()) return
+    const comesBack = isUnwanted && page?.definition.tab === undefined
+    void reLaunch(fillPath(SIGN_IN_PAGE, comesBack ? { redirect: page?.fullPath, user } : {}))
   }, pause)
 }

@@ -28,12 +28,15 @@ export function useLoginSuccess(showLoginResult: (kind: 'success', message: stri
   const page = usePage()!
   let shareCode: string | null = null
   let redirectPath: string | null = null
+  /** The only one who may come back there: the page is that user's own. */
+  let formerUser: string | undefined
   let loginRedirectTimer: ReturnType<typeof setTimeout> | undefined
   let leavesOnShow = false
 
   onLoad((query) => {
     shareCode = query.shareCode || null
     redirectPath = query.redirect || null
+    formerUser = query.user
   })
   onShow(() => void (leavesOnShow && leave()))
   onUnload(() => clearTimeout(loginRedirectTimer))
@@ -59,6 +62,7 @@ export function useLoginSuccess(showLoginResult: (kind: 'success', message: stri
     } catch (cause) {
       throw new Error('手机存储空间不足，请清理后重试', { cause })
     }
+    if (formerUser && formerUser !== String(userId)) redirectPath = null
     await consentToLatestAgreements()
     if (page.gone) return
     showLoginResult('success', '登录成功')

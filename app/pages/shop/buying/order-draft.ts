@@ -1,7 +1,8 @@
 import { reactive, watch } from 'vue'
 import type { CouponView } from '../../../data/shop/coupon'
-import { storedCopy } from '../../../services/stored-copy'
+import { isLoggedIn } from '../../../services/session'
 import { onShow, onUnload } from '../../../shell/page'
+import { storage } from '../../../shell/storage'
 
 /** What the user has chosen and written for an order. */
 export interface OrderDraft {
@@ -11,22 +12,23 @@ export interface OrderDraft {
   remark: string
 }
 
-const copy = storedCopy('order_draft')
+/** Each user's own: it outlives an expired sign-in. */
+const key = () => `form_draft_${storage.get('user_id') ?? ''}_order`
 
-export const forgetOrderDraft = (): unknown => copy.set(null)
+export const forgetOrderDraft = (): void => storage.remove(key())
 
 /**
- * The draft for these goods. The phone keeps it past a reload and a failed payment, until it is paid or the user goes
- * back from the order.
+ * The draft for these goods. The phone keeps it past a reload, a failed payment and an expired sign-in, until it is paid
+ * or the user goes back from the order.
  */
 export function useOrderDraft(goods: string) {
-  const kept = copy.get<{ goods: string; draft: OrderDraft }>()
+  const kept = storage.get<{ goods: string; draft: OrderDraft }>(key())
   const draft = reactive<OrderDraft>(kept?.goods === goods ? kept.draft : { coupon: null, remark: '' })
-  watch(draft, () => copy.set({ goods, draft }))
+  watch(draft, () => storage.trySet(key(), { goods, draft }))
 
   /** From the cashier on, the way back after a failed payment leads past this page. */
   let isAtCashier = false
   onShow(() => void (isAtCashier = false))
-  onUnload(() => isAtCashier || forgetOrderDraft())
+  onUnload(() => isAtCashier || !isLoggedIn() || forgetOrderDraft())
   return { draft, keepForCashier: () => void (isAtCashier = true) }
 }
