@@ -166,6 +166,21 @@ test('users see and change only what is theirs', async () => {
   expect(await unread(xiaolin.accessToken)).toBe(2)
 })
 
+test('nobody fills the memory, whichever record has room for long texts, nor pushes out the codes of others', async () => {
+  const { owner, stranger } = await backend.signInSamples()
+  const create = (token: string, feature: string) =>
+    backend.call('/app-api/pet/pet/create', { token, body: { name: '年糕', catatoryId: 5, feature } })
+  const long = '长'.repeat(80_000)
+  for (let count = 0; count < 220; count++) await create(stranger, long)
+  expect((await create(stranger, '')).msg).toBe('今天的操作太多了，请明天再来')
+  expect((await create(owner, long)).code).toBe(0)
+
+  const askForCode = (mobile: number) =>
+    backend.call('/app-api/member/auth/send-sms-code', { body: { mobile: String(mobile), scene: 1 } })
+  for (let count = 0; count < 1000; count++) await askForCode(13900000000 + count)
+  expect((await askForCode(13900001000)).msg).toBe('验证码发送过于频繁，请明天再试')
+})
+
 test('a new version of an agreement asks for consent again', async () => {
   const { accessToken: token } = await backend.signIn('13800000001')
   const path = '/app-api/member/app/agreement'

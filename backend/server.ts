@@ -26,7 +26,7 @@ import { deviceLogs } from './devices/device-logs'
 import { deviceReadings } from './devices/device-readings'
 import { devices } from './devices/devices'
 import { dictionaries } from './core/dictionaries'
-import { compressAnswers, guardEntrance, LARGEST_BODY, tokenOf } from './core/door'
+import { compressAnswers, guardEntrance, LARGEST_BODY, limitCalls, tokenOf } from './core/door'
 import { feedback } from './users/feedback'
 import { files } from './core/files'
 import { goods } from './shop/goods'
@@ -205,6 +205,7 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   api.addHook('preHandler', async (request) => {
     if (!request.routeOptions.config.open) void request.user
   })
+  limitCalls(api, store)
   api.addHook('onRoute', (route) => {
     const { handler } = route
     route.handler = function (...call) {

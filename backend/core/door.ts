@@ -1,10 +1,17 @@
 import { gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Refusal, refuse } from './area'
+import { NOT_POSSIBLE, Refusal, refuse } from './area'
+import type { Store } from './store'
+import { defineTries, triesOf } from './tries'
 
 /** What calls may bring as JSON, in bytes. Pictures and films come as uploads. */
 export const LARGEST_BODY = 256 * 1024
 const DEEPEST_BODY = 20
+/** What one user's calls may bring in a day, in bytes: hundreds of times what anybody needs. */
+const MOST_SENT = 50 * 1024 * 1024
+/** Counted on top for each, since small records fill the memory, too. */
+const CALL = 500
+const SENT = defineTries('sent', { saved: false })
 /** Below this length an answer is sent as fast without compression. */
 const SMALL_ANSWER = 1000
 
@@ -56,6 +63,18 @@ export function guardEntrance(site: FastifyInstance, packagedApp = false) {
     }
     const isChange = !['GET', 'HEAD'].includes(method)
     if (isChange && !request.routeOptions.config.fromAnywhere && isForeign(request)) refuse(403, '不接受其他网站的请求')
+  })
+}
+
+/** Whatever users keep here stays in memory: nobody may fill it, whichever record has room for a long text. */
+export function limitCalls(api: FastifyInstance, store: Store) {
+  const sent = triesOf(store, SENT, MOST_SENT)
+  api.addHook('preHandler', async (request) => {
+    // Uploads lie on the disk, and have a limit of their own.
+    if (request.method === 'GET' || request.routeOptions.config.open || request.isMultipart()) return
+    const { id } = request.user
+    if (sent.areUsedUp(id)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
+    sent.count(id, CALL + Number(request.headers['content-length'] ?? LARGEST_BODY))
   })
 }
 

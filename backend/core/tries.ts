@@ -8,7 +8,7 @@ interface Tries {
   since: number
 }
 
-export const defineTries = (name: string) => defineTable<Tries>(name)
+export const defineTries = (name: string, { saved = true } = {}) => defineTable<Tries>(name, undefined, { saved })
 
 /**
  * Counts for a day what nobody may do without end: wrong guesses, or, with an amount, what somebody writes or sends.

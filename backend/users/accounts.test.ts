@@ -43,13 +43,15 @@ test('a new number takes the codes of both, and a wrong one uses up neither', as
         method: 'PUT',
         body: { mobile, code, oldCode },
       })
-    ).code === 0
+    ).msg
   const [oldCode, code] = [await sendCode(XIAOLIN), await sendCode(NEW)]
   const wrong = (right: string) => (right === '0000' ? '1111' : '0000')
 
-  expect(await change(FRIEND, code, oldCode)).toBe(false)
-  expect(await change(NEW, wrong(code), oldCode)).toBe(false)
-  expect(await change(NEW, code, wrong(oldCode))).toBe(false)
-  expect(await change(NEW, code, oldCode)).toBe(true)
+  // Whose number is registered is told to whoever reads its codes.
+  expect(await change(FRIEND, code, oldCode)).toBe('验证码已失效，请重新获取')
+  expect(await change(FRIEND, await sendCode(FRIEND), oldCode)).toBe('该手机号已被其他账号使用')
+  expect(await change(NEW, wrong(code), oldCode)).toBe('验证码不正确')
+  expect(await change(NEW, code, wrong(oldCode))).toBe('验证码不正确')
+  expect(await change(NEW, code, oldCode)).toBe('')
   expect((await backend.signIn(NEW)).userId).toBe(1)
 })

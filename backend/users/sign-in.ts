@@ -6,9 +6,14 @@ import { tokenOf } from '../core/door'
 import { sessionsOf } from './sessions'
 import { smsCodesOf } from '../core/sms'
 import { defineTable } from '../core/store'
+import { defineTries, triesOf } from '../core/tries'
 
 /** Which user a WeChat account signs in. Its id is the account's open id. */
 const WECHAT_LINKS = defineTable<{ id: string; userId: number }>('wechatLinks')
+
+/** Codes that phones at one address may ask for in a day: each costs money, and very many would push out the others'. */
+const MOST_CODES = 1000
+const SENT_CODES = defineTries('sentSmsCodes')
 
 /** In place of asking WeChat: a code always names the same WeChat account. */
 function openIdOf(code: string) {
@@ -20,11 +25,14 @@ export const signIn: Area = ({ api, store, bus }) => {
   const links = store.open(WECHAT_LINKS)
   const sessions = sessionsOf(store)
   const smsCodes = smsCodesOf(store)
+  const sentCodes = triesOf(store, SENT_CODES, MOST_CODES)
 
-  api.post(AUTH.SEND_SMS, open, ({ input }) => {
+  api.post(AUTH.SEND_SMS, open, ({ input, ip }) => {
     const scene = input.number('scene') ?? SMS_SCENE.SIGN_IN
     if (!(Object.values(SMS_SCENE) as number[]).includes(scene)) refuse(400, '参数 scene 不正确')
+    if (sentCodes.areUsedUp(ip)) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请明天再试')
     smsCodes.send(input.text('mobile'), scene)
+    sentCodes.count(ip)
     return ok(true)
   })
 
@@ -56,9 +64,10 @@ export const signIn: Area = ({ api, store, bus }) => {
   api.put(AUTH.UPDATE_MOBILE, ({ input, user, ip }) => {
     const mobile = input.text('mobile')
     if (mobile === user.mobile) refuse(NOT_POSSIBLE, '新手机号不能与原手机号相同')
-    if (accounts.where('mobile', mobile).length) refuse(NOT_POSSIBLE, '该手机号已被其他账号使用')
-    // Both are looked at before one is used up.
+    // Both are looked at before one is used up, and before anybody learns whether a number is registered.
     smsCodes.check(ip, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    smsCodes.check(ip, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
+    if (accounts.where('mobile', mobile).length) refuse(NOT_POSSIBLE, '该手机号已被其他账号使用')
     smsCodes.use(ip, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
     smsCodes.use(ip, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
     accounts.update(user.id, { mobile })
