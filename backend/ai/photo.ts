@@ -1,27 +1,36 @@
-import type { FastifyRequest } from 'fastify'
+import type { FastifyReply, FastifyRequest } from 'fastify'
 import sharp from '../core/pictures'
 import { NOT_POSSIBLE, refuse } from '../core/area'
 import { callerOf } from '../core/door'
+import type { Store } from '../core/store'
+import { defineTries, triesOf } from '../core/tries'
 
 const MB = 1024 * 1024
-/** Photos that one caller may send at the same time. Not one: a phone that lost its network tries again at once. */
+/** Of one caller at the same time. Not one: a phone that lost its network tries again at once. */
 const MOST_AT_ONCE = 3
-/** Who sends a photo just now, each as often as they do. */
-const senders: string[] = []
+/** What is drawn from a photo lies on the disk for a day. */
+const MOST_A_DAY = 200
+const PHOTOS = defineTries('photos-to-draw')
 
-/** The file that a call brings, as it came. It is held in memory, and the sender decides how long that takes. */
-export async function receivePhoto(request: FastifyRequest, largest = 50 * MB): Promise<Buffer> {
-  const sender = callerOf(request)
-  if (senders.filter((one) => one === sender).length >= MOST_AT_ONCE)
-    refuse(NOT_POSSIBLE, '之前的照片还在上传，请稍后再试')
-  senders.push(sender)
-  try {
+/** Takes in photos from which something is to be drawn, as they come. */
+export function photoReceiver(store: Store) {
+  const received = triesOf(store, PHOTOS, MOST_A_DAY)
+  /** Who waits for an answer, each as often as they do: until then their photo is held in memory. */
+  const callers: string[] = []
+
+  return async (request: FastifyRequest, reply: FastifyReply, largest = 50 * MB): Promise<Buffer> => {
+    const caller = callerOf(request)
+    if (received.areUsedUp(caller)) refuse(NOT_POSSIBLE, '今天已经生成了很多图片，请明天再来')
+    if (callers.filter((one) => one === caller).length >= MOST_AT_ONCE)
+      refuse(NOT_POSSIBLE, '之前的照片还在处理，请稍后再试')
+    callers.push(caller)
+    reply.raw.once('close', () => callers.splice(callers.indexOf(caller), 1))
     // One byte more, or a file of exactly that size would count as cut off.
     const part = await request.file({ limits: { fileSize: largest + 1 }, throwFileSizeLimit: false })
     const file = (await part?.toBuffer()) ?? refuse(NOT_POSSIBLE, '请先选择照片')
-    return file.length > largest ? refuse(NOT_POSSIBLE, `图片大小不能超过 ${largest / MB}MB`) : file
-  } finally {
-    senders.splice(senders.indexOf(sender), 1)
+    if (file.length > largest) refuse(NOT_POSSIBLE, `图片大小不能超过 ${largest / MB}MB`)
+    received.count(caller)
+    return file
   }
 }
 

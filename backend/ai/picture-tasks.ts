@@ -4,10 +4,12 @@ import type { CartoonTaskStatus } from '../../app/data/ai/picture'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, ok, type PicturePlan, refuse, route } from '../core/area'
 import { every } from '../core/every'
+import { callerOf } from '../core/door'
 import { addressOfFile, keepFile, pathOfFile } from '../core/files'
+import { inTurn } from '../core/picture-turns'
 import { defineTable } from '../core/store'
 import { drawCartoon } from './cartoon'
-import { readPhoto, receivePhoto } from './photo'
+import { photoReceiver, readPhoto } from './photo'
 
 /** A photo that becomes a cartoon. */
 interface PictureTask {
@@ -29,14 +31,16 @@ const HOUR = 3_600_000
 
 export const pictureTasks: Area = ({ api, store, bus, dataDir }) => {
   const tasks = store.open(TASKS)
+  const receivePhoto = photoReceiver(store)
   let plan: PicturePlan = {}
   bus.on('control-pictures', (next) => (plan = next))
   bus.on('reset', () => (plan = {}))
 
-  async function result({ photo }: PictureTask): Promise<Partial<PictureTask>> {
+  async function result({ owner, photo }: PictureTask): Promise<Partial<PictureTask>> {
     try {
       if (plan.failure) return { status: 'FAIL', errorMessage: plan.failure }
-      const cartoon = await drawCartoon(await readFile(pathOfFile(dataDir, photo)))
+      const draw = async () => drawCartoon(await readFile(pathOfFile(dataDir, photo)))
+      const cartoon = await inTurn(`user ${owner}`, draw)
       return { status: 'SUCCESS', picture: await keepFile(dataDir, cartoon, 'png') }
     } catch (error) {
       console.error('A cartoon could not be drawn:', error)
@@ -61,8 +65,9 @@ export const pictureTasks: Area = ({ api, store, bus, dataDir }) => {
   // What was under way when the backend stopped.
   for (const task of tasks.filter(({ status }) => status === 'RUNNING')) void work(task)
 
-  api.post(PET_SPACE.ASYNC_IMG2IMG, async (request) => {
-    const photo = await keepFile(dataDir, await readPhoto(await receivePhoto(request)), 'jpg')
+  api.post(PET_SPACE.ASYNC_IMG2IMG, async (request, reply) => {
+    const file = await receivePhoto(request, reply)
+    const photo = await keepFile(dataDir, await inTurn(callerOf(request), () => readPhoto(file)), 'jpg')
     const readyAt = Date.now() + (plan.time ?? TIME)
     const task = tasks.add({ owner: request.user.id, status: 'RUNNING', photo, readyAt })
     void work(task)

@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { request } from 'node:http'
 import sharp from 'sharp'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -110,13 +111,16 @@ test('other sites may ask for stickers and for nothing else, one at a time and n
 
 test('a photo that never comes whole keeps nobody from stickers, but nobody has more than three on the way', async () => {
   const photo = await photoOf('#d03020')
-  const headers = { 'content-type': 'multipart/form-data; boundary=x', 'content-length': 5000 }
-  const slow = Array.from({ length: 3 }, () => {
-    const call = request(`${backend.url}/api${AGENT}`, { method: 'POST', headers }).on('error', () => {})
+  const headers = { 'content-type': 'multipart/form-data; boundary=x', 'content-length': 5000, expect: '100-continue' }
+  const slow = Array.from({ length: 3 }, () =>
+    request(`${backend.url}/api${AGENT}`, { method: 'POST', headers }).on('error', () => {}),
+  )
+  for (const call of slow) {
+    call.flushHeaders()
+    await once(call, 'continue')
     call.write('--x\r\nContent-Disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nthe beginning of it')
-    return call
-  })
-  await expect.poll(async () => (await send(AGENT, photo)).msg).toBe('之前的照片还在上传，请稍后再试')
+  }
+  expect((await send(AGENT, photo)).msg).toBe('之前的照片还在处理，请稍后再试')
   slow[0]!.destroy()
   await expect.poll(async () => (await send(AGENT, photo)).code).toBe(0)
   for (const call of slow) call.destroy()

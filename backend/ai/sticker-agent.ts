@@ -1,7 +1,10 @@
+import type { FastifyRequest } from 'fastify'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, NOT_POSSIBLE, ok, type PicturePlan, refuse } from '../core/area'
+import { callerOf } from '../core/door'
 import { addressOfFile, keepFile, noteOwner } from '../core/files'
-import { readPhoto, receivePhoto } from './photo'
+import { inTurn } from '../core/picture-turns'
+import { photoReceiver, readPhoto } from './photo'
 import { makeStickers, type Sticker } from './stickers'
 
 const MB = 1024 * 1024
@@ -19,12 +22,16 @@ function tell(stickers: Shown[], oldForm = false): string {
 }
 
 export const stickerAgent: Area = ({ api, store, bus, dataDir }) => {
+  const receivePhoto = photoReceiver(store)
   let plan: PicturePlan = {}
   bus.on('control-pictures', (next) => (plan = next))
   bus.on('reset', () => (plan = {}))
 
-  api.post(PET_SPACE.MEME_GENERATE, async (request) => {
-    const stickers = await makeStickers(await readPhoto(await receivePhoto(request)))
+  const draw = (request: FastifyRequest, file: Buffer) =>
+    inTurn(callerOf(request), async () => makeStickers(await readPhoto(file)))
+
+  api.post(PET_SPACE.MEME_GENERATE, async (request, reply) => {
+    const stickers = await draw(request, await receivePhoto(request, reply))
     const names = await Promise.all(stickers.map(({ picture }) => keepFile(dataDir, picture, 'jpg')))
     for (const name of names) noteOwner(store, name, request.user.id)
     return ok(names.map((name) => addressOfFile(request, name)))
@@ -34,11 +41,11 @@ export const stickerAgent: Area = ({ api, store, bus, dataDir }) => {
   let isBusy = false
   api.post(PET_SPACE.MEME_TEXT, { config: { open: true, fromAnywhere: true } }, async (request, reply) => {
     reply.header('Access-Control-Allow-Origin', '*')
-    const file = await receivePhoto(request, 10 * MB)
+    const file = await receivePhoto(request, reply, 10 * MB)
     if (isBusy) refuse(NOT_POSSIBLE, '正在为别人生成，请稍后再试')
     isBusy = true
     try {
-      const stickers = await makeStickers(await readPhoto(file))
+      const stickers = await draw(request, file)
       const shown = stickers.map(async ({ title, text, picture }): Promise<Shown> => {
         const name = await keepFile(dataDir, picture, 'jpg')
         return { title, text, url: addressOfFile(request, name) }

@@ -9,6 +9,7 @@ import sharp from './pictures'
 import { FILE } from '../../app/services/endpoints/general'
 import { type Area, NOT_POSSIBLE, ok, refuse } from './area'
 import { every } from './every'
+import { callerOf } from './door'
 import { makePoster, posterOf } from './film-posters'
 import { makeSmallVersion, smallVersionOf } from './small-pictures'
 import { defineTable, type Store } from './store'
@@ -118,9 +119,10 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     },
   })
 
-  site.get<{ Params: { name: string } }>('/api/files/small/:name', async ({ params: { name } }, reply) => {
+  site.get<{ Params: { name: string } }>('/api/files/small/:name', async (request, reply) => {
+    const { name } = request.params
     if (!/^[\da-f-]{36}\.\w+$/.test(name)) return reply.callNotFound()
-    const small = await makeSmallVersion(join(folder, name)).catch(() => undefined)
+    const small = await makeSmallVersion(join(folder, name), callerOf(request)).catch(() => undefined)
     if (!small) return reply.redirect(`/api/files/${name}`)
     return reply
       .headers({ ...FROM_ANYWHERE, 'Cache-Control': 'public, max-age=31536000, immutable' })

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { inTurn } from './picture-turns'
 import sharp from './pictures'
 
 /** The shorter side: enough for a tile that fills a third of a phone with three pixels to a point. */
@@ -21,14 +22,14 @@ async function shrink(picture: string, small: string) {
   await rename(`${small}.part`, small)
 }
 
-/** Makes the small version unless it is there. Fails where the picture cannot be read. */
-export async function makeSmallVersion(picture: string): Promise<string> {
+/** Makes the small version for who asks, unless it is there. Fails where the picture cannot be read. */
+export async function makeSmallVersion(picture: string, caller: string): Promise<string> {
   const small = smallVersionOf(picture)
   if (existsSync(small)) return small
   if (!underWay.has(small))
     underWay.set(
       small,
-      shrink(picture, small).finally(() => underWay.delete(small)),
+      inTurn(caller, () => shrink(picture, small)).finally(() => underWay.delete(small)),
     )
   await underWay.get(small)
   return small
