@@ -5,7 +5,6 @@ import { allGuides, guidesRead } from '../pets/guides'
  * name | how much room, time, money and experience it needs, from 1 to 4 | what it gives | whom or what it bothers | about it
  */
 const LINES = `
-鬃狮蜥 | 2 2 3 2 | watch play | insects pets | 爱晒灯，也愿意趴在你的手臂上发呆
 英国短毛猫 | 2 2 3 1 | cuddle watch easy | allergy hair | 圆脸，安静，喜欢待在看得见你的地方
 狸花猫 | 3 2 2 2 | play easy | allergy hair kids | 身手好，有主意，和你玩捉迷藏从不认输
 贵宾犬 | 2 3 3 2 | cuddle run play | noise | 几乎不掉毛，学什么都快，毛要定期修剪
