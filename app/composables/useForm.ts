@@ -1,4 +1,5 @@
 import { computed, effectScope, nextTick, reactive, ref, watch } from 'vue'
+import { oneAtATime } from '../services/one-at-a-time'
 import { storage } from '../shell/storage'
 
 interface FormNeeds<Values extends object> {
@@ -31,7 +32,6 @@ export function useForm<Values extends object>({
   isBegun = () => true,
 }: FormNeeds<Values>) {
   const values = reactive(start) as Values
-  const isBusy = ref(false)
   /** Nobody is told of an error before they have tried. */
   const wasTried = ref(false)
 
@@ -62,17 +62,14 @@ export function useForm<Values extends object>({
     if (key) storage.remove(key)
   }
 
-  /** A tap while the form is on its way sends nothing. */
+  const { run: sendOnce, isRunning: isBusy } = oneAtATime(async () => {
+    if (await send(values)) discard()
+  })
   async function submit(event: Event): Promise<void> {
     if (isBusy.value) return
     wasTried.value = true
     if (Object.values(errors.value).some(Boolean)) return showFirstError(event.target as HTMLElement)
-    isBusy.value = true
-    try {
-      if (await send(values)) discard()
-    } finally {
-      isBusy.value = false
-    }
+    await sendOnce()
   }
 
   return { values, errors, isBusy, submit, discard }

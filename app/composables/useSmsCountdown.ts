@@ -1,4 +1,5 @@
 import { onScopeDispose, readonly, ref } from 'vue'
+import { oneAtATime } from '../services/one-at-a-time'
 
 const SECONDS = 60
 
@@ -12,7 +13,7 @@ export function useSmsCountdown() {
   const counting = ref(false)
   /** Seconds until the next code may be sent; 60 when idle. */
   const countdown = ref(SECONDS)
-  const isSending = ref(false)
+  const { run, isRunning: isSending } = oneAtATime((send: () => Promise<unknown>) => send())
   let timer: ReturnType<typeof setInterval> | undefined
 
   function stopCountdown(): void {
@@ -34,13 +35,7 @@ export function useSmsCountdown() {
 
   /** Runs `send`, unless a request is under way or the countdown runs. */
   async function sendOnce(send: () => Promise<unknown>): Promise<void> {
-    if (isSending.value || counting.value) return
-    isSending.value = true
-    try {
-      await send()
-    } finally {
-      isSending.value = false
-    }
+    if (!counting.value) await run(send)
   }
 
   onScopeDispose(stopCountdown)
@@ -48,7 +43,7 @@ export function useSmsCountdown() {
   return {
     counting: readonly(counting),
     countdown: readonly(countdown),
-    isSending: readonly(isSending),
+    isSending,
     startCountdown,
     stopCountdown,
     sendOnce,

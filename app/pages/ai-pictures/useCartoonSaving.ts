@@ -1,7 +1,7 @@
-import { ref } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { isSameCartoonImage } from '../../data/ai/picture'
 import type { ApiResponse } from '../../services/reply'
+import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
@@ -20,18 +20,16 @@ interface SavingNeeds {
 /** "确认保存": the picture replaces the one before, and the page has done its work. */
 export function useCartoonSaving({ task, obstacle, present, save, saved }: SavingNeeds) {
   const page = usePage()!
-  const isSaving = ref(false)
+  const { run: saveOnce, isRunning: isSaving } = oneAtATime((picture: string) =>
+    attempt(() => save(picture), { loading: '保存中...', failed: '保存失败' }),
+  )
 
   async function confirmAndSave() {
-    if (isSaving.value) return
     const picture = task.generatedImageUrl.value
     const isThere = isSameCartoonImage(present(), picture)
     const trouble = obstacle() || (!picture && '请先生成卡通图') || (isThere && '刚才已经保存过了')
     if (trouble) return showToast({ title: trouble })
-    isSaving.value = true
-    const isSaved = await attempt(() => save(picture), { loading: '保存中...', failed: '保存失败' })
-    isSaving.value = false
-    if (!isSaved) return
+    if (!(await saveOnce(picture))) return
     saved(picture)
     showToast({ title: '保存成功', icon: 'success' })
     task.forgetResult()

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { troubleWith } from '../../composables/attempt'
 import { createAlbum, deleteAlbum, updateAlbum, type PetAlbum } from '../../data/pets/album'
+import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast, useAsk } from '../../shell/overlays'
 import type { Albums } from './useAlbums'
 
@@ -9,8 +10,20 @@ const CREATION = { title: '创建相册', subtitle: '为你的宠物记录美好
 /** Makes, renames and deletes albums. */
 export function useAlbumActions(petId: string, { albums, selectedId }: Albums) {
   const ask = useAsk()
+  const { run: save, isRunning: loading } = oneAtATime(async (title: string): Promise<void> => {
+    const album = renamed
+    const trouble = await (album
+      ? troubleWith(() => updateAlbum(album, { title }), { failed: '更新失败' })
+      : troubleWith(() => createAlbum(petId, title), { failed: '创建失败' }))
+    if (trouble === null && album) albums.change(album.id, { title })
+    else if (trouble === null) await albums.refresh()
+    // The name stays where it was typed until it is kept.
+    if (trouble !== null) return showToast({ title: trouble })
+    dialog.visible = false
+    showToast({ title: album ? '更新成功' : '创建成功', icon: 'success' })
+  })
   /** For `EditModal`. */
-  const dialog = reactive({ ...CREATION, visible: false, loading: false })
+  const dialog = reactive({ ...CREATION, visible: false, loading })
   let renamed: PetAlbum | undefined
 
   function create() {
@@ -27,22 +40,6 @@ export function useAlbumActions(petId: string, { albums, selectedId }: Albums) {
       initialValue,
       visible: true,
     })
-  }
-
-  async function save(title: string) {
-    if (dialog.loading) return
-    dialog.loading = true
-    const album = renamed
-    const trouble = await (album
-      ? troubleWith(() => updateAlbum(album, { title }), { failed: '更新失败' })
-      : troubleWith(() => createAlbum(petId, title), { failed: '创建失败' }))
-    if (trouble === null && album) albums.change(album.id, { title })
-    else if (trouble === null) await albums.refresh()
-    dialog.loading = false
-    // The name stays where it was typed until it is kept.
-    if (trouble !== null) return showToast({ title: trouble })
-    dialog.visible = false
-    showToast({ title: album ? '更新成功' : '创建成功', icon: 'success' })
   }
 
   async function remove({ id }: PetAlbum) {

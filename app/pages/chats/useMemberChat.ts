@@ -2,13 +2,13 @@ import { attempt } from '../../composables/attempt'
 import { findConversationWith, startConversation } from '../../data/chat/conversation'
 import { chatCache, type ChatMember } from '../../services/chat-cache'
 import { fillPath } from '../../services/fill-path'
+import { oneAtATime } from '../../services/one-at-a-time'
 import { usePage } from '../../shell/page'
 import { navigateTo } from '../../shell/page-stack'
 
 /** The chat with one member of a group alone; it is begun where there is none yet. */
 export function useMemberChat() {
   const page = usePage()
-  let isBusy = false
 
   async function findChat({ id }: ChatMember): Promise<string | number | undefined> {
     const isTheirs = ({ chatType, singlePetId }: { chatType: string; singlePetId?: string | number | null }) =>
@@ -39,11 +39,10 @@ export function useMemberChat() {
     return found
   }
 
+  const { run: findOnce } = oneAtATime(findChat)
+
   return async function openMemberChat(member: ChatMember): Promise<void> {
-    if (isBusy) return
-    isBusy = true
-    const chatId = await findChat(member)
-    isBusy = false
+    const chatId = await findOnce(member)
     if (chatId && page?.shown) await navigateTo(fillPath('/pagesF/message/chat', { chatId, chatType: 'single' }))
   }
 }

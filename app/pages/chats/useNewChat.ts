@@ -6,6 +6,7 @@ import type { PetRecord } from '../../data/pets/pet'
 import { chatCache, type ChatListItem, type ChatMember } from '../../services/chat-cache'
 import { fillPath } from '../../services/fill-path'
 import type { ApiResponse } from '../../services/reply'
+import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { redirectTo } from '../../shell/page-stack'
@@ -26,7 +27,6 @@ export function useNewChat() {
   /** The pet whose chat is being made. */
   const actionPetId = ref<PetRecord['id'] | null>(null)
   const selectedPets = ref<PetRecord[]>([])
-  const isBusy = ref(false)
 
   /** Why it failed, the user has read by then. */
   async function load<Data>(call: () => Promise<ApiResponse<Data>>, loading: string, failed: string) {
@@ -42,14 +42,12 @@ export function useNewChat() {
     return data
   }
 
-  async function begin(
+  type Creation = [
     create: () => Promise<ApiResponse<number>>,
-    [loading, failed]: [string, string],
+    texts: [loading: string, failed: string],
     name: (told: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
-    query: object,
-  ) {
-    if (isBusy.value) return
-    isBusy.value = true
+  ]
+  const { run: make, isRunning: isBusy } = oneAtATime(async (...[create, [loading, failed], name]: Creation) => {
     const id = await load(create, loading, failed)
     // From here on there is a chat that the list does not know.
     if (id) chatCache.forgetSyncTime()
@@ -60,11 +58,12 @@ export function useNewChat() {
       const begun = { timestamp: Date.now(), lastTime: '刚刚' }
       putChatFirst({ ...row, ...(isNew && begun), ...name(told, row.groupMembers) })
     }
-    isBusy.value = false
-    if (told && page?.shown) {
-      const chatType = told.conversationType === 'GROUP' ? 'group' : 'single'
-      await redirectTo(fillPath('/pagesF/message/chat', { chatId: id, chatType, ...query }))
-    }
+    return told && { chatId: id, chatType: told.conversationType === 'GROUP' ? 'group' : 'single' }
+  })
+
+  async function begin(query: object, ...creation: Creation) {
+    const chat = await make(...creation)
+    if (chat && page?.shown) await redirectTo(fillPath('/pagesF/message/chat', { ...chat, ...query }))
   }
 
   return {
@@ -76,13 +75,13 @@ export function useNewChat() {
       if (isBusy.value) return
       actionPetId.value = pet.id
       await begin(
+        { petId: pet.id },
         () => startConversation(pet.id),
         ['创建会话中...', '创建会话失败'],
         (told, members) =>
           told.conversationType === 'GROUP'
             ? { name: groupName(members), avatar: members[0]?.avatar ?? '' }
             : { name: pet.name, avatar: pet.avatar || told.avatar || '', singlePetId: pet.id },
-        { petId: pet.id },
       )
       actionPetId.value = null
     },
@@ -98,10 +97,10 @@ export function useNewChat() {
       const petIds = selectedPets.value.map(({ id }) => id)
       if (petIds.length < FEWEST) return showToast({ title: `至少选择${FEWEST}个宠物` })
       await begin(
+        {},
         () => startGroup(petIds),
         ['创建群聊中...', '创建群聊失败'],
         (_, members) => ({ name: groupName(members), avatar: members[0]?.avatar ?? '', chatType: 'group' }),
-        {},
       )
     },
   }

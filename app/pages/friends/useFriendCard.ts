@@ -3,6 +3,7 @@ import { buildAddFriendLink, loadUser, type StoredUser } from '../../data/users/
 import { $staticUrl } from '../../services/environment'
 import { getCachedImageUrl } from '../../services/image-cache'
 import { getUserInfo } from '../../services/session'
+import { oneAtATime } from '../../services/one-at-a-time'
 import { releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { showToast } from '../../shell/overlays'
@@ -12,7 +13,6 @@ import { DEFAULT_AVATAR, drawCard } from './card'
 export function useFriendCard() {
   /** The picture's file; "" until it is drawn. */
   const generatedImageUrl = ref('')
-  const isDrawing = ref(false)
   /** The link that the card's code holds. */
   const qrcodeUrl = ref('')
 
@@ -29,19 +29,16 @@ export function useFriendCard() {
     generatedImageUrl.value = URL.createObjectURL(picture)
   }
 
-  async function prepareQRCodeData() {
-    if (isDrawing.value) return
-    isDrawing.value = true
-    await draw().catch((failure) => log('error', 'friends', '生成二维码失败:', failure))
-    isDrawing.value = false
-  }
+  const { run: prepareQRCodeData, isRunning: isDrawing } = oneAtATime(() =>
+    draw().catch((failure) => log('error', 'friends', '生成二维码失败:', failure)),
+  )
 
   // The phone may still be reading the file.
   onScopeDispose(() => setTimeout(() => releaseFile(generatedImageUrl.value), 60_000))
 
   return {
     generatedImageUrl: readonly(generatedImageUrl),
-    isDrawing: readonly(isDrawing),
+    isDrawing,
     qrcodeUrl,
     prepareQRCodeData,
   }

@@ -4,6 +4,7 @@ import { chosenPictures, choosePicture, forgetPicture, sendPicture } from '../..
 import { describeUser, updateUser, type ProfileChange } from '../../data/users/user'
 import { chooseImages, chooseSource } from '../../services/media-choice'
 import { getUserInfo, patchUserInfo } from '../../services/session'
+import { oneAtATime } from '../../services/one-at-a-time'
 import { showActionSheet, showLoading, showToast, useAsk } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { usePage } from '../../shell/page'
@@ -26,12 +27,16 @@ function showSaved(change: ProfileChange) {
 export function useProfile() {
   const page = usePage()!
   const ask = useAsk()
+  /** What was typed stays in the open dialog until it is saved. */
+  const { run: saveText, isRunning: loading } = oneAtATime(async (text: string): Promise<void> => {
+    if (await save({ [textDialog.field]: text })) textDialog.visible = false
+  })
   const textDialog = reactive({
     ...TEXTS.nickname,
     field: 'nickname' as TextField,
     initialValue: '',
     visible: false,
-    loading: false,
+    loading,
   })
 
   /** True once the backend has agreed. */
@@ -43,15 +48,6 @@ export function useProfile() {
 
   function openTextDialog(field: TextField, initialValue = '') {
     Object.assign(textDialog, TEXTS[field], { field, initialValue, visible: true })
-  }
-
-  /** What was typed stays in the open dialog until it is saved. */
-  async function saveText(text: string) {
-    if (textDialog.loading) return
-    textDialog.loading = true
-    const isSaved = await save({ [textDialog.field]: text })
-    textDialog.loading = false
-    if (isSaved) textDialog.visible = false
   }
 
   async function changeAvatar() {

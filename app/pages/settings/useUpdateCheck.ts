@@ -1,6 +1,7 @@
 import { listVersions, platformCode, storeLink, type AppVersion } from '../../data/users/app-version'
 import { getAppPkg, getAppVersionCode } from '../../services/environment'
 import { succeeded } from '../../services/reply'
+import { oneAtATime } from '../../services/one-at-a-time'
 import { hideToast, showToast, useAsk } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { openExternal, openOtherApp, systemInfo } from '../../shell/system'
@@ -8,7 +9,6 @@ import { openExternal, openOtherApp, systemInfo } from '../../shell/system'
 /** Looks for a newer version of the app and leads to where it can be had. */
 export function useUpdateCheck() {
   const ask = useAsk()
-  let isChecking = false
 
   /** The newest published version, if the phone does not have it. */
   async function findNewer(packageName: string, type: number): Promise<AppVersion | undefined> {
@@ -26,14 +26,12 @@ export function useUpdateCheck() {
     if (!isOpen) showToast({ title: '自动更新失败请手动打开应用市场更新', duration: 2500 })
   }
 
-  async function checkUpdate() {
-    if (isChecking) return
+  const { run: checkUpdate } = oneAtATime(async () => {
     const { platform, osName } = systemInfo()
     const type = platformCode(osName === 'harmonyos' ? osName : platform)
     const packageName = getAppPkg()
     if (!type || !packageName) return showToast({ title: '该环境无需更新', icon: 'success' })
 
-    isChecking = true
     showToast({ title: '检查中...', type: 'loading' })
     try {
       const newer = await findNewer(packageName, type)
@@ -51,10 +49,8 @@ export function useUpdateCheck() {
     } catch (error) {
       log('warn', 'pages/settings', '检查更新失败:', error)
       showToast({ title: '检查更新失败，请重试' })
-    } finally {
-      isChecking = false
     }
-  }
+  })
 
   return { checkUpdate }
 }

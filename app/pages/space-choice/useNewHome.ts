@@ -9,6 +9,7 @@ import {
   movePetToSpace,
 } from '../../data/spaces/space'
 import { succeeded } from '../../services/reply'
+import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
@@ -32,13 +33,7 @@ export function useNewHome() {
   })
 
   /** One deed at a time, also through the moments in which the user reads what came of it. */
-  let isBusy = false
-  async function alone(deed: () => Promise<void>) {
-    if (isBusy) return
-    isBusy = true
-    await deed()
-    isBusy = false
-  }
+  const { run: alone } = oneAtATime((deed: () => Promise<void>) => deed())
 
   async function bind() {
     const texts = { loading: '绑定中...', failed: '绑定失败', refused: '绑定操作失败' }
