@@ -1,9 +1,11 @@
+import { CATEGORY } from '../../app/data/general/codes'
+
 /**
  * The breeds of each category, one a line: name | pinyin | English name | other names | tags. The last two may be
  * missing. A breed's id comes from its place here, so new ones go to the end.
  */
 export const BREEDS: Record<number, string> = {
-  1: `
+  [CATEGORY.FISH]: `
 神仙鱼 | shen xian yu | Angelfish | 燕鱼
 孔雀鱼 | kong que yu | Guppy | 彩虹鱼
 红绿灯鱼 | hong lv deng yu | Neon Tetra | 霓虹灯鱼
@@ -18,28 +20,28 @@ export const BREEDS: Record<number, string> = {
 锦鲤 | jin li | Koi
 鼠鱼 | shu yu | Corydoras | 清道夫小鼠
 `,
-  2: `
+  [CATEGORY.SHRIMPS]: `
 樱花虾 | ying hua xia | Cherry Shrimp
 水晶虾 | shui jing xia | Crystal Shrimp
 黑壳虾 | hei ke xia | Black Shrimp
 大和藻虾 | da he zao xia | Amano Shrimp
 斑马螺 | ban ma luo | Zebra Snail
 `,
-  3: `
+  [CATEGORY.TURTLES]: `
 中华草龟 | zhong hua cao gui | Chinese Pond Turtle | 乌龟
 黄缘闭壳龟 | huang yuan bi ke gui | Yellow-margined Box Turtle | 夹板龟
 麝香龟 | she xiang gui | Musk Turtle | 蛋龟
 地图龟 | di tu gui | Map Turtle
 赫曼陆龟 | he man lu gui | Hermann's Tortoise
 `,
-  4: `
+  [CATEGORY.LIZARDS]: `
 豹纹守宫 | bao wen shou gong | Leopard Gecko | 豹纹睑虎 | #新手友好 #夜行
 睫角守宫 | jie jiao shou gong | Crested Gecko | 睫毛守宫 | #吃果泥 #会跳跃
 鬃狮蜥 | zong shi xi | Bearded Dragon | 胡须龙 | #亲人 #爱晒灯
 绿鬣蜥 | lv lie xi | Green Iguana | #大个子
 蓝舌石龙子 | lan she shi long zi | Blue-tongued Skink | #温顺
 `,
-  5: `
+  [CATEGORY.CATS]: `
 中华田园猫 | zhong hua tian yuan mao | Chinese Domestic Cat | 土猫、本地猫 | #聪明 #强健
 英国短毛猫 | ying guo duan mao mao | British Shorthair | 英短 | #安静 #圆脸
 美国短毛猫 | mei guo duan mao mao | American Shorthair | 美短 | #活泼
@@ -52,7 +54,7 @@ export const BREEDS: Record<number, string> = {
 挪威森林猫 | nuo wei sen lin mao | Norwegian Forest Cat | #会爬树
 狸花猫 | li hua mao | Dragon Li | 狸猫 | #机警 #会抓老鼠
 `,
-  6: `
+  [CATEGORY.DOGS]: `
 中华田园犬 | zhong hua tian yuan quan | Chinese Rural Dog | 土狗、大黄
 柴犬 | chai quan | Shiba Inu | #爱干净
 柯基 | ke ji | Corgi | 威尔士柯基犬 | #小短腿
@@ -160,28 +162,28 @@ export const BREEDS: Record<number, string> = {
 意大利灵缇 | yi da li ling ti | Italian Greyhound
 灵缇犬 | ling ti quan | Greyhound | 格力犬
 `,
-  7: `
+  [CATEGORY.RABBITS]: `
 垂耳兔 | chui er tu | Lop Rabbit
 侏儒兔 | zhu ru tu | Netherland Dwarf | 荷兰侏儒兔
 狮子兔 | shi zi tu | Lionhead Rabbit
 道奇兔 | dao qi tu | Dutch Rabbit | 熊猫兔
 安哥拉兔 | an ge la tu | Angora Rabbit
 `,
-  8: `
+  [CATEGORY.HAMSTERS]: `
 金丝熊 | jin si xiong | Syrian Hamster | 叙利亚仓鼠
 三线仓鼠 | san xian cang shu | Campbell's Dwarf Hamster
 银狐仓鼠 | yin hu cang shu | Winter White Hamster
 布丁仓鼠 | bu ding cang shu | Pudding Hamster
 罗伯罗夫斯基仓鼠 | luo bo luo fu si ji cang shu | Roborovski Hamster | 老公公鼠
 `,
-  9: `
+  [CATEGORY.BIRDS]: `
 虎皮鹦鹉 | hu pi ying wu | Budgerigar
 玄凤鹦鹉 | xuan feng ying wu | Cockatiel | 鸡尾鹦鹉
 牡丹鹦鹉 | mu dan ying wu | Lovebird
 文鸟 | wen niao | Java Sparrow
 金丝雀 | jin si que | Canary | 芙蓉鸟
 `,
-  10: `
+  [CATEGORY.FOLIAGE]: `
 发财树 | fa cai shu | Money Tree | 马拉巴栗 | #耐阴
 绿萝 | lv luo | Pothos | 黄金葛 | #净化空气
 龟背竹 | gui bei zhu | Monstera
@@ -198,7 +200,7 @@ export const BREEDS: Record<number, string> = {
 富贵竹 | fu gui zhu | Lucky Bamboo
 春羽 | chun yu | Tree Philodendron
 `,
-  11: `
+  [CATEGORY.SUCCULENTS]: `
 金琥 | jin hu | Golden Barrel Cactus
 熊童子 | xiong tong zi | Bear's Paw
 玉露 | yu lu | Haworthia
@@ -217,7 +219,7 @@ export const BREEDS: Record<number, string> = {
 仙人球 | xian ren qiu | Ball Cactus
 蟹爪兰 | xie zhua lan | Christmas Cactus
 `,
-  12: `
+  [CATEGORY.FLOWERS]: `
 月季 | yue ji | China Rose
 向日葵 | xiang ri kui | Sunflower
 郁金香 | yu jin xiang | Tulip
@@ -238,7 +240,7 @@ export const BREEDS: Record<number, string> = {
 仙客来 | xian ke lai | Cyclamen
 四季海棠 | si ji hai tang | Wax Begonia
 `,
-  13: `
+  [CATEGORY.SHADE_PLANTS]: `
 一叶兰 | yi ye lan | Cast Iron Plant
 万年青 | wan nian qing | Dieffenbachia
 铁线蕨 | tie xian jue | Maidenhair Fern
@@ -252,7 +254,7 @@ export const BREEDS: Record<number, string> = {
 常春藤 | chang chun teng | Ivy
 豆瓣绿 | dou ban lv | Peperomia
 `,
-  14: `
+  [CATEGORY.HERBS]: `
 薄荷 | bo he | Mint
 迷迭香 | mi die xiang | Rosemary
 薰衣草 | xun yi cao | Lavender
@@ -266,7 +268,7 @@ export const BREEDS: Record<number, string> = {
 艾草 | ai cao | Mugwort
 夜来香 | ye lai xiang | Tuberose
 `,
-  15: `
+  [CATEGORY.WATER_PLANTS]: `
 荷花 | he hua | Lotus
 睡莲 | shui lian | Water Lily
 水葫芦 | shui hu lu | Water Hyacinth

@@ -1,4 +1,4 @@
-import { CATEGORY } from '../../app/data/general/codes'
+import { CATEGORY, LIFE } from '../../app/data/general/codes'
 import type { CategoryRecord, KnowledgeCategory, VarietyRecord } from '../../app/data/pets/pet'
 import type { SpaceTemplate } from '../../app/data/spaces/space'
 import { PET } from '../../app/services/endpoints/pets'
@@ -28,7 +28,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.FISH,
     name: '观赏鱼',
-    type: 1,
+    type: LIFE.ANIMAL,
     outline: 1,
     imgUrl: sample('pet/angelfish.png'),
     cover: sample('cover/tank.jpg'),
@@ -42,7 +42,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.SHRIMPS,
     name: '观赏虾螺',
-    type: 1,
+    type: LIFE.ANIMAL,
     outline: 1,
     imgUrl: sample('pet/shrimp.png'),
     cover: sample('cover/planted-tank.jpg'),
@@ -52,7 +52,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.TURTLES,
     name: '龟',
-    type: 1,
+    type: LIFE.ANIMAL,
     outline: 2,
     imgUrl: sample('pet/turtle.png'),
     cover: sample('cover/terrarium.jpg'),
@@ -61,7 +61,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.LIZARDS,
     name: '蜥蜴守宫',
-    type: 1,
+    type: LIFE.ANIMAL,
     outline: 2,
     imgUrl: sample('pet/lizard.png'),
     cover: sample('cover/terrarium.jpg'),
@@ -70,7 +70,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.CATS,
     name: '猫',
-    type: 1,
+    type: LIFE.ANIMAL,
     outline: 3,
     imgUrl: sample('pet/cat.png'),
     cover: sample('cover/cat-corner.jpg'),
@@ -79,7 +79,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.DOGS,
     name: '狗',
-    type: 1,
+    type: LIFE.ANIMAL,
     outline: 3,
     imgUrl: sample('pet/dog.png'),
     cover: sample('cover/living-room.jpg'),
@@ -88,7 +88,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.RABBITS,
     name: '兔子',
-    type: 1,
+    type: LIFE.ANIMAL,
     outline: 3,
     imgUrl: sample('pet/rabbit.png'),
     cover: sample('cover/cage.jpg'),
@@ -97,7 +97,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.HAMSTERS,
     name: '仓鼠',
-    type: 1,
+    type: LIFE.ANIMAL,
     outline: 3,
     imgUrl: sample('pet/hamster.png'),
     cover: sample('cover/cage.jpg'),
@@ -106,7 +106,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.BIRDS,
     name: '鸟',
-    type: 1,
+    type: LIFE.ANIMAL,
     outline: 4,
     imgUrl: sample('pet/parrot.png'),
     cover: sample('cover/bird-cage.jpg'),
@@ -115,7 +115,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.FOLIAGE,
     name: '观叶植物',
-    type: 2,
+    type: LIFE.PLANT,
     outline: 5,
     imgUrl: sample('plant/money-tree.png'),
     cover: sample('cover/balcony.jpg'),
@@ -124,7 +124,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.SUCCULENTS,
     name: '多肉植物',
-    type: 2,
+    type: LIFE.PLANT,
     outline: 5,
     imgUrl: sample('plant/cactus.png'),
     cover: sample('cover/balcony.jpg'),
@@ -133,7 +133,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.FLOWERS,
     name: '观花植物',
-    type: 2,
+    type: LIFE.PLANT,
     outline: 5,
     imgUrl: sample('plant/rose.png'),
     cover: sample('cover/garden.jpg'),
@@ -146,7 +146,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.SHADE_PLANTS,
     name: '耐阴植物',
-    type: 2,
+    type: LIFE.PLANT,
     outline: 5,
     imgUrl: sample('plant/clover.png'),
     cover: sample('cover/living-room.jpg'),
@@ -155,7 +155,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.HERBS,
     name: '驱蚊植物',
-    type: 2,
+    type: LIFE.PLANT,
     outline: 5,
     imgUrl: sample('plant/herb.png'),
     cover: sample('cover/balcony.jpg'),
@@ -164,7 +164,7 @@ const CATEGORIES: Category[] = [
   {
     id: CATEGORY.WATER_PLANTS,
     name: '水生植物',
-    type: 2,
+    type: LIFE.PLANT,
     outline: 5,
     imgUrl: sample('plant/lotus.png'),
     cover: sample('cover/garden.jpg'),
@@ -223,7 +223,7 @@ export function suits(spaceCategory: Id, wanted: Id) {
 }
 
 /** Where the breeds of an animal or plant are described. */
-const knowledgeOf = ({ type }: Category) => (type === 1 ? 'animal_knowledge' : 'plant_knowledge')
+const knowledgeOf = ({ type }: Category) => (type === LIFE.ANIMAL ? 'animal_knowledge' : 'plant_knowledge')
 
 const listed = ({ id, name, type, imgUrl }: Category): CategoryRecord => ({ id, name, type, imgUrl })
 

@@ -1,5 +1,5 @@
 import type { PetRecord } from '../../app/data/pets/pet'
-import { BINDING, CARTOON } from '../../app/data/general/codes'
+import { BINDING, CARTOON, LIFE } from '../../app/data/general/codes'
 import { PET } from '../../app/services/endpoints/pets'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
 import { categoryOf, likenessOf, varietyOf } from './categories'
@@ -163,6 +163,6 @@ export const pets: Area = ({ api, store, bus }) => {
   api.get(PET.HOME_INFO, ({ user }) => {
     const count = (type: number) =>
       all.where('owner', user.id).filter((pet) => categoryOf(pet.catatoryId)?.type === type).length
-    return ok({ devices: devices.where('owner', user.id).length, pets: count(1), plants: count(2) })
+    return ok({ devices: devices.where('owner', user.id).length, pets: count(LIFE.ANIMAL), plants: count(LIFE.PLANT) })
   })
 }

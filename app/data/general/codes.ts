@@ -4,6 +4,10 @@
 export type Flag = boolean | number | string | null
 export const isYes = (flag: unknown): boolean => [true, 1, '1', 'true'].includes(flag as Flag & {})
 
+/** What a pet is, and for what a space is made. */
+export const LIFE = { ANIMAL: 1, PLANT: 2 } as const
+export type LifeType = (typeof LIFE)[keyof typeof LIFE]
+
 /** The categories of animals and plants. */
 export const CATEGORY = {
   FISH: 1,

@@ -1,4 +1,4 @@
-import { CATEGORY } from '../general/codes'
+import { CATEGORY, LIFE } from '../general/codes'
 
 /** What a pet looks like, as far as small drawings tell. */
 export type PetKind = 'cat' | 'dog' | 'rabbit' | 'hamster' | 'bird' | 'fish' | 'shrimp' | 'turtle' | 'lizard' | 'plant'
@@ -18,4 +18,4 @@ const KINDS: Record<string, PetKind> = {
 
 /** None for a category that is not known here. */
 export const kindOf = ({ type, catatoryId }: { type?: number; catatoryId?: string | number }): PetKind | undefined =>
-  type === 2 ? 'plant' : KINDS[String(catatoryId)]
+  type === LIFE.PLANT ? 'plant' : KINDS[String(catatoryId)]

@@ -4,6 +4,7 @@ import { $staticUrl } from '../../services/environment'
 import { fillPath } from '../../services/fill-path'
 import { succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
+import { LIFE, type LifeType } from '../general/codes'
 import { createOnce } from '../general/create-once'
 import { checkPage } from '../general/page-query'
 import type { PetFieldDef } from './pet-fields'
@@ -13,7 +14,7 @@ import { parseTime, type Time } from '../general/time-labels'
 export interface PetRecord {
   id: number
   name: string
-  type: 1 | 2
+  type: LifeType
   catatoryId: number
   catatoryName: string
   varietyId?: number
@@ -47,7 +48,7 @@ export interface PetRecord {
 export interface CategoryRecord {
   id: number
   name: string
-  type: 1 | 2
+  type: LifeType
   imgUrl: string
 }
 
@@ -97,7 +98,7 @@ export interface KnowledgeCategory extends CategoryRecord {
 export interface PetQuery extends PageQuery {
   name?: string
   catatoryId?: number | null
-  type?: 1 | 2 | null
+  type?: LifeType | null
   varietyId?: number | null
   sex?: number | null
 }
@@ -139,7 +140,7 @@ export async function deletePet({ id, type }: Pick<PetRecord, 'id' | 'type'>) {
 
 /** Home and the mine tab show the new number at once. */
 function count(type: PetRecord['type'], change: 1 | -1): void {
-  const name = type === 2 ? 'plantCount' : 'petCount'
+  const name = type === LIFE.PLANT ? 'plantCount' : 'petCount'
   globalDataStore.updateData({ [name]: Math.max(0, globalDataStore.getData()[name] + change) })
 }
 
@@ -154,7 +155,7 @@ export async function getPetPage(query: PetQuery) {
   return request<PageResult<PetRecord>>({ url: PET.PAGE, data })
 }
 
-export async function getPetCategoryPage(query: PageQuery & { type?: 1 | 2; spaceTemplateId?: number }) {
+export async function getPetCategoryPage(query: PageQuery & { type?: LifeType; spaceTemplateId?: number }) {
   checkPage(query)
   return request<PageResult<CategoryRecord>>({ url: PET.CATEGORY_PAGE, data: query })
 }

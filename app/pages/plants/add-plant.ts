@@ -1,7 +1,6 @@
+import { LIFE } from '../../data/general/codes'
 import { createPet, getPetVarietyPage, type VarietyRecord } from '../../data/pets/pet'
 import { messageOf, succeeded } from '../../services/reply'
-
-const PLANT = 2
 
 /** The backend's own record of a breed; several kinds may have one of that name. */
 export async function findBreed(kind: string, name: string): Promise<VarietyRecord> {
@@ -23,7 +22,7 @@ export async function addPlant(plant: {
 }): Promise<void> {
   const { id, catatoryId } = await findBreed(plant.kind, plant.breed)
   const reply = await createPet({
-    type: PLANT,
+    type: LIFE.PLANT,
     catatoryId,
     varietyId: id,
     name: plant.name.trim(),

@@ -1,3 +1,4 @@
+import { LIFE } from '../../../data/general/codes'
 import type { CategoryRecord, PetRecord, VarietyRecord } from '../../../data/pets/pet'
 import type { PetAnswers } from '../usePetForm'
 
@@ -28,7 +29,7 @@ interface HomeDraft {
 }
 
 export const newPetDraft = (): PetDraft => ({
-  type: 1,
+  type: LIFE.ANIMAL,
   category: null,
   breed: null,
   name: '',
