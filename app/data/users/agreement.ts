@@ -81,3 +81,21 @@ export async function consentToLatestAgreements(): Promise<boolean> {
     return false
   }
 }
+
+/** What the user has agreed to by signing in, on its way to the backend. */
+let signInConsent: 'none' | 'due' | 'sent' = 'none'
+
+/** To be told before the session begins: whoever hears of that would ask the user again. */
+export const agreeBySigningIn = (): void => void (signInConsent = 'due')
+
+/**
+ * Has the backend record the consent from the sign-in, and once more when that got lost. True until it is recorded:
+ * nobody need wait for it, and there is nothing to ask the user.
+ */
+export function recordSignInConsent(): boolean {
+  if (signInConsent === 'due') {
+    signInConsent = 'sent'
+    void consentToLatestAgreements().then((isRecorded) => (signInConsent = isRecorded ? 'none' : 'due'))
+  }
+  return signInConsent !== 'none'
+}

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { changeHomeCard } from '../../data/spaces/home-cards'
 import type { SpaceRecord } from '../../data/spaces/space'
+import { agreeBySigningIn } from '../../data/users/agreement'
 import { clearAuthStorage, saveLoginData } from '../../services/session'
 import { topPage } from '../../shell/page-stack'
 import { simulatedPhone } from '../../shell/simulated-phone'
@@ -161,6 +162,25 @@ test('consent counts only once it is recorded', async () => {
   answers['POST /app-api/member/app/agreement/consent'] = { code: 0, data: true }
   agree()!.click()
   await vi.waitFor(() => expect(agree()).toBeUndefined())
+})
+
+test('whoever has agreed while signing in is not asked again when the answer was lost', async () => {
+  const answers: Record<string, unknown> = {
+    [CHECK]: { code: 0, data: false },
+    'GET /app-api/member/app/agreement/latest': { code: 0, data: { id: 7 } },
+    'POST /app-api/member/app/agreement/consent': new Error(),
+  }
+  const calls = stubBackend(answers)
+  const sent = (name: string) => calls.filter(({ path }) => path.endsWith(name)).length
+  agreeBySigningIn()
+  await open()
+  await expect.poll(() => sent('/consent')).toBe(2)
+  answers['POST /app-api/member/app/agreement/consent'] = { code: 0, data: true }
+  comeBack()
+  await expect.poll(() => sent('/consent')).toBe(4)
+  expect(sent('/check')).toBe(0)
+  comeBack()
+  await expect.poll(() => sent('/check')).toBe(2)
 })
 
 test('while somebody looks the home is asked about once a minute, and a hidden one never', async () => {

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { checkAgreement } from '../../data/users/agreement'
+import { checkAgreement, recordSignInConsent } from '../../data/users/agreement'
 import { succeeded } from '../../services/reply'
 import { currentSession, isLoggedIn, onSessionEnd } from '../../services/session'
 import { activateTracker } from '../../services/tracker'
@@ -18,6 +18,7 @@ export function useAgreementCheck() {
     if (!isLoggedIn()) return
     const session = currentSession()
     try {
+      if (recordSignInConsent()) return activateTracker()
       const answers = [await checkAgreement('user_agreement'), await checkAgreement('privacy_agreement')]
       if (session !== currentSession()) return
       if (answers.some((answer) => succeeded(answer) && answer.data === false)) showAgreementModal.value = true

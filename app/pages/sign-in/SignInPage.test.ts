@@ -113,7 +113,7 @@ test.each([
   const { calls, sent } = await open(query)
   await signIn()
   await seen('登录成功')
-  expect(sent()).toEqual(['sms-login', 'latest', 'consent', 'latest', 'consent'])
+  await expect.poll(sent).toEqual(['sms-login', 'latest', 'consent', 'latest', 'consent'])
   expect(calls[2].query).toEqual({ agreementId: 'user_agreement', deviceType: '鸿蒙' })
   expect(calls[3].headers.authorization).toBeUndefined()
   expect(went).toEqual([])
@@ -121,8 +121,8 @@ test.each([
   expect(went).toEqual(expected)
 })
 
-test('agreements that cannot be had do not stop a sign-in; a page that was left opens nothing', async () => {
-  const { page, sent } = await open('', { [`GET ${AGREEMENT}/latest`]: new Error() })
+test('agreements that never come hold up no sign-in; a page that was left opens nothing', async () => {
+  const { page, sent } = await open('', { [`GET ${AGREEMENT}/latest`]: () => new Promise(() => {}) })
   await signIn()
   await seen('登录成功')
   expect(sent()).toEqual(['sms-login', 'latest'])

@@ -1,4 +1,4 @@
-import { consentToLatestAgreements } from '../../data/users/agreement'
+import { agreeBySigningIn, recordSignInConsent } from '../../data/users/agreement'
 import type { LoginData } from '../../data/users/user'
 import { HOME_PAGE } from '../../first-pages'
 import { fillPath } from '../../services/fill-path'
@@ -53,17 +53,18 @@ export function useLoginSuccess(showLoginResult: (kind: 'success', message: stri
     else void goHome()
   }
 
-  /** `phone`: as typed, when that was the way in. Rejects only when the session cannot be stored. */
-  async function handleLoginSuccessFlow(answer: LoginData, phone = ''): Promise<void> {
+  /** `phone`: as typed, when that was the way in. Throws only when the session cannot be stored. */
+  function handleLoginSuccessFlow(answer: LoginData, phone = ''): void {
     const { userId, accessToken, refreshToken, expiresTime, openid } = answer
     countSignIn(phone)
+    agreeBySigningIn()
     try {
       saveLoginData({ userId, accessToken, refreshToken, expiresTime, openid })
     } catch (cause) {
       throw new Error('手机存储空间不足，请清理后重试', { cause })
     }
     if (formerUser && formerUser !== String(userId)) redirectPath = null
-    await consentToLatestAgreements()
+    recordSignInConsent()
     if (page.gone) return
     showLoginResult('success', '登录成功')
     loginRedirectTimer = setTimeout(leave, PAUSE)

@@ -14,7 +14,7 @@ export interface SignInPage {
   /** Tells the user when the agreements are not ticked. */
   hasAgreed: () => boolean
   showLoginResult: (kind: 'success' | 'error', message: string) => void
-  handleLoginSuccessFlow: (answer: LoginData, phone?: string) => Promise<void>
+  handleLoginSuccessFlow: (answer: LoginData, phone?: string) => void
 }
 
 /** Signing in with a mobile number and an SMS code. */
@@ -36,7 +36,7 @@ export function usePhoneSignIn({ isLoading, hasAgreed, showLoginResult, handleLo
     try {
       const { data } = await signInByPhone(phoneForm.mobile.value, captcha)
       if (!data) throw new Error('登录响应格式错误：未找到data')
-      await handleLoginSuccessFlow(data, phone)
+      handleLoginSuccessFlow(data, phone)
     } catch (failure) {
       showLoginResult('error', reasonOf(failure, '登录失败，请重试'))
     } finally {

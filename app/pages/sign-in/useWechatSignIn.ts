@@ -89,7 +89,7 @@ export function useWechatSignIn(
       const reply = await bindWechat(account, login)
       if (!succeeded(reply)) throw new Error('绑定失败，请重试')
       forgetBinding()
-      await handleLoginSuccessFlow(login)
+      handleLoginSuccessFlow(login)
     } catch (failure) {
       toast(messageOf(failure, '绑定失败，请重试'), 2500)
     } finally {
