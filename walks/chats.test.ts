@@ -79,7 +79,7 @@ test('what the backend refuses has not happened; what it has agreed to stays', a
 
   // The other phone has it pinned and hears of it when it looks.
   await row(other, '可乐').first().click()
-  await other.getByText('这个聊天已在别处删除').waitFor()
+  await other.getByText('这个聊天或它的宠物已删除').waitFor()
   await expect.poll(() => row(other, '可乐').count()).toBe(1)
   expect(new URL(other.url()).pathname).toBe('/pages/chatList/chatList')
 })

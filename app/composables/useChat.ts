@@ -6,17 +6,27 @@ import { chatWebSocketManager } from '../services/chat-connection'
 import { isGone, succeeded } from '../services/reply'
 import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
+import { closePage } from '../shell/page-stack'
 
 /** Who talks in a chat, and how the user has set it: at once as the phone knows it, then as the backend says. */
 export function useChat(chatId: string, chatType?: string) {
   const chat = shallowRef<Partial<ChatListItem>>({ chatType: chatType === 'group' ? 'group' : 'single' })
   const change = (fields: Partial<ChatListItem>) => void (chat.value = { ...chat.value, ...fields })
 
+  const page = usePage()
+
   const readCache = () => change(chatCache.getCachedChatList()?.find(({ id }) => id === chatId) ?? {})
+
+  /** It was deleted on another phone, or with its pet. */
+  function leave() {
+    forgetChat(chatId)
+    showToast({ title: '这个聊天或它的宠物已删除' })
+    if (page) void closePage(page)
+  }
 
   async function askBackend() {
     const reply = await getConversation(chatId).catch((failure: unknown) => {
-      if (isGone(failure) && forgetChat(chatId)) showToast({ title: '这个聊天已在别处删除' })
+      if (isGone(failure)) leave()
       return null
     })
     if (!succeeded(reply) || !reply.data) return
@@ -33,7 +43,6 @@ export function useChat(chatId: string, chatType?: string) {
     chatCache.updateChatItem(chatId, told)
   }
 
-  const page = usePage()
   function update() {
     readCache()
     void askBackend()
@@ -44,6 +53,13 @@ export function useChat(chatId: string, chatType?: string) {
     { immediate: true, flush: 'sync' },
   )
   onScopeDispose(chatWebSocketManager.onChatInfoUpdate((update) => update.chatId === chatId && readCache()))
+  // What is refused may be meant for a chat that is no longer there.
+  onScopeDispose(
+    chatWebSocketManager.onMessage((told) => {
+      if (told.type !== 'chat_message' || told.data.chatId !== chatId) return
+      if (told.data.status === 'FAILED') void askBackend()
+    }),
+  )
 
   return { chat, change }
 }

@@ -44,11 +44,12 @@ function open(answers: Record<string, unknown> = {}) {
     [`POST ${PET_CHAT.MARK_READ}`]: { code: 0 },
     ...answers,
   })
-  const { host } = mountPage(ChatPage, '/pages/test/test?chatId=7')
+  const { host, page } = mountPage(ChatPage, '/pages/test/test?chatId=7')
   const field = () => host.querySelector('textarea')!
   return {
     calls,
     host,
+    page,
     field,
     bubbles: () => [...host.querySelectorAll('.row .bubble')].map((one) => one.textContent!.trim()),
     isReady: () => vi.waitFor(() => expect(host.textContent).toContain('说说话吧')),
@@ -121,6 +122,19 @@ test('a text is sent once, fails visibly when refused, and is sent again under i
   socket.say('chat_message', { ...echo, id: 51, status: 'SUCCESS' })
   await vi.waitFor(() => expect(host.textContent).toContain('AI正在处理中'))
   expect([bubbles(), host.textContent!.includes('发送失败')]).toEqual([['吃饭了'], false])
+})
+
+test('whoever writes into a chat that was deleted meanwhile reads so, and does not stay there', async () => {
+  let answer: object = { code: 0, data: { name: '年糕' } }
+  const { page, write, isReady } = open({ [`GET ${CHAT}`]: () => answer })
+  await isReady()
+  answer = { code: 404, msg: '会话不存在或已被删除' }
+  await write('在吗')
+  await tap('发送')
+  const [sent] = socket.heard('chat_message')
+  socket.say('chat_message', { ...sent, id: 'x', sendTime: 5, status: 'FAILED' })
+  await vi.waitFor(() => expect(document.body.textContent).toContain('已删除'))
+  await vi.waitFor(() => expect(page.gone).toBe(true))
 })
 
 test('without points nothing is sent; what was begun is there again at the next opening, and only for its user', async () => {
