@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { effectScope, reactive } from 'vue'
+import { effectScope, nextTick, reactive } from 'vue'
 import { stubBackend, type RecordedCall } from '../../../testing/backend'
 import { newPetDraft } from './pet-draft'
 import { useNewHome } from './useNewHome'
@@ -31,6 +31,19 @@ test.each([
   const changed = calls.filter(({ method }) => method === 'PUT').map(({ body }) => (body as { id: number }).id)
   expect(changed).toEqual(expected === MADE ? [MADE] : [])
   expect(draft.home.made).toEqual({ id: expected, breedId })
+})
+
+test('a space that is called after the pet takes part in a change of its name, another name stays', async () => {
+  const draft = reactive(newPetDraft())
+  draft.name = '小白'
+  effectScope().run(() => useNewHome(draft, {}, () => ({})))
+  const renamed = async (spaceName: string, name: string) => {
+    draft.home.spaceName = spaceName
+    draft.name = name
+    await nextTick()
+    return draft.home.spaceName
+  }
+  expect([await renamed('小白的小窝', '小黑'), await renamed('阳台', '小花')]).toEqual(['小黑的小窝', '阳台'])
 })
 
 test('the space that the page was opened for is offered again after a look at a category without any', async () => {

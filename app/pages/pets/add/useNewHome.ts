@@ -17,6 +17,9 @@ export interface Opener {
   spaceTemplateId?: number
 }
 
+/** What a new space is called until the user gives it another name. */
+export const homeNameFor = (nickname: string) => `${nickname}的小窝`
+
 /** Where a new pet is to live: in a space that is there, or in one that is made for it. */
 export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Record<string, unknown>) {
   const { mode, spaceId, templateId, spaceName } = toRefs(draft.home)
@@ -52,6 +55,13 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
     mode.value = 'create'
     homeless = choice()
   })
+
+  watch(
+    () => draft.name,
+    (name, before) => {
+      if (spaceName.value === homeNameFor(before)) spaceName.value = homeNameFor(name)
+    },
+  )
 
   const isReady = computed(() =>
     mode.value === 'select' ? !!space.value : !!template.value && !!spaceName.value.trim(),
