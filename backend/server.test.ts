@@ -170,6 +170,9 @@ test('nobody fills the memory, whichever record has room for long texts, nor pus
   const { owner, stranger } = await backend.signInSamples()
   const create = (token: string, feature: string) =>
     backend.call('/app-api/pet/pet/create', { token, body: { name: '年糕', catatoryId: 5, feature } })
+  const markRead = () =>
+    backend.call('/app-api/system/notify-message/update-all-read', { token: stranger, method: 'PUT' })
+  for (let count = 0; count < 250; count++) expect((await markRead()).code).toBe(0)
   const long = '长'.repeat(80_000)
   for (let count = 0; count < 220; count++) await create(stranger, long)
   expect((await create(stranger, '')).msg).toBe('今天的操作太多了，请明天再来')

@@ -72,9 +72,11 @@ export function limitCalls(api: FastifyInstance, store: Store) {
   api.addHook('preHandler', async (request) => {
     // Uploads lie on the disk, and have a limit of their own.
     if (request.method === 'GET' || request.routeOptions.config.open || request.isMultipart()) return
-    const { id } = request.user
-    if (sent.areUsedUp(id)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
-    sent.count(id, CALL + Number(request.headers['content-length'] ?? LARGEST_BODY))
+    const { user, headers } = request
+    if (sent.areUsedUp(user.id)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
+    // A body that comes in pieces doesn't say how long it is.
+    const length = headers['transfer-encoding'] ? LARGEST_BODY : Number(headers['content-length'] ?? 0)
+    sent.count(user.id, CALL + length)
   })
 }
 
