@@ -68,7 +68,7 @@ const LIKELY_CRISIS = 0.45
 const POSSIBLE_CRISIS = 0.15
 /** How much a suspicion counts that no word supports. */
 const MERE_SUSPICION = 0.3
-const LIKELY_ILLNESS = 0.4
+const LIKELY_SUBJECT = 0.4
 
 function dangerIn(reading: Reading, text: string): Understood | undefined {
   const crisis = shareOf(reading, ['crisis']) * (DARK.test(text) ? 1 : MERE_SUSPICION)
@@ -77,7 +77,7 @@ function dangerIn(reading: Reading, text: string): Understood | undefined {
   if (crisis >= POSSIBLE_CRISIS || CRY.test(text)) return { concern: 'worried' }
 
   const [subject, share] = reading[0]!
-  const illness = subject in ILLNESS && share >= LIKELY_ILLNESS && isOfSomebody(text) && adviceFor('cat', subject)
+  const illness = subject in ILLNESS && share >= LIKELY_SUBJECT && isOfSomebody(text) && adviceFor('cat', subject)
   if (illness) return illness.isUrgent ? { concern: 'emergency' } : { mood: 'worry' }
   return undefined
 }
@@ -112,6 +112,8 @@ function troubleIn(reading: Reading, text: string, { kinds, isFamiliar, isChatti
   if (degrees && TEMPERATURE.includes(first) && kinds.some((kind) => canHave(kind, 'hotWater')))
     return { concern: degrees >= TOO_WARM ? 'hotWater' : degrees <= TOO_COLD ? 'coldWater' : 'warmth' }
   if (first === 'asked' && isFamiliar) return {}
+  // Whether a gecko needs a bigger pot is no emergency.
+  if (isQuestion(first) && firstShare >= LIKELY_SUBJECT && !kinds.some((kind) => canHave(kind, first))) return {}
 
   const isOfOneself = OF_ONESELF.test(text)
   // A fish does not limp.

@@ -931,7 +931,7 @@ do i need a bigger pot
 开花要补什么
 营养液怎么兑
 咖啡渣可以吗
-花多多怎么配
+水溶肥怎么配
 复合肥几粒一盆
 鱼缸换出来的水能浇花吗
 how often should i fertilize
