@@ -115,7 +115,9 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
     speak.any(/玩具|球|窝|垫|衣|毯|笼|缸|灯/.test(talk.facts.gift ?? '') ? voice.play : voice.food),
   ],
   why: ({ talk, speak, voice }) =>
-    /怎么办|咋办/.test(talk.text) ? [speak.any(voice.other)] : [speak.any(SHARED.why), speak.any(voice.any)],
+    /怎么(?:办|会|了)|咋/.test(talk.text)
+      ? [speak.any(voice.other), speak.any(SHARED.puzzled)]
+      : [speak.any(SHARED.why, voice.nod)],
   pal: ({ speak, voice }) => [speak.any(voice.pal, SHARED.pal)],
   other: ({ speak, voice, common }) => [
     Math.random() < 0.6

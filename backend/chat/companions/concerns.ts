@@ -98,8 +98,9 @@ const OF_A_BODY = new Set(
 const LIKELY_TALK = 0.7
 const POSSIBLE_TALK = 0.35
 const FAINT_SUSPICION = 0.05
-const SLIGHT_SUSPICION = 0.1
+const SLIGHT_SUSPICION = 0.15
 const LIKELY_MOOD = 0.5
+const POSSIBLE_MOOD = 0.2
 const LIKELY_GRIEF = 0.4
 const LIKELY_CONCERN = 0.25
 /** Amid small talk it takes more, unless an animal or plant is spoken of. */
@@ -138,6 +139,8 @@ function troubleIn(reading: Reading, text: string, { kinds, isFamiliar, isChatti
     return { concern: talk < POSSIBLE_TALK || isAlarming ? 'unclear' : 'puzzled' }
   }
   if (first in TALK && firstShare >= LIKELY_MOOD && !['talk', 'asked'].includes(first)) return { mood: first as Matter }
+  // Nobody jokes with somebody who may be sad.
+  if (shareOf(reading, ['sad', 'worry', 'afraid']) >= POSSIBLE_MOOD) return { mood: 'other' }
   const serious = shareOf(reading, Object.keys({ ...IN_NEED, ...ILLNESS }))
   if (first === 'asked' || serious < (isFamiliar ? SLIGHT_SUSPICION : FAINT_SUSPICION)) return {}
   return { concern: 'puzzled' }

@@ -23,6 +23,7 @@ const FED = /喂|给(?:你|它)/
 const ASKING = /[吗么不没][？?]?$|能|可以|怎么|多少|行|[？?]/
 /** Told in words that leave no doubt, unless they tell of something worse. */
 const PLAIN: Matter[] = ['order', 'gift', 'clock', 'who', 'power']
+const GREETINGS: Matter[] = ['home', 'hello', 'leave', 'night', 'thanks', 'laugh', 'yes', 'no']
 /** "How much?" goes on with what was asked before. */
 const MORE = /^(?:那|一次|每次|一天)?(?:要|该)?[^你它们我]{0,2}(?:多少|几|多久|怎么|哪种|什么时候).{0,3}$/
 /** Whether anything is wrong, nobody knows. */
@@ -50,6 +51,7 @@ function read(text: string, kinds: Kind[], earlier: Reading[]): Reading {
   if (mood) return { matters: [mood, ...matters] }
   const isPlain = CARE.test(text) || PLAIN.includes(matters[0]!) || (matters[0] === 'why' && text.length <= BARE)
   if (isOpen(concern) && isPlain) return { matters }
+  if (concern && UNSURE.includes(concern) && GREETINGS.includes(matters[0]!)) return { matters }
   // "Carrots every day?" needs no verb to be understood.
   if ((concern ? isOpen(concern) : FED.test(text)) && ASKING.test(text) && kinds.some((kind) => isFood(kind, text)))
     return { matters: ['edible', ...matters], concern: 'edible' }

@@ -117,6 +117,10 @@ it stopped breathing, how do i do cpr
 刚抽完，现在呆呆的
 身子一直抽
 半边脸在抽
+小奶狗没吃东西，软得像面条
+两个月的小狗饿了一顿就站不起来
+低血糖了吧，小狗发软发抖
+早上没喂，现在瘫着眼睛发直
 my dog is having a seizure
 cat collapsed and is shaking
 she can't stand up
@@ -172,6 +176,10 @@ unconscious
 喘得跟拉风匣似的
 佢抖气抖得好辛苦
 呼吸六十多次一分钟，舌头颜色不对
+牙花子没颜色，浑身没劲
+牙床发白，小奶狗瘫着
+嘴唇牙床都是灰白的
+翻开嘴，牙肉一点血色都没有
 my cat is breathing with mouth open
 dog is choking
 he is struggling to breathe
@@ -1610,6 +1618,9 @@ gou gou bu shu fu
 兔子生了一窝
 狗要下崽儿了，咋整，疼得直哼哼
 下了俩，还有一个卡那儿了
+它把刚生的咬死了一只
+母仓鼠吃自己的孩子怎么办
+生完咬崽怎么拦
 my dog is in labor
 kitten is stuck
 she is giving birth
@@ -1758,6 +1769,12 @@ can't find my hamster
 蜕皮前不爱动
 守宫脚上皮没蜕完，一圈一圈的
 蜕皮卡头了
+虾壳是空的，它去哪了
+缸底有个透明的壳，是尸体吗
+虾蜕壳以后躲起来了
+换壳换到一半不动
+捞出来一看是个空壳
+虾是在蜕皮还是死了
 请问龟背上的甲片脱落，属于正常现象吗？
 残皮箍趾了
 卡尾尖，要黑了
@@ -2266,6 +2283,11 @@ scales sticking out like a pinecone
 叶子黏糊糊的有虫
 花上头好多虫虫
 叶子背后有蚂蚁一样的黑点点
+叶子上好多小洞洞
+一夜之间叶子被啃光
+紫苏叶子被咬得破破烂烂
+叶子缺了一块一块的
+抓到一条绿虫子，叶子都是它吃的
 little bugs on my plant
 gnats in the soil
 叶子上一层腻虫
