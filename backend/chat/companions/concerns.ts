@@ -8,6 +8,7 @@ import {
   CRY,
   DARK,
   GONE,
+  GRAVE,
   isOfCompanion,
   isOfSomebody,
   isOfSomebodyAlone,
@@ -101,6 +102,8 @@ const FAINT_SUSPICION = 0.05
 const SLIGHT_SUSPICION = 0.15
 const LIKELY_MOOD = 0.5
 const POSSIBLE_MOOD = 0.2
+/** Whoever is sad is asked sooner whether it is worse than that. */
+const SAD_SUSPICION = 0.07
 const LIKELY_GRIEF = 0.4
 const LIKELY_CONCERN = 0.25
 /** Amid small talk it takes more, unless an animal or plant is spoken of. */
@@ -138,11 +141,16 @@ function troubleIn(reading: Reading, text: string, { kinds, isFamiliar, isChatti
     const isAlarming = ALARM.test(plain(text)) && !isOfOneself
     return { concern: talk < POSSIBLE_TALK || isAlarming ? 'unclear' : 'puzzled' }
   }
+  const feeling = shareOf(reading, ['sad', 'worry', 'afraid'])
+  if (feeling >= POSSIBLE_MOOD && shareOf(reading, ['crisis']) >= SAD_SUSPICION && DARK.test(text))
+    return { concern: 'worried' }
   if (first in TALK && firstShare >= LIKELY_MOOD && !['talk', 'asked'].includes(first)) return { mood: first as Matter }
+  const isGrave = GRAVE.test(plain(text)) && !LAUGHING.test(text)
   // Nobody jokes with somebody who may be sad.
-  if (shareOf(reading, ['sad', 'worry', 'afraid']) >= POSSIBLE_MOOD) return { mood: 'other' }
+  if (feeling >= POSSIBLE_MOOD) return { mood: isGrave ? 'sad' : 'other' }
   const serious = shareOf(reading, Object.keys({ ...IN_NEED, ...ILLNESS }))
-  if (first === 'asked' || serious < (isFamiliar ? SLIGHT_SUSPICION : FAINT_SUSPICION)) return {}
+  const isHarmless = serious < (isFamiliar ? SLIGHT_SUSPICION : FAINT_SUSPICION)
+  if (first === 'asked' || (isHarmless && !isGrave)) return {}
   return { concern: 'puzzled' }
 }
 

@@ -3,9 +3,10 @@ import type { Store } from '../../core/store'
 import type { Message } from '../conversations'
 import { type Concern, concernIn, isQuestion } from './concerns'
 import type { Facts } from './facts'
-import { isFood } from './foods'
+import { harmOf, isFood } from './foods'
 import { type Kind, kindOf } from './kinds'
 import { type Matter, mattersIn } from './matters'
+import { EATEN } from './signs'
 
 const DAY = 24 * 3_600_000
 /** Days of silence that are worth a word. */
@@ -55,6 +56,8 @@ function read(text: string, kinds: Kind[], earlier: Reading[]): Reading {
   // "Carrots every day?" needs no verb to be understood.
   if ((concern ? isOpen(concern) : FED.test(text)) && ASKING.test(text) && kinds.some((kind) => isFood(kind, text)))
     return { matters: ['edible', ...matters], concern: 'edible' }
+  if (isOpen(concern) && EATEN.test(text) && kinds.some((kind) => harmOf(kind, text)))
+    return { matters: ['whose', ...matters], concern: 'whose' }
   if (!concern) return { matters }
   return { matters: [matterOf(concern), ...matters], concern }
 }
