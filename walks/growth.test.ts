@@ -28,11 +28,19 @@ test('somebody writes down how long the fish is, corrects it and takes it back',
 
   await page.getByRole('button', { name: '编辑' }).click()
   await page.getByRole('textbox').fill('10')
+  await page.reload()
+  expect(await page.getByRole('textbox').inputValue()).toBe('10')
+  // Meanwhile another phone puts a photo to it.
+  const { accessToken: token } = await backend.signIn('13800000001')
+  const { data } = await backend.call('/app-api/pet/growth/page', { token, body: { petId: 5 } })
+  const body = { ...data.list[0], photoUrls: ['/static/sample/moment/tank.jpg'] }
+  await backend.call('/app-api/pet/growth/update', { token, method: 'PUT', body })
   await page.getByRole('button', { name: '返回' }).last().click()
   await page.getByRole('button', { name: '继续编辑' }).click()
   await page.getByRole('button', { name: '保存' }).click()
   await page.getByText('更新成功').waitFor()
   await page.getByText('10cm').waitFor()
+  await page.getByRole('listitem').getByRole('button', { name: '查看图片' }).waitFor()
 
   await page.getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()

@@ -7,20 +7,11 @@ import { useRecord } from '../../composables/useRecord'
 import {
   getGrowthRecord,
   listBehaviorTypes,
-  momentOf,
   saveGrowthRecord,
-  urlsIn,
   type BehaviorType,
-  type GrowthRecord,
   type SentMetricValue,
 } from '../../data/pets/growth'
-import {
-  areMetricsComplete,
-  metricAnswer,
-  prepareMetrics,
-  readMetrics,
-  type GrowthMetric,
-} from '../../data/pets/growth-fields'
+import { areMetricsComplete, metricAnswer, prepareMetrics } from '../../data/pets/growth-fields'
 import { formatTime } from '../../data/general/time-labels'
 import { messageOf } from '../../services/reply'
 import { storedCopy } from '../../services/stored-copy'
@@ -32,35 +23,7 @@ import { isOnPhone, isThere, releaseFile } from '../../shell/files'
 import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
-
-export interface RecordVideo {
-  url: string
-  thumbUrl: string
-  /** Seconds; 0 when nobody knows. */
-  duration: number
-}
-
-/** The backend's still picture of a film. */
-const posterOf = (url: string) => {
-  const poster = url.replace(/\.(mp4|mov|avi|wmv|flv|mkv)$/i, '.jpg')
-  return poster === url ? `${url}_thumb.jpg` : poster
-}
-
-interface RecordValues {
-  /** The kind of record, and what it asks for. */
-  code: string
-  name: string
-  metrics: GrowthMetric[]
-  /** When it happened, YYYY-MM-DD HH:mm; empty as long as the user leaves it at "now". */
-  moment: string
-  photos: string[]
-  video: RecordVideo | null
-}
-const MINUTES = 'YYYY-MM-DD HH:mm'
-
-/** Whoever has only looked at the form begins anew the next time. */
-const isBegun = ({ metrics, photos, video }: RecordValues) =>
-  !!(photos.length || video || metrics.some((metric) => metricAnswer(metric)))
+import { emptyRecord, isBegun, isChanged, MINUTES, partsOf, takeOver } from './record-values'
 
 /** A growth record that is being written, or changed where the page was given one. */
 export function useRecordForm() {
@@ -70,11 +33,11 @@ export function useRecordForm() {
   const types = useRecord(() => listBehaviorTypes(categoryId), { copy: storedCopy(`growth_types_${categoryId}`) })
   const record = useRecord(() => getGrowthRecord(recordId))
 
-  const { values, isBusy, submit } = useForm<RecordValues>({
-    start: { code: '', name: '', metrics: [], moment: '', photos: [], video: null },
+  const { values, isBusy, submit, discard } = useForm({
+    start: emptyRecord(),
     send: save,
-    draft: recordId ? undefined : `growth_record_${petId}`,
-    isBegun,
+    draft: recordId ? `growth_change_${recordId}` : `growth_record_${petId}`,
+    isBegun: recordId ? isChanged : isBegun,
   })
   const files = useFileKeeping()
   async function takeUp() {
@@ -101,29 +64,12 @@ export function useRecordForm() {
     Object.assign(values, { code, name, metrics: prepareMetrics(metrics) })
   }
 
-  function fill(known: GrowthRecord) {
-    const type = types.data.value!.list.find(({ code }) => code === known.eventTypeCode)
-    choose(type ?? { code: known.eventTypeCode, name: known.eventTypeName, icon: '' })
-    readMetrics(values.metrics, known.metricDataList)
-    values.moment = formatTime(momentOf(known), MINUTES)
-    const [film] = urlsIn(known.videoUrls)
-    values.photos = urlsIn(known.photoUrls)
-    values.video = film ? { url: film, thumbUrl: posterOf(film), duration: 0 } : null
-  }
-  /** What the backend knows of a record that is being changed. */
-  let saved = ''
-  const noteSaved = () => void (saved = JSON.stringify(values))
-  const { leave } = useLeaveQuestion(() => saved !== '' && saved !== JSON.stringify(values))
-  // Once: what the user has written since is newer than any later answer.
-  const stopFilling = watch([record.data, types.data], ([known, listed]) => {
-    if (!known || !listed) return
-    stopFilling()
-    fill(known)
-    noteSaved()
-  })
+  const takeOverNewest = () => takeOver(values, record.data.value!, types.data.value!.list)
+  watch([record.data, types.data], ([told, listed]) => told && listed && takeOverNewest())
+  // A new record stays as a draft.
+  const { leave } = useLeaveQuestion(() => isChanged(values), recordId ? discard : undefined)
 
-  /** A new record is a draft until the backend has it. */
-  const failed = recordId ? '提交失败' : '提交失败，内容已存在手机上'
+  const failed = '提交失败，内容已存在手机上'
 
   /** Each file is sent once, also when a later one fails. */
   async function stored(path: string, keep: (url: string) => void): Promise<string> {
@@ -177,15 +123,21 @@ export function useRecordForm() {
     // Sent later, it still happened now.
     values.moment ||= now
     await files.arrive()
-    if (!recordId && !isConnected()) {
+    if (!isConnected()) {
       showToast({ title: '没有网络，内容已存在手机上，联网后再提交' })
       return false
     }
     if (!(await sendFiles())) return false
+    // Another phone may have changed the record since: only what this user has changed goes over it.
+    if (recordId && !(await record.refresh())) {
+      showToast({ title: record.trouble.value || failed })
+      return false
+    }
+    if (recordId) takeOverNewest()
     const refused = recordId ? '更新失败' : '添加失败'
     const texts = { loading: '提交中...', failed, refused }
     if (!(await attempt(() => saveGrowthRecord(content()), texts))) return false
-    noteSaved()
+    if (recordId) values.known = partsOf(values)
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })
     await closePage(page, 200)

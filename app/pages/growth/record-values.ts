@@ -1,0 +1,93 @@
+import { momentOf, urlsIn, type BehaviorType, type GrowthRecord } from '../../data/pets/growth'
+import { metricAnswer, prepareMetrics, readMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
+import { formatTime } from '../../data/general/time-labels'
+
+export interface RecordVideo {
+  url: string
+  thumbUrl: string
+  /** Seconds; 0 when nobody knows. */
+  duration: number
+}
+
+/** A growth record in its form. */
+export interface RecordValues {
+  /** The kind of record, and what it asks for. */
+  code: string
+  name: string
+  metrics: GrowthMetric[]
+  /** When it happened, as `MINUTES`; empty as long as the user leaves it at "now". */
+  moment: string
+  photos: string[]
+  video: RecordVideo | null
+  /** The parts of a record that is being changed, as the backend last told of them; null before it has. */
+  known: Parts | null
+}
+/** What can be changed, as texts that can be compared. */
+type Parts = Record<string, string>
+
+export const MINUTES = 'YYYY-MM-DD HH:mm'
+
+export const emptyRecord = (): RecordValues => ({
+  code: '',
+  name: '',
+  metrics: [],
+  moment: '',
+  photos: [],
+  video: null,
+  known: null,
+})
+
+const nameOf = ({ metricCode }: GrowthMetric) => `metric ${metricCode}`
+export const partsOf = ({ moment, photos, video, metrics }: RecordValues): Parts => ({
+  moment,
+  photos: photos.join(),
+  video: video?.url ?? '',
+  ...Object.fromEntries(metrics.map((metric) => [nameOf(metric), `${metricAnswer(metric) ?? ''}`])),
+})
+
+/** Whoever has only looked at the form of a new record, or set its day, begins anew the next time. */
+export const isBegun = ({ metrics, photos, video }: RecordValues): boolean =>
+  !!(photos.length || video || metrics.some((metric) => metricAnswer(metric)))
+
+const isOwn = (record: RecordValues, part: string) => !!record.known && partsOf(record)[part] !== record.known[part]
+export const isChanged = (record: RecordValues): boolean =>
+  Object.keys(partsOf(record)).some((part) => isOwn(record, part))
+
+/** The backend's still picture of a film. */
+const posterOf = (url: string) => {
+  const poster = url.replace(/\.(mp4|mov|avi|wmv|flv|mkv)$/i, '.jpg')
+  return poster === url ? `${url}_thumb.jpg` : poster
+}
+
+function read(told: GrowthRecord, types: BehaviorType[]): RecordValues {
+  const { code, name, metrics } = types.find((type) => type.code === told.eventTypeCode) ?? {
+    code: told.eventTypeCode,
+    name: told.eventTypeName,
+  }
+  const [film] = urlsIn(told.videoUrls)
+  const record = {
+    ...emptyRecord(),
+    code,
+    name,
+    metrics: prepareMetrics(metrics),
+    moment: formatTime(momentOf(told), MINUTES),
+    photos: urlsIn(told.photoUrls),
+    video: film ? { url: film, thumbUrl: posterOf(film), duration: 0 } : null,
+  }
+  readMetrics(record.metrics, told.metricDataList)
+  return record
+}
+
+/** Takes the newest record; what the user has changed stays. */
+export function takeOver(record: RecordValues, told: GrowthRecord, types: BehaviorType[]): void {
+  const newest = read(told, types)
+  const own = record.metrics.filter((metric) => isOwn(record, nameOf(metric)))
+  const { moment, photos, video } = record
+  Object.assign(record, newest, {
+    known: partsOf(newest),
+    metrics: newest.metrics.map((metric) => own.find((one) => nameOf(one) === nameOf(metric)) ?? metric),
+    ...(isOwn(record, 'moment') && { moment }),
+    ...(isOwn(record, 'photos') && { photos }),
+    ...(isOwn(record, 'video') && { video }),
+  })
+}
