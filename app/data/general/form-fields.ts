@@ -142,7 +142,10 @@ export function answersOf(field: FormFieldRecord, kind: FormKind): string[] {
 
 const LONGEST_NUMBER = 8
 
-/** What was typed or pasted, with a point where Chinese keyboards write a comma or a full stop. */
+/**
+ * What was typed or pasted, with a point where Chinese keyboards write a comma or a full stop. No number here has three
+ * decimals, so a comma before three digits only makes a large one easier to read.
+ */
 export const withPoint = (typed: string): string =>
   typed
     .normalize('NFKC')
