@@ -4,6 +4,7 @@ import { quietly } from '../../services/request'
 import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
 import { findLost } from '../../services/media-choice'
 import { uploadFile } from '../../services/upload'
+import { oneAtATime } from '../../services/one-at-a-time'
 import { onAppShow } from '../../shell/app-life'
 import { keepFile, releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
@@ -126,14 +127,11 @@ const LONGEST_PAUSE = 60_000
 let pause = SHORTEST_PAUSE
 let nextTry: ReturnType<typeof setTimeout> | undefined
 
-let isSending = false
 /**
- * Answers how many arrived and how many did not; null while others are under way, which take these along. What is still
- * waiting then goes on by itself.
+ * Answers how many arrived and how many did not; nothing while others are under way, which take these along. What is
+ * still waiting then goes on by itself.
  */
-export async function sendPhotos(): Promise<{ done: number; failed: number } | null> {
-  if (isSending) return null
-  isSending = true
+export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; failed: number }> => {
   clearTimeout(nextTry)
   const count = { done: 0, failed: 0 }
   const next = () => uploads.find(({ state }) => state === 'waiting')
@@ -146,13 +144,12 @@ export async function sendPhotos(): Promise<{ done: number; failed: number } | n
     pause = SHORTEST_PAUSE
     if (upload.state === 'done' || upload.state === 'failed') count[upload.state]++
   }
-  isSending = false
   if (isHeldUp.value) {
     nextTry = setTimeout(sendPhotos, pause)
     pause = Math.min(2 * pause, LONGEST_PAUSE)
   }
   return count
-}
+})
 
 /** They are seen in their album by now, or no longer wanted. */
 export function forgetUploads(gone: PhotoUpload[]): void {

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { addPost, type NewPost } from '../../data/community/post'
+import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast, useAsk } from '../../shell/overlays'
 import { onBackPress, usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
@@ -43,7 +44,6 @@ export function usePostEditor<Text extends object>(needs: EditorNeeds<Text>) {
     },
   })
   const showSaveDraftModal = ref(false)
-  const isPublishing = ref(false)
   /** Ends the wait for the pictures; nothing is published then. */
   let stop: (() => void) | null = null
 
@@ -71,16 +71,16 @@ export function usePostEditor<Text extends object>(needs: EditorNeeds<Text>) {
     return reply
   }
 
+  const { run: sendOnce, isRunning: isPublishing } = oneAtATime(
+    async () => (await mayBePublic()) && attempt(send, { loading: '发布中...', failed: '发布失败' }),
+  )
   async function publish(): Promise<void> {
-    if (isPublishing.value || draft.isSettled()) return
+    if (draft.isSettled()) return
     if (!settings.chosen.selectedCategory) {
       showToast({ title: '请先选择分类', duration: 2000 })
       return settings.showCategorySelector()
     }
-    isPublishing.value = true
-    const isDone = (await mayBePublic()) && (await attempt(send, { loading: '发布中...', failed: '发布失败' }))
-    isPublishing.value = false
-    if (!isDone) return
+    if (!(await sendOnce())) return
     showSaveDraftModal.value = false
     draft.settle('published')
     void showPublished(page, { id, type })

@@ -9,8 +9,9 @@ import type { LoginData } from '../../data/users/user'
 export interface SignInPage {
   /** 2000 ms unless told otherwise. */
   toast: (message: string, duration?: number) => void
-  /** A sign-in is under way, whichever. */
-  isLoading: Ref<boolean>
+  /** Signs in, unless a sign-in is under way, whichever. */
+  signInAlone: (signIn: () => Promise<void>) => Promise<void>
+  isLoading: Readonly<Ref<boolean>>
   /** Tells the user when the agreements are not ticked. */
   hasAgreed: () => boolean
   showLoginResult: (kind: 'success' | 'error', message: string) => void
@@ -18,7 +19,7 @@ export interface SignInPage {
 }
 
 /** Signing in with a mobile number and an SMS code. */
-export function usePhoneSignIn({ isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInPage) {
+export function usePhoneSignIn({ signInAlone, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInPage) {
   const selectedCountry = shallowRef<Country>(countryList[0])
   const showCountrySelector = ref(false)
   const phoneForm = useSmsForm(selectedCountry, { sent: '验证码已发送', failed: '获取验证码失败，请重试' })
@@ -29,9 +30,7 @@ export function usePhoneSignIn({ isLoading, hasAgreed, showLoginResult, handleLo
     phoneForm.form.phone = ''
   }
 
-  async function handlePhoneLoginSubmit() {
-    if (isLoading.value || !hasAgreed() || !phoneForm.isComplete()) return
-    isLoading.value = true
+  async function signIn() {
     const { phone, captcha } = phoneForm.form
     try {
       const { data } = await signInByPhone(phoneForm.mobile.value, captcha)
@@ -39,9 +38,10 @@ export function usePhoneSignIn({ isLoading, hasAgreed, showLoginResult, handleLo
       handleLoginSuccessFlow(data, phone)
     } catch (failure) {
       showLoginResult('error', reasonOf(failure, '登录失败，请重试'))
-    } finally {
-      isLoading.value = false
     }
+  }
+  async function handlePhoneLoginSubmit() {
+    if (hasAgreed() && phoneForm.isComplete()) await signInAlone(signIn)
   }
 
   return { selectedCountry, showCountrySelector, selectCountry, phoneForm, handlePhoneLoginSubmit }

@@ -4,6 +4,7 @@ import { MAINLAND } from '../../data/users/phone-number'
 import { bindWechat, signInByPhone, signInByWechat, type WechatGrant } from '../../data/users/sign-in'
 import type { LoginData } from '../../data/users/user'
 import { messageOf, RequestFailure, succeeded } from '../../services/reply'
+import { oneAtATime } from '../../services/one-at-a-time'
 import type { SignInPage } from './usePhoneSignIn'
 import { getWechatGrant } from './wechat-grant'
 
@@ -20,14 +21,13 @@ function failureText(failure: unknown): string {
 
 /** Signing in with WeChat; an account that is nobody's yet is bound to a mobile number first. */
 export function useWechatSignIn(
-  { toast, isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInPage,
+  { toast, signInAlone, isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInPage,
   phoneForm: SmsForm,
 ) {
   const activePage = ref<'guide' | 'wechatBind'>('guide')
   /** The WeChat account that waits for its number. */
   const wechatTempData = shallowRef<(WechatGrant & { openId: string }) | null>(null)
   const wechatBindForm = useSmsForm(ref(MAINLAND), { failed: '获取验证码失败' })
-  const wechatBindLoading = ref(false)
 
   async function signIn(grant: WechatGrant) {
     const reply = await signInByWechat(grant)
@@ -46,9 +46,7 @@ export function useWechatSignIn(
     try {
       const grant = await getWechatGrant()
       // WeChat may never answer, so the buttons stay free meanwhile: only the last thing the user began counts.
-      if (attempt !== attempts || isLoading.value) return
-      isLoading.value = true
-      await signIn(grant).finally(() => (isLoading.value = false))
+      if (attempt === attempts) await signInAlone(() => signIn(grant))
     } catch (failure) {
       const text = failureText(failure)
       if (!/取消|cancel/i.test(text)) showLoginResult('error', text)
@@ -73,15 +71,14 @@ export function useWechatSignIn(
     wechatBindForm.clear()
   }
 
-  async function handleWechatBindSubmit() {
-    if (wechatBindLoading.value || !wechatBindForm.isComplete()) return
+  const { run: handleWechatBindSubmit, isRunning: wechatBindLoading } = oneAtATime(async () => {
+    if (!wechatBindForm.isComplete()) return
     const account = wechatTempData.value
     if (!account) {
       toast('微信授权信息已过期，请重新登录')
       closeWechatBindModal()
       return
     }
-    wechatBindLoading.value = true
     try {
       const login = await provePhone()
       // The user has given up and gone back.
@@ -92,10 +89,8 @@ export function useWechatSignIn(
       handleLoginSuccessFlow(login)
     } catch (failure) {
       toast(messageOf(failure, '绑定失败，请重试'), 2500)
-    } finally {
-      wechatBindLoading.value = false
     }
-  }
+  })
 
   /** The phone's own back: WeChat's answer and what was typed stay. */
   function handleBackToGuide() {
