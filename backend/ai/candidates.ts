@@ -5,8 +5,6 @@ import { allGuides, guidesRead } from '../pets/guides'
  * name | how much room, time, money and experience it needs, from 1 to 4 | what it gives | whom or what it bothers | about it
  */
 const LINES = `
-英国短毛猫 | 2 2 3 1 | cuddle watch easy | allergy hair | 圆脸，安静，喜欢待在看得见你的地方
-狸花猫 | 3 2 2 2 | play easy | allergy hair kids | 身手好，有主意，和你玩捉迷藏从不认输
 贵宾犬 | 2 3 3 2 | cuddle run play | noise | 几乎不掉毛，学什么都快，毛要定期修剪
 比熊 | 2 3 3 1 | cuddle play | | 像一团会笑的棉花，不太掉毛，要天天梳
 柯基 | 3 3 3 2 | cuddle run play | allergy hair noise | 腿短，跑得却很快，什么热闹都要参加
