@@ -91,13 +91,18 @@ const GROWTH_TYPES: GrowthType[] = [
     days: number('用了几天', '天', 60),
   }),
   type('egg', '产蛋', [...REPTILES, BIRDS], { count: number('数量', '枚', 200, must) }),
-  type('size', '体长', [...WATER, ...REPTILES, ...PLANTS], { length: number('长度', 'cm', 999, must) }),
+  type('size', '体长', [...WATER, ...REPTILES], { length: number('长度', 'cm', 999, must) }),
+  type('size', '株高', PLANTS, { length: number('高度', 'cm', 999, must) }),
   type('water', '换水', WATER, { share: number('换水量', '%', 100, must) }),
   type('leaf', '新芽', PLANTS, { count: number('数量', '片', 200, must) }),
   type('moment', '美好瞬间', [...ANIMALS, ...PLANTS], { words: metric('想说的话', 'STRING', {}, must) }),
 ]
 
-export const growthTypeOf = (code: string) => GROWTH_TYPES.find((one) => one.code === code)
+/** As the category has it, if it does. */
+export const growthTypeOf = (code: string, category?: number) => {
+  const found = GROWTH_TYPES.filter((one) => one.code === code)
+  return found.find(({ categories }) => categories.includes(category!)) ?? found[0]
+}
 
 /** What a category can record; without one, each kind once. */
 export const growthTypesFor = (category?: number) =>

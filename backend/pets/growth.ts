@@ -54,7 +54,8 @@ export const growth: Area = ({ api, store, bus }) => {
   }
 
   function contentOf(input: Input, pet: Pet) {
-    const { code, name } = growthTypeOf(input.text('eventTypeCode')) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
+    const { code, name } =
+      growthTypeOf(input.text('eventTypeCode'), pet.catatoryId) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
     const occurredAt = input.text('occurredAt')
     const sent = input.records('metricDataList') as unknown as SentMetricValue[]
     const metricDataList = weighedAsUsual(sent, pet.catatoryId)
