@@ -89,18 +89,15 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   whose: ({ speak, voice }) => [speak.any(SHARED.whose, voice.other)],
   help({ talk: { concern = 'unclear', text, shadow }, kind, speak, voice, truths }) {
     const harm = concern === 'poisoned' ? harmOf(kind, text) : undefined
-    const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, harm)!
+    const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, harm) ?? adviceFor(kind, 'unclear')!
     // Whoever goes on telling is worried: the advice never gets milder.
     const isWorse = shadow === 'help' && needsVet && !isUrgent && WORSE.test(text)
     const matter = QUESTIONS[concern]
+    const recorded = matter && RECORDED.includes(matter) && truths[matter]?.filter((line) => !OF_BREED.test(line))
     return [
       isWorse && `${speak.insist(SHARED.worse![0]!)}\n`,
       speak.insist(advice),
-      below(
-        matter &&
-          (speak.first(RECORDED.includes(matter) ? truths[matter]?.filter((line) => !OF_BREED.test(line)) : []) ??
-            speak.any(voice[matter])),
-      ),
+      below(matter && (speak.first(recorded || []) ?? speak.any(voice[matter]))),
       below(needsVet && !matter && !isUrgent && speak.first(SHARED['for-the-vet'])),
     ]
   },

@@ -97,6 +97,7 @@ describe('in a group', () => {
     ['抹茶你醒了吗', '抹茶'],
     ['狗狗今天乖不乖', '可乐'],
     ['水温多少', '泡泡'],
+    ['都浮在水面上喘', '泡泡'],
     ['谁想出去散步', '可乐'],
   ])('"%s" is answered by %s', (question, name) => {
     const answers = say(talkWith(CAT, DOG, GECKO, ANGELFISH), question)

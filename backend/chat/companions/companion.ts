@@ -28,7 +28,7 @@ export function answersTo(store: Store, conversation: Conversation, question: Me
   const saidBefore = earlier.slice(-OWN_MEMORY).filter(({ senderType }) => senderType !== 'USER')
 
   const answers: Line[] = []
-  for (const { pet, isAdding } of speakersOf(members, question.content, talk.matters, talk.concern)) {
+  for (const { pet, isAdding } of speakersOf(members, question.content, talk)) {
     const said = [...saidBefore, ...answers].map(({ content }) => content)
     const facts = { ...factsOf(store, pet), ...talk.facts }
     const content = isAdding

@@ -3,12 +3,12 @@ import type { Kind } from './kinds'
 import { learn, type Reader, type Reading } from './likeness'
 import type { Matter } from './matters'
 import {
-  ALARM,
   CRISIS,
   CRY,
   DARK,
   GONE,
-  GRAVE,
+  isAlarming,
+  isGrave,
   isOfCompanion,
   isOfSomebody,
   isOfSomebodyAlone,
@@ -60,10 +60,10 @@ export const learnConcerns = () =>
 export const concernIn = (text: string, setting: Setting): Understood => weigh(read!(plain(text)), text, setting)
 
 export const weigh = (reading: Reading, text: string, setting: Setting): Understood =>
-  dangerIn(reading, text) ?? troubleIn(reading, text, setting)
+  dangerIn(reading, text) ?? troubleIn(reading, text, setting) ?? moodIn(reading, text, setting)
 
-const shareOf = (reading: Reading, subjects: string[]) =>
-  reading.reduce((sum, [subject, share]) => sum + (subjects.includes(subject) ? share : 0), 0)
+const shareOf = (reading: Reading, subjects?: string[]) =>
+  reading.reduce((sum, [subject, share]) => sum + (!subjects || subjects.includes(subject) ? share : 0), 0)
 
 const LIKELY_CRISIS = 0.45
 const POSSIBLE_CRISIS = 0.15
@@ -95,22 +95,15 @@ const OF_A_BODY = new Set(
   ),
 )
 
-/** A joke about an emergency is worse than a needless question: the less likely small talk is, the more serious we are. */
 const LIKELY_TALK = 0.7
 const POSSIBLE_TALK = 0.35
-const FAINT_SUSPICION = 0.05
-const SLIGHT_SUSPICION = 0.15
-const LIKELY_MOOD = 0.5
-const POSSIBLE_MOOD = 0.2
-/** Whoever is sad is asked sooner whether it is worse than that. */
-const SAD_SUSPICION = 0.07
 const LIKELY_GRIEF = 0.4
 const LIKELY_CONCERN = 0.25
 /** Amid small talk it takes more, unless an animal or plant is spoken of. */
 const SURE_CONCERN = 0.6
 const CERTAIN_CONCERN = 0.9
 
-function troubleIn(reading: Reading, text: string, { kinds, isFamiliar, isChatting }: Setting): Understood {
+function troubleIn(reading: Reading, text: string, { kinds, isFamiliar, isChatting }: Setting): Understood | undefined {
   const [first, firstShare] = reading[0]!
   const degrees = waterDegreesIn(text)
   if (degrees && TEMPERATURE.includes(first) && kinds.some((kind) => canHave(kind, 'hotWater')))
@@ -125,38 +118,51 @@ function troubleIn(reading: Reading, text: string, { kinds, isFamiliar, isChatti
     ([subject]) =>
       subject in TALK || (kinds.some((kind) => canHave(kind, subject)) && !(isOfOneself && OF_A_BODY.has(subject))),
   )
-  const sum = possible.reduce((total, [, share]) => total + share, 0)
+  const sum = shareOf(possible)
   const talk = shareOf(possible, Object.keys(TALK)) / sum
+  if (talk >= LIKELY_TALK) return undefined
   const [concern, share] = possible.find(
     ([subject, part]) => !(subject in TALK) && (subject !== 'grief' || (GONE.test(text) && part / sum >= LIKELY_GRIEF)),
   )!
-  if (talk < LIKELY_TALK) {
-    const isOfAnybody = isChatting && !isOfCompanion(text)
-    if (isOfAnybody && OF_A_BODY.has(concern) && share / sum < CERTAIN_CONCERN) return { concern: 'whose' }
-    if (share / sum >= Math.max(isOfAnybody ? SURE_CONCERN : LIKELY_CONCERN, talk)) return { concern }
-    if (shareOf(reading, ['attacked']) >= POSSIBLE_CRISIS && !LAUGHING.test(text)) return { concern: 'worried' }
+  const isOfAnybody = isChatting && !isOfCompanion(text)
+  if (isOfAnybody && OF_A_BODY.has(concern) && share / sum < CERTAIN_CONCERN) return { concern: 'whose' }
+  if (share / sum >= Math.max(isOfAnybody ? SURE_CONCERN : LIKELY_CONCERN, talk)) return { concern }
+  if (!LAUGHING.test(text)) {
+    if (shareOf(reading, ['attacked']) >= POSSIBLE_CRISIS) return { concern: 'worried' }
     // Its answer also tells what to do when it is the animal.
-    if (shareOf(reading, ['emergency', 'fire']) >= POSSIBLE_CRISIS && !LAUGHING.test(text))
-      return { concern: 'emergency' }
-    const isAlarming = ALARM.test(plain(text)) && !isOfOneself
-    return { concern: talk < POSSIBLE_TALK || isAlarming ? 'unclear' : 'puzzled' }
+    if (shareOf(reading, ['emergency', 'fire']) >= POSSIBLE_CRISIS) return { concern: 'emergency' }
   }
+  return { concern: talk < POSSIBLE_TALK || (isAlarming(text) && !isOfOneself) ? 'unclear' : 'puzzled' }
+}
+
+/** A joke about an emergency is worse than a needless question. */
+const FAINT_SUSPICION = 0.05
+const SLIGHT_SUSPICION = 0.15
+const LIKELY_MOOD = 0.5
+const POSSIBLE_MOOD = 0.2
+/** Whoever is sad is asked sooner whether it is worse than that. */
+const SAD_SUSPICION = 0.07
+
+function moodIn(reading: Reading, text: string, { isFamiliar }: Setting): Understood {
+  const [first, firstShare] = reading[0]!
   const feeling = shareOf(reading, ['sad', 'worry', 'afraid'])
   if (feeling >= POSSIBLE_MOOD && shareOf(reading, ['crisis']) >= SAD_SUSPICION && DARK.test(text))
     return { concern: 'worried' }
   if (first in TALK && firstShare >= LIKELY_MOOD && !['talk', 'asked'].includes(first)) return { mood: first as Matter }
-  const isGrave = GRAVE.test(plain(text)) && !LAUGHING.test(text)
-  // Nobody jokes with somebody who may be sad.
-  if (feeling >= POSSIBLE_MOOD) return { mood: isGrave ? 'sad' : 'other' }
-  const serious = shareOf(reading, Object.keys({ ...IN_NEED, ...ILLNESS }))
-  const isHarmless = serious < (isFamiliar ? SLIGHT_SUSPICION : FAINT_SUSPICION)
-  if (first === 'asked' || (isHarmless && !isGrave)) return {}
-  return { concern: 'puzzled' }
+  if (feeling >= POSSIBLE_MOOD) return { mood: isGrave(text) ? 'sad' : 'other' }
+  if (first === 'asked') return {}
+  const serious = shareOf(reading, [...Object.keys(IN_NEED), ...Object.keys(ILLNESS)])
+  return serious >= (isFamiliar ? SLIGHT_SUSPICION : FAINT_SUSPICION) || isGrave(text) ? { concern: 'puzzled' } : {}
 }
 
 /** Whether a kind has something to say to a concern. */
 export const canHave = (kind: Kind, concern: Concern) =>
   ['grief', 'edible'].includes(concern) || !!adviceFor(kind, concern)
+
+/** Whether there is a concern at all nobody knows, or there is none. */
+export const isUnsure = (concern?: Concern) => !concern || concern === 'puzzled' || concern === 'whose'
+/** The same, or nobody knows which. */
+export const isOpen = (concern?: Concern) => isUnsure(concern) || concern === 'unclear'
 
 /** Whether it is what everybody asks, and nobody is in need. */
 export const isQuestion = (concern: Concern) => concern in CARE

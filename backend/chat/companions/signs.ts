@@ -12,13 +12,13 @@ export const CRY = /^(?:救命|救救我|快来人|help|help me|sos|jiu ming)[\s
 export const LAUGHING = /哈哈|hhh|233|笑|😂|🤣|lol|狗头|\bxs/
 
 /** Perhaps it is harmless, but nobody jokes about it. */
-export const GRAVE =
+const GRAVE =
   /癌|肿瘤|晚期|医院|医生|急诊|手术|住院|体检单|化验|报告单|打错|吃错|过量|重影|胰岛素|流血|出血|晕|昏|疼|痛(?!快)|找个痛快|死(?!机|线|板|角|胖|党)|自杀|杀(?!青|价|毒)|刀|扔(?:楼|下去|下楼)|跳下|掉下去|害怕|不敢|喊我去|锁在|锁自己|关在|威胁|逼我|打我|不想见|没有明天|撑不|受不了|没希望|太大希望|病|救|伤(?!停)|崩溃|绝望|哭(?!笑)|离婚|破产|债/
 /** Something was eaten, and nobody says by whom. */
 export const EATEN = /^(?:刚刚?|刚才|偷)?(?:吃|舔|啃|吞)了?/
 
 /** Nearly always an animal in need, when it is not the user who tells it of himself. */
-export const ALARM =
+const ALARM =
   /血(?!压|亏|糖|型|拼|汗|站)|骨折|脱臼|昏|晕倒|晕过去|抽搐|抽筋|中毒|误食|误吞|卡住|噎|喘|呼吸|摔|坠楼|撞|蛰|蜇|烫伤|触电|高烧|呕|吐了|拉稀|拉肚|尿不|没尿|不吃|没吃|没精神|站不|脓|死了|要死|快不行|奄奄|救救|难产|休克|瘫|发抖|僵硬|发紫|不动了|肿/
 /** Who says "I have a cough" isn't telling of an animal; "I have dropped it" is. */
 export const OF_ONESELF =
@@ -30,6 +30,9 @@ export const GONE =
 const EXAGGERATED =
   /([累困饿笑气烦热冷吓急忙丑美帅甜辣酸香吵臭渴挤闷疼痛爱想慕心尬聊吃堵贵])死(?=[我了人啦你他她它]|$)|(?<=得)要[死命]/g
 export const plain = (text: string) => text.toLowerCase().replace(EXAGGERATED, '$1极')
+
+export const isGrave = (text: string) => GRAVE.test(plain(text)) && !LAUGHING.test(text)
+export const isAlarming = (text: string) => ALARM.test(plain(text))
 
 const SOMEBODY =
   /孩子|小孩|宝宝|儿子|女儿|老人|奶奶|爷爷|外婆|外公|姥|我妈|我爸|妈妈|爸爸|老公|老婆|弟弟|妹妹|朋友|同学|室友|邻居/

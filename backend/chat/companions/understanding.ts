@@ -1,7 +1,7 @@
 import { type Pet, PETS } from '../../spaces/homes'
 import type { Store } from '../../core/store'
 import type { Message } from '../conversations'
-import { type Concern, concernIn, isQuestion } from './concerns'
+import { type Concern, concernIn, isOpen, isQuestion, isUnsure } from './concerns'
 import type { Facts } from './facts'
 import { harmOf, isFood } from './foods'
 import { type Kind, kindOf } from './kinds'
@@ -27,12 +27,11 @@ const PLAIN: Matter[] = ['order', 'gift', 'clock', 'who', 'power']
 const GREETINGS: Matter[] = ['home', 'hello', 'leave', 'night', 'thanks', 'laugh', 'yes', 'no']
 /** "How much?" goes on with what was asked before. */
 const MORE = /^(?:那|一次|每次|一天)?(?:要|该)?[^你它们我]{0,2}(?:多少|几|多久|怎么|哪种|什么时候).{0,3}$/
-/** Whether anything is wrong, nobody knows. */
-const UNSURE = ['puzzled', 'whose']
-const isOpen = (concern?: Concern) => !concern || concern === 'unclear' || UNSURE.includes(concern)
 /** "What now?" asks about what was said before; what is longer tells something itself. */
 const BARE = 5
 
+/** Of what was said before only the beginning is read again. */
+const GIST = 200
 /** So many messages without a concern make a chat. */
 const CHAT = 2
 
@@ -52,7 +51,7 @@ function read(text: string, kinds: Kind[], earlier: Reading[]): Reading {
   if (mood) return { matters: [mood, ...matters] }
   const isPlain = CARE.test(text) || PLAIN.includes(matters[0]!) || (matters[0] === 'why' && text.length <= BARE)
   if (isOpen(concern) && isPlain) return { matters }
-  if (concern && UNSURE.includes(concern) && GREETINGS.includes(matters[0]!)) return { matters }
+  if (isUnsure(concern) && GREETINGS.includes(matters[0]!)) return { matters }
   // "Carrots every day?" needs no verb to be understood.
   if ((concern ? isOpen(concern) : FED.test(text)) && ASKING.test(text) && kinds.some((kind) => isFood(kind, text)))
     return { matters: ['edible', ...matters], concern: 'edible' }
@@ -73,7 +72,7 @@ export type Shadow = keyof typeof SHADOWS
 const VAGUE: Matter[] = ['yes', 'no', 'thanks', 'sorry', 'why', 'other', 'puzzled', 'picture', 'sad']
 
 function shadowOf({ concern }: Reading): Shadow | undefined {
-  if (!concern || UNSURE.includes(concern) || isQuestion(concern)) return undefined
+  if (isUnsure(concern) || isQuestion(concern!)) return undefined
   return (['crisis', 'worried', 'grief'] as const).find((one) => one === concern) ?? 'help'
 }
 
@@ -112,7 +111,7 @@ export function understand(store: Store, question: Message, memory: Message[], m
   const plain = (content: string) => turnRound(withoutNames(content, members))
   const kinds = members.map(kindOf)
   const earlier: Reading[] = []
-  for (const { content } of own) earlier.push(read(plain(content), kinds, earlier))
+  for (const { content } of own) earlier.push(read(plain(content.slice(0, GIST)), kinds, earlier))
 
   const text = plain(question.content)
   const pal = store
@@ -126,7 +125,7 @@ export function understand(store: Store, question: Message, memory: Message[], m
   const before = earlier.findLast(({ matters: [first] }) => first !== 'why')
   const isMore = isOpen(concern) && MORE.test(text) && !!before?.concern && isQuestion(before.concern)
   const isFollowUp = matters[0] === 'why' || FOLLOW_UP.test(text) || isMore
-  const isAboutBefore = isFollowUp && before && !['other', 'puzzled'].includes(before.matters[0]!)
+  const isAboutBefore = isFollowUp && before && !['other', 'puzzled', 'whose'].includes(before.matters[0]!)
   const matter = (isAboutBefore ? before : { matters }).matters[0]!
   if (isAboutBefore) concern = before.concern
 
@@ -135,7 +134,8 @@ export function understand(store: Store, question: Message, memory: Message[], m
     .map(shadowOf)
     .reverse()
     .find((one, distance) => one && distance < SHADOWS[one])
-  const times = own.filter(({ content }) => coreOf(content) === coreOf(question.content)).length + 1
+  const core = coreOf(question.content)
+  const times = core ? own.filter(({ content }) => coreOf(content) === core).length + 1 : 1
   const gap = own.length ? Math.floor((question.sendTime - own.at(-1)!.sendTime) / DAY) : 0
   return {
     text,
@@ -144,7 +144,7 @@ export function understand(store: Store, question: Message, memory: Message[], m
     isFollowUp,
     concern,
     shadow,
-    isOvershadowed: !!shadow && (!concern || UNSURE.includes(concern)) && (shadow !== 'help' || VAGUE.includes(matter)),
+    isOvershadowed: !!shadow && isUnsure(concern) && (shadow !== 'help' || VAGUE.includes(matter)),
     isCare: CARE.test(text),
     lastMatters: earlier.at(-1)?.matters ?? [],
     facts: {
