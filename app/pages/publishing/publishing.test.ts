@@ -54,6 +54,7 @@ test('an idea for few is published for all only when its writer agrees, and once
   await tap('发布')
   await says('发布后所有人都能看到')
   await tap('先不发布')
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain('发布后所有人都能看到'))
   expect(posts()).toEqual([])
   await tap('发布')
   await says('发布后所有人都能看到')
