@@ -91,6 +91,8 @@ test('pump and filter rest after a feed, for as long as the user chose', () => {
   expect(valuesOf(fed, NOW + 4 * MINUTE)).toMatchObject({ fed_portions: 2, pump_on: false, filter_on: false })
   expect(valuesOf(fed, NOW + 5 * MINUTE)).toMatchObject({ pump_on: true, filter_on: true })
   expect(valuesOf(set(fed, { pump_on: true }), NOW)).toMatchObject({ pump_on: true })
+  // The clock was a day ahead when the animals were fed.
+  expect(valuesOf(fed, NOW - 24 * 60 * MINUTE)).toMatchObject({ pump_on: true })
 })
 
 test('readings drift gently, and stand still while the device is offline', () => {

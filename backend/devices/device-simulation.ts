@@ -25,6 +25,7 @@ export interface SimulatedDevice {
 }
 
 const MINUTE = 60_000
+const LONGEST_REST = 60 * MINUTE
 const DAY = 24 * 60 * MINUTE
 
 /** How far readings move to either side, and by which part of a day each goes after the temperature. */
@@ -57,7 +58,9 @@ export function newDevice(productId: string, now: number, values: Values = {}): 
 export function valuesOf(device: SimulatedDevice, time: number): Values {
   const now = device.state === 'online' ? time : device.offlineTime
   const values = { ...device.values, ...waterOf(device, now), ...readingsAround(device.values, now) }
-  if (now < (device.restUntil ?? 0)) {
+  // A longer rest was begun by a clock that was wrong.
+  const { restUntil = 0 } = device
+  if (now < restUntil && restUntil <= now + LONGEST_REST) {
     for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
   }
   if ('continuous_operation' in values) values.continuous_operation = now < (device.runsOnUntil ?? 0)
