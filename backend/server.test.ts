@@ -81,6 +81,17 @@ test('pictures have the name by which the caller knows this machine', async () =
   await moved.stop()
 })
 
+test('whoever writes too much for the disk hears so', async () => {
+  const open = vi.spyOn(Store.prototype, 'open')
+  const full = await startBackend()
+  const store = open.mock.contexts[0] as Store
+  const { accessToken: token } = await full.signIn('13800000001')
+  store['database'].exec('PRAGMA max_page_count = 1')
+  const pet = { name: '年糕', catatoryId: 5, feature: '长'.repeat(80_000) }
+  expect((await full.call('/app-api/pet/pet/create', { token, body: pet })).msg).toBe('服务器空间已满，内容没有保存')
+  await full.stop()
+})
+
 describe('sessions', () => {
   test('a refresh token gives one new pair and ends the old', async () => {
     const old = await backend.signIn('13800000001')

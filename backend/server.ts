@@ -174,7 +174,9 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     },
   })
 
-  site.setErrorHandler((error: Error & { statusCode?: number; code?: unknown }, request, reply) => {
+  site.setErrorHandler(async (error: Error & { statusCode?: number; code?: unknown }, request, reply) => {
+    // What the call had written may be undone with it. Told once more, that would take the place of this answer.
+    await store.saved().catch(() => {})
     const refusal = (code: unknown, msg: string) => reply.code(200).send({ code, msg, data: null })
     if (error instanceof Refusal) return refusal(error.code, error.message)
     if (['SQLITE_FULL', 'ENOSPC'].includes(String(error.code)))
