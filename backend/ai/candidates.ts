@@ -11,8 +11,6 @@ const LINES = `
 中华田园犬 | 3 3 2 2 | run play | allergy hair noise | 认人，忠心，身体结实，陪你走多远都行
 金毛寻回犬 | 4 4 4 2 | cuddle run play | allergy hair elders | 对谁都温柔，叼着球就能高兴一整天
 边境牧羊犬 | 4 4 3 4 | run play | allergy hair elders | 每天都要动脑子，也要跑够，不然会自己找活干
-玄凤鹦鹉 | 2 3 2 2 | cuddle play | noise allergy pets | 喜欢停在肩上，低下头就是要你挠痒
-文鸟 | 1 3 2 2 | cuddle play | allergy pets | 会在手心里睡着，每天都等你来说话
 `
 
 const words = (text: string) => text.split(' ').filter(Boolean)
