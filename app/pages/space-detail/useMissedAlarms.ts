@@ -48,8 +48,10 @@ export function useMissedAlarms({ space, link, notices }: Needs): void {
         .filter(({ createTime }) => (parseTime(createTime)?.getTime() ?? 0) >= since)
         .flatMap(alarmOf)
         .filter((alarm) => !isTold(alarm))
-      // What happened again and again is told once.
-      const each = [...new Map(missed.map((alarm) => [alarm.content, alarm])).values()]
+      // What happened again and again is told once, and what is grave before all else.
+      const each = [...new Map(missed.map((alarm) => [alarm.content, alarm])).values()].sort(
+        (one, other) => Number(other.type === 'emergency') - Number(one.type === 'emergency'),
+      )
       for (const alarm of each.slice(0, MOST_AT_ONCE).reverse()) notices.showMessagePopup(alarm)
     } catch (failure) {
       log('warn', 'space-detail/missed-alarms', failure)
