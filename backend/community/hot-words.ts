@@ -8,10 +8,11 @@ interface SearchedWord {
   day?: string
 }
 
+/** Each of them finds sample posts. */
 const SEARCHED_WORDS = defineTable<SearchedWord>('searched-words', () =>
-  ['水草缸', '猫咪换粮', '六角恐龙', '多肉度夏', '新手养鱼', '幼犬疫苗', '仓鼠跑轮', '爬宠加热'].map((id, index) => ({
+  ['晒太阳', '多肉', '冬天', '猫咪', '养鱼', '水草', '陆龟', '阳台'].map((id, index) => ({
     id,
-    count: 200 - index * 20,
+    count: 360 - index * 20,
   })),
 )
 const MOST_WORDS = 5000

@@ -2,6 +2,7 @@ import { COMMUNITY } from '../../services/endpoints/community'
 import { fillPath } from '../../services/fill-path'
 import type { ApiResponse, PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
+import { storedCopy } from '../../services/stored-copy'
 import { storage } from '../../shell/storage'
 import { ENTITY, POST_TYPE } from '../general/codes'
 import { createOnce } from '../general/create-once'
@@ -111,6 +112,8 @@ export const searchFromProfile = (keyword: string, page: PageQuery) =>
   request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, ...page } })
 
 type HotWord = string | { keyword?: string; word?: string; text?: string }
+
+export const copyOfHotWords = storedCopy('hot_words')
 
 /** What many look for. */
 export async function listHotWords(): Promise<ApiResponse<string[]>> {

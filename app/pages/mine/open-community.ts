@@ -1,0 +1,23 @@
+import { askUnbidden } from '../../composables/useUpkeep'
+import { copyOfHotWords, listHotWords } from '../../data/community/post'
+import { goToPage } from '../../services/go-to-page'
+import { topPage } from '../../shell/page-stack'
+
+/** ms after which somebody may have begun to look for something else. */
+const PATIENCE = 800
+
+/** What many look for: as this phone last heard it, else as the backend tells at once. */
+async function findHotWords(): Promise<string[]> {
+  const known = copyOfHotWords.get<string[]>()
+  if (known?.length) return known
+  const late = new Promise<null>((done) => setTimeout(done, PATIENCE, null))
+  const reply = await Promise.race([askUnbidden(listHotWords).catch(() => null), late])
+  return reply?.data ?? []
+}
+
+/** The community shows posts at once: what has been written about the word that most look for, over its own door. */
+export async function openCommunity(door: string): Promise<void> {
+  if (!(await goToPage(door))) return
+  const [keyword] = await findHotWords()
+  if (keyword && topPage()?.fullPath === door) await goToPage('/pagesE/community/search-result', { keyword })
+}
