@@ -4,8 +4,6 @@ import { paintSystemBar, quitApp, turnScreen, type Orientation } from './frame'
 import { nativeModule } from './native'
 import { simulatedPhone } from './simulated-phone'
 
-export { paintSystemBar } from './frame'
-
 const windowSize = ref({ width: window.innerWidth, height: window.innerHeight })
 window.addEventListener('resize', () => {
   windowSize.value = { width: window.innerWidth, height: window.innerHeight }

@@ -35,20 +35,22 @@ const UNKNOWN = {
   recognition: '这里是本地演示，只看得懂照片。点左边的「照片」，发一张试试。',
 }
 
+// By night the page's colours are turned round, and what is white becomes one with its ground.
 const STYLE = `
-.webchat { display: flex; flex-direction: column; height: 100%; }
+.webchat { --card: #fff; --lift: 0 2px 10px rgb(38 84 50 / 8%); display: flex; flex-direction: column; height: 100%; }
+.night .webchat { --card: #eff4ee; --lift: none; }
 .webchat-talk { display: flex; flex: 1; flex-direction: column; gap: 14px; min-height: 0; padding: 16px; overflow-y: auto; overscroll-behavior: contain; }
-.webchat-talk p { max-width: 80%; padding: 10px 14px; overflow-wrap: anywhere; color: #1f2937; background: #eff4ee; border-radius: 4px 18px 18px; }
-.webchat-talk .own { display: flex; gap: 8px; align-self: end; max-width: 86%; }
-.webchat-talk .own p { max-width: none; color: #fff; background: #2f8442; border-radius: 18px 4px 18px 18px; }
-.webchat-talk .own .photo { max-width: 220px; max-height: 260px; border-radius: 18px; }
+.webchat-talk p { max-width: 80%; padding: 9px 15px; overflow-wrap: anywhere; background: var(--card); border-radius: 21px 21px 21px 6px; box-shadow: var(--lift); }
+.webchat-talk .own { display: flex; gap: 8px; align-items: end; align-self: end; max-width: 86%; }
+.webchat-talk .own p { max-width: none; color: #fff; background: #2f8442; border-radius: 21px 21px 6px; box-shadow: none; }
+.webchat-talk .own .photo { max-width: 220px; max-height: 260px; border-radius: 21px 21px 6px; }
 .webchat-talk .face { flex: none; width: 36px; height: 36px; object-fit: cover; border-radius: 50%; }
 .webchat-ideas { display: flex; flex-wrap: wrap; gap: 10px; }
-.webchat-ideas button { min-height: 44px; padding: 0 16px; font: inherit; color: #2a7837; background: #fff; border: 1px solid #b9dcbe; border-radius: 22px; }
-.webchat-entry { display: flex; gap: 8px; align-items: center; padding: 10px 12px calc(10px + env(safe-area-inset-bottom)); border-top: 1px solid #e6ece6; }
-.webchat-entry input:not([type=file]) { flex: 1; min-width: 0; height: 44px; padding: 0 16px; font: inherit; color: inherit; background: #eff4ee; border: 0; border-radius: 22px; }
+.webchat-ideas button { min-height: 44px; padding: 0 16px; font: inherit; color: #2a7837; background: var(--card); border: 0; border-radius: 22px; box-shadow: var(--lift); }
+.webchat-entry { display: flex; gap: 6px; align-items: center; padding: 6px; margin: 4px 10px calc(16px + env(safe-area-inset-bottom)); background: var(--card); border-radius: 28px; box-shadow: var(--lift); }
+.webchat-entry input:not([type=file]) { flex: 1; min-width: 0; height: 44px; padding: 0 14px; font: inherit; color: inherit; background: none; border: 0; outline: none; }
 .webchat-entry label, .webchat-entry button { display: grid; flex: none; place-items: center; min-width: 44px; height: 44px; font: inherit; border: 0; border-radius: 22px; cursor: pointer; }
-.webchat-entry label { padding: 0 12px; color: #2a7837; background: #eff4ee; }
+.webchat-entry label { padding: 0 14px; color: #2a7837; background: #e4f4e6; }
 .webchat-entry label:focus-within { outline: 2px solid #51b459; }
 .webchat-entry label input { position: absolute; opacity: 0; width: 1px; }
 .webchat-entry button { padding: 0 18px; font-weight: 600; color: #fff; background: #2f8442; }
