@@ -2,8 +2,8 @@ import type { PageRoute } from './shell/page-stack'
 
 /**
  * Every page of the app but the first ones. The paths are a contract with push messages, share links and other apps.
- * A page without `page` is not built yet and opens as "尚未开放"; who may open a page stands in `services/login-guard.ts`.
- * The table comes right after the first page, so the app starts as fast however many pages there are.
+ * Who may open a page stands in `services/login-guard.ts`. The table comes right after the first page, so the app
+ * starts as fast however many pages there are.
  */
 export const routes: PageRoute[] = [
   {
@@ -12,7 +12,12 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/chats/ChatListPage.vue'),
     noScroll: true,
   },
-  { path: 'pages/useless/useless', title: '无用', reachBottom: 50 },
+  {
+    path: 'pages/useless/useless',
+    title: '无用',
+    page: () => import('./pages/useless/UselessPage.vue'),
+    reachBottom: 50,
+  },
   {
     path: 'pages/icon-editor/icon-editor',
     title: '图标编辑',

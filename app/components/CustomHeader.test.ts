@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { navigateTo, pageStack, startPages, topPage } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
-import { mountComponent, tap } from '../testing/mount'
+import { blankPage, mountComponent, tap } from '../testing/mount'
 import CustomHeader from './CustomHeader.vue'
 
 afterEach(() => void (simulatedPhone.statusBar = 0))
@@ -17,8 +17,8 @@ test('goes back, from the first page to the home tab', async () => {
   history.replaceState(null, '', '/pages/chat')
   pageStack.splice(0)
   const table = [
-    { path: 'pages/chat', title: '聊天' },
-    { path: 'pages/index/index', title: '首页', tab: 0 },
+    { path: 'pages/chat', title: '聊天', page: blankPage },
+    { path: 'pages/index/index', title: '首页', tab: 0, page: blankPage },
   ]
   void startPages(table, { entry: '/pages/chat', home: '/pages/index/index' })
   const onBack = vi.fn()

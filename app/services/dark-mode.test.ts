@@ -4,6 +4,7 @@ import { pageStack, startPages } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
 import { tabBar } from '../shell/tab-bar'
+import { blankPage } from '../testing/mount'
 import {
   darkModeManager,
   initTabBarTheme,
@@ -16,7 +17,7 @@ import {
 function openPage(tab?: number) {
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  void startPages([{ path: 'page', title: '', tab }], { entry: '/page' })
+  void startPages([{ path: 'page', title: '', tab, page: blankPage }], { entry: '/page' })
 }
 
 beforeEach(() => {

@@ -108,8 +108,8 @@ export function startLoginGuard(): void {
  * the sign-in.
  */
 export function guardFirstPage(): void {
-  const { fullPath, definition } = topPage()!
-  if (!definition.page || mayOpen(fullPath)) return
+  const { fullPath } = topPage()!
+  if (mayOpen(fullPath)) return
   showToast({ title: '请先登录', duration: 1500 })
   void reLaunch(fillPath(SIGN_IN_PAGE, { redirect: fullPath }))
 }

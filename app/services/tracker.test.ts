@@ -3,6 +3,7 @@ import { pageStack, startPages } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
 import { stubBackend, type RecordedCall } from '../testing/backend'
+import { blankPage } from '../testing/mount'
 import { activateTracker, flushTrackQueue, trackEvent, trackEventAsync } from './tracker'
 
 let calls: RecordedCall[]
@@ -69,7 +70,7 @@ test('an event tells where the user is, without the query of the address', async
   await trackEvent('开始')
   expect(calls[0].body).toMatchObject({ url: '', title: '', referrer: '', eventData: {} })
   history.replaceState(null, '', '/web?title=活动&url=secret')
-  void startPages([{ path: 'web', title: '网页' }], { entry: '/web' })
+  void startPages([{ path: 'web', title: '网页', page: blankPage }], { entry: '/web' })
   await trackEvent('看', { id: 1 })
   pageStack.splice(0)
   expect(calls[1].body).toMatchObject({ url: '/web', title: '活动', eventName: '看', eventData: { id: 1 } })

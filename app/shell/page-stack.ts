@@ -9,8 +9,7 @@ export interface PageRoute {
   /** Path without a leading slash. */
   path: string
   title: string
-  /** Absent while nobody has built the page. */
-  page?: () => Promise<{ default: Component }>
+  page: () => Promise<{ default: Component }>
   /** Place in the tab bar. */
   tab?: number
   /** The phone's back key leaves the app here. */
@@ -119,7 +118,7 @@ export const pathOf = (url: string): string => url.split('?')[0]
 export const preparePage = (path: string): void =>
   void routes
     .get(path)
-    ?.page?.()
+    ?.page()
     .catch(() => {})
 
 /** Resolves an address such as "../webview/webview" against the page in front. */

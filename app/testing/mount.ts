@@ -7,6 +7,9 @@ import { pageStack, startPages, type OpenPage } from '../shell/page-stack'
 
 const mounted: App[] = []
 
+/** The content of a page that only has to be there. */
+export const blankPage = async () => ({ default: () => null })
+
 function mount(component: Component): HTMLElement {
   const host = document.createElement('div')
   document.body.append(host)
@@ -33,7 +36,7 @@ export function mountPage(component: Component, address = '/pages/test/test') {
   history.replaceState(null, '', address)
   pageStack.splice(0)
   // The end of a session leads to the sign-in page.
-  const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录' }
+  const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录', page: blankPage }
   void startPages([signIn, { path, title: '测试', page: async () => ({ default: component }) }], { entry: address })
   const page: OpenPage = pageStack[0]
   mount(OverlayLayer)
