@@ -101,6 +101,24 @@ test('an answer that was on its way does not undo what the user has changed', as
 })
 
 test.each([
+  ['above and below', [2, 5, 33]],
+  ['only further down', [28]],
+  ['nearly all', rows(3, 33).map(({ id }) => id)],
+])('whatever others delete meanwhile, %s, nobody else is left out', async (_, deleted) => {
+  let all = rows(1, 35)
+  const ask = async ({ pageNo, pageSize }: PageQuery) =>
+    page(all.slice((pageNo - 1) * pageSize, pageNo * pageSize), all.length) as ApiResponse<PageResult<Row>>
+  const list = effectScope().run(() => usePagedList<Row, Row>(ask))!
+  await list.refresh()
+  await list.loadMore()
+  all = all.filter(({ id }) => !deleted.includes(id))
+  while (await list.loadMore());
+  const shown = list.items.value.map(({ id }) => id)
+  expect(all.filter(({ id }) => !shown.includes(id))).toEqual([])
+  expect(list.hasMore.value).toBe(false)
+})
+
+test.each([
   ['before', true],
   ['after', false],
 ])('a row removed while the next page is on its way costs no other, counted %s it left', async (_, isEarly) => {

@@ -75,6 +75,10 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const troubleWithMore = ref('')
   /** The last page that is there without a gap. */
   let pageNo = 0
+  /** The last page that was there before a removal. */
+  let furthest = 0
+  /** How many of the rows on show others may have removed since the newest refresh. */
+  let vanished = 0
   /** What the user has changed since the newest question; its answer may not know of it. Null: taken away. */
   const changed = new Map<string, Partial<Item> | null>()
 
@@ -126,6 +130,12 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
 
   const nextPage = (): PageQuery => ({ pageNo: pageNo + 1, pageSize })
 
+  /** What was removed has moved the others up, perhaps some of them past the last page: the next one begins before them. */
+  function goBack() {
+    furthest = Math.max(furthest, pageNo)
+    pageNo = Math.min(pageNo, Math.floor(Math.max(0, items.value.length - vanished) / pageSize))
+  }
+
   async function load(kind: 'anew' | 'more', page: PageQuery): Promise<boolean> {
     running.value = kind
     changed.clear()
@@ -150,8 +160,15 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     }
 
     const wasCut = [...changed.values()].includes(null)
-    // What was removed meanwhile has moved the others up, perhaps one of them past this page: it is found by going back.
-    if (kind === 'more' && wasCut) return load('more', nextPage())
+    if (kind === 'anew') furthest = vanished = 0
+    // What others have removed is not known, only how much it is.
+    const fallen = kind === 'more' ? Math.max(0, total.value - (answer.total ?? total.value)) : 0
+    if (fallen) {
+      vanished += fallen
+      total.value -= fallen
+      goBack()
+    }
+    if (kind === 'more' && (wasCut || fallen)) return load('more', nextPage())
 
     // What was asked for besides stays until it is told anew.
     const known = new Map(complete && items.value.map((row) => [String(row.id), row]))
@@ -162,11 +179,12 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const staying = kind === 'anew' && isKnown.value ? below(items.value, fresh, page.pageSize) : []
     const rows = onceEach([...above, ...fresh, ...staying])
     show(rows, (answer.total ?? rows.length) - (answer.rows.length - fresh.length))
-    // A page that brings nothing new ends the list, whatever the total says.
-    hasMore.value =
-      items.value.length > above.length && (answer.total ? items.value.length < total.value : answer.isFull)
     pageNo = kind === 'more' ? page.pageNo : Math.ceil((page.pageSize + staying.length) / pageSize)
-    if (wasCut) pageNo = Math.min(pageNo, Math.floor(items.value.length / pageSize))
+    const isNews = items.value.length > above.length
+    if (!isNews && pageNo <= furthest) return load('more', nextPage())
+    // A page that brings nothing new ends the list, whatever the total says.
+    hasMore.value = isNews && (answer.total ? items.value.length - vanished < total.value : answer.isFull)
+    if (wasCut) goBack()
     if (complete) void addMore(fresh)
     return true
   }
@@ -197,7 +215,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const rows = items.value.filter((item) => String(item.id) !== key)
     if (!isKnown.value || rows.length === items.value.length) return
     show(rows, total.value - 1)
-    pageNo = Math.min(pageNo, Math.floor(rows.length / pageSize))
+    goBack()
   }
 
   return {
