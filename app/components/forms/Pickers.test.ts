@@ -23,17 +23,20 @@ async function press(wheel: number, ...keys: string[]) {
   for (const key of keys) wheels()[wheel].dispatchEvent(new KeyboardEvent('keydown', { key }))
   await pass(1000)
 }
-/** Drags over so many rows within 50 ms, then waits that long before letting go. */
+/** Drags over so many rows within 50 ms, then waits that long before letting go. Some browsers add a click. */
 async function drag(wheel: number, rows: number, wait: number) {
   const element = wheels()[wheel]
+  const pressed = element.querySelector('[aria-selected=true]')!
   element.setPointerCapture = () => {}
   const way = (-rows * element.clientHeight) / 5
   for (const [type, clientY, timeStamp] of [
     ['pointerdown', 0, 0],
     ['pointermove', way, 50],
     ['pointerup', way, 50 + wait],
+    ['click', way, 51 + wait],
   ] as const) {
-    element.dispatchEvent(Object.defineProperty(new PointerEvent(type, { clientY }), 'timeStamp', { value: timeStamp }))
+    const event = new PointerEvent(type, { clientY, bubbles: true })
+    pressed.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
   }
   await pass(1000)
 }
