@@ -1,3 +1,4 @@
+import { COUPON_SCOPE, COUPON_STATUS, DISCOUNT } from '../../app/data/general/codes'
 import type { CouponRecord } from '../../app/data/shop/coupon'
 import { COUPON, COUPON_TEMPLATE } from '../../app/services/endpoints/shop'
 import { FRIEND, XIAOLIN } from '../users/accounts'
@@ -9,10 +10,9 @@ interface Coupon extends CouponRecord {
 }
 
 const DAY = 86_400_000
-const AMOUNT = 1
-const SHARE = 2
-const USABLE = 1
-const USED = 2
+const { AMOUNT, SHARE } = DISCOUNT
+const { EVERYTHING, CATEGORIES, PRODUCTS } = COUPON_SCOPE
+const { USABLE, USED } = COUPON_STATUS
 
 /** The first moment of a day so many days from now; the last one for the end of a coupon. */
 const from = (days: number) => new Date().setHours(0, 0, 0, 0) + days * DAY
@@ -29,7 +29,7 @@ const coupon = (
   name,
   discountType: AMOUNT,
   usePrice,
-  productScope: 1,
+  productScope: EVERYTHING,
   status: USABLE,
   validStartTime: from(days[0]),
   validEndTime: until(days[1]),
@@ -40,7 +40,7 @@ const coupon = (
 const TEMPLATES = defineTable<CouponRecord>(
   'coupon-templates',
   () => [
-    coupon(101, '水族用品9折券', 0, [-10, 20], { discountType: SHARE, discountPercent: 90, productScope: 2 }),
+    coupon(101, '水族用品9折券', 0, [-10, 20], { discountType: SHARE, discountPercent: 90, productScope: CATEGORIES }),
     coupon(102, '5元优惠券', 5000, [-10, 50], { discountPrice: 500 }),
     coupon(103, '10元优惠券', 9900, [-10, 50], { discountPrice: 1000 }),
     coupon(104, '开学季满减', 20000, [-90, -60], { discountPrice: 3000 }),
@@ -57,13 +57,17 @@ const COUPONS = defineTable<Coupon>(
   () =>
     [
       coupon(1, '开学季满减', 20000, [-90, -60], { discountPrice: 3000 }),
-      coupon(2, '猫粮专享', 9900, [-40, 5], { discountPrice: 1500, productScope: 2, status: USED }),
-      coupon(4, '水族用品85折', 10000, [-10, 20], { discountType: SHARE, discountPercent: 85, productScope: 2 }),
-      coupon(5, '智能设备立减', 50000, [-5, 25], { discountPrice: 8000, productScope: 3 }),
+      coupon(2, '猫粮专享', 9900, [-40, 5], { discountPrice: 1500, productScope: CATEGORIES, status: USED }),
+      coupon(4, '水族用品85折', 10000, [-10, 20], {
+        discountType: SHARE,
+        discountPercent: 85,
+        productScope: CATEGORIES,
+      }),
+      coupon(5, '智能设备立减', 50000, [-5, 25], { discountPrice: 8000, productScope: PRODUCTS }),
       coupon(6, '老朋友回来啦', 9950, [-2, 28], { discountPrice: 1050 }),
       coupon(7, '新人无门槛券', 0, [-1, 29], { discountPrice: 500 }),
       coupon(8, '新人无门槛券', 0, [-1, 29], { discountPrice: 500 }),
-      coupon(9, '水族用品9折券', 0, [-10, 20], { discountType: SHARE, discountPercent: 90, productScope: 2 }),
+      coupon(9, '水族用品9折券', 0, [-10, 20], { discountType: SHARE, discountPercent: 90, productScope: CATEGORIES }),
     ].map((one) => ({ ...one, templateId: TEMPLATE_OF[one.id], userId: one.id === 8 ? FRIEND : XIAOLIN })),
   { upgrade: (saved) => ({ templateId: TEMPLATE_OF[saved.id], ...saved }) },
 )

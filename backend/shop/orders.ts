@@ -1,3 +1,4 @@
+import { ORDER_STATUS } from '../../app/data/general/codes'
 import type { OrderDetailRecord } from '../../app/data/shop/order'
 import { TRADE_ORDER } from '../../app/services/endpoints/shop'
 import { COLLECTOR, XIAOLIN } from '../users/accounts'
@@ -11,11 +12,7 @@ interface Order extends OrderDetailRecord {
 
 const HOUR = 3_600_000
 
-const UNPAID = 0
-const UNSHIPPED = 10
-const SHIPPING = 20
-const ARRIVED = 30
-const CANCELLED = 40
+const { UNPAID, UNSHIPPED, SHIPPING, ARRIVED, CANCELLED } = ORDER_STATUS
 
 /** Reductions of a whole order, in fen. A line's share of them must come to whole fen for each of its pieces. */
 type Reductions = Partial<Pick<Order, 'discountPrice' | 'couponPrice' | 'pointPrice' | 'vipPrice'>>

@@ -1,12 +1,11 @@
+import { EXCHANGE_STATUS } from '../../app/data/general/codes'
 import type { PointActivityRecord } from '../../app/data/users/points'
 import { POINT_ACTIVITY } from '../../app/services/endpoints/shop'
 import { type Area, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
 import { GOODS } from './goods'
 import { defineTable } from '../core/store'
 
-const NOT_STARTED = 0
-const RUNNING = 1
-const OVER = 2
+const { COMING, RUNNING, OVER } = EXCHANGE_STATUS
 
 interface PointActivity {
   id: number
@@ -40,7 +39,7 @@ const OFFERS: [
   [1031, 501, 900, 0, 64, RUNNING, '口味随机，不含鸡肉过敏原'],
   [1032, 515, 1280, 0, 12, RUNNING, '附赠两片滤芯'],
   [1033, 510, 1500, 29, 20, RUNNING, ''],
-  [1034, 512, 1800, 49, 15, NOT_STARTED, '下周一上午十点开始'],
+  [1034, 512, 1800, 49, 15, COMING, '下周一上午十点开始'],
   [1035, 511, 2600, 99, 0, OVER, '本期活动已经结束'],
 ]
 

@@ -1,13 +1,9 @@
+import { PROMOTED, PROMOTED_BY } from '../../app/data/general/codes'
 import type { RewardActivity } from '../../app/data/shop/reward'
 import { REWARD_ACTIVITY } from '../../app/services/endpoints/shop'
 import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse } from '../core/area'
 import { defineTable } from '../core/store'
 import { OFFERS } from './catalogue'
-
-const LISTED = 1
-const EVERYTHING = 2
-const AMOUNT = 10
-const PIECES = 2
 
 const idsOf = (...kinds: string[]) => OFFERS.filter(({ kind }) => kinds.includes(kind)).map(({ id }) => id)
 
@@ -18,24 +14,24 @@ const REWARDS = defineTable<RewardActivity>(
     {
       id: 1,
       name: '全场满减',
-      productScope: EVERYTHING,
-      conditionType: AMOUNT,
+      productScope: PROMOTED.EVERYTHING,
+      conditionType: PROMOTED_BY.AMOUNT,
       rules: [{ limit: 9900, discountPrice: 1000, point: 50 }],
     },
     {
       id: 2,
       name: '水族多件包邮',
-      productScope: LISTED,
+      productScope: PROMOTED.LISTED,
       productScopeValues: idsOf('aquarium'),
-      conditionType: PIECES,
+      conditionType: PROMOTED_BY.PIECES,
       rules: [{ limit: 3, freeDelivery: true }],
     },
     {
       id: 3,
       name: '智能设备送券',
-      productScope: LISTED,
+      productScope: PROMOTED.LISTED,
       productScopeValues: idsOf('smart'),
-      conditionType: AMOUNT,
+      conditionType: PROMOTED_BY.AMOUNT,
       rules: [
         { limit: 19900, giveCouponTemplateCounts: { 102: 1 } },
         { limit: 49900, discountPrice: 5000, giveCouponTemplateCounts: { 102: 2, 103: 1 } },
@@ -44,9 +40,9 @@ const REWARDS = defineTable<RewardActivity>(
     {
       id: 4,
       name: '新客满减',
-      productScope: LISTED,
+      productScope: PROMOTED.LISTED,
       productScopeValues: idsOf('food'),
-      conditionType: AMOUNT,
+      conditionType: PROMOTED_BY.AMOUNT,
       rules: [{ limit: 5900, discountPrice: 300 }],
     },
   ],

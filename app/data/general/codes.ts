@@ -50,6 +50,22 @@ export const NOTICE = { SYSTEM: 1, ACTIVITY: 2, NEWS: 3 } as const
 /** Kinds of phones, as versions of the app are published for them. HarmonyOS takes those for Android. */
 export const PLATFORM = { ANDROID: 1, IOS: 2 } as const
 
+/** How an order stands. */
+export const ORDER_STATUS = { UNPAID: 0, UNSHIPPED: 10, SHIPPING: 20, ARRIVED: 30, CANCELLED: 40 } as const
+
+/** A coupon takes off an amount, or leaves a share of the price to be paid. */
+export const DISCOUNT = { AMOUNT: 1, SHARE: 2 } as const
+/** What it can be used for. */
+export const COUPON_SCOPE = { EVERYTHING: 1, CATEGORIES: 2, PRODUCTS: 3 } as const
+export const COUPON_STATUS = { USABLE: 1, USED: 2 } as const
+
+/** What a promotion holds for, and by what its limits are counted. */
+export const PROMOTED = { LISTED: 1, EVERYTHING: 2 } as const
+export const PROMOTED_BY = { AMOUNT: 10, PIECES: 2 } as const
+
+/** How an offer of the points mall stands. */
+export const EXCHANGE_STATUS = { COMING: 0, RUNNING: 1, OVER: 2 } as const
+
 /** What users write for each other. */
 export const POST_TYPE = { IDEA: 1, ARTICLE: 2, QUESTION: 3 } as const
 

@@ -3,6 +3,7 @@ import { fillPath } from '../../services/fill-path'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
+import { COUPON_SCOPE, COUPON_STATUS, DISCOUNT } from '../general/codes'
 import { formatShortYuan } from '../general/money'
 import { formatTime, parseTime, type Time } from '../general/time-labels'
 
@@ -12,16 +13,16 @@ export interface CouponRecord {
   /** What it was taken from; a template itself has none. */
   templateId?: number
   name?: string
-  /** 1 takes off an amount, 2 leaves a share of the price to be paid. */
+  /** A value of `DISCOUNT`. */
   discountType: number
   discountPrice?: number
   /** 85: fifteen percent off. */
   discountPercent?: number
   /** The order must come to this much. */
   usePrice?: number
-  /** 1 everything, 2 some categories, 3 some products. */
+  /** A value of `COUPON_SCOPE`. */
   productScope?: number
-  /** 1: not used yet. */
+  /** A value of `COUPON_STATUS`. */
   status: number
   validStartTime?: Time
   validEndTime?: Time
@@ -45,18 +46,20 @@ export interface CouponView {
   rawData: CouponRecord
 }
 
-const AMOUNT = 1
-const SHARE = 2
-const SCOPES: Record<number, string> = { 1: '全场通用', 2: '指定分类可用', 3: '指定商品可用' }
+const SCOPES: Record<number, string> = {
+  [COUPON_SCOPE.EVERYTHING]: '全场通用',
+  [COUPON_SCOPE.CATEGORIES]: '指定分类可用',
+  [COUPON_SCOPE.PRODUCTS]: '指定商品可用',
+}
 
 function amountOf({ discountType, discountPrice = 0, discountPercent = 0 }: CouponRecord): string {
-  if (discountType === AMOUNT) return formatShortYuan(discountPrice)
-  return discountType === SHARE ? `${discountPercent / 10}折` : '0'
+  if (discountType === DISCOUNT.AMOUNT) return formatShortYuan(discountPrice)
+  return discountType === DISCOUNT.SHARE ? `${discountPercent / 10}折` : '0'
 }
 
 /** "¥10.5" or "8.5折" */
 export const couponValue = ({ amount, rawData }: CouponView): string =>
-  rawData.discountType === SHARE ? amount : `¥${amount}`
+  rawData.discountType === DISCOUNT.SHARE ? amount : `¥${amount}`
 
 /** "满99.5可用" */
 export const couponCondition = ({ condition, rawData }: CouponView): string =>
@@ -68,7 +71,7 @@ export function transformCoupon(coupon: CouponRecord): CouponView {
   const end = parseTime(validEndTime)
   const now = new Date()
   let reason = ''
-  if (status !== 1) reason = '优惠券已失效'
+  if (status !== COUPON_STATUS.USABLE) reason = '优惠券已失效'
   else if (start && now < start) reason = '未到使用时间'
   else if (end && now > end) reason = '优惠券已过期'
   return {
@@ -104,8 +107,8 @@ export function takeChosenCoupon(): CouponView | null | undefined {
 /** How many fen the coupon takes off goods of that worth. */
 export function discountOf({ rawData }: CouponView, goods: number): number {
   const { discountType, discountPrice = 0, discountPercent = 100 } = rawData
-  if (discountType === AMOUNT) return discountPrice
-  return discountType === SHARE ? goods - Math.round((goods * discountPercent) / 100) : 0
+  if (discountType === DISCOUNT.AMOUNT) return discountPrice
+  return discountType === DISCOUNT.SHARE ? goods - Math.round((goods * discountPercent) / 100) : 0
 }
 
 export const listCoupons = (page: PageQuery) =>

@@ -21,7 +21,7 @@ export interface OrderRecord {
   id: number
   /** The number that the user reads. */
   no?: string
-  /** 0 to be paid, 10 to be sent, 20 on its way, 30 arrived, 40 cancelled. */
+  /** A value of `ORDER_STATUS`. */
   status: number
   /** The buyer has reviewed it. */
   commentStatus?: boolean

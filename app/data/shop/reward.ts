@@ -16,10 +16,10 @@ export interface RewardRule {
 export interface RewardActivity {
   id: number
   name?: string
-  /** 1 the listed products, 2 everything. */
+  /** A value of `PROMOTED`. */
   productScope: number
   productScopeValues?: number[]
-  /** 1 and 10: the limits are amounts. 2: they are numbers of pieces. */
+  /** A value of `PROMOTED_BY`; 1 is an amount, too. */
   conditionType: number
   rules?: RewardRule[]
 }

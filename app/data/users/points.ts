@@ -36,7 +36,7 @@ export interface PointActivityRecord {
   marketPrice?: number
   stock: number
   totalStock: number
-  /** 0 not started, 1 running, 2 over. */
+  /** A value of `EXCHANGE_STATUS`. */
   status: number
   /** The rest stands only in the record that `getPointActivity` gives. */
   picUrls?: string[]

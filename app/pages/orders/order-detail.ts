@@ -1,5 +1,6 @@
 import type { FactRow } from '../../components/FactRows.vue'
 import type { OrderDetailRecord } from '../../data/shop/order'
+import { ORDER_STATUS } from '../../data/general/codes'
 import { formatPrice } from '../../data/general/money'
 import { formatTime, type Time } from '../../data/general/time-labels'
 import { statusOf, viewProducts } from './order-view'
@@ -22,7 +23,7 @@ export function billOf(record: OrderDetailRecord): FactRow[] {
 }
 
 function logisticsOf({ status, logisticsNo, receiveTime }: OrderDetailRecord): string {
-  if (status !== 20 || !logisticsNo) return ''
+  if (status !== ORDER_STATUS.SHIPPING || !logisticsNo) return ''
   return receiveTime ? '已签收' : '运输中'
 }
 

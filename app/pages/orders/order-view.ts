@@ -1,5 +1,6 @@
 import type { OrderItem, OrderRecord } from '../../data/shop/order'
 import { describeVariant } from '../../data/shop/product'
+import { ORDER_STATUS } from '../../data/general/codes'
 import { formatPrice } from '../../data/general/money'
 import { $staticUrl } from '../../services/environment'
 
@@ -8,16 +9,16 @@ export type OrderStatus =
   'unpaid' | 'unshipped' | 'shipping' | 'unevaluated' | 'completed' | 'cancelled' | 'aftersale' | 'unknown'
 
 const statusMap: Record<number, OrderStatus> = {
-  0: 'unpaid',
-  10: 'unshipped',
-  20: 'shipping',
-  30: 'completed',
-  40: 'cancelled',
+  [ORDER_STATUS.UNPAID]: 'unpaid',
+  [ORDER_STATUS.UNSHIPPED]: 'unshipped',
+  [ORDER_STATUS.SHIPPING]: 'shipping',
+  [ORDER_STATUS.ARRIVED]: 'completed',
+  [ORDER_STATUS.CANCELLED]: 'cancelled',
 }
 
 /** What arrived and has no review yet still asks for one. */
 export function statusOf({ status, commentStatus }: OrderRecord): OrderStatus {
-  if (status === 30 && !commentStatus) return 'unevaluated'
+  if (status === ORDER_STATUS.ARRIVED && !commentStatus) return 'unevaluated'
   return statusMap[status] ?? 'unknown'
 }
 

@@ -1,4 +1,5 @@
 import { useRecord } from '../../../composables/useRecord'
+import { COUPON_STATUS, PROMOTED, PROMOTED_BY } from '../../../data/general/codes'
 import { formatWholeYuan } from '../../../data/general/money'
 import { parseTime } from '../../../data/general/time-labels'
 import {
@@ -38,7 +39,6 @@ export interface Offer {
   received: boolean
 }
 
-const TAKEN = 2
 /** Where the backend lists no templates, coupons with these numbers are worth a question. */
 const NUMBERS = [1, 2, 3, 4, 5]
 
@@ -46,7 +46,7 @@ const offerOf = (record: CouponRecord, templateId: number | undefined): Offer =>
   id: record.id,
   templateId,
   coupon: transformCoupon(record),
-  received: record.status === TAKEN,
+  received: record.status === COUPON_STATUS.USED,
 })
 
 const isOver = ({ coupon }: Offer) => Number(parseTime(coupon.rawData.validEndTime) ?? Infinity) < Date.now()
@@ -76,9 +76,6 @@ async function checkCouponsReceived(offers: Offer[]): Promise<Offer[]> {
 
 // ---- Promotions --------------------------------------------------------------------------------------------------
 
-const LISTED = 1
-const EVERYTHING = 2
-const PIECES = 2
 /** Asked for when no listed activity covers the product. */
 const FOR_ALL_OTHERS = 4
 
@@ -103,14 +100,15 @@ export function formatRewardActivity({ conditionType, rules }: RewardActivity): 
   if (!Array.isArray(rules)) return []
   return rules.flatMap((rule) => {
     const { limit = 0 } = rule
-    const tag = conditionType === PIECES ? `满${limit}件` : `满${formatWholeYuan(limit)}元`
+    const tag = conditionType === PROMOTED_BY.PIECES ? `满${limit}件` : `满${formatWholeYuan(limit)}元`
     const benefits = benefitsOf(rule)
     return benefits.length ? { tag, description: benefits.join(' + ') } : []
   })
 }
 
 export const covers = ({ productScope, productScopeValues }: RewardActivity, productId: number): boolean =>
-  productScope === EVERYTHING || (productScope === LISTED && !!productScopeValues?.includes(productId))
+  productScope === PROMOTED.EVERYTHING ||
+  (productScope === PROMOTED.LISTED && !!productScopeValues?.includes(productId))
 
 async function findPromotions(productId: number): Promise<Promotion[]> {
   const activities = rowsOf(await listRewardActivities({ pageNo: 1, pageSize: 100 }).catch(nothing))
