@@ -13,8 +13,7 @@ const say = (petId: number, text: string) => backend.control('chat', { mobile: X
 async function choose(page: Page, name: string, action: string) {
   // The last menu may still be on its way out.
   await page.getByRole('button', { name: '取消', exact: true }).waitFor({ state: 'hidden' })
-  const { x, y } = (await row(page, name).first().boundingBox())!
-  await page.mouse.move(x + 100, y + 30)
+  await row(page, name).first().hover()
   await page.mouse.down()
   await page.getByRole('button', { name: action, exact: true }).waitFor()
   await page.mouse.up()
