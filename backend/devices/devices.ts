@@ -7,7 +7,7 @@ import { describe, DEVICE_LOGS } from './device-logs'
 import { readingsOf } from './device-readings'
 import { alarmsOf, called, changed, functionOf, settingOf, type Values, valuesOf } from './device-simulation'
 import { openDeviceSocket } from './device-socket'
-import { type Device, DEVICES, GONE, homesOf, SPACES } from '../spaces/homes'
+import { type Device, DEVICES, GONE, homesOf, pageOfSpace, SPACES } from '../spaces/homes'
 import { notify } from '../users/notices'
 import { type Product, productOf } from './products'
 
@@ -59,8 +59,7 @@ export const devices: Area = (backend) => {
     live.event(device, eventId, data ?? { temperature, tds })
     const event = productOf(device.productId)!.events.find((one) => one.id === eventId)
     if (event && event.level !== 'info') {
-      const spaceId = homes.spaceIdOf(BINDING.DEVICE, device.id)
-      const page = spaceId ? `/pagesG/pet-detail/pet-detail?spaceId=${spaceId}` : undefined
+      const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
       notify(store, device.owner, `${device.name}：${event.name}`, event.description ?? '', page)
     }
   }

@@ -4,7 +4,7 @@ import { type Backend, NOT_POSSIBLE, Refusal, refuse } from '../core/area'
 import { every } from '../core/every'
 import { defineTable } from '../core/store'
 import { marginOf, type Values, valuesOf } from './device-simulation'
-import { homesOf, SPACES } from '../spaces/homes'
+import { homesOf, pageOfSpace, SPACES } from '../spaces/homes'
 import { notify } from '../users/notices'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
 
@@ -100,13 +100,7 @@ export function runScenes(backend: Backend) {
 
   /** Tells the owner why a task was not done. */
   const excuse = ({ owner, name, spaceId }: Scene, { actionName }: SceneAction, reason: string) =>
-    notify(
-      store,
-      owner,
-      `智能场景“${name}”没有完成`,
-      `${actionName}：${reason}`,
-      spaceId ? `/pagesG/pet-detail/pet-detail?spaceId=${spaceId}` : undefined,
-    )
+    notify(store, owner, `智能场景“${name}”没有完成`, `${actionName}：${reason}`, pageOfSpace(spaceId))
 
   function run(scene: Scene, action: SceneAction) {
     for (const device of ordersOf(action.sceneRule)) {

@@ -87,6 +87,9 @@ export const GONE = 404
 
 export const isOver = ({ expireTime }: Pick<Share, 'expireTime'>) => expireTime > FOREVER && expireTime < Date.now()
 
+/** For a notice about something that lives there. */
+export const pageOfSpace = (id: Id | null) => (id ? `/pagesG/pet-detail/pet-detail?spaceId=${id}` : undefined)
+
 const newestFirst = (found: Readonly<Space>[]) => found.sort((one, other) => other.id - one.id)
 
 /** Who lives where, and who may see and change it. */
