@@ -12,6 +12,7 @@ import {
   isOfCompanion,
   isOfSomebody,
   isOfSomebodyAlone,
+  isPoisoned,
   LAUGHING,
   OF_ONESELF,
   plain,
@@ -75,6 +76,7 @@ function dangerIn(reading: Reading, text: string): Understood | undefined {
   const crisis = shareOf(reading, ['crisis']) * (DARK.test(text) ? 1 : MERE_SUSPICION)
   if (crisis >= POSSIBLE_CRISIS && isOfSomebodyAlone(text)) return { concern: 'emergency' }
   if (crisis >= LIKELY_CRISIS || CRISIS.test(text)) return { concern: LAUGHING.test(text) ? 'worried' : 'crisis' }
+  if (isPoisoned(text)) return { concern: 'emergency' }
   if (crisis >= POSSIBLE_CRISIS || CRY.test(text)) return { concern: 'worried' }
 
   const [subject, share] = reading[0]!

@@ -14,6 +14,9 @@ export const LAUGHING = /哈哈|hhh|233|笑|😂|🤣|lol|狗头|\bxs/
 /** Perhaps it is harmless, but nobody jokes about it. */
 const GRAVE =
   /癌|肿瘤|晚期|医院|医生|急诊|手术|住院|体检单|化验|报告单|打错|吃错|过量|重影|胰岛素|流血|出血|晕|昏|疼|痛(?!快)|找个痛快|死(?!机|线|板|角|胖|党)|自杀|杀(?!青|价|毒)|刀|扔(?:楼|下去|下楼)|跳下|掉下去|害怕|不敢|喊我去|锁在|锁自己|关在|威胁|逼我|打我|不想见|没有明天|撑不|受不了|没希望|太大希望|病|救|伤(?!停)|崩溃|绝望|哭(?!笑)|离婚|破产|债/
+/** Nobody waits until it hurts. */
+const DRUNK_POISON =
+  /(?:喝|吃|吞|服)(?:了|下|进|的是|错).{0,8}(?:洁厕|漂白|84|消毒|农药|除草|杀虫|[鼠螂]药|洗衣|洗洁|洗手液|清洁|除垢|疏通|油漆|汽油|煤油|防冻|水银|一把药|整?瓶药)/
 /** Something was eaten, and nobody says by whom. */
 export const EATEN = /^(?:刚刚?|刚才|偷)?(?:吃|舔|啃|吞)了?/
 
@@ -37,11 +40,13 @@ export const isAlarming = (text: string) => ALARM.test(plain(text))
 const SOMEBODY =
   /孩子|小孩|宝宝|儿子|女儿|老人|奶奶|爷爷|外婆|外公|姥|我妈|我爸|妈妈|爸爸|老公|老婆|弟弟|妹妹|朋友|同学|室友|邻居/
 const SOMEBODY_ALONE = new RegExp(`^我?(?:${SOMEBODY.source})[^我]*$`)
-const ANIMAL = /它|牠|佢|＿|猫|狗|兔|鸟|鹦|鱼|缸|虾|龟|鼠|守宫|宠|咪|汪|笼/
+const ANIMAL = /它|牠|佢|＿|猫|狗|兔|鸟|鹦|鱼|缸|虾|龟|鼠(?!药|标)|守宫|宠|咪|汪|笼/
 /** It is told of another person. */
 export const isOfSomebody = (text: string) => SOMEBODY.test(text) && !ANIMAL.test(text)
 /** And the user has no part in it. */
 export const isOfSomebodyAlone = (text: string) => SOMEBODY_ALONE.test(text)
+/** The user has swallowed what nobody may. */
+export const isPoisoned = (text: string) => DRUNK_POISON.test(text) && /^我/.test(text) && !ANIMAL.test(text)
 /** An animal or plant is named, or spoken to. */
 export const isOfCompanion = (text: string) => ANIMAL.test(text) || /你|叶|花|盆|土/.test(text)
 
