@@ -105,7 +105,7 @@ test('a cat answers, in words that stay on the phone, and only for its user', as
   await page.goto('/pages/chatList/chatList')
   await page.getByText('还没有聊天').or(page.getByText('暂无聊天')).first().waitFor()
   await page.goto(`/pagesF/message/chat?chatId=${id}`)
-  await page.getByText('会话不存在').waitFor()
+  await page.getByText('这个聊天或它的宠物已删除').waitFor()
   expect(await page.getByText('罐头').count()).toBe(0)
 })
 
