@@ -188,6 +188,9 @@ test('an article may have 200,000 characters, also Chinese ones; so long ones ar
   const { msg } = await post('post/add', stranger, { ...article, content: `${article.content}多` })
   expect(msg).toBe('内容过长，请删减后再试')
   for (let count = 0; count < 6; count++) expect((await post('post/add', stranger, article)).code).toBe(0)
+  const listed = async (token: string) =>
+    (await post('post/list', token, { userId: 2, type: 2 })).data.list[0].content.length
+  expect([await listed(stranger), await listed(me)]).toEqual([200_000, 5000])
   for (const path of ['post/add', 'question/publish', 'comment/add', 'question/102/answer'])
     expect((await post(path, stranger, { ...WRITING, postId: 24 })).msg).toBe('今天写得太多了，请明天再来')
   expect((await post('comment/add', friend, { postId: 24, content: '我还可以' })).code).toBe(0)

@@ -3,6 +3,7 @@ import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, route, sameId } from '../core/area'
+import { perRecord } from '../core/per-record'
 import { hotWordsOf } from './hot-words'
 import { marksOf } from './marks'
 import { currentPage } from './people'
@@ -13,18 +14,13 @@ const LONGEST = { title: 100, idea: 500, article: 200_000, media: 20_000 }
 /** In bytes: a Chinese character takes three. */
 const LARGEST_ARTICLE = 1024 * 1024
 
-/** What a search finds a post by. Kept for as long as the post stays as it is: to make it takes longer than to search. */
-const searched = new WeakMap<Post, string>()
+/** So much of a long text stands in lists: a hundred whole articles would take seconds, also on a good network. */
+const LISTED = 5000
 
-function searchedOf(post: Post) {
-  let text = searched.get(post)
-  if (text === undefined) {
-    const { title, content, tags = [] } = post
-    text = [title, content.replace(/<[^<>]*>/g, ' '), ...tags].join('\n').toLowerCase()
-    searched.set(post, text)
-  }
-  return text
-}
+/** What a search finds a post by. */
+const searchedOf = perRecord(({ title, content, tags = [] }: Post) =>
+  [title, content.replace(/<[^<>]*>/g, ' '), ...tags].join('\n').toLowerCase(),
+)
 
 /** The pictures of a post, as its writer's app sends them: JSON text of a list of {type, url}. Undefined for any other. */
 function picturesIn(media: string): string[] | undefined {
@@ -59,6 +55,13 @@ export const posts: Area = ({ api, store, bus }) => {
     }
   }
 
+  /** The same for a list. Its writer gets all of it: by that the app knows again what it has sent. */
+  const rowFor = (reader?: UserInfo) => (post: Post) => {
+    const { content } = post
+    const isShort = content.length <= LISTED || post.creator === reader?.id
+    return recordOf(isShort ? post : { ...post, content: content.slice(0, LISTED).replace(/<[^<>]*$/, '') })
+  }
+
   api.get<{ Params: { id: string } }>(route(COMMUNITY.POST_DETAIL), open, (request) => {
     const post = writings.post(request.params.id)
     const reader = readerOf(request)
@@ -88,18 +91,20 @@ export const posts: Area = ({ api, store, bus }) => {
   }
   api.post(COMMUNITY.POST_LIST, open, (request) => {
     const { input } = request
-    const found = listOf(input, readerOf(request))
+    const reader = readerOf(request)
+    const found = listOf(input, reader)
     const worth = (post: Post) =>
       writings.likesOf(post) + (input.has('recommend') ? 3 * writings.favouritesOf(post) : 0)
     if (input.has('recommend') || input.has('sortingFields')) found.sort((a, b) => worth(b) - worth(a))
     const { list, total } = pageOf(found, input)
-    return ok({ list: list.map(recordOf), total })
+    return ok({ list: list.map(rowFor(reader)), total })
   })
 
   api.get(COMMUNITY.USER_FAVOURITE_DETAILS, ({ user, input }) => {
     const mine = marks.by(user.id, 'favourite').flatMap(({ of }) => all.get(of) ?? [])
     const offset = input.number('offset') ?? 0
-    return ok(mine.slice(offset, offset + (input.number('limit') ?? 10)).map(recordOf))
+    const limit = Math.min(input.number('limit') ?? 10, 100)
+    return ok(mine.slice(offset, offset + limit).map(rowFor(user)))
   })
 
   api.get(COMMUNITY.SEARCH, open, (request) => {
@@ -113,10 +118,8 @@ export const posts: Area = ({ api, store, bus }) => {
     const isFirstPage = (input.number('current') ?? input.number('pageNo') ?? 1) === 1
     const reader = readerOf(request)
     if (found.length && isFirstPage) words.count(keyword, String(reader?.id ?? request.ip))
-    const list = currentPage(found, input).map((post) => ({
-      ...recordOf(post),
-      likedStatus: marks.status(reader?.id, 'like', post.id),
-    }))
+    const rows = currentPage(found, input).map(rowFor(reader))
+    const list = rows.map((row) => ({ ...row, likedStatus: marks.status(reader?.id, 'like', row.id) }))
     return ok({ list, total: found.length })
   })
 

@@ -2,8 +2,9 @@ import type { CategoryNode, TopicRecord } from '../../app/data/community/topic'
 import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import { type Area, ok, open } from '../core/area'
+import { perRecord } from '../core/per-record'
 import type { Id } from '../core/store'
-import { writingsOf } from './writings'
+import { type Post, writingsOf } from './writings'
 
 type Branches = Record<string, Record<string, string[]>>
 
@@ -68,6 +69,10 @@ const TOPICS: [title: string, before: number][] = [
   ['今天也没吐', 96],
 ]
 
+const topicsIn = perRecord(({ content }: Post) =>
+  TOPICS.map(([title]) => title).filter((title) => content.includes(`#${title}`)),
+)
+
 /** Under which heads people write. */
 export const topics: Area = ({ api, store }) => {
   const { posts } = writingsOf(store)
@@ -77,7 +82,7 @@ export const topics: Area = ({ api, store }) => {
   api.get(COMMUNITY.DISCUSS_RECOMMENDED, open, ({ input }) => {
     const written = posts.all()
     const list = TOPICS.map(([title, before], index): TopicRecord => {
-      const partakeCount = before + written.filter(({ content }) => content.includes(`#${title}`)).length
+      const partakeCount = before + written.filter((post) => topicsIn(post).includes(title)).length
       return { id: index + 1, title, partakeCount }
     })
     return ok(list.slice(0, input.number('limit') ?? 20))
