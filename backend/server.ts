@@ -26,7 +26,7 @@ import { deviceLogs } from './devices/device-logs'
 import { deviceReadings } from './devices/device-readings'
 import { devices } from './devices/devices'
 import { dictionaries } from './core/dictionaries'
-import { compressAnswers, guardEntrance, LARGEST_BODY, limitCalls, tokenOf } from './core/door'
+import { compressAnswers, guardEntrance, LARGEST_BODY, limitCalls, TOO_LONG, tokenOf } from './core/door'
 import { feedback } from './users/feedback'
 import { files } from './core/files'
 import { goods } from './shop/goods'
@@ -174,6 +174,8 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     },
   })
 
+  limitCalls(site, store)
+
   site.setErrorHandler(async (error: Error & { statusCode?: number; code?: unknown }, request, reply) => {
     // What the call had written may be undone with it. Told once more, that would take the place of this answer.
     await store.saved().catch(() => {})
@@ -182,7 +184,7 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     if (['SQLITE_FULL', 'ENOSPC'].includes(String(error.code)))
       return refusal(NOT_POSSIBLE, '服务器空间已满，内容没有保存')
     // As a refusal, or the app would speak of trouble with the server.
-    if (error.statusCode === 413) return refusal(NOT_POSSIBLE, '内容过长，请删减后再试')
+    if (error.statusCode === 413) return refusal(NOT_POSSIBLE, TOO_LONG)
     const status = error.statusCode ?? 500
     if (status >= 500) console.error(request.method, request.url.split('?')[0], error)
     return reply
@@ -207,7 +209,6 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   api.addHook('preHandler', async (request) => {
     if (!request.routeOptions.config.open) void request.user
   })
-  limitCalls(api, store)
   api.addHook('onRoute', (route) => {
     const { handler } = route
     route.handler = function (...call) {

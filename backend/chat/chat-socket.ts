@@ -72,9 +72,8 @@ export function openChatSocket({ api, store }: Backend, connections: Connections
   api.get<{ Params: { token: string } }>('/pet/chat/ws/:token', { ...open, websocket: true }, (socket, { params }) => {
     const user = sessions.userOf(params.token)
     if (!user) return socket.close(POLICY_VIOLATION, 'not signed in')
-    connections.add(user.id, socket)
+    connections.add(user.id, socket, (text) => void receive(user.id, text))
     sessions.closeAfter(sessions.signInOf(params.token), socket)
-    socket.on('message', (text) => void receive(user.id, String(text)))
     answers.tellPoints(user.id)
   })
 }

@@ -128,7 +128,7 @@ test('the list tells what is new, and obeys its user alone', async () => {
   expect(await rowOf(single)).toBeUndefined()
 })
 
-test('of eleven phones the first is let go, and later whichever reads nothing while much is said', async () => {
+test('of eleven phones the first is let go, and later whichever reads nothing or talks without end', async () => {
   const id = await startWith(NIANGAO)
   const phones: Awaited<ReturnType<typeof connect>>[] = []
   for (let count = 0; count < 11; count++) phones.push(await connect())
@@ -138,11 +138,13 @@ test('of eleven phones the first is let go, and later whichever reads nothing wh
   const [, deaf, talker] = phones
   deaf!.socket.pause()
   const isGone = new Promise((resolve) => deaf!.socket.on('close', resolve))
-  for (let count = 0; count < 1000; count++) talker!.write(id, 'local_1', '喵'.repeat(5000))
-  await vi.waitFor(() => expect(talker!.frames.length).toBeGreaterThan(1000), 10_000)
+  const say = { petId: NIANGAO, text: '喵'.repeat(5000), times: 25 }
+  for (let count = 0; count < 40; count++) await backend.control('chat', { mobile: '13800000001', say })
   deaf!.socket.resume()
   await isGone
-  expect(openOnes().filter(Boolean)).toHaveLength(9)
+
+  for (let count = 0; count < 600; count++) talker!.write(id, 'local_1', '喵')
+  await vi.waitFor(() => expect(openOnes()).toEqual([false, false, false, ...Array(8).fill(true)]), 10_000)
   for (const { close } of phones) close()
 })
 

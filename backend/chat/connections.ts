@@ -2,9 +2,12 @@ import type { IncomingFrame } from '../../app/data/chat/frames'
 import { openSockets, sendFrame } from '../core/sockets'
 import type { Store } from '../core/store'
 
+/** Texts that have waited for the network come all at once. */
+const MOST_FRAMES = 500
+
 /** The phones on which a user is connected just now. */
 export function openConnections(store: Store) {
-  const { add, of, users } = openSockets()
+  const { add, of, users } = openSockets(MOST_FRAMES)
 
   return {
     add,

@@ -6,6 +6,8 @@ import { defineTries, triesOf } from './tries'
 
 /** What calls may bring as JSON, in bytes. Pictures and films come as uploads. */
 export const LARGEST_BODY = 256 * 1024
+const SMALL_BODY = 16 * 1024
+export const TOO_LONG = '内容过长，请删减后再试'
 const DEEPEST_BODY = 20
 /** What one user's calls may bring in a day, in bytes: hundreds of times what anybody needs. */
 const MOST_SENT = 50 * 1024 * 1024
@@ -66,17 +68,24 @@ export function guardEntrance(site: FastifyInstance, packagedApp = false) {
   })
 }
 
-/** Whatever users keep here stays in memory: nobody may fill it, whichever record has room for a long text. */
-export function limitCalls(api: FastifyInstance, store: Store) {
+/**
+ * Whatever users keep here stays in memory, and so does what only begins to arrive: nobody may fill it. Strangers have
+ * nothing long to say, and users have a day's share.
+ */
+export function limitCalls(site: FastifyInstance, store: Store) {
   const sent = triesOf(store, SENT, MOST_SENT)
-  api.addHook('preHandler', async (request) => {
+  site.addHook('onRequest', async (request) => {
+    const { method, headers, routeOptions, ip } = request
     // Uploads lie on the disk, and have a limit of their own.
-    if (request.method === 'GET' || request.routeOptions.config.open || request.isMultipart()) return
-    const { user, headers } = request
-    if (sent.areUsedUp(user.id)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
+    if (headers['content-type']?.startsWith('multipart/')) return
     // A body that comes in pieces doesn't say how long it is.
     const length = headers['transfer-encoding'] ? LARGEST_BODY : Number(headers['content-length'] ?? 0)
-    sent.count(user.id, CALL + length)
+    if (length > SMALL_BODY) void (tokenOf(request) ? request.user : refuse(NOT_POSSIBLE, TOO_LONG))
+    if (method === 'GET' || routeOptions.config.open) return
+    const caller = callerOf(request)
+    if (caller === ip) return
+    if (sent.areUsedUp(caller)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
+    sent.count(caller, CALL + length)
   })
 }
 

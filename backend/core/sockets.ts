@@ -4,21 +4,35 @@ const MOST_SOCKETS = 10
 /** Bytes that may wait for a phone. One that lets more come together has gone, or means harm. */
 const MOST_WAITING = 1024 * 1024
 
-/** The websockets of one kind that users have open just now. */
-export function openSockets() {
+const PERIOD = 10_000
+
+/** The websockets of one kind that users have open just now. A user may say `mostFrames` in ten seconds. */
+export function openSockets(mostFrames: number) {
   const sockets = new Map<number, Set<WebSocket>>()
+  let heard = new Map<number, number>()
+  let since = 0
+
+  /** Whether there is time for one more: thousands that come at once would hold up everybody's calls. */
+  function mayHear(userId: number) {
+    if (Math.abs(Date.now() - since) > PERIOD) [heard, since] = [new Map(), Date.now()]
+    const count = (heard.get(userId) ?? 0) + 1
+    heard.set(userId, count)
+    return count <= mostFrames
+  }
+
   return {
     of: (userId: number) => [...(sockets.get(userId) ?? [])],
     users: () => [...sockets.keys()],
 
     /** With one too many the user's oldest ends: it may be of a phone that lost its network. */
-    add(userId: number, socket: WebSocket) {
+    add(userId: number, socket: WebSocket, hear: (frame: string) => void) {
       const mine = sockets.get(userId) ?? new Set()
       sockets.set(userId, mine.add(socket))
       socket.on('close', () => {
         mine.delete(socket)
         if (!mine.size && sockets.get(userId) === mine) sockets.delete(userId)
       })
+      socket.on('message', (frame) => (mayHear(userId) ? hear(String(frame)) : socket.terminate()))
       if (mine.size > MOST_SOCKETS) [...mine][0]!.terminate()
     },
   }

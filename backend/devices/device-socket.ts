@@ -13,6 +13,7 @@ const TOKEN_LIFETIME = 60_000
 const TICK = 1000
 /** Of one websocket: more than a page with the largest home has. */
 const MOST_TOPICS = 1000
+const MOST_FRAMES = 3 * MOST_TOPICS
 const LONGEST_TOPIC = 200
 
 /** A token opens one kind of door for a short time: it stands in an address. */
@@ -42,7 +43,7 @@ export function openDeviceSocket(backend: Backend) {
   const devices = store.open(DEVICES)
   const homes = homesOf(store)
   const sessions = sessionsOf(store)
-  const sockets = openSockets()
+  const sockets = openSockets(MOST_FRAMES)
   /** Who listens to a device, by its id. */
   const listeners = new Map<string, Set<Listener>>()
 
@@ -71,14 +72,13 @@ export function openDeviceSocket(backend: Backend) {
     const token = tokens.get(params.token)
     if (!token || token.expiresAt < Date.now()) return socket.close(POLICY_VIOLATION, 'unknown token')
     const listener: Listener = { socket, userId: token.userId, topics: new Set() }
-    sockets.add(token.userId, socket)
-    sessions.closeAfter(token.signIn, socket)
-    socket.on('close', () => listener.topics.forEach((topic) => leave(listener, topic)))
-    socket.on('message', (text) => {
-      const { type, topic } = frameOf(String(text))
+    sockets.add(token.userId, socket, (text) => {
+      const { type, topic } = frameOf(text)
       if (type === 'sub') listen(listener, topic)
       if (type === 'unsub') leave(listener, topic)
     })
+    sessions.closeAfter(token.signIn, socket)
+    socket.on('close', () => listener.topics.forEach((topic) => leave(listener, topic)))
   })
 
   /** Sends to those who subscribed one of the topics and may still see the device; the frame carries the first. */

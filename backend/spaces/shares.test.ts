@@ -186,3 +186,14 @@ test('nobody finds out whose numbers are registered by trying one after the othe
   for (let i = 0; i < 20; i++) expect(await shareWith(`139000000${10 + i}`)).not.toBe(0)
   expect(await shareWith('13800000003')).not.toBe(0)
 })
+
+test("a stranger who knows the number fills nobody's list with invitations", async () => {
+  const invite = async (place: number) => {
+    const { data: petSpaceId } = await call(stranger, 'create', { name: `第${place}个`, catatoryId: 1 })
+    return (await call(stranger, 'share', { petSpaceId, shareType: 'ACCOUNT', sharee: '13800000003' })).msg
+  }
+  const before = (await call(guest, 'received_share/list')).data.length
+  for (let place = 1; place <= 20; place++) expect(await invite(place)).toBe('')
+  expect(await invite(21)).toBe('对方还没有答复您之前的邀请，请先等一等')
+  expect((await call(guest, 'received_share/list')).data).toHaveLength(before + 20)
+})

@@ -8,6 +8,9 @@ import { notify } from '../users/notices'
 import { newToken } from '../users/sessions'
 import { phoneBookOf } from '../users/phone-book'
 
+/** Invitations from one user to another that nobody has answered. */
+const MOST_WAITING = 20
+
 /** What an entry is called in calls: whose it is, and in which share. */
 const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
 
@@ -135,6 +138,12 @@ export const shares: Area = ({ api, store }) => {
       for (const earlier of all.where('petSpaceId', space.id)) {
         if (entryOf(earlier, receiver.id)?.acceptStatus === SHARE_STATUS.PENDING) all.remove(earlier.id)
       }
+      const isWaiting = (share: Share) =>
+        hasSpace(share) &&
+        spaceOf(share).owner === user.id &&
+        entryOf(share, receiver.id)?.acceptStatus === SHARE_STATUS.PENDING
+      const waiting = all.where(RECEIVERS, receiver.id).filter(isWaiting)
+      if (waiting.length >= MOST_WAITING) refuse(NOT_POSSIBLE, '对方还没有答复您之前的邀请，请先等一等')
       recipients.push({ recipientUserId: receiver.id, acceptStatus: SHARE_STATUS.PENDING })
       notify(
         store,
