@@ -115,11 +115,9 @@ test('a photo that never comes whole keeps nobody from stickers, but nobody has 
   const slow = Array.from({ length: 3 }, () =>
     request(`${backend.url}/api${AGENT}`, { method: 'POST', headers }).on('error', () => {}),
   )
-  for (const call of slow) {
-    call.flushHeaders()
-    await once(call, 'continue')
+  await Promise.all(slow.map((call) => once(call, 'continue')))
+  for (const call of slow)
     call.write('--x\r\nContent-Disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nthe beginning of it')
-  }
   expect((await send(AGENT, photo)).msg).toBe('之前的照片还在处理，请稍后再试')
   slow[0]!.destroy()
   await expect.poll(async () => (await send(AGENT, photo)).code).toBe(0)
