@@ -5,8 +5,6 @@ import { allGuides, guidesRead } from '../pets/guides'
  * name | how much room, time, money and experience it needs, from 1 to 4 | what it gives | whom or what it bothers | about it
  */
 const LINES = `
-贵宾犬 | 2 3 3 2 | cuddle run play | noise | 几乎不掉毛，学什么都快，毛要定期修剪
-比熊 | 2 3 3 1 | cuddle play | | 像一团会笑的棉花，不太掉毛，要天天梳
 柯基 | 3 3 3 2 | cuddle run play | allergy hair noise | 腿短，跑得却很快，什么热闹都要参加
 中华田园犬 | 3 3 2 2 | run play | allergy hair noise | 认人，忠心，身体结实，陪你走多远都行
 金毛寻回犬 | 4 4 4 2 | cuddle run play | allergy hair elders | 对谁都温柔，叼着球就能高兴一整天
