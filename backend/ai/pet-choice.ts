@@ -1,6 +1,7 @@
 import type { GivenAnswers, PetAdvice } from '../../app/data/ai/survey'
 import { varietyCalled } from '../pets/categories'
 import { type Candidate, readCandidates } from './candidates'
+import { readWish } from './own-wish'
 import { blanks, choice, type Questionnaire } from './questionnaire'
 
 /** What an animal needs is counted in the same four steps. */
@@ -50,110 +51,147 @@ const dislike = choice(107, 'Radio', '下面哪件事，你最受不了？', {
 })
 const ownWords = blanks(108, '最后两件小事，空着也没关系。', '一直想养的动物', '想给它起的名字')
 
-/** What the user has, in the order in which candidates name their needs; how it fits, and what to mind if it doesn't. */
+/**
+ * What the user has, in the order in which candidates name their needs; how it fits, and what to say if it doesn't.
+ * Room and experience can be made up for by a step, time and money can't.
+ */
 const MEANS = [
-  { asked: home, fits: '「$」住得下它', lacks: '它需要的地方比「$」大一些' },
-  { asked: time, fits: '每天「$」照顾得过来', lacks: '每天「$」陪它还不太够' },
-  { asked: money, fits: '每月「$」养得起', lacks: '每月的花费会超过「$」' },
-  { asked: experience, fits: '「$」也养得好', lacks: '「$」的话，先多做些功课' },
+  { asked: home, stretch: 1, fits: '「$」住得下它', lacks: '它需要的地方比「$」大一些' },
+  { asked: time, stretch: 0, fits: '每天「$」照顾得过来', lacks: '每天「$」陪它还不够' },
+  { asked: money, stretch: 0, fits: '每月「$」养得起', lacks: '每月的花费会超过「$」' },
+  { asked: experience, stretch: 1, fits: '「$」也养得好', lacks: '「$」的话，先多做些功课' },
 ]
 
-const WARNINGS: Record<string, string> = {
+/** What to say of an animal that bothers somebody in the house. */
+const TROUBLE: Record<string, string> = {
   kids: '和「$」相处时，要有大人在旁边',
   elders: '它力气大，「$」带它出门要当心',
-  allergy: '家里有「$」，先去接触几次再决定',
   pets: '要和「$」分开住',
+  allergy: '家里有「$」',
   hair: '它会掉毛，而你受不了「$」',
   noise: '它会出声，而你受不了「$」',
   insects: '它离不开活虫，而你受不了「$」',
 }
+/** Nobody gets used to these. */
+const UNBEARABLE = ['allergy', 'hair', 'noise', 'insects']
 
 const quote = (text: string, said: string) => text.replace('$', () => said)
-const quoted = (chosen: { text: string }[]) => chosen.map(({ text }) => `「${text}」`).join('')
+const quoted = (texts: string[]) => texts.map((text) => `「${text}」`).join('')
 
 const MOST_ADVICE = 5
 const LONGEST_NAME = 20
+const LONGEST_WISH = 100
 /** Who may not like one cat may not like five. */
 const MOST_OF_A_KIND = 2
 
 /** What speaks for and against an animal in somebody's life. */
 function compare({ name, needs, gives, bothers, about }: Candidate, answers: GivenAnswers) {
   const breed = varietyCalled(name)!
-  const means = MEANS.flatMap(({ asked, fits, lacks }, place) =>
+  const [ownWish] = ownWords.typedIn(answers)
+  const wish = readWish(ownWish!.slice(0, LONGEST_WISH), breed)
+  const wanted = wishes.chosenIn(answers)
+  const means = MEANS.flatMap(({ asked, stretch, fits, lacks }, place) =>
     asked.chosenIn(answers).map(({ text, meaning }) => {
       const spare = meaning - needs[place]!
-      return { spare, text: quote(spare < 0 ? lacks : fits, text) }
+      return { text, spare, isBarrier: spare < -stretch, says: quote(spare < 0 ? lacks : fits, text) }
     }),
   )
-  const wanted = wishes.chosenIn(answers)
-  const [longedFor = ''] = ownWords.typedIn(answers)
-  // "猫" means all of them, "想养会说话的鹦鹉" each one that is called so.
-  const names = [name, name.slice(-2), breed.catatoryName!, ...(breed.alias?.split('、') ?? [])]
-  const itsName =
-    names.find((one) => longedFor.includes(one)) ?? (names.some((one) => one.includes(longedFor)) && longedFor)
+  const trouble = [...household.chosenIn(answers), ...dislike.chosenIn(answers)]
+    .filter(({ meaning }) => bothers.includes(meaning))
+    .map(({ text, meaning }) => ({
+      text,
+      isBarrier: UNBEARABLE.includes(meaning),
+      says: quote(TROUBLE[meaning]!, text),
+    }))
+  const refusal = wish.refused ? [{ text: `不要${wish.refused}`, isBarrier: true, says: '你不想养' }] : []
+  const against = [...refusal, ...trouble, ...means.filter(({ spare }) => spare < 0)]
   return {
     breed,
     about,
+    wish,
     enough: means.filter(({ spare }) => spare >= 0).sort((a, b) => a.spare - b.spare),
-    lacking: means.filter(({ spare }) => spare < 0),
-    granted: wanted.filter(({ meaning }) => gives.includes(meaning)),
-    missed: wanted.filter(({ meaning }) => !gives.includes(meaning)),
-    trouble: [...household.chosenIn(answers), ...dislike.chosenIn(answers)].filter(({ meaning }) =>
-      bothers.includes(meaning),
-    ),
-    longedFor: itsName || '',
+    granted: wanted.filter(({ meaning }) => gives.includes(meaning)).map(({ text }) => text),
+    missed: wanted.filter(({ meaning }) => !gives.includes(meaning)).map(({ text }) => text),
+    cautions: against.filter(({ isBarrier }) => !isBarrier),
+    /** With one of these it cannot work. */
+    barriers: against.filter(({ isBarrier }) => isBarrier),
   }
 }
 type Comparison = ReturnType<typeof compare>
 
-/** In percent. */
-function scoreOf({ enough, lacking, granted, missed, trouble, longedFor }: Comparison) {
-  // What is lacking weighs much; who has far more than it takes would like another animal as well.
-  const fit = [...enough.map(({ spare }) => 1 - 0.08 * spare), ...lacking.map(({ spare }) => 1 + 0.4 * spare)]
-  const average = fit.reduce((sum, one) => sum + one, 0) / (fit.length || 1)
-  const wishes = granted.length / (granted.length + missed.length || 1)
-  const score = 10 + 45 * average + 42 * wishes - 20 * trouble.length + (longedFor ? 15 : 0)
-  return Math.round(Math.min(99, Math.max(10, score)))
+/** In percent. The animal that somebody longs for counts as two more wishes, another one of its kind grants one. */
+function scoreOf({ enough, granted, missed, cautions, wish }: Comparison, isLonging: boolean) {
+  // Who has far more than it takes would like another animal as well.
+  const fit = enough.reduce((sum, { spare }) => sum + 1 - 0.08 * spare, 0) / (enough.length || 1)
+  const wishes = granted.length + missed.length + (isLonging ? 2 : 0)
+  const fulfilled = granted.length + (wish.longedFor ? 2 : wish.isAkin ? 1 : 0)
+  return Math.round(Math.max(10, 10 + 45 * fit + 42 * (fulfilled / (wishes || 1)) - 15 * cautions.length))
 }
 
 /** In the user's own words. */
-function reasonOf({ about, enough, lacking, granted, missed, trouble, longedFor }: Comparison) {
-  const cautions = [
-    ...trouble.map(({ text, meaning }) => quote(WARNINGS[meaning]!, text)),
-    ...lacking.map(({ text }) => text),
-    ...(missed.length ? [`${quoted(missed)}要靠别的伙伴`] : []),
-  ]
-  const sentences = [
+function reasonOf({ about, enough, granted, missed, cautions, wish }: Comparison): unknown[] {
+  const toMind = [...cautions.map(({ says }) => says), ...(missed.length ? [`${quoted(missed)}要靠别的伙伴`] : [])]
+  return [
     about,
     granted.length && `你期待的${quoted(granted)}，正是它的长处`,
     enough
       .slice(0, 2)
-      .map(({ text }) => text)
+      .map(({ says }) => says)
       .join('，'),
-    longedFor && `你也说过，一直想养「${longedFor}」`,
-    cautions.length && `要留意：${cautions.join('；')}`,
+    wish.longedFor && `你也说过，一直想养「${wish.longedFor}」`,
+    toMind.length && `要留意：${toMind.join('；')}`,
   ]
-  return sentences
-    .filter(Boolean)
-    .map((one) => `${one}。`)
-    .join('')
+}
+
+/** Why the animal that somebody longs for isn't there, and why there is little to choose from. */
+function explain(impossible: Comparison[], possible: Comparison[]): unknown[] {
+  const isThere = possible.some(({ wish }) => wish.longedFor)
+  const missing = impossible.filter(({ wish }) => wish.longedFor).sort((a, b) => a.barriers.length - b.barriers.length)
+  // What alone stands in an animal's way counts more than one reason among many.
+  const weights: Record<string, number> = {}
+  for (const { barriers } of impossible)
+    for (const { text } of barriers) weights[text] = (weights[text] ?? 0) + 1 / barriers.length ** 2
+  const reasons = Object.keys(weights).sort((a, b) => weights[b]! - weights[a]!)
+  return [
+    missing[0] &&
+      !isThere &&
+      `「${missing[0].wish.longedFor}」这次没有推荐：${missing[0].barriers.map(({ says }) => says).join('；')}`,
+    possible.length < MOST_ADVICE && `你说了${quoted(reasons.slice(0, 3))}，合适的只有这 ${possible.length} 种`,
+  ]
+}
+
+/** The best ones, but first two of each kind. */
+function pick<One extends Comparison>(ranking: One[]) {
+  const isOneTooMany = ({ breed }: One, place: number) =>
+    ranking.slice(0, place).filter((one) => one.breed.catatoryId === breed.catatoryId).length >= MOST_OF_A_KIND
+  const spare = ranking.filter(isOneTooMany)
+  const picked = [...ranking.filter((one) => !spare.includes(one)), ...spare].slice(0, MOST_ADVICE)
+  return ranking.filter((one) => picked.includes(one))
 }
 
 async function advise(answers: GivenAnswers): Promise<PetAdvice[]> {
   const [, petName] = ownWords.typedIn(answers)
-  const ranking = (await readCandidates())
-    .map((one) => compare(one, answers))
-    .map((one) => ({ ...one, score: scoreOf(one) }))
+  const all = (await readCandidates()).map((one) => compare(one, answers))
+  const isLonging = all.some(({ wish }) => wish.isAkin)
+  const possible = all
+    .filter(({ barriers }) => !barriers.length)
+    .map((one) => ({ ...one, score: scoreOf(one, isLonging) }))
     .sort((a, b) => b.score - a.score)
-  const best = ranking.filter(({ breed }, place) => {
-    const better = ranking.slice(0, place).filter((one) => one.breed.catatoryId === breed.catatoryId)
-    return better.length < MOST_OF_A_KIND
-  })
-  return best.slice(0, MOST_ADVICE).map((one, place) => ({
+  const extra = [
+    ...explain(
+      all.filter(({ barriers }) => barriers.length),
+      possible,
+    ),
+    petName && petName.length <= LONGEST_NAME && `叫它「${petName}」吧`,
+  ]
+  return pick(possible).map((one, place) => ({
     varietyId: one.breed.id,
     name: one.breed.name,
     score: one.score,
-    reason: reasonOf(one) + (place || !petName || petName.length > LONGEST_NAME ? '' : `叫它「${petName}」吧。`),
+    reason: [...reasonOf(one), ...(place ? [] : extra)]
+      .filter(Boolean)
+      .map((sentence) => `${sentence}。`)
+      .join(''),
     rank: place + 1,
   }))
 }

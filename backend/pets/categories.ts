@@ -203,6 +203,7 @@ const TEMPLATES = CATEGORIES.flatMap((category) => category.templates.map((templ
 type Maybe = Id | null | undefined
 export const categoryOf = (id: Maybe) => CATEGORIES.find((one) => sameId(one.id, id))
 export const varietyOf = (id: Maybe) => VARIETIES.find((one) => sameId(one.id, id))
+export const varietiesOf = (category: Id) => VARIETIES.filter((one) => sameId(one.catatoryId, category))
 /** The portrait of its breed: it stands for an animal or plant without a photo. */
 export const likenessOf = ({ varietyId, catatoryId }: { varietyId?: Id; catatoryId: Id }): string =>
   varietyOf(varietyId)?.imgUrl ?? categoryOf(catatoryId)!.imgUrl

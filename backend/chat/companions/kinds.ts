@@ -50,7 +50,7 @@ const KINDS: Record<number, Kind> = {
 const PLANTS: Kind[] = ['leaf', 'succulent', 'flower', 'herb', 'lotus']
 export const isPlant = (kind: Kind) => PLANTS.includes(kind)
 
-export function kindOf({ catatoryId, varietyId }: Pet): Kind {
+export function kindOf({ catatoryId, varietyId }: Pick<Pet, 'catatoryId' | 'varietyId'>): Kind {
   const kind = KINDS[catatoryId] ?? 'cat'
   const breed = varietyOf(varietyId)?.name ?? ''
   if (kind === 'lizard' && breed.includes('守宫')) return 'gecko'
@@ -59,8 +59,8 @@ export function kindOf({ catatoryId, varietyId }: Pet): Kind {
 
 /** What people call them when they give no name. */
 export const CALLED: Record<Kind, RegExp> = {
-  cat: /猫|咪/,
-  dog: /狗|汪/,
+  cat: /(?<![龙熊])猫(?!头鹰)|咪/,
+  dog: /狗|犬|汪/,
   rabbit: /兔/,
   hamster: /仓鼠|鼠/,
   bird: /鸟|鹦鹉/,
