@@ -54,14 +54,16 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
     if (localStorage.length) return
     for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
   }, stored)
-  // A person looks at a page before tapping it: whatever comes sooner the app takes for the rest of a double tap.
+  // A person looks at the page that a tap has opened: whatever comes sooner the app takes for the rest of a double tap.
   await phone.addInitScript(() => {
+    let tappedAt = -Infinity
+    addEventListener('click', () => (tappedAt = performance.now()), true)
     const open = history.pushState.bind(history)
     history.pushState = (...entry) => {
       open(...entry)
       const { style } = document.documentElement
       style.pointerEvents = 'none'
-      setTimeout(() => (style.pointerEvents = ''), 500)
+      setTimeout(() => (style.pointerEvents = ''), tappedAt + 500 - performance.now())
     }
   })
   const page = await phone.newPage()
