@@ -5,10 +5,8 @@ import { allGuides, guidesRead } from '../pets/guides'
  * name | how much room, time, money and experience it needs, from 1 to 4 | what it gives | whom or what it bothers | about it
  */
 const LINES = `
-柯基 | 3 3 3 2 | cuddle run play | allergy hair noise | 腿短，跑得却很快，什么热闹都要参加
 中华田园犬 | 3 3 2 2 | run play | allergy hair noise | 认人，忠心，身体结实，陪你走多远都行
 金毛寻回犬 | 4 4 4 2 | cuddle run play | allergy hair elders | 对谁都温柔，叼着球就能高兴一整天
-边境牧羊犬 | 4 4 3 4 | run play | allergy hair elders | 每天都要动脑子，也要跑够，不然会自己找活干
 `
 
 const words = (text: string) => text.split(' ').filter(Boolean)
