@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, look, takePhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const MAIN_TANK = '1965028713094516737'
@@ -19,7 +19,10 @@ test('a morning at the tank: the fish are fed, the fan turns faster, the water i
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto(TANK)
   const card = (name: string) => page.getByRole('region', { name })
-  const confirm = () => page.getByRole('dialog').last().getByRole('button', { name: '确定' }).tap()
+  async function confirm() {
+    await look(page)
+    await page.getByRole('dialog').last().getByRole('button', { name: '确定' }).tap()
+  }
   const told = (text: string) => page.getByText(text, { exact: true }).waitFor()
 
   await card('喂食控制').getByRole('button', { name: '增加' }).tap()

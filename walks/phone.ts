@@ -96,6 +96,9 @@ export function pick(page: Page, ...names: string[]) {
   }, files)
 }
 
+/** Before tapping what has just opened or come back to light: what comes sooner the app takes for a double tap. */
+export const look = (page: Page) => page.waitForTimeout(500)
+
 /** A button on the page in front: the one beneath may have the same, and is still there while the next slides in. */
 export const buttonInFront = (page: Page) => (name: string | RegExp) =>
   page.locator('.page:not([inert])').getByRole('button', { name, exact: true }).last()

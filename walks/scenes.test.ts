@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, look, takePhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const MAIN_TANK = '1965028713094516737'
@@ -17,14 +17,20 @@ test('the light goes on in the mornings of a working week, the fan when the wate
 
   const { page } = await takePhone({ signedInAs: '13800000001' })
   const sheet = (name: string) => page.getByRole('dialog', { name, exact: true })
-  const tap = (name: string, within = page.getByRole('dialog').last()) =>
-    within.getByRole('button', { name, exact: true }).tap()
+  async function tap(name: string, within = page.getByRole('dialog').last()) {
+    await look(page)
+    await within.getByRole('button', { name, exact: true }).tap()
+  }
   /** Fills a row of the task editor from its list. */
   async function choose(row: string, ...names: string[]) {
+    await look(page)
     await sheet('添加任务')
       .getByRole('button', { name: new RegExp(`^${row}`) })
       .tap()
-    for (const name of names) await page.getByRole('dialog').last().getByText(name, { exact: true }).tap()
+    for (const name of names) {
+      await look(page)
+      await page.getByRole('dialog').last().getByText(name, { exact: true }).tap()
+    }
   }
 
   await page.goto(TANK)
@@ -82,16 +88,19 @@ test('a scene to start from takes the user’s own device; a guest of the tank f
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto(TANK)
   const card = page.getByRole('region', { name: '智能场景' })
-  const button = (name: string | RegExp) => page.getByRole('dialog').last().getByRole('button', { name })
+  async function tap(name: string | RegExp) {
+    await look(page)
+    await page.getByRole('dialog').last().getByRole('button', { name }).tap()
+  }
   await card.getByRole('button', { name: /周末换水/ }).tap()
-  await button('保存').tap()
+  await tap('保存')
   await page.getByText('请为任务选择控制设备').waitFor()
-  await button(/周日上午换水/).tap()
-  await button(/控制设备/).tap()
-  await button('主缸管家').tap()
-  await button('保存').tap()
+  await tap(/周日上午换水/)
+  await tap(/控制设备/)
+  await tap('主缸管家')
+  await tap('保存')
   await page.getByText('周日 10:00 · 触发主缸管家 自动换水').waitFor()
-  await button('保存').tap()
+  await tap('保存')
   await card.getByRole('switch', { name: '周末换水' }).waitFor()
 
   const guest = await takePhone({ signedInAs: '13800000003' })
