@@ -57,6 +57,7 @@ test('a guest looks for fish food, signs in on the way to the cart and finds the
   // Whom an expired sign-in overtakes comes back to the order as it was.
   await page.getByPlaceholder('选填').fill('放在门口')
   await backend.control('tokens', { mobile: '13800000003', revoke: true })
+  await page.evaluate(() => [window.simulatedPhone!.hide?.(), window.simulatedPhone!.show?.()])
   await signIn(page)
   await page.waitForURL(/order\?cartIds=\d+$/)
   await page.getByText('￥438').first().waitFor()
