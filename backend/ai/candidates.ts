@@ -5,7 +5,6 @@ import { allGuides, guidesRead } from '../pets/guides'
  * name | how much room, time, money and experience it needs, from 1 to 4 | what it gives | whom or what it bothers | about it
  */
 const LINES = `
-中华田园犬 | 3 3 2 2 | run play | allergy hair noise | 认人，忠心，身体结实，陪你走多远都行
 金毛寻回犬 | 4 4 4 2 | cuddle run play | allergy hair elders | 对谁都温柔，叼着球就能高兴一整天
 `
 
