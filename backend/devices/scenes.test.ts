@@ -237,6 +237,18 @@ test('scenes are their owner’s; guests neither see nor change them', async () 
   expect((await call('action/create', task, 'POST', friend)).msg).toBe('只有设备主人可以这样做')
 })
 
+test('two phones that delete a task each leave one; each change of the tasks is one of the scene', async () => {
+  const [own] = await list()
+  const [first, last] = (await call(`getactions?sceneId=${own!.id}`)).data
+  const remove = ({ id }: { id: number }) => call(`removeactions?sceneId=${own!.id}&actionId=${id}`, {})
+  expect([await remove(first), await remove(last), await remove(first)]).toMatchObject([
+    { code: 0 },
+    { msg: '至少保留一个任务' },
+    { code: 0 },
+  ])
+  expect((await list())[0]!.updateTime).toBeGreaterThan(own!.updateTime!)
+})
+
 test('what a change leaves out stays as it was', async () => {
   const [own] = await list()
   await call('update', { id: own!.id, name: '早安' }, 'PUT')

@@ -130,14 +130,16 @@ export const scenes: Area = (backend) => {
   api.post(SCENE.BIND_ACTION, ({ user, input }) => {
     const { id, actionIds } = ownScene(user.id, input.text('sceneId'))
     const action = ownAction(user.id, input.text('actionId'))
-    all.update(id, { actionIds: [...actionIds.filter((one) => one !== action.id), action.id] })
+    all.update(id, { actionIds: [...actionIds.filter((one) => one !== action.id), action.id], updateTime: Date.now() })
     return ok(true)
   })
 
   api.post(SCENE.REMOVE_ACTION, ({ user, input }) => {
     const { id, actionIds } = ownScene(user.id, input.text('sceneId'))
     const action = ownAction(user.id, input.text('actionId'))
-    all.update(id, { actionIds: actionIds.filter((one) => one !== action.id) })
+    const others = actionIds.filter((one) => one !== action.id)
+    if (actionIds.length && !others.length) refuse(NOT_POSSIBLE, '至少保留一个任务')
+    all.update(id, { actionIds: others, updateTime: Date.now() })
     return ok(true)
   })
 

@@ -23,6 +23,8 @@ export interface SceneRecord {
   /** The one that it was made from. */
   systemSceneId?: Id | null
   spaceId?: Id | null
+  /** Of the scene or its list of tasks. */
+  updateTime?: number
 }
 
 /** One task of a scene. */

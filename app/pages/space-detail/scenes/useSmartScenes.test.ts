@@ -6,6 +6,34 @@ import { useSmartScenes } from './useSmartScenes'
 
 afterEach(() => vi.unstubAllGlobals())
 
+const host = { spaceId: () => '4', templateId: () => 12, devices: () => [] }
+
+test('a scene that another phone switches follows, and its tasks are counted again only when there are others', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const scene = { id: 7, name: '早安', enabled: 0, updateTime: 1 }
+  let tasks = [{ id: 1 }]
+  const calls = stubBackend({
+    'GET /app-api/iot/scene/list': () => ({ code: 0, data: [{ ...scene }] }),
+    'GET /app-api/iot/scene/getactions': () => ({ code: 0, data: tasks }),
+  })
+  const scope = effectScope()
+  const { sceneList } = scope.run(() => useSmartScenes(host))!
+  const counts = () => calls.filter(({ path }) => path.endsWith('getactions')).length
+  await vi.waitFor(() => expect(sceneList.value).toHaveLength(1))
+
+  scene.enabled = 1
+  vi.advanceTimersByTime(5000)
+  await vi.waitFor(() => expect(sceneList.value[0].enabled).toBe(1))
+  expect(counts()).toBe(1)
+
+  scene.updateTime = 2
+  tasks = [...tasks, { id: 2 }]
+  vi.advanceTimersByTime(5000)
+  await vi.waitFor(() => expect(sceneList.value[0].taskCount).toBe(2))
+  scope.stop()
+  vi.useRealTimers()
+})
+
 test('a scene whose switch got no answer shows what it is by now', async () => {
   const scene = { id: 7, name: '早安', enabled: 0 }
   stubBackend({
@@ -14,7 +42,6 @@ test('a scene whose switch got no answer shows what it is by now', async () => {
     'POST /app-api/iot/scene/enablescene': () => ((scene.enabled = 1), new Error()),
   })
   const scope = effectScope()
-  const host = { spaceId: () => '4', templateId: () => 12, devices: () => [] }
   const { sceneList, toggleScene } = scope.run(() => useSmartScenes(host))!
   await vi.waitFor(() => expect(sceneList.value).toHaveLength(1))
 

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { attempt } from '../../../composables/attempt'
 import { usePagedList } from '../../../composables/usePagedList'
-import { askUnbidden, useUpkeep } from '../../../composables/useUpkeep'
+import { askUnbidden, useUpkeep, useWhileShown } from '../../../composables/useUpkeep'
 import type { DeviceRecord } from '../../../data/devices/device'
 import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } from '../../../data/devices/scene'
 import { storedCopy } from '../../../services/stored-copy'
@@ -20,6 +20,9 @@ export interface SceneTile extends SceneRecord {
   taskCount: number
 }
 
+/** Another phone may switch a scene. */
+const UNTIL_NEXT_LOOK = 5000
+
 /** The scenes of a space: what its devices do by themselves, and what to start from. */
 export function useSmartScenes(host: SceneHost) {
   const ask = useAsk()
@@ -32,10 +35,21 @@ export function useSmartScenes(host: SceneHost) {
     read: (scenes) => Promise.all(scenes.map(withTaskCount)),
   })
   useUpkeep(() => list)
+  useWhileShown(UNTIL_NEXT_LOOK, () => void (list.items.value.length && !list.isLoading.value && list.refresh()))
 
+  /** By scene and last change. */
+  const counted = new Map<string, number>()
   async function withTaskCount(scene: SceneRecord): Promise<SceneTile> {
+    const key = `${scene.id} ${scene.updateTime}`
     const before = list.items.value.find(({ id }) => id === scene.id)?.taskCount
-    return { ...scene, taskCount: (await countTasks(scene)) ?? before ?? 0 }
+    const taskCount = counted.get(key) ?? (await countTasks(scene))
+    if (taskCount !== undefined) counted.set(key, taskCount)
+    return { ...scene, taskCount: taskCount ?? before ?? 0 }
+  }
+
+  function showSwitched(id: SceneRecord['id'], isOn: boolean): void {
+    list.change(id, { enabled: isOn ? 1 : 0 })
+    showToast({ type: 'switch', switchState: isOn, duration: 1500 })
   }
 
   /** True when the scene is as the user wants it. */
@@ -45,9 +59,21 @@ export function useSmartScenes(host: SceneHost) {
       void askUnbidden(list.refresh)
       return false
     }
-    list.change(id, { enabled: isOn ? 1 : 0 })
-    showToast({ type: 'switch', switchState: isOn, duration: 1500 })
+    showSwitched(id, isOn)
     return true
+  }
+
+  /** A new scene does nothing until it is switched on. */
+  async function offerToSwitchOn({ id, name }: Pick<SceneRecord, 'id' | 'name'>): Promise<void> {
+    const isOn = await ask({
+      title: '场景还没有开启',
+      content: `“${name}”已保存，开启后才会运行。`,
+      confirmText: '立即开启',
+      cancelText: '以后再说',
+      deed: () => enableScene(id, true),
+      failed: '操作失败',
+    })
+    if (isOn) showSwitched(id, true)
   }
 
   async function deleteSmartScene({ id }: SceneTile): Promise<void> {
@@ -72,6 +98,7 @@ export function useSmartScenes(host: SceneHost) {
     isEditingScene,
     refresh: list.refresh,
     toggleScene,
+    offerToSwitchOn,
     deleteSmartScene,
   }
 }
