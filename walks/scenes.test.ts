@@ -66,8 +66,7 @@ test('the light goes on in the mornings of a working week, the fan when the wate
   await tap('保存', sheet('添加任务'))
   await page.getByText('当主缸管家水温大于28℃时，让主缸管家开启风扇').waitFor()
   await tap('保存', sheet('自定义场景'))
-  const tile = card.getByRole('switch', { name: '上班日' })
-  await tile.tap()
+  await tap('立即开启')
   await page.getByText('已打开').waitFor()
 
   await backend.control('clock', { at: '2027-01-03T07:30:00' })
@@ -77,14 +76,14 @@ test('the light goes on in the mornings of a working week, the fan when the wate
   await backend.control('device', { id: MAIN_TANK, properties: { temp: 29 } })
   expect(await is('fan_on')).toBe(true)
 
-  await tile.tap()
+  await card.getByRole('switch', { name: '上班日' }).tap()
   await page.getByText('已关闭').waitFor()
   await backend.control('device', { id: MAIN_TANK, properties: { light_on: false } })
   await backend.control('clock', { at: '2027-01-05T07:30:00' })
   expect(await is('light_on')).toBe(false)
 })
 
-test('a scene to start from takes the user’s own device; a guest of the tank finds no scenes', async () => {
+test('a scene to start from takes the device that it can only be, and asks once where there are several', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto(TANK)
   const card = page.getByRole('region', { name: '智能场景' })
@@ -92,19 +91,25 @@ test('a scene to start from takes the user’s own device; a guest of the tank f
     await look(page)
     await page.getByRole('dialog').last().getByRole('button', { name }).tap()
   }
-  await card.getByRole('button', { name: /周末换水/ }).tap()
+  await card.getByRole('button', { name: /昼夜灯光/ }).tap()
+  await page.getByText('每天 07:00 · 触发水草补光灯 日出模式').waitFor()
   await tap('保存')
-  await page.getByText('请为任务选择控制设备').waitFor()
-  await tap(/周日上午换水/)
-  await tap(/控制设备/)
+  await tap('以后再说')
+  expect(await card.getByRole('switch', { name: '昼夜灯光' }).getAttribute('aria-checked')).toBe('false')
+
+  await card.getByRole('button', { name: /水温守护/ }).tap()
+  await tap('保存')
+  await page.getByText('请为任务选择监测设备').waitFor()
+  await tap(/水热了就吹风/)
+  await tap(/监测设备/)
   await tap('主缸管家')
   await tap('保存')
-  await page.getByText('周日 10:00 · 触发主缸管家 自动换水').waitFor()
-  await tap('保存')
-  await card.getByRole('switch', { name: '周末换水' }).waitFor()
+  await page.getByText('当主缸管家水温小于22℃时，让主缸管家开启加热棒').waitFor()
+})
 
-  const guest = await takePhone({ signedInAs: '13800000003' })
-  await guest.page.goto(TANK)
-  await guest.page.getByRole('region', { name: '灯光控制' }).waitFor()
-  expect(await guest.page.getByRole('region', { name: '智能场景' }).count()).toBe(0)
+test('a guest of the tank finds no scenes', async () => {
+  const { page } = await takePhone({ signedInAs: '13800000003' })
+  await page.goto(TANK)
+  await page.getByRole('region', { name: '灯光控制' }).waitFor()
+  expect(await page.getByRole('region', { name: '智能场景' }).count()).toBe(0)
 })

@@ -79,11 +79,11 @@ const SUN: Task[] = [
 ]
 
 export const SYSTEM_SCENES = [
-  systemScene(1, AQUARIUM_KEEPER, '水温守护', 'ri:temp-hot-line', '#f97316', [
+  systemScene(1, AQUARIUM_KEEPER, '水温守护', 'ri:shield-line', '#f97316', [
     { name: '水热了就吹风', term: ['temp', 'gt', 28], message: write('fan_on', true) },
     { name: '水凉了就加热', term: ['temp', 'lt', 22], message: write('heater_on', true) },
   ]),
-  systemScene(2, AQUARIUM_KEEPER, '周末换水', 'ri:drop-line', '#06b6d4', [
+  systemScene(2, AQUARIUM_KEEPER, '周末换水', 'ri:water-flash-line', '#06b6d4', [
     { name: '周日上午换水', cron: '0 00 10 ? * 7', message: call('start_water_change') },
   ]),
   systemScene(3, HABITAT_LIGHT, '昼夜灯光', 'ri:contrast-2-line', '#f59e0b', SUN),

@@ -1,3 +1,4 @@
+import type { DeviceRecord } from './device'
 import type { SceneRule } from './scene-rule'
 
 /** A task of a smart scene: what sets it off, and what one device then does. */
@@ -77,3 +78,22 @@ export const isEmpty = (value: unknown) => value === '' || value === null || val
 /** Templates name devices so that the user has to choose. */
 export const isPlaceholder = ({ device, deviceName }: TaskDevice) => /\{device/.test(device + deviceName)
 
+export const sideOf = ({ id, name, productName, productId }: DeviceRecord): TaskDevice => ({
+  device: String(id),
+  deviceName: name || productName,
+  productId: String(productId ?? ''),
+})
+
+/**
+ * Puts devices where templates leave them open: the one that the user has chosen for such a place already, else the only
+ * one of the space that it can be.
+ */
+export function fillPlaces(tasks: readonly SceneTaskRecord[], devices: readonly DeviceRecord[]): void {
+  const sides = tasks.flatMap(({ condition, action }): TaskDevice[] => [condition, action])
+  for (const side of sides.filter(isPlaceholder)) {
+    const isSuitable = (one: TaskDevice) => one.productId === side.productId && !isPlaceholder(one)
+    const suitable = devices.map(sideOf).filter(isSuitable)
+    const { device, deviceName } = sides.find(isSuitable) ?? (suitable.length === 1 ? suitable[0] : side)
+    Object.assign(side, { device, deviceName })
+  }
+}

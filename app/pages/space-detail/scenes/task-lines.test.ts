@@ -62,7 +62,7 @@ test.each<[SceneTaskRecord, string]>([
   [taskWith(WHEN, { param: 'mode', operator: 'eq', value: 0 }), '当主缸管家模式为强时，让主缸管家开启照明'],
   [taskWith(WHEN, { param: '', triggerMode: 'offline' }), '当主缸管家离线时，让主缸管家开启照明'],
   [taskWith({}, {}, { device: '2', deviceName: '旧灯' }), '每天 07:30 · 触发旧灯（已移除） 开启照明'],
-  [taskWith({}, {}, { device: '{deviceId}' }), '每天 07:30 · 触发{请指定设备} 开启照明'],
+  [taskWith({}, {}, { device: '{deviceId}' }), '每天 07:30 · 触发待选设备 开启照明'],
   [taskWith({ triggerType: 'manual' }), '未配置'],
 ])('a task in words: %#', (task, words) => expect(getTaskDesc(task, DEVICES, modelOf)).toBe(words))
 

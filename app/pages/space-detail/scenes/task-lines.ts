@@ -16,10 +16,9 @@ const OPERATORS = { gt: '大于', gte: '大于等于', lt: '小于', lte: '小�
 export const repeatText = (repeat: readonly number[]): string =>
   repeat.length % 7 ? repeat.map((day) => `周${DAYS[day]}`).join('、') : '每天'
 
-/** What the user knows a device by, or why there is none. */
+/** What the user knows a device by, or why there is none; empty while it is still to be chosen. */
 export function nameOfDevice(side: TaskDevice, devices: readonly DeviceRecord[]): string {
-  if (!side.device) return ''
-  if (isPlaceholder(side)) return '{请指定设备}'
+  if (!side.device || isPlaceholder(side)) return ''
   const known = devices.find((one) => String(one.id) === side.device)
   if (known) return known.name || known.productName
   return side.deviceName ? `${side.deviceName}（已移除）` : '空间暂无设备'
@@ -46,13 +45,14 @@ function conditionText(condition: TaskCondition, modelOf: ModelOf): string {
 /** "每天 12:00 · 触发主缸管家 设置亮度为40", or "当主缸管家水温大于28℃时，让主缸管家开启风扇". */
 export function getTaskDesc(task: SceneTaskRecord, devices: readonly DeviceRecord[], modelOf: ModelOf): string {
   const { triggerType, triggerTime, repeat, condition, action } = task
-  const controlled = nameOfDevice(action, devices)
+  const nameOf = (side: TaskDevice) => nameOfDevice(side, devices) || (side.device && '待选设备')
+  const controlled = nameOf(action)
   const label = labelOfAction(action, modelOf(action.productId))
   if (triggerType === 'time') {
     const days = repeatText([...repeat].sort())
     return `${days} ${triggerTime} · 触发${label ? `${controlled || '指定设备'} ${label}` : '未设置操作'}`
   }
   if (triggerType !== 'condition') return '未配置'
-  const reason = nameOfDevice(condition, devices) + conditionText(condition, modelOf)
+  const reason = nameOf(condition) + conditionText(condition, modelOf)
   return `当${reason}时，${controlled ? `让${controlled}${label || '执行操作'}` : '无操作'}`
 }

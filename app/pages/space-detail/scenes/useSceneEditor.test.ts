@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
+import type { DeviceRecord } from '../../../data/devices/device'
 import type { SceneRecord } from '../../../data/devices/scene'
 import { newTask, type SceneTaskRecord } from '../../../data/devices/scene-task'
 import { overlays, questions } from '../../../shell/overlays'
@@ -18,19 +19,15 @@ const task = (id: number, name: string) => ({
   },
 })
 
-function open(scene: SceneRecord | null, answers: Record<string, unknown>) {
+function open(scene: SceneRecord | null, answers: Record<string, unknown>, devices: DeviceRecord[] = []) {
   const calls = stubBackend({ 'POST /app-api/system/user-track/send': { code: 0 }, ...answers })
   const whenDone = vi.fn()
-  const editor = effectScope().run(() =>
-    useSceneEditor({
-      scene,
-      host: { spaceId: () => '4', templateId: () => 12, devices: () => [] },
-      whenStored: async () => {},
-      whenDone,
-    }),
-  )!
+  const offerToSwitchOn = vi.fn()
+  const host = { spaceId: () => '4', templateId: () => 12, devices: () => devices }
+  const scenes = { host, refresh: async () => true, offerToSwitchOn }
+  const editor = effectScope().run(() => useSceneEditor({ scene, scenes, whenDone }))!
   const sent = (path: string) => calls.filter((call) => call.path === SCENE + path)
-  return { editor, whenDone, sent, save: () => editor.submit(new Event('click')) }
+  return { editor, whenDone, offerToSwitchOn, sent, save: () => editor.submit(new Event('click')) }
 }
 
 test('a task that was refused waits in the editor; the next try makes neither the scene nor the others twice', async () => {
@@ -83,17 +80,18 @@ const MORNING: SceneRecord = {
   systemSceneId: 3,
 }
 
-/** The editor of a scene with one task, and the scene as it is on the backend, where other phones change it. */
+/** The editor of a scene with one task, and both as they are on the backend, where other phones change them. */
 async function openMorning(answers: Record<string, unknown> = {}) {
   const now = { ...MORNING }
+  const tasks = [task(1, '一')]
   const opened = open(MORNING, {
     [`GET ${SCENE}/get`]: () => ({ code: 0, data: now }),
-    [`GET ${SCENE}/getactions`]: { code: 0, data: [task(1, '一')] },
+    [`GET ${SCENE}/getactions`]: () => ({ code: 0, data: tasks }),
     [`PUT ${SCENE}/update`]: { code: 0 },
     ...answers,
   })
   await vi.waitFor(() => expect(opened.editor.values.tasks).toHaveLength(1))
-  return { ...opened, now }
+  return { ...opened, now, tasks }
 }
 
 test('renaming a scene touches none of its tasks and keeps what the editor does not show', async () => {
@@ -114,16 +112,48 @@ test('what another phone has changed of a scene meanwhile stays', async () => {
 })
 
 test('what another phone has changed of a task meanwhile stays', async () => {
-  const { config } = task(1, '一')
-  const later = { ...config, trigger: { type: 'timer', timer: { cron: '0 30 9 * * ?' } } }
-  const { editor, sent } = await openMorning({
-    [`GET ${SCENE}/action/get`]: { code: 0, data: { id: 1, actionName: '二', sceneRule: later } },
-    [`PUT ${SCENE}/action/update`]: { code: 0 },
-  })
-  const action = { ...editor.values.tasks[0].action, deviceName: '大灯', actionType: 'function', functionId: 'sunrise' }
-  expect(await editor.takeTask({ ...editor.values.tasks[0], action } as SceneTaskRecord, 0)).toBe(true)
-  expect(sent('/action/update')[0].body).toMatchObject({ actionName: '二', sceneRule: { trigger: later.trigger } })
+  const { editor, tasks, sent } = await openMorning({ [`PUT ${SCENE}/action/update`]: { code: 0 } })
+  const [given] = editor.values.tasks
+  const later = task(1, '二')
+  later.config.trigger.timer.cron = '0 30 9 * * ?'
+  tasks.splice(0, 1, later)
+  const action = { ...given.action, deviceName: '大灯', actionType: 'function', functionId: 'sunrise' } as const
+  expect(await editor.takeTask({ ...given, action }, given)).toBe(true)
+  const { trigger } = later.config
+  expect(sent('/action/update')[0].body).toMatchObject({ actionName: '二', sceneRule: { trigger } })
   expect(editor.values.tasks[0]).toMatchObject({ name: '二', triggerTime: '09:30', action: { functionId: 'sunrise' } })
+})
+
+test('a task that another phone has deleted is not said to be saved, and is there again after the next try', async () => {
+  const { editor, tasks, sent } = await openMorning({
+    [`POST ${SCENE}/action/create`]: { code: 0, data: 100 },
+    [`POST ${SCENE}/bindactions`]: { code: 0 },
+  })
+  const [given] = editor.values.tasks
+  tasks.splice(0, 1, task(2, '二'))
+  const changed = { ...given, name: '新名字' }
+  expect(await editor.takeTask(changed, given)).toBe(false)
+  expect(overlays.toast?.title).toContain('已被删除')
+  expect(editor.values.tasks.map(({ name }) => name)).toEqual(['二'])
+
+  expect(await editor.takeTask(changed, given)).toBe(true)
+  expect(sent('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '7', actionId: '100' }])
+  expect(editor.values.tasks.map(({ name }) => name)).toEqual(['二', '新名字'])
+})
+
+type Editor = ReturnType<typeof useSceneEditor>
+test.each<[deed: string, (editor: Editor) => Promise<unknown>]>([
+  ['a changed task', (editor) => editor.takeTask({ ...editor.values.tasks[0] }, editor.values.tasks[0])],
+  ['a new task', (editor) => editor.takeTask(newTask(), null)],
+  ['the end of a task', (editor) => editor.deleteTask(editor.values.tasks[0])],
+  ['the scene itself', (editor) => editor.submit(new Event('click'))],
+])('a scene that another phone has deleted leaves nothing to edit: %s', async (_, deed) => {
+  const answer = { code: 0, msg: '', data: MORNING }
+  const { editor, whenDone } = await openMorning({ [`GET ${SCENE}/get`]: () => answer })
+  Object.assign(answer, { code: 404, msg: '场景不存在或已被删除' })
+  await deed(editor)
+  expect(overlays.toast?.title).toBe('场景不存在或已被删除')
+  expect(whenDone).toHaveBeenCalledOnce()
 })
 
 test('a task whose answers got lost is neither made nor bound twice', async () => {
@@ -136,15 +166,14 @@ test('a task whose answers got lost is neither made nor bound twice', async () =
       return new Error()
     },
     [`GET ${SCENE}/action/page`]: () => ({ code: 0, data: { list: made, total: made.length } }),
-    [`GET ${SCENE}/action/get`]: () => ({ code: 0, data: made[0] }),
     [`PUT ${SCENE}/action/update`]: { code: 0 },
     [`POST ${SCENE}/bindactions`]: () => (isBound ? { code: 0 } : new Error()),
   })
   const feeding: SceneTaskRecord = { ...newTask(), name: '加餐' }
-  expect(await editor.takeTask(feeding, -1)).toBe(false)
-  expect(await editor.takeTask(feeding, -1)).toBe(false)
+  expect(await editor.takeTask(feeding, null)).toBe(false)
+  expect(await editor.takeTask(feeding, null)).toBe(false)
   isBound = true
-  expect(await editor.takeTask(feeding, -1)).toBe(true)
+  expect(await editor.takeTask(feeding, null)).toBe(true)
   expect(made).toHaveLength(1)
   expect(sent('/bindactions').map(({ query }) => query.actionId)).toEqual(['100', '100'])
   expect(editor.values.tasks.map(({ id }) => id)).toEqual([1, 100])
@@ -180,7 +209,7 @@ test('the last task stays, also when another phone has taken the others', async 
   })
   await vi.waitFor(() => expect(editor.values.tasks).toHaveLength(2))
   tasks = [task(2, '二')]
-  await editor.deleteTask(1)
+  await editor.deleteTask(editor.values.tasks[1])
   expect(overlays.toast?.title).toBe('至少保留一个任务')
   expect(editor.values.tasks.map(({ id }) => id)).toEqual([2])
   expect(sent('/removeactions')).toEqual([])

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { reasonOf } from '../../../composables/attempt'
 import { useForm } from '../../../composables/useForm'
 import { LEAVE_QUESTION } from '../../../composables/useLeaveQuestion'
 import {
@@ -6,37 +7,40 @@ import {
   createScene,
   createSceneAction,
   getScene,
-  getSceneAction,
   removeSceneAction,
   updateScene,
   updateSceneAction,
   type SceneRecord,
 } from '../../../data/devices/scene'
 import { convertConfigToTask, convertTaskToSceneRule } from '../../../data/devices/scene-rule'
-import { isPlaceholder, type SceneTaskRecord } from '../../../data/devices/scene-task'
+import { fillPlaces, isPlaceholder, type SceneTaskRecord } from '../../../data/devices/scene-task'
 import { cachedThingModel } from '../../../data/devices/thing-model'
-import { isGone, messageOf, succeeded, type ApiResponse } from '../../../services/reply'
+import { oneAtATime } from '../../../services/one-at-a-time'
+import { isGone, succeeded, type ApiResponse } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
-import { hideToast, showToast, useAsk } from '../../../shell/overlays'
+import { showLoading, showToast, useAsk } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
 import { loadTasks } from './load-tasks'
-import type { SceneHost } from './useSmartScenes'
-
-const work = () => showToast({ type: 'loading', centered: true })
+import type { SmartScenes } from './useSmartScenes'
 
 /** The data of a reply that agrees. Anything else fails with the reason, or with `failed` when there is none. */
 async function agreed<Data>(call: Promise<ApiResponse<Data>>, failed: string): Promise<Data> {
   const reply = await call.catch((failure: unknown) => failure as ApiResponse<Data>)
   if (succeeded(reply)) return reply.data as Data
-  throw new Error(messageOf(reply, failed), { cause: reply })
+  throw new Error(reasonOf(reply, failed), { cause: reply })
+}
+
+/** Says why something was not done. */
+function tell(failure: unknown): false {
+  showToast({ title: (failure as Error).message })
+  return false
 }
 
 interface Needs {
   /** Null for a new one. */
   scene: SceneRecord | null
-  host: SceneHost
-  /** Something has reached the backend. */
-  whenStored: () => Promise<unknown>
+  scenes: Pick<SmartScenes, 'host' | 'refresh' | 'offerToSwitchOn'>
+  /** There is nothing left to edit. */
   whenDone: () => void
 }
 
@@ -44,23 +48,34 @@ interface Needs {
  * One scene while the user puts it together. Tasks of a scene that exists are stored at once, those of a new one with
  * the scene. A system scene is where a new one starts from.
  */
-export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
+export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
   const ask = useAsk()
+  const { host, refresh } = scenes
   const isTemplate = !!scene?.isSystem
-  /** Null until the scene exists. */
-  let sceneId = isTemplate ? null : (scene?.id ?? null)
+  const isOwn = !!scene && !isTemplate
   const headingOf = (one: SceneRecord | null) => ({ name: one?.name ?? '', icon: one?.icon || 'ri:magic-line' })
   const heading = headingOf(scene)
   const form = useForm({
-    start: { ...heading, tasks: [] as SceneTaskRecord[] },
-    draft: sceneId === null ? `scene_${host.spaceId()}_${scene?.id ?? 'new'}` : undefined,
+    /** The id is null until the scene exists. The draft keeps it: the app may end before all tasks are stored. */
+    start: { id: isOwn ? scene.id : null, ...heading, tasks: [] as SceneTaskRecord[] },
+    draft: isOwn ? undefined : `scene_${host.spaceId()}_${scene?.id ?? 'new'}`,
     send: save,
   })
   const { values } = form
 
+  function close(): void {
+    form.discard()
+    void refresh()
+    whenDone()
+  }
+
   /** Another phone may have changed the scene since: what this user has not touched follows. */
   async function readAgain(id: SceneRecord['id']): Promise<SceneRecord> {
-    const present = await agreed(getScene(id), '获取场景详情失败')
+    const present = await agreed(getScene(id), '获取场景详情失败').catch((failure: Error) => {
+      // Another phone has deleted it.
+      if (isGone(failure.cause)) close()
+      throw failure
+    })
     const now = headingOf(present)
     for (const field of ['name', 'icon'] as const) {
       if (values[field] === heading[field]) values[field] = now[field]
@@ -76,16 +91,20 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
   /** The scene with its tasks as they came. */
   let untouched = ''
 
+  /** A system scene does not say for which devices of the space it is. */
+  const chooseDevices = () => void (values.id === null && fillPlaces(values.tasks, host.devices()))
+
   /** The tasks as they are now, with those that this user has added meanwhile. */
   async function readTasks(): Promise<SceneTaskRecord[]> {
     const known = values.tasks.filter(({ isUnbound }) => !isUnbound).map(({ id }) => id)
-    const source = sceneId === null ? scene! : { id: sceneId }
+    const { id: sceneId } = values
     const [tasks] = await Promise.all([
-      agreed(loadTasks(source), '加载任务失败'),
+      agreed(loadTasks(sceneId === null ? scene! : { id: sceneId }), '加载任务失败'),
       sceneId === null ? undefined : readAgain(sceneId),
     ])
     const ids = [...known, ...tasks.map(({ id }) => id)]
     values.tasks = [...tasks, ...values.tasks.filter(({ id }) => id === null || !ids.includes(id))]
+    chooseDevices()
     return tasks
   }
 
@@ -93,80 +112,86 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
     loading.value = 'running'
     try {
       tasksBefore = await readTasks()
-      untouched = JSON.stringify({ ...heading, tasks: tasksBefore })
+      untouched = JSON.stringify({ id: values.id, ...heading, tasks: tasksBefore })
       loading.value = ''
     } catch (failure) {
       log('warn', 'space-detail/scenes', '加载场景任务失败:', scene!.id, failure)
       loading.value = 'failed'
-      if (!isGone((failure as Error).cause)) return
-      showToast({ title: messageOf(failure, '操作失败') })
-      void whenStored()
-      whenDone()
+      if (isGone((failure as Error).cause)) tell(failure)
     }
   }
   // A draft has its tasks with it.
   if (scene && !values.tasks.length) void load()
+  else chooseDevices()
 
   /** The task, with what this user has left alone as another phone may have made it since. */
-  async function brought(task: SceneTaskRecord): Promise<SceneTaskRecord> {
+  async function brought(task: SceneTaskRecord, before: SceneTaskRecord | null): Promise<SceneTaskRecord> {
+    const tasks = await readTasks()
+    if (task.id === null || task.isUnbound) return task
+    const now = tasks.find(({ id }) => id === task.id)
+    if (!now) {
+      // What is stored for it now would never run.
+      task.id = null
+      throw new Error('这个任务已被删除，再点一次保存会重新添加')
+    }
     const { name, stored } = task
-    const { actionName, config, sceneRule } = await agreed(getSceneAction(task.id!), '更新任务失败')
-    const now = convertConfigToTask(config ?? sceneRule, task, cachedThingModel)
-    const isRenamed = values.tasks.find(({ id }) => id === task.id)?.name !== name
     return {
       ...task,
-      name: isRenamed ? name : actionName || name,
+      name: name === before?.name ? now.name : name,
       stored: stored && { ...stored, rule: now.stored?.rule ?? stored.rule },
     }
   }
 
   /** Stores a task. When that fails halfway, the task knows it, and the next try does the rest. */
   async function store(task: SceneTaskRecord): Promise<SceneTaskRecord> {
-    const wanted = task.id === null ? task : await brought(task)
-    const sceneRule = convertTaskToSceneRule(wanted, { id: sceneId, name: values.name }, cachedThingModel)
-    const action = { actionName: wanted.name, description: sceneRule.description ?? '', sceneRule }
+    const { id: sceneId, name: sceneName } = values
+    const { name, description } = task
+    const sceneRule = convertTaskToSceneRule(task, { id: sceneId, name: sceneName }, cachedThingModel)
+    const action = { actionName: name, description: sceneRule.description ?? '', sceneRule }
     if (task.id === null) {
       const bound = values.tasks.flatMap(({ id }) => id ?? [])
       task.id = await agreed(createSceneAction(action, bound), '创建任务失败')
       task.isUnbound = true
     } else await agreed(updateSceneAction({ ...action, id: task.id }), '更新任务失败')
     if (task.isUnbound) await agreed(bindSceneAction(sceneId!, task.id), '绑定失败')
-    const { name, description } = wanted
     return convertConfigToTask(sceneRule, { id: task.id, name, description }, cachedThingModel)
   }
 
-  /** Takes a task from its editor, in place of the one at `index` or as a new one. True once it is safe. */
-  async function takeTask(task: SceneTaskRecord, index: number): Promise<boolean> {
+  /** Takes a task from its editor, in place of what it was before or as a new one. True once it is safe. */
+  async function takeTask(task: SceneTaskRecord, before: SceneTaskRecord | null): Promise<boolean> {
     let taken = task
-    if (sceneId !== null) {
-      work()
+    if (values.id !== null) {
+      const endLoading = showLoading('保存中...')
       try {
-        taken = await store(task)
+        taken = await store(await brought(task, before))
       } catch (failure) {
-        showToast({ title: messageOf(failure, '操作失败') })
-        return false
+        return tell(failure)
+      } finally {
+        endLoading()
       }
-      void whenStored()
+      void refresh()
     }
-    values.tasks.splice(index < 0 ? values.tasks.length : index, 1, taken)
+    const place = values.tasks.findIndex((one) => one === before || (one.id !== null && one.id === taken.id))
+    values.tasks.splice(place < 0 ? values.tasks.length : place, 1, taken)
+    chooseDevices()
     showToast({ title: '保存成功', icon: 'success' })
     return true
   }
 
-  async function deleteTask(index: number): Promise<void> {
-    const task = values.tasks[index]
+  const { run: deleteTask } = oneAtATime(async (task: SceneTaskRecord): Promise<void> => {
     const { id, name } = task
-    const own = sceneId
-    if (isTemplate && own === null) return showToast({ title: '该场景为预设场景，请保存后删除' })
-    if (id !== null && own !== null) {
-      work()
+    const { id: sceneId } = values
+    if (isTemplate && sceneId === null) return showToast({ title: '该场景为预设场景，请保存后删除' })
+    if (id !== null && sceneId !== null) {
+      const endLoading = showLoading('加载中...')
       try {
         // Another phone may have taken the others away.
         await readTasks()
       } catch (failure) {
-        return showToast({ title: messageOf(failure, '操作失败') })
+        return void tell(failure)
+      } finally {
+        endLoading()
       }
-      hideToast()
       const isLast = values.tasks.every((one) => one.id === null || one.isUnbound || one.id === id)
       if (isLast) return showToast({ title: '至少保留一个任务' })
       const isDeleted = await ask({
@@ -174,15 +199,15 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
         content: `确定要删除任务"${name}"吗？`,
         confirmText: '删除',
         theme: 'error',
-        deed: () => removeSceneAction(own, id),
+        deed: () => removeSceneAction(sceneId, id),
         failed: '删除失败',
       })
       if (!isDeleted) return
       showToast({ title: '移除成功', icon: 'success' })
-      void whenStored()
+      void refresh()
     }
     values.tasks = values.tasks.filter((one) => (id === null ? one !== task : one.id !== id))
-  }
+  })
 
   // ---- The scene ----
 
@@ -190,9 +215,9 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
   function whatIsMissing(): string {
     if (!values.name.trim()) return '请输入场景名称'
     // Tasks that an existing scene has, but that have not come, are safe.
-    if (!values.tasks.length && (sceneId === null || !loading.value)) return '请至少添加一个任务'
+    if (!values.tasks.length && (values.id === null || !loading.value)) return '请至少添加一个任务'
     const isMissing = (side: SceneTaskRecord['action' | 'condition']) => !side.device || isPlaceholder(side)
-    for (const { triggerType, condition, action } of sceneId === null ? values.tasks : []) {
+    for (const { triggerType, condition, action } of values.id === null ? values.tasks : []) {
       if (triggerType === 'condition' && isMissing(condition)) return '请为任务选择监测设备'
       if (isMissing(action)) return '请为任务选择控制设备'
     }
@@ -205,13 +230,15 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       ({ name, description }, i) => name !== tasksBefore[i].name || description !== tasksBefore[i].description,
     )
 
+  const isWaiting = ({ id, isUnbound }: SceneTaskRecord) => id === null || !!isUnbound
+
   /** Stores what has no id yet, one after the other. True when nothing is left. */
   async function storeNewTasks(): Promise<boolean> {
-    const waiting = values.tasks.filter(({ id, isUnbound }) => id === null || isUnbound)
+    const waiting = values.tasks.filter(isWaiting)
     if (!waiting.length) return true
     let created = 0
     let reason = ''
-    showToast({ title: `正在创建 ${waiting.length} 个任务...`, type: 'loading', centered: true })
+    const endLoading = showLoading(`正在创建 ${waiting.length} 个任务...`)
     for (const task of waiting) {
       try {
         const stored = await store(task)
@@ -221,6 +248,7 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
         reason = (failure as Error).message
       }
     }
+    endLoading()
     const failed = waiting.length - created
     if (!failed) showToast({ title: `成功创建 ${created} 个任务`, icon: 'success' })
     else {
@@ -237,29 +265,28 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       showToast({ title: missing })
       return false
     }
-    const isNew = sceneId === null
+    const isNew = values.id === null
     const spaceId = host.spaceId() || undefined
     let isOn = false
-    work()
+    const endLoading = showLoading('保存中...')
     try {
-      const now = sceneId === null ? null : await readAgain(sceneId)
+      const now = values.id === null ? null : await readAgain(values.id)
       isOn = now?.enabled === 1
       const changes = {
         name: values.name.trim(),
         remark: (now ?? scene)?.remark ?? '',
         icon: values.icon,
         enabled: isOn ? 1 : 0,
-        systemSceneId: (isTemplate ? scene?.id : now?.systemSceneId) ?? undefined,
+        systemSceneId: (isTemplate ? scene.id : now?.systemSceneId) ?? undefined,
         spaceId,
       } as const
-      if (sceneId === null) sceneId = await agreed(createScene(changes), '保存失败')
-      else await agreed(updateScene({ ...changes, id: sceneId }), '保存失败')
+      if (values.id === null) values.id = await agreed(createScene(changes), '保存失败')
+      else await agreed(updateScene({ ...changes, id: values.id }), '保存失败')
     } catch (failure) {
-      showToast({ title: messageOf(failure, '操作失败') })
-      return false
+      return tell(failure)
+    } finally {
+      endLoading()
     }
-    // From here on the scene itself keeps what the user has made.
-    form.discard()
     Object.assign(heading, { name: values.name, icon: values.icon })
     showToast({ title: isNew ? '创建成功' : '更新成功', icon: 'success' })
     if (isOn && hasSceneTaskChanges()) {
@@ -267,10 +294,13 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
       showToast({ title, type: 'warning', centered: true, duration: 3000 })
     }
     const isWhole = await storeNewTasks()
-    await whenStored()
-    trackEventAsync('保存预设场景', { spaceId, spaceType: host.templateId(), sceneId, sceneName: values.name.trim() })
-    if (isWhole) whenDone()
-    return isWhole
+    await refresh()
+    const { id, name } = values
+    trackEventAsync('保存预设场景', { spaceId, spaceType: host.templateId(), sceneId: id, sceneName: name.trim() })
+    if (!isWhole) return false
+    whenDone()
+    if (!isOwn && !isOn) void scenes.offerToSwitchOn({ id, name })
+    return true
   }
 
   /**
@@ -278,10 +308,15 @@ export function useSceneEditor({ scene, host, whenStored, whenDone }: Needs) {
    * no draft is asked for. True when the user may go.
    */
   async function leave(): Promise<boolean> {
-    if (JSON.stringify(values) === untouched) form.discard()
-    const { name, icon, tasks } = values
-    const isChanged = name !== heading.name || icon !== heading.icon || tasks.some(({ id }) => id === null)
-    return sceneId === null || !isChanged || ask(LEAVE_QUESTION)
+    const { id, name, icon, tasks } = values
+    if (id === null) {
+      if (JSON.stringify(values) === untouched) form.discard()
+      return true
+    }
+    const isChanged = name !== heading.name || icon !== heading.icon || tasks.some(isWaiting)
+    const mayGo = !isChanged || (await ask(LEAVE_QUESTION))
+    if (mayGo) form.discard()
+    return mayGo
   }
 
   return { ...form, loading, leave, load, takeTask, deleteTask }

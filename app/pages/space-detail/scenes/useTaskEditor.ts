@@ -12,6 +12,7 @@ import {
   isPlaceholder,
   newTask,
   NOTHING_WATCHED,
+  sideOf,
   type SceneTaskRecord,
   type TaskAction,
   type TaskDevice,
@@ -21,7 +22,7 @@ import { formatHourMinute } from '../../../data/general/time-labels'
 import { hideToast, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
 import { whatIsMissing } from './missing'
-import { sideOf, useTaskPickers } from './useTaskPickers'
+import { useTaskPickers } from './useTaskPickers'
 
 const copyOf = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 

@@ -11,8 +11,10 @@ import {
   type ActionOption,
 } from '../../../data/devices/scene-catalogue'
 import {
+  fillPlaces,
   NOTHING_DONE,
   NOTHING_WATCHED,
+  sideOf,
   type SceneTaskRecord,
   type TaskAction,
   type TaskCondition,
@@ -45,12 +47,6 @@ export const TRIGGER_MODES = [
   { value: 'online', name: '设备上线' },
   { value: 'offline', name: '设备离线' },
 ] as const
-
-export const sideOf = ({ id, name, productName, productId }: DeviceRecord): TaskDevice => ({
-  device: String(id),
-  deviceName: name || productName,
-  productId: String(productId ?? ''),
-})
 
 /** A light's six favourites; some lights add the white as a last byte, which shows where there is any red. */
 function favouriteColours(value: unknown): string[] | null {
@@ -112,6 +108,7 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
       (one) => {
         if (one.side.productId !== side.productId) whenOtherProduct()
         Object.assign(side, one.side)
+        fillPlaces([task], devices)
       },
       { empty: '空间暂无可选设备' },
     )
