@@ -87,8 +87,10 @@ test('whoever writes too much for the disk hears so', async () => {
   const store = open.mock.contexts[0] as Store
   const { accessToken: token } = await full.signIn('13800000001')
   store['database'].exec('PRAGMA max_page_count = 1')
-  const pet = { name: '年糕', catatoryId: 5, feature: '长'.repeat(80_000) }
-  expect((await full.call('/app-api/pet/pet/create', { token, body: pet })).msg).toBe('服务器空间已满，内容没有保存')
+  const article = { title: '年糕', content: '长'.repeat(80_000), media: '', type: 2, categoryPath: 501 }
+  expect((await full.call('/app-api/community/post/add', { token, body: article })).msg).toBe(
+    '服务器空间已满，内容没有保存',
+  )
   await full.stop()
 })
 
@@ -187,7 +189,7 @@ test('nobody fills the memory, whichever record has room for long texts, nor pus
   const long = '长'.repeat(80_000)
   for (let count = 0; count < 220; count++) await create(stranger, long)
   expect((await create(stranger, '')).msg).toBe('今天的操作太多了，请明天再来')
-  expect((await create(owner, long)).code).toBe(0)
+  expect((await create(owner, '')).code).toBe(0)
 
   const askForCode = (mobile: number) =>
     backend.call('/app-api/member/auth/send-sms-code', { body: { mobile: String(mobile), scene: 1 } })

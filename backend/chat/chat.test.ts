@@ -138,8 +138,13 @@ test('of eleven phones the first is let go, and later whichever reads nothing or
   const [, deaf, talker] = phones
   deaf!.socket.pause()
   const isGone = new Promise((resolve) => deaf!.socket.on('close', resolve))
-  const say = { petId: NIANGAO, text: '喵'.repeat(5000), times: 25 }
-  for (let count = 0; count < 40; count++) await backend.control('chat', { mobile: '13800000001', say })
+  const say = { petId: NIANGAO, text: '喵'.repeat(5000), times: 50 }
+  for (let count = 1; count <= 20; count++) {
+    await backend.control('chat', { mobile: '13800000001', say })
+    // The others do read.
+    const haveRead = () => phones.slice(2).every(({ frames }) => frames.length > 50 * count)
+    await vi.waitFor(() => expect(haveRead()).toBe(true), { timeout: 10_000, interval: 10 })
+  }
   deaf!.socket.resume()
   await isGone
 

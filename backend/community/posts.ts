@@ -2,7 +2,7 @@ import type { PostDetail, PostRecord } from '../../app/data/community/post'
 import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
-import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, route, sameId } from '../core/area'
+import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, route, sameId, TOO_LONG } from '../core/area'
 import { perRecord } from '../core/per-record'
 import { hotWordsOf } from './hot-words'
 import { marksOf } from './marks'
@@ -11,6 +11,8 @@ import { findCategory } from './topics'
 import { type Post, readerOf, writingsOf } from './writings'
 
 const LONGEST = { title: 100, idea: 500, article: 200_000, media: 20_000 }
+/** An article of the greatest length has half as many. A reader's phone would work for minutes on ten times more. */
+const MOST_TAGS = 10_000
 /** In bytes: a Chinese character takes three. */
 const LARGEST_ARTICLE = 1024 * 1024
 
@@ -127,17 +129,13 @@ export const posts: Area = ({ api, store, bus }) => {
 
   api.post(COMMUNITY.POST_ADD, { bodyLimit: LARGEST_ARTICLE }, ({ user, input }) => {
     const type = input.number('type') === POST_TYPE.ARTICLE ? POST_TYPE.ARTICLE : POST_TYPE.IDEA
-    const [title, content, media] = ['title', 'content', 'media'].map((name) => input.text(name)) as [
-      string,
-      string,
-      string,
-    ]
+    const title = input.text('title', LONGEST.title)
+    const content = input.text('content', type === POST_TYPE.ARTICLE ? LONGEST.article : LONGEST.idea)
+    const media = input.text('media', LONGEST.media)
     const pictures = picturesIn(media) ?? refuse(400, '参数 media 不正确')
     const isEmpty = type === POST_TYPE.ARTICLE ? !title || !content : !title && !content && !pictures.length
     if (isEmpty) refuse(NOT_POSSIBLE, '请填写内容')
-    const longest = type === POST_TYPE.ARTICLE ? LONGEST.article : LONGEST.idea
-    if (title.length > LONGEST.title || content.length > longest || media.length > LONGEST.media)
-      refuse(NOT_POSSIBLE, '内容过长，请删减后再试')
+    if (content.split('<').length > MOST_TAGS) refuse(NOT_POSSIBLE, TOO_LONG)
     const categoryPath = input.text('categoryPath')
     if (!findCategory(categoryPath)) refuse(NOT_POSSIBLE, '请先选择分类')
     const written = { ...writings.newWriting(user.id, content), type, title, media, categoryPath } as const

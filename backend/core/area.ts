@@ -114,6 +114,11 @@ export function refuse(code: number, msg: string): never {
 /** An endpoint with placeholders in braces, as the server's router writes it. */
 export const route = (endpoint: string) => endpoint.replace(/\{(\w+)\}/g, ':$1')
 
+export const TOO_LONG = '内容过长，请删减后再试'
+const LONGEST_TEXT = 5000
+/** Of whatever has a name that others may read. */
+export const LONGEST_NAME = 50
+
 /** What a call was given, wherever it stood: in the path, the query or the JSON body. */
 export class Input {
   constructor(readonly all: Record<string, unknown>) {}
@@ -123,9 +128,13 @@ export class Input {
   }
 
   /** Trimmed; empty when not given. */
-  text(name: string) {
+  text(name: string, longest = LONGEST_TEXT) {
     const value = this.all[name] ?? ''
-    return typeof value === 'object' ? refuse(400, `参数 ${name} 不正确`) : String(value).trim()
+    if (typeof value === 'object') refuse(400, `参数 ${name} 不正确`)
+    const text = String(value).trim()
+    if (text.length > longest) refuse(NOT_POSSIBLE, TOO_LONG)
+    // A letter with very many accents covers what stands around it, and keeps a phone busy for a minute.
+    return text.replace(/(\p{M}{8})\p{M}+/gu, '$1')
   }
 
   /** Undefined when not given. */

@@ -1,13 +1,12 @@
 import { gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { NOT_POSSIBLE, Refusal, refuse } from './area'
+import { NOT_POSSIBLE, Refusal, refuse, TOO_LONG } from './area'
 import type { Store } from './store'
 import { defineTries, triesOf } from './tries'
 
 /** What calls may bring as JSON, in bytes. Pictures and films come as uploads. */
 export const LARGEST_BODY = 256 * 1024
 const SMALL_BODY = 16 * 1024
-export const TOO_LONG = '内容过长，请删减后再试'
 const DEEPEST_BODY = 20
 /** What one user's calls may bring in a day, in bytes: hundreds of times what anybody needs. */
 const MOST_SENT = 50 * 1024 * 1024

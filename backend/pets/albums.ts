@@ -1,6 +1,6 @@
 import type { PetAlbum, PetPhoto } from '../../app/data/pets/album'
 import { PET_ALBUM, PET_PHOTO } from '../../app/services/endpoints/pets'
-import { type Area, NOT_POSSIBLE, ok, pageOf, refuse, sameId } from '../core/area'
+import { type Area, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse, sameId } from '../core/area'
 import { isFileThere } from '../core/files'
 import { GONE, homesOf } from '../spaces/homes'
 import { sampleAlbums, samplePhotos } from './sample-moments'
@@ -89,14 +89,14 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
   api.get(PET_ALBUM.GET, ({ user, input }) => ok(recordOf(albumFor(user.id, input.text('id')))))
 
   api.post(PET_ALBUM.CREATE, ({ user, input }) => {
-    const title = input.text('title') || refuse(NOT_POSSIBLE, '请输入相册名称')
+    const title = input.text('title', LONGEST_NAME) || refuse(NOT_POSSIBLE, '请输入相册名称')
     const { id: petId } = homes.ownPet(user.id, input.text('petId'))
     return ok(all.add({ petId, title, description: input.text('description'), isAuto: false, coverPhotoId: null }).id)
   })
 
   api.put(PET_ALBUM.UPDATE, ({ user, input }) => {
     const { id } = ownAlbum(user.id, input.text('id'))
-    const title = input.text('title') || refuse(NOT_POSSIBLE, '请输入相册名称')
+    const title = input.text('title', LONGEST_NAME) || refuse(NOT_POSSIBLE, '请输入相册名称')
     const cover = input.has('coverPhotoId') && ownPhoto(user.id, input.text('coverPhotoId'))
     if (cover && cover.albumId !== id) refuse(NOT_POSSIBLE, '封面要从相册里选')
     all.update(id, { title, description: input.text('description'), ...(cover && { coverPhotoId: cover.id }) })

@@ -1,7 +1,7 @@
 import type { PetRecord } from '../../app/data/pets/pet'
 import { BINDING, CARTOON, LIFE } from '../../app/data/general/codes'
 import { PET } from '../../app/services/endpoints/pets'
-import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
+import { type Area, type Input, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
 import { categoryOf, likenessOf, varietyOf } from './categories'
 import { DEVICES, homesOf, type Pet, PETS, SPACES } from '../spaces/homes'
 import { formOf } from './pet-forms'
@@ -83,7 +83,7 @@ export const pets: Area = ({ api, store, bus }) => {
   function changesIn(input: Input, known?: Pet): Partial<Pet> {
     const changes: Record<string, unknown> = {}
     for (const field of ['name', 'birthday', 'avatar', 'feature', 'cartoonImg', 'neuteredDate', 'foodBrand']) {
-      if (input.has(field)) changes[field] = input.text(field)
+      if (input.has(field)) changes[field] = input.text(field, field === 'name' ? LONGEST_NAME : undefined)
     }
     for (const field of ['catatoryId', 'varietyId', 'sex', 'weight', 'isCartoon', 'isNeutered']) {
       if (input.has(field)) changes[field] = input.number(field)

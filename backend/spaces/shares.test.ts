@@ -192,6 +192,12 @@ test("a stranger who knows the number fills nobody's list with invitations", asy
     const { data: petSpaceId } = await call(stranger, 'create', { name: `第${place}个`, catatoryId: 1 })
     return (await call(stranger, 'share', { petSpaceId, shareType: 'ACCOUNT', sharee: '13800000003' })).msg
   }
+  const create = async (name: string) => (await call(stranger, 'create', { name, catatoryId: 1 })).msg
+  expect(await create('长'.repeat(51))).toBe('内容过长，请删减后再试')
+  // Accents pile up over what stands above.
+  expect(await create('a' + '\u0301'.repeat(40))).toBe('')
+  expect((await call(stranger, 'get-my-all?pageSize=1')).data[0].name).toHaveLength(9)
+
   const before = (await call(guest, 'received_share/list')).data.length
   for (let place = 1; place <= 20; place++) expect(await invite(place)).toBe('')
   expect(await invite(21)).toBe('对方还没有答复您之前的邀请，请先等一等')

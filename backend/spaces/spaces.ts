@@ -2,7 +2,7 @@ import { BINDING } from '../../app/data/general/codes'
 import type { SpaceReading, SpaceRecord } from '../../app/data/spaces/space'
 import { PET } from '../../app/services/endpoints/pets'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route } from '../core/area'
+import { type Area, type Input, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse, route } from '../core/area'
 import { categoryOf, likenessOf, suits, templateOf, templatesFor } from '../pets/categories'
 import { valuesOf } from '../devices/device-simulation'
 import { type Binding, type Device, DEVICES, homesOf, PETS, type Space, SPACES } from './homes'
@@ -57,7 +57,7 @@ export const spaces: Area = ({ api, store, bus }) => {
   function changesIn(input: Input, space?: Space): Partial<Space> {
     const changes: Partial<Space> = {}
     for (const field of ['name', 'description', 'spaceImag', 'spaceCartoonImag'] as const) {
-      if (input.has(field)) changes[field] = input.text(field)
+      if (input.has(field)) changes[field] = input.text(field, field === 'name' ? LONGEST_NAME : undefined)
     }
     if (changes.name === '') refuse(NOT_POSSIBLE, '空间名称不能为空')
     if (input.has('spaceTemplateId')) changes.spaceTemplateId = input.number('spaceTemplateId')
