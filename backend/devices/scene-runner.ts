@@ -47,12 +47,14 @@ export function conditionOf({ trigger, terms, branches }: SceneRule) {
   }
 }
 
+const readingOf = (column = '') => column.replace(/^properties\./, '').replace(/\.last$/, '')
+
 /**
  * Whether the readings are as a term wants them. Thresholds come as numbers or as text. A reading hovers at its limit
  * and would pass it all day long: what was met before is so until the reading has really moved away.
  */
-export function holds({ column = '', termType, value }: Term, values: Values, wasMet = false): boolean {
-  const id = column.replace(/^properties\./, '').replace(/\.last$/, '')
+export function holds({ column, termType, value }: Term, values: Values, wasMet = false): boolean {
+  const id = readingOf(column)
   const reading = values[id]
   const limit = unwrap(value)
   const margin = wasMet ? marginOf(id) : 0
@@ -82,6 +84,18 @@ export function isDue({ cron, once, when }: Timer, time: Date): boolean {
       return value >= first! && value <= last!
     })
   return fields.length === 3 && fields.every((field, i) => covers(field!, now[i]!))
+}
+
+/** Whether a rule has the form that is needed to carry it out. */
+export function isReadable(rule: SceneRule): boolean {
+  try {
+    ordersOf(rule)
+    for (const term of conditionOf(rule).terms) holds(term, { [readingOf(term.column)]: 0 })
+    if (rule.trigger!.type === 'timer') isDue(rule.trigger!.timer!, new Date())
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** 2030-01-31 08:15, by the clock on the wall: an hour that comes twice in autumn counts once. */

@@ -237,6 +237,18 @@ test('scenes are their owner’s; guests neither see nor change them', async () 
   expect((await call('action/create', task, 'POST', friend)).msg).toBe('只有设备主人可以这样做')
 })
 
+test.each<[what: string, rule: object]>([
+  ['branches', { branches: [null] }],
+  ['orders', { actions: [null] }],
+  ['a term', { terms: [{ column: {}, termType: 'gt', value: 3 }] }],
+  ['a range', { terms: [{ column: 'temp', termType: 'btw', value: 3 }] }],
+  ['a time', { trigger: { type: 'timer', timer: { cron: 7 } } }],
+  ['no time', { trigger: { type: 'timer' } }],
+])('a rule that could not be carried out is refused: %s', async (_, rule) => {
+  const sceneRule = { trigger: watching(MAIN_TANK, 'reportProperty'), ...rule }
+  expect((await call('action/create', { actionName: '坏了', sceneRule })).msg).toContain('任务内容不正确')
+})
+
 test('two phones that delete a task each leave one; each change of the tasks is one of the scene', async () => {
   const [own] = await list()
   const [first, last] = (await call(`getactions?sceneId=${own!.id}`)).data

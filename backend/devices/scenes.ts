@@ -7,11 +7,14 @@ import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
 import { DEVICES, GONE, homesOf } from '../spaces/homes'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
-import { conditionOf, deviceIdOf, ordersOf, runScenes } from './scene-runner'
+import { conditionOf, deviceIdOf, isReadable, ordersOf, runScenes } from './scene-runner'
 import { SYSTEM_SCENES } from './scene-samples'
 
 /** One for each new scene in turn. */
 const COLOURS = ['#f97316', '#3b82f6', '#ef4444', '#8b5cf6', '#f59e0b', '#06b6d4', '#10b981', '#ec4899']
+
+/** Of scenes for a user, and of tasks for a scene: all of them are looked at each second. */
+const MOST = 100
 
 /** Smart scenes: what they are made of. `scene-runner.ts` has them happen. */
 export const scenes: Area = (backend) => {
@@ -62,6 +65,8 @@ export const scenes: Area = (backend) => {
     const actionName = input.text('actionName') || refuse(NOT_POSSIBLE, '任务名称不能为空')
     const sceneRule = input.all.sceneRule as SceneRule
     if (!sceneRule?.trigger) refuse(NOT_POSSIBLE, '任务缺少触发条件')
+    // It would fail again each second.
+    if (!isReadable(sceneRule)) refuse(NOT_POSSIBLE, '任务内容不正确，请重新添加')
     const involved = [sceneRule.trigger.device, ...ordersOf(sceneRule)].filter((device) => !!device)
     for (const device of involved) homes.ownDevice(userId, deviceIdOf(device))
     return { actionName, description: input.text('description'), sceneRule, updateTime: Date.now() }
@@ -87,6 +92,7 @@ export const scenes: Area = (backend) => {
   api.post(SCENE.CREATE, ({ user, input }) => {
     const { name, ...changes } = changesIn(user.id, input)
     if (!name) refuse(NOT_POSSIBLE, '场景名称不能为空')
+    if (all.where('owner', user.id).length >= MOST) refuse(NOT_POSSIBLE, `最多添加${MOST}个场景`)
     const systemScene = SYSTEM_SCENES.find((one) => one.id === changes.systemSceneId)
     const now = Date.now()
     const scene = all.add({
@@ -130,7 +136,9 @@ export const scenes: Area = (backend) => {
   api.post(SCENE.BIND_ACTION, ({ user, input }) => {
     const { id, actionIds } = ownScene(user.id, input.text('sceneId'))
     const action = ownAction(user.id, input.text('actionId'))
-    all.update(id, { actionIds: [...actionIds.filter((one) => one !== action.id), action.id], updateTime: Date.now() })
+    const others = actionIds.filter((one) => one !== action.id)
+    if (others.length >= MOST) refuse(NOT_POSSIBLE, `一个场景最多${MOST}个任务`)
+    all.update(id, { actionIds: [...others, action.id], updateTime: Date.now() })
     return ok(true)
   })
 
