@@ -40,7 +40,7 @@ const UNTIL_NEXT_TRY = 10_000
  * After a failure asks again: a second later, then every ten seconds while the page is in front, and when the network
  * returns.
  */
-export function useSecondTries(loaded: () => Loaded): void {
+export function useSecondTries(loaded: () => Omit<Loaded, 'isKnown'>): void {
   const page = usePage()
   function tryAgain() {
     const { trouble, isLoading, isGone, refresh } = loaded()

@@ -71,6 +71,35 @@ test('a task that was refused waits in the editor; the next try makes neither th
   ])
 })
 
+test('tasks that were not stored when the app ended are there at the next opening, for the same scene', async () => {
+  let id = 100
+  const preset: SceneRecord = { id: 8, name: '预设', enabled: 0, isSystem: true }
+  const answers = {
+    'GET /app-api/pet/space/get-scene-task': { code: 0, data: [task(1, '一'), task(2, '二')] },
+    [`POST ${SCENE}/create`]: { code: 0, data: 50 },
+    [`POST ${SCENE}/action/create`]: () => ({ code: 0, data: id++ }),
+    [`POST ${SCENE}/bindactions`]: ({ query }: RecordedCall) =>
+      query.actionId === '101' ? new Promise(() => {}) : { code: 0 },
+  }
+  const before = open(preset, answers)
+  await vi.waitFor(() => expect(before.editor.values.tasks).toHaveLength(2))
+  void before.save()
+  await vi.waitFor(() => expect(before.sent('/bindactions')).toHaveLength(2))
+
+  const { editor, sent, save, offerToSwitchOn } = open(preset, {
+    ...answers,
+    [`GET ${SCENE}/get`]: { code: 0, data: { id: 50, name: '预设', enabled: 0 } },
+    [`PUT ${SCENE}/update`]: { code: 0 },
+    [`PUT ${SCENE}/action/update`]: { code: 0 },
+    [`POST ${SCENE}/bindactions`]: { code: 0 },
+  })
+  expect(editor.values.tasks.map(({ name }) => name)).toEqual(['一', '二'])
+  await save()
+  expect([sent('/create'), sent('/action/create')]).toEqual([[], []])
+  expect(sent('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '50', actionId: '101' }])
+  expect(offerToSwitchOn).toHaveBeenCalledWith({ id: 50, name: '预设' })
+})
+
 const MORNING: SceneRecord = {
   id: 7,
   name: '早安',

@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { reasonOf } from '../../../composables/attempt'
 import { useForm } from '../../../composables/useForm'
 import { LEAVE_QUESTION } from '../../../composables/useLeaveQuestion'
+import { useSecondTries } from '../../../composables/useUpkeep'
 import {
   bindSceneAction,
   createScene,
@@ -40,8 +41,8 @@ interface Needs {
   /** Null for a new one. */
   scene: SceneRecord | null
   scenes: Pick<SmartScenes, 'host' | 'refresh' | 'offerToSwitchOn'>
-  /** There is nothing left to edit. */
-  whenDone: () => void
+  /** There is nothing left to edit; with the id of a scene that was made. */
+  whenDone: (made?: SceneRecord['id']) => void
 }
 
 /**
@@ -86,7 +87,8 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
 
   // ---- Tasks ----
 
-  const loading = ref<'' | 'running' | 'failed'>('')
+  const isLoading = ref(false)
+  const trouble = ref('')
   let tasksBefore: readonly SceneTaskRecord[] = []
   /** The scene with its tasks as they came. */
   let untouched = ''
@@ -109,17 +111,19 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
   }
 
   async function load(): Promise<void> {
-    loading.value = 'running'
+    isLoading.value = true
     try {
       tasksBefore = await readTasks()
       untouched = JSON.stringify({ id: values.id, ...heading, tasks: tasksBefore })
-      loading.value = ''
+      trouble.value = ''
     } catch (failure) {
       log('warn', 'space-detail/scenes', '加载场景任务失败:', scene!.id, failure)
-      loading.value = 'failed'
+      trouble.value = (failure as Error).message
       if (isGone((failure as Error).cause)) tell(failure)
     }
+    isLoading.value = false
   }
+  useSecondTries(() => ({ trouble, isLoading, refresh: load }))
   // A draft has its tasks with it.
   if (scene && !values.tasks.length) void load()
   else chooseDevices()
@@ -215,7 +219,7 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
   function whatIsMissing(): string {
     if (!values.name.trim()) return '请输入场景名称'
     // Tasks that an existing scene has, but that have not come, are safe.
-    if (!values.tasks.length && (values.id === null || !loading.value)) return '请至少添加一个任务'
+    if (!values.tasks.length && (values.id === null || !(isLoading.value || trouble.value))) return '请至少添加一个任务'
     const isMissing = (side: SceneTaskRecord['action' | 'condition']) => !side.device || isPlaceholder(side)
     for (const { triggerType, condition, action } of values.id === null ? values.tasks : []) {
       if (triggerType === 'condition' && isMissing(condition)) return '请为任务选择监测设备'
@@ -298,7 +302,7 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
     const { id, name } = values
     trackEventAsync('保存预设场景', { spaceId, spaceType: host.templateId(), sceneId: id, sceneName: name.trim() })
     if (!isWhole) return false
-    whenDone()
+    whenDone(isOwn ? undefined : id)
     if (!isOwn && !isOn) void scenes.offerToSwitchOn({ id, name })
     return true
   }
@@ -319,5 +323,5 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
     return mayGo
   }
 
-  return { ...form, loading, leave, load, takeTask, deleteTask }
+  return { ...form, isLoading, trouble, leave, load, takeTask, deleteTask }
 }

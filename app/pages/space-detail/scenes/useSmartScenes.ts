@@ -66,8 +66,8 @@ export function useSmartScenes(host: SceneHost) {
   /** A new scene does nothing until it is switched on. */
   async function offerToSwitchOn({ id, name }: Pick<SceneRecord, 'id' | 'name'>): Promise<void> {
     const isOn = await ask({
-      title: '场景还没有开启',
-      content: `“${name}”已保存，开启后才会运行。`,
+      title: '场景已保存，还没有开启',
+      content: `“${name}”开启后才会运行。`,
       confirmText: '立即开启',
       cancelText: '以后再说',
       deed: () => enableScene(id, true),

@@ -30,7 +30,7 @@ const copyOf = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 function startWith(given: SceneTaskRecord | null, devices: readonly DeviceRecord[]): SceneTaskRecord {
   const task = copyOf(given ?? newTask(formatHourMinute(Date.now())))
   const { condition, action } = task
-  if (!given && devices.length === 1) Object.assign(action, sideOf(devices[0]))
+  if (!given && devices.length === 1) for (const side of [condition, action]) Object.assign(side, sideOf(devices[0]))
   const find = (side: TaskDevice) => devices.find((one) => String(one.id) === side.device)
   for (const side of [condition, action]) {
     const known = find(side)
