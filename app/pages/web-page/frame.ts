@@ -1,7 +1,7 @@
 import { serviceHost } from '../../settings'
 
 /** What a page from outside may do: nothing that reaches the app around it. */
-const SANDBOX = 'allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox'
+const SANDBOX = 'allow-scripts allow-forms allow-downloads allow-popups allow-popups-to-escape-sandbox'
 
 const OWN_PAGE = /^\/pages[A-Z]?\//
 /** In a package the app's pages do not come from the service. */
