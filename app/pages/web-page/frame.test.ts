@@ -15,6 +15,7 @@ test.each([
     },
   ],
   ['/pagesD/space/my-space/my-space?a=1', { page: '/pagesD/space/my-space/my-space?a=1' }],
+  [location.origin, { page: '/pages/index/index' }],
   ['javascript:alert(1)', null],
   ['data:text/html,x', null],
   ['https://', null],

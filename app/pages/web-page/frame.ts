@@ -1,3 +1,4 @@
+import { HOME_PAGE } from '../../first-pages'
 import { serviceHost } from '../../settings'
 
 /** What a page from outside may do: nothing that reaches the app around it. */
@@ -27,6 +28,7 @@ export function targetOf(url = ''): Target | null {
   if (!target) return null
   const { origin, href, pathname, search } = target
   const isForeign = !OWN_ORIGINS.includes(origin)
+  if (!isForeign && pathname === '/') return { page: HOME_PAGE }
   if (!isForeign && OWN_PAGE.test(pathname)) return { page: pathname + search }
   // A frame with a page from the app's own host could reach out of its sandbox if it had that right as well.
   return { address: href, isForeign, sandbox: isForeign ? `${SANDBOX} allow-same-origin` : SANDBOX }
