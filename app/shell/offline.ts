@@ -26,23 +26,28 @@ export const startAnew = (): void => location.reload()
 
 const RESTARTED_FROM = 'restarted_from_version'
 const running = (): string => document.querySelector('script[type=module][src]')?.getAttribute('src') ?? ''
+/** It did not help this version: something else is wrong. */
+const hasStartedAnew = () => sessionStorage.getItem(RESTARTED_FROM) === running()
 
-/** True unless it has been tried with this version: then something else is wrong. */
 export function startAnewOnce(): boolean {
-  if (!running() || sessionStorage.getItem(RESTARTED_FROM) === running()) return false
+  if (hasStartedAnew()) return false
   sessionStorage.setItem(RESTARTED_FROM, running())
   startAnew()
   return true
 }
 
 /**
- * When the backend has a newer app than the one that runs, parts of this one may be gone: starts the new one, and
+ * When the backend has a newer app than the one that runs, parts of this one may be gone: starts the new one, once, and
  * returns true.
  */
 export async function startNewerVersion(): Promise<boolean> {
+  if (hasStartedAnew()) return false
   const page = await nextStart()
   if (!page || page.includes(running())) return false
   // The worker would start the version that it has.
-  if ('caches' in window) await caches.open('newer-page').then((cache) => cache.add('/'))
+  if ('caches' in window) await keepNewerPage().catch(() => {})
   return startAnewOnce()
 }
+
+/** The worker answers the next start with it (`service-worker.ts`). */
+const keepNewerPage = async () => (await caches.open('newer-page')).add('/')
