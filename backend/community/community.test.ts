@@ -187,6 +187,9 @@ test('an article may have 200,000 characters, also Chinese ones; so long ones ar
   const article = { ...WRITING, type: 2, content: '字'.repeat(200_000) }
   const { msg } = await post('post/add', stranger, { ...article, content: `${article.content}多` })
   expect(msg).toBe('内容过长，请删减后再试')
+  // Short enough, but a phone would lay them out for minutes.
+  for (const piece of ['<b>', 'a\u05d0'])
+    expect((await post('post/add', stranger, { ...article, content: piece.repeat(20_000) })).msg).toBe(msg)
   for (let count = 0; count < 6; count++) expect((await post('post/add', stranger, article)).code).toBe(0)
   const listed = async (token: string) =>
     (await post('post/list', token, { userId: 2, type: 2 })).data.list[0].content.length

@@ -11,8 +11,12 @@ import { findCategory } from './topics'
 import { type Post, readerOf, writingsOf } from './writings'
 
 const LONGEST = { title: 100, idea: 500, article: 200_000, media: 20_000 }
-/** An article of the greatest length has half as many. A reader's phone would work for minutes on ten times more. */
-const MOST_TAGS = 10_000
+/**
+ * Tags, and words that run from right to left. An article of the greatest length needs half as many; with ten times more
+ * a reader's phone would be busy for minutes.
+ */
+const PIECE = /<|[\u0590-\u08ff\u202a-\u202e]+/g
+const MOST_PIECES = 10_000
 /** In bytes: a Chinese character takes three. */
 const LARGEST_ARTICLE = 1024 * 1024
 
@@ -135,7 +139,7 @@ export const posts: Area = ({ api, store, bus }) => {
     const pictures = picturesIn(media) ?? refuse(400, '参数 media 不正确')
     const isEmpty = type === POST_TYPE.ARTICLE ? !title || !content : !title && !content && !pictures.length
     if (isEmpty) refuse(NOT_POSSIBLE, '请填写内容')
-    if (content.split('<').length > MOST_TAGS) refuse(NOT_POSSIBLE, TOO_LONG)
+    if ((content.match(PIECE)?.length ?? 0) > MOST_PIECES) refuse(NOT_POSSIBLE, TOO_LONG)
     const categoryPath = input.text('categoryPath')
     if (!findCategory(categoryPath)) refuse(NOT_POSSIBLE, '请先选择分类')
     const written = { ...writings.newWriting(user.id, content), type, title, media, categoryPath } as const
