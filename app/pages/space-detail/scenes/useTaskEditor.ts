@@ -101,6 +101,8 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
   }
 
   const watched = computed(() => propertyOf(modelOf(condition.productId), condition.param))
+  /** The device tells its owner by itself when this reading goes too far. */
+  const isGuarded = computed(() => !!propertyOf(modelOf(condition.productId), `high_${condition.param}_threshold`))
   /** The choice that the condition waits for; undefined when it is no choice. */
   const watchedChoice = computed(() => {
     const choices = watched.value && choicesOfParam(watched.value)
@@ -128,6 +130,7 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     ...useTaskPickers({ task, devices, watched, option, modelFor, changeAction }),
     task,
     watched,
+    isGuarded,
     watchedChoice,
     option,
     changeAction,
