@@ -1,13 +1,7 @@
-import { computed, shallowReactive, watch } from 'vue'
+import { computed, watch } from 'vue'
 import { useForm } from '../../../composables/useForm'
 import type { DeviceRecord } from '../../../data/devices/device'
-import {
-  choicesOfParam,
-  chosenName,
-  optionOfAction,
-  propertyOf,
-  type ModelOf,
-} from '../../../data/devices/scene-catalogue'
+import { choicesOfParam, chosenName, optionOfAction, propertyOf } from '../../../data/devices/scene-catalogue'
 import {
   isPlaceholder,
   newTask,
@@ -17,9 +11,9 @@ import {
   type TaskAction,
   type TaskDevice,
 } from '../../../data/devices/scene-task'
-import { loadThingModel, type ThingLists } from '../../../data/devices/thing-model'
+import { cachedThingModel, loadThingModel, type ThingLists } from '../../../data/devices/thing-model'
 import { formatHourMinute } from '../../../data/general/time-labels'
-import { hideToast, showToast } from '../../../shell/overlays'
+import { showLoading, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
 import { whatIsMissing } from './missing'
 import { useTaskPickers } from './useTaskPickers'
@@ -59,7 +53,7 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     start: startWith(given, devices),
     draft: given ? undefined : draft,
     async send(finished): Promise<boolean> {
-      const missing = whatIsMissing(finished, modelOf)
+      const missing = whatIsMissing(finished, cachedThingModel)
       if (missing) showToast({ title: missing })
       if (missing) return false
       const handedOver = copyOf(finished)
@@ -74,13 +68,9 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
 
   // ---- What the devices can do ----
 
-  const models = shallowReactive(new Map<string, ThingLists | null>())
-  const modelOf: ModelOf = (productId) => models.get(productId)
-
   async function loadModel(productId: string): Promise<void> {
-    if (!productId || models.has(productId)) return
     try {
-      models.set(productId, await loadThingModel(productId))
+      if (productId) await loadThingModel(productId)
     } catch (failure) {
       log('warn', 'space-detail/scenes', '获取物模型失败:', productId, failure)
     }
@@ -89,26 +79,27 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
 
   async function modelFor(side: TaskDevice): Promise<ThingLists | undefined> {
     const { productId } = side
-    if (!models.has(productId)) {
-      showToast({ type: 'loading', centered: true })
+    if (!cachedThingModel(productId)) {
+      const endLoading = showLoading('加载中...')
       await loadModel(productId)
-      hideToast()
+      endLoading()
     }
     // The user may have chosen another device meanwhile.
     if (productId !== side.productId) return undefined
-    if (models.has(productId)) return models.get(productId) ?? { properties: [], functions: [], events: [] }
-    return void showToast({ title: '设备信息没有加载出来，请重试' })
+    return cachedThingModel(productId) ?? void showToast({ title: '设备信息没有加载出来，请重试' })
   }
 
-  const watched = computed(() => propertyOf(modelOf(condition.productId), condition.param))
+  const watched = computed(() => propertyOf(cachedThingModel(condition.productId), condition.param))
   /** The device tells its owner by itself when this reading goes too far. */
-  const isGuarded = computed(() => !!propertyOf(modelOf(condition.productId), `high_${condition.param}_threshold`))
+  const isGuarded = computed(
+    () => !!propertyOf(cachedThingModel(condition.productId), `high_${condition.param}_threshold`),
+  )
   /** The choice that the condition waits for; undefined when it is no choice. */
   const watchedChoice = computed(() => {
     const choices = watched.value && choicesOfParam(watched.value)
     return choices && (choices.find((one) => String(one.value) === String(condition.value))?.name ?? '')
   })
-  const option = computed(() => optionOfAction(action, modelOf(action.productId)))
+  const option = computed(() => optionOfAction(action, cachedThingModel(action.productId)))
 
   // ---- The name follows the action until the user gives another ----
 
