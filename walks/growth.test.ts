@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, pick, takePhone } from './phone'
+import { backend, look, pick, takePhone } from './phone'
 
 const trackOf = (petId: number) => `/pagesD/pet/growth-track/growth-track?petId=${petId}&categoryId=1`
 
@@ -66,10 +66,18 @@ test('photos chosen together all get into the record, and a form that was only l
   await page.getByRole('button', { name: '从相册选择' }).click()
   await expect.poll(() => page.getByRole('button', { name: '移除' }).count()).toBe(3)
   await page.reload()
+  await backend.control('next', { path: '/app-api/pet/growth/create', code: 1004, msg: '稍后再试' })
+  await page.getByRole('button', { name: '完成' }).click()
+  await page.getByText('稍后再试').waitFor()
+  // Left for days, they would be gone from the backend, but not from the phone.
+  const filesHere = () => page.evaluate(async () => (await (await caches.open('saved-files')).keys()).length)
+  expect(await filesHere()).toBe(3)
+  await look(page)
   await page.getByRole('button', { name: '完成' }).click()
   await page.getByText('添加成功').waitFor()
   await page.getByText('换了新水草').waitFor()
   await expect.poll(() => page.getByRole('button', { name: '查看图片' }).count()).toBe(3)
+  await expect.poll(filesHere).toBe(0)
 })
 
 test('the best moments of a year are found behind many records without a picture', async () => {

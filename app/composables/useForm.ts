@@ -1,5 +1,6 @@
 import { computed, effectScope, nextTick, reactive, ref, watch } from 'vue'
 import { oneAtATime } from '../services/one-at-a-time'
+import { filesIn, releaseFile } from '../shell/files'
 import { storage } from '../shell/storage'
 
 interface FormNeeds<Values extends object> {
@@ -59,7 +60,9 @@ export function useForm<Values extends object>({
   /** What was typed is sent, or no longer wanted. */
   function discard(): void {
     keeping.stop()
-    if (key) storage.remove(key)
+    if (!key) return
+    storage.remove(key)
+    filesIn(values).forEach(releaseFile)
   }
 
   const { run: sendOnce, isRunning: isBusy } = oneAtATime(async () => {

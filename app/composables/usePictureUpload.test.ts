@@ -19,6 +19,6 @@ it('a photo stays in its draft until the record is saved, and travels again when
   expect([path.value, picture.isUnsent.value]).toEqual([kept, false])
   // The page was left and opened again.
   expect(await usePictureUpload(address, 'pet/avatar', path).arrive()).toBe(true)
-  expect(path.value).toBe('')
+  expect(path.value).toBe(kept)
   expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(1)
 })

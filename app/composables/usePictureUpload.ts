@@ -1,36 +1,29 @@
-import { computed, reactive, ref, type Ref } from 'vue'
+import { computed, ref, type Ref } from 'vue'
 import { $staticUrl } from '../services/environment'
-import { chooseImages, chooseSource, findLost } from '../services/media-choice'
+import { chooseImages, chooseSource } from '../services/media-choice'
 import { messageOf } from '../services/reply'
-import { uploadFile } from '../services/upload'
+import { addressOf, findFiles, sendFile } from '../services/sent-files'
 import { showToast } from '../shell/overlays'
-import { keepFile, releaseFile, savedPath } from '../shell/files'
+import { keepFile, releaseFile } from '../shell/files'
 import { reasonOf } from './attempt'
-
-/** Paths of pictures that the backend has. */
-const sent = reactive(new Set<string>())
 
 /**
  * The picture of a record that is being filled in. What the user has chosen is seen at once and travels to the backend
  * meanwhile; `address` is where the backend keeps it. `PictureField` draws it. `path` leads to it on the phone; as part
- * of a draft it lets the picture outlive the page. It stays until the record is saved, since the backend keeps no
- * picture for days that is in no record.
+ * of a draft it lets the picture outlive the page.
  */
 export function usePictureUpload(address: Ref<string>, directory: string, path = ref('')) {
   const isSending = ref(false)
-  const isUnsent = computed(() => path.value !== '' && !sent.has(path.value))
+  const isMissing = () => !!path.value && !addressOf(path.value)
   let arrival = Promise.resolve()
 
   async function upload(picture: string) {
     isSending.value = true
     try {
-      const url = await uploadFile({ filePath: picture, directory })
+      const url = await sendFile(picture, directory)
       // Another one may have been chosen since.
       if (path.value !== picture) return
       address.value = url
-      sent.add(picture)
-      // A phone that cannot put files away would lose this one before the backend does.
-      if (!picture.startsWith(savedPath)) path.value = ''
       showToast({ title: '上传成功', icon: 'success' })
     } catch (failure) {
       if (path.value === picture) showToast({ title: reasonOf(failure, '上传失败'), duration: 2000 })
@@ -57,22 +50,28 @@ export function usePictureUpload(address: Ref<string>, directory: string, path =
 
   /** Takes up what an earlier run of the app has left behind. */
   async function resume() {
-    if ((await findLost([path.value])).length) path.value = ''
-    if (path.value) await upload(path.value)
+    const pathNow = await findFiles([path.value])
+    path.value = pathNow(path.value)
+    if (isMissing()) await upload(path.value)
   }
-  if (isUnsent.value) arrival = resume()
+  if (path.value) arrival = resume()
 
   /** Before the record is saved: true when no picture is left behind. One that failed is sent once more. */
   async function arrive(): Promise<boolean> {
     await arrival
-    if (isUnsent.value) await send()
-    if (isUnsent.value) return false
-    releaseFile(path.value)
-    path.value = ''
-    return true
+    if (isMissing()) await send()
+    if (path.value) address.value = addressOf(path.value) || address.value
+    return !isMissing()
   }
 
-  return { shown: computed(() => path.value || $staticUrl(address.value)), isUnsent, isSending, choose, send, arrive }
+  return {
+    shown: computed(() => path.value || $staticUrl(address.value)),
+    isUnsent: computed(isMissing),
+    isSending,
+    choose,
+    send,
+    arrive,
+  }
 }
 
 /** For whoever has saved a new pet without the photo that they had chosen. */

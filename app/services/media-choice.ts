@@ -1,4 +1,4 @@
-import { isThere, releaseFile } from '../shell/files'
+import { releaseFile } from '../shell/files'
 import { ask, showActionSheet, showToast } from '../shell/overlays'
 import {
   chooseImage,
@@ -61,17 +61,6 @@ async function choose<T>(open: () => Promise<T>, permission: string, hint: strin
     }
     throw new Error(permission, { cause: failure })
   }
-}
-
-/**
- * Those of a draft's files that are gone. A phone that cannot put files away has them only until the app ends; the user
- * hears of it.
- */
-export async function findLost(paths: string[]): Promise<string[]> {
-  const areThere = await Promise.all(paths.map(isThere))
-  const lost = paths.filter((_, place) => !areThere[place])
-  if (lost.length) showToast({ title: `有${lost.length}个文件没能留在手机上，请重新选择`, duration: 3000 })
-  return lost
 }
 
 /** Asks whether to use the camera, as `taking` names it, or the album; null when the user wants neither after all. */

@@ -83,5 +83,9 @@ export function releaseFile(path: string): void {
   else if (path.startsWith(savedPath)) void remove(path)
 }
 
+/** The files on this phone that a draft names. */
+export const filesIn = (draft: unknown): string[] =>
+  JSON.stringify(draft ?? null).match(new RegExp(`(blob:|${savedPath})[^"\\\\]+`, 'g')) ?? []
+
 /** Where a page lies that ships beside the app. */
 export const packagedPage = (name: string): string => `/static/${name}.html`

@@ -1,9 +1,8 @@
 import { reactive } from 'vue'
 import { getCurrentConfig } from '../../services/environment'
-import { findLost } from '../../services/media-choice'
 import { isGone, isPassing, succeeded, type ApiResponse } from '../../services/reply'
 import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd, patchUserInfo } from '../../services/session'
-import { uploadFile } from '../../services/upload'
+import { findFiles, sendFile } from '../../services/sent-files'
 import { onAppShow } from '../../shell/app-life'
 import { keepFile, releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
@@ -74,7 +73,7 @@ export async function sendPicture(place: Place, hand = deliver): Promise<ApiResp
   picture.isSending = true
   try {
     const directory = place === 'avatar' ? undefined : 'space/cover'
-    const url = absolute(await uploadFile({ filePath: picture.path, directory }))
+    const url = absolute(await sendFile(picture.path, directory))
     const reply = isWanted() ? await hand(place, url) : null
     if (!isWanted()) return null
     picture.isRefused = !succeeded(reply)
@@ -107,8 +106,8 @@ function sendWaiting(): void {
 /** Takes up what an earlier run of the app has left behind. */
 export async function resumePictures(): Promise<void> {
   const left = [...chosenPictures].filter(([, { isSending }]) => !isSending)
-  const lost = await findLost(left.map(([, { path }]) => path))
-  for (const [place, { path }] of left) if (lost.includes(path)) forgetPicture(place)
+  const pathNow = await findFiles(left.map(([, { path }]) => path))
+  for (const [place, { path }] of left) if (!pathNow(path)) forgetPicture(place)
   sendWaiting()
 }
 

@@ -2,7 +2,7 @@ import { reactive, ref } from 'vue'
 import { isGone, isPassing, messageOf, succeeded } from '../../services/reply'
 import { quietly } from '../../services/request'
 import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
-import { findLost } from '../../services/media-choice'
+import { findFiles } from '../../services/sent-files'
 import { uploadFile } from '../../services/upload'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { onAppShow } from '../../shell/app-life'
@@ -66,8 +66,8 @@ export async function resumeUploads(): Promise<void> {
   const left = known.map((one) => reactive({ ...one, isKept, state: one.state === 'saving' ? 'waiting' : one.state }))
   uploads.push(...left)
   forgetUploads(left.filter(({ state }) => state === 'done'))
-  const lost = await findLost(uploads.filter(({ photoUrl }) => !photoUrl).map(({ path }) => path))
-  forgetUploads(uploads.filter(({ path }) => lost.includes(path)))
+  const pathNow = await findFiles(uploads.filter(({ photoUrl }) => !photoUrl).map(({ path }) => path))
+  forgetUploads(uploads.filter(({ path }) => !pathNow(path)))
   void sendPhotos()
 }
 

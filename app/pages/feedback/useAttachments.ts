@@ -1,8 +1,8 @@
 import { computed, reactive } from 'vue'
 import { useFileKeeping } from '../../composables/useFileKeeping'
-import { chooseImages, chooseVideo, findLost } from '../../services/media-choice'
-import { uploadFile } from '../../services/upload'
-import { isThere, releaseFile, savedPath } from '../../shell/files'
+import { chooseImages, chooseVideo } from '../../services/media-choice'
+import { addressOf, findFiles, sendFile } from '../../services/sent-files'
+import { isThere, releaseFile } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 
@@ -21,44 +21,31 @@ export interface Attachment {
 
 /** What explains a feedback, as part of its draft. */
 export interface AttachmentDraft {
-  /** Where the backend keeps the pictures that it has. */
-  imageUrls: string[]
-  /** Pictures on this phone. They stay until the feedback is sent: the backend keeps none for days that is in none. */
+  /** Pictures on this phone, which are sent as soon as they are chosen. */
   pictures: string[]
-  videos: { localPath: string; thumbPath: string; url?: string }[]
+  /** Films go out only with the feedback. */
+  videos: { localPath: string; thumbPath: string }[]
+  /** Where the backend had the pictures of an earlier version. */
+  imageUrls?: string[]
 }
 
-export const noAttachments = (): AttachmentDraft => ({ imageUrls: [], pictures: [], videos: [] })
+export const noAttachments = (): AttachmentDraft => ({ pictures: [], videos: [] })
 
-/** Pictures are uploaded as soon as they are chosen; films only with the feedback. */
 export function useAttachments(draft: AttachmentDraft) {
-  const { imageUrls, pictures, videos } = draft
+  draft.pictures.unshift(...(draft.imageUrls?.splice(0) ?? []))
+  const { pictures, videos } = draft
   const sending = reactive(new Set<string>())
   const { coming, keep } = useFileKeeping()
-  /** Where the backend has those pictures, by their paths. */
-  const sent = reactive(new Map<string, string>())
-  /** What was uploaded is still on the phone: it need not come back from there. */
-  const localPaths = new Map<string, string>()
 
   const items = computed<Attachment[]>(() => [
-    ...imageUrls.map((url) => ({ url: localPaths.get(url) ?? url })),
-    ...pictures.map((path) => ({ url: path, isSending: sending.has(path), isUnsent: !sent.has(path) })),
+    ...pictures.map((url) => ({ url, isSending: sending.has(url), isUnsent: !addressOf(url) })),
     ...videos.map(({ localPath, thumbPath }) => ({ url: localPath, poster: thumbPath, isVideo: true })),
   ])
-
-  function replace(path: string) {
-    const url = sent.get(path)!
-    localPaths.set(url, path)
-    pictures.splice(pictures.indexOf(path), 1)
-    imageUrls.push(url)
-  }
 
   async function upload(path: string): Promise<boolean> {
     sending.add(path)
     try {
-      sent.set(path, await uploadFile({ filePath: path }))
-      // A phone that cannot put files away would lose this one before the backend does. The user may have taken it out.
-      if (!path.startsWith(savedPath) && pictures.includes(path)) replace(path)
+      await sendFile(path)
       return true
     } catch (failure) {
       log('warn', 'pages/feedback', '上传图片', failure)
@@ -85,9 +72,11 @@ export function useAttachments(draft: AttachmentDraft) {
 
   async function takeUp() {
     for (const video of videos) if (!(await isThere(video.thumbPath))) video.thumbPath = ''
-    const lost = await findLost([...pictures, ...videos.map(({ localPath }) => localPath)])
-    for (const path of lost) remove(items.value.findIndex(({ url }) => url === path))
-    for (const path of [...pictures]) if (pictures.includes(path)) await upload(path)
+    const pathNow = await findFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
+    pictures.splice(0, Infinity, ...pictures.map(pathNow).filter(Boolean))
+    for (const video of videos) video.localPath = pathNow(video.localPath)
+    videos.splice(0, Infinity, ...videos.filter(({ localPath }) => localPath))
+    for (const path of [...pictures]) if (!addressOf(path)) await upload(path)
   }
   void takeUp()
 
@@ -110,19 +99,17 @@ export function useAttachments(draft: AttachmentDraft) {
   /** Takes out one of the items. */
   function remove(index: number) {
     releaseFile(items.value[index].url)
-    for (const list of [imageUrls, pictures, videos]) {
-      if (index < list.length) return void list.splice(index, 1)
-      index -= list.length
-    }
+    if (index < pictures.length) pictures.splice(index, 1)
+    else videos.splice(index - pictures.length, 1)
   }
 
-  /** Sends what the backend still lacks: the addresses of the films, or null when something did not get through. */
-  async function finish(): Promise<string[] | null> {
-    for (const path of [...pictures]) if (!sent.has(path) && !(await upload(path))) return null
-    for (const path of [...pictures]) replace(path)
+  /** Sends what the backend still lacks: the addresses of all, or null when something did not get through. */
+  async function finish() {
+    for (const path of pictures) if (!addressOf(path) && !(await upload(path))) return null
+    const videoUrls: string[] = []
     try {
-      for (const video of videos) video.url ??= await uploadFile({ filePath: video.localPath })
-      return videos.map(({ url }) => url!)
+      for (const { localPath } of videos) videoUrls.push(await sendFile(localPath))
+      return { imageUrls: pictures.map(addressOf), videoUrls }
     } catch (failure) {
       log('warn', 'pages/feedback', '上传视频', failure)
       showToast({ title: '视频上传失败，请重试' })
@@ -136,10 +123,8 @@ export function useAttachments(draft: AttachmentDraft) {
     add,
     remove,
     /** For a picture that did not get through. */
-    sendAgain: (index: number) => upload(pictures[index - imageUrls.length]),
+    sendAgain: (index: number) => upload(pictures[index]),
     finish,
-    /** The feedback is sent: the phone needs its files no longer. */
-    release: () => items.value.forEach(({ url }) => releaseFile(url)),
   }
 }
 export type Attachments = ReturnType<typeof useAttachments>

@@ -16,10 +16,9 @@ import { formatTime } from '../../data/general/time-labels'
 import { messageOf } from '../../services/reply'
 import { storedCopy } from '../../services/stored-copy'
 import { trackEventAsync } from '../../services/tracker'
-import { findLost } from '../../services/media-choice'
-import { uploadFile } from '../../services/upload'
+import { addressOf, findFiles, sendFile } from '../../services/sent-files'
 import { showLoading, showToast } from '../../shell/overlays'
-import { isOnPhone, isThere, releaseFile } from '../../shell/files'
+import { isThere } from '../../shell/files'
 import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
@@ -40,12 +39,16 @@ export function useRecordForm() {
     isBegun: recordId ? isChanged : isBegun,
   })
   const files = useFileKeeping()
+  const paths = () => [...values.photos, ...(values.video ? [values.video.url] : [])]
   async function takeUp() {
-    const lost = await findLost([...values.photos, values.video?.url ?? ''])
-    values.photos = values.photos.filter((path) => !lost.includes(path))
-    if (values.video && lost.includes(values.video.url)) values.video = null
+    const pathNow = await findFiles(paths())
+    values.photos = values.photos.map(pathNow).filter(Boolean)
+    const { video } = values
+    if (!video) return
+    video.url = pathNow(video.url)
+    if (!video.url) values.video = null
     // The player finds another.
-    else if (values.video && !(await isThere(values.video.thumbUrl))) values.video.thumbUrl = ''
+    else if (!(await isThere(video.thumbUrl))) video.thumbUrl = ''
   }
   void takeUp()
 
@@ -71,21 +74,12 @@ export function useRecordForm() {
 
   const failed = '提交失败，内容已存在手机上'
 
-  /** Each file is sent once, also when a later one fails. */
-  async function stored(path: string, keep: (url: string) => void): Promise<string> {
-    if (!isOnPhone(path)) return path
-    const url = await uploadFile({ filePath: path, directory: 'pet-growth' })
-    keep(url)
-    releaseFile(path)
-    return url
-  }
   async function sendFiles(): Promise<boolean> {
-    const { photos, video } = values
-    if (![...photos, video?.url ?? ''].some(isOnPhone)) return true
+    const missing = paths().filter((path) => !addressOf(path))
+    if (!missing.length) return true
     const endLoading = showLoading('上传文件中...')
     try {
-      for (const [place, photo] of photos.entries()) await stored(photo, (url) => (photos[place] = url))
-      if (video) await stored(video.url, (url) => (video.url = url))
+      for (const path of missing) await sendFile(path, 'pet-growth')
       return true
     } catch (failure) {
       showToast({ title: messageOf(failure, failed), duration: 2000 })
@@ -109,8 +103,8 @@ export function useRecordForm() {
       eventTypeCode: code,
       eventTypeName: name,
       occurredAt: `${moment.value}:00`,
-      photoUrls: photos,
-      videoUrls: video ? [video.url] : [],
+      photoUrls: photos.map(addressOf),
+      videoUrls: video ? [addressOf(video.url)] : [],
       metricDataList,
     }
   }

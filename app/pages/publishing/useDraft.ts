@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { isSame, type Id } from '../../data/community/person'
-import { releaseFile, savedPath } from '../../shell/files'
+import { filesIn, releaseFile } from '../../shell/files'
 import { useAsk } from '../../shell/overlays'
 import { onHide, onUnload, usePage } from '../../shell/page'
 import { closePage, interceptBack } from '../../shell/page-stack'
@@ -34,9 +34,6 @@ function takeDraft<Draft extends Stamp>(key: string, userId: Id): Draft | undefi
   storage.remove(asideFor(userId))
   return own
 }
-
-const filesIn = (draft: unknown): string[] =>
-  JSON.stringify(draft ?? null).match(new RegExp(`(blob:|${savedPath})[^"\\\\]+`, 'g')) ?? []
 
 interface DraftNeeds<Content extends object> {
   key: string

@@ -151,7 +151,7 @@ export function useArticleEditor(host: Readonly<Ref<HTMLElement | null>>) {
         editor.commands.insertContentAt(to, { type: 'paragraph' })
       editor.commands.setTextSelection(to + 1)
     },
-    /** Those that the backend does not have yet. */
+    /** Those that lie on this phone. */
     localPictures(): string[] {
       const paths: string[] = []
       editor.state.doc.descendants(({ attrs }) => void (isOnPhone(attrs.src ?? '') && paths.push(attrs.src)))

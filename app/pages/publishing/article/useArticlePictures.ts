@@ -1,27 +1,15 @@
 import { onScopeDispose } from 'vue'
-import { chooseImages, findLost } from '../../../services/media-choice'
+import { chooseImages } from '../../../services/media-choice'
+import { addressOf, findFiles, sendFile } from '../../../services/sent-files'
 import { keepFile } from '../../../shell/files'
 import { log } from '../../../shell/log'
 import { isConnected, onNetworkChange } from '../../../shell/network'
 import { showToast } from '../../../shell/overlays'
-import { createPictureSender } from '../picture-sender'
 import type { useArticleEditor } from './useArticleEditor'
 
-/**
- * A picture is part of the text at once and travels to the backend meanwhile. In the text it stays the one on the phone
- * until the article is published: the backend keeps no picture for days that is in none.
- */
+/** A picture is part of the text at once and travels to the backend meanwhile. */
 export function useArticlePictures(text: ReturnType<typeof useArticleEditor>) {
-  const send = createPictureSender('article')
-
-  async function sendAndReplace(path: string): Promise<void> {
-    const url = await send(path)
-    // Else it would be gone from the page until it has come back.
-    const picture = new Image()
-    picture.src = url
-    await picture.decode().catch(() => {})
-    text.replacePicture(path, url)
-  }
+  const send = (path: string) => sendFile(path, 'article')
 
   async function upload(path: string): Promise<void> {
     try {
@@ -49,12 +37,19 @@ export function useArticlePictures(text: ReturnType<typeof useArticleEditor>) {
     chooseImage,
     /** After a draft was restored: what the phone no longer has goes, the rest is sent. */
     async takeUp(): Promise<void> {
-      text.removePictures(await findLost(text.localPictures()))
+      const paths = text.localPictures()
+      const pathNow = await findFiles(paths)
+      text.removePictures(paths.filter((path) => !pathNow(path)))
+      for (const path of paths) if (pathNow(path) !== path) text.replacePicture(path, pathNow(path))
       sendRest()
     },
-    /** Before the article is published. Fails when a picture does not get through. */
-    async arrive(): Promise<void> {
-      for (const path of text.localPictures()) await sendAndReplace(path)
+    /** The text as others can read it. Fails when a picture does not get through. */
+    async getPublicHtml(): Promise<string> {
+      const paths = text.localPictures()
+      for (const path of paths) await send(path)
+      const addressIn = (html: string, path: string) =>
+        html.replaceAll(path, () => addressOf(path).replaceAll('&', '&amp;'))
+      return paths.reduce(addressIn, text.getHtml())
     },
   }
 }

@@ -1,0 +1,38 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { savedPath } from '../shell/files'
+import { overlays } from '../shell/overlays'
+import { stubBackend } from '../testing/backend'
+import { addressOf, findFiles, sendFile } from './sent-files'
+
+const HOUR = 3_600_000
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+it('a file is sent once, and anew before the backend has removed it from where no record names it', async () => {
+  const path = `${savedPath}cat`
+  let count = 0
+  const calls = stubBackend({
+    [`GET ${path}`]: () => new Response('cat'),
+    'POST /app-api/infra/file/upload': () => ({ code: 0, data: `https://files/${++count}` }),
+  })
+  expect(await Promise.all([sendFile(path), sendFile(path)])).toEqual(['https://files/1', 'https://files/1'])
+  vi.useFakeTimers({ now: Date.now() + 19 * HOUR, toFake: ['Date'] })
+  expect(await sendFile(path)).toBe('https://files/1')
+  vi.setSystemTime(Date.now() + 4 * HOUR)
+  expect(addressOf(path)).toBe('')
+  expect(await sendFile(path)).toBe('https://files/2')
+  expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(2)
+})
+
+it('what a phone could not put away is found where it was sent, else the user hears of it', async () => {
+  const file = URL.createObjectURL(new Blob(['cat']))
+  stubBackend({ 'POST /app-api/infra/file/upload': { code: 0, data: 'https://files/cat' } })
+  expect(await sendFile(file)).toBe('https://files/cat')
+  URL.revokeObjectURL(file)
+  const pathNow = await findFiles([file, 'blob:lost', 'https://files/dog'])
+  expect([file, 'blob:lost', 'https://files/dog'].map(pathNow)).toEqual(['https://files/cat', '', 'https://files/dog'])
+  expect(overlays.toast?.title).toContain('有1个文件')
+})
