@@ -72,6 +72,9 @@ function summaryOf(readings: Values[], property: string) {
   return { avg: Number((sum / numbers.length).toFixed(2)), max: Math.max(...numbers), min: Math.min(...numbers) }
 }
 
+/** More than any product measures. Thousands would take many seconds, and everybody's calls would wait. */
+const MOST_COLUMNS = 100
+
 /** Readings over a day by the hour, over a week or a month by the day. Where there are none, the answer says null. */
 export const deviceReadings: Area = ({ api, store }) => {
   const homes = homesOf(store)
@@ -84,7 +87,7 @@ export const deviceReadings: Area = ({ api, store }) => {
     const isDay = days.length === 1
     const places = isDay ? hours[0]! : hours.map((day) => day.flat())
     const timeOf = (place: number) => (isDay ? new Date(days[0]!).setHours(place) : days[place]!)
-    const columns = [input.all.columns ?? []].flat().map(String)
+    const columns = [...new Set([input.all.columns ?? []].flat().map(String))].slice(0, MOST_COLUMNS)
     return ok({
       // By the clock that begins these days; the phone may be where it is another one.
       today: new Date().toLocaleDateString('sv'),
