@@ -3,7 +3,7 @@ import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, NOT_POSSIBLE, ok, type PicturePlan, refuse } from '../core/area'
 import { callerOf } from '../core/door'
 import { addressOfFile, keepFile, noteOwner } from '../core/files'
-import { inTurn } from '../core/picture-turns'
+import { inTurn } from '../core/pictures'
 import { photoReceiver, readPhoto } from './photo'
 import { makeStickers, type Sticker } from './stickers'
 

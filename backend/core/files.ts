@@ -156,7 +156,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
       sent.count(owner, part.file.bytesRead)
     }
     if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
-      void makePoster(path).catch((error) => console.warn(`No still picture of ${name}:`, error))
+      void makePoster(path, callerOf(request)).catch((error) => console.warn(`No still picture of ${name}:`, error))
     noteOwner(store, name, owner)
     return ok(addressOfFile(request, name))
   })

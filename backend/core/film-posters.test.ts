@@ -17,7 +17,7 @@ test.runIf(canDraw)(
     const clip = fileURLToPath(new URL('../../public/sample-clips/cat.mp4', import.meta.url))
     copyFileSync(clip, join(folder, 'cat.MOV'))
     writeFileSync(join(folder, 'noise.mp4'), randomBytes(20_000))
-    const [noise] = await Promise.allSettled(['noise.mp4', 'cat.MOV'].map((name) => makePoster(join(folder, name))))
+    const [noise] = await Promise.allSettled(['noise.mp4', 'cat.MOV'].map((name) => makePoster(join(folder, name), '')))
     expect(noise!.status).toBe('rejected')
     expect(readdirSync(folder).sort()).toEqual(['cat.MOV', 'cat.jpg', 'noise.mp4'])
     rmSync(folder, { recursive: true })

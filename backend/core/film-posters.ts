@@ -3,6 +3,7 @@ import { link, rename, rm } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { findChromium } from '../../scripts/chromium.mjs'
+import { createTurns } from './turns'
 
 const FILM = /\.(mp4|mov|avi|wmv|flv|mkv)$/i
 const LONGEST_SIDE = 720
@@ -12,13 +13,9 @@ const PATIENCE = 8000
 /** Where the still picture of a film lies: beside it, by its path or by its address. */
 export const posterOf = (film: string) => (FILM.test(film) ? film.replace(FILM, '.jpg') : `${film}_thumb.jpg`)
 
-let latest = Promise.resolve()
+const inTurn = createTurns(1)
 /** Takes a film's first picture with what this machine has. Without anything the app shows a picture of its own. */
-export function makePoster(film: string): Promise<void> {
-  // One at a time, however many films come.
-  latest = latest.catch(() => {}).then(() => drawPoster(film))
-  return latest
-}
+export const makePoster = (film: string, caller: string): Promise<void> => inTurn(caller, () => drawPoster(film))
 
 async function drawPoster(film: string): Promise<void> {
   const part = `${posterOf(film)}.part`

@@ -1,8 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { inTurn } from './picture-turns'
-import sharp from './pictures'
+import sharp, { inTurn } from './pictures'
 
 /** The shorter side: enough for a tile that fills a third of a phone with three pixels to a point. */
 const SIDE = 480

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import { inTurn } from './picture-turns'
+import { createTurns } from './turns'
 
 test('two pieces of work at a time; whoever wants one waits for one of each who wants many; a failure holds up nobody', async () => {
+  const inTurn = createTurns(2)
   const order: string[] = []
   let [underWay, most] = [0, 0]
   const want = (caller: string, count: number) =>
