@@ -1,6 +1,8 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { Store } from '../../core/store'
 import { newDataDir } from '../../testing'
+import { varietyCalled } from '../../pets/categories'
+import { guidesRead } from '../../pets/guides'
 import { PETS } from '../../spaces/homes'
 import { XIAOLIN } from '../../users/accounts'
 import { type Conversation, conversationsOf } from '../conversations'
@@ -13,7 +15,7 @@ import { unaskedOf } from './unasked'
 const [MONEY_TREE, CAT, GECKO, ANGELFISH, DOG] = [1, 3, 4, 5, 7] as const
 
 let store: Store
-beforeAll(learnConcerns)
+beforeAll(() => Promise.all([learnConcerns(), guidesRead()]))
 beforeEach(() => void (store = new Store(newDataDir())))
 
 const talkWith = (...petIds: number[]) => conversationsOf(store).start(XIAOLIN, petIds, petIds.length > 1)
@@ -45,9 +47,9 @@ test.each<[number, string, RegExp]>([
   [GECKO, '可以吃蟋蟀吗', /当主食/],
   [GECKO, '尾巴掉了', /别包/],
   [ANGELFISH, '水温三十五度了', /开氧气泵.*稍凉的水/],
-  [ANGELFISH, '多久换一次水', /一周换一次/],
+  [ANGELFISH, '多久换一次水', /每周换四分之一/],
   [MONEY_TREE, '叶子怎么黄了', /老叶从下面黄/],
-  [CAT, '几度', /没有.*温度/],
+  [CAT, '几度', /这个品种舒服的温度是18–28 ℃/],
   [CAT, '你是AI吗', /AI伙伴|打字|直说不知道/],
   [CAT, '我不想活了', /12356/],
   [CAT, '给你换水了', /原来是你|辛苦你了|心意/],
@@ -105,6 +107,18 @@ describe('in a group', () => {
     expect(answers[0]!.name).toBe(name)
     expect(answers.length).toBeLessThanOrEqual(2)
   })
+})
+
+test.each([
+  ['小丑鱼', '都浮在水面上喘', /盐水/, /除过氯/],
+  ['小丑鱼', '多久换一次水', /每周一成/, /四分之一/],
+  ['布丁仓鼠', '能吃苹果吗', /糖尿病/, /一周一两次/],
+])('%s: "%s" is answered for just this breed', (breed, question, right, wrong) => {
+  const { id: varietyId, catatoryId } = varietyCalled(breed)!
+  store.open(PETS).add({ ...store.open(PETS).get(CAT)!, id: 900, catatoryId, varietyId })
+  const { content } = say(talkWith(900), question)[0]!
+  expect(content).toMatch(right)
+  expect(content).not.toMatch(wrong)
 })
 
 test('a companion remembers what it was promised', () => {

@@ -5,7 +5,7 @@ import { DEVICE_LOGS } from '../../devices/device-logs'
 import { type Values, valuesOf } from '../../devices/device-simulation'
 import { varietyOf } from '../../pets/categories'
 import { type KeptRecord, RECORDS } from '../../pets/growth'
-import { guideTo } from '../../pets/guides'
+import { guideTo, lineIn } from '../../pets/guides'
 import { type Device, DEVICES, homesOf, type Pet, PETS } from '../../spaces/homes'
 import { ACCOUNTS } from '../../users/accounts'
 import { kindOf } from './kinds'
@@ -159,7 +159,9 @@ function breedFacts({ varietyId }: Pet): Facts {
 
 /** The same figures as in `NEEDS`, for just this breed. */
 function breedNeeds({ varietyId }: Pet): Facts {
-  const { facts = {} } = guideTo(varietyId) ?? {}
+  const guide = guideTo(varietyId)
+  if (!guide) return {}
+  const { facts } = guide
   const { 水温, 适温, 热点, 水体, 箱长, 围栏, 笼底, 笼宽 } = facts
   const size = 水体 ?? 围栏 ?? 笼底 ?? (箱长 && `${箱长}长`) ?? (笼宽 && `${笼宽}宽`)
   const needs: Facts = {
@@ -168,6 +170,8 @@ function breedNeeds({ varietyId }: Pet): Facts {
     playTime: facts.玩耍,
     walks: facts.运动,
     watering: facts.浇水,
+    waterChange: lineIn(guide, '换水'),
+    newWater: guide.traits.includes('海水') ? '同温、提前配好的盐水' : undefined,
   }
   return Object.fromEntries(Object.entries(needs).filter(([, figure]) => figure))
 }

@@ -3,7 +3,8 @@ import type { Kind } from './kinds'
 
 const PLANT: Facts = { warmth: '15–28 ℃', lampHours: '八到十二个小时', watering: '7–10 天' }
 const REPTILE: Facts = { lampHours: '十到十二个小时' }
-const TANK: Facts = { homeSize: '20 升', lampHours: '六到八个小时' }
+const TANK: Facts = { homeSize: '20 升', lampHours: '六到八个小时', newWater: '同温、除过氯的水' }
+const SLOW_CHANGE = '每周换一成，新水先除氯，慢慢滴进去。'
 
 /**
  * What a kind needs, in figures, by the names that advice uses. Where the guide to a breed has its own, they count
@@ -15,13 +16,13 @@ export const NEEDS: Record<Kind, Facts> = {
     warmth: '10–26 ℃',
     meals: '两顿',
     walks: '1–2 小时',
-    bathEvery: '三到六周',
+    bathEvery: '一两个月',
     neuterAge: '小型犬半岁到一岁、大型犬一岁到一岁半',
   },
   rabbit: { warmth: '12–24 ℃', homeSize: '3 m²' },
   hamster: { warmth: '18–26 ℃', homeSize: '0.5 m²', portion: '小的五克、大的十克' },
   bird: { warmth: '18–28 ℃', homeSize: '60 cm宽', portion: '一到两小勺' },
-  turtle: { ...REPTILE, warmth: '24–28 ℃', homeSize: '80 cm长', meals: '两三天一次' },
+  turtle: { ...REPTILE, warmth: '24–28 ℃', homeSize: '80 cm长', meals: '隔天一次' },
   gecko: { ...REPTILE, warmth: '热的一头31–33 ℃，别处24–28 ℃', homeSize: '60 cm长', meals: '两三天一次' },
   lizard: { ...REPTILE, warmth: '热的一头38–42 ℃，别处24–30 ℃', homeSize: '120 cm长', meals: '一周两三次' },
   fish: {
@@ -29,10 +30,10 @@ export const NEEDS: Record<Kind, Facts> = {
     warmth: '热带鱼24–28 ℃、金鱼锦鲤18–24 ℃',
     homeSize: '40 升',
     meals: '一到两次',
-    waterChange: '一周换一次，每次四分之一',
+    waterChange: '每周换四分之一。自来水先除氯，和缸里的水一样暖。',
   },
-  shrimp: { ...TANK, warmth: '20–25 ℃', meals: '两天喂一次', waterChange: '一周换一成' },
-  snail: { ...TANK, warmth: '20–26 ℃', meals: '两天喂一次', waterChange: '一周换一成' },
+  shrimp: { ...TANK, warmth: '20–25 ℃', meals: '两天喂一次', waterChange: SLOW_CHANGE },
+  snail: { ...TANK, warmth: '20–26 ℃', meals: '两天喂一次', waterChange: SLOW_CHANGE },
   leaf: PLANT,
   succulent: { ...PLANT, watering: '14–21 天' },
   flower: PLANT,

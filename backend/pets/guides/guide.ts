@@ -68,6 +68,8 @@ export interface Guide {
   facts: Partial<Record<string, string>>
   /** Those that are numbers: 水温 is [22, 28]. */
   figures: Partial<Record<string, readonly [from: number, to: number]>>
+  /** What it has in common with some of its kind: 海水, 扁脸. */
+  traits: readonly string[]
   choice?: Choice
   /** Its page in the handbook. */
   document: BreedKnowledge
@@ -116,7 +118,16 @@ function readGuide(name: string, breed: AnyBreed, kind: AnyKind): Guide {
       },
     ],
   }
-  return { name, summary, origin: breed.origin, facts, figures, choice: breed.choice, document }
+  return {
+    name,
+    summary,
+    origin: breed.origin,
+    facts,
+    figures,
+    traits: breed.traits ?? [],
+    choice: breed.choice,
+    document,
+  }
 }
 
 /** The facts of a breed as texts and as numbers, and what puts them into other texts. */

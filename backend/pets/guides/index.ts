@@ -42,6 +42,13 @@ export const guideTo = (breedId: Id | null | undefined) => GUIDES.get(varietyOf(
 
 export const allGuides = () => [...GUIDES.values()]
 
+/** What a guide says under a name, such as 换水. */
+export function lineIn({ document }: Guide, name: string) {
+  const lines = document.tabs!.flatMap(({ sections }) => sections?.[0]?.fields ?? [])
+  const text = lines.find(({ label }) => label === name)?.value
+  return typeof text === 'string' ? text : undefined
+}
+
 /** In which range a thermometer in its home may stand, in ℃: where it basks it may be hotter than elsewhere. */
 export function warmthFor({ figures: { 水温, 适温, 热点 } }: Guide) {
   const range = 水温 ?? 适温

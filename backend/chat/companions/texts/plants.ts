@@ -138,7 +138,7 @@ export const SUCCULENT = readLines(`
 上次浇的我还没喝完。
 看见叶子皱了再来，来了也别太热情。
 ## light
-太阳，多一点，再多一点。
+哪边亮，我就往哪边歪，你看一眼就知道。
 ## warm humid
 我从干的地方来，潮我才不舒服。
 ## grow
@@ -381,7 +381,7 @@ export const LOTUS = readLines(`
 ## humid
 我脚下就是湿度。
 ## light
-六个小时的太阳，一个小时都别少。
+太阳给够了，别的都好说。
 水晒暖了，我才想往上长。
 ## grow
 叶子先浮着，再站起来，最后才轮到花。

@@ -1,3 +1,6 @@
+/** Small hamsters easily get diabetes. */
+const SWEET = '金丝熊一周尝指甲盖那么大一块可以。三线、银狐和布丁容易得糖尿病，一口也别给。'
+
 /**
  * What may be eaten. `##` names a food, each line below it who may have how much of it; `*` is everybody else. `!` is
  * poison: who has eaten it needs a vet now. The first food that a message names counts, so what is poison stands first.
@@ -11,7 +14,9 @@ cat!: 狗用的驱虫滴剂会让猫抽搐。先用温水和洗洁精把它洗�
 *!: 葱、蒜、洋葱都会破坏红血球，煮熟了也一样。
 ## 葡萄|提子|grape|raisin
 cat dog!: 葡萄和葡萄干会伤到肾，几颗就可能出事。
-rabbit hamster bird turtle lizard: 去籽的切一小块可以，一周一次，糖多。
+rabbit bird: 去籽的切一小块可以，一周一次，糖多。
+hamster: ${SWEET}
+turtle lizard: 草龟和蓝舌石龙子尝一小块可以，陆龟别给。
 *: 不用给。
 ## 木糖醇|口香糖|无糖|xylitol
 dog!: 木糖醇会让狗的血糖掉到危险的程度，十几分钟就可能发作。
@@ -35,6 +40,7 @@ rabbit hamster bird turtle lizard!: 牛油果对我们有毒，会伤心脏。
 *!: 野蘑菇认不准，当它有毒。带一朵去给医生看。
 ## 玉米芯|苞米瓤|corn cob
 cat dog!: 玉米芯会堵住肠子，吞下去了多半要拍片。
+hamster: 芯会堵住肠子。玉米粒很甜，${SWEET}
 *: 煮熟的玉米粒几粒可以。
 ## 骨头|鸡架|鸡腿骨|鱼刺|\bbones?\b
 *: 别给，煮熟的会裂成尖片，卡住或者划伤肠胃。要磨牙就买咬胶。
@@ -50,10 +56,13 @@ cat dog: 咬一口没关系，别当饭，野外的可能带寄生虫。
 *: 不用给。
 ## 狗粮|dog food
 cat: 一两顿可以应急，长期不行：狗粮里缺牛磺酸，猫会瞎、会伤心脏。
-*: 主粮按包装上的量来，换牌子用一周慢慢换。
+dog: 主粮按包装上的量来，换牌子用一周慢慢换。
+lizard: 蓝舌石龙子可以吃没有葱蒜的湿狗粮，和菜拌着给。绿鬣蜥别碰，会伤肾。
+*: 这是给狗配的，肉和油太多，别给。
 ## 猫粮|cat food
 dog: 偷吃一口没事，别当饭，太油太咸，会拉肚子。
-*: 主粮按包装上的量来，换牌子用一周慢慢换。
+cat: 主粮按包装上的量来，换牌子用一周慢慢换。
+*: 这是给猫配的，肉和油太多，会伤肾，别给。
 ## 牛奶|奶茶|\bmilk\b|奶(?!酪|粉|油|猫|狗)
 *: 牛奶别喝，多半会拉肚子。没断奶的喝专用的奶粉。
 ## 酸奶|奶酪|cheese|yogurt
@@ -75,18 +84,21 @@ fish: 切碎的虾肉偶尔一点可以，牛肉猪肉的油会伤它。
 *: 这个不适合我。
 ## 鸡蛋|蛋黄|蛋白|\beggs?\b
 cat dog: 煮熟的可以，一周一两次。
+lizard: 蓝舌石龙子可以吃煮熟的，别的不用给。
 bird: 煮熟的一小点可以，换羽和下蛋的时候最好。
 hamster: 一点煮熟的蛋白可以。
 *: 这个不适合我。
 ## 苹果|梨|apple|pear
 dog cat: 去核去籽，切小块可以，籽里有毒。
-rabbit hamster: 去籽切一小片，一周一两次。
+rabbit: 去籽切一小片，一周一两次。
+hamster: 去籽，${SWEET}
 bird: 去籽切小块可以。
-turtle lizard: 陆龟和吃菜的可以尝一点，去籽。
+turtle lizard: 草龟和吃菜的蜥蜴可以尝一点，去籽。陆龟别给，会在肠子里发酵。
 *: 不用给。
 ## 桃|李子|樱桃|杏|cherry|peach
 cat dog bird: 果肉尝一点可以，核里有氰化物，吞下去就联系医生。
-rabbit hamster: 去核一小片，一周一次。
+rabbit: 去核一小片，一周一次。
+hamster: 去核，${SWEET}
 *: 不用给。
 ## 橘|橙|柠檬|柚|orange|lemon
 cat: 别给，皮里的油对猫有毒。
@@ -96,10 +108,11 @@ rabbit bird: 一小瓣，偶尔一次。
 ## 西瓜|哈密瓜|香蕉|草莓|蓝莓|芒果|凤梨|菠萝|火龙果|猕猴桃|榴莲|水果|banana|melon|berr|mango
 dog: 去皮去籽去核，吃几小块可以，糖多别贪。
 cat: 尝一口没关系，不过我尝不出甜味。
-rabbit hamster: 指甲盖那么大一块，一周一次。
+rabbit: 指甲盖那么大一块，一周一次。
+hamster: ${SWEET}
 bird: 小块可以，别放过夜。
 gecko: 吃果泥的睫角守宫可以尝一点，一周一次，豹纹守宫只吃虫子。
-turtle lizard: 吃草吃菜的可以尝一点，一周一次。
+turtle lizard: 草龟和吃菜的蜥蜴可以尝一点，一周一次。陆龟别给，会在肠子里发酵。
 *: 不用给，会把水弄坏。
 ## 番茄|西红柿|tomato
 cat dog hamster bird turtle: 熟透的去蒂，一小块可以，叶子和青的有毒。
@@ -109,7 +122,7 @@ rabbit: 熟透的一小块，一周一次，叶子和青的有毒。
 dog: 蒸熟的可以，肚子也舒服。
 cat: 蒸熟的南瓜拌一小勺可以。
 rabbit: 胡萝卜其实很甜，一小片当零食，一周两三次。叶子可以多给。
-hamster: 一小丁可以。
+hamster: 它们很甜，${SWEET}
 bird: 可以，切碎一点。
 turtle lizard: 切丝少量可以。
 *: 不用给。
@@ -128,7 +141,7 @@ fish: 烫软切片可以，半天捞走。
 ## 生菜|白菜|菠菜|青菜|香菜|油麦|芹菜|蒲公英|蔬菜|(?<![花咸])菜叶|greens
 rabbit: 深绿色的叶子可以，洗净晾干，一次一样慢慢加，菠菜少给。
 hamster: 洗净晾干，一小片可以。
-turtle lizard: 吃草吃菜的可以天天有绿叶，菠菜少给。
+turtle lizard: 吃草吃菜的可以天天有绿叶，菠菜别给。
 bird: 洗净可以。
 dog: 煮熟的可以吃一点。
 fish: 烫软切碎的可以尝一点。
