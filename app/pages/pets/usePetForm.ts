@@ -1,5 +1,6 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
+import { formatDate } from '../../data/general/time-labels'
 import { listFormFields, type PetRecord } from '../../data/pets/pet'
 import { normaliseFields, readFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
 
@@ -47,7 +48,7 @@ export function usePetForm(
     if (fields.value.length) written.value = changesOf(before, now)
   })
 
-  // Nothing of a pet lies in the future, as the backend counts days.
-  const latestDate = new Date().toISOString().slice(0, 10)
+  // Nothing of a pet lies in the future.
+  const latestDate = formatDate(new Date())
   return { fields, definitions, answers, latestDate }
 }
