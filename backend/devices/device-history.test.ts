@@ -48,8 +48,8 @@ test('a day has 24 hours: measured, unreachable, or still to come', async () => 
 test('a day is one of China, wherever this machine stands', async () => {
   vi.setSystemTime('2027-03-10T17:10:00Z')
   xiaolin = (await backend.signIn('13800000001')).accessToken
-  const { today, series } = await readings('day', '2027-03-11')
-  expect(today).toBe('2027-03-11')
+  const { timeZone, series } = await readings('day', '2027-03-11')
+  expect(timeZone).toBe('Asia/Shanghai')
   expect(series.temp_avg.filter((value: number | null) => value !== null)).toHaveLength(2)
 })
 

@@ -89,8 +89,8 @@ export const deviceReadings: Area = ({ api, store }) => {
     const timeOf = (place: number) => (isDay ? new Date(days[0]!).setHours(place) : days[place]!)
     const columns = [...new Set([input.all.columns ?? []].flat().map(String))].slice(0, MOST_COLUMNS)
     return ok({
-      // By the clock that begins these days; the phone may be where it is another one.
-      today: new Date().toLocaleDateString('sv'),
+      // The phone may be in another one.
+      timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
       xAxis: places.map((_, place) => new Date(timeOf(place)).toLocaleString('sv')),
       series: Object.fromEntries(
         columns.flatMap((column) => {

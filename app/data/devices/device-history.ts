@@ -28,25 +28,22 @@ export type DataMap = Partial<Record<ReadingKey, ReadingSeries>>
 
 /** The readings as the backend sums them up. */
 export type AggregatedReadings = {
-  /** YYYY-MM-DD, where the devices are. */
-  today?: string
+  /** Where the devices are, such as "Asia/Shanghai". */
+  timeZone?: string
   /** Each a date and time. */
   xAxis?: string[]
   /** Parallel to `xAxis`, such as `temp_avg`. */
   series?: Record<string, (number | null)[] | undefined>
 } & Partial<Record<ReadingKey, Partial<Statistics>>>
 
-// ---- Today --------------------------------------------------------------------------------------------------------
+// ---- The clock at home --------------------------------------------------------------------------------------------
 
-/** What the backend last called today, and what the phone did, which may be in another time zone. */
-const calendars = shallowRef({ home: '', phone: '' })
+/** By which the backend begins days; the phone may be in another one. */
+const homeZone = shallowRef<string>()
 
-/** Today where the devices are, as far as that is known. Reactive. */
-export function todayAtHome(): Date {
-  const now = new Date()
-  const { home, phone } = calendars.value
-  return phone === formatDate(now) ? parseTime(home)! : now
-}
+/** What the clock shows where the devices are, as if this phone were there, too. Reactive. */
+export const atHome = (time = Date.now()): Date =>
+  parseTime(new Date(time).toLocaleString('sv', { timeZone: homeZone.value }))!
 
 // ---- Readings -----------------------------------------------------------------------------------------------------
 
@@ -107,7 +104,7 @@ export async function getReadings(deviceId: string, range: HistoryRange, date: D
     method: 'POST',
     data: { columns: READING_KEYS, reqType: range, reqRang: periodText(range, date) },
   })
-  if (reply.data?.today) calendars.value = { home: reply.data.today, phone: formatDate(new Date()) }
+  if (reply.data?.timeZone) homeZone.value = reply.data.timeZone
   return { ...reply, data: succeeded(reply) ? readSeries(reply.data ?? {}, range, date) : undefined }
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { getReadings } from '../../data/devices/device-history'
+import { atHome, getReadings } from '../../data/devices/device-history'
+import { formatHourMinute } from '../../data/general/time-labels'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
 import { mountComponent, mountPage } from '../../testing/mount'
@@ -58,16 +59,15 @@ it('shows the new day to whoever comes back on it, unless they had turned to an 
   expect([period.currentDateText.value, period.canGoNext.value]).toEqual(['3月15日', true])
 })
 
-it('turns to the day that it is at home, when the phone is where yesterday still lasts', async () => {
+it('goes by the clock at home, also when the phone is where yesterday still lasts', async () => {
+  vi.setSystemTime(new Date(2025, 2, 15, 23, 30))
   const period = open('day')
   expect(period.currentDateText.value).toBe('3月15日')
-  stubBackend({
-    'POST /app-api/iot/device/a/properties/agg/bytypemutil': { code: 0, data: { today: '2025-03-16', xAxis: [] } },
-  })
+  // Nowhere is it later.
+  const data = { timeZone: 'Pacific/Kiritimati', xAxis: [] }
+  stubBackend({ 'POST /app-api/iot/device/a/properties/agg/bytypemutil': { code: 0, data } })
   await getReadings('a', 'day', period.selectedDate.value)
   await vi.waitFor(() => expect(period.currentDateText.value).toBe('3月16日'))
   expect(period.canGoNext.value).toBe(false)
-  // At the phone's own midnight it is still that day.
-  vi.setSystemTime(new Date(2025, 2, 16, 1))
-  expect(open('day').currentDateText.value).toBe('3月16日')
+  expect(formatHourMinute(atHome(Date.UTC(2025, 2, 15, 18, 5)))).toBe('08:05')
 })

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useWhileShown } from '../../composables/useUpkeep'
-import { todayAtHome, type HistoryRange } from '../../data/devices/device-history'
+import { atHome, type HistoryRange } from '../../data/devices/device-history'
 import {
   addDays,
   addMonths,
@@ -19,20 +19,20 @@ const YEARS = 10
 /** The day, week or month that the page shows; never one that is still to come. */
 export function usePeriod() {
   const currentTimeRange = ref<HistoryRange>('day')
-  const today = shallowRef(todayAtHome())
+  const today = shallowRef(atHome())
   const selectedDate = shallowRef(today.value)
 
   const isToday = (date: Date) => formatDate(date) === formatDate(today.value)
   /** Who has not turned to an earlier day and comes back on another finds that one. */
   let staysOnToday = true
   function turnToToday() {
-    today.value = todayAtHome()
+    today.value = atHome()
     if (staysOnToday) selectedDate.value = today.value
   }
   onShow(turnToToday)
-  watch(() => formatDate(todayAtHome()), turnToToday)
+  watch(() => formatDate(atHome()), turnToToday)
   // At midnight nothing changes under somebody's eyes, but there is a day after this one.
-  useWhileShown(60_000, () => void (isToday(todayAtHome()) || (today.value = todayAtHome())))
+  useWhileShown(60_000, () => void (isToday(atHome()) || (today.value = atHome())))
 
   const currentDateText = computed(() => {
     const date = selectedDate.value
