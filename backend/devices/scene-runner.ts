@@ -18,6 +18,8 @@ const TICK = 1000
 const MINUTE = 60_000
 /** In minutes. What was due so long ago is made up for; animals get no breakfast in the evening. */
 const GRACE = 10
+/** In minutes. For so long a clock must go on where it has jumped ahead. */
+const UNTIL_SURE = 2
 /** In minutes. No timer goes off more seldom. */
 const WEEK = 7 * 24 * 60
 /** How many of its last times a task remembers. */
@@ -156,11 +158,20 @@ export function runScenes(backend: Backend) {
     if (isMet && isNews && fits) run(scene, action)
   }
 
+  /** The minute to which the clock has jumped ahead, and the latest one that followed. */
+  let jump = { to: 0, since: 0 }
+  /** A clock may be far ahead for a moment: what it says is due then would be missing when its time really comes. */
+  function isSure(minute: number): boolean {
+    const goesOn = minute === jump.since || minute === jump.since + 1
+    jump = { to: goesOn ? jump.to : minute, since: minute }
+    return minute - jump.to >= UNTIL_SURE
+  }
+
   /** The minutes since the last look, the latest first: more than one after a restart. */
   function minutesToLookAt(now: number): Date[] {
     const minute = Math.floor(now / MINUTE)
     const last = looked.get('timers')?.minute
-    if (minute === last) return []
+    if (minute === last || (last && minute > last + GRACE && !isSure(minute))) return []
     looked.add({ id: 'timers', minute })
     if (last === undefined) return []
     // The clock was set back: what has been done already is known by its moment.
@@ -208,7 +219,7 @@ export function runScenes(backend: Backend) {
       })
     // The earliest first: a light that should have gone on and off ends up off.
     for (const { scene, action, ago } of due.sort((one, other) => other.ago - one.ago))
-      alone(action, () => goOff(scene, action, minutes[ago]!, ago > GRACE))
+      alone(action, () => goOff(scene, action, minutes[ago]!, ago > GRACE + UNTIL_SURE))
   }
 
   every(TICK, backend, tick)

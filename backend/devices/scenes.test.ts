@@ -207,17 +207,22 @@ test('a feeding is made up for within ten minutes and once, whatever the clock d
   }
   await restartAt('2027-01-04T08:04:00')
   expect(await portions()).toBe(before + 1)
+  vi.setSystemTime(new Date('2027-01-06T08:03:00'))
+  await home.control('device', { id: MAIN_TANK })
   for (const time of ['07:59:50', '08:00:00', '08:01:00']) {
     vi.setSystemTime(new Date(`2027-01-04T${time}`))
     expect(await portions()).toBe(before + 1)
   }
 
-  await restartAt('2027-01-05T08:30:00')
-  expect(await portions()).toBe(before + 1)
+  await restartAt('2027-01-06T08:30:00')
+  for (const minute of [30, 31, 32]) {
+    vi.setSystemTime(new Date(`2027-01-06T08:${minute}:00`))
+    expect(await portions()).toBe(before + 1)
+  }
   const { list: notices } = await ask('system/notify-message/my-page?pageNo=1&pageSize=1')
   expect(notices[0]).toMatchObject({
     templateTitle: '智能场景“早餐”没有完成',
-    templateContent: '喂食：2027-01-05 08:00 时系统没有运行，需要的话请手动补上',
+    templateContent: '喂食：2027-01-06 08:00 时系统没有运行，需要的话请手动补上',
   })
   await home.stop()
   vi.useRealTimers()
