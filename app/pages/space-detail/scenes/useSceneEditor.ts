@@ -24,6 +24,9 @@ import { log } from '../../../shell/log'
 import { loadTasks } from './load-tasks'
 import type { SmartScenes } from './useSmartScenes'
 
+/** ms that the two taps of a slow one are apart. */
+const DOUBLE_TAP = 500
+
 /** The data of a reply that agrees. Anything else fails with the reason, or with `failed` when there is none. */
 async function agreed<Data>(call: Promise<ApiResponse<Data>>, failed: string): Promise<Data> {
   const reply = await call.catch((failure: unknown) => failure as ApiResponse<Data>)
@@ -211,6 +214,8 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
       void refresh()
     }
     values.tasks = values.tasks.filter((one) => (id === null ? one !== task : one.id !== id))
+    // The next task has moved up under a finger that taps twice.
+    await new Promise((end) => setTimeout(end, DOUBLE_TAP))
   })
 
   // ---- The scene ----
