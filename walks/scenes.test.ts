@@ -66,7 +66,7 @@ test('the light goes on in the mornings of a working week, the fan when the wate
   await tap('保存', sheet('添加任务'))
   await page.getByText('当主缸管家水温大于28℃时，让主缸管家开启风扇').waitFor()
   await tap('保存', sheet('自定义场景'))
-  await tap('立即开启')
+  await tap('开启')
   await page.getByText('已打开').waitFor()
 
   await backend.control('clock', { at: '2027-01-03T07:30:00' })
@@ -94,7 +94,7 @@ test('a scene to start from takes the device that it can only be, and asks once 
   await card.getByRole('button', { name: /昼夜灯光/ }).tap()
   await page.getByText('每天 07:00 · 触发水草补光灯 日出模式').waitFor()
   await tap('保存')
-  await tap('以后再说')
+  await tap('稍后')
   expect(await card.getByRole('switch', { name: '昼夜灯光' }).getAttribute('aria-checked')).toBe('false')
 
   await card.getByRole('button', { name: /水温守护/ }).tap()

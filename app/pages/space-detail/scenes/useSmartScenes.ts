@@ -68,8 +68,8 @@ export function useSmartScenes(host: SceneHost) {
     const isOn = await ask({
       title: '场景已保存，还没有开启',
       content: `“${name}”开启后才会运行。`,
-      confirmText: '立即开启',
-      cancelText: '以后再说',
+      confirmText: '开启',
+      cancelText: '稍后',
       deed: () => enableScene(id, true),
       failed: '操作失败',
     })
