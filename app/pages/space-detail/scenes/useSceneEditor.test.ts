@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import type { DeviceRecord } from '../../../data/devices/device'
 import type { SceneRecord } from '../../../data/devices/scene'
 import { newTask, type SceneTaskRecord } from '../../../data/devices/scene-task'
 import { overlays, questions } from '../../../shell/overlays'
@@ -19,11 +18,11 @@ const task = (id: number, name: string) => ({
   },
 })
 
-function open(scene: SceneRecord | null, answers: Record<string, unknown>, devices: DeviceRecord[] = []) {
+function open(scene: SceneRecord | null, answers: Record<string, unknown>) {
   const calls = stubBackend({ 'POST /app-api/system/user-track/send': { code: 0 }, ...answers })
   const whenDone = vi.fn()
   const offerToSwitchOn = vi.fn()
-  const host = { spaceId: () => '4', templateId: () => 12, devices: () => devices }
+  const host = { spaceId: () => '4', templateId: () => 12, devices: () => [] }
   const scenes = { host, refresh: async () => true, offerToSwitchOn }
   const editor = effectScope().run(() => useSceneEditor({ scene, scenes, whenDone }))!
   const sent = (path: string) => calls.filter((call) => call.path === SCENE + path)

@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { reasonOf } from '../../../composables/attempt'
 import { useForm } from '../../../composables/useForm'
 import { LEAVE_QUESTION } from '../../../composables/useLeaveQuestion'
@@ -185,6 +185,8 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
     return true
   }
 
+  let isOver = false
+  onScopeDispose(() => (isOver = true))
   const { run: deleteTask } = oneAtATime(async (task: SceneTaskRecord): Promise<void> => {
     const { id, name } = task
     const { id: sceneId } = values
@@ -199,6 +201,7 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
       } finally {
         endLoading()
       }
+      if (isOver) return
       const isLast = values.tasks.every((one) => one.id === null || one.isUnbound || one.id === id)
       if (isLast) return showToast({ title: '至少保留一个任务' })
       const isDeleted = await ask({
