@@ -22,6 +22,7 @@ const LARGEST_ARTICLE = 1024 * 1024
 
 /** So much of a long text stands in lists: a hundred whole articles would take seconds, also on a good network. */
 const LISTED = 5000
+const DAY = 24 * 60 * 60_000
 
 /** What a search finds a post by. */
 const searchedOf = perRecord(({ title, content, tags = [] }: Post) =>
@@ -61,11 +62,11 @@ export const posts: Area = ({ api, store, bus }) => {
     }
   }
 
-  /** The same for a list. Its writer gets all of it: by that the app knows again what it has sent. */
+  /** The same for a list. For a day its writer gets all of it: by that the app knows again what it has sent. */
   const rowFor = (reader?: UserInfo) => (post: Post) => {
-    const { content } = post
-    const isShort = content.length <= LISTED || post.creator === reader?.id
-    return recordOf(isShort ? post : { ...post, content: content.slice(0, LISTED).replace(/<[^<>]*$/, '') })
+    const { content, creator, createTime } = post
+    const isWhole = content.length <= LISTED || (creator === reader?.id && createTime > Date.now() - DAY)
+    return recordOf(isWhole ? post : { ...post, content: content.slice(0, LISTED).replace(/<[^<>]*$/, '') })
   }
 
   api.get<{ Params: { id: string } }>(route(COMMUNITY.POST_DETAIL), open, (request) => {
