@@ -26,6 +26,9 @@ test('somebody looks up what a gecko needs', async () => {
 
   await page.goBack()
   await page.getByText('2个结果').waitFor()
+  // As people call it.
+  await search.fill('英短')
+  await page.getByRole('button', { name: /英国短毛猫/ }).waitFor()
 
   await page.goto('/pagesD/knowledge/breed-detail/breed-detail?name=谁也不认识的鱼')
   await page.getByText('当前宠物暂无科普指南').waitFor()

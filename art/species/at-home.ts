@@ -57,14 +57,8 @@ function atHome(portrait: Picture, { home, size, x = home.width / 2, y, swims }:
 
 /** The wide picture above each guide: the breed's portrait in the home of its kind. */
 export const guideCovers: Record<string, Picture> = Object.fromEntries(
-  Object.entries(BREEDS).flatMap(([category, lines]) =>
-    lines
-      .trim()
-      .split('\n')
-      .map((line) => {
-        const enName = line.split(' | ')[2]!
-        const place = ELSEWHERE[enName] ?? PLACES[Number(category)]!
-        return [guideCoverOf(enName), atHome(species[portraitOf(enName)]!, place)]
-      }),
-  ),
+  BREEDS.map(({ category, enName }) => {
+    const place = ELSEWHERE[enName] ?? PLACES[category]!
+    return [guideCoverOf(enName), atHome(species[portraitOf(enName)]!, place)]
+  }),
 )

@@ -3,11 +3,6 @@ import { BREEDS, portraitOf } from '../../backend/pets/breeds'
 import { species } from '.'
 
 test('every breed of the handbook has its portrait', () => {
-  const names = Object.values(BREEDS).flatMap((breeds) =>
-    breeds
-      .trim()
-      .split('\n')
-      .map((line) => line.split(' | ')[2]!),
-  )
-  expect(names.filter((name) => !species[portraitOf(name)])).toEqual([])
+  const missing = BREEDS.filter(({ enName }) => !species[portraitOf(enName)])
+  expect(missing.map(({ name }) => name)).toEqual([])
 })

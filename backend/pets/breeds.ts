@@ -1,10 +1,10 @@
 import { CATEGORY } from '../../app/data/general/codes'
 
 /**
- * The breeds of each category, one a line: name | pinyin | English name | other names | tags. The last two may be
- * missing. A breed's id comes from its place here, so new ones go to the end.
+ * How the breeds of each category are called, one a line: name | pinyin | English name | other names, if it has any.
+ * What else is known of them stands in their guides. A breed's id comes from its place here, so new ones go to the end.
  */
-export const BREEDS: Record<number, string> = {
+const NAMES: Record<number, string> = {
   [CATEGORY.FISH]: `
 神仙鱼 | shen xian yu | Angelfish | 燕鱼
 孔雀鱼 | kong que yu | Guppy | 彩虹鱼
@@ -35,35 +35,35 @@ export const BREEDS: Record<number, string> = {
 赫曼陆龟 | he man lu gui | Hermann's Tortoise
 `,
   [CATEGORY.LIZARDS]: `
-豹纹守宫 | bao wen shou gong | Leopard Gecko | 豹纹睑虎 | #新手友好 #夜行
-睫角守宫 | jie jiao shou gong | Crested Gecko | 睫毛守宫 | #吃果泥 #会跳跃
-鬃狮蜥 | zong shi xi | Bearded Dragon | 胡须龙 | #亲人 #爱晒灯
-绿鬣蜥 | lv lie xi | Green Iguana | #大个子
-蓝舌石龙子 | lan she shi long zi | Blue-tongued Skink | #温顺
+豹纹守宫 | bao wen shou gong | Leopard Gecko | 豹纹睑虎
+睫角守宫 | jie jiao shou gong | Crested Gecko | 睫毛守宫
+鬃狮蜥 | zong shi xi | Bearded Dragon | 胡须龙
+绿鬣蜥 | lv lie xi | Green Iguana
+蓝舌石龙子 | lan she shi long zi | Blue-tongued Skink | 蓝舌蜥
 `,
   [CATEGORY.CATS]: `
-中华田园猫 | zhong hua tian yuan mao | Chinese Domestic Cat | 土猫、本地猫 | #聪明 #强健
-英国短毛猫 | ying guo duan mao mao | British Shorthair | 英短 | #安静 #圆脸
-美国短毛猫 | mei guo duan mao mao | American Shorthair | 美短 | #活泼
-布偶猫 | bu ou mao | Ragdoll | 布拉多尔猫 | #粘人 #温顺
-暹罗猫 | xian luo mao | Siamese | #话多
-缅因猫 | mian yin mao | Maine Coon | 缅因库恩猫 | #大个子
-金渐层 | jin jian ceng | Golden British Shorthair | #安静
-银渐层 | yin jian ceng | Silver British Shorthair | #安静
-无毛猫 | wu mao mao | Sphynx | 斯芬克斯猫 | #怕冷 #粘人
-挪威森林猫 | nuo wei sen lin mao | Norwegian Forest Cat | #会爬树
-狸花猫 | li hua mao | Dragon Li | 狸猫 | #机警 #会抓老鼠
+中华田园猫 | zhong hua tian yuan mao | Chinese Domestic Cat | 土猫、橘猫
+英国短毛猫 | ying guo duan mao mao | British Shorthair | 英短、蓝猫
+美国短毛猫 | mei guo duan mao mao | American Shorthair | 美短
+布偶猫 | bu ou mao | Ragdoll | 布拉多尔猫
+暹罗猫 | xian luo mao | Siamese
+缅因猫 | mian yin mao | Maine Coon | 缅因库恩猫
+金渐层 | jin jian ceng | Golden British Shorthair | 英短金渐层
+银渐层 | yin jian ceng | Silver British Shorthair | 英短银渐层
+无毛猫 | wu mao mao | Sphynx | 斯芬克斯猫
+挪威森林猫 | nuo wei sen lin mao | Norwegian Forest Cat
+狸花猫 | li hua mao | Dragon Li | 狸猫
 `,
   [CATEGORY.DOGS]: `
 中华田园犬 | zhong hua tian yuan quan | Chinese Rural Dog | 土狗、大黄
-柴犬 | chai quan | Shiba Inu | #爱干净
-柯基 | ke ji | Corgi | 威尔士柯基犬 | #小短腿
-贵宾犬 | gui bin quan | Poodle | 泰迪 | #不掉毛 #聪明
-金毛寻回犬 | jin mao xun hui quan | Golden Retriever | 金毛 | #温柔
+柴犬 | chai quan | Shiba Inu
+柯基 | ke ji | Corgi | 威尔士柯基犬
+贵宾犬 | gui bin quan | Poodle | 泰迪
+金毛寻回犬 | jin mao xun hui quan | Golden Retriever | 金毛
 拉布拉多 | la bu la duo | Labrador Retriever | 拉布拉多寻回犬
-边境牧羊犬 | bian jing mu yang quan | Border Collie | 边牧 | #最聪明
+边境牧羊犬 | bian jing mu yang quan | Border Collie | 边牧
 萨摩耶 | sa mo ye | Samoyed | 微笑天使
-哈士奇 | ha shi qi | Siberian Husky | 西伯利亚雪橇犬
+哈士奇 | ha shi qi | Siberian Husky | 二哈、西伯利亚雪橇犬
 比熊 | bi xiong | Bichon Frise
 法国斗牛犬 | fa guo dou niu quan | French Bulldog | 法斗
 博美犬 | bo mei quan | Pomeranian
@@ -179,13 +179,13 @@ export const BREEDS: Record<number, string> = {
   [CATEGORY.BIRDS]: `
 虎皮鹦鹉 | hu pi ying wu | Budgerigar
 玄凤鹦鹉 | xuan feng ying wu | Cockatiel | 鸡尾鹦鹉
-牡丹鹦鹉 | mu dan ying wu | Lovebird
+牡丹鹦鹉 | mu dan ying wu | Lovebird | 爱情鸟
 文鸟 | wen niao | Java Sparrow
 金丝雀 | jin si que | Canary | 芙蓉鸟
 `,
   [CATEGORY.FOLIAGE]: `
-发财树 | fa cai shu | Money Tree | 马拉巴栗 | #耐阴
-绿萝 | lv luo | Pothos | 黄金葛 | #净化空气
+发财树 | fa cai shu | Money Tree | 马拉巴栗
+绿萝 | lv luo | Pothos | 黄金葛
 龟背竹 | gui bei zhu | Monstera
 琴叶榕 | qin ye rong | Fiddle-leaf Fig
 虎尾兰 | hu wei lan | Snake Plant | 虎皮兰
@@ -197,7 +197,7 @@ export const BREEDS: Record<number, string> = {
 铜钱草 | tong qian cao | Pennywort
 幸福树 | xing fu shu | China Doll | 菜豆树
 鸭脚木 | ya jiao mu | Umbrella Tree | 鹅掌柴
-富贵竹 | fu gui zhu | Lucky Bamboo
+富贵竹 | fu gui zhu | Lucky Bamboo | 转运竹
 春羽 | chun yu | Tree Philodendron
 `,
   [CATEGORY.SUCCULENTS]: `
@@ -210,43 +210,43 @@ export const BREEDS: Record<number, string> = {
 多肉拼盘 | duo rou pin pan | Succulent Bowl
 仙人掌 | xian ren zhang | Prickly Pear
 芦荟 | lu hui | Aloe Vera
-玉树 | yu shu | Jade Plant
+玉树 | yu shu | Jade Plant | 燕子掌
 景天 | jing tian | Stonecrop
 石莲花 | shi lian hua | Echeveria
 金钱树 | jin qian shu | ZZ Plant | 雪铁芋
-厚脸皮 | hou lian pi | Graptopetalum
-虎刺梅 | hu ci mei | Crown of Thorns
+厚脸皮 | hou lian pi | Graptopetalum | 胧月
+虎刺梅 | hu ci mei | Crown of Thorns | 铁海棠
 仙人球 | xian ren qiu | Ball Cactus
 蟹爪兰 | xie zhua lan | Christmas Cactus
 `,
   [CATEGORY.FLOWERS]: `
-月季 | yue ji | China Rose
+月季 | yue ji | China Rose | 玫瑰
 向日葵 | xiang ri kui | Sunflower
 郁金香 | yu jin xiang | Tulip
 风信子 | feng xin zi | Hyacinth
 朱槿 | zhu jin | Hibiscus | 扶桑
-绣球 | xiu qiu | Hydrangea | 无尽夏
+绣球 | xiu qiu | Hydrangea | 无尽夏、八仙花
 茉莉 | mo li | Jasmine
 栀子 | zhi zi | Gardenia
 蝴蝶兰 | hu die lan | Moth Orchid
 茉莉花 | mo li hua | Arabian Jasmine
 栀子花 | zhi zi hua | Cape Jasmine
 君子兰 | jun zi lan | Clivia
-杜鹃花 | du juan hua | Azalea
+杜鹃花 | du juan hua | Azalea | 映山红
 长寿花 | chang shou hua | Kalanchoe
 天竺葵 | tian zhu kui | Geranium
-三角梅 | san jiao mei | Bougainvillea
+三角梅 | san jiao mei | Bougainvillea | 叶子花
 非洲紫罗兰 | fei zhou zi luo lan | African Violet
 仙客来 | xian ke lai | Cyclamen
 四季海棠 | si ji hai tang | Wax Begonia
 `,
   [CATEGORY.SHADE_PLANTS]: `
-一叶兰 | yi ye lan | Cast Iron Plant
+一叶兰 | yi ye lan | Cast Iron Plant | 蜘蛛抱蛋
 万年青 | wan nian qing | Dieffenbachia
 铁线蕨 | tie xian jue | Maidenhair Fern
 文竹 | wen zhu | Asparagus Fern
-白掌 | bai zhang | Peace Lily
-红掌 | hong zhang | Flamingo Flower
+白掌 | bai zhang | Peace Lily | 一帆风顺
+红掌 | hong zhang | Flamingo Flower | 火鹤花
 波士顿蕨 | bo shi dun jue | Boston Fern
 孔雀竹芋 | kong que zhu yu | Peacock Plant
 袖珍椰子 | xiu zhen ye zi | Parlor Palm
@@ -266,12 +266,12 @@ export const BREEDS: Record<number, string> = {
 猫薄荷 | mao bo he | Catnip
 罗勒 | luo le | Basil
 艾草 | ai cao | Mugwort
-夜来香 | ye lai xiang | Tuberose
+夜来香 | ye lai xiang | Tuberose | 晚香玉
 `,
   [CATEGORY.WATER_PLANTS]: `
 荷花 | he hua | Lotus
 睡莲 | shui lian | Water Lily
-水葫芦 | shui hu lu | Water Hyacinth
+水葫芦 | shui hu lu | Water Hyacinth | 凤眼莲
 水仙 | shui xian | Narcissus
 铜钱草 | tong qian cao | Pennywort
 碗莲 | wan lian | Bowl Lotus
@@ -283,6 +283,20 @@ export const BREEDS: Record<number, string> = {
 千屈菜 | qian qu cai | Loosestrife
 `,
 }
+
+/** More breeds than a category's number has room for get longer ids. */
+const idOf = (category: number, place: number) => (place < 100 ? category * 100 : category * 10_000) + place
+
+export const BREEDS = Object.entries(NAMES).flatMap(([key, lines]) =>
+  lines
+    .trim()
+    .split('\n')
+    .map((line, index) => {
+      const category = Number(key)
+      const [name, pinyin, enName, alias] = line.split(' | ') as [string, string, string, string?]
+      return { id: idOf(category, index + 1), category, name, pinyin, enName, alias }
+    }),
+)
 
 /** Where a breed's portrait lies, by its English name. */
 export const portraitOf = (enName: string) => `sample/breed/${enName.toLowerCase().replace(/[^a-z]+/g, '-')}.png`

@@ -172,38 +172,28 @@ const CATEGORIES: Category[] = [
   },
 ]
 
-/** More breeds than a category's number has room for get longer ids. */
-const breedId = (category: number, place: number) => (place < 100 ? category * 100 : category * 10_000) + place
-
-const VARIETIES: VarietyRecord[] = CATEGORIES.flatMap(({ id, name: catatoryName }) =>
-  BREEDS[id]!.trim()
-    .split('\n')
-    .map((line, index) => {
-      const [name, pinyin, enName, ...more] = line.split(' | ') as [string, string, string, ...string[]]
-      const description = more.find((text) => text.startsWith('#'))
-      const alias = more.find((text) => text !== description)
-      const py = pinyin.replace(/(\w)\w* ?/g, '$1')
-      const place = breedId(id, index + 1)
-      return {
-        id: place,
-        name,
-        pinyin,
-        py,
-        enName,
-        alias,
-        description,
-        catatoryId: id,
-        catatoryName,
-        imgUrl: `/static/${portraitOf(enName)}`,
-      }
-    }),
-)
+const VARIETIES: VarietyRecord[] = BREEDS.map(({ category, ...breed }) => ({
+  ...breed,
+  py: breed.pinyin.replace(/(\w)\w* ?/g, '$1'),
+  catatoryId: category,
+  catatoryName: CATEGORIES.find(({ id }) => id === category)!.name,
+  imgUrl: `/static/${portraitOf(breed.enName)}`,
+}))
 const TEMPLATES = CATEGORIES.flatMap((category) => category.templates.map((template) => ({ ...template, category })))
 
 type Maybe = Id | null | undefined
 export const categoryOf = (id: Maybe) => CATEGORIES.find((one) => sameId(one.id, id))
 export const varietyOf = (id: Maybe) => VARIETIES.find((one) => sameId(one.id, id))
 export const varietiesOf = (category: Id) => VARIETIES.filter((one) => sameId(one.catatoryId, category))
+/** Those with a word in one of their names, also in pinyin; and all of a category whose name begins with it. */
+export function varietiesWith(word: string) {
+  const plain = (text = '') => text.toLowerCase().replaceAll(' ', '')
+  return VARIETIES.filter(
+    ({ name, alias, enName, pinyin, py, catatoryName }) =>
+      plain(catatoryName).startsWith(plain(word)) ||
+      [name, alias, enName, pinyin, py].some((text) => plain(text).includes(plain(word))),
+  )
+}
 /** The portrait of its breed: it stands for an animal or plant without a photo. */
 export const likenessOf = ({ varietyId, catatoryId }: { varietyId?: Id; catatoryId: Id }): string =>
   varietyOf(varietyId)?.imgUrl ?? categoryOf(catatoryId)!.imgUrl
@@ -228,7 +218,7 @@ const knowledgeOf = ({ type }: Category) => (type === LIFE.ANIMAL ? 'animal_know
 
 const listed = ({ id, name, type, imgUrl }: Category): CategoryRecord => ({ id, name, type, imgUrl })
 
-/** Kinds of animals and plants, their breeds, and what spaces can be made for them: the same for everybody. */
+/** Kinds of animals and plants, and what spaces can be made for them: the same for everybody. */
 export const categories: Area = ({ api }) => {
   api.get(PET.CATEGORY_PAGE, ({ input }) => {
     const template = input.text('spaceTemplateId')
@@ -246,14 +236,6 @@ export const categories: Area = ({ api }) => {
     for (const category of CATEGORIES)
       (groups[category.outline] ??= []).push({ ...listed(category), knowledge: knowledgeOf(category) })
     return ok(groups)
-  })
-
-  api.get(PET.VARIETY_PAGE, ({ input }) => {
-    const name = input.text('name').toLowerCase()
-    const found = VARIETIES.filter(
-      (one) => input.takes('catatoryId', one.catatoryId) && one.name.toLowerCase().includes(name),
-    )
-    return ok(pageOf(found, input))
   })
 
   api.get(PET.FORM_FIELD, ({ input }) => ok(formOf(input.text('catatoryId'))))

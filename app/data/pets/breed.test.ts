@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readBreed, readOutlines, tagsOf, type KnowledgeTab } from './breed'
+import { isCalled, readBreed, readOutlines, tagsOf, type KnowledgeTab } from './breed'
 import type { KnowledgeCategory, VarietyRecord } from './pet'
 
 const category = (id: number, parentId?: number) => ({ id, name: `类${id}`, parentId }) as KnowledgeCategory
@@ -15,6 +15,18 @@ test('shelves come in their order, from either form of the answer', () => {
     { key: '1', name: '类1', categories: [{ id: 2 }] },
     { key: '3', categories: [] },
   ])
+})
+
+test.each([
+  ['英短', true],
+  ['british s', true],
+  ['YGDM', true],
+  ['猫', true],
+  ['狗', false],
+  ['123', false],
+])('whether one looks for a British Shorthair with %s: %s', (typed, isMeant) => {
+  const names = { name: '英国短毛猫', alias: '英短、蓝猫', enName: 'British Shorthair', py: 'ygdmm' }
+  expect(isCalled(typed, names as VarietyRecord)).toBe(isMeant)
 })
 
 test('tags are gathered from all places, each once', () => {

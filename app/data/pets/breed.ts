@@ -41,6 +41,16 @@ export function readOutlines(
     .filter(({ name, categories }) => name && categories.length)
 }
 
+const letters = (text = '') => text.replace(/[^a-z\u4e00-\u9fa5]/gi, '').toLowerCase()
+
+/** Whether a breed has the typed word in one of its names, also in pinyin; or belongs to what is called so, as 狗. */
+export function isCalled(typed: string, breed: VarietyRecord) {
+  const { name, alias, aliasName, otherName, enName, py, pinyin, catatoryName } = breed
+  const word = letters(typed)
+  const names = [name, alias, aliasName, otherName, enName, py, pinyin]
+  return !!word && (letters(catatoryName).startsWith(word) || names.some((one) => letters(one).includes(word)))
+}
+
 /** What a breed is known for: its other names, its tags, and the words behind a "#" in its description. */
 export function tagsOf({ alias = '', tags, tagList, description }: VarietyRecord): string[] {
   const names = `${alias ?? ''}`.split(/[/、,，|]/).map((name) => name.trim())

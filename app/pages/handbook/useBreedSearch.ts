@@ -1,10 +1,11 @@
 import { computed, ref, watch } from 'vue'
 import { usePagedList } from '../../composables/usePagedList'
 import { useSettled } from '../../composables/useSettled'
+import { isCalled } from '../../data/pets/breed'
 import { getPetVarietyPage } from '../../data/pets/pet'
 import { trackEventAsync } from '../../services/tracker'
 
-/** Finds breeds of all kinds by a part of their name. */
+/** Finds breeds of all kinds by a part of one of their names. */
 export function useBreedSearch() {
   const isSearching = ref(false)
   const keyword = ref('')
@@ -16,9 +17,7 @@ export function useBreedSearch() {
     { pageSize: 100, choice: () => settled.value },
   )
   /** The letters typed since the last answer narrow it down already. */
-  const shown = computed(() =>
-    found.items.value.filter(({ name }) => name.toLowerCase().includes(word.value.toLowerCase())),
-  )
+  const shown = computed(() => found.items.value.filter((one) => isCalled(word.value, one)))
 
   watch(keyword, () => {
     if (word.value && isSearching.value) trackEventAsync('搜索宠物图鉴', { keyword: word.value })

@@ -204,6 +204,3 @@ export default bird({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

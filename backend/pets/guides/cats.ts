@@ -341,6 +341,3 @@ export default cat({
     },
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

@@ -515,6 +515,3 @@ export default fish({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

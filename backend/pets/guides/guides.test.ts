@@ -1,28 +1,14 @@
 import { beforeAll, expect, test } from 'vitest'
 import { BREEDS } from '../breeds'
 import { varietyCalled } from '../categories'
-import { FILES, guidesRead, guideTo, warmthFor } from '.'
+import { GUIDES, guidesRead, guideTo, warmthFor } from '.'
 import type { Guide } from './guide'
 
-const guides: Guide[] = []
-const toCome: string[] = []
-beforeAll(async () => {
-  await guidesRead()
-  for (const file of await Promise.all(FILES.map((load) => load()))) {
-    guides.push(...file.default)
-    toCome.push(...file.toCome)
-  }
-})
+beforeAll(guidesRead)
 
-test('every breed has one guide, or is known to wait for it', () => {
-  const lines = Object.values(BREEDS).flatMap((breeds) => breeds.trim().split('\n'))
-  const breeds = new Set(lines.map((line) => line.split(' | ')[0]!))
-  const named = [...guides.map(({ name }) => name), ...toCome]
-  expect({
-    missing: [...breeds].filter((name) => !named.includes(name)),
-    unknown: named.filter((name) => !breeds.has(name)),
-    twice: named.filter((name, place) => named.indexOf(name) !== place),
-  }).toEqual({ missing: [], unknown: [], twice: [] })
+test('every breed has one guide', () => {
+  const breeds = new Set(BREEDS.map(({ name }) => name))
+  expect(GUIDES.map(({ name }) => name).toSorted()).toEqual([...breeds].toSorted())
 })
 
 const mistakesIn = ({ document }: Guide) => document.tabs!.at(-1)!.content!.split('\n')
@@ -42,7 +28,7 @@ test.each<[rule: string, broken: (guide: Guide) => unknown[]]>([
   [
     'what is said of one fits no other',
     (guide) => {
-      const others = guides.filter((one) => one !== guide).flatMap((one) => [one.summary, ...mistakesIn(one)])
+      const others = GUIDES.filter((one) => one !== guide).flatMap((one) => [one.summary, ...mistakesIn(one)])
       return [guide.summary, ...mistakesIn(guide)].filter((text) => others.includes(text))
     },
   ],
@@ -53,13 +39,13 @@ test.each<[rule: string, broken: (guide: Guide) => unknown[]]>([
         one?.document.tabs!.flatMap(({ sections }) => sections![0]!.fields!).find((line) => line.label === label)?.value
       const friends = [company(guide, '合得来') ?? []].flat()
       return friends.filter((name) => {
-        const friend = guides.find((one) => one.name === name)
+        const friend = GUIDES.find((one) => one.name === name)
         return [company(friend, '不能同缸')].flat().includes(guide.name)
       })
     },
   ],
 ])('%s', (_, broken) => {
-  const found = guides.map((guide) => [guide.name, broken(guide)] as const).filter(([, faults]) => faults.length)
+  const found = GUIDES.map((guide) => [guide.name, broken(guide)] as const).filter(([, faults]) => faults.length)
   expect(Object.fromEntries(found)).toEqual({})
 })
 

@@ -154,6 +154,3 @@ export default hamster({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

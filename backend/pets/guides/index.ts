@@ -2,8 +2,7 @@ import type { Id } from '../../core/store'
 import { varietyOf } from '../categories'
 import type { Guide } from './guide'
 
-/** Every file with guides. */
-export const FILES = [
+const FILES = [
   () => import('./fish'),
   () => import('./shrimps'),
   () => import('./turtles'),
@@ -27,10 +26,11 @@ export const FILES = [
   () => import('./plants/water'),
 ]
 
-const GUIDES = new Map<string, Guide>()
+/** All guides, in time: `guidesRead` tells when. */
+export const GUIDES: Guide[] = []
 
 async function read() {
-  for (const load of FILES) for (const guide of (await load()).default) GUIDES.set(guide.name, guide)
+  for (const load of FILES) GUIDES.push(...(await load()).default)
 }
 
 let reading: Promise<void> | undefined
@@ -38,9 +38,10 @@ let reading: Promise<void> | undefined
 export const guidesRead = () => (reading ??= read())
 
 /** What is known of a breed. One that stands in two categories has one guide. */
-export const guideTo = (breedId: Id | null | undefined) => GUIDES.get(varietyOf(breedId)?.name ?? '')
-
-export const allGuides = () => [...GUIDES.values()]
+export function guideTo(breedId: Id | null | undefined) {
+  const name = varietyOf(breedId)?.name
+  return GUIDES.find((guide) => guide.name === name)
+}
 
 /** What a guide says under a name, such as 换水. */
 export function lineIn({ document }: Guide, name: string) {

@@ -232,6 +232,3 @@ export default lizard({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

@@ -150,6 +150,3 @@ export default rabbit({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

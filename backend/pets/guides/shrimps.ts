@@ -192,6 +192,3 @@ export default shrimp({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

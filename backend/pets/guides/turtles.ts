@@ -245,6 +245,3 @@ export default turtle({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

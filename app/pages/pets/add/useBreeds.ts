@@ -1,5 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
+import { isCalled } from '../../../data/pets/breed'
 import { getPetCategoryPage, getPetVarietyPage, type CategoryRecord, type VarietyRecord } from '../../../data/pets/pet'
 import { succeeded } from '../../../services/reply'
 import { storedCopy } from '../../../services/stored-copy'
@@ -14,12 +15,6 @@ interface Shelf {
   hasFailed: boolean
 }
 const PAGE = 100
-
-const letters = (text = '') => text.replace(/[^a-z\u4e00-\u9fa5]/gi, '').toLowerCase()
-
-/** Whether a breed has the typed word in one of its names, also in pinyin. */
-const isCalled = (word: string, { name, alias, aliasName, otherName, enName, py, pinyin }: VarietyRecord) =>
-  [name, alias, aliasName, otherName, enName, py, pinyin].some((one) => letters(one).includes(word))
 
 /** All breeds of animals or of plants by category, and the one that the user chooses. */
 export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
@@ -68,9 +63,8 @@ export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
       return { category: one, ...shelf, isOpen: opened.has(one.id) }
     })
     if (!keyword.value) return all
-    const word = letters(keyword.value)
     return all
-      .map((group) => ({ ...group, breeds: word ? group.breeds.filter((one) => isCalled(word, one)) : [] }))
+      .map((group) => ({ ...group, breeds: group.breeds.filter((one) => isCalled(keyword.value, one)) }))
       .filter(({ breeds }) => breeds.length)
       .map((group) => ({ ...group, total: group.breeds.length, isOpen: !folded.has(group.category.id) }))
       .sort((a, b) => a.category.id - b.category.id)

@@ -253,6 +253,3 @@ export default dog({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

@@ -309,6 +309,3 @@ export default dog({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

@@ -295,6 +295,3 @@ export default dog({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

@@ -633,6 +633,3 @@ export default flower({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

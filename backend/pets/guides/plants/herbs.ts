@@ -274,6 +274,3 @@ export default herb({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

@@ -213,6 +213,3 @@ export default foliage({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

@@ -468,6 +468,3 @@ export default succulent({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []

@@ -338,6 +338,3 @@ export default waterPlant({
     ],
   },
 })
-
-/** Their guides are still to be written. */
-export const toCome: string[] = []
