@@ -1,6 +1,7 @@
 import type { GivenAnswers, PetAdvice } from '../../app/data/ai/survey'
 import { varietyCalled } from '../pets/categories'
-import { type Candidate, readCandidates } from './candidates'
+import { GUIDES, guidesRead } from '../pets/guides'
+import type { Guide } from '../pets/guides/guide'
 import { readWish } from './own-wish'
 import { blanks, choice, type Questionnaire } from './questionnaire'
 
@@ -52,15 +53,15 @@ const dislike = choice(107, 'Radio', '下面哪件事，你最受不了？', {
 const ownWords = blanks(108, '最后两件小事，空着也没关系。', '一直想养的动物', '想给它起的名字')
 
 /**
- * What the user has, in the order in which candidates name their needs; how it fits, and what to say if it doesn't.
- * Room and experience can be made up for by a step, time and money can't.
+ * What the user has for each need of an animal; how it fits, and what to say if it doesn't. Room and experience can be
+ * made up for by a step, time and money can't.
  */
 const MEANS = [
-  { asked: home, stretch: 1, fits: '「$」住得下它', lacks: '它需要的地方比「$」大一些' },
-  { asked: time, stretch: 0, fits: '每天「$」照顾得过来', lacks: '每天「$」陪它还不够' },
-  { asked: money, stretch: 0, fits: '每月「$」养得起', lacks: '每月的花费会超过「$」' },
-  { asked: experience, stretch: 1, fits: '「$」也养得好', lacks: '「$」的话，先多做些功课' },
-]
+  { need: 'room', asked: home, stretch: 1, fits: '「$」住得下它', lacks: '它需要的地方比「$」大一些' },
+  { need: 'time', asked: time, stretch: 0, fits: '每天「$」照顾得过来', lacks: '每天「$」陪它还不够' },
+  { need: 'money', asked: money, stretch: 0, fits: '每月「$」养得起', lacks: '每月的花费会超过「$」' },
+  { need: 'experience', asked: experience, stretch: 1, fits: '「$」也养得好', lacks: '「$」的话，先多做些功课' },
+] as const
 
 /** What to say of an animal that bothers somebody in the house. */
 const TROUBLE: Record<string, string> = {
@@ -85,19 +86,21 @@ const LONGEST_WISH = 100
 const MOST_OF_A_KIND = 2
 
 /** What speaks for and against an animal in somebody's life. */
-function compare({ name, needs, gives, bothers, about }: Candidate, answers: GivenAnswers) {
-  const breed = varietyCalled(name)!
+function compare(guide: Guide, answers: GivenAnswers) {
+  const { needs, gives, bothers } = guide.choice!
+  const breed = varietyCalled(guide.name)!
   const [ownWish] = ownWords.typedIn(answers)
   const wish = readWish(ownWish!.slice(0, LONGEST_WISH), breed)
   const wanted = wishes.chosenIn(answers)
-  const means = MEANS.flatMap(({ asked, stretch, fits, lacks }, place) =>
+  const isGranted = ({ meaning }: { meaning: string }) => gives.some((one) => one === meaning)
+  const means = MEANS.flatMap(({ need, asked, stretch, fits, lacks }) =>
     asked.chosenIn(answers).map(({ text, meaning }) => {
-      const spare = meaning - needs[place]!
+      const spare = meaning - needs[need]
       return { text, spare, isBarrier: spare < -stretch, says: quote(spare < 0 ? lacks : fits, text) }
     }),
   )
   const trouble = [...household.chosenIn(answers), ...dislike.chosenIn(answers)]
-    .filter(({ meaning }) => bothers.includes(meaning))
+    .filter(({ meaning }) => bothers.some((one) => one === meaning))
     .map(({ text, meaning }) => ({
       text,
       isBarrier: UNBEARABLE.includes(meaning),
@@ -107,11 +110,11 @@ function compare({ name, needs, gives, bothers, about }: Candidate, answers: Giv
   const against = [...refusal, ...trouble, ...means.filter(({ spare }) => spare < 0)]
   return {
     breed,
-    about,
+    about: guide.summary.split('。')[0],
     wish,
     enough: means.filter(({ spare }) => spare >= 0).sort((a, b) => a.spare - b.spare),
-    granted: wanted.filter(({ meaning }) => gives.includes(meaning)).map(({ text }) => text),
-    missed: wanted.filter(({ meaning }) => !gives.includes(meaning)).map(({ text }) => text),
+    granted: wanted.filter(isGranted).map(({ text }) => text),
+    missed: wanted.filter((one) => !isGranted(one)).map(({ text }) => text),
     cautions: against.filter(({ isBarrier }) => !isBarrier),
     /** With one of these it cannot work. */
     barriers: against.filter(({ isBarrier }) => isBarrier),
@@ -171,7 +174,8 @@ function pick<One extends Comparison>(ranking: One[]) {
 
 async function advise(answers: GivenAnswers): Promise<PetAdvice[]> {
   const [, petName] = ownWords.typedIn(answers)
-  const all = (await readCandidates()).map((one) => compare(one, answers))
+  await guidesRead()
+  const all = GUIDES.filter((guide) => guide.choice).map((guide) => compare(guide, answers))
   const isLonging = all.some(({ wish }) => wish.isAkin)
   const possible = all
     .filter(({ barriers }) => !barriers.length)
