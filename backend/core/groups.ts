@@ -4,7 +4,10 @@
  */
 export type Key<T> = keyof T | ((row: Readonly<T>) => unknown)
 
-/** Records by a value that they share, each group in the order of adding. A list counts under each of its values. */
+/**
+ * Records by a value that they share, each group in the order of adding. A list counts under each of its values; a record
+ * without a value is in no group, or whoever asks for the text "undefined" would find it.
+ */
 export class Groups<T> {
   private readonly groups = new Map<string, Map<string, Readonly<T>>>()
   private readonly unsorted = new Set<string>()
@@ -50,6 +53,6 @@ export class Groups<T> {
 
   private valuesOf(row: Readonly<T>): Set<string> {
     const value = typeof this.key === 'function' ? this.key(row) : row[this.key]
-    return new Set(Array.isArray(value) ? value.map(String) : [String(value)])
+    return new Set([value ?? []].flat().map(String))
   }
 }

@@ -40,6 +40,11 @@ test('a renewal whose answer was lost can be asked for again until it has arrive
   expect(await refresh(renewed.refreshToken)).not.toBeNull()
 })
 
+test.each(['undefined', 'null', ''])('"%s" in place of a refresh token signs nobody in', async (refreshToken) => {
+  await backend.signIn('13800000001')
+  expect((await backend.call('/app-api/member/auth/refresh-token', { body: { refreshToken } })).code).toBe(401)
+})
+
 test('a clock that is a year ahead for a moment signs nobody else out, and codes go on coming', async () => {
   const sendCode = async () =>
     (await backend.call('/app-api/member/auth/send-sms-code', { body: { mobile: '13800000003', scene: 1 } })).msg
