@@ -18,6 +18,8 @@ const { waitFor, waitUntil } = vi
 vi.waitFor = (check, options = MOST) => waitFor(check, options)
 vi.waitUntil = (check, options = MOST) => waitUntil(check, options)
 
+// The user of the file before may still be signed in, and some modules look for one as soon as they are read.
+localStorage.clear()
 startAppLife()
 beforeEach(() => localStorage.clear())
 afterEach(unmountAll)
