@@ -55,8 +55,13 @@ async function readAll(page: Page) {
 /** The same as the backend has it. */
 async function readBackend(id: number): Promise<Row[]> {
   const { accessToken: token } = await backend.signIn(XIAOLIN)
-  const { data } = await backend.call(`${CHATS}/${id}/messages?pageNo=1&pageSize=1000`, { token })
-  return data.list
+  const list: MessageRecord[] = []
+  for (let pageNo = 1, total = 1; list.length < total; pageNo++) {
+    const { data } = await backend.call(`${CHATS}/${id}/messages?pageNo=${pageNo}&pageSize=100`, { token })
+    list.push(...data.list)
+    total = data.total
+  }
+  return list
     .reverse()
     .map((one: MessageRecord): Row => [
       (one.senderType === 'USER' && one.clientMessageId) || `msg_${one.id}`,
