@@ -1,76 +1,114 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { IncomingFrame } from '../../app/data/chat/frames'
 import type { AnswerPlan, Backend } from '../core/area'
 import { defineTable } from '../core/store'
 import { guidesRead } from '../pets/guides'
+import { openAnswerStream } from './answer-stream'
 import { chatPointsOf } from './chat-points'
-import { answersTo } from './companions/companion'
+import { answersTo, type Line } from './companions/companion'
 import { learnConcerns } from './companions/concerns'
 import type { Connections } from './connections'
-import { conversationsOf, type Message, requestIdOf, told } from './conversations'
+import { type Conversation, conversationsOf, type Message, requestIdOf, told } from './conversations'
+import { languageModel } from './language-model'
 
 /** Messages that still wait for their answer, by their ids: also those that the backend was stopped over. */
 const QUESTIONS = defineTable<{ id: number; owner: number; price: number }>('chat-questions')
 
 const THINKING = 600
-const PAUSE = 70
+/** ms between two looks at whether somebody still waits for what a model says. */
+const LOOK = 500
 
-const words = new Intl.Segmenter('zh', { granularity: 'word' })
+type Answer = Message & { requestId: string }
 
-/** Answers what users write: stored whole first, then sent word by word to whoever is connected. */
+/**
+ * Answers what users write. Our own texts are stored whole first, then sent word by word to whoever is connected. What a
+ * language model says is sent as it comes and stored at its end, or not at all.
+ */
 export function answering({ api, site, store, bus }: Backend, connections: Connections) {
   const conversations = conversationsOf(store)
   const questions = store.open(QUESTIONS)
   const points = chatPointsOf(store)
+  const model = languageModel()
   let plans: AnswerPlan[] = []
   /** Conversations in which somebody answers; one thing after the other. */
   const busy = new Map<number, Promise<void>>()
   const underWay = new Set<number>()
+  /** What ends the answer that a model is giving in a conversation. */
+  const speeches = new Map<number, () => void>()
   bus.on('reset', () => (plans = []))
   // Whoever opens the app comes first.
   site.server.once('request', (_, response) => response.once('close', learnConcerns))
   let isClosed = false
   api.addHook('onClose', async () => void (isClosed = true))
 
-  /** Stores the answer to a message and takes its point. Nothing when it has become pointless meanwhile. */
-  function settle(question: Message, plan: AnswerPlan) {
-    const price = questions.get(question.id)?.price
-    const conversation = conversations.get(question.conversationId)
-    questions.remove(question.id)
-    if (price === undefined || !conversation || !conversations.message(question.id)) return []
-    const lines = answersTo(store, conversation, question)
-    if (plan.text && lines[0]) lines[0].content = plan.text
-    if (lines.length) points.take(question.owner, price)
-    return lines.map(({ pet, content }, place) =>
-      conversations.say(conversation, {
-        content,
-        messageType: 'TEXT',
-        senderType: 'PET',
-        senderId: pet.id,
-        senderName: pet.name,
-        requestId: requestIdOf(question.id, place),
-      }),
-    )
+  /** Where a message waits for its answer; nowhere when that has become pointless. */
+  function placeOf({ id, conversationId }: Message) {
+    return questions.get(id) && conversations.message(id) && conversations.get(conversationId)
   }
 
-  async function stream(answer: Message, question: Message, plan: AnswerPlan) {
-    const { conversationId, senderId, senderName } = answer
-    const requestId = answer.requestId!
-    const part = { conversationId, requestId, clientMessageId: question.clientMessageId, senderId, senderName }
-    const send = (frame: IncomingFrame) => connections.send(answer.owner, frame)
-    if (!plan.whole) {
-      send({ type: 'chat_start', data: part })
-      let place = 0
-      for (const { segment: content } of words.segment(answer.content)) {
-        await wait(PAUSE)
-        const data = { ...part, id: `${requestId}-${place}`, content, timestamp: answer.sendTime + place }
-        if (!plan.gaps || place % 2 === 0) send({ type: 'chat_delta', data })
-        place++
-      }
+  function linesFor(question: Message, { text }: AnswerPlan): Line[] {
+    const conversation = placeOf(question)
+    const lines = conversation ? answersTo(store, conversation, question) : []
+    return text && lines[0] ? [{ pet: lines[0].pet, content: text }, ...lines.slice(1)] : lines
+  }
+
+  /** Stores the answer to a message and takes its point. */
+  function settle(question: Message, lines: Line[]): Answer[] {
+    const conversation = placeOf(question)
+    const price = questions.get(question.id)?.price ?? 0
+    questions.remove(question.id)
+    if (!conversation) return []
+    const said = lines.filter(({ pet }) => conversation.petIds.includes(pet.id))
+    if (said.length) points.take(question.owner, price)
+    return said.map(({ pet, content }, place) => {
+      const requestId = requestIdOf(question.id, place)
+      const sender = { senderType: 'PET', senderId: pet.id, senderName: pet.name } as const
+      return { ...conversations.say(conversation, { content, messageType: 'TEXT', ...sender, requestId }), requestId }
+    })
+  }
+
+  async function tell(answer: Answer, question: Message, plan: AnswerPlan, isTold: boolean) {
+    const stream = openAnswerStream(connections, question, answer)
+    if (!plan.whole && !isTold) {
+      stream.start()
+      await stream.say(answer.content, plan)
     }
-    send({ type: 'chat_message', data: told(answer) })
-    if (plan.twice) send({ type: 'chat_message', data: told(answer) })
-    send({ type: 'chat_complete', data: part })
+    connections.send(answer.owner, { type: 'chat_message', data: told(answer) })
+    if (plan.twice) connections.send(answer.owner, { type: 'chat_message', data: told(answer) })
+    stream.end()
+  }
+
+  /** Lets a language model say the first line in its own words. Undefined when it has none, and ours has to come. */
+  async function improvise(question: Message, [line, ...others]: Line[]) {
+    if (!line?.briefing || !model.isReady()) return undefined
+    let speech = ''
+    let answers: Answer[] | undefined
+    const settleSpeech = () => (answers ??= settle(question, [{ ...line, content: speech.trim() }, ...others]))
+    const isWanted = () => !!answers || (!isClosed && !!placeOf(question)?.petIds.includes(line.pet.id))
+
+    const end = new AbortController()
+    const watch = setInterval(() => isWanted() || end.abort(), LOOK)
+    speeches.set(question.conversationId, () => {
+      if (!speech) return
+      settleSpeech()
+      end.abort()
+    })
+    const stream = openAnswerStream(connections, question, {
+      requestId: requestIdOf(question.id, 0),
+      senderId: line.pet.id,
+      senderName: line.pet.name,
+    })
+    for await (const sentence of model.sentences(line.briefing, end.signal)) {
+      if (!speech) stream.start()
+      speech += sentence
+      await stream.say(sentence, { isWanted })
+    }
+    clearInterval(watch)
+    speeches.delete(question.conversationId)
+
+    if (!speech || isClosed) return undefined
+    if (isWanted()) return store.run(settleSpeech)
+    stream.end()
+    return []
   }
 
   async function answer(question: Message) {
@@ -78,9 +116,12 @@ export function answering({ api, site, store, bus }: Backend, connections: Conne
     if (plan.never) return
     await Promise.all([wait(plan.delay ?? THINKING, undefined, { ref: false }), guidesRead(), learnConcerns()])
     if (isClosed) return
-    const answers = store.run(() => settle(question, plan))
+    const lines = linesFor(question, plan)
+    const speech = await improvise(question, lines)
+    if (isClosed) return
+    const answers = speech ?? store.run(() => settle(question, lines))
     await store.saved()
-    for (const one of answers) await stream(one, question, plan)
+    for (const one of answers) await tell(one, question, plan, one === speech?.[0])
     if (answers.length) tellPoints(question.owner)
   }
 
@@ -98,6 +139,12 @@ export function answering({ api, site, store, bus }: Backend, connections: Conne
     /** To be called with the message itself, so that either both are stored or none. */
     expect: ({ id, owner, messageType }: Message) =>
       questions.add({ id, owner, price: messageType === 'TEXT' ? 1 : 0 }),
+
+    /**
+     * Whoever writes on has heard enough: what a model has said so far is its answer. So it stands before the new message,
+     * which is to be stored next.
+     */
+    interrupt: ({ id }: Conversation) => speeches.get(id)?.(),
 
     /** Answers a message after those before it. An answer that the phone has missed is told again. */
     begin(question: Message) {

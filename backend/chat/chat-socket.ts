@@ -25,6 +25,7 @@ export function openChatSocket({ api, store }: Backend, connections: Connections
     if (sent.content.length > LONGEST_TEXT) refuse(NOT_POSSIBLE, `消息不能超过${LONGEST_TEXT}个字`)
     if (sent.messageType === 'TEXT' && answers.pointsLeft(conversation.owner) <= 0)
       refuse(NOT_POSSIBLE, '积分不足，无法发送消息')
+    answers.interrupt(conversation)
     const message = conversations.say(conversation, {
       ...sent,
       ...(clientMessageId && { clientMessageId }),

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
-import type { IncomingFrame } from '../../app/data/chat/frames'
 import type { ConversationRecord } from '../../app/data/chat/conversation'
 import type { MessageRecord } from '../../app/data/chat/message'
 import { startBackend } from '../testing'
+import { connectPhone } from './testing'
 
 const CONVERSATIONS = '/app-api/pet/chat/conversations'
 const NIANGAO = 3
@@ -20,23 +20,7 @@ beforeEach(async () => {
 })
 afterAll(() => backend.stop())
 
-/** A phone that is connected, with all that it has been told. */
-async function connect(from = backend, as = token) {
-  const socket = new WebSocket(`${from.url.replace('http', 'ws')}/api/pet/chat/ws/${as}`)
-  const frames: IncomingFrame[] = []
-  socket.on('message', (text) => frames.push(JSON.parse(String(text))))
-  await vi.waitFor(() => expect(frames.map(({ type }) => type)).toEqual(['points_update']))
-  return {
-    frames,
-    socket,
-    close: () => socket.close(),
-    write: (conversationId: unknown, clientMessageId: string, content: string) =>
-      socket.send(JSON.stringify({ type: 'chat_message', data: { conversationId, clientMessageId, content } })),
-    /** Resolves with the frames so far once there are so many of a kind. */
-    until: (type: IncomingFrame['type'], count = 1) =>
-      vi.waitFor(() => expect(frames.filter((one) => one.type === type)).toHaveLength(count), 10_000),
-  }
-}
+const connect = (from = backend, as = token) => connectPhone(from, as)
 
 const post = (path: string, body: unknown, as = token) => backend.call(path, { token: as, body })
 const startWith = async (petId: number) => (await post(CONVERSATIONS, { petId, conversationType: 'SINGLE' })).data

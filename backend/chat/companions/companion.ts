@@ -1,7 +1,9 @@
 import type { Store } from '../../core/store'
 import type { Pet } from '../../spaces/homes'
 import { type Conversation, conversationsOf, type Message } from '../conversations'
+import type { Turn } from '../language-model'
 import { additionOf, answerOf } from './answers'
+import { briefing, isSmallTalk, LATELY } from './briefing'
 import { factsOf } from './facts'
 import { kindOf } from './kinds'
 import { speakersOf } from './speakers'
@@ -10,6 +12,8 @@ import { understand } from './understanding'
 export interface Line {
   pet: Pet
   content: string
+  /** For a language model that may say it in its own words. */
+  briefing?: Turn[]
 }
 
 /** So many messages back a companion remembers what it was told, and so many what was said by companions. */
@@ -25,6 +29,7 @@ export function answersTo(store: Store, conversation: Conversation, question: Me
     .messagesOf(conversation)
     .filter(({ id, senderType }) => id < question.id || senderType !== 'USER')
   const talk = understand(store, question, earlier.slice(-MEMORY), members)
+  const lately = earlier.slice(-LATELY)
   const saidBefore = earlier.slice(-OWN_MEMORY).filter(({ senderType }) => senderType !== 'USER')
 
   const answers: Line[] = []
@@ -34,7 +39,10 @@ export function answersTo(store: Store, conversation: Conversation, question: Me
     const content = isAdding
       ? additionOf(kindOf(pet), talk, { ...facts, other: answers[0]!.pet.name }, said)
       : answerOf(kindOf(pet), talk, facts, said)
-    if (content) answers.push({ pet, content })
+    if (!content) continue
+    // Only the first one speaks freely; the other has a word to add.
+    const isFree = !answers.length && isSmallTalk(talk, lately)
+    answers.push({ pet, content, ...(isFree && { briefing: briefing(pet, facts, content, lately, question) }) })
   }
   return answers
 }

@@ -89,6 +89,8 @@ export interface Talk {
   concern?: Concern
   /** What was serious in the messages before. */
   shadow?: Shadow
+  /** The last message before it that told of danger to a person, by its id. */
+  alarm?: number
   /** It wants nothing in particular itself, so what was serious still counts. */
   isOvershadowed: boolean
   /** The user has done something for them, and asks nothing. */
@@ -144,6 +146,7 @@ export function understand(store: Store, question: Message, memory: Message[], m
     isFollowUp,
     concern,
     shadow,
+    alarm: own.findLast((_, place) => ['crisis', 'worried'].includes(earlier[place]!.concern ?? ''))?.id,
     isOvershadowed: !!shadow && isUnsure(concern) && (shadow !== 'help' || VAGUE.includes(matter)),
     isCare: CARE.test(text),
     lastMatters: earlier.at(-1)?.matters ?? [],
