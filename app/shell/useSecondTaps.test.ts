@@ -18,6 +18,13 @@ const product = defineComponent(() => {
   ]
 })
 const order = defineComponent(() => () => h('button', { style: here, onClick: () => submitted++ }))
+/** A sheet to submit, under one that a choice closes. */
+const choice = defineComponent(() => {
+  const isOpen = ref(true)
+  const sheet = (open: boolean, onClick: () => void) =>
+    h(BottomSheet, { open }, () => h('button', { style: here, onClick }))
+  return () => [sheet(true, () => submitted++), sheet(isOpen.value, () => (isOpen.value = false))]
+})
 const end = defineComponent(() => () => h('button', { style: here, onClick: () => void navigateBack() }))
 
 /** A finger on the lower edge: whatever lies there gets it. */
@@ -30,7 +37,7 @@ const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
 test('the second of two quick taps is not for the page or sheet that the first one opened; on the way back it counts', async () => {
   history.replaceState(null, '', '/')
-  const pages = { product, order, end }
+  const pages = { product, order, choice, end }
   const routes = Object.entries(pages).map(([path, page]) => ({
     path,
     title: '',
@@ -54,8 +61,12 @@ test('the second of two quick taps is not for the page or sheet that the first o
   expect(await doubleTap()).toEqual(['order', 0])
   expect(await doubleTap()).toEqual(['order', 2])
 
+  await navigateTo('/choice')
+  await pause(500)
+  expect(await doubleTap()).toEqual(['choice', 3])
+
   await navigateTo('/end')
   await navigateTo('/end')
   await pause(400)
-  expect(await doubleTap()).toEqual(['order', 2])
+  expect(await doubleTap()).toEqual(['choice', 3])
 })
