@@ -62,7 +62,10 @@ test('the protection is a setting of the feeder', async () => {
   ])
 })
 
-test('animals are left to eat in peace, also when the page was closed meanwhile', async () => {
+test.each([
+  ['until it is over', 5.1],
+  ['no longer than that by a clock that was a day ahead', -24 * 60],
+])('animals are left to eat in peace, also when the page was closed meanwhile: %s', async (_, end) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const start = Date.now()
   const feeder = await open()
@@ -75,7 +78,7 @@ test('animals are left to eat in peace, also when the page was closed meanwhile'
   const pump = await open('pump')
   await tap('水泵控制')
   await pump.shows('喂食保护中，3分钟后可开启水泵')
-  vi.setSystemTime(start + 5.1 * MINUTE)
+  vi.setSystemTime(start + end * MINUTE)
   await tap('水泵控制')
   await pump.shows('水泵已开启')
 })

@@ -23,7 +23,9 @@ export function useFeedProtection() {
     const feederId = feederOf(deviceId)
     const minutes = PROPERTIES[GUARD].read(link.latest(feederId, GUARD))
     const { lastFeedTime = 0 } = storage.get<{ lastFeedTime?: number } | null>(keyOf(feederId)) ?? {}
-    return Math.ceil(Math.max(0, minutes - (Date.now() - lastFeedTime) / MINUTE))
+    // The phone's clock may have been ahead when the animals were fed.
+    const since = Math.abs(Date.now() - lastFeedTime)
+    return Math.ceil(Math.max(0, minutes - since / MINUTE))
   }
 
   /** A feed while the protection lasts does not make it longer. */
