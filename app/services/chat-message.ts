@@ -33,8 +33,6 @@ export interface ChatMessage {
   serverId?: string
   /** Seconds of speech. */
   duration?: number
-  /** Where the backend has the file of a message that it does not have yet. */
-  uploaded?: string
   /** What it is drawn by, where that is no longer its id. */
   key?: string
 }

@@ -2,8 +2,7 @@ import { reactive, ref } from 'vue'
 import { isGone, isPassing, messageOf, succeeded } from '../../services/reply'
 import { quietly } from '../../services/request'
 import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
-import { findFiles } from '../../services/sent-files'
-import { uploadFile } from '../../services/upload'
+import { findFiles, sendFile } from '../../services/sent-files'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { onAppShow } from '../../shell/app-life'
 import { keepFile, releaseFile } from '../../shell/files'
@@ -20,10 +19,9 @@ export interface PhotoUpload {
   petId: number
   /** None for a photo that was taken while no album was on show: it goes into the default one. */
   albumId?: number
-  /** Where the backend keeps the file, as soon as it has it. */
-  photoUrl?: string
-  /** The photo that it has become. */
+  /** The photo that it has become, and where the backend keeps its file. */
   photoId?: number
+  photoUrl?: string
   /**
    * `saving`: the phone puts its file away. `failed`: the backend does not want it like this, and the user has to
    * decide.
@@ -66,7 +64,7 @@ export async function resumeUploads(): Promise<void> {
   const left = known.map((one) => reactive({ ...one, isKept, state: one.state === 'saving' ? 'waiting' : one.state }))
   uploads.push(...left)
   forgetUploads(left.filter(({ state }) => state === 'done'))
-  const pathNow = await findFiles(uploads.filter(({ photoUrl }) => !photoUrl).map(({ path }) => path))
+  const pathNow = await findFiles(uploads.map(({ path }) => path))
   forgetUploads(uploads.filter(({ path }) => !pathNow(path)))
   void sendPhotos()
 }
@@ -101,21 +99,18 @@ async function send(upload: PhotoUpload): Promise<boolean> {
     return true
   }
   const hadAlbum = !!upload.albumId
-  const hadUrl = !!upload.photoUrl
   try {
     upload.albumId ??= await findDefaultAlbum(upload.petId)
-    upload.photoUrl ??= await uploadFile({ filePath: upload.path })
-    keep(upload)
-    const reply = await quietly(() => addPhoto(upload as Required<PhotoUpload>))
+    const { petId, albumId } = upload
+    const photoUrl = await sendFile(upload.path)
+    const reply = await quietly(() => addPhoto({ petId, albumId, photoUrl }))
     if (!succeeded(reply) || !reply.data) throw new Error(messageOf(reply, ''))
-    Object.assign(upload, { photoId: reply.data, state: 'done' })
+    Object.assign(upload, { photoId: reply.data, photoUrl, state: 'done' })
   } catch (failure) {
     log('warn', 'photo-uploads', '上传照片失败:', failure)
     if (isPassing(failure)) return false
-    // The backend keeps no file for days that is in no album.
-    if (isGone(failure) && hadUrl) upload.photoUrl = undefined
     // Somebody has deleted its album: it goes into the default one.
-    else if (isGone(failure) && hadAlbum) upload.albumId = undefined
+    if (isGone(failure) && hadAlbum) upload.albumId = undefined
     else upload.state = 'failed'
   }
   keep(upload)

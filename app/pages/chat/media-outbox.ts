@@ -5,11 +5,9 @@ import { chatWebSocketManager } from '../../services/chat-connection'
 import { isUnsent, type ChatMessage } from '../../services/chat-message'
 import { messageOf, succeeded } from '../../services/reply'
 import { currentSession } from '../../services/session'
-import { uploadFile } from '../../services/upload'
+import { addressOf, sendFile } from '../../services/sent-files'
 import { isOnPhone, releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
-
-const DAY = 86_400_000
 
 type Media = ChatMessage & { messageType: 'IMAGE' | 'LIVE_PHOTO' }
 export const isMedia = (message: ChatMessage): message is Media => ['IMAGE', 'LIVE_PHOTO'].includes(message.messageType)
@@ -48,10 +46,7 @@ async function send(message: Media): Promise<void> {
     senderId,
   }
   try {
-    // The backend keeps no file for days that is in no message.
-    const known = timestamp > Date.now() - DAY ? message.uploaded : undefined
-    const address: string = known ?? (isOnPhone(content) ? await uploadFile({ filePath: content }) : content)
-    chatCache.updateMessage(chatId, id, { uploaded: address })
+    const address = await sendFile(content)
     const reply = await sendMedia({ ...told, content: address })
     if (!succeeded(reply)) throw new Error(messageOf(reply, '发送失败'))
     chatWebSocketManager.handleMessage({ type: 'chat_message', data: reply.data ?? { ...told, content: address } })
@@ -71,8 +66,8 @@ const BEGUN = Date.now()
 export function sendLeftFiles(): void {
   for (const chatId of chatCache.getAllChatIds()) {
     const left = chatCache.getMessages(chatId).filter(isMedia).filter(isUnsent)
-    const isDead = ({ content, uploaded, timestamp }: ChatMessage) =>
-      content.startsWith('blob:') && !uploaded && timestamp < BEGUN
+    const isDead = ({ content, timestamp }: ChatMessage) =>
+      content.startsWith('blob:') && !addressOf(content) && timestamp < BEGUN
     for (const { id } of left.filter(isDead)) chatCache.removeMessage(chatId, id)
     sendFiles(left.filter((one) => one.status === 'sending' && !isDead(one)))
   }
