@@ -3,15 +3,21 @@ import { copyOfHotWords, listHotWords } from '../../data/community/post'
 import { goToPage } from '../../services/go-to-page'
 import { topPage } from '../../shell/page-stack'
 
-/** ms after which somebody may have begun to look for something else. */
+/** ms that somebody may look at the door without a thought of their own. */
 const PATIENCE = 800
+
+/** Somebody has begun to look for something else, or may have by then. */
+const isLate = () =>
+  new Promise<null>((late) => {
+    setTimeout(late, PATIENCE, null)
+    for (const sign of ['click', 'input']) addEventListener(sign, () => late(null), { once: true })
+  })
 
 /** What many look for: as this phone last heard it, else as the backend tells at once. */
 async function findHotWords(): Promise<string[]> {
   const known = copyOfHotWords.get<string[]>()
   if (known?.length) return known
-  const late = new Promise<null>((done) => setTimeout(done, PATIENCE, null))
-  const reply = await Promise.race([askUnbidden(listHotWords).catch(() => null), late])
+  const reply = await Promise.race([askUnbidden(listHotWords).catch(() => null), isLate()])
   return reply?.data ?? []
 }
 
