@@ -63,6 +63,8 @@ watch(
   { flush: 'post', immediate: true },
 )
 
+const prepareSpacePage = () => import('./pages/space-detail/SpaceDetailPage.vue').catch(() => {})
+
 /**
  * By now the first pages have what they need. Next come photos that an earlier run could not send, the page that is
  * opened most and the offline copy; what does not come now comes at the next start.
@@ -70,7 +72,9 @@ watch(
 async function getReadyForLater() {
   void import('./data/pets/photo-uploads').then(({ resumeUploads }) => resumeUploads()).catch(() => {})
   void import('./data/general/chosen-pictures').then(({ resumePictures }) => resumePictures()).catch(() => {})
-  await import('./pages/space-detail/SpaceDetailPage.vue').catch(() => {})
+  // At the first visit its thirty files would hold up whatever a tap asks for: the worker fetches them behind all else.
+  if (navigator.serviceWorker?.controller) await prepareSpacePage()
   await keepAppOffline().catch((error) => log('warn', 'main', '离线副本未能保存:', error))
+  await prepareSpacePage()
 }
 if (import.meta.env.PROD) setTimeout(getReadyForLater, 3000)

@@ -34,8 +34,12 @@ async function keep(files: string[]): Promise<boolean> {
   let isWhole = true
   async function fetchInTurn() {
     for (const file of missing) {
-      // Pictures keep their address when they change: the browser's own copy may be an old one.
-      const request = new Request(file, { cache: file.startsWith('/static/') ? 'no-cache' : 'default' })
+      const request = new Request(file, {
+        // Pictures keep their address when they change: the browser's own copy may be an old one.
+        cache: file.startsWith('/static/') ? 'no-cache' : 'default',
+        // Whatever the user opens meanwhile comes first.
+        priority: 'low',
+      })
       await cache.add(request).catch(() => void (isWhole = false))
     }
   }

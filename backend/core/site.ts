@@ -86,7 +86,8 @@ export const builtApp: Area = async ({ site }) => {
         // Pictures keep their name: shown at once, and asked for again behind the scenes.
         (isIn('static/') && !/\.(html|js|css)\b/.test(path) && 'public, max-age=600, stale-while-revalidate=31536000')
       reply.header('Cache-Control', lifetime || 'no-cache')
-      reply.header('Vary', 'Accept-Encoding, Origin')
+      // What the offline worker has fetched, without an origin, the app's modules take from the browser's own copy.
+      reply.header('Vary', isIn('assets/') ? 'Accept-Encoding' : 'Accept-Encoding, Origin')
       // Nobody puts the app itself in a frame. Other pages come in one inside it, also in its packages for phones.
       if (path.startsWith(page)) reply.header('X-Frame-Options', 'DENY')
     },
