@@ -64,8 +64,11 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
     devices: computed(() => inside.value?.devices ?? []),
     /** The devices are those of the last visit. */
     areRemembered: contents.isStored,
-    /** Null while unknown. */
-    deviceCount: computed(() => inside.value?.deviceCount ?? null),
+    /** Null while unknown: of what was empty at the last visit, the home tab may have heard otherwise. */
+    deviceCount: computed(() => {
+      const count = inside.value?.deviceCount ?? null
+      return !count && contents.isStored.value && record.data.value?.deviceCount ? null : count
+    }),
     isPetGone: pet.isGone,
     /** The page's pet lives nowhere. */
     isHomeless: computed(() => pet.isKnown.value && !id.value),
