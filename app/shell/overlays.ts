@@ -113,6 +113,24 @@ export function hideToast(): void {
 /** Ends a toast of the type "loading"; any other stays to be read. */
 export const hideSpinner = (): void => void (overlays.toast?.type === 'loading' && hideToast())
 
+/** Milliseconds; what comes sooner needs no word. */
+const A_MOMENT = 300
+
+/** For what a tap has asked for, such as code: shows that it is on its way when it does not come at once. */
+export async function showComing<Result>(coming: Promise<Result>): Promise<Result> {
+  let hide = () => {}
+  const timer = setTimeout(() => {
+    showToast({ type: 'loading', centered: true })
+    hide = hideSpinner
+  }, A_MOMENT)
+  try {
+    return await coming
+  } finally {
+    clearTimeout(timer)
+    hide()
+  }
+}
+
 /** Covers the page in front until the returned function is called. Whoever leaves that page need not wait. */
 export function showLoading(title: string): () => void {
   const loading = { title, page: topPage() }
