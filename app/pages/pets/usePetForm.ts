@@ -27,7 +27,9 @@ export function usePetForm(
     Object.fromEntries(Object.entries({ ...stored(), ...written.value }).filter(([, answer]) => answer !== '')),
   )
   /** For `LoadedContent`. */
-  const definitions = useRecord(() => listFormFields(categoryId()!), { choice: categoryId })
+  const definitions = useRecord(() => (categoryId() ? listFormFields(categoryId()!) : null), { choice: categoryId })
+  // From now on they are fetched as soon as there is a category, so that the form comes into view whole.
+  void definitions.refresh()
 
   const filledIn = () => serialiseFields(fields.value) ?? {}
   let before: PetAnswers = {}

@@ -98,17 +98,14 @@ test('three steps make a space; a template of another category does not come alo
   await tap('完成')
   await seen('空间" 书房 "已成功创建！')
   expect(sent('POST')).toEqual([{ name: '书房', catatoryId: 11, spaceTemplateId: 112 }])
-  expect(refreshed).not.toHaveBeenCalled()
+  expect(refreshed).toHaveBeenCalledOnce()
   // Whoever stays can go on with another one.
   await tap('取消')
   await vi.waitFor(async () => {
     await tap('完成')
     expect(sent('POST')).toHaveLength(2)
   })
-  await vi.waitFor(async () => {
-    await tap('好的')
-    expect(refreshed).toHaveBeenCalledOnce()
-  })
+  await vi.waitFor(() => expect(refreshed).toHaveBeenCalledTimes(2))
   stop()
 })
 

@@ -10,6 +10,8 @@ export function useTemplateChoice(category: Readonly<Ref<CategoryRecord | null>>
     async () => (category.value ? listSpaceTemplates(category.value.id) : { code: 0, data: [] }),
     { choice: () => category.value?.id },
   )
+  // From now on each chosen category has its templates fetched, while the user still types the name.
+  void templates.refresh()
   const template = computed(() => {
     const listed = (templates.isKnown.value && templates.data.value) || []
     return listed.length === 1 ? listed[0] : listed.find(({ id }) => id === chosenId.value)

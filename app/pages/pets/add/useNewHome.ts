@@ -27,10 +27,13 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
   const choice = () => draft.category?.id
   const { spaceTemplateId } = opener
   const spaces = useRecord(
-    () => listSpacesForPet({ pageNo: 1, pageSize: 100, catatoryId: choice()!, spaceTemplateId }),
+    () => (choice() ? listSpacesForPet({ pageNo: 1, pageSize: 100, catatoryId: choice()!, spaceTemplateId }) : null),
     { choice },
   )
-  const templates = useRecord(() => listSpaceTemplates(choice()!), { choice })
+  const templates = useRecord(() => (choice() ? listSpaceTemplates(choice()!) : null), { choice })
+  // From now on both are fetched as soon as there is a category, long before the user comes to them.
+  void spaces.refresh()
+  void templates.refresh()
 
   // What was chosen counts as long as the present category has it.
   const space = computed(
