@@ -146,6 +146,20 @@ test('a full disk: what is reported as failed is not kept, and nothing else is h
   await store.close()
 })
 
+test('a kind of record that a call begins on a full disk can be kept once there is room', async () => {
+  const store = new Store(dataDir)
+  store.open(NOTES)
+  store['database'].exec('PRAGMA max_page_count = 20')
+  const later = defineTable<Note>('later')
+  const call = (text: string) => store.run(() => store.open(later).add(note(text)))
+  expect(() => call('x'.repeat(200_000))).toThrow('full')
+  await expect(store.saved()).rejects.toThrow('full')
+  call('small')
+  await store.saved()
+  expect(textsIn(store, later)).toEqual(['small'])
+  await store.close()
+})
+
 test('a call that crashes halfway leaves nothing behind, and harms no other', async () => {
   let store = new Store(dataDir)
   const notes = store.open(NOTES)

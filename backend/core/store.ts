@@ -225,7 +225,7 @@ export class Store {
     } catch (error) {
       if (changed.size && !this.failure && !(error instanceof Refusal)) {
         this.database.exec('ROLLBACK TO call')
-        for (const name of changed) this.tables.get(name)!.load()
+        this.forgetChanges(changed)
       }
       throw error
     } finally {
@@ -264,7 +264,7 @@ export class Store {
   private shelfOf({ name, sample }: Pick<TableDefinition<{ id: Id }>, 'name' | 'sample'>): Shelf {
     const isNew = !hasTable(this.database, name)
     if (isNew) {
-      this.begin()
+      this.noteChange(name)
       createTable(this.database, name)
     }
     const samples = new Set(sample().map(({ id }) => String(id)))
@@ -319,12 +319,24 @@ export class Store {
     this.saving.catch((error) => console.error('Saving failed:', error.message))
   }
 
-  private write(name: string, statement: Database.Statement, values: string[]) {
-    if (this.failure) throw this.failure
+  private noteChange(name: string) {
     this.begin()
     if (this.changedByCall?.size === 0) this.database.exec('SAVEPOINT call')
     this.changedByCall?.add(name)
     this.changed.add(name)
+  }
+
+  /** Takes what is saved; a table that was new among the changes is made once more by whoever opens it next. */
+  private forgetChanges(names: Set<string>) {
+    for (const name of names) {
+      if (hasTable(this.database, name)) this.tables.get(name)?.load()
+      else this.tables.delete(name)
+    }
+  }
+
+  private write(name: string, statement: Database.Statement, values: string[]) {
+    if (this.failure) throw this.failure
+    this.noteChange(name)
     try {
       statement.run(...values)
     } catch (error) {
@@ -339,7 +351,7 @@ export class Store {
       this.database.exec('COMMIT')
     } catch (error) {
       if (this.database.inTransaction) this.database.exec('ROLLBACK')
-      for (const name of this.changed) this.tables.get(name)!.load()
+      this.forgetChanges(this.changed)
       throw error
     } finally {
       this.saving = this.failure = undefined
