@@ -1,7 +1,5 @@
 import { defineTable, type Id, type Store } from './store'
 
-const DAY = 24 * 60 * 60_000
-
 interface Tries {
   id: Id
   count: number
@@ -17,8 +15,8 @@ export const defineTries = (name: string, { saved = true } = {}) => defineTable<
  */
 export function triesOf(store: Store, table: ReturnType<typeof defineTries>, most = 20) {
   const all = store.open(table)
-  // A day that begins far ahead comes from a clock that was wrong.
-  const isOver = ({ since }: Tries) => Math.abs(Date.now() - since) >= DAY
+  // At midnight, since whoever has used them up is told to come back tomorrow.
+  const isOver = ({ since }: Tries) => new Date(since).toDateString() !== new Date().toDateString()
   const countOf = (id: Id) => {
     const tries = all.get(id)
     return tries && !isOver(tries) ? tries.count : 0

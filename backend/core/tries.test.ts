@@ -1,0 +1,18 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { newDataDir } from '../testing'
+import { Store } from './store'
+import { defineTries, triesOf } from './tries'
+
+afterEach(() => void vi.useRealTimers())
+
+test('what somebody has used up late in the evening is there again in the morning', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.setSystemTime('2027-03-10T23:30:00+08:00')
+  const store = new Store(newDataDir())
+  const tries = triesOf(store, defineTries('written'), 300)
+  tries.count(1, 300)
+  expect([tries.areUsedUp(1), tries.areUsedUp(2)]).toEqual([true, false])
+  vi.setSystemTime('2027-03-11T07:00:00+08:00')
+  expect(tries.areUsedUp(1)).toBe(false)
+  await store.close()
+})
