@@ -1,7 +1,7 @@
 import { hash } from 'node:crypto'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { Refusal } from './area'
-import { callerOf, tokenOf } from './door'
+import { callerOf } from './door'
 import type { Store } from './store'
 
 const KEPT = 5 * 60_000
@@ -31,7 +31,7 @@ export function answerRepeats(api: FastifyInstance, store: Store) {
   /** Keys may be long, and many. */
   function nameOf(request: FastifyRequest) {
     const key = request.headers['idempotency-key']
-    return key && hash('sha256', [request.method, request.url, tokenOf(request), key].join(' '), 'base64')
+    return key && hash('sha256', [request.method, request.url, key].join(' '), 'base64')
   }
 
   api.addHook('onRoute', (route) => {
