@@ -28,7 +28,7 @@ import { devices } from './devices/devices'
 import { dictionaries } from './core/dictionaries'
 import { compressAnswers, guardEntrance, LARGEST_BODY, limitCalls, tokenOf } from './core/door'
 import { feedback } from './users/feedback'
-import { files } from './core/files'
+import { files, LARGEST_FILE } from './core/files'
 import { goods } from './shop/goods'
 import { growth } from './pets/growth'
 import { newDevices } from './devices/new-devices'
@@ -200,7 +200,7 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   })
   site.addHook('onClose', () => store.close())
 
-  await site.register(multipart, { limits: { fileSize: 200 * 1024 * 1024, files: 1 } })
+  await site.register(multipart, { limits: { fileSize: LARGEST_FILE, files: 1 } })
   await site.register(websocket, { options: { maxPayload: LARGEST_BODY } })
   // Before the areas: their routes take over the hooks that stand here by then.
   if (control) addSwitchboard(site, { store, bus })

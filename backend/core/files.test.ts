@@ -102,14 +102,16 @@ test('a day after it came a file goes that no record names, unless a damaged dis
   await next.stop()
 })
 
-test('who has sent two gigabytes in a day sends no more; nobody waits for the rest of an upload that failed', async () => {
+test('who has sent five gigabytes in a day sends no more, nor many files at once; nobody waits for the rest of an upload that failed', async () => {
   for (const kind of ['log', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
   const dataDir = newDataDir()
   const store = new Store(dataDir)
-  store.open(defineTries('sentBytes')).add({ id: 1, count: 2 * 1024 ** 3, since: Date.now() })
+  store.open(defineTries('sentBytes')).add({ id: 1, count: 5 * 1024 ** 3 - 1, since: Date.now() })
   await store.close()
   const backend = await startBackend(dataDir)
   const { owner, stranger } = await backend.signInSamples()
+  const atOnce = await Promise.all(['a', 'b', 'c'].map((name) => send(backend.url, owner, picture(name), name)))
+  expect(atOnce.filter((address) => address)).toHaveLength(1)
   const agent = new Agent({ keepAlive: true, maxSockets: 1 })
   const call = (authorization: string, path: string, body?: Buffer) =>
     new Promise<string>((resolve, reject) => {

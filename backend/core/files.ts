@@ -67,9 +67,12 @@ export function noteOwner(store: Store, name: string, owner: number) {
   store.open(UPLOADS).add({ id, owner, ending })
 }
 
-/** How many bytes each user has sent. */
+/** In bytes. */
+export const LARGEST_FILE = 200 * 1024 ** 2
+
+/** How many bytes each user has sent. A day may bring the photos of years: 3000 take three gigabytes. */
 const SENT = defineTries('sentBytes')
-const MOST_SENT = 2 * 1024 ** 3
+const MOST_SENT = 5 * 1024 ** 3
 
 /** With a file goes what was made of it. */
 const madeOf = (path: string) => [path, posterOf(path)].flatMap((one) => [one, smallVersionOf(one)])
@@ -138,6 +141,8 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   api.post(FILE.UPLOAD, async (request) => {
     const owner = request.user.id
     if (sent.areUsedUp(owner)) refuse(NOT_POSSIBLE, '今天上传得太多了，请明天再试')
+    // Before it comes, or many at once would go far beyond the limit together.
+    sent.count(owner, Number(request.headers['content-length'] ?? LARGEST_FILE))
     const part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
     const endings = [extname(part.filename ?? '').toLowerCase(), `.${part.mimetype.split('/')[1]}`]
     const name = randomUUID() + (endings.find((one) => SHOWN.test(one)) ?? '.bin')
@@ -152,8 +157,6 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     } catch (error) {
       await rm(`${path}.part`, { force: true })
       throw error
-    } finally {
-      sent.count(owner, part.file.bytesRead)
     }
     if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
       void makePoster(path, callerOf(request)).catch((error) => console.warn(`No still picture of ${name}:`, error))

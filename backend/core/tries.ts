@@ -10,8 +10,8 @@ export const defineTries = (name: string, { saved = true } = {}) => defineTable<
 
 /**
  * Counts for a day what nobody may do without end: wrong guesses, or, with an amount, what somebody writes or sends.
- * Ask `areUsedUp(user.id)` and refuse before the work, then `count(user.id, bytes)` once it is known how much it was:
- * so the last one may go beyond `most`, and nothing is refused for being too large alone.
+ * Ask `areUsedUp(user.id)` and refuse, else `count(user.id, bytes)`, both before the work is waited for: so the last one
+ * may go beyond `most`, but not many at once, and nothing is refused for being too large alone.
  */
 export function triesOf(store: Store, table: ReturnType<typeof defineTries>, most = 20) {
   const all = store.open(table)
