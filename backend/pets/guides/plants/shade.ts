@@ -1,4 +1,4 @@
-import { foliage } from './plant'
+import { foliage } from './foliage'
 
 /** Leaves for rooms with little light. */
 export default foliage({
