@@ -171,7 +171,7 @@ function breedNeeds({ varietyId }: Pet): Facts {
     walks: facts.运动,
     watering: facts.浇水,
     waterChange: lineIn(guide, '换水'),
-    newWater: guide.traits.includes('海水') ? '同温、提前配好的盐水' : undefined,
+    newWater: lineIn(guide, '新水'),
   }
   return Object.fromEntries(Object.entries(needs).filter(([, figure]) => figure))
 }

@@ -17,8 +17,6 @@ type Lines = Record<string, string | readonly string[]>
 
 /** What nobody may overlook, such as a protected animal or a deadly plant, has a chapter before all others. */
 const WARNING = '先看这里'
-/** Here the general comes first: it says what can't wait. */
-const HEALTH = '健康'
 
 type Chapters<Title extends string> = Partial<Record<Title | typeof WARNING, Lines>>
 
@@ -68,8 +66,6 @@ export interface Guide {
   facts: Partial<Record<string, string>>
   /** Those that are numbers: 水温 is [22, 28]. */
   figures: Partial<Record<string, readonly [from: number, to: number]>>
-  /** What it has in common with some of its kind: 海水, 扁脸. */
-  traits: readonly string[]
   choice?: Choice
   /** Its page in the handbook. */
   document: BreedKnowledge
@@ -124,7 +120,6 @@ function readGuide(name: string, breed: AnyBreed, kind: AnyKind): Guide {
     origin: breed.origin,
     facts,
     figures,
-    traits: breed.traits ?? [],
     choice: breed.choice,
     document,
   }
@@ -155,9 +150,8 @@ function readFacts(breed: AnyBreed, kind: AnyKind) {
 
 /** The chapters that have something to say, with what holds for the breed, for some like it, and for its kind. */
 function chaptersOf(breed: AnyBreed, { shared, traits }: AnyKind, facts: string[]): Record<string, Lines> {
-  const named = [...(breed.traits ?? []), ...facts]
-  const some = Object.keys(traits).filter((trait) => named.includes(trait))
-  const layers: Chapters<string>[] = [breed, ...some.map((trait) => traits[trait]!), shared]
+  const some = [...(breed.traits ?? []), ...facts].filter((name) => name in traits).map((name) => traits[name]!)
+  const layers: Chapters<string>[] = [breed, ...some, shared]
   const titles = Object.keys(shared)
   const home = titles.find((title) => title !== WARNING)
 
@@ -165,8 +159,8 @@ function chaptersOf(breed: AnyBreed, { shared, traits }: AnyKind, facts: string[
     const lines = layers.map((layer) => layer[title])
     const told: Lines = Object.assign(
       title === home ? { 老家: breed.origin } : {},
-      // They stand in this order; but the nearer to the breed, the more they count.
-      ...(title === HEALTH ? [] : lines),
+      // They stand in this order; of two with the same name, the nearer to the breed counts.
+      ...lines,
       ...lines.toReversed(),
     )
     return [title, Object.fromEntries(Object.entries(told).filter(([, text]) => text))] as const
