@@ -181,13 +181,8 @@ async function advise(answers: GivenAnswers): Promise<PetAdvice[]> {
     .filter(({ barriers }) => !barriers.length)
     .map((one) => ({ ...one, score: scoreOf(one, isLonging) }))
     .sort((a, b) => b.score - a.score)
-  const extra = [
-    ...explain(
-      all.filter(({ barriers }) => barriers.length),
-      possible,
-    ),
-    petName && petName.length <= LONGEST_NAME && `叫它「${petName}」吧`,
-  ]
+  const impossible = all.filter(({ barriers }) => barriers.length)
+  const extra = [petName && petName.length <= LONGEST_NAME && `叫它「${petName}」吧`, ...explain(impossible, possible)]
   return pick(possible).map((one, place) => ({
     varietyId: one.breed.id,
     name: one.breed.name,
