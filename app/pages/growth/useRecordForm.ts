@@ -70,7 +70,10 @@ export function useRecordForm() {
   const takeOverNewest = () => takeOver(values, record.data.value!, types.data.value!.list)
   watch([record.data, types.data], ([told, listed]) => told && listed && takeOverNewest())
   // A new record stays as a draft.
-  const { leave } = useLeaveQuestion(() => isChanged(values), recordId ? discard : undefined)
+  const { leave } = useLeaveQuestion(
+    () => isChanged(values) || (!!recordId && files.coming.value > 0),
+    recordId ? discard : undefined,
+  )
 
   const failed = '提交失败，内容已存在手机上'
 

@@ -145,6 +145,19 @@ test('who leaves without saving finds the draft of before; who did not leave, th
   simulatedPhone.show()
 })
 
+test('nobody leaves photos behind unasked that the phone is still putting away', async () => {
+  simulatedPhone.picks = [photo('a.png')]
+  simulatedPhone.savesFiles = true
+  const putAway = vi.spyOn(caches, 'open').mockReturnValue(new Promise(() => {}))
+  await open(PublishIdeaPage)
+  await tap('图片')
+  await vi.waitFor(() => expect(putAway).toHaveBeenCalled())
+  await tap('关闭')
+  await says('是否保存本次编辑到草稿')
+  putAway.mockRestore()
+  simulatedPhone.savesFiles = null
+})
+
 test('a topic takes the place of what was typed of it, and no colour is taken for one', async () => {
   const content = '<p>底砂 #fff <span style="color: #2196f3;">#开缸</span> 用#猫</p>'
   storage.set(ARTICLE, { title: '缸', content, selectedCategory: 7, timestamp: Date.now() })
