@@ -66,7 +66,7 @@ test('what was answered stays when the process is killed while it works', async 
   await next.stop()
 }, 30_000)
 
-test('pictures have the name by which the caller knows this machine', async () => {
+test('pictures have the name by which the caller knows this machine, also behind a proxy', async () => {
   const dataDir = newDataDir()
   const store = new Store(dataDir)
   const picture = '/api/files/0b5d9f0e-3c5b-4f0e-9d57-1f6f2d1c7a11.png'
@@ -78,6 +78,8 @@ test('pictures have the name by which the caller knows this machine', async () =
   const { accessToken: token } = await moved.signIn('13800000001')
   const { avatar, signature } = (await moved.call(USER, { token })).data
   expect([avatar, signature]).toEqual([moved.url + picture, 'http://a.example/b.png'])
+  const headers = { 'x-forwarded-proto': 'https', 'x-forwarded-host': 'pets.example' }
+  expect((await moved.call(USER, { token, headers })).data.avatar).toBe(`https://pets.example${picture}`)
   await moved.stop()
 })
 

@@ -153,6 +153,8 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   const site = Fastify({
     bodyLimit: LARGEST_BODY,
     connectionTimeout: SILENCE,
+    // One on this machine that brings https: it tells who calls, and by which address. Else all phones would be one.
+    trustProxy: 'loopback',
     routerOptions: { ignoreDuplicateSlashes: true, ignoreTrailingSlash: true },
     // A browser cannot send a GET with a body: the app sends it as POST and names the method it means.
     rewriteUrl(request) {

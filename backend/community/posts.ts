@@ -3,6 +3,7 @@ import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, route, sameId, TOO_LONG } from '../core/area'
+import { callerOf } from '../core/door'
 import { perRecord } from '../core/per-record'
 import { hotWordsOf } from './hot-words'
 import { marksOf } from './marks'
@@ -124,7 +125,7 @@ export const posts: Area = ({ api, store, bus }) => {
     const found = newestFirst(all.filter(finds))
     const isFirstPage = (input.number('current') ?? input.number('pageNo') ?? 1) === 1
     const reader = readerOf(request)
-    if (found.length && isFirstPage) words.count(keyword, String(reader?.id ?? request.ip))
+    if (found.length && isFirstPage) words.count(keyword, callerOf(request))
     const rows = currentPage(found, input).map(rowFor(reader))
     const list = rows.map((row) => ({ ...row, likedStatus: marks.status(reader?.id, 'like', row.id) }))
     return ok({ list, total: found.length })
