@@ -136,7 +136,8 @@ test('whose number is registered is told to those who know it, not to those who 
     (await get(`user/search?keyword=${keyword}`, stranger)).data.list.map(({ id }: { id: number }) => id)
   for (let number = 0; number < 20; number++) {
     expect(await find('13800000014')).toEqual([14])
-    expect(await find(`139000000${number + 10}`)).toEqual([])
+    // The page asks again whenever it comes back.
+    for (let visit = 0; visit < 2; visit++) expect(await find(`139000000${number + 10}`)).toEqual([])
   }
   expect(await find('13800000014')).toEqual([])
   expect(await find('14')).toEqual([14])

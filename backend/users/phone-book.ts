@@ -9,12 +9,17 @@ const UNKNOWN_NUMBERS = defineTries('unknownNumbers')
 export function phoneBookOf(store: Store) {
   const accounts = store.open(ACCOUNTS)
   const unknownNumbers = triesOf(store, UNKNOWN_NUMBERS)
+  /** The number that each user asked for last and nobody has. */
+  const last = new Map<number, string>()
   return {
     isClosedTo: (userId: number) => unknownNumbers.areUsedUp(userId),
     find(userId: number, mobile: string) {
       const [account] = accounts.where('mobile', mobile)
-      if (!account) unknownNumbers.count(userId)
-      return account
+      if (account) return account
+      // Pages ask with each digit of a foreign number, and again when they come back.
+      if (!mobile.startsWith(last.get(userId) ?? ' ')) unknownNumbers.count(userId)
+      last.set(userId, mobile)
+      return undefined
     },
   }
 }
