@@ -25,6 +25,13 @@ const choice = defineComponent(() => {
     h(BottomSheet, { open }, () => h('button', { style: here, onClick }))
   return () => [sheet(true, () => submitted++), sheet(isOpen.value, () => (isOpen.value = false))]
 })
+/** Rows, each with a bin. */
+const list = defineComponent(() => {
+  const rows = ref([1, 2, 3, 4])
+  const remove = (row: number) => void (rows.value = rows.value.filter((one) => one !== row))
+  const bin = (key: number) => h('button', { key, style: here, ariaLabel: '删除', onClick: () => remove(key) })
+  return () => [h('i', rows.value.length), ...rows.value.map(bin)]
+})
 const end = defineComponent(() => () => h('button', { style: here, onClick: () => void navigateBack() }))
 
 /** A finger on the lower edge: whatever lies there gets it. */
@@ -37,7 +44,7 @@ const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
 test('the second of two quick taps is not for the page or sheet that the first one opened; on the way back it counts', async () => {
   history.replaceState(null, '', '/')
-  const pages = { product, order, choice, end }
+  const pages = { product, order, choice, list, end }
   const routes = Object.entries(pages).map(([path, page]) => ({
     path,
     title: '',
@@ -65,8 +72,13 @@ test('the second of two quick taps is not for the page or sheet that the first o
   await pause(500)
   expect(await doubleTap()).toEqual(['choice', 3])
 
+  await navigateTo('/list')
+  await pause(500)
+  await doubleTap()
+  expect([...host.querySelectorAll('i')].at(-1)!.textContent).toBe('3')
+
   await navigateTo('/end')
   await navigateTo('/end')
   await pause(400)
-  expect(await doubleTap()).toEqual(['choice', 3])
+  expect(await doubleTap()).toEqual(['list', 3])
 })
