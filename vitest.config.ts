@@ -39,7 +39,13 @@ export default defineConfig({
       // Both lead to pages, which `vitest related` follows.
       {
         plugins: [vue()],
-        test: { name: 'node', include: ['{backend,build,art,scripts}/**/*.test.ts'], testTimeout: 20_000 },
+        test: {
+          name: 'node',
+          include: ['{backend,build,art,scripts}/**/*.test.ts'],
+          testTimeout: 20_000,
+          // On a busy machine things take longer than the usual second.
+          expect: { poll: { timeout: 10_000 } },
+        },
       },
       // A person's ways through the built app.
       {

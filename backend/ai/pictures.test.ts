@@ -32,8 +32,7 @@ async function send(path: string, file: Uint8Array, headers: Record<string, stri
 const start = async (background: string) =>
   (await send(START, await photoOf(background), { authorization: tokens.owner })).data as number
 const look = (id: number, token = tokens.owner) => backend.call(`/app-api/pet/space/img-task/${id}`, { token })
-const ended = (id: number) =>
-  expect.poll(async () => (await look(id)).data.status, { timeout: 10_000 }).not.toBe('RUNNING')
+const ended = (id: number) => expect.poll(async () => (await look(id)).data.status).not.toBe('RUNNING')
 
 /** The colour in the middle of a picture that the backend shows. */
 async function colourOf(url: string) {
@@ -45,7 +44,7 @@ async function colourOf(url: string) {
 test('a cartoon is drawn from the photo that was sent, also when the backend stops meanwhile, and only for its owner', async () => {
   const red = await start('#d03020')
   await ended(red)
-  await backend.control('pictures', { time: 1500 })
+  await backend.control('pictures', { time: 3000 })
   const blue = await start('#2040d0')
   expect((await look(blue)).data.status).toBe('RUNNING')
   await backend.stop()

@@ -71,7 +71,7 @@ test('what was not answered before the backend stopped is answered after its nex
 
   const next = await startBackend(first.dataDir)
   token = accessToken
-  await vi.waitFor(async () => expect((await historyOf(1, next))[0]).toMatchObject({ senderType: 'PET' }), 5000)
+  await expect.poll(async () => (await historyOf(1, next))[0]).toMatchObject({ senderType: 'PET' })
   const [answer, question] = await historyOf(1, next)
   expect([question!.content, /岁/.test(answer!.content)]).toEqual(['你几岁了', true])
   await next.stop()
@@ -117,7 +117,7 @@ test('of eleven phones the first is let go, and later whichever reads nothing or
   const phones: Awaited<ReturnType<typeof connect>>[] = []
   for (let count = 0; count < 11; count++) phones.push(await connect())
   const openOnes = () => phones.map(({ socket }) => socket.readyState === WebSocket.OPEN)
-  await vi.waitFor(() => expect(openOnes()).toEqual([false, ...Array(10).fill(true)]))
+  await expect.poll(openOnes).toEqual([false, ...Array(10).fill(true)])
 
   const [, deaf, talker] = phones
   deaf!.socket.pause()
@@ -133,7 +133,7 @@ test('of eleven phones the first is let go, and later whichever reads nothing or
   await isGone
 
   for (let count = 0; count < 600; count++) talker!.write(id, 'local_1', '喵')
-  await vi.waitFor(() => expect(openOnes()).toEqual([false, false, false, ...Array(8).fill(true)]), 10_000)
+  await expect.poll(openOnes).toEqual([false, false, false, ...Array(8).fill(true)])
   for (const { close } of phones) close()
 })
 

@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import WebSocket from 'ws'
 import type { IncomingFrame } from '../../app/data/chat/frames'
 
@@ -7,7 +7,7 @@ export async function connectPhone({ url }: { url: string }, token: string) {
   const socket = new WebSocket(`${url.replace('http', 'ws')}/api/pet/chat/ws/${token}`)
   const frames: IncomingFrame[] = []
   socket.on('message', (text) => frames.push(JSON.parse(String(text))))
-  await vi.waitFor(() => expect(frames.map(({ type }) => type)).toEqual(['points_update']))
+  await expect.poll(() => frames.map(({ type }) => type)).toEqual(['points_update'])
   return {
     frames,
     socket,
@@ -16,6 +16,6 @@ export async function connectPhone({ url }: { url: string }, token: string) {
       socket.send(JSON.stringify({ type: 'chat_message', data: { conversationId, clientMessageId, content } })),
     /** Resolves with the frames so far once there are so many of a kind. */
     until: (type: IncomingFrame['type'], count = 1) =>
-      vi.waitFor(() => expect(frames.filter((one) => one.type === type)).toHaveLength(count), 10_000),
+      expect.poll(() => frames.filter((one) => one.type === type)).toHaveLength(count),
   }
 }
