@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { BREEDS } from '../breeds'
 import { varietyCalled } from '../categories'
-import { GUIDES, guidesRead, guideTo, warmthFor } from '.'
+import { GUIDES, guidesRead, guideTo } from '.'
 import type { Guide } from './guide'
 
 beforeAll(guidesRead)
@@ -51,8 +51,7 @@ test.each<[rule: string, broken: (guide: Guide) => unknown[]]>([
 
 test('figures can be reckoned with, and what is said of a breed goes before what is said of its kind', () => {
   const guideNamed = (name: string) => guideTo(varietyCalled(name)!.id)!
-  expect(warmthFor(guideNamed('孔雀鱼'))).toEqual([22, 28])
-  expect(warmthFor(guideNamed('豹纹守宫'))).toEqual([24, 33])
+  expect(guideNamed('孔雀鱼').figures.水温).toEqual([22, 28])
 
   const home = (name: string) => {
     const { sections } = guideNamed(name).document.tabs!.find(({ name }) => name === '住处')!

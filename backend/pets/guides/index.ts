@@ -49,9 +49,3 @@ export function lineIn({ document }: Guide, name: string) {
   const text = lines.find(({ label }) => label === name)?.value
   return typeof text === 'string' ? text : undefined
 }
-
-/** In which range a thermometer in its home may stand, in ℃: where it basks it may be hotter than elsewhere. */
-export function warmthFor({ figures: { 水温, 适温, 热点 } }: Guide) {
-  const range = 水温 ?? 适温
-  return range && ([range[0], 热点?.[1] ?? range[1]] as const)
-}
