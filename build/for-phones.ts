@@ -1,11 +1,8 @@
 import { copyFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { ConfigEnv, Plugin } from 'vite'
+import type { Plugin } from 'vite'
 
 const MODE = 'native'
-
-/** For plugins whose work only browsers need: neither a development server nor a package does. */
-export const forBrowsers = (_: unknown, { command, mode }: ConfigEnv): boolean => command === 'build' && mode !== MODE
 
 /**
  * Browsers use these lines of the page and these files. The backend has the samples, the package around the app its icons

@@ -1,5 +1,6 @@
 import { computed, effectScope, nextTick, reactive, ref, watch } from 'vue'
 import { oneAtATime } from '../services/one-at-a-time'
+import { draftKey } from '../services/session'
 import { filesIn, releaseFile } from '../shell/files'
 import { storage } from '../shell/storage'
 
@@ -42,8 +43,7 @@ export function useForm<Values extends object>({
     return found
   })
 
-  // The next user of this phone does not find it.
-  const key = draft && `form_draft_${storage.get('user_id') ?? ''}_${draft}`
+  const key = draft && draftKey(draft)
   const keeping = effectScope(true)
   function keepDraft(name: string) {
     const kept = { ...start, ...storage.get<Values>(name) }

@@ -91,9 +91,6 @@ interface CacheChange {
 export const getChatUserId = (): string => String(storage.get('user_id') || 'anonymous')
 export const getUserScopedKey = (base: string): string => `${base}_user_${getChatUserId()}`
 
-/** Where a text waits that the user has begun to write in a chat. */
-export const draftKey = (chatId: Id): string => `form_draft_${getChatUserId()}_chat_${chatId}`
-
 const messagesKey = (chatId: Id) => getUserScopedKey(MESSAGES + chatId)
 const isSame = (one: Id | undefined, other: Id) => String(one) === String(other)
 

@@ -152,6 +152,9 @@ export function clearAuthData(): void {
   storage.remove('user_privacy_consented')
 }
 
+/** Where this phone keeps what its user is writing, until it is sent. The next user does not find it. */
+export const draftKey = (name: string): string => `form_draft_${storage.get('user_id') ?? ''}_${name}`
+
 /**
  * Ends the session, says why, and opens the sign-in page once that could be read. Whom it has overtaken comes back to
  * the page in front; another user doesn't.

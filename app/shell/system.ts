@@ -125,7 +125,6 @@ let vibrationSilenced = false
 /** No page makes the phone vibrate from now on; asking for it stays harmless. */
 export const silenceVibration = (): void => void (vibrationSilenced = true)
 export const vibrateShort = (): void => void (vibrationSilenced || navigator.vibrate?.(15))
-export const vibrateLong = (): void => void (vibrationSilenced || navigator.vibrate?.(400))
 
 export async function copyText(text: string): Promise<void> {
   try {

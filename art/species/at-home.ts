@@ -1,3 +1,4 @@
+import { CATEGORY } from '../../app/data/general/codes'
 import { BREEDS, guideCoverOf, portraitOf } from '../../backend/pets/breeds'
 import { crop, inset, over, shade, type Picture } from '../draw'
 import { balcony } from '../scenes/balcony'
@@ -22,21 +23,21 @@ const INDOORS: Place = { home: livingRoom, size: 500, x: 800, y: 662 }
 
 /** Where the animals and plants of each category are at home. */
 const PLACES: Record<number, Place> = {
-  1: FISH,
-  2: { home: plantedTank, size: 420, y: 650, swims: true },
-  3: { home: terrarium, size: 480, x: 850, y: 700 },
-  4: { home: terrarium, size: 460, x: 850, y: 690 },
-  5: { home: catCorner, size: 560, y: 700 },
-  6: { home: meadow, size: 600, y: 740 },
-  7: { home: cage, size: 500, y: 660 },
-  8: { home: cage, size: 420, y: 640 },
-  9: { home: bareBirdCage, size: 440, y: 570, swims: true },
-  10: INDOORS,
-  11: { ...POT, size: 460 },
-  12: POT,
-  13: INDOORS,
-  14: POT,
-  15: { home: pondInTheMeadow, size: 480, y: 640, swims: true },
+  [CATEGORY.FISH]: FISH,
+  [CATEGORY.SHRIMPS]: { home: plantedTank, size: 420, y: 650, swims: true },
+  [CATEGORY.TURTLES]: { home: terrarium, size: 480, x: 850, y: 700 },
+  [CATEGORY.LIZARDS]: { home: terrarium, size: 460, x: 850, y: 690 },
+  [CATEGORY.CATS]: { home: catCorner, size: 560, y: 700 },
+  [CATEGORY.DOGS]: { home: meadow, size: 600, y: 740 },
+  [CATEGORY.RABBITS]: { home: cage, size: 500, y: 660 },
+  [CATEGORY.HAMSTERS]: { home: cage, size: 420, y: 640 },
+  [CATEGORY.BIRDS]: { home: bareBirdCage, size: 440, y: 570, swims: true },
+  [CATEGORY.FOLIAGE]: INDOORS,
+  [CATEGORY.SUCCULENTS]: { ...POT, size: 460 },
+  [CATEGORY.FLOWERS]: POT,
+  [CATEGORY.SHADE_PLANTS]: INDOORS,
+  [CATEGORY.HERBS]: POT,
+  [CATEGORY.WATER_PLANTS]: { home: pondInTheMeadow, size: 480, y: 640, swims: true },
 }
 
 /** Those that live elsewhere, by their English names. */

@@ -1,6 +1,7 @@
-import { chatCache, draftKey, readMember, type ChatListItem } from '../../services/chat-cache'
+import { chatCache, readMember, type ChatListItem } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { readMessage } from '../../services/chat-message'
+import { draftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 import { formatChatListTime, parseTime } from '../general/time-labels'
 import type { ConversationRecord } from './conversation'
@@ -36,7 +37,7 @@ export function putChatFirst(row: ChatListItem): void {
 /** The backend no longer has it. False when this phone did not know it either. */
 export function forgetChat(chatId: string): boolean {
   chatCache.clearMessages(chatId)
-  storage.remove(draftKey(chatId))
+  storage.remove(draftKey(`chat_${chatId}`))
   return chatCache.deleteChatItem(chatId)
 }
 

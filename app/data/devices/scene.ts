@@ -117,7 +117,4 @@ export const removeSceneAction = (sceneId: Id, actionId: Id) =>
 export const findSceneActions = (query: PageQuery & { smartSceneId?: Id; actionName?: string }) =>
   request<PageResult<SceneAction>>({ url: SCENE_ACTION.PAGE, data: query })
 
-export const getSceneAction = (id: Id) =>
-  request<SceneAction & { sceneRule: SceneRule }>({ url: SCENE_ACTION.GET, data: { id } })
-
 export const deleteSceneAction = (id: Id) => request({ url: fillPath(SCENE_ACTION.DELETE, { id }), method: 'DELETE' })

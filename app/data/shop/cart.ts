@@ -14,7 +14,7 @@ export interface CartRecord {
   sku?: SkuRecord
 }
 
-export interface CartLists {
+interface CartLists {
   validList?: CartRecord[]
   /** Off sale or sold out. */
   invalidList?: CartRecord[]

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { chooseImages } from '../../services/media-choice'
 import { messageOf } from '../../services/reply'
+import { draftKey } from '../../services/session'
 import { isStillThere, keepFile, releaseFile } from '../../shell/files'
 import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
@@ -10,7 +11,7 @@ import { storage } from '../../shell/storage'
  * or the end of the app.
  */
 export function usePhoto(draft?: string) {
-  const key = draft && `form_draft_${storage.get('user_id') ?? ''}_${draft}`
+  const key = draft && draftKey(draft)
   const kept = (key && storage.get<string>(key)) || ''
   /** Its path on the phone; empty while there is none. */
   const uploadedImage = ref(kept)

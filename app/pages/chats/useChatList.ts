@@ -4,8 +4,9 @@ import { joinChats, rowOf } from '../../data/chat/chat-list'
 import { listConversations } from '../../data/chat/conversation'
 import { previewOf } from '../../data/chat/message'
 import { formatChatListTime } from '../../data/general/time-labels'
-import { chatCache, draftKey, type ChatListItem } from '../../services/chat-cache'
+import { chatCache, type ChatListItem } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
+import { draftKey } from '../../services/session'
 import { usePage } from '../../shell/page'
 import { storage } from '../../shell/storage'
 
@@ -21,7 +22,7 @@ function shownRow(row: ChatListItem): ChatListItem {
   return {
     ...row,
     lastMessage:
-      (row.isDraft && storage.get<string>(draftKey(row.id))) || (isNewer ? previewOf(last) : row.lastMessage),
+      (row.isDraft && storage.get<string>(draftKey(`chat_${row.id}`))) || (isNewer ? previewOf(last) : row.lastMessage),
     lastTime: timestamp && !isJustBegun ? formatChatListTime(timestamp) : row.lastTime,
     timestamp,
   }

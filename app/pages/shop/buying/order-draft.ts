@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 import type { CouponView } from '../../../data/shop/coupon'
-import { isLoggedIn } from '../../../services/session'
+import { draftKey, isLoggedIn } from '../../../services/session'
 import { onShow, onUnload } from '../../../shell/page'
 import { storage } from '../../../shell/storage'
 
@@ -12,8 +12,8 @@ export interface OrderDraft {
   remark: string
 }
 
-/** Each user's own: it outlives an expired sign-in. */
-const key = () => `form_draft_${storage.get('user_id') ?? ''}_order`
+/** It outlives an expired sign-in. */
+const key = () => draftKey('order')
 
 export const forgetOrderDraft = (): void => storage.remove(key())
 
