@@ -15,7 +15,7 @@ const NAMES: Record<number, string> = {
 鹦鹉鱼 | ying wu yu | Blood Parrot | 血鹦鹉
 七彩神仙 | qi cai shen xian | Discus | 铁饼鱼
 宝莲灯 | bao lian deng | Cardinal Tetra | 日光灯鱼
-米老鼠鱼 | mi lao shu yu | Mickey Mouse Platy | 新月鱼
+米老鼠鱼 | mi lao shu yu | Mickey Mouse Platy | 米奇鱼、新月鱼
 金鱼 | jin yu | Goldfish
 锦鲤 | jin li | Koi
 鼠鱼 | shu yu | Corydoras | 清道夫小鼠
@@ -196,7 +196,7 @@ const NAMES: Record<number, string> = {
 合果芋 | he guo yu | Arrowhead Vine
 铜钱草 | tong qian cao | Pennywort
 幸福树 | xing fu shu | China Doll | 菜豆树
-鸭脚木 | ya jiao mu | Umbrella Tree | 鹅掌柴
+鸭脚木 | ya jiao mu | Umbrella Tree | 鸭掌木、鹅掌柴
 富贵竹 | fu gui zhu | Lucky Bamboo | 转运竹
 春羽 | chun yu | Tree Philodendron
 `,
@@ -246,7 +246,7 @@ const NAMES: Record<number, string> = {
 铁线蕨 | tie xian jue | Maidenhair Fern
 文竹 | wen zhu | Asparagus Fern
 白掌 | bai zhang | Peace Lily | 一帆风顺
-红掌 | hong zhang | Flamingo Flower | 火鹤花
+红掌 | hong zhang | Flamingo Flower | 安祖花、火鹤花
 波士顿蕨 | bo shi dun jue | Boston Fern
 孔雀竹芋 | kong que zhu yu | Peacock Plant
 袖珍椰子 | xiu zhen ye zi | Parlor Palm
