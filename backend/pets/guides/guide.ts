@@ -50,6 +50,7 @@ type Breed<Shapes, Score extends string, Title extends string, Trait extends str
   facts: Facts<Shapes>
   /** From 0 to 10. */
   scores: Record<Score, number>
+  /** In the order in which their lines stand on the page. */
   traits?: readonly Trait[]
   /** What beginners do wrong with just this one. */
   mistakes: readonly string[]
