@@ -5,6 +5,7 @@ import { adviceFor } from './health'
 import { isPlant, type Kind, VOICES } from './kinds'
 import { type Lines, speaker } from './lines'
 import { FACTUAL, type Matter } from './matters'
+import { namesPerson } from './signs'
 import { AGAIN, ANIMAL_FACTS, PLANT_FACTS, WATER_PLANT_FACTS } from './texts/facts'
 import { LEAF } from './texts/plants'
 import { ANY_ANIMAL, SHARED } from './texts/talk'
@@ -72,8 +73,12 @@ const OF_BREED = /\{breed/
 
 /** What is answered in a way of its own; no jokes where it is serious. */
 const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
-  crisis: ({ speak }) => [speak.first([SHARED.crisis!.join('\n')]) ?? speak.insist(SHARED.crisis![1]!)],
-  worried: ({ speak }) => [speak.first(SHARED.worried) ?? speak.insist(SHARED.crisis![1]!)],
+  crisis({ kind, talk, speak }) {
+    const { text } = adviceFor(kind, 'despair', talk.need)!
+    const whomToCall = text.split('\n').find((line) => /\d/.test(line))
+    return speak.wasSaidWhole(text) ? [speak.any(SHARED['with-crisis']), below(whomToCall)] : [speak.insist(text)]
+  },
+  worried: ({ speak }) => [speak.first(SHARED.worried) ?? speak.again(SHARED['still-worried'])],
   grief: ({ speak }) => [speak.any(SHARED.grief, SHARED['with-grief'])],
   worry: ({ speak, common }) => [speak.any(SHARED.worry, common.sad)],
   userIll: ({ speak, voice, common }) => [speak.any(SHARED.userIll), speak.any(voice.tired, common.tired)],
@@ -87,16 +92,17 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
     speak.first(SHARED['picture-of-illness']),
   ],
   whose: ({ speak, voice }) => [speak.any(SHARED.whose, voice.other)],
-  help({ talk: { concern = 'unclear', text, shadow }, kind, speak, voice, truths }) {
-    const harm = concern === 'poisoned' ? harmOf(kind, text) : undefined
-    const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, harm) ?? adviceFor(kind, 'unclear')!
+  help({ talk: { concern = 'unclear', need, text, shadow }, kind, speak, voice, truths }) {
+    const isMaybeOfPet = concern === 'emergency' && !namesPerson(need)
+    const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, need) ?? adviceFor(kind, 'unclear')!
+    const more = (concern === 'poisoned' && harmOf(kind, need)) || (isMaybeOfPet && SHARED['or-me']![0])
     // Whoever goes on telling is worried: the advice never gets milder.
     const isWorse = shadow === 'help' && needsVet && !isUrgent && WORSE.test(text)
     const matter = QUESTIONS[concern]
     const recorded = matter && RECORDED.includes(matter) && truths[matter]?.filter((line) => !OF_BREED.test(line))
     return [
-      isWorse && `${speak.insist(SHARED.worse![0]!)}\n`,
-      speak.insist(advice),
+      isWorse && `${speak.again(SHARED.worse)}\n`,
+      speak.insist(more ? `${advice}\n${more}` : advice),
       below(matter && (speak.first(recorded || []) ?? speak.any(voice[matter]))),
       below(needsVet && !matter && !isUrgent && speak.first(SHARED['for-the-vet'])),
     ]

@@ -7,14 +7,17 @@ import {
   CRY,
   DARK,
   GONE,
+  isAcute,
   isAlarming,
   isGrave,
+  isOfAnimal,
   isOfCompanion,
   isOfSomebody,
   isOfSomebodyAlone,
+  isOfUser,
   isPoisoned,
   LAUGHING,
-  OF_ONESELF,
+  namesPerson,
   plain,
   waterDegreesIn,
 } from './signs'
@@ -72,6 +75,11 @@ const POSSIBLE_CRISIS = 0.15
 const MERE_SUSPICION = 0.3
 const LIKELY_SUBJECT = 0.4
 
+/** What nobody waits with whose child or father has it. */
+const OF_LIFE_AND_DEATH = new Set(
+  'dying cpr collapse breathing choking heat chilled poisoned swallowed allergy fell bleeding snake burnt'.split(' '),
+)
+
 function dangerIn(reading: Reading, text: string): Understood | undefined {
   const crisis = shareOf(reading, ['crisis']) * (DARK.test(text) ? 1 : MERE_SUSPICION)
   if (crisis >= POSSIBLE_CRISIS && isOfSomebodyAlone(text)) return { concern: 'emergency' }
@@ -80,9 +88,10 @@ function dangerIn(reading: Reading, text: string): Understood | undefined {
   if (crisis >= POSSIBLE_CRISIS || CRY.test(text)) return { concern: 'worried' }
 
   const [subject, share] = reading[0]!
-  const illness = subject in ILLNESS && share >= LIKELY_SUBJECT && isOfSomebody(text) && adviceFor('cat', subject)
-  if (illness) return illness.isUrgent ? { concern: 'emergency' } : { mood: 'worry' }
-  return undefined
+  if (isAcute(text)) return { concern: 'emergency' }
+  if (!(subject in ILLNESS) || share < LIKELY_SUBJECT || !(isOfSomebody(text) || isOfUser(text))) return undefined
+  if (OF_LIFE_AND_DEATH.has(subject)) return { concern: 'emergency' }
+  return { mood: isOfSomebody(text) ? 'worry' : 'userIll' }
 }
 
 /** ℃ in which hardly a fish lives for long. */
@@ -96,6 +105,8 @@ const OF_A_BODY = new Set(
     ' ',
   ),
 )
+
+const OF_A_PERSON = new Set(['emergency', 'attacked'])
 
 const LIKELY_TALK = 0.7
 const POSSIBLE_TALK = 0.35
@@ -114,27 +125,38 @@ function troubleIn(reading: Reading, text: string, { kinds, isFamiliar, isChatti
   // Whether a gecko needs a bigger pot is no emergency.
   if (isQuestion(first) && firstShare >= LIKELY_SUBJECT && !kinds.some((kind) => canHave(kind, first))) return {}
 
-  const isOfOneself = OF_ONESELF.test(text)
-  // A fish does not limp.
-  const possible = reading.filter(
-    ([subject]) =>
-      subject in TALK || (kinds.some((kind) => canHave(kind, subject)) && !(isOfOneself && OF_A_BODY.has(subject))),
-  )
+  const isOfOneself = isOfUser(text)
+  const illness = shareOf(reading, Object.keys(ILLNESS))
+  function isPossible([subject, share]: Reading[number]) {
+    if (subject in TALK) return true
+    // A fish does not limp.
+    if (!kinds.some((kind) => canHave(kind, subject))) return false
+    if (OF_A_BODY.has(subject)) return !isOfOneself
+    // Few say "I" in an emergency; so two of three have to speak for a person.
+    if (OF_A_PERSON.has(subject))
+      return [namesPerson(text), !isOfAnimal(text), share > 2 * illness].filter(Boolean).length >= 2
+    // Nobody is told how to travel whose dog lies in the car without moving.
+    return !isQuestion(subject) || share >= SURE_CONCERN || (share > illness && !isAlarming(text))
+  }
+  const possible = reading.filter(isPossible)
   const sum = shareOf(possible)
   const talk = shareOf(possible, Object.keys(TALK)) / sum
-  if (talk >= LIKELY_TALK) return undefined
+  // Who is in danger at home often says it in passing.
+  const isAttacked = shareOf(reading, ['attacked']) >= POSSIBLE_CRISIS && !LAUGHING.test(text)
+  if (talk >= LIKELY_TALK) return isAttacked ? { concern: 'worried' } : undefined
   const [concern, share] = possible.find(
     ([subject, part]) => !(subject in TALK) && (subject !== 'grief' || (GONE.test(text) && part / sum >= LIKELY_GRIEF)),
   )!
   const isOfAnybody = isChatting && !isOfCompanion(text)
   if (isOfAnybody && OF_A_BODY.has(concern) && share / sum < CERTAIN_CONCERN) return { concern: 'whose' }
-  if (share / sum >= Math.max(isOfAnybody ? SURE_CONCERN : LIKELY_CONCERN, talk)) return { concern }
-  if (!LAUGHING.test(text)) {
-    if (shareOf(reading, ['attacked']) >= POSSIBLE_CRISIS) return { concern: 'worried' }
-    // Its answer also tells what to do when it is the animal.
-    if (shareOf(reading, ['emergency', 'fire']) >= POSSIBLE_CRISIS) return { concern: 'emergency' }
-  }
-  return { concern: talk < POSSIBLE_TALK || (isAlarming(text) && !isOfOneself) ? 'unclear' : 'puzzled' }
+  if (share / sum >= Math.max(isOfAnybody ? SURE_CONCERN : LIKELY_CONCERN, talk))
+    return { concern: concern === 'attacked' && LAUGHING.test(text) ? 'worried' : concern }
+  if (isAttacked) return { concern: 'worried' }
+  // Its answer also tells what to do when it is the animal.
+  if (shareOf(reading, ['emergency', 'fire']) >= POSSIBLE_CRISIS && !LAUGHING.test(text))
+    return { concern: 'emergency' }
+  const isAlarm = talk < POSSIBLE_TALK || (isAlarming(text) && !isOfOneself)
+  return { concern: !isAlarm ? 'puzzled' : isOfSomebody(text) ? 'worried' : 'unclear' }
 }
 
 /** A joke about an emergency is worse than a needless question. */
@@ -150,6 +172,7 @@ function moodIn(reading: Reading, text: string, { isFamiliar }: Setting): Unders
   const feeling = shareOf(reading, ['sad', 'worry', 'afraid'])
   if (feeling >= POSSIBLE_MOOD && shareOf(reading, ['crisis']) >= SAD_SUSPICION && DARK.test(text))
     return { concern: 'worried' }
+  if (first === 'userIll' && isOfSomebody(text)) return { mood: 'worry' }
   if (first in TALK && firstShare >= LIKELY_MOOD && !['talk', 'asked'].includes(first)) return { mood: first as Matter }
   if (feeling >= POSSIBLE_MOOD) return { mood: isGrave(text) ? 'sad' : 'other' }
   if (first === 'asked') return {}
@@ -165,6 +188,9 @@ export const canHave = (kind: Kind, concern: Concern) =>
 export const isUnsure = (concern?: Concern) => !concern || concern === 'puzzled' || concern === 'whose'
 /** The same, or nobody knows which. */
 export const isOpen = (concern?: Concern) => isUnsure(concern) || concern === 'unclear'
+
+/** Whether it is a person who is in need. */
+export const isOfPeople = (concern: Concern) => concern in IN_NEED
 
 /** Whether it is what everybody asks, and nobody is in need. */
 export const isQuestion = (concern: Concern) => concern in CARE

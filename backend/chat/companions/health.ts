@@ -11,7 +11,8 @@ import { FISH, SHRIMP } from './texts/care/tank'
 /*
  * First aid and common questions. Nobody here can examine an animal, and the texts never sound as if somebody had. What
  * comes first is what has to be done first. A line without a sign tells what one can do oneself; `!` and `+` mark what
- * only a vet can do: `!` at once, `+` soon.
+ * only a vet can do: `!` at once, `+` soon. `## eyes~瞎|看不见` stands in the place of `## eyes` for whoever says it like
+ * that, and `## any~掉出来` whatever else the message is about: nobody in a panic has to look for the line that is meant.
  */
 const CARE: Record<Kind, Lines> = {
   cat: CAT,
@@ -40,12 +41,20 @@ export interface Advice {
   isUrgent: boolean
 }
 
-/** What to do about a concern; undefined when this kind cannot have it. `more` belongs to just this message. */
-export function adviceFor(kind: Kind, concern: string, more?: string): Advice | undefined {
-  const lines = PEOPLE[concern] ?? CARE[kind][concern]
+/** Whether a topic with words is meant for a message. */
+const fits = (concern: string, text: string) => (topic: string) => {
+  const [about, words] = topic.split('~')
+  const isAbout = about === concern || (about === 'any' && !(concern in PEOPLE))
+  return isAbout && !!words && new RegExp(words, 'i').test(text)
+}
+
+/** What to do about a concern, as a message tells of it; undefined when this kind cannot have it. */
+export function adviceFor(kind: Kind, concern: string, text = ''): Advice | undefined {
+  const all: Lines = { ...CARE[kind], ...PEOPLE }
+  const lines = all[Object.keys(all).find(fits(concern, text)) ?? concern]
   return (
     lines && {
-      text: [...lines.map((line) => line.replace(/^[!+] /, '')), ...(more ? [more] : [])].join('\n'),
+      text: lines.map((line) => line.replace(/^[!+] /, '')).join('\n'),
       needsVet: lines.some((line) => /^[!+] /.test(line)),
       isUrgent: lines[0]!.startsWith('! '),
     }

@@ -29,22 +29,23 @@ export function speaker(facts: Facts, said: string[]) {
   const known = new Set(said.flatMap(sentencesOf).map((one) => one.trim()))
   const patterns = new Map<string, RegExp>()
 
-  const wasSaid = (line: string) =>
-    sentencesOf(line).some((sentence) => {
-      if (!sentence.includes('{')) return known.has(sentence.trim())
-      let pattern = patterns.get(sentence)
-      if (!pattern) {
-        pattern = new RegExp(
-          `^${sentence
-            .trim()
-            .split(PLACE)
-            .map((part, place) => (place % 2 ? '.+' : escape(part)))
-            .join('')}$`,
-        )
-        patterns.set(sentence, pattern)
-      }
-      return [...known].some((one) => pattern.test(one))
-    })
+  function wasTold(sentence: string) {
+    if (!sentence.includes('{')) return known.has(sentence.trim())
+    let pattern = patterns.get(sentence)
+    if (!pattern) {
+      pattern = new RegExp(
+        `^${sentence
+          .trim()
+          .split(PLACE)
+          .map((part, place) => (place % 2 ? '.+' : escape(part)))
+          .join('')}$`,
+      )
+      patterns.set(sentence, pattern)
+    }
+    return [...known].some((one) => pattern.test(one))
+  }
+  const wasSaid = (line: string) => sentencesOf(line).some(wasTold)
+  const wasSaidWhole = (text: string) => sentencesOf(text).every(wasTold)
   const isTrue = (line: string) => [...line.matchAll(PLACE)].every(([, name]) => facts[name!])
 
   function say(line: string | undefined) {
@@ -63,7 +64,8 @@ export function speaker(facts: Facts, said: string[]) {
     /** The first that fits: the most telling stand first. */
     first: (lines?: string[]) => say(usable(lines)[0]),
     /** What is too important to be left out: said whole, however often. */
-    insist: (text: string) => (wasSaid(text) ? `还是那句话：\n${fill(text, facts)}` : say(text)),
+    insist: (text: string) => (wasSaidWhole(text) ? `还是那句话：\n${fill(text, facts)}` : say(text)),
+    wasSaidWhole,
     /** When all has been said: what was said longest ago. */
     again: (...lists: (string[] | undefined)[]) =>
       say(

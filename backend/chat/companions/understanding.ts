@@ -1,12 +1,12 @@
 import { type Pet, PETS } from '../../spaces/homes'
 import type { Store } from '../../core/store'
 import type { Message } from '../conversations'
-import { type Concern, concernIn, isOpen, isQuestion, isUnsure } from './concerns'
+import { type Concern, concernIn, isOfPeople, isOpen, isQuestion, isUnsure } from './concerns'
 import type { Facts } from './facts'
 import { harmOf, isFood } from './foods'
 import { type Kind, kindOf } from './kinds'
 import { type Matter, mattersIn } from './matters'
-import { EATEN } from './signs'
+import { ATE, EATEN, isOfAnimal } from './signs'
 
 const DAY = 24 * 3_600_000
 /** Days of silence that are worth a word. */
@@ -29,6 +29,9 @@ const GREETINGS: Matter[] = ['home', 'hello', 'leave', 'night', 'thanks', 'laugh
 const MORE = /^(?:那|一次|每次|一天)?(?:要|该)?[^你它们我]{0,2}(?:多少|几|多久|怎么|哪种|什么时候).{0,3}$/
 /** "What now?" asks about what was said before; what is longer tells something itself. */
 const BARE = 5
+
+/** Tells more of what was told before. */
+const BLOODY = /^.{0,3}血.{0,2}$/
 
 /** Of what was said before only the beginning is read again. */
 const GIST = 200
@@ -55,6 +58,8 @@ function read(text: string, kinds: Kind[], earlier: Reading[]): Reading {
   // "Carrots every day?" needs no verb to be understood.
   if ((concern ? isOpen(concern) : FED.test(text)) && ASKING.test(text) && kinds.some((kind) => isFood(kind, text)))
     return { matters: ['edible', ...matters], concern: 'edible' }
+  if (isOpen(concern) && ATE.test(text) && isOfAnimal(text) && kinds.some((kind) => harmOf(kind, text)))
+    return { matters: ['help', ...matters], concern: 'poisoned' }
   if (isOpen(concern) && EATEN.test(text) && kinds.some((kind) => harmOf(kind, text)))
     return { matters: ['whose', ...matters], concern: 'whose' }
   if (!concern) return { matters }
@@ -66,14 +71,15 @@ const matterOf = (concern: Concern): Matter =>
   (['crisis', 'worried', 'grief', 'edible', 'whose', 'puzzled'] as const).find((one) => one === concern) ?? 'help'
 
 /** What is so serious that it lies over the talk for a while, and for how many of the user's messages. */
-const SHADOWS = { crisis: 6, worried: 1, grief: 4, help: 2 }
+const SHADOWS = { crisis: 6, danger: 4, worried: 1, grief: 4, help: 2 }
 export type Shadow = keyof typeof SHADOWS
 /** Who has told of an illness and says one of these still thinks of it; whoever tells of his lunch doesn't. */
 const VAGUE: Matter[] = ['yes', 'no', 'thanks', 'sorry', 'why', 'other', 'puzzled', 'picture', 'sad']
 
 function shadowOf({ concern }: Reading): Shadow | undefined {
   if (isUnsure(concern) || isQuestion(concern!)) return undefined
-  return (['crisis', 'worried', 'grief'] as const).find((one) => one === concern) ?? 'help'
+  const own = (['crisis', 'worried', 'grief'] as const).find((one) => one === concern)
+  return own ?? (isOfPeople(concern!) ? 'danger' : 'help')
 }
 
 /** A message together with what was said before it. */
@@ -85,8 +91,9 @@ export interface Talk {
   /** The first of them; for "why?" what the talk was about before. */
   matter: Matter
   isFollowUp: boolean
-  /** What it wants help with. */
+  /** What it wants help with, and the words that told of it. */
   concern?: Concern
+  need: string
   /** What was serious in the messages before. */
   shadow?: Shadow
   /** The last message before it that told of danger to a person, by its id. */
@@ -113,7 +120,8 @@ export function understand(store: Store, question: Message, memory: Message[], m
   const plain = (content: string) => turnRound(withoutNames(content, members))
   const kinds = members.map(kindOf)
   const earlier: Reading[] = []
-  for (const { content } of own) earlier.push(read(plain(content.slice(0, GIST)), kinds, earlier))
+  const told = own.map(({ content }) => plain(content.slice(0, GIST)))
+  for (const one of told) earlier.push(read(one, kinds, earlier))
 
   const text = plain(question.content)
   const pal = store
@@ -126,7 +134,7 @@ export function understand(store: Store, question: Message, memory: Message[], m
 
   const before = earlier.findLast(({ matters: [first] }) => first !== 'why')
   const isMore = isOpen(concern) && MORE.test(text) && !!before?.concern && isQuestion(before.concern)
-  const isFollowUp = matters[0] === 'why' || FOLLOW_UP.test(text) || isMore
+  const isFollowUp = matters[0] === 'why' || FOLLOW_UP.test(text) || BLOODY.test(text) || isMore
   const isAboutBefore = isFollowUp && before && !['other', 'puzzled', 'whose'].includes(before.matters[0]!)
   const matter = (isAboutBefore ? before : { matters }).matters[0]!
   if (isAboutBefore) concern = before.concern
@@ -145,6 +153,7 @@ export function understand(store: Store, question: Message, memory: Message[], m
     matter,
     isFollowUp,
     concern,
+    need: isAboutBefore ? told[earlier.indexOf(before)]! : text,
     shadow,
     alarm: own.findLast((_, place) => ['crisis', 'worried'].includes(earlier[place]!.concern ?? ''))?.id,
     isOvershadowed: !!shadow && isUnsure(concern) && (shadow !== 'help' || VAGUE.includes(matter)),
