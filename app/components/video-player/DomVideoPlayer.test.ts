@@ -6,7 +6,6 @@ import { mountComponent, unmountAll } from '../../testing/mount'
 import { tallClip, wideClip } from './clips'
 import DomVideoPlayer from './DomVideoPlayer.vue'
 import { swipeDistance } from './useGestures'
-import { formatTime } from './usePlayback'
 import VideoPreview from './VideoPreview.vue'
 
 afterEach(() => {
@@ -57,14 +56,6 @@ async function tap(host: HTMLElement) {
   await touch(host, 'start')
   await touch(host, 'end')
 }
-
-test.each([
-  [0, '00:00'],
-  [65.9, '01:05'],
-  [4503, '75:03'],
-  [-3, '00:00'],
-  [NaN, '00:00'],
-])('%d seconds read %s', (seconds, text) => expect(formatTime(seconds)).toBe(text))
 
 test.each([
   ['inline', 100, 100, false, 28.8],

@@ -2,13 +2,6 @@ import { computed, onScopeDispose, reactive, ref, type ShallowRef } from 'vue'
 import { guarded } from './guarded'
 import type { ObjectFit, VideoCommands, VideoEventArguments } from './protocol'
 
-/** 65.9 becomes 01:05; minutes do not roll over into hours. */
-export function formatTime(value: number): string {
-  const seconds = Math.floor(Math.max(0, value || 0))
-  const pair = (part: number) => String(part).padStart(2, '0')
-  return `${pair(Math.floor(seconds / 60))}:${pair(seconds % 60)}`
-}
-
 const PLAY_FLASH = 700
 
 /** What the video does, what the user chose for it, and the commands that change both. */

@@ -3,6 +3,7 @@ import {
   addDays,
   addMonths,
   formatChatListTime,
+  formatClock,
   formatDate,
   formatExpiryText,
   formatTime,
@@ -101,3 +102,11 @@ test.each([
   [new Date(2021, 0, 1), 53],
   [new Date(2026, 2, 14, 23, 59), 11],
 ])('%s is in week %i', (date, week) => expect(getWeekNumber(date)).toBe(week))
+
+test.each([
+  [0, '00:00'],
+  [65.9, '01:05'],
+  [4503, '75:03'],
+  [-3, '00:00'],
+  [NaN, '00:00'],
+])('%d seconds read %s', (seconds, text) => expect(formatClock(seconds)).toBe(text))

@@ -62,6 +62,12 @@ export function formatTimeAgo(value: Time, pattern = 'M月D日', days = 7): stri
 /** How long ago a device told something. */
 export const formatMessageTime = (time: number): string => formatTimeAgo(time)
 
+/** 65.9 seconds read "01:05"; minutes do not roll over into hours. */
+export function formatClock(value: number): string {
+  const seconds = Math.floor(Math.max(0, value || 0))
+  return [Math.floor(seconds / 60), seconds % 60].map((part) => `${part}`.padStart(2, '0')).join(':')
+}
+
 /** Texts that are labels already, such as "08:30"; not "2030-01-01 08:30". */
 const isLabel = (value: Time) =>
   typeof value === 'string' && /:|昨天|今天|星期|月/.test(value) && !/^\d{4}-/.test(value)

@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { useWhileShown } from '../../../composables/useUpkeep'
+import { formatClock } from '../../../data/general/time-labels'
 import { storedCopy } from '../../../services/stored-copy'
 import { showToast } from '../../../shell/overlays'
 import { onShow } from '../../../shell/page'
@@ -39,11 +40,10 @@ export function usePayTime(orderId: string | undefined) {
   useWhileShown(1000, tick)
   onShow(tick)
 
-  const twoDigits = (number: number) => String(number).padStart(2, '0')
   return {
     isUrgent: computed(() => timeLeft.value <= WARNING),
     isOver: computed(() => !timeLeft.value),
-    formattedTime: computed(() => `${twoDigits(Math.floor(timeLeft.value / 60))}:${twoDigits(timeLeft.value % 60)}`),
+    formattedTime: computed(() => formatClock(timeLeft.value)),
     clearCountdown: () => void (isStopped = true),
   }
 }
