@@ -1,6 +1,6 @@
 /**
- * Build settings: everything that differs between installations stands here.
- * Each can be given to the build as an environment variable of the same name with the prefix `VITE_`.
+ * What differs between installations, and what the app is called in all of them. Settings that name a variable such as
+ * `VITE_SERVICE_HOST` can be given to the build in its environment.
  */
 const given = (import.meta as { env?: Record<string, string | undefined> }).env ?? {}
 

@@ -9,7 +9,7 @@ import '../app/styles/parts.css'
 import './demo.css'
 
 /**
- * Every component in its states, for whoever builds a screen. One file in `demos/` for each; its address is
+ * Components in their states, for whoever builds a screen. One file in `demos/` for each; its address is
  * /gallery/<name>, and `?dark` shows it dark.
  */
 const demos = import.meta.glob<{ default: Component }>('./demos/*.vue')
