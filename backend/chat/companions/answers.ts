@@ -5,7 +5,7 @@ import { adviceFor } from './health'
 import { isPlant, type Kind, VOICES } from './kinds'
 import { type Lines, speaker } from './lines'
 import { FACTUAL, type Matter } from './matters'
-import { namesPerson } from './signs'
+import { GUILTY, isOfUser, namesPerson } from './signs'
 import { AGAIN, ANIMAL_FACTS, PLANT_FACTS, WATER_PLANT_FACTS } from './texts/facts'
 import { LEAF } from './texts/plants'
 import { ANY_ANIMAL, SHARED } from './texts/talk'
@@ -79,7 +79,9 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
     return speak.wasSaidWhole(text) ? [speak.any(SHARED['with-crisis']), below(whomToCall)] : [speak.insist(text)]
   },
   worried: ({ speak }) => [speak.first(SHARED.worried) ?? speak.again(SHARED['still-worried'])],
-  grief: ({ speak }) => [speak.any(SHARED.grief, SHARED['with-grief'])],
+  grief: ({ talk, speak }) => [
+    speak.any(GUILTY.test(talk.need) ? SHARED.guilt : [], SHARED.grief, SHARED['with-grief']),
+  ],
   worry: ({ speak, common }) => [speak.any(SHARED.worry, common.sad)],
   userIll: ({ speak, voice, common }) => [speak.any(SHARED.userIll), speak.any(voice.tired, common.tired)],
   nervous: ({ speak, common }) => [speak.any(SHARED.nervous, common.sad)],
@@ -93,7 +95,7 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   ],
   whose: ({ speak, voice }) => [speak.any(SHARED.whose, voice.other)],
   help({ talk: { concern = 'unclear', need, text, shadow }, kind, speak, voice, truths }) {
-    const isMaybeOfPet = concern === 'emergency' && !namesPerson(need)
+    const isMaybeOfPet = concern === 'emergency' && !namesPerson(need) && !isOfUser(need)
     const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, need) ?? adviceFor(kind, 'unclear')!
     const more = (concern === 'poisoned' && harmOf(kind, need)) || (isMaybeOfPet && SHARED['or-me']![0])
     // Whoever goes on telling is worried: the advice never gets milder.

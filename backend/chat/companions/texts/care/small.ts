@@ -133,7 +133,7 @@ export const HAMSTER = {
 ## bleeding
 用棉签蘸玉米淀粉，轻轻按住几分钟。
 ! 这么小的身体，流十几滴就很多。还在流、伤口张着，现在就去看异宠的医院。
-## fasting stool
+## fasting stool weak~湿|臭 unclear~湿|臭
 ! 尾巴湿、拉稀，或者一天不吃，是急症，拖一晚上就可能没了。现在就去看异宠的医院。
 保暖，把窝里湿的换掉，瓜果全停。
 ## limp

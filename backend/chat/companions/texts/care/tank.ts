@@ -130,7 +130,7 @@ export const SHRIMP = {
 ## deadFish lying gasping weak fasting collapse dying
 先开氧气泵，把不动的捞出来。再测氨和亚硝酸盐，都应该是零。
 换掉一成{newWater}，慢慢滴进去，今天不喂。刚换完水就死，是换太多太快，或者水里有铜、有氯。
-## poisoned
+## poisoned any~蚊香|杀虫|驱蚊|香水|喷.{0,4}[药剂]
 现在就开窗，缸盖上盖子，气泵挪到没喷过药的房间。换三成{newWater}，放活性炭。
 蚊香液、杀虫剂、洗过手的香皂，一点点就会要虾的命。
 ## lost jumped
