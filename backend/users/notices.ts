@@ -20,44 +20,49 @@ interface Notice {
 
 const HOUR = 3_600_000
 
-const NOTICES = defineTable<Notice>('notices', () => [
-  {
-    id: 1,
-    userId: XIAOLIN,
-    templateType: NOTICE.ACTIVITY,
-    templateTitle: '新手养护周',
-    templateContent: '连续七天完成喂食和换水记录，看看小家伙们有什么变化。',
-    createTime: Date.now() - 50 * HOUR,
-    readStatus: true,
-  },
-  {
-    id: 2,
-    userId: XIAOLIN,
-    templateType: NOTICE.SYSTEM,
-    templateTitle: '欢迎来到Tessivo',
-    templateContent: '从添加一个空间开始：鱼缸、饲养箱、笼舍或阳台，都可以在这里照看。',
-    createTime: Date.now() - 2 * HOUR,
-    readStatus: false,
-  },
-  {
-    id: 3,
-    userId: XIAOLIN,
-    templateType: NOTICE.SYSTEM,
-    templateTitle: '周周接受了空间分享',
-    templateContent: '现在周周也能看到「客厅鱼缸」，并操作您分享的设备。',
-    createTime: Date.now() - 1.5 * HOUR,
-    readStatus: false,
-  },
-  {
-    id: 4,
-    userId: XIAOLIN,
-    templateType: NOTICE.SYSTEM,
-    templateTitle: '阳台补光灯已离线',
-    templateContent: '请检查设备电源和家里的无线网络。',
-    createTime: Date.now() - 0.7 * HOUR,
-    readStatus: false,
-  },
-])
+const NOTICES = defineTable<Notice>(
+  'notices',
+  () => [
+    {
+      id: 1,
+      userId: XIAOLIN,
+      templateType: NOTICE.ACTIVITY,
+      templateTitle: '新手养护周',
+      templateContent: '连续七天完成喂食和换水记录，看看小家伙们有什么变化。',
+      createTime: Date.now() - 50 * HOUR,
+      readStatus: true,
+    },
+    {
+      id: 2,
+      userId: XIAOLIN,
+      templateType: NOTICE.SYSTEM,
+      templateTitle: '欢迎来到Tessivo',
+      templateContent: '从添加一个空间开始：鱼缸、饲养箱、笼舍或阳台，都可以在这里照看。',
+      createTime: Date.now() - 2 * HOUR,
+      readStatus: false,
+    },
+    {
+      id: 3,
+      userId: XIAOLIN,
+      templateType: NOTICE.SYSTEM,
+      templateTitle: '周周接受了空间分享',
+      templateContent: '现在周周也能看到「客厅鱼缸」，并操作您分享的设备。',
+      createTime: Date.now() - 1.5 * HOUR,
+      readStatus: false,
+    },
+    {
+      id: 4,
+      userId: XIAOLIN,
+      templateType: NOTICE.SYSTEM,
+      templateTitle: '阳台补光灯已离线',
+      templateContent: '请检查设备电源和家里的无线网络。',
+      createTime: Date.now() - 0.7 * HOUR,
+      readStatus: false,
+    },
+  ],
+  // A scene whose device is gone may write one each minute.
+  { keep: 1000, keepBy: 'userId' },
+)
 
 /**
  * Tells a user something; it stands in the notice centre, and a tap on it opens `page`. Of what another user does about
