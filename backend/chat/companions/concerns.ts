@@ -1,4 +1,4 @@
-import { adviceFor } from './health'
+import { hasAdvice } from './health'
 import type { Kind } from './kinds'
 import { learn, type Reader, type Reading } from './likeness'
 import type { Matter } from './matters'
@@ -182,7 +182,7 @@ function moodIn(reading: Reading, text: string, { isFamiliar }: Setting): Unders
 
 /** Whether a kind has something to say to a concern. */
 export const canHave = (kind: Kind, concern: Concern) =>
-  ['grief', 'edible'].includes(concern) || !!adviceFor(kind, concern)
+  ['grief', 'edible'].includes(concern) || hasAdvice(kind, concern)
 
 /** Whether there is a concern at all nobody knows, or there is none. */
 export const isUnsure = (concern?: Concern) => !concern || concern === 'puzzled' || concern === 'whose'

@@ -41,6 +41,9 @@ export interface Advice {
   isUrgent: boolean
 }
 
+/** Whether there is something to say to a concern that this kind can have. */
+export const hasAdvice = (kind: Kind, concern: string) => !!(PEOPLE[concern] ?? CARE[kind][concern])
+
 /** Whether a topic with words is meant for a message. */
 const fits = (concern: string, text: string) => (topic: string) => {
   const [about, words] = topic.split('~')
