@@ -100,6 +100,6 @@ export const feedback: Area = ({ api, store }) => {
 
   api.get(OPINION_FEEDBACK.GET, ({ user, input }) => {
     const found = all.get(input.text('id'))
-    return ok(found?.userId === user.id ? recordOf(found) : refuse(NOT_POSSIBLE, '没有找到这条反馈'))
+    return ok(found?.userId === user.id ? recordOf(found) : refuse(404, '没有找到这条反馈'))
   })
 }
