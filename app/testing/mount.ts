@@ -7,8 +7,9 @@ import { pageStack, startPages, type OpenPage } from '../shell/page-stack'
 
 const mounted: App[] = []
 
-// Vue takes no click on what it has drawn in the same millisecond, once a parent has heard of it. Only tests are so quick.
-window.addEventListener('click', (event) => Object.assign(event, { _vts: Infinity }), { capture: true })
+// Vue takes no event on what it has drawn in the same millisecond, once a parent has heard of it. Only tests are so quick.
+for (const type of ['click', 'input', 'change'])
+  window.addEventListener(type, (event) => Object.assign(event, { _vts: Infinity }), { capture: true })
 
 /** The content of a page that only has to be there. */
 export const blankPage = async () => ({ default: () => null })
