@@ -1,6 +1,6 @@
-import { type Backend, refuse } from '../core/area'
+import { type Backend, refuse, GONE } from '../core/area'
 import { every } from '../core/every'
-import { GONE, type Pet, PETS } from '../spaces/homes'
+import { type Pet, PETS } from '../spaces/homes'
 import type { Answering } from './answering'
 import { chatPointsOf } from './chat-points'
 import { unaskedOf } from './companions/unasked'

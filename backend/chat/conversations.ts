@@ -1,11 +1,11 @@
 import type { ConversationMember, ConversationRecord } from '../../app/data/chat/conversation'
 import type { MessageRecord, MessageType } from '../../app/data/chat/message'
 import { MESSAGE_PREVIEWS } from '../../app/data/general/codes'
-import { refuse, sameId } from '../core/area'
+import { refuse, sameId, GONE } from '../core/area'
 import { defineTable, type Id, type Store } from '../core/store'
 import { sampleConversations, sampleMessages } from './sample-talks'
 import { categoryOf, likenessOf } from '../pets/categories'
-import { GONE, type Pet, PETS } from '../spaces/homes'
+import { type Pet, PETS } from '../spaces/homes'
 
 export interface Conversation {
   id: number

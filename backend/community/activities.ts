@@ -4,9 +4,9 @@ import type { UserInfo } from '../../app/data/users/user'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import { ACCOUNTS } from '../users/accounts'
 import { FRIEND, PERSON, XIAOLIN } from '../users/sample-people'
-import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse, sameId } from '../core/area'
+import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse, sameId, GONE } from '../core/area'
 import { defineTable, type Id } from '../core/store'
-import { GONE, readerOf } from './writings'
+import { readerOf } from './writings'
 
 interface Activity extends Omit<ActivityRecord, 'currentParticipants' | 'hasRegistered'> {
   startTime: number

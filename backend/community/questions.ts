@@ -2,11 +2,11 @@ import type { AnswerRecord, QuestionRecord } from '../../app/data/community/ques
 import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
-import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse, route } from '../core/area'
+import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse, route, GONE } from '../core/area'
 import type { Id } from '../core/store'
 import { notifyOfDeed } from '../users/notices'
 import { marksOf } from './marks'
-import { type Answer, GONE, type Post, readerOf, writingsOf } from './writings'
+import { type Answer, type Post, readerOf, writingsOf } from './writings'
 
 const LONGEST = { title: 200, content: 1000, answer: 5000 }
 

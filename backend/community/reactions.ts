@@ -1,11 +1,11 @@
 import { COMMUNITY, COMMUNITY_PATHS } from '../../app/services/endpoints/community'
 import { ENTITY } from '../../app/data/general/codes'
 import type { UserInfo } from '../../app/data/users/user'
-import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
+import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse, GONE } from '../core/area'
 import { defineTable } from '../core/store'
 import { beginningOf, notifyOfDeed } from '../users/notices'
 import { marksOf, type MarkKind } from './marks'
-import { GONE, readerOf, writingsOf } from './writings'
+import { readerOf, writingsOf } from './writings'
 
 interface Report {
   id: string

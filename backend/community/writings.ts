@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { POST_TYPE } from '../../app/data/general/codes'
-import { refuse } from '../core/area'
+import { refuse, GONE } from '../core/area'
 import { tokenOf } from '../core/door'
 import { defineTable, type Id, type Store, type Table } from '../core/store'
 import { ACCOUNTS } from '../users/accounts'
@@ -53,9 +53,6 @@ const POSTS = defineTable<Post>('posts', samplePosts, {
 })
 const COMMENTS = defineTable<Comment>('comments', sampleComments)
 const ANSWERS = defineTable<Answer>('answers', sampleAnswers)
-
-/** A record that is no longer there; the app takes it from the screen. */
-export const GONE = 404
 
 /** Who reads, if they are signed in. A token that has ended is refused: the app renews it and asks again. */
 export const readerOf = (request: FastifyRequest) => (tokenOf(request) ? request.user : undefined)

@@ -1,8 +1,8 @@
 import type { PetAlbum, PetPhoto } from '../../app/data/pets/album'
 import { PET_ALBUM, PET_PHOTO } from '../../app/services/endpoints/pets'
-import { type Area, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse, sameId } from '../core/area'
+import { type Area, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse, sameId, GONE } from '../core/area'
 import { isFileThere } from '../core/files'
-import { GONE, homesOf } from '../spaces/homes'
+import { homesOf } from '../spaces/homes'
 import { sampleAlbums, samplePhotos } from './sample-moments'
 import { defineTable, type Id, type Store } from '../core/store'
 

@@ -1,11 +1,11 @@
 import type { GrowthRecord, SentGrowthRecord, SentMetricValue } from '../../app/data/pets/growth'
 import { PET } from '../../app/services/endpoints/pets'
 import { recordAlbumsOf } from './albums'
-import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route } from '../core/area'
+import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route, GONE } from '../core/area'
 import { posterOf } from '../core/film-posters'
 import { composeCharts } from './growth-charts'
 import { growthTypeOf, growthTypesFor, weighedAsUsual } from './growth-types'
-import { GONE, homesOf, PETS, type Pet } from '../spaces/homes'
+import { homesOf, PETS, type Pet } from '../spaces/homes'
 import { sampleRecords } from './sample-moments'
 import { defineTable } from '../core/store'
 

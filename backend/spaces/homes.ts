@@ -2,7 +2,7 @@ import type { PetRecord } from '../../app/data/pets/pet'
 import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
 import type { ShareItem, ShareType } from '../../app/data/spaces/share'
 import type { SpaceRecord } from '../../app/data/spaces/space'
-import { NOT_POSSIBLE, refuse, sameId } from '../core/area'
+import { NOT_POSSIBLE, refuse, sameId, GONE } from '../core/area'
 import { newDevice, type SimulatedDevice } from '../devices/device-simulation'
 import { newToken } from '../users/sessions'
 import { sampleBindings, sampleDevices, samplePets, sampleShares, sampleSpaces } from './sample-homes'
@@ -81,9 +81,6 @@ const BINDINGS = defineTable<Binding>('bindings', sampleBindings)
 
 /** To ask `SHARES` for those that a user has received. */
 export const RECEIVERS = ({ recipients }: Share) => recipients.map((one) => one.recipientUserId)
-
-/** For what is gone, or was never the caller's to see. */
-export const GONE = 404
 
 export const isOver = ({ expireTime }: Pick<Share, 'expireTime'>) => expireTime > FOREVER && expireTime < Date.now()
 
