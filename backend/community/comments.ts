@@ -75,7 +75,8 @@ export const comments: Area = ({ api, store, bus }) => {
       store,
       comment.toUserId ?? post.creator,
       user,
-      `回复了您：${beginningOf(content)}`,
+      '回复了',
+      `您：${beginningOf(content)}`,
       writings.pageOf(post),
     )
     return ok(all.add(comment).id)

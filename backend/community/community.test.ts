@@ -216,8 +216,9 @@ test('a notice of what somebody has done leads to where it can be seen', async (
   await post('like', friend, { entityType: 1, entityId: article, voteType: 1 })
   await post('question/102/answer', friend, { content: '先测水质' })
   await post('comment/add', me, { postId: 24, parentId: said, toUserId: 3, content: '谢谢' })
-  // Only the latest of a person about a page stands there.
+  // Only the latest of a person about a page stands there; a like hides no words.
   await post('comment/add', friend, { postId: 24, content: '再看一眼' })
+  await post('like', friend, { entityType: 1, entityId: 24, voteType: 1 })
   await post('follow', friend, { entityType: 3, entityId: 1 })
   const pages = async (token: string) => {
     const path = '/app-api/system/notify-message/my-page?type=1&pageNo=1&pageSize=10'
@@ -226,6 +227,7 @@ test('a notice of what somebody has done leads to where it can be seen', async (
   }
   expect(await pages(me)).toEqual([
     '/pagesB/user/visitor-profile/visitor-profile?userId=3',
+    '/pagesE/community/detail?id=24',
     '/pagesE/community/detail?id=24',
     '/pagesE/community/question-detail?id=102',
     `/pagesE/community/forum-detail?id=${article}`,

@@ -88,11 +88,11 @@ export const people: Area = ({ api, store, bus }) => {
     if (sameId(other.id, user.id)) refuse(NOT_POSSIBLE, '不能关注自己')
     marks.set(user.id, 'follow', other.id, isFollowed)
     // Friends are two who follow each other.
-    const deed = marks.has(other.id, 'follow', user.id)
-      ? '也关注了您，你们已经是好友。'
-      : '关注了您。您也关注对方，就是好友了。'
+    const deed: [string, string] = marks.has(other.id, 'follow', user.id)
+      ? ['也关注了', '您，你们已经是好友。']
+      : ['关注了', '您。您也关注对方，就是好友了。']
     const page = `/pagesB/user/visitor-profile/visitor-profile?userId=${user.id}`
-    if (isFollowed) notifyOfDeed(store, other.id, user, deed, page)
+    if (isFollowed) notifyOfDeed(store, other.id, user, ...deed, page)
     return ok(true)
   }
   api.post(COMMUNITY.FOLLOW, ({ user, input }) => follow(user, input, input.text('follow') !== 'false'))

@@ -80,7 +80,7 @@ export const questions: Area = ({ api, store, bus }) => {
     const content = input.text('content') || refuse(NOT_POSSIBLE, '请输入回答内容')
     if (content.length > LONGEST.answer) refuse(NOT_POSSIBLE, `回答不能超过${LONGEST.answer}个字`)
     const answer = { ...writings.newWriting(user.id, content), questionId: question.id, dislikes: 0 }
-    notifyOfDeed(store, question.creator, user, `回答了您的问题「${question.title}」。`, writings.pageOf(question))
+    notifyOfDeed(store, question.creator, user, '回答了', `您的问题「${question.title}」。`, writings.pageOf(question))
     return ok(answers.add(answer).id)
   })
 
@@ -97,7 +97,8 @@ export const questions: Area = ({ api, store, bus }) => {
         store,
         answer!.creator,
         user,
-        `采纳了您对问题「${question.title}」的回答。`,
+        '采纳了',
+        `您对问题「${question.title}」的回答。`,
         writings.pageOf(question),
       )
       return ok(true)

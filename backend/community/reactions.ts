@@ -37,7 +37,7 @@ export const reactions: Area = ({ api, store }) => {
     marks.set(user.id, mark, id, becomes)
     if (becomes) marks.set(user.id, mark === 'like' ? 'dislike' : 'like', id, false)
     if (becomes && mark === 'like')
-      notifyOfDeed(store, creator, user, `赞了您的「${beginningOf(content)}」。`, pageOf(thing))
+      notifyOfDeed(store, creator, user, '赞了', `您的「${beginningOf(content)}」。`, pageOf(thing))
     return ok({ likedStatus: marks.status(user.id, 'like', id) })
   }
   api.post(COMMUNITY.LIKE, ({ user, input }) => react(user, input, 'like', true))

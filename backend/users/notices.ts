@@ -14,6 +14,8 @@ interface Notice {
   page?: string
   /** Whose deed it tells. */
   by?: number
+  /** What kind of deed, as its text names it. */
+  deed?: string
   createTime: number
   readStatus: boolean
 }
@@ -66,11 +68,21 @@ const NOTICES = defineTable<Notice>(
 
 /**
  * Tells a user something; it stands in the notice centre, and a tap on it opens `page`. Of what another user does about
- * the same page (`by`) only the latest stands there unread: nobody can fill a stranger's list.
+ * the same page (`by`) only the latest of its kind stands there unread: nobody can fill a stranger's list, and no like
+ * hides a comment.
  */
-export function notify(store: Store, userId: number, title: string, content: string, page?: string, by?: number) {
+export function notify(
+  store: Store,
+  userId: number,
+  title: string,
+  content: string,
+  page?: string,
+  by?: number,
+  deed?: string,
+) {
   const all = store.open(NOTICES)
-  const isReplaced = (one: Notice) => by !== undefined && one.by === by && one.page === page && !one.readStatus
+  const isReplaced = (one: Notice) =>
+    by !== undefined && one.by === by && one.deed === deed && one.page === page && !one.readStatus
   for (const { id } of all.where('userId', userId).filter(isReplaced)) all.remove(id)
   all.add({
     userId,
@@ -79,6 +91,7 @@ export function notify(store: Store, userId: number, title: string, content: str
     templateContent: content,
     page,
     by,
+    deed,
     createTime: Date.now(),
     readStatus: false,
   })
@@ -91,7 +104,7 @@ export function beginningOf(content: string) {
 }
 
 /**
- * Tells a user what another has done in the community. The app makes the title of it; nobody hears of their own deeds,
+ * Tells a user what another has done in the community: `deed` and `what` make a sentence. The app makes the title of it; nobody hears of their own deeds,
  * nor twice of the same.
  */
 export function notifyOfDeed(
@@ -99,9 +112,10 @@ export function notifyOfDeed(
   userId: number,
   by: { id: number; nickname: string },
   deed: string,
+  what: string,
   page: string,
 ) {
-  const content = `「${by.nickname}」${deed}`
+  const content = `「${by.nickname}」${deed}${what}`
   if (
     userId === by.id ||
     store
@@ -110,7 +124,7 @@ export function notifyOfDeed(
       .some((one) => one.templateContent === content && one.page === page)
   )
     return
-  notify(store, userId, 'sender', content, page, by.id)
+  notify(store, userId, 'sender', content, page, by.id, deed)
 }
 
 export const notices: Area = ({ api, store }) => {
