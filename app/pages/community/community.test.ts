@@ -100,6 +100,23 @@ test.each([
   await vi.waitFor(() => expect(shown()).toBe(7))
 })
 
+test('a reply that moved up because others have removed one is shown all the same', async () => {
+  let there = replies.slice(0, 5)
+  const { host, shows } = open(PostPage, {
+    [`GET ${COMMUNITY}/comment/listTopLevelByPost`]: pageOf([{ ...comment, childCommentCount: 5 }]),
+    [`GET ${COMMUNITY}/comment/listSubByTopLevel`]: ({ query }: RecordedCall) => {
+      const [no, size] = [Number(query.pageNo), Number(query.pageSize)]
+      return ok({ list: there.slice((no - 1) * size, no * size), total: there.length })
+    },
+  })
+  await shows('展开 2 条回复')
+  there = there.slice(1)
+  await tap('展开 2 条回复')
+  await shows('第5句')
+  await shows('第4句')
+  expect(host.textContent).not.toContain('展开')
+})
+
 test('a sample stands in only where nothing has come, and nobody likes it', async () => {
   const question = vi
     .fn()

@@ -1,4 +1,5 @@
 import { onScopeDispose, reactive, watch, type Ref } from 'vue'
+import type { PagedList } from '../../../composables/usePagedList'
 import { listReplies, type CommentOrder, type CommentRecord } from '../../../data/community/comment'
 import type { Id } from '../../../data/community/person'
 import { succeeded, type PageQuery } from '../../../services/reply'
@@ -28,11 +29,7 @@ export const countReplies = ({ childCommentCount, replyCount }: CommentRecord): 
  * The replies to each comment, kept by the comment's id: the list of comments may be replaced at any time. They are
  * asked for side by side, and while they are on their way the comment knows how many there will be.
  */
-export function useReplies(
-  comments: Readonly<Ref<CommentRecord[]>>,
-  order: Readonly<Ref<CommentOrder>>,
-  kind: ThreadKind,
-) {
+export function useReplies(comments: PagedList<CommentRecord>, order: Readonly<Ref<CommentOrder>>, kind: ThreadKind) {
   const talks = reactive(new Map<string, Talk>())
   const timers = new Set<ReturnType<typeof setTimeout>>()
   onScopeDispose(() => timers.forEach(clearTimeout))
@@ -55,11 +52,15 @@ export function useReplies(
     })
     if (question !== talk.question) return
     talk.isLoading = false
-    const list = succeeded(reply) ? reply.data?.list : undefined
+    const { list, total } = (succeeded(reply) && reply.data) || {}
     if (!list) return
     const known = page.pageNo === 1 ? [] : talk.rows
     const isNew = ({ id }: CommentRecord) => !known.some((one) => String(one.id) === String(id))
     talk.rows = [...known, ...list.filter(isNew)]
+    if (total === undefined || total === countReplies(comment)) return
+    // Others have said or removed something. Further down that may have moved a reply past this page: all are read again.
+    if (page.pageNo === 1) talk.asked = `${order.value} ${total}`
+    comments.change(comment.id, { childCommentCount: total })
   }
 
   /** As many as the user has already seen, or the first ones. */
@@ -69,9 +70,9 @@ export function useReplies(
   }
 
   watch(
-    [comments, order],
+    [comments.items, order],
     () => {
-      for (const comment of comments.value)
+      for (const comment of comments.items.value)
         if (countReplies(comment) && talkOf(comment).asked !== `${order.value} ${countReplies(comment)}`)
           void reload(comment)
     },

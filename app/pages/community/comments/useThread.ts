@@ -43,7 +43,7 @@ export function useThread(
     pageSize: kind.pageSize,
     choice: () => order.value,
   })
-  const replies = useReplies(comments.items, order, kind)
+  const replies = useReplies(comments, order, kind)
 
   function change({ row, above }: Place, changes: Partial<CommentRecord>) {
     if (above) replies.change(above, row.id, changes)
