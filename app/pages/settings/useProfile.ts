@@ -16,7 +16,11 @@ const TEXTS = {
 }
 type TextField = keyof typeof TEXTS
 
-const SEXES = ['男', '女', '保密']
+const SEXES = [
+  { text: '男', icon: 'ri:men-line' },
+  { text: '女', icon: 'ri:women-line' },
+  { text: '保密', icon: 'ri:lock-line' },
+]
 
 function showSaved(change: ProfileChange) {
   patchUserInfo({ ...change, ...describeUser({ ...getUserInfo(), ...change }) })

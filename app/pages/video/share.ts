@@ -12,7 +12,10 @@ export async function copyVideoUrl(): Promise<void> {
 }
 
 export async function shareVideo(): Promise<void> {
-  const choice = await showActionSheet(['复制链接', '保存到相册'])
+  const choice = await showActionSheet([
+    { text: '复制链接', icon: 'ri:link' },
+    { text: '保存到相册', icon: 'ri:download-2-line' },
+  ])
   if (choice === 0) await copyVideoUrl()
   else if (choice === 1) showToast({ title: '保存功能开发中' })
 }

@@ -87,7 +87,10 @@ export function useThread(
 
   async function showMenu(place: Place) {
     const mayDelete = kind.offersDeletion === 'all' || isMe(place.row.commentUserId)
-    const choice = await showActionSheet(mayDelete ? ['复制', '删除'] : ['复制'])
+    const choice = await showActionSheet([
+      { text: '复制', icon: 'ri:file-copy-line' },
+      ...(mayDelete ? [{ text: '删除', icon: 'ri:delete-bin-line', danger: true }] : []),
+    ])
     if (choice === 1) return remove(place)
     if (choice !== 0) return
     await copyText(place.row.commentContent ?? '')
