@@ -13,3 +13,6 @@ export function daysOf(kind: string, date: string): Date[] {
 }
 
 export const dayAfter = (day: Date) => new Date(day.getFullYear(), day.getMonth(), day.getDate() + 1)
+
+/** Goes with answers about days: the phone may be in another zone. */
+export const zoneOfDays = () => ({ timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone })

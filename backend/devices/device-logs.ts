@@ -3,7 +3,7 @@ import type { FunctionCount } from '../../app/data/devices/device-history'
 import { DEVICE } from '../../app/services/endpoints/devices'
 import { type Area, ok, pageOf, route } from '../core/area'
 import { homesOf } from '../spaces/homes'
-import { dayAfter, daysOf } from '../core/periods'
+import { dayAfter, daysOf, zoneOfDays } from '../core/periods'
 import { productOf } from './products'
 import { sampleLogs } from '../spaces/sample-homes'
 import { defineTable } from '../core/store'
@@ -46,13 +46,10 @@ export const deviceLogs: Area = ({ api, store }) => {
     const from = midnight(input.text('startTime'), 0)
     const to = midnight(input.text('endTime'), Infinity)
     const found = logs.where('deviceId', device.id).filter((log) => log.createTime >= from && log.createTime < to)
-    return ok(
-      pageOf(
-        found.sort((a, b) => b.createTime - a.createTime || b.id - a.id),
-        input,
-      ),
-    )
+    const newestFirst = found.sort((a, b) => b.createTime - a.createTime || b.id - a.id)
+    return ok({ ...zoneOfDays(), ...pageOf(newestFirst, input) })
   })
+
   /** How often each function was called in a week or month, the most frequent first. */
   api.post(route(DEVICE.LOGS_AGG_QUERY), ({ user, input }) => {
     const device = homes.device(user.id, input.text('deviceId'))

@@ -2,7 +2,7 @@ import { DEVICE } from '../../app/services/endpoints/devices'
 import { type Area, ok, route } from '../core/area'
 import { READINGS, readingsAround, type Values } from './device-simulation'
 import { type Device, homesOf } from '../spaces/homes'
-import { dayAfter, daysOf } from '../core/periods'
+import { dayAfter, daysOf, zoneOfDays } from '../core/periods'
 import { sampleStretches } from '../spaces/sample-homes'
 import { defineTable, type Store } from '../core/store'
 
@@ -89,8 +89,7 @@ export const deviceReadings: Area = ({ api, store }) => {
     const timeOf = (place: number) => (isDay ? new Date(days[0]!).setHours(place) : days[place]!)
     const columns = [...new Set([input.all.columns ?? []].flat().map(String))].slice(0, MOST_COLUMNS)
     return ok({
-      // The phone may be in another one.
-      timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+      ...zoneOfDays(),
       xAxis: places.map((_, place) => new Date(timeOf(place)).toLocaleString('sv')),
       series: Object.fromEntries(
         columns.flatMap((column) => {

@@ -54,6 +54,6 @@ export const getConsumableItem = (id: string) => request<ConsumableItem>({ url: 
 /** The part was replaced or cleaned just now. */
 export const restartCycle = (id: string) =>
   request({
-    url: fillPath(CONSUMABLE_RECORD.COMPLETE, { id, lastTime: formatTime(new Date(), 'YYYY-MM-DDTHH:mm:ss') }),
+    url: fillPath(CONSUMABLE_RECORD.COMPLETE, { id, lastTime: new Date().toISOString() }),
     method: 'PUT',
   })

@@ -1,9 +1,9 @@
-import { shallowRef } from 'vue'
 import { DEVICE } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
 import { succeeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { formatDate, formatTime, parseTime, spanAround } from '../general/time-labels'
+import { hearZone, type TellsZone } from './home-clock'
 
 /** What a device has measured, and how often its functions were called, in one day, week or month. */
 
@@ -27,23 +27,12 @@ export const noReadings: ReadingSeries = { list: [null], avg: null, max: null, m
 export type DataMap = Partial<Record<ReadingKey, ReadingSeries>>
 
 /** The readings as the backend sums them up. */
-export type AggregatedReadings = {
-  /** Where the devices are, such as "Asia/Shanghai". */
-  timeZone?: string
+export type AggregatedReadings = TellsZone & {
   /** Each a date and time. */
   xAxis?: string[]
   /** Parallel to `xAxis`, such as `temp_avg`. */
   series?: Record<string, (number | null)[] | undefined>
 } & Partial<Record<ReadingKey, Partial<Statistics>>>
-
-// ---- The clock at home --------------------------------------------------------------------------------------------
-
-/** By which the backend begins days; the phone may be in another one. */
-const homeZone = shallowRef<string>()
-
-/** What the clock shows where the devices are, as if this phone were there, too. Reactive. */
-export const atHome = (time = Date.now()): Date =>
-  parseTime(new Date(time).toLocaleString('sv', { timeZone: homeZone.value }))!
 
 // ---- Readings -----------------------------------------------------------------------------------------------------
 
@@ -104,7 +93,7 @@ export async function getReadings(deviceId: string, range: HistoryRange, date: D
     method: 'POST',
     data: { columns: READING_KEYS, reqType: range, reqRang: periodText(range, date) },
   })
-  if (reply.data?.timeZone) homeZone.value = reply.data.timeZone
+  hearZone(reply.data)
   return { ...reply, data: succeeded(reply) ? readSeries(reply.data ?? {}, range, date) : undefined }
 }
 

@@ -1,5 +1,6 @@
 import type { DeviceLogRecord, ThingEvent } from './device'
 import { formatTime, parseTime } from '../general/time-labels'
+import { atHome } from './home-clock'
 
 /** What the app tells of devices: events as they happen, and what was done with a device. */
 
@@ -116,7 +117,7 @@ export const entryOfLog = ({ id, type, content, createTime }: DeviceLogRecord): 
 /** Everything that is known of a message, as the text of a dialog. */
 export function detailsOfMessage({ timestamp, deviceName, eventId, content, data }: MessageHistoryEntry): string {
   const parts = [
-    `时间: ${formatTime(timestamp, 'YYYY-MM-DD HH:mm:ss')}`,
+    `时间: ${formatTime(atHome(timestamp), 'YYYY-MM-DD HH:mm:ss')}`,
     deviceName && `设备: ${deviceName}`,
     eventId && `事件ID: ${eventId}`,
     content && `内容: ${content}`,

@@ -3,6 +3,7 @@ import { fillPath } from '../../services/fill-path'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { addDays, formatDate, type Time } from '../general/time-labels'
+import { hearZone, type TellsZone } from './home-clock'
 
 export type DeviceState = 'online' | 'offline' | 'notActive'
 
@@ -153,12 +154,15 @@ export const setDeviceProperty = (deviceId: string, propertyId: string, value: u
   })
 
 /** What was done with a device on one day, newest first. */
-export const listDeviceLogs = (deviceId: string, day: Date, page: PageQuery) =>
-  request<PageResult<DeviceLogRecord>>({
+export async function listDeviceLogs(deviceId: string, day: Date, page: PageQuery) {
+  const reply = await request<PageResult<DeviceLogRecord> & TellsZone>({
     url: DEVICE.LOGS_QUERY,
     method: 'POST',
     data: { ...page, deviceId, startTime: formatDate(day), endTime: formatDate(addDays(day, 1)) },
   })
+  hearZone(reply.data)
+  return reply
+}
 
 /** `params` is input id → value. */
 export const callDeviceFunction = (deviceId: string, functionId: string, params: Record<string, unknown> = {}) =>

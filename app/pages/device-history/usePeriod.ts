@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useWhileShown } from '../../composables/useUpkeep'
-import { atHome, type HistoryRange } from '../../data/devices/device-history'
+import type { HistoryRange } from '../../data/devices/device-history'
+import { atHome } from '../../data/devices/home-clock'
 import {
   addDays,
   addMonths,

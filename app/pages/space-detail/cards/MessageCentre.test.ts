@@ -65,6 +65,17 @@ test('the log of today comes in pages, between what the phone has kept; trouble 
   expect(calls[0].body).toMatchObject({ deviceId: 'a', startTime: '2030-12-31', endTime: '2031-01-01' })
 })
 
+test('abroad, "today" is the day at home as soon as an answer has told it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2030, 11, 31, 23, 30) })
+  // Nowhere is it later.
+  const data = { timeZone: 'Pacific/Kiritimati', list: [], total: 0 }
+  const calls = stubBackend({ 'POST /app-api/iot/device/logs/query': { code: 0, data } })
+  open()
+  const days = () => calls.map(({ body }) => (body as { startTime: string }).startTime)
+  await expect.poll(days).toEqual(['2030-12-31', '2031-01-01'])
+  vi.useRealTimers()
+})
+
 test('kept notices are read once they were seen, and can be removed', async () => {
   stubBackend({})
   const notice = (id: number, content: string) => ({ id, type: 'warning', title: content, content, timestamp: id })
