@@ -62,16 +62,19 @@ test('the protection is a setting of the feeder', async () => {
   ])
 })
 
-test.each([
-  ['until it is over', 5.1],
-  ['no longer than that by a clock that was a day ahead', -24 * 60],
-])('animals are left to eat in peace, also when the page was closed meanwhile: %s', async (_, end) => {
+test.each<[string, number, unknown, string]>([
+  ['until it is over', 5.1, { code: 0, data: [] }, '喂食成功 1 份'],
+  ['no longer than that by a clock that was a day ahead', -24 * 60, { code: 0, data: [] }, '喂食成功 1 份'],
+  ['also when nobody knows whether they got anything', 5.1, new TypeError('Failed to fetch'), ''],
+])('animals are left to eat in peace, also when the page was closed meanwhile: %s', async (_, end, answer, told) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const start = Date.now()
   const feeder = await open()
-  feeder.answers[FEED] = { code: 0, data: [] }
+  feeder.answers[FEED] = answer
+  feeder.showConfirm.mockResolvedValueOnce(true).mockResolvedValueOnce(false)
   await tap('立即喂食1份')
-  await feeder.shows('喂食成功 1 份')
+  if (told) await feeder.shows(told)
+  else await vi.waitFor(() => expect(feeder.showConfirm).toHaveBeenCalledTimes(2))
   unmountAll()
 
   vi.setSystemTime(start + 2.5 * MINUTE)
