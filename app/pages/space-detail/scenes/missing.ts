@@ -17,12 +17,12 @@ export function choiceLabel({ asks, property }: ActionOption): string {
   return '选择挡位'
 }
 
+export const isNumeric = ({ type = '' }: Partial<ThingValueType> = {}) => /^(int|long|float|double)$/.test(type)
+
 /** Devices refuse what is out of their range, and nobody would look when the scene's time comes. */
-function troubleWith(
-  value: unknown,
-  { type = '', min = -Infinity, max = Infinity, unit = '' }: Partial<ThingValueType> = {},
-): string {
-  if (!/^(int|long|float|double)$/.test(type)) return ''
+function troubleWith(value: unknown, valueType: Partial<ThingValueType> = {}): string {
+  const { min = -Infinity, max = Infinity, unit = '' } = valueType
+  if (!isNumeric(valueType)) return ''
   const [low, high] = isPercent(unit) ? [0, 100] : [min, max]
   if (Number(value) >= low && Number(value) <= high) return ''
   return Number.isFinite(low + high) ? `请输入${low}到${high}之间的数值` : '请输入正确的数值'

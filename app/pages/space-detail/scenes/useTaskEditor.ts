@@ -12,11 +12,14 @@ import {
   type TaskDevice,
 } from '../../../data/devices/scene-task'
 import { cachedThingModel, loadThingModel, type ThingLists } from '../../../data/devices/thing-model'
+import { cutTo } from '../../../data/general/characters'
 import { formatHourMinute } from '../../../data/general/time-labels'
 import { showLoading, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
 import { whatIsMissing } from './missing'
 import { useTaskPickers } from './useTaskPickers'
+
+export const LONGEST_NAME = 30
 
 const copyOf = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 
@@ -107,7 +110,7 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     if (!option.value) return ''
     const { name, asks } = option.value
     const chosen = asks === 'value' ? action.value : asks !== 'nothing' && chosenName(action, option.value)
-    return (chosen ? `${name} - ${chosen}` : name).slice(0, 30)
+    return cutTo(LONGEST_NAME, chosen ? `${name} - ${chosen}` : name)
   }
 
   function changeAction(changes: Partial<TaskAction>): void {

@@ -74,7 +74,7 @@ test.each<[string, unknown, string]>([
   await type('-1')
   await tap('确定')
   expect(document.querySelector('[role=alert]')!.textContent).toBe('请输入有效时长')
-  await type('1.5')
+  await type('1，5')
   await tap('确定')
   await first.shows(message)
   expect(first.calls.find(({ path }) => path.includes('/function/'))!.body).toEqual({ duration: 1.5 })
