@@ -139,7 +139,7 @@ export const notices: Area = ({ api, store }) => {
 
   api.get(NOTIFY_MESSAGE.MY_PAGE, ({ user, input }) => {
     const mine = all.where('userId', user.id).filter((notice) => input.takes('type', notice.templateType))
-    return ok(pageOf(mine.reverse(), input))
+    return ok({ ...pageOf(mine.reverse(), input), now: Date.now() })
   })
 
   api.put(NOTIFY_MESSAGE.UPDATE_READ, ({ user, body }) => {

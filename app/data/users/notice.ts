@@ -86,8 +86,12 @@ export const countUnreadNotices = () => request<number | null>({ url: NOTIFY_MES
 export const countUnreadOfKind = (type: string) =>
   request<number | null>({ url: NOTIFY_MESSAGE.GET_UNREAD_COUNT_BY_GROUP, data: { type } })
 
+interface NoticePage extends PageResult<NoticeRecord> {
+  /** By the backend's clock. */
+  now?: number
+}
 export const listNotices = (query: PageQuery & { type: string }) =>
-  request<PageResult<NoticeRecord>>({ url: NOTIFY_MESSAGE.MY_PAGE, data: query })
+  request<NoticePage>({ url: NOTIFY_MESSAGE.MY_PAGE, data: query })
 
 export const markNoticeRead = (id: number) =>
   request({ url: NOTIFY_MESSAGE.UPDATE_READ, method: 'PUT', data: [id] })

@@ -156,7 +156,7 @@ test('alarms raised while nobody looked are told on return, each once and as gra
     { id: 'water_leak', name: '漏水告警', level: 'emergency' },
     { id: 'over_temperature', name: '水温过高', level: 'warning' },
   ]
-  const { id, answers, turn } = open('', {
+  const { id, answers, calls, turn } = open('', {
     [CONTENTS]: living('a'),
     'GET /app-api/iot/device/instance/a/detail': { code: 0, data: device('a', { productId: 'alarming' }) },
     'GET /app-api/iot/device/product/alarming': { code: 0, data: { metadata: { properties: [], events } } },
@@ -168,7 +168,9 @@ test('alarms raised while nobody looked are told on return, each once and as gra
   FakeSocket.newest.say('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak', data: { temp: 26 } })
   vi.advanceTimersByTime(60_000)
   vi.useRealTimers()
-  const notice = (templateTitle: string, spaceId = id, createTime = Date.now()) => ({
+  // The phone's clock is an hour ahead.
+  const now = Date.now() - 3_600_000
+  const notice = (templateTitle: string, spaceId = id, createTime = now) => ({
     id: templateTitle,
     templateType: 1,
     templateTitle,
@@ -183,7 +185,12 @@ test('alarms raised while nobody looked are told on return, each once and as gra
     notice('设备a：余粮不足', id, 1),
     notice('别的：漏水告警'),
   ]
-  answers['GET /app-api/system/notify-message/my-page'] = { code: 0, data: { list, total: 6 } }
+  const NOTICES = 'GET /app-api/system/notify-message/my-page'
+  answers[NOTICES] = busy
+  turn('show')
+  await vi.waitFor(() => expect(calls.filter(({ path }) => NOTICES.endsWith(path))).toHaveLength(1))
+  turn('hide')
+  answers[NOTICES] = { code: 0, data: { list, total: 6, now } }
   turn('show')
   await vi.waitFor(() => expect(popups()).toEqual(['紧急告警[设备a] 漏水告警 | Temp: 26°C', '警告[设备a] 水温过高']))
 })
