@@ -41,6 +41,13 @@ test('a guest wants to say something about a tank, signs in, is back at the post
   expect(await guest.getByText('灯是几瓦的？').count()).toBe(1)
 })
 
+test('who taps "社区" sees posts', async () => {
+  const { page } = await takePhone()
+  await page.goto('/pages/profile/profile')
+  await page.getByRole('button', { name: '社区' }).tap()
+  await page.waitForURL('**/pagesE/community/search-result?keyword=*')
+})
+
 test('two people want the last place of a meeting', async () => {
   const phones = [await takePhone({ signedInAs: '13800000001' }), await takePhone({ signedInAs: '13800000002' })]
   const pages = phones.map(({ page }) => page) as [Page, Page]

@@ -12,7 +12,7 @@ const POSTS = 'pagesE/community/search-result'
 test.each([
   ['shows posts at once', '', POSTS],
   ['leaves alone who has begun to type', 'input', DOOR],
-  ['leaves alone who has tapped something', 'click', DOOR],
+  ['leaves alone who has touched something', 'pointerdown', DOOR],
 ])('the community %s', async (_, sign, expected) => {
   history.replaceState(null, '', '/')
   const pages = ['mine', DOOR, POSTS].map((path) => ({ path, title: '', page: blankPage }))

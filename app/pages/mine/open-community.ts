@@ -10,7 +10,8 @@ const PATIENCE = 800
 const isLate = () =>
   new Promise<null>((late) => {
     setTimeout(late, PATIENCE, null)
-    for (const sign of ['click', 'input']) addEventListener(sign, () => late(null), { once: true })
+    // Not "click": the tap that opened the door would still arrive here.
+    for (const sign of ['pointerdown', 'input']) addEventListener(sign, () => late(null), { once: true })
   })
 
 /** What many look for: as this phone last heard it, else as the backend tells at once. */
