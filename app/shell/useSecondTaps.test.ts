@@ -32,7 +32,11 @@ const list = defineComponent(() => {
   const bin = (key: number) => h('button', { key, style: here, ariaLabel: '删除', onClick: () => remove(key) })
   return () => [h('i', rows.value.length), ...rows.value.map(bin)]
 })
-const end = defineComponent(() => () => h('button', { style: here, onClick: () => void navigateBack() }))
+const end = defineComponent(
+  () => () => h('button', { style: here, ariaLabel: '返回', onClick: () => void navigateBack() }),
+)
+/** Gives way to what lies beneath, where a tap would submit. */
+const saving = defineComponent(() => () => h('button', { style: here, onClick: () => void navigateBack() }, '保存'))
 
 /** A finger on the lower edge: whatever lies there gets it. */
 function tap() {
@@ -44,7 +48,7 @@ const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
 test('the second of two quick taps is not for the page or sheet that the first one opened; on the way back it counts', async () => {
   history.replaceState(null, '', '/')
-  const pages = { product, order, choice, list, end }
+  const pages = { product, order, choice, list, end, saving }
   const routes = Object.entries(pages).map(([path, page]) => ({
     path,
     title: '',
@@ -55,14 +59,15 @@ test('the second of two quick taps is not for the page or sheet that the first o
   host.style.height = '100vh'
   await vi.waitFor(() => expect(host.querySelector('button')).toBeTruthy())
 
-  /** A slow one: what the first tap opens has slid in by the second. */
-  async function doubleTap() {
-    tap()
-    await pause(400)
-    tap()
-    await pause(500)
+  /** A slow one, if nothing else is said: what the first tap opens has slid in by the second. */
+  async function taps(count: number, apart = 400) {
+    for (let left = count; left; left--) {
+      tap()
+      await pause(left > 1 ? apart : 600)
+    }
     return [topPage()!.route, submitted]
   }
+  const doubleTap = () => taps(2)
   // The sheet, and nothing bought from it; the order, and nothing submitted; then whatever the page itself makes of two.
   expect(await doubleTap()).toEqual(['product', 0])
   expect(await doubleTap()).toEqual(['order', 0])
@@ -74,11 +79,17 @@ test('the second of two quick taps is not for the page or sheet that the first o
 
   await navigateTo('/list')
   await pause(500)
-  await doubleTap()
+  await taps(3, 180)
   expect([...host.querySelectorAll('i')].at(-1)!.textContent).toBe('3')
 
-  await navigateTo('/end')
-  await navigateTo('/end')
+  for (const apart of [180, 400]) {
+    for (let pages = 3; pages; pages--) await navigateTo('/end')
+    await pause(400)
+    expect(await taps(3, apart)).toEqual(['list', 3])
+  }
+
+  await navigateTo('/order')
+  await navigateTo('/saving')
   await pause(400)
-  expect(await doubleTap()).toEqual(['list', 3])
+  expect(await doubleTap()).toEqual(['order', 3])
 })

@@ -7,11 +7,13 @@ const NEAR = 30
 /** Dialogs and sheets. */
 const LAYER = '.modal-layer'
 
+const nameOf = (button: Element | null) => button?.ariaLabel || button?.textContent
+
 /**
  * The second tap of two quick ones in the same place was not meant for the page, dialog or sheet that the first one
  * opened, nor for the next row's bin, which has moved up into the place of the one that has taken its row away. On the
- * way back it counts: whoever taps "back" three times wants to go back three pages, and whoever has chosen something
- * from a sheet goes on with what lies beneath.
+ * way back it counts on the same button again: whoever taps "back" three times wants to go back three pages. And whoever
+ * has chosen something from a sheet goes on with what lies beneath.
  */
 export function useSecondTaps() {
   let last = { at: -QUICK, x: 0, y: 0, page: topPage(), layers: [] as Element[], button: null as Element | null }
@@ -25,14 +27,17 @@ export function useSecondTaps() {
     const layer = target?.closest(LAYER)
     const button = target?.closest('button') ?? null
     const isSecond = at - last.at < QUICK && Math.hypot(x - last.x, y - last.y) < NEAR
-    const isNews = (page !== last.page && transition.value !== 'back') || (layer && !last.layers.includes(layer))
-    const hasMovedUp = !!button?.ariaLabel && button.ariaLabel === last.button?.ariaLabel && !last.button.isConnected
-    if (isSecond && (isNews || hasMovedUp)) {
+    const isSameAgain = !!button && nameOf(button) === nameOf(last.button)
+    const isNews =
+      page === last.page
+        ? (layer && !last.layers.includes(layer)) || (isSameAgain && !!button.ariaLabel && !last.button!.isConnected)
+        : transition.value !== 'back' || !isSameAgain
+    if (isSecond && isNews) {
       event.stopPropagation()
       // Nor does it send a form.
       event.preventDefault()
       // Nor is a third for what was opened.
-      Object.assign(last, { at, x, y, button })
+      Object.assign(last, { at, x, y })
     } else last = { at, x, y, page, layers: [...document.querySelectorAll(LAYER)], button }
   }
 }
