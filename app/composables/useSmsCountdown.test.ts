@@ -33,9 +33,9 @@ test('a failed request leaves the button usable', async () => {
   expect([code.isSending.value, code.counting.value]).toEqual([false, false])
 })
 
-test('the repeat guard lets a tap pass every 300 ms, or at once after a reset', () => {
+test('the repeat guard lets a tap pass every 500 ms, or at once after a reset', () => {
   const guard = createRepeatGuard()
-  const passes = [0, 299, 1, 0].map((wait) => {
+  const passes = [0, 499, 1, 0].map((wait) => {
     vi.advanceTimersByTime(wait)
     return guard.pass()
   })
