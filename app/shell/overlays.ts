@@ -1,4 +1,4 @@
-import { reactive, shallowReactive } from 'vue'
+import { shallowReactive } from 'vue'
 import type { ApiResponse } from '../services/reply'
 import { usePage } from './page'
 import { topPage, type OpenPage } from './page-stack'
@@ -55,7 +55,7 @@ export interface Question {
 }
 
 /** What lies above the pages; drawn by `OverlayLayer`. */
-export const overlays = reactive({ toast: null as ToastOptions | null })
+export const overlays = shallowReactive({ toast: null as ToastOptions | null })
 
 interface Loading {
   title: string
@@ -110,8 +110,12 @@ export function hideToast(): void {
   overlays.toast = null
 }
 
-/** Ends a toast of the type "loading"; any other stays to be read. */
-export const hideSpinner = (): void => void (overlays.toast?.type === 'loading' && hideToast())
+/** The user goes on meanwhile. The returned function ends this toast, and no other. */
+export function showSpinner(title?: string): () => void {
+  const spinner: ToastOptions = { type: 'loading', title, centered: !title }
+  showToast(spinner)
+  return () => void (overlays.toast === spinner && hideToast())
+}
 
 /** Milliseconds; what comes sooner needs no word. */
 const A_MOMENT = 300
@@ -119,10 +123,7 @@ const A_MOMENT = 300
 /** For what a tap has asked for, such as code: shows that it is on its way when it does not come at once. */
 export async function showComing<Result>(coming: Promise<Result>): Promise<Result> {
   let hide = () => {}
-  const timer = setTimeout(() => {
-    showToast({ type: 'loading', centered: true })
-    hide = hideSpinner
-  }, A_MOMENT)
+  const timer = setTimeout(() => (hide = showSpinner()), A_MOMENT)
   try {
     return await coming
   } finally {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { hideToast, showLoading, showToast, type ToastOptions } from '../../shell/overlays'
+import { hideToast, overlays, showLoading, showSpinner, showToast, type ToastOptions } from '../../shell/overlays'
 import { mountComponent, mountPage } from '../../testing/mount'
 import OverlayLayer from './OverlayLayer.vue'
 
@@ -24,6 +24,15 @@ test.each<[ToastOptions, number]>([
   if (time === Infinity) hideToast()
   await pass(500)
   expect(shown()).toHaveLength(0)
+})
+
+test('who has waited ends no sign and no word of others', () => {
+  const endFirst = showSpinner('加载中...')
+  const endSecond = showSpinner('检查中...')
+  endFirst()
+  expect(overlays.toast?.title).toBe('检查中...')
+  endSecond()
+  expect(overlays.toast).toBeNull()
 })
 
 test('what a page was loading when it was left uncovers no other', async () => {

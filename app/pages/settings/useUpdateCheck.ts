@@ -2,7 +2,7 @@ import { listVersions, platformCode, storeLink, type AppVersion } from '../../da
 import { getAppPkg, getAppVersionCode } from '../../services/environment'
 import { succeeded } from '../../services/reply'
 import { oneAtATime } from '../../services/one-at-a-time'
-import { hideToast, showToast, useAsk } from '../../shell/overlays'
+import { showSpinner, showToast, useAsk } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { openExternal, openOtherApp, systemInfo } from '../../shell/system'
 
@@ -32,11 +32,11 @@ export function useUpdateCheck() {
     const packageName = getAppPkg()
     if (!type || !packageName) return showToast({ title: '该环境无需更新', icon: 'success' })
 
-    showToast({ title: '检查中...', type: 'loading' })
+    const endLoading = showSpinner('检查中...')
     try {
       const newer = await findNewer(packageName, type)
       if (!newer) return showToast({ title: '已是最新版本', icon: 'success' })
-      hideToast()
+      endLoading()
       const isWanted = await ask({
         title: `发现新版本 ${newer.versionName}`,
         content: newer.updateDesc || '有新版本可用，建议立即更新以获得最佳体验',

@@ -9,7 +9,7 @@ import type { ThingLists } from '../../../data/devices/thing-model'
 import { isOutcomeUnknown, messageOf } from '../../../services/reply'
 import type { createDeviceStore } from './device-store'
 import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'
-import { type Question, type ToastOptions, ask, hideSpinner, showToast } from '../../../shell/overlays'
+import { type Question, type ToastOptions, ask, showSpinner, showToast } from '../../../shell/overlays'
 
 type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 type CallReply = Awaited<ReturnType<typeof callDeviceFunction>>
@@ -125,17 +125,17 @@ export function createCardDevice(needs: Needs): CardDevice {
     }
     const startedAt = Date.now()
     if (key) locks.add(key)
-    if (!quiet) showToast({ type: 'loading', centered: true })
+    const endLoading = quiet ? () => {} : showSpinner()
     try {
       const reply = await send(commandsTo(deviceId))
       const told = typeof success === 'function' ? success(reply) : success
       if (told) toast(told, { type: 'success', centered: true })
-      else if (!quiet) hideSpinner()
+      else endLoading()
       return true
     } catch (error) {
       const isUnknown = unknown && isOutcomeUnknown(error)
       if (failure && !isUnknown) toast(failure(messageOf(error, '')), { type: 'error', simple: true })
-      else if (!quiet) hideSpinner()
+      else endLoading()
       if (isUnknown) unknown()
       return false
     } finally {
