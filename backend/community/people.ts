@@ -43,9 +43,12 @@ export const people: Area = ({ api, store, bus }) => {
   function listPeople(path: string, find: (of: Id) => { person: Id; createTime: number }[]) {
     api.get<{ Params: { userId: string } }>(`${path}/:userId`, open, (request) => {
       const reader = readerOf(request)
-      const rows = currentPage(find(request.params.userId), request.input)
+      const rows = find(request.params.userId).flatMap(({ person, createTime }) => {
+        const account = accounts.get(person)
+        return account ? { account, followTime: createTime } : []
+      })
       return ok(
-        rows.map(({ person, createTime }) => ({ ...rowOf(accounts.get(person)!, reader), followTime: createTime })),
+        currentPage(rows, request.input).map(({ account, followTime }) => ({ ...rowOf(account, reader), followTime })),
       )
     })
   }
