@@ -34,7 +34,7 @@ const isPicture = (path: string) =>
   sharp(path)
     .metadata()
     .then(
-      ({ compression }) => compression !== 'hevc',
+      () => true,
       () => false,
     )
 
