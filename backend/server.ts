@@ -202,7 +202,10 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   })
   site.addHook('onClose', () => store.close())
 
-  await site.register(multipart, { limits: { fileSize: LARGEST_FILE, files: 1 } })
+  // What stands beside a file is held in memory.
+  await site.register(multipart, {
+    limits: { fileSize: LARGEST_FILE, files: 1, fields: 10, fieldSize: 1000, parts: 11 },
+  })
   await site.register(websocket, { options: { maxPayload: LARGEST_BODY } })
   // Before the areas: their routes take over the hooks that stand here by then.
   if (control) addSwitchboard(site, { store, bus })

@@ -1,3 +1,4 @@
+import { isIPv6 } from 'node:net'
 import { gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { NOT_POSSIBLE, Refusal, refuse, TOO_LONG } from './area'
@@ -22,12 +23,19 @@ export function tokenOf(request: FastifyRequest) {
   return String(header).replace(/^Bearer\s+/i, '')
 }
 
-/** Whoever may take a share of what there is for all: a user, however often signed in, else the address of a phone. */
+/** Where a phone is. With IPv6 it has any number of addresses, which have the first 64 bits in common. */
+export function placeOf({ ip }: FastifyRequest): string {
+  if (!isIPv6(ip) || ip.startsWith('::ffff:')) return ip
+  const whole = ip.replace('::', `:${'0:'.repeat(9 - ip.split(':').length)}`)
+  return whole.split(':').slice(0, 4).join(':')
+}
+
+/** Whoever may take a share of what there is for all: a user, however often signed in, else the place of a phone. */
 export function callerOf(request: FastifyRequest): string {
   try {
     return `user ${request.user.id}`
   } catch {
-    return request.ip
+    return placeOf(request)
   }
 }
 
@@ -74,17 +82,19 @@ export function guardEntrance(site: FastifyInstance, packagedApp = false) {
 export function limitCalls(site: FastifyInstance, store: Store) {
   const sent = triesOf(store, SENT, MOST_SENT)
   site.addHook('onRequest', async (request) => {
-    const { method, headers, routeOptions, ip } = request
+    const { method, headers, routeOptions, url } = request
     // Uploads lie on the disk, and have a limit of their own.
-    if (headers['content-type']?.startsWith('multipart/')) return
+    const isUpload = headers['content-type']?.startsWith('multipart/')
     // A body that comes in pieces doesn't say how long it is.
-    const length = headers['transfer-encoding'] ? LARGEST_BODY : Number(headers['content-length'] ?? 0)
+    const told = headers['transfer-encoding'] ? LARGEST_BODY : Number(headers['content-length'] ?? 0)
+    const length = isUpload ? 0 : told
     if (length > SMALL_BODY) void (tokenOf(request) ? request.user : refuse(NOT_POSSIBLE, TOO_LONG))
     if (method === 'GET' || routeOptions.config.open) return
     const caller = callerOf(request)
-    if (caller === ip) return
+    if (caller === placeOf(request)) return
     if (sent.areUsedUp(caller)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
-    sent.count(caller, CALL + length)
+    // What a record gets may stand in the address, too.
+    sent.count(caller, CALL + url.length + length)
   })
 }
 

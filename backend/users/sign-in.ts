@@ -2,7 +2,7 @@ import { SMS_SCENE } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
 import { ACCOUNTS, addAccount } from './accounts'
 import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
-import { tokenOf } from '../core/door'
+import { placeOf, tokenOf } from '../core/door'
 import { sessionsOf } from './sessions'
 import { smsCodesOf } from '../core/sms'
 import { defineTable } from '../core/store'
@@ -27,18 +27,21 @@ export const signIn: Area = ({ api, store, bus }) => {
   const smsCodes = smsCodesOf(store)
   const sentCodes = triesOf(store, SENT_CODES, MOST_CODES)
 
-  api.post(AUTH.SEND_SMS, open, ({ input, ip }) => {
+  api.post(AUTH.SEND_SMS, open, (request) => {
+    const { input } = request
+    const place = placeOf(request)
     const scene = input.number('scene') ?? SMS_SCENE.SIGN_IN
     if (!(Object.values(SMS_SCENE) as number[]).includes(scene)) refuse(400, '参数 scene 不正确')
-    if (sentCodes.areUsedUp(ip)) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请明天再试')
+    if (sentCodes.areUsedUp(place)) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请明天再试')
     smsCodes.send(input.text('mobile'), scene)
-    sentCodes.count(ip)
+    sentCodes.count(place)
     return ok(true)
   })
 
-  api.post(AUTH.PHONE_LOGIN, open, ({ input, ip }) => {
+  api.post(AUTH.PHONE_LOGIN, open, (request) => {
+    const { input } = request
     const mobile = input.text('mobile')
-    smsCodes.use(ip, mobile, SMS_SCENE.SIGN_IN, input.text('code'))
+    smsCodes.use(placeOf(request), mobile, SMS_SCENE.SIGN_IN, input.text('code'))
     const account = accounts.where('mobile', mobile)[0] ?? addAccount(accounts, mobile)
     return ok(sessions.start(account.id))
   })
@@ -61,15 +64,17 @@ export const signIn: Area = ({ api, store, bus }) => {
 
   api.post(AUTH.REFRESH_TOKEN, open, ({ input }) => ok(sessions.refresh(input.text('refreshToken'))))
 
-  api.put(AUTH.UPDATE_MOBILE, ({ input, user, ip }) => {
+  api.put(AUTH.UPDATE_MOBILE, (request) => {
+    const { input, user } = request
+    const place = placeOf(request)
     const mobile = input.text('mobile')
     if (mobile === user.mobile) refuse(NOT_POSSIBLE, '新手机号不能与原手机号相同')
     // Both are looked at before one is used up, and before anybody learns whether a number is registered.
-    smsCodes.check(ip, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
-    smsCodes.check(ip, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
+    smsCodes.check(place, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    smsCodes.check(place, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
     if (accounts.where('mobile', mobile).length) refuse(NOT_POSSIBLE, '该手机号已被其他账号使用')
-    smsCodes.use(ip, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
-    smsCodes.use(ip, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    smsCodes.use(place, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
+    smsCodes.use(place, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
     accounts.update(user.id, { mobile })
     return ok(true)
   })

@@ -1,0 +1,14 @@
+import type { FastifyRequest } from 'fastify'
+import { expect, test } from 'vitest'
+import { placeOf } from './door'
+
+test.each([
+  ['10.0.0.7', '10.0.0.8', false],
+  ['::ffff:10.0.0.7', '::ffff:10.0.0.8', false],
+  ['2001:db8:1:2:3:4:5:6', '2001:db8:1:2::9', true],
+  ['2001:db8::9', '2001:db8:0:0:9::', true],
+  ['2001:db8:1:2::9', '2001:db8:1:3::9', false],
+])('%s and %s are one place: %s', (one, other, isOne) => {
+  const [first, second] = [one, other].map((ip) => placeOf({ ip } as FastifyRequest))
+  expect(first === second).toBe(isOne)
+})
