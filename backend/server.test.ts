@@ -233,7 +233,7 @@ test('a new version of an agreement asks for consent again', async () => {
 
 test.each([
   ['not signed in', USER, {}, 200, { code: 401, msg: '账号未登录', data: null }],
-  ['no such call', '/app-api/nothing', {}, 200, { code: 404, msg: '该功能暂未开放', data: null }],
+  ['no such call', '/app-api/nothing', {}, 200, { code: 1004003005, msg: '该功能暂未开放', data: null }],
   [
     'not allowed',
     '/app-api/member/auth/sms-login',

@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import fastifyStatic from '@fastify/static'
-import { type Area, ok, refuse } from './area'
+import { type Area, NOT_POSSIBLE, ok, refuse } from './area'
 import { madeFile } from './made-files'
 
 const fromRoot = (folder: string) => fileURLToPath(new URL(`../../${folder}`, import.meta.url))
@@ -98,7 +98,8 @@ export const builtApp: Area = async ({ site }) => {
 
   site.setNotFoundHandler(async (request, reply) => {
     const path = request.url.split('?')[0]!
-    if (path.startsWith('/api/')) refuse(404, '该功能暂未开放')
+    // Not as gone: a newer app would take what it could not send for deleted, and forget it.
+    if (path.startsWith('/api/')) refuse(NOT_POSSIBLE, '该功能暂未开放')
     // Pages there go by their name alone, also where a folder has the same.
     if (/^\/static\/[\w-]+$/.test(path) && existsSync(join(built, `${path}.html`)))
       return reply.sendFile(`${path}.html`)
