@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { ACCOUNTS } from './users/accounts'
 import { publishAgreement } from './users/agreements'
 import { publishVersion } from './users/app-versions'
-import { type Backend, ok, type PicturePlan, refuse } from './core/area'
+import { type Backend, ok, type PicturePlan, refuse, GONE } from './core/area'
 import { sessionsOf, TOKEN } from './users/sessions'
 import { SMS_CODES } from './core/sms'
 
@@ -74,7 +74,7 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
 
   site.post('/control/tokens', ({ input }) => {
     const account =
-      store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(404, 'no such user')
+      store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(GONE, 'no such user')
     sessions.cut(account.id, Boolean(input.all.revoke))
     return ok()
   })
@@ -84,12 +84,12 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   site.post('/control/version', ({ input }) => ok(publishVersion(store, input)))
 
   site.post('/control/device', ({ input }) => {
-    if (!bus.emit('control-device', { ...input.all, id: input.text('id') })) refuse(404, 'no devices here')
+    if (!bus.emit('control-device', { ...input.all, id: input.text('id') })) refuse(GONE, 'no devices here')
     return ok()
   })
 
   site.post('/control/chat', ({ input }) => {
-    const user = store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(404, 'no such user')
+    const user = store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(GONE, 'no such user')
     bus.emit('control-chat', { ...input.all, userId: user.id })
     return ok()
   })

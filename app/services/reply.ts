@@ -1,4 +1,5 @@
 import { FILE_MISSING, TransportFailure } from '../shell/http'
+import { GONE } from './endpoints/general'
 
 /** The envelope of every reply of the backend. `code` 0 means success. */
 export interface ApiResponse<T = unknown> {
@@ -35,8 +36,6 @@ export class RequestFailure extends Error {
   }
 }
 
-const GONE = 404
-/** What was asked for is no longer there, or no longer for this user. */
 export const isGone = (failure: unknown): boolean => failure instanceof RequestFailure && Number(failure.code) === GONE
 
 /** A deletion has also worked where another phone was faster. */

@@ -2,7 +2,7 @@ import { readFile, rm } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { CartoonTaskStatus } from '../../app/data/ai/picture'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type Area, ok, type PicturePlan, refuse, route } from '../core/area'
+import { type Area, ok, type PicturePlan, refuse, route, GONE } from '../core/area'
 import { every } from '../core/every'
 import { callerOf } from '../core/door'
 import { addressOfFile, keepFile, pathOfFile } from '../core/files'
@@ -76,7 +76,7 @@ export const pictureTasks: Area = ({ api, store, bus, dataDir }) => {
 
   api.get(route(PET_SPACE.SEL_IMG_TASK), (request) => {
     const task = tasks.get(request.input.text('taskId'))
-    if (task?.owner !== request.user.id) refuse(404, '任务不存在或已过期')
+    if (task?.owner !== request.user.id) refuse(GONE, '任务不存在或已过期')
     const { status, picture, errorMessage } = task
     return ok<CartoonTaskStatus>({ status, errorMessage, imageUrl: picture && addressOfFile(request, picture) })
   })

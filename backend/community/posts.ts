@@ -1,5 +1,5 @@
 import type { PostDetail, PostRecord } from '../../app/data/community/post'
-import { POST_TYPE } from '../../app/data/general/codes'
+import { POST_MODULE, POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
 import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, route, sameId, TOO_LONG } from '../core/area'
@@ -52,8 +52,7 @@ export const posts: Area = ({ api, store, bus }) => {
     const images = picturesIn(post.media) ?? []
     return {
       ...told,
-      // 1 is the community, 2 the forum.
-      module: post.type === POST_TYPE.ARTICLE ? 2 : 1,
+      module: post.type === POST_TYPE.ARTICLE ? POST_MODULE.FORUM : POST_MODULE.COMMUNITY,
       images,
       coverImage: post.coverImage ?? images[0],
       creatorUser: writings.person(post.creator),

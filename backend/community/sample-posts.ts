@@ -1,3 +1,4 @@
+import { POST_TYPE } from '../../app/data/general/codes'
 import { COLLECTOR, FRIEND, PERSON, XIAOLIN } from '../users/sample-people'
 import type { Answer, Comment, Post } from './writings'
 
@@ -12,7 +13,7 @@ const mediaOf = (photos: string[]) =>
 type Draft = Partial<Post> & Pick<Post, 'id' | 'creator' | 'title' | 'content'> & { photos?: string[]; ago: number }
 
 const written = ({ photos = [], ago, ...post }: Draft): Post => ({
-  type: 1,
+  type: POST_TYPE.IDEA,
   media: mediaOf(photos),
   likes: 0,
   favourites: 0,
@@ -82,7 +83,7 @@ export const samplePosts = (): Post[] =>
     }),
     written({
       id: 3,
-      type: 2,
+      type: POST_TYPE.ARTICLE,
       creator: COLLECTOR,
       title: '南方梅雨季，多肉怎么熬过去',
       likes: 431,
@@ -123,7 +124,7 @@ export const samplePosts = (): Post[] =>
     }),
     written({
       id: 7,
-      type: 2,
+      type: POST_TYPE.ARTICLE,
       creator: FRIEND,
       title: '猫咪不爱喝水，试试这五个办法',
       likes: 1204,
@@ -198,7 +199,7 @@ export const samplePosts = (): Post[] =>
     }),
     written({
       id: 22,
-      type: 2,
+      type: POST_TYPE.ARTICLE,
       creator: PERSON.植物社,
       title: '冬天养绿植：少浇水，多看光',
       likes: 866,
@@ -209,7 +210,7 @@ export const samplePosts = (): Post[] =>
     }),
     written({
       id: 23,
-      type: 2,
+      type: POST_TYPE.ARTICLE,
       creator: PERSON.周医生,
       title: '六角恐龙：一直不长大的水下住客',
       coverImage: photo('fish-and-shrimp'),
@@ -300,7 +301,7 @@ export const samplePosts = (): Post[] =>
     }),
     written({
       id: 32,
-      type: 2,
+      type: POST_TYPE.ARTICLE,
       creator: PERSON.植物社,
       title: '多肉晒太阳时间表',
       likes: 902,
@@ -312,7 +313,7 @@ export const samplePosts = (): Post[] =>
     }),
     written({
       id: 101,
-      type: 3,
+      type: POST_TYPE.QUESTION,
       creator: PERSON.汤圆,
       title: '六角恐龙三天没吃饭，病了吗？',
       likes: 58,
@@ -323,7 +324,7 @@ export const samplePosts = (): Post[] =>
     }),
     written({
       id: 102,
-      type: 3,
+      type: POST_TYPE.QUESTION,
       creator: XIAOLIN,
       title: '猫咪换粮要几天？',
       likes: 9,
@@ -333,7 +334,7 @@ export const samplePosts = (): Post[] =>
     }),
     written({
       id: 103,
-      type: 3,
+      type: POST_TYPE.QUESTION,
       creator: PERSON.小满,
       title: '新缸要养水多久才能放鱼？',
       likes: 21,

@@ -1,4 +1,5 @@
 import type { ConsumableItem, ConsumableRecord } from '../../app/data/devices/consumable'
+import { UPKEEP } from '../../app/data/general/codes'
 import { CONSUMABLE, CONSUMABLE_RECORD } from '../../app/services/endpoints/devices'
 import { type Area, ok, refuse, GONE } from '../core/area'
 import { type Device, DEVICES, homesOf } from '../spaces/homes'
@@ -8,8 +9,7 @@ import { defineTable } from '../core/store'
 
 const DAY = 24 * 3_600_000
 
-const REPLACE = 1
-const CLEAN = 2
+const { REPLACE, CLEAN } = UPKEEP
 
 type CatalogueEntry = ConsumableItem & { id: number; productId: string }
 

@@ -1,5 +1,5 @@
 import type { PetRecord } from '../../app/data/pets/pet'
-import { BINDING, CARTOON, LIFE } from '../../app/data/general/codes'
+import { BINDING, CARTOON, LIFE, SEX } from '../../app/data/general/codes'
 import { PET } from '../../app/services/endpoints/pets'
 import { type Area, type Input, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
 import { categoryOf, likenessOf, varietyOf } from './categories'
@@ -23,7 +23,7 @@ function answersIn(fields: Answers, categoryId: unknown): Partial<Pet> {
   return {
     fields,
     ...(asks('birthday') && { birthday: birthday || undefined }),
-    ...(asks('sex') && { sex: sex ? (sex === '母' ? 2 : 1) : undefined }),
+    ...(asks('sex') && { sex: sex ? (sex === '母' ? SEX.FEMALE : SEX.MALE) : undefined }),
     ...(asks('weight') && { weight: Number(weight) / unit || undefined }),
   }
 }
@@ -33,7 +33,7 @@ function knownAnswers({ birthday, sex, weight, catatoryId }: Pet): Answers | und
   const { asks, unit } = questionsOf(catatoryId)
   const answers = {
     ...(asks('birthday') && birthday && { birthday }),
-    ...(asks('sex') && sex && { sex: sex === 2 ? '母' : '公' }),
+    ...(asks('sex') && sex && { sex: sex === SEX.FEMALE ? '母' : '公' }),
     ...(asks('weight') && weight && { weight: `${Number((Number(weight) * unit).toFixed(2))}` }),
   }
   return Object.keys(answers).length ? answers : undefined

@@ -1,7 +1,7 @@
 import type { AddressFields, AddressRecord } from '../../app/data/shop/address'
 import { ADDRESS } from '../../app/services/endpoints/shop'
 import { XIAOLIN } from '../users/accounts'
-import { type Area, type Input, NOT_POSSIBLE, ok, refuse } from '../core/area'
+import { type Area, type Input, NOT_POSSIBLE, ok, refuse, GONE } from '../core/area'
 import { defineTable } from '../core/store'
 
 interface Address extends AddressRecord {
@@ -61,7 +61,7 @@ export const addresses: Area = ({ api, store }) => {
   const all = store.open(ADDRESSES)
 
   const find = (userId: number, input: Input) =>
-    all.where('userId', userId).find(({ id }) => String(id) === input.text('id')) ?? refuse(404, '地址已删除')
+    all.where('userId', userId).find(({ id }) => String(id) === input.text('id')) ?? refuse(GONE, '地址已删除')
   /** There is one default address at most. */
   function clearDefault(userId: number, { defaultStatus }: AddressFields) {
     if (!defaultStatus) return

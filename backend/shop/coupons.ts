@@ -2,7 +2,7 @@ import { COUPON_SCOPE, COUPON_STATUS, DISCOUNT } from '../../app/data/general/co
 import type { CouponRecord } from '../../app/data/shop/coupon'
 import { COUPON, COUPON_TEMPLATE } from '../../app/services/endpoints/shop'
 import { FRIEND, XIAOLIN } from '../users/accounts'
-import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse } from '../core/area'
+import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse, GONE } from '../core/area'
 import { defineTable } from '../core/store'
 
 interface Coupon extends CouponRecord {
@@ -82,7 +82,7 @@ export const coupons: Area = ({ api, store }) => {
   })
 
   api.get(COUPON.GET, ({ user, input }) =>
-    ok(all.where('userId', user.id).find(({ id }) => String(id) === input.text('id')) ?? refuse(404, '优惠券不存在')),
+    ok(all.where('userId', user.id).find(({ id }) => String(id) === input.text('id')) ?? refuse(GONE, '优惠券不存在')),
   )
 
   api.get(COUPON_TEMPLATE.PAGE, open, ({ input }) => ok(pageOf(templates.all(), input)))

@@ -1,7 +1,7 @@
 import type { FavoriteProduct, SkuRecord, SpuRecord } from '../../app/data/shop/product'
 import { FAVORITE, PRODUCT_SPU } from '../../app/services/endpoints/shop'
 import { COLLECTOR, XIAOLIN } from '../users/accounts'
-import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse } from '../core/area'
+import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, GONE } from '../core/area'
 import { defineTable, type Store } from '../core/store'
 import { categoryOf, type Offer, OFFERS, wordsOf } from './catalogue'
 import { ratingOf } from './reviews'
@@ -132,7 +132,7 @@ export const goods: Area = ({ api, store }) => {
 
   api.get(PRODUCT_SPU.GET_DETAIL, open, ({ input }) => {
     const product = all.get(input.text('id'))
-    return ok(product && !product.isOffSale ? recordOf(product) : refuse(404, '商品已下架'))
+    return ok(product && !product.isOffSale ? recordOf(product) : refuse(GONE, '商品已下架'))
   })
 
   api.get(PRODUCT_SPU.PAGE, open, ({ input }) => {

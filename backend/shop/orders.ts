@@ -2,7 +2,7 @@ import { ORDER_STATUS } from '../../app/data/general/codes'
 import type { OrderDetailRecord } from '../../app/data/shop/order'
 import { TRADE_ORDER } from '../../app/services/endpoints/shop'
 import { COLLECTOR, XIAOLIN } from '../users/accounts'
-import { type Area, ok, pageOf, refuse } from '../core/area'
+import { type Area, ok, pageOf, refuse, GONE } from '../core/area'
 import { defineTable } from '../core/store'
 import { GOODS } from './goods'
 
@@ -173,6 +173,6 @@ export const orders: Area = ({ api, store }) => {
 
   api.get(TRADE_ORDER.GET_DETAIL, ({ user, input }) => {
     const order = all.where('userId', user.id).find(({ id }) => String(id) === input.text('id'))
-    return ok(order ?? refuse(404, '订单不存在'))
+    return ok(order ?? refuse(GONE, '订单不存在'))
   })
 }

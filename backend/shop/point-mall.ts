@@ -1,7 +1,7 @@
 import { EXCHANGE_STATUS } from '../../app/data/general/codes'
 import type { PointActivityRecord } from '../../app/data/users/points'
 import { POINT_ACTIVITY } from '../../app/services/endpoints/shop'
-import { type Area, ok, pageOf, refuse } from '../core/area'
+import { type Area, ok, pageOf, refuse, GONE } from '../core/area'
 import { GOODS } from './goods'
 import { defineTable } from '../core/store'
 
@@ -72,7 +72,7 @@ export const pointMall: Area = ({ api, store }) => {
   })
 
   api.get(POINT_ACTIVITY.GET_DETAIL, ({ input }) => {
-    const activity = all.get(input.text('id')) ?? refuse(404, '兑换活动不存在')
+    const activity = all.get(input.text('id')) ?? refuse(GONE, '兑换活动不存在')
     const { spuId, remark } = activity
     const products = activity.price ? [{ spuId, skuId: spuId * 10 + 1, discountType: 3, discountPrice: 1000 }] : []
     return ok({ ...recordOf(activity), remark, picUrls: goods.get(spuId)!.sliderPicUrls, products })

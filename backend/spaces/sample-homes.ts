@@ -1,4 +1,4 @@
-import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
+import { BINDING, SEX, SHARE_STATUS } from '../../app/data/general/codes'
 import { COLLECTOR, FRIEND, XIAOLIN } from '../users/accounts'
 import { templateOf, varietyOf } from '../pets/categories'
 import type { DeviceLog } from '../devices/device-logs'
@@ -108,7 +108,7 @@ export const samplePets = (): Pet[] => [
   }),
   pet(3, XIAOLIN, '年糕', 501, '2022-05-18', {
     cartoonImg: picture('pet/cat.png'),
-    sex: 1,
+    sex: SEX.MALE,
     weight: 5.2,
     avatar: picture('selfie/cat.jpg'),
     feature: '橘猫，见到罐头会自己坐好',
@@ -126,7 +126,7 @@ export const samplePets = (): Pet[] => [
   }),
   pet(4, XIAOLIN, '抹茶', 402, '2024-08-03', {
     cartoonImg: picture('pet/lizard.png'),
-    sex: 2,
+    sex: SEX.FEMALE,
     weight: 0.04,
     avatar: picture('selfie/lizard.jpg'),
     feature: '白天趴在树枝上，晚上才肯出来',
@@ -142,7 +142,7 @@ export const samplePets = (): Pet[] => [
     avatar: picture('selfie/gourami.jpg'),
   }),
   pet(7, XIAOLIN, '可乐', 602, '2023-09-30', {
-    sex: 1,
+    sex: SEX.MALE,
     weight: 9.8,
     avatar: picture('selfie/dog.jpg'),
     feature: '柴犬，平时住在爸妈家',
@@ -160,7 +160,7 @@ export const samplePets = (): Pet[] => [
   }),
   pet(8, FRIEND, '花卷', 801, '2025-06-01', {
     cartoonImg: picture('pet/hamster.png'),
-    sex: 2,
+    sex: SEX.FEMALE,
     weight: 0.12,
     fields: { sex: '母', birthday: '2025-06-01', weight: '120' },
   }),

@@ -197,7 +197,7 @@ export const shares: Area = ({ api, store }) => {
     const share = invitationFor(user.id, input.text('code')) ?? refuse(GONE, '邀请不存在或已被删除')
     const entry = entryOf(share, user.id)
     const owner = ownerOf(share)
-    const answer = input.text('type') === '2' ? SHARE_STATUS.REJECTED : SHARE_STATUS.ACCEPTED
+    const answer = input.number('type') === SHARE_STATUS.REJECTED ? SHARE_STATUS.REJECTED : SHARE_STATUS.ACCEPTED
     if (owner.id === user.id) refuse(NOT_POSSIBLE, '这是您自己的空间')
     if (!entry && share.shareType === 'ACCOUNT') refuse(NOT_POSSIBLE, '这份邀请是发给别人的')
     // The answer got lost, and the user has tried again.

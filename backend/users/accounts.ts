@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import type { UserInfo } from '../../app/data/users/user'
+import { SEX } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
 import { type Area, NOT_POSSIBLE, ok, refuse } from '../core/area'
 import { COLLECTOR, FRIEND, NEIGHBOURS, XIAOLIN } from './sample-people'
@@ -14,7 +15,7 @@ export const ACCOUNTS = defineTable<UserInfo>(
       ...newAccount('13800000001', XIAOLIN),
       nickname: '小林',
       avatar: '/static/sample/person/woman.png',
-      sex: 2,
+      sex: SEX.FEMALE,
       signature: '和毛孩子们一起慢慢生活',
     },
     {
@@ -51,7 +52,7 @@ function newAccount(mobile: string, id: number): UserInfo {
     nickname: `用户${String(id).slice(-4)}`,
     avatar: `/static/cat/${FACES[id % FACES.length]}.png`,
     mobile,
-    sex: 0,
+    sex: SEX.UNKNOWN,
     signature: '',
     experience: 0,
   }
@@ -80,7 +81,7 @@ export const accounts: Area = ({ api, store, bus }) => {
     if (changes.nickname === '') refuse(NOT_POSSIBLE, '昵称不能为空')
     if (input.has('sex')) {
       changes.sex = input.number('sex')
-      if (![0, 1, 2].includes(changes.sex!)) refuse(400, '参数 sex 不正确')
+      if (!(Object.values(SEX) as unknown[]).includes(changes.sex)) refuse(400, '参数 sex 不正确')
     }
     all.update(user.id, changes)
     return ok(true)

@@ -1,7 +1,7 @@
 import type { FeedbackRecord, NewFeedback } from '../../app/data/users/feedback'
 import { OPINION_FEEDBACK } from '../../app/services/endpoints/users'
 import { XIAOLIN } from './accounts'
-import { type Area, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
+import { type Area, NOT_POSSIBLE, ok, pageOf, refuse, GONE } from '../core/area'
 import { defineTable } from '../core/store'
 import { countWriting } from './writing-limit'
 
@@ -100,6 +100,6 @@ export const feedback: Area = ({ api, store }) => {
 
   api.get(OPINION_FEEDBACK.GET, ({ user, input }) => {
     const found = all.get(input.text('id'))
-    return ok(found?.userId === user.id ? recordOf(found) : refuse(404, '没有找到这条反馈'))
+    return ok(found?.userId === user.id ? recordOf(found) : refuse(GONE, '没有找到这条反馈'))
   })
 }

@@ -1,6 +1,7 @@
 import { CONSUMABLE, CONSUMABLE_RECORD } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
 import { request } from '../../services/request'
+import { UPKEEP } from '../general/codes'
 import { formatTime, parseTime, type Time } from '../general/time-labels'
 
 /** One part of a device that is replaced or cleaned every so many days. */
@@ -33,8 +34,7 @@ export interface ConsumableItem {
 
 export const consumableTypeNames: Record<number, string> = { 1: '过滤模块', 2: '培菌模块', 3: '益菌模块', 4: '出水模块' }
 
-const REPLACED = 1
-export const actionOf = (useType: number | undefined) => (Number(useType) === REPLACED ? '更换' : '清洗')
+export const actionOf = (useType: number | undefined) => (Number(useType) === UPKEEP.REPLACE ? '更换' : '清洗')
 
 /** From so many days on the user is warned. */
 const SOON = 7

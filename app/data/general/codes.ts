@@ -4,6 +4,9 @@
 export type Flag = boolean | number | string | null
 export const isYes = (flag: unknown): boolean => [true, 1, '1', 'true'].includes(flag as Flag & {})
 
+/** Of people and animals. */
+export const SEX = { UNKNOWN: 0, MALE: 1, FEMALE: 2 } as const
+
 /** What a pet is, and for what a space is made. */
 export const LIFE = { ANIMAL: 1, PLANT: 2 } as const
 export type LifeType = (typeof LIFE)[keyof typeof LIFE]
@@ -27,6 +30,9 @@ export const CATEGORY = {
   HERBS: 14,
   WATER_PLANTS: 15,
 } as const
+
+/** What has to be done again and again with a part of a device. */
+export const UPKEEP = { REPLACE: 1, CLEAN: 2 } as const
 
 /** What is bound to a space. */
 export const BINDING = { PET: 1, DEVICE: 2, PRODUCT: 3 } as const
@@ -68,6 +74,8 @@ export const EXCHANGE_STATUS = { COMING: 0, RUNNING: 1, OVER: 2 } as const
 
 /** What users write for each other. */
 export const POST_TYPE = { IDEA: 1, ARTICLE: 2, QUESTION: 3 } as const
+/** Where it stands: articles in the forum, all else in the community. */
+export const POST_MODULE = { COMMUNITY: 1, FORUM: 2 } as const
 
 /** The numbers of what can be liked. */
 export const ENTITY = { POST: 1, COMMENT: 2, QUESTION: 3, ANSWER: 4 } as const

@@ -1,3 +1,4 @@
+import { GONE } from '../../services/endpoints/general'
 import { ADDRESS } from '../../services/endpoints/shop'
 import { orGone, succeeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
@@ -42,7 +43,7 @@ export async function changeAddress(id: number, changes: Partial<AddressFields>)
   const reply = await listAddresses()
   if (!succeeded(reply)) return reply
   const address = reply.data?.find((one) => String(one.id) === String(id))
-  if (!address) return { code: 404, msg: '地址不存在' }
+  if (!address) return { code: GONE, msg: '地址不存在' }
   const { name, mobile, areaId, detailAddress, defaultStatus } = address
   const fields = { name, mobile, areaId, detailAddress, defaultStatus, ...changes }
   return request({ url: ADDRESS.UPDATE, method: 'PUT', data: { id, ...fields } })

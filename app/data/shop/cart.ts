@@ -1,3 +1,4 @@
+import { GONE } from '../../services/endpoints/general'
 import { CART } from '../../services/endpoints/shop'
 import { isOutcomeUnknown, succeeded, type ApiResponse } from '../../services/reply'
 import { newKey, quietly, request } from '../../services/request'
@@ -54,7 +55,7 @@ export async function changeCartCount(id: number, more: number): Promise<ApiResp
   const { data: cart, ...reply } = await getCart()
   if (!succeeded(reply)) return reply
   const row = cart?.validList?.find((one) => one.id === id)
-  if (!row) return { code: 404, msg: '商品已下架或已从购物车移除' }
+  if (!row) return { code: GONE, msg: '商品已下架或已从购物车移除' }
   const count = Math.max(1, (row.count || 1) + more)
   return { ...(await request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })), data: count }
 }

@@ -121,8 +121,8 @@ export const endAccess = (shareId: number, recipientId: string | number) =>
 export const deleteShare = (shareId: number, recipientId?: string | number) =>
   post(PET_SPACE_SHARE.DELETE, shareId, { shareId, reportId: recipientId })
 
-export const acceptInvitation = (code: string | number) => post(PET_SPACE_SHARE.ACCEPT, code, {}, { type: 1 })
-export const rejectInvitation = (code: string | number) => post(PET_SPACE_SHARE.ACCEPT, code, {}, { type: 2 })
+export const acceptInvitation = (code: string | number) => post(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.ACCEPTED })
+export const rejectInvitation = (code: string | number) => post(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.REJECTED })
 
 export const findInvitation = (shareCode: string) =>
   request<Invitation>({ url: fillPath(PET_SPACE_SHARE.WX_INFO, { shareCode }), method: 'POST', skipAuth: true })

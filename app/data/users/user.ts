@@ -5,6 +5,7 @@ import { $staticUrl } from '../../services/environment'
 import { succeeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { getUserInfo } from '../../services/session'
+import { SEX } from '../general/codes'
 import { settings } from '../../settings'
 
 export interface UserLevel {
@@ -61,7 +62,7 @@ export interface LoginData {
   userInfo?: UserInfo
 }
 
-const GENDERS = ['未知', '男', '女']
+const GENDERS: Record<number, string> = { [SEX.MALE]: '男', [SEX.FEMALE]: '女' }
 
 /** Part of the record, though nobody fills them in yet. */
 const PLACEHOLDERS = {

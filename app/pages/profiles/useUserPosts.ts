@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { usePagedList } from '../../composables/usePagedList'
 import type { Id } from '../../data/community/person'
 import { listPosts, type PostQuery, type PostRecord } from '../../data/community/post'
-import { POST_TYPE } from '../../data/general/codes'
+import { POST_MODULE, POST_TYPE } from '../../data/general/codes'
 import { storedCopies } from '../../services/stored-copy'
 import { tileOf, type PostTile } from './post-tile'
 
@@ -11,8 +11,8 @@ type Filter = 'all' | 'featured' | 'hot'
 type Choice = Partial<PostQuery>
 
 export const TABS: { key: Tab; label: string; emptyText: string; query: Choice }[] = [
-  { key: 'community', label: '社区', emptyText: '还没有社区内容', query: { module: 1 } },
-  { key: 'forum', label: '论坛', emptyText: '还没有论坛内容', query: { module: 2 } },
+  { key: 'community', label: '社区', emptyText: '还没有社区内容', query: { module: POST_MODULE.COMMUNITY } },
+  { key: 'forum', label: '论坛', emptyText: '还没有论坛内容', query: { module: POST_MODULE.FORUM } },
   { key: 'qa', label: '问答', emptyText: '还没有问答内容', query: { type: POST_TYPE.QUESTION } },
   { key: 'collection', label: '我的收藏', emptyText: '还没有收藏内容', query: { collected: true } },
 ]

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { attempt, troubleWith } from '../../composables/attempt'
 import { chosenPictures, choosePicture, forgetPicture, sendPicture } from '../../data/general/chosen-pictures'
+import { SEX } from '../../data/general/codes'
 import { describeUser, updateUser, type ProfileChange } from '../../data/users/user'
 import { chooseImages, chooseSource } from '../../services/media-choice'
 import { getUserInfo, patchUserInfo } from '../../services/session'
@@ -17,9 +18,9 @@ const TEXTS = {
 type TextField = keyof typeof TEXTS
 
 const SEXES = [
-  { text: '男', icon: 'ri:men-line' },
-  { text: '女', icon: 'ri:women-line' },
-  { text: '保密', icon: 'ri:lock-line' },
+  { text: '男', icon: 'ri:men-line', sex: SEX.MALE },
+  { text: '女', icon: 'ri:women-line', sex: SEX.FEMALE },
+  { text: '保密', icon: 'ri:lock-line', sex: SEX.UNKNOWN },
 ]
 
 function showSaved(change: ProfileChange) {
@@ -85,7 +86,7 @@ export function useProfile() {
 
   async function changeSex() {
     const choice = await showActionSheet(SEXES)
-    if (choice >= 0) await save({ sex: (choice + 1) % SEXES.length }, '保存中...')
+    if (choice >= 0) await save({ sex: SEXES[choice]!.sex }, '保存中...')
   }
 
   return { textDialog, openTextDialog, saveText, changeAvatar, changeSex }

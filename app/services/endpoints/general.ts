@@ -1,3 +1,6 @@
+/** The code of an answer about what is no longer there, or no longer for this user: the app takes it from the screen. */
+export const GONE = 404
+
 /** File upload. */
 export const UPLOAD = {
   FILE: '/app-api/infra/file/upload',

@@ -1,5 +1,5 @@
 import type { SentMetricValue } from '../../../app/data/pets/growth'
-import { BINDING } from '../../../app/data/general/codes'
+import { BINDING, SEX } from '../../../app/data/general/codes'
 import type { Store } from '../../core/store'
 import { DEVICE_LOGS } from '../../devices/device-logs'
 import { type Values, valuesOf } from '../../devices/device-simulation'
@@ -126,7 +126,7 @@ function recordFacts({ birthday, sex, weight, neuteredDate, foodBrand, fields = 
     birthdayToday: toBirthday === 0 && months ? String(Math.floor(months / 12)) : undefined,
     toBirthday: toBirthday ? String(toBirthday) : undefined,
     homeDays: home ? String(daysBetween(home, now)) : undefined,
-    sex: { 1: '男孩子', 2: '女孩子' }[sex ?? 0],
+    sex: { [SEX.MALE]: '男孩子', [SEX.FEMALE]: '女孩子' }[sex ?? 0],
     weight: weight ? weightText(Number(weight)) : undefined,
     neutered: fields.neutered === 'true' || neuteredDate ? '绝育过' : undefined,
     diet: foodBrand || listed(fields.food),
