@@ -1,4 +1,5 @@
 import type { WebSocket } from '@fastify/websocket'
+import { countFor } from './pace'
 
 const MOST_SOCKETS = 10
 /** Bytes that may wait for a phone. One that lets more come together has gone, or means harm. */
@@ -9,16 +10,7 @@ const PERIOD = 10_000
 /** The websockets of one kind that users have open just now. A user may say `mostFrames` in ten seconds. */
 export function openSockets(mostFrames: number) {
   const sockets = new Map<number, Set<WebSocket>>()
-  let heard = new Map<number, number>()
-  let since = 0
-
-  /** Whether there is time for one more: thousands that come at once would hold up everybody's calls. */
-  function mayHear(userId: number) {
-    if (Math.abs(Date.now() - since) > PERIOD) [heard, since] = [new Map(), Date.now()]
-    const count = (heard.get(userId) ?? 0) + 1
-    heard.set(userId, count)
-    return count <= mostFrames
-  }
+  const countFrame = countFor(PERIOD)
 
   return {
     of: (userId: number) => [...(sockets.get(userId) ?? [])],
@@ -32,7 +24,7 @@ export function openSockets(mostFrames: number) {
         mine.delete(socket)
         if (!mine.size && sockets.get(userId) === mine) sockets.delete(userId)
       })
-      socket.on('message', (frame) => (mayHear(userId) ? hear(String(frame)) : socket.terminate()))
+      socket.on('message', (frame) => (countFrame(userId) > mostFrames ? socket.terminate() : hear(String(frame))))
       if (mine.size > MOST_SOCKETS) [...mine][0]!.terminate()
     },
   }

@@ -2,6 +2,8 @@ import { BINDING } from '../../app/data/general/codes'
 import type { SceneRule } from '../../app/data/devices/scene-rule'
 import { type Backend, NOT_POSSIBLE, Refusal, refuse } from '../core/area'
 import { every } from '../core/every'
+import { countFor } from '../core/pace'
+import { perRecord } from '../core/per-record'
 import { defineTable } from '../core/store'
 import { marginOf, type Values, valuesOf } from './device-simulation'
 import { homesOf, pageOfSpace, SPACES } from '../spaces/homes'
@@ -24,6 +26,10 @@ const UNTIL_SURE = 2
 const WEEK = 7 * 24 * 60
 /** How many of its last times a task remembers. */
 const REMEMBERED = 10
+/** Of terms in a task, which are looked at each second, and of what it does. */
+const MOST_IN_TASK = 20
+/** What one user's scenes may do in a minute: two that undo each other would go on for ever. */
+const MOST_DEEDS = 500
 
 const unwrap = (value: unknown) =>
   value && typeof value === 'object' && 'value' in value ? (value as { value: unknown }).value : value
@@ -33,6 +39,9 @@ export const ordersOf = ({ branches = [], actions = [] }: SceneRule) =>
   [...branches.flatMap((branch) => branch.then ?? []).flatMap((group) => group.actions ?? []), ...actions].flatMap(
     ({ device }) => device ?? [],
   )
+
+const deedsOf = (rule: SceneRule) =>
+  ordersOf(rule).flatMap(({ message }) => [message?.functionId ?? [], Object.keys(message?.properties ?? {})].flat())
 
 export const deviceIdOf = (device: { selectorValues?: { value?: unknown }[] } | null | undefined) =>
   String(device?.selectorValues?.[0]?.value ?? '')
@@ -73,35 +82,40 @@ export function holds({ column, termType, value }: Term, values: Values, wasMet 
   return String(reading) === String(limit)
 }
 
-/** Whether a timer goes off in this minute. Weekdays count from 1 for Monday. */
-export function isDue({ cron, once, when }: Timer, time: Date): boolean {
+/** Minutes, hours and weekdays, from 1 for Monday, each with whether a timer goes off then. */
+const timesOf = perRecord(({ cron, once, when }: Timer) => {
   const [hour, minute] = (once?.time ?? '').split(':')
   const days = when?.map((day) => day || 7).join() || '?'
   const fields = once ? [minute, hour, days] : (cron ?? '').split(' ').filter((_, i) => [1, 2, 5].includes(i))
-  const now = [time.getMinutes(), time.getHours(), time.getDay() || 7]
-  const covers = (field: string, value: number) =>
-    /^[*?]$/.test(field) ||
-    field.split(',').some((piece) => {
-      const [first, last = first] = piece.split('-').map(Number)
-      return value >= first! && value <= last!
-    })
-  return fields.length === 3 && fields.every((field, i) => covers(field!, now[i]!))
+  return fields.map((field) => {
+    const ranges = field!.split(',').map((piece) => piece.split('-').map(Number))
+    const covers = (value: number) => ranges.some(([first, last = first]) => value >= first! && value <= last!)
+    return Array.from({ length: 60 }, (_, value) => /^[*?]$/.test(field!) || covers(value))
+  })
+})
+
+/** Whether a timer goes off in this minute. */
+export function isDue(timer: Timer, time: Date): boolean {
+  const [minutes, hours, days] = timesOf(timer)
+  return !!days && minutes![time.getMinutes()]! && hours![time.getHours()]! && days[time.getDay() || 7]!
 }
 
-/** Whether a rule has the form that is needed to carry it out. */
+/** Whether a rule has the form that is needed to carry it out, and doesn't take more time than others can spare. */
 export function isReadable(rule: SceneRule): boolean {
   try {
-    ordersOf(rule)
-    for (const term of conditionOf(rule).terms) holds(term, { [readingOf(term.column)]: 0 })
+    const { terms } = conditionOf(rule)
+    for (const term of terms) holds(term, { [readingOf(term.column)]: 0 })
     if (rule.trigger!.type === 'timer') isDue(rule.trigger!.timer!, new Date())
-    return true
+    return Math.max(terms.length, deedsOf(rule).length) <= MOST_IN_TASK
   } catch {
     return false
   }
 }
+/** Older versions took any. */
+const isFit = perRecord(({ sceneRule }: SceneAction) => isReadable(sceneRule))
 
 /** 2030-01-31 08:15, by the clock on the wall: an hour that comes twice in autumn counts once. */
-const momentOf = (time: Date) => time.toLocaleString('sv').slice(0, 16)
+const momentOf = perRecord((time: Date) => time.toLocaleString('sv').slice(0, 16))
 
 /** Does what the enabled scenes say, at their time and when devices report. */
 export function runScenes(backend: Backend) {
@@ -113,12 +127,16 @@ export function runScenes(backend: Backend) {
   const homes = homesOf(store)
   /** How far a test has set the clock forward. */
   let ahead = 0
+  const countDeed = countFor(MINUTE)
 
   /** Tells the owner why a task was not done. */
   const excuse = ({ owner, name, spaceId }: Scene, { actionName }: SceneAction, reason: string) =>
     notify(store, owner, `智能场景“${name}”没有完成`, `${actionName}：${reason}`, pageOfSpace(spaceId))
 
   function run(scene: Scene, action: SceneAction) {
+    const counts = deedsOf(action.sceneRule).map(() => countDeed(scene.owner))
+    if (counts.includes(MOST_DEEDS + 1)) excuse(scene, action, '场景动作太频繁，请检查它们是否互相触发')
+    if (counts.some((count) => count > MOST_DEEDS)) return
     for (const device of ordersOf(action.sceneRule)) {
       const deviceId = deviceIdOf(device)
       const { functionId, properties = {}, inputs = [] } = device.message ?? {}
@@ -179,14 +197,22 @@ export function runScenes(backend: Backend) {
     return Array.from({ length: count }, (_, ago) => new Date((minute - ago) * MINUTE))
   }
 
-  /** For the same moment a timer goes off once. */
-  function goOff(scene: Scene, action: SceneAction, due: Date, isLate: boolean) {
-    const moment = momentOf(due)
+  /**
+   * For the same moment a timer goes off once. `times` has the latest first: that one is still made up for, unless it is
+   * `late` as well; whatever was missed so long ago is told.
+   */
+  function goOff(scene: Scene, action: SceneAction, times: Date[], late: number) {
     const { doneFor = [] } = actions.get(action.id)!
-    if (doneFor.includes(moment)) return
-    actions.update(action.id, { doneFor: [...doneFor, moment].slice(-REMEMBERED) })
-    if (isLate) excuse(scene, action, `${moment} 时系统没有运行，需要的话请手动补上`)
-    else run(scene, action)
+    const isNew = (time: Date) => !doneFor.includes(momentOf(time))
+    const missed = times.filter((time) => time.getTime() <= late && isNew(time))
+    const inTime = times.slice(0, 1).filter((time) => time.getTime() > late && isNew(time))
+    const news = [...inTime, ...missed].slice(0, REMEMBERED).map(momentOf).reverse()
+    if (!news.length) return
+    actions.update(action.id, { doneFor: [...doneFor, ...news].slice(-REMEMBERED) })
+    const [last, first] = [missed[0], missed.at(-1)].map((time) => time && momentOf(time))
+    const when = first === last ? `${last} 时` : `${first} 到 ${last} 的 ${missed.length} 次，`
+    if (last) excuse(scene, action, `${when}系统没有运行，需要的话请手动补上`)
+    if (inTime.length) run(scene, action)
   }
 
   /** The tasks of the scenes that are switched on; one may be missing after damage to the disk. */
@@ -194,7 +220,7 @@ export function runScenes(backend: Backend) {
     for (const scene of scenes.where('enabled', 1).filter((one) => !one.spaceId || !!spaces.get(one.spaceId)))
       for (const id of scene.actionIds) {
         const action = actions.get(id)
-        if (action) yield { scene, action }
+        if (action && isFit(action)) yield { scene, action }
       }
   }
 
@@ -209,17 +235,17 @@ export function runScenes(backend: Backend) {
 
   function tick() {
     const minutes = minutesToLookAt(Date.now() + ahead)
-    const due: { scene: Scene; action: SceneAction; ago: number }[] = []
+    const due: { scene: Scene; action: SceneAction; times: Date[] }[] = []
     for (const { scene, action } of activeTasks())
       alone(action, () => {
         const { type, timer } = action.sceneRule.trigger!
         if (type === 'device') watch(scene, action)
-        const ago = type === 'timer' ? minutes.findIndex((time) => isDue(timer!, time)) : -1
-        if (ago >= 0) due.push({ scene, action, ago })
+        const times = type === 'timer' ? minutes.filter((time) => isDue(timer!, time)) : []
+        if (times.length) due.push({ scene, action, times })
       })
     // The earliest first: a light that should have gone on and off ends up off.
-    for (const { scene, action, ago } of due.sort((one, other) => other.ago - one.ago))
-      alone(action, () => goOff(scene, action, minutes[ago]!, ago > GRACE + UNTIL_SURE))
+    for (const { scene, action, times } of due.sort((one, other) => Number(one.times[0]) - Number(other.times[0])))
+      alone(action, () => goOff(scene, action, times, minutes[0]!.getTime() - (GRACE + UNTIL_SURE + 1) * MINUTE))
   }
 
   every(TICK, backend, tick)

@@ -167,6 +167,21 @@ test('the owner reads why a scene could not do its work', async () => {
   })
 })
 
+test('scenes that do very much hold up nobody: their owner reads that it is too much', async () => {
+  const { branches } = write(MAIN_TANK, 'light_brightness', 40)
+  const actions = Array(20).fill(branches[0]!.then[0]!.actions[0])
+  const logged = async () => {
+    const body = { deviceId: MAIN_TANK, pageNo: 1, pageSize: 1 }
+    return (await backend.call('/app-api/iot/device/logs/query', { token: xiaolin, body })).data.total
+  }
+  const before = await logged()
+  await sceneWith({ trigger: { type: 'timer', timer: { cron: '0 * * * * ?' } }, actions })
+  for (let minute = 10; minute < 40; minute++) await backend.control('clock', { at: `2027-01-04T08:${minute}:00` })
+  const { data } = await backend.call('/app-api/system/notify-message/my-page?pageNo=1&pageSize=1', { token: xiaolin })
+  expect(data.list[0].templateContent).toBe('关灯：场景动作太频繁，请检查它们是否互相触发')
+  expect((await logged()) - before).toBeLessThanOrEqual(500)
+})
+
 test('a feeding is made up for within ten minutes and once, whatever the clock does; an older one is told', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-04T07:59:30') })
   const dataDir = newDataDir()
@@ -222,7 +237,7 @@ test('a feeding is made up for within ten minutes and once, whatever the clock d
   const { list: notices } = await ask('system/notify-message/my-page?pageNo=1&pageSize=1')
   expect(notices[0]).toMatchObject({
     templateTitle: '智能场景“早餐”没有完成',
-    templateContent: '喂食：2027-01-06 08:00 时系统没有运行，需要的话请手动补上',
+    templateContent: '喂食：2027-01-05 08:00 到 2027-01-06 08:00 的 2 次，系统没有运行，需要的话请手动补上',
   })
   await home.stop()
   vi.useRealTimers()
@@ -249,6 +264,15 @@ test.each<[what: string, rule: object]>([
   ['a range', { terms: [{ column: 'temp', termType: 'btw', value: 3 }] }],
   ['a time', { trigger: { type: 'timer', timer: { cron: 7 } } }],
   ['no time', { trigger: { type: 'timer' } }],
+  ['more terms than there is time for', { terms: Array(21).fill({ column: 'temp', termType: 'gt', value: 3 }) }],
+  [
+    'more deeds than there is time for',
+    {
+      actions: [
+        { device: { message: { properties: Object.fromEntries(Array.from({ length: 21 }, (_, i) => [i, 1])) } } },
+      ],
+    },
+  ],
 ])('a rule that could not be carried out is refused: %s', async (_, rule) => {
   const sceneRule = { trigger: watching(MAIN_TANK, 'reportProperty'), ...rule }
   expect((await call('action/create', { actionName: '坏了', sceneRule })).msg).toContain('任务内容不正确')

@@ -13,8 +13,8 @@ import { SYSTEM_SCENES } from './scene-samples'
 /** One for each new scene in turn. */
 const COLOURS = ['#f97316', '#3b82f6', '#ef4444', '#8b5cf6', '#f59e0b', '#06b6d4', '#10b981', '#ec4899']
 
-/** Of scenes for a user, and of tasks for a scene: all of them are looked at each second. */
-const MOST = 100
+/** Of one user's scenes, and of the tasks in all of them: each is looked at every second. */
+const MOST = { scenes: 100, tasks: 200 }
 
 /** Smart scenes: what they are made of. `scene-runner.ts` has them happen. */
 export const scenes: Area = (backend) => {
@@ -92,7 +92,7 @@ export const scenes: Area = (backend) => {
   api.post(SCENE.CREATE, ({ user, input }) => {
     const { name, ...changes } = changesIn(user.id, input)
     if (!name) refuse(NOT_POSSIBLE, '场景名称不能为空')
-    if (all.where('owner', user.id).length >= MOST) refuse(NOT_POSSIBLE, `最多添加${MOST}个场景`)
+    if (all.where('owner', user.id).length >= MOST.scenes) refuse(NOT_POSSIBLE, `最多添加${MOST.scenes}个场景`)
     const systemScene = SYSTEM_SCENES.find((one) => one.id === changes.systemSceneId)
     const now = Date.now()
     const scene = all.add({
@@ -137,7 +137,8 @@ export const scenes: Area = (backend) => {
     const { id, actionIds } = ownScene(user.id, input.text('sceneId'))
     const action = ownAction(user.id, input.text('actionId'))
     const others = actionIds.filter((one) => one !== action.id)
-    if (others.length >= MOST) refuse(NOT_POSSIBLE, `一个场景最多${MOST}个任务`)
+    const inOthers = all.where('owner', user.id).flatMap((one) => (one.id === id ? [] : one.actionIds))
+    if (others.length + inOthers.length >= MOST.tasks) refuse(NOT_POSSIBLE, `所有场景最多共有${MOST.tasks}个任务`)
     all.update(id, { actionIds: [...others, action.id], updateTime: Date.now() })
     return ok(true)
   })
