@@ -54,14 +54,15 @@ export const pictureTasks: Area = ({ api, store, bus, dataDir }) => {
   /** Stops with the backend, which takes it up again at its next start. */
   async function work(task: PictureTask) {
     const changes = await result(task)
-    const time = Math.max(0, task.readyAt - Date.now())
+    // Never longer than it takes: the clock may have been ahead when it began.
+    const time = Math.min(Math.max(0, task.readyAt - Date.now()), plan.time ?? TIME)
     await wait(time, undefined, { signal: closing.signal }).catch(() => {})
     if (closing.signal.aborted) return
     if (tasks.get(task.id)) tasks.update(task.id, changes)
     await rm(pathOfFile(dataDir, task.photo), { force: true })
   }
   // What nobody has taken by then is forgotten, and its picture goes with it.
-  every(HOUR, { api }, () => tasks.removeOldest(({ readyAt }) => readyAt < Date.now() - 24 * HOUR))
+  every(HOUR, { api }, () => tasks.removeOldest(({ readyAt }) => Math.abs(Date.now() - readyAt) > 24 * HOUR))
   // What was under way when the backend stopped.
   for (const task of tasks.filter(({ status }) => status === 'RUNNING')) void work(task)
 

@@ -91,8 +91,14 @@ test('pump and filter rest after a feed, for as long as the user chose', () => {
   expect(valuesOf(fed, NOW + 4 * MINUTE)).toMatchObject({ fed_portions: 2, pump_on: false, filter_on: false })
   expect(valuesOf(fed, NOW + 5 * MINUTE)).toMatchObject({ pump_on: true, filter_on: true })
   expect(valuesOf(set(fed, { pump_on: true }), NOW)).toMatchObject({ pump_on: true })
-  // The clock was a day ahead when the animals were fed.
-  expect(valuesOf(fed, NOW - 24 * 60 * MINUTE)).toMatchObject({ pump_on: true })
+})
+
+test.each<[id: string, inputs: Values, after: Values]>([
+  ['execute_feeding', { times: 2 }, { pump_on: true }],
+  ['start_drain', {}, { liquid_level: 30, water_proc_running: false }],
+  ['entering_continuous_operation_state', { duration: 30 }, { continuous_operation: false }],
+])('%s has ended when the clock was a day ahead at its beginning', (id, inputs, after) => {
+  expect(valuesOf(call(id, inputs), NOW - 24 * 60 * MINUTE)).toMatchObject(after)
 })
 
 test('readings drift gently, and stand still while the device is offline', () => {

@@ -22,6 +22,8 @@ export interface SimulatedDevice {
   /** Pump and filter rest until then, so that the animals can eat. */
   restUntil?: number
   runsOnUntil?: number
+  /** In milliseconds. */
+  runsOnFor?: number
 }
 
 const MINUTE = 60_000
@@ -58,12 +60,12 @@ export function newDevice(productId: string, now: number, values: Values = {}): 
 export function valuesOf(device: SimulatedDevice, time: number): Values {
   const now = device.state === 'online' ? time : device.offlineTime
   const values = { ...device.values, ...waterOf(device, now), ...readingsAround(device.values, now) }
-  // A longer rest was begun by a clock that was wrong.
-  const { restUntil = 0 } = device
-  if (now < restUntil && restUntil <= now + LONGEST_REST) {
+  // What would last longer than it can was begun by a clock that was ahead.
+  const lasts = (end = 0, longest = Infinity) => now < end && end <= now + longest
+  if (lasts(device.restUntil, LONGEST_REST)) {
     for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
   }
-  if ('continuous_operation' in values) values.continuous_operation = now < (device.runsOnUntil ?? 0)
+  if ('continuous_operation' in values) values.continuous_operation = lasts(device.runsOnUntil, device.runsOnFor)
   values.run_time = Math.floor((now - device.onlineTime) / MINUTE) * 60
   return values
 }
@@ -138,6 +140,7 @@ export function changed<D extends SimulatedDevice>(device: D, id: string, value:
 export function called<D extends SimulatedDevice>(device: D, id: string, inputs: Values, now: number): D {
   const level = Number({ ...device.values, ...waterOf(device, now) }.liquid_level)
   const moveWater = (...levels: number[]): D => ({ ...device, water: { levels: [level, ...levels], since: now } })
+  const runsOnFor = Number(inputs.duration) * MINUTE
   const shine = (changes: Values) =>
     Object.entries(changes).reduce((lit, [property, value]) => changed(lit, property, value, now), device)
 
@@ -153,7 +156,7 @@ export function called<D extends SimulatedDevice>(device: D, id: string, inputs:
     case 'interrupt_water_proc':
       return moveWater()
     case 'entering_continuous_operation_state':
-      return { ...device, runsOnUntil: now + Number(inputs.duration) * MINUTE }
+      return { ...device, runsOnUntil: now + runsOnFor, runsOnFor }
     case 'exit_continuous_operation_state':
       return { ...device, runsOnUntil: 0 }
     case 'sunrise':
@@ -178,7 +181,9 @@ function fed<D extends SimulatedDevice>(device: D, portions: number, now: number
 
 function waterOf({ water }: SimulatedDevice, now: number): Values {
   if (!water) return {}
-  let moved = (Math.max(now - water.since, 0) / 1000) * LEVEL_PER_SECOND
+  // What begins only later was begun by a clock that was ahead: it is over.
+  const time = now < water.since ? Infinity : now - water.since
+  let moved = (time / 1000) * LEVEL_PER_SECOND
   let level = water.levels[0]!
   for (const next of water.levels.slice(1)) {
     const way = Math.abs(next - level)
