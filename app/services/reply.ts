@@ -1,5 +1,5 @@
 import { FILE_MISSING, TransportFailure } from '../shell/http'
-import { GONE } from './endpoints/general'
+import { GONE, USED_UP } from './endpoints/general'
 
 /** The envelope of every reply of the backend. `code` 0 means success. */
 export interface ApiResponse<T = unknown> {
@@ -38,6 +38,10 @@ export class RequestFailure extends Error {
 
 export const isGone = (failure: unknown): boolean => failure instanceof RequestFailure && Number(failure.code) === GONE
 
+/** Enough for today: the backend takes it tomorrow, and its words say so. */
+export const isUsedUp = (failure: unknown): boolean =>
+  failure instanceof RequestFailure && Number(failure.code) === USED_UP
+
 /** A deletion has also worked where another phone was faster. */
 export const orGone = (deletion: Promise<ApiResponse>): Promise<ApiResponse> =>
   deletion.catch((failure) => {
@@ -58,6 +62,7 @@ export function messageOf(failure: unknown, fallback: string): string {
 
 /** Nothing is wrong with what was sent: it can go out again by itself once the backend is back. */
 export function isPassing(failure: unknown): boolean {
+  if (isUsedUp(failure)) return true
   if (failure instanceof TransportFailure) return failure.errMsg !== FILE_MISSING
   const { statusCode, status = statusCode } = Object(failure) as { statusCode?: number; status?: number }
   return status === 0 || Number(status) >= 500

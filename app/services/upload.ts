@@ -58,7 +58,8 @@ export async function uploadFile<T = string>(options: UploadOptions): Promise<T>
     throw new RequestFailure(reply.status, undefined, message, reply.body)
   }
   const body = read<T>(reply)
-  if (body.code !== 0) throw new Error(body.msg || body.message || '上传失败')
+  if (body.code !== 0)
+    throw new RequestFailure(reply.status, body.code, body.msg || body.message || '上传失败', reply.body)
   noteSent(filePath)
   return body.data as T
 }

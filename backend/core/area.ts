@@ -102,7 +102,7 @@ export class Refusal extends Error {
 
 /** For what the user may not do or got wrong; the app shows `msg` where the user is looking. */
 export const NOT_POSSIBLE = 1004003005
-export { GONE } from '../../app/services/endpoints/general'
+export { GONE, USED_UP } from '../../app/services/endpoints/general'
 
 /**
  * Ends the call with HTTP 200 and this code. The app answers some codes itself: 201 and 400 with a toast,

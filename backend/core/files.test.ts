@@ -102,14 +102,26 @@ test('a day after it came a file goes that no record names, unless a damaged dis
   await next.stop()
 })
 
-test('who has sent five gigabytes in a day sends no more, nor many files at once; nobody waits for the rest of an upload that failed', async () => {
+test('who has sent two gigabytes in a day sends no more, nor many files at once; nobody waits for the rest of an upload that failed', async () => {
   for (const kind of ['log', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
   const dataDir = newDataDir()
   const store = new Store(dataDir)
-  store.open(defineTries('sentBytes')).add({ id: 1, count: 5 * 1024 ** 3 - 1, since: Date.now() })
+  const sent = store.open(defineTries('sentBytes'))
+  const most = 2 * 1024 ** 3
+  sent.add({ id: 1, count: most - 1, since: Date.now() })
+  sent.add({ id: 3, count: most - 1e7, since: Date.now() })
   await store.close()
   const backend = await startBackend(dataDir)
-  const { owner, stranger } = await backend.signInSamples()
+  const { owner, guest, stranger } = await backend.signInSamples()
+  // What breaks off on the way doesn't use up the day.
+  const broken = request(`${backend.url}/api/app-api/infra/file/upload`, {
+    method: 'POST',
+    headers: { authorization: guest, 'content-type': 'multipart/form-data; boundary=line', 'content-length': 9e7 },
+  })
+  broken.on('error', () => {}).write('--line\r\n')
+  await expect.poll(() => send(backend.url, guest, picture('a'), 'a')).toBeNull()
+  broken.destroy()
+  await expect.poll(() => send(backend.url, guest, picture('a'), 'a')).toBeTruthy()
   const atOnce = await Promise.all(['a', 'b', 'c'].map((name) => send(backend.url, owner, picture(name), name)))
   expect(atOnce.filter((address) => address)).toHaveLength(1)
   const agent = new Agent({ keepAlive: true, maxSockets: 1 })
@@ -122,7 +134,7 @@ test('who has sent five gigabytes in a day sends no more, nor many files at once
     })
   const start = '--line\r\ncontent-disposition: form-data; name="file"; filename="a.mp4"\r\n\r\n'
   const film = Buffer.concat([Buffer.from(start), Buffer.alloc(20_000_000)])
-  expect(await call(owner, 'infra/file/upload', film)).toBe('今天上传得太多了，请明天再试')
+  expect(await call(owner, 'infra/file/upload', film)).toContain('明天可以继续')
 
   rmSync(join(dataDir, 'files'), { recursive: true })
   expect(await call(stranger, 'infra/file/upload', film)).toBe('系统异常')

@@ -3,11 +3,12 @@ import { createWriteStream, existsSync, mkdirSync, readdirSync, rmSync } from 'n
 import { readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { extname, join, parse } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import type { MultipartFile } from '@fastify/multipart'
 import fastifyStatic from '@fastify/static'
 import type { FastifyRequest } from 'fastify'
 import sharp from './pictures'
 import { FILE } from '../../app/services/endpoints/general'
-import { type Area, NOT_POSSIBLE, ok, refuse } from './area'
+import { type Area, ok, refuse, USED_UP } from './area'
 import { every } from './every'
 import { callerOf } from './door'
 import { makePoster, posterOf } from './film-posters'
@@ -70,9 +71,9 @@ export function noteOwner(store: Store, name: string, owner: number) {
 /** In bytes. */
 export const LARGEST_FILE = 200 * 1024 ** 2
 
-/** How many bytes each user has sent. A day may bring the photos of years: 3000 take three gigabytes. */
+/** How many bytes each user has sent. Albums of years take longer than a day: the app sends the rest on the next. */
 const SENT = defineTries('sentBytes')
-const MOST_SENT = 5 * 1024 ** 3
+const MOST_SENT = 2 * 1024 ** 3
 
 /** With a file goes what was made of it. */
 const madeOf = (path: string) => [path, posterOf(path)].flatMap((one) => [one, smallVersionOf(one)])
@@ -138,29 +139,44 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     typeof payload === 'string' ? payload.replace(ADDRESS, `${request.protocol}://${request.host}$1`) : payload,
   )
 
-  api.post(FILE.UPLOAD, async (request) => {
-    const owner = request.user.id
-    if (sent.areUsedUp(owner)) refuse(NOT_POSSIBLE, '今天上传得太多了，请明天再试')
-    // Before it comes, or many at once would go far beyond the limit together.
-    sent.count(owner, Number(request.headers['content-length'] ?? LARGEST_FILE))
-    const part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
-    const endings = [extname(part.filename ?? '').toLowerCase(), `.${part.mimetype.split('/')[1]}`]
+  /** Answers the name of the new file. */
+  async function receive({ file, filename, mimetype }: MultipartFile) {
+    const endings = [extname(filename ?? '').toLowerCase(), `.${mimetype.split('/')[1]}`]
     const name = randomUUID() + (endings.find((one) => SHOWN.test(one)) ?? '.bin')
     const path = join(folder, name)
     try {
-      await pipeline(part.file, createWriteStream(`${path}.part`, { flush: true }))
-      if (!part.file.bytesRead) refuse(400, '文件是空的，请重新选择')
-      if (part.file.truncated) refuse(400, '文件过大，请压缩后再上传')
+      await pipeline(file, createWriteStream(`${path}.part`, { flush: true }))
+      if (!file.bytesRead) refuse(400, '文件是空的，请重新选择')
+      if (file.truncated) refuse(400, '文件过大，请压缩后再上传')
       if (endings.some((one) => PICTURE.test(one)) && !(await isPicture(`${path}.part`)))
         refuse(400, '图片打不开，可能已损坏，请换一张')
       await rename(`${path}.part`, path)
+      return name
     } catch (error) {
       await rm(`${path}.part`, { force: true })
       throw error
     }
-    if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
-      void makePoster(path, callerOf(request)).catch((error) => console.warn(`No still picture of ${name}:`, error))
-    noteOwner(store, name, owner)
-    return ok(addressOfFile(request, name))
+  }
+
+  api.post(FILE.UPLOAD, async (request) => {
+    const owner = request.user.id
+    if (sent.areUsedUp(owner)) refuse(USED_UP, '今天上传的照片和视频已到上限，明天可以继续')
+    // Before it comes, or many at once would go far beyond the limit together.
+    const announced = Number(request.headers['content-length'] ?? LARGEST_FILE)
+    sent.count(owner, announced)
+    let part: MultipartFile | undefined
+    try {
+      part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
+      const name = await receive(part)
+      if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
+        void makePoster(join(folder, name), callerOf(request)).catch((error) =>
+          console.warn(`No still picture of ${name}:`, error),
+        )
+      noteOwner(store, name, owner)
+      return ok(addressOfFile(request, name))
+    } finally {
+      // A bad network cuts many halfway.
+      sent.count(owner, (part?.file.bytesRead ?? 0) - announced)
+    }
   })
 }

@@ -23,10 +23,12 @@ export function triesOf(store: Store, table: ReturnType<typeof defineTries>, mos
   }
   return {
     areUsedUp: (id: Id) => countOf(id) >= most,
+    /** A negative amount gives back what was not needed after all. */
     count(id: Id, amount = 1) {
       all.removeOldest(isOver)
-      if (countOf(id)) all.update(id, { count: countOf(id) + amount })
-      else all.add({ id, since: Date.now(), count: amount })
+      const count = Math.max(0, countOf(id) + amount)
+      if (countOf(id)) all.update(id, { count })
+      else all.add({ id, since: Date.now(), count })
     },
     forget: (id: Id) => void all.remove(id),
   }

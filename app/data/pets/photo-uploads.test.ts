@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
-import { forgetUploads, queuePhotos, resumeUploads, sendPhotos, uploads } from './photo-uploads'
+import { enoughForToday, forgetUploads, queuePhotos, resumeUploads, sendPhotos, uploads } from './photo-uploads'
 
 afterEach(() => {
   forgetUploads([...uploads])
@@ -32,6 +32,31 @@ test('a photo that the backend could not take goes out by itself later, one that
   vi.useRealTimers()
   await vi.waitFor(() => expect(uploads.map(({ state }) => state)).toEqual(['done', 'failed']))
   expect(uploads[0]).toMatchObject({ albumId: 7, photoId: 9, photoUrl: 'its address' })
+})
+
+test('what is too much for a day waits for the next without a tap, and the others are not sent in vain', async () => {
+  saveLoginData({ userId: 3, accessToken: 'token' })
+  await resumeUploads()
+  let isNextDay = false
+  const calls = stubBackend({
+    'POST /app-api/infra/file/upload': () =>
+      isNextDay ? { code: 0, data: 'its address' } : { code: 429, msg: '今天到上限了' },
+    'POST /app-api/pet/photos/create': { code: 0, data: 9 },
+  })
+  await queuePhotos(['a', 'b', 'c'].map((name) => URL.createObjectURL(new Blob([name]))), 3, 7)
+  vi.useFakeTimers()
+  await sendPhotos()
+  window.dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(enoughForToday.value).toBe('今天到上限了')
+  expect(uploads.map(({ state }) => state)).toEqual(['waiting', 'waiting', 'waiting'])
+  expect(calls).toHaveLength(1)
+
+  isNextDay = true
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(uploads.map(({ state }) => state)).toEqual(['done', 'done', 'done']))
+  expect(enoughForToday.value).toBe('')
 })
 
 test('photos that an earlier version has left behind go out, and are not asked for again', async () => {

@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { isGone, isPassing, messageOf, succeeded } from '../../services/reply'
+import { isGone, isPassing, isUsedUp, messageOf, succeeded } from '../../services/reply'
 import { quietly } from '../../services/request'
 import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
 import { findFiles, sendFile } from '../../services/sent-files'
@@ -36,8 +36,9 @@ export interface PhotoUpload {
  * phone past the end of the app, and go on by themselves as soon as the backend answers, or with the next start.
  */
 export const uploads = reactive<PhotoUpload[]>([])
-/** The backend does not answer just now. */
+/** Nothing goes out just now: the backend does not answer, or it has had enough for today and says so in these words. */
 export const isHeldUp = ref(false)
+export const enoughForToday = ref('')
 
 const key = () => `photo_uploads_${storage.get('user_id')}`
 /** What the phone holds, also by another window of the app. */
@@ -108,6 +109,7 @@ async function send(upload: PhotoUpload): Promise<boolean> {
     Object.assign(upload, { photoId: reply.data, photoUrl, state: 'done' })
   } catch (failure) {
     log('warn', 'photo-uploads', '上传照片失败:', failure)
+    enoughForToday.value = isUsedUp(failure) ? messageOf(failure, '') : ''
     if (isPassing(failure)) return false
     // Somebody has deleted its album: it goes into the default one.
     if (isGone(failure) && hadAlbum) upload.albumId = undefined
@@ -119,7 +121,10 @@ async function send(upload: PhotoUpload): Promise<boolean> {
 
 const SHORTEST_PAUSE = 5000
 const LONGEST_PAUSE = 60_000
+/** Until a photo is sent to see whether the next day has begun where the backend stands. */
+const PAUSE_OF_THE_DAY = 3_600_000
 let pause = SHORTEST_PAUSE
+let restsUntil = 0
 let nextTry: ReturnType<typeof setTimeout> | undefined
 
 /**
@@ -136,10 +141,14 @@ export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; 
     if (session !== currentSession()) continue
     isHeldUp.value = !goesOn
     if (!goesOn) break
+    enoughForToday.value = ''
     pause = SHORTEST_PAUSE
     if (upload.state === 'done' || upload.state === 'failed') count[upload.state]++
   }
-  if (isHeldUp.value) {
+  if (enoughForToday.value) {
+    restsUntil = Date.now() + PAUSE_OF_THE_DAY
+    nextTry = setTimeout(sendPhotos, PAUSE_OF_THE_DAY)
+  } else if (isHeldUp.value) {
     nextTry = setTimeout(sendPhotos, pause)
     pause = Math.min(2 * pause, LONGEST_PAUSE)
   }
@@ -155,11 +164,13 @@ export function forgetUploads(gone: PhotoUpload[]): void {
   }
 }
 
-const goOn = () => void (isConnected() && isHeldUp.value && sendPhotos())
+const isResting = () => !!enoughForToday.value && Date.now() < restsUntil
+const goOn = () => void (isConnected() && isHeldUp.value && !isResting() && sendPhotos())
 onNetworkChange(goOn)
 onAppShow(goOn)
 onSessionBegin(resumeUploads)
 onSessionEnd(() => {
   uploads.splice(0)
   isHeldUp.value = false
+  enoughForToday.value = ''
 })

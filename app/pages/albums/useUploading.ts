@@ -1,6 +1,7 @@
 import { computed, watch } from 'vue'
 import { createRepeatGuard } from '../../composables/repeat-guard'
 import {
+  enoughForToday,
   forgetUploads,
   isHeldUp,
   queuePhotos,
@@ -49,6 +50,8 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
     const count = await sendPhotos()
     if (!count) return
     const { done, failed } = count
+    // The page says by itself what holds for hours.
+    if (enoughForToday.value) return
     if (isHeldUp.value) showToast({ type: 'info', simple: true, title: '连不上，稍后自动上传' })
     else if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片` })
     else if (failed) showToast({ type: 'error', simple: true, title: '上传失败' })
@@ -94,6 +97,8 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
       return `上传中 ${arrived.value.length + 1}/${wanted.length}`
     }),
     isHeldUp,
+    /** Why the rest has to wait for tomorrow. */
+    rest: computed(() => (isUnderWay.value ? enoughForToday.value : '')),
     resume: resumeUploads,
     upload,
     decide,

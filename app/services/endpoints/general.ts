@@ -1,5 +1,7 @@
 /** The code of an answer about what is no longer there, or no longer for this user: the app takes it from the screen. */
 export const GONE = 404
+/** The same about what works again tomorrow: the app then goes on by itself where it can. */
+export const USED_UP = 429
 
 /** File upload. */
 export const UPLOAD = {
