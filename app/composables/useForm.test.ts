@@ -67,6 +67,31 @@ test('a form says at the field what is wrong, is sent once, and keeps what was t
   await vi.waitFor(() => expect(storage.keys()).toEqual([]))
 })
 
+test.each([
+  ['arrives', true, ['旺财']],
+  ['is refused', false, ['咪咪', '旺财']],
+])(
+  'opened again while it is being sent, a form begins anew; when the first %s later, both are right',
+  async (_, isSaved, left) => {
+    open().type('咪咪')
+    await tap('保存')
+    unmountAll()
+    const next = open()
+    expect(next.input.value).toBe('')
+    next.type('旺财')
+    await vi.waitFor(() => expect(storage.keys()).toHaveLength(2))
+    answer(isSaved)
+    await vi.waitFor(() => expect(storage.keys()).toHaveLength(left.length))
+    for (const name of left) {
+      unmountAll()
+      expect(open().input.value).toBe(name)
+      await tap('保存')
+      answer(true)
+      await vi.waitFor(() => expect(storage.keys()).toHaveLength(left.length - left.indexOf(name) - 1))
+    }
+  },
+)
+
 test('the next user of the phone does not find a draft', async () => {
   storage.set('user_id', 1)
   open().type('咪咪')

@@ -19,8 +19,38 @@ interface FormNeeds<Values extends object> {
   isBegun?: (values: Values) => boolean
 }
 
-/** By draft the values of the form that was opened last: one that was left before no longer writes. */
-const newest = new Map<string, object>()
+/**
+ * What is being filled in, by the name under which the phone keeps it. A form that is opened again goes on with the same
+ * values: a photo that was chosen before may still be on its way into them.
+ */
+const begun = new Map<string, object>()
+/** The names of what the backend has not answered yet. */
+const underWay = new Set<string>()
+
+/** Whoever opens a form again while it is being sent writes the next one, which has a name of its own. */
+function nameOf(key: string): string {
+  const kept = storage.keys().filter((name) => name.replaceAll('~', '') === key && !underWay.has(name))
+  if (kept.length) return kept.sort()[0]
+  while (underWay.has(key)) key += '~'
+  return key
+}
+
+function takeDraft<Values extends object>(name: string, start: Values, isBegun: (values: Values) => boolean): Values {
+  const kept = storage.get<Values>(name)
+  const values = (begun.get(name) ?? reactive({ ...start, ...kept })) as Values
+  if (!kept || !isBegun(values)) Object.assign(values, start)
+  if (begun.has(name)) return values
+  begun.set(name, values)
+  // Also when the page has been left.
+  effectScope(true).run(() =>
+    watch(values, () => {
+      if (begun.get(name) !== values) return
+      if (isBegun(values)) storage.trySet(name, values)
+      else storage.remove(name)
+    }),
+  )
+  return values
+}
 
 /**
  * A form's values, what is wrong with them, and its one way out: `<form novalidate @submit.prevent="submit">`.
@@ -33,7 +63,8 @@ export function useForm<Values extends object>({
   draft,
   isBegun = () => true,
 }: FormNeeds<Values>) {
-  const values = reactive(start) as Values
+  const name = draft && nameOf(draftKey(draft))
+  const values = name ? takeDraft(name, start, isBegun) : (reactive(start) as Values)
   /** Nobody is told of an error before they have tried. */
   const wasTried = ref(false)
 
@@ -43,30 +74,23 @@ export function useForm<Values extends object>({
     return found
   })
 
-  const key = draft && draftKey(draft)
-  const keeping = effectScope(true)
-  function keepDraft(name: string) {
-    const kept = { ...start, ...storage.get<Values>(name) }
-    if (isBegun(kept)) Object.assign(values, kept)
-    newest.set(name, values)
-    watch(values, () => {
-      if (newest.get(name) !== values) return
-      if (isBegun(values)) storage.trySet(name, values)
-      else storage.remove(name)
-    })
-  }
-  // Also when the page has been left: a photo that was chosen there may still be on its way into the form.
-  if (key) keeping.run(() => keepDraft(key))
   /** What was typed is sent, or no longer wanted. */
   function discard(): void {
-    keeping.stop()
-    if (!key) return
-    storage.remove(key)
+    if (!name) return
+    if (begun.get(name) === values) {
+      begun.delete(name)
+      storage.remove(name)
+    }
     filesIn(values).forEach(releaseFile)
   }
 
   const { run: sendOnce, isRunning: isBusy } = oneAtATime(async () => {
-    if (await send(values)) discard()
+    if (name) underWay.add(name)
+    try {
+      if (await send(values)) discard()
+    } finally {
+      if (name) underWay.delete(name)
+    }
   })
   async function submit(event: Event): Promise<void> {
     if (isBusy.value) return

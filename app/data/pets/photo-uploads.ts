@@ -101,9 +101,9 @@ async function send(upload: PhotoUpload): Promise<boolean> {
   }
   const hadAlbum = !!upload.albumId
   try {
+    const photoUrl = await sendFile(upload.path)
     upload.albumId ??= await findDefaultAlbum(upload.petId)
     const { petId, albumId } = upload
-    const photoUrl = await sendFile(upload.path)
     const reply = await quietly(() => addPhoto({ petId, albumId, photoUrl }))
     if (!succeeded(reply) || !reply.data) throw new Error(messageOf(reply, ''))
     Object.assign(upload, { photoId: reply.data, photoUrl, state: 'done' })

@@ -33,13 +33,12 @@ export const noAttachments = (): AttachmentDraft => ({ pictures: [], videos: [] 
 
 export function useAttachments(draft: AttachmentDraft) {
   draft.pictures.unshift(...(draft.imageUrls?.splice(0) ?? []))
-  const { pictures, videos } = draft
   const sending = reactive(new Set<string>())
   const { coming, keep } = useFileKeeping()
 
   const items = computed<Attachment[]>(() => [
-    ...pictures.map((url) => ({ url, isSending: sending.has(url), isUnsent: !addressOf(url) })),
-    ...videos.map(({ localPath, thumbPath }) => ({ url: localPath, poster: thumbPath, isVideo: true })),
+    ...draft.pictures.map((url) => ({ url, isSending: sending.has(url), isUnsent: !addressOf(url) })),
+    ...draft.videos.map(({ localPath, thumbPath }) => ({ url: localPath, poster: thumbPath, isVideo: true })),
   ])
 
   async function upload(path: string): Promise<boolean> {
@@ -61,16 +60,17 @@ export function useAttachments(draft: AttachmentDraft) {
     await keep(await chooseImages({ count: remaining }), (path) => {
       sending.add(path)
       chosen.push(path)
-      pictures.push(path)
+      draft.pictures.push(path)
     })
-    for (const path of chosen) if (pictures.includes(path)) await upload(path)
+    for (const path of chosen) if (draft.pictures.includes(path)) await upload(path)
   }
   async function addVideo() {
     const { tempFilePath, thumbTempFilePath } = await chooseVideo({ maxDuration: 60, maxSize: 30 })
-    await keep([tempFilePath], (localPath) => videos.push({ localPath, thumbPath: thumbTempFilePath }))
+    await keep([tempFilePath], (localPath) => draft.videos.push({ localPath, thumbPath: thumbTempFilePath }))
   }
 
   async function takeUp() {
+    const { pictures, videos } = draft
     for (const video of videos) if (!(await isThere(video.thumbPath))) video.thumbPath = ''
     const pathNow = await findFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
     pictures.splice(0, Infinity, ...pictures.map(pathNow).filter(Boolean))
@@ -98,6 +98,7 @@ export function useAttachments(draft: AttachmentDraft) {
 
   /** Takes out one of the items. */
   function remove(index: number) {
+    const { pictures, videos } = draft
     releaseFile(items.value[index].url)
     if (index < pictures.length) pictures.splice(index, 1)
     else videos.splice(index - pictures.length, 1)
@@ -105,6 +106,7 @@ export function useAttachments(draft: AttachmentDraft) {
 
   /** Sends what the backend still lacks: the addresses of all, or null when something did not get through. */
   async function finish() {
+    const { pictures, videos } = draft
     for (const path of pictures) if (!addressOf(path) && !(await upload(path))) return null
     const videoUrls: string[] = []
     try {
@@ -123,7 +125,7 @@ export function useAttachments(draft: AttachmentDraft) {
     add,
     remove,
     /** For a picture that did not get through. */
-    sendAgain: (index: number) => upload(pictures[index]),
+    sendAgain: (index: number) => upload(draft.pictures[index]),
     finish,
   }
 }

@@ -49,6 +49,9 @@ export const partsOf = ({ moment, photos, video, metrics }: RecordValues): Parts
 export const isBegun = ({ metrics, photos, video }: RecordValues): boolean =>
   !!(photos.length || video || metrics.some((metric) => metricAnswer(metric)))
 
+/** A new weight has no pictures, also when some were chosen while it was another kind of record. */
+export const hasMedia = ({ code, known }: RecordValues): boolean => code !== 'weight' || !!known
+
 const isOwn = (record: RecordValues, part: string) => !!record.known && partsOf(record)[part] !== record.known[part]
 export const isChanged = (record: RecordValues): boolean =>
   Object.keys(partsOf(record)).some((part) => isOwn(record, part))

@@ -1,9 +1,10 @@
-import { computed, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { useFileKeeping } from '../../composables/useFileKeeping'
 import { useForm } from '../../composables/useForm'
 import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
 import { useRecord } from '../../composables/useRecord'
+import { useWhileShown } from '../../composables/useUpkeep'
 import {
   getGrowthRecord,
   listBehaviorTypes,
@@ -11,7 +12,7 @@ import {
   type BehaviorType,
   type SentMetricValue,
 } from '../../data/pets/growth'
-import { areMetricsComplete, metricAnswer, prepareMetrics } from '../../data/pets/growth-fields'
+import { areMetricsComplete, metricAnswer, prepareMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
 import { formatTime } from '../../data/general/time-labels'
 import { messageOf } from '../../services/reply'
 import { storedCopy } from '../../services/stored-copy'
@@ -22,7 +23,7 @@ import { isThere } from '../../shell/files'
 import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
-import { emptyRecord, isBegun, isChanged, MINUTES, partsOf, takeOver } from './record-values'
+import { emptyRecord, hasMedia, isBegun, isChanged, MINUTES, partsOf, takeOver } from './record-values'
 
 /** A growth record that is being written, or changed where the page was given one. */
 export function useRecordForm() {
@@ -52,8 +53,11 @@ export function useRecordForm() {
   }
   void takeUp()
 
-  const now = formatTime(new Date(), MINUTES)
-  const moment = computed(() => values.moment || now)
+  const readClock = () => formatTime(new Date(), MINUTES)
+  const now = ref(readClock())
+  // The page may have been left open overnight.
+  useWhileShown(1000, () => (now.value = readClock()))
+  const moment = computed(() => values.moment || now.value)
   const date = computed({
     get: () => moment.value.slice(0, 10),
     set: (date) => (values.moment = `${date} ${time.value}`),
@@ -63,8 +67,11 @@ export function useRecordForm() {
     set: (time) => (values.moment = `${date.value} ${time}`),
   })
 
+  /** What was typed for each kind, for whoever goes back and forth between them. */
+  const filled = new Map<string, GrowthMetric[]>()
   function choose({ code, name, metrics }: BehaviorType) {
-    Object.assign(values, { code, name, metrics: prepareMetrics(metrics) })
+    filled.set(values.code, values.metrics)
+    Object.assign(values, { code, name, metrics: filled.get(code) ?? prepareMetrics(metrics) })
   }
 
   const takeOverNewest = () => takeOver(values, record.data.value!, types.data.value!.list)
@@ -78,7 +85,7 @@ export function useRecordForm() {
   const failed = '提交失败，内容已存在手机上'
 
   async function sendFiles(): Promise<boolean> {
-    const missing = paths().filter((path) => !addressOf(path))
+    const missing = hasMedia(values) ? paths().filter((path) => !addressOf(path)) : []
     if (!missing.length) return true
     const endLoading = showLoading('上传文件中...')
     try {
@@ -93,7 +100,8 @@ export function useRecordForm() {
   }
 
   function content() {
-    const { code, name, metrics, photos, video } = values
+    const { code, name, metrics } = values
+    const { photos, video } = hasMedia(values) ? values : emptyRecord()
     const metricDataList = metrics.flatMap((metric): SentMetricValue[] => {
       const stringValue = metricAnswer(metric)
       const { metricCode, metricName, unit, dataType } = metric
@@ -118,7 +126,7 @@ export function useRecordForm() {
       return false
     }
     // Sent later, it still happened now.
-    values.moment ||= now
+    values.moment ||= readClock()
     await files.arrive()
     if (!isConnected()) {
       showToast({ title: '没有网络，内容已存在手机上，联网后再提交' })
@@ -138,7 +146,11 @@ export function useRecordForm() {
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })
     await closePage(page, 200)
-    return true
+    if (hasMedia(values) || !paths().length) return true
+    // Pictures that were chosen for another kind wait for the next record.
+    const { photos, video } = values
+    Object.assign(values, emptyRecord(), { photos, video })
+    return false
   }
 
   return {
