@@ -82,6 +82,8 @@ test('photos taken without a network wait on the phone and go on by themselves, 
   await page.reload()
   await page.getByRole('tab', { name: '成长轨迹' }).waitFor()
   await pick(page, 'sofa', 'box')
+  // As without https, where the addresses of files end with the app.
+  await page.evaluate(() => (window.simulatedPhone!.savesFiles = false))
   await phone.setOffline(true)
   await page.getByRole('button', { name: '上传照片' }).click()
   await page.getByText('2 张等待上传').waitFor()

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { isOnPhone, isThere } from '../shell/files'
+import { isOnPhone, whereIs } from '../shell/files'
 import { showToast } from '../shell/overlays'
 import { storage } from '../shell/storage'
 import { uploadFile } from './upload'
@@ -22,8 +22,8 @@ export function addressOf(path: string): string {
   return Math.abs(Date.now() - at) < KEPT ? url : ''
 }
 
-function note(path: string, url: string): string {
-  sent.set(path, { url, at: Date.now() })
+function note(path: string, url: string, at = Date.now()): string {
+  sent.set(path, { url, at })
   for (const old of sent.keys()) if (!addressOf(old)) sent.delete(old)
   storage.trySet(KEY, [...sent])
   return url
@@ -44,13 +44,20 @@ export function sendFile(path: string, directory?: string): Promise<string> {
   return sending
 }
 
+/** What leads to a file now: its path, else the address of what was sent. */
+async function find(path: string): Promise<string> {
+  const now = await whereIs(path)
+  const known = sent.get(path)
+  if (now !== path && now && known) note(now, known.url, known.at)
+  return now || addressOf(path)
+}
+
 /**
- * For a draft that has come back: tells what leads to each of its files now. A phone that cannot put files away has them
- * only until the app ends; after that it is the address of what was sent, and "" for what is lost. The user hears of that.
+ * For a draft that has come back: tells what leads to each of its files now, and "" for what is lost. The user hears of
+ * that.
  */
 export async function findFiles(paths: string[]): Promise<(path: string) => string> {
-  const areThere = await Promise.all(paths.map(isThere))
-  const found = new Map(paths.map((path, place) => [path, areThere[place] ? path : addressOf(path)]))
+  const found = new Map(await Promise.all(paths.map(async (path) => [path, await find(path)] as const)))
   const lost = [...found].filter(([path, now]) => path && !now).length
   if (lost) showToast({ title: `有${lost}个文件没能留在手机上，请重新选择`, duration: 3000 })
   return (path) => found.get(path) ?? path

@@ -1,13 +1,20 @@
-import { afterEach, expect, test } from 'vitest'
-import { isThere, keepFile, noteSent, pathFor, releaseFile } from './files'
+import { afterEach, expect, test, vi } from 'vitest'
+import { keepFile, noteSent, pathFor, releaseFile, whereIs } from './files'
 import { simulatedPhone } from './simulated-phone'
 
-afterEach(() => (simulatedPhone.savesFiles = null))
+afterEach(() => {
+  simulatedPhone.savesFiles = null
+  vi.restoreAllMocks()
+})
 
 /** Whether the browser asks before the page goes. */
 const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
 test('nobody loses a chosen file unasked where it cannot be put away', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(IDBObjectStore.prototype, 'add').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError')
+  })
   simulatedPhone.savesFiles = false
   const [sent, unwanted] = await Promise.all([new Blob(['a']), new Blob(['b'])].map((file) => keepFile(pathFor(file))))
   expect(asks()).toBe(true)
@@ -15,5 +22,5 @@ test('nobody loses a chosen file unasked where it cannot be put away', async () 
   expect(asks()).toBe(true)
   releaseFile(unwanted)
   expect(asks()).toBe(false)
-  expect([await isThere(sent), await isThere(unwanted)]).toEqual([true, false])
+  expect([await whereIs(sent), await whereIs(unwanted)]).toEqual([sent, ''])
 })

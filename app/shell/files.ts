@@ -1,7 +1,9 @@
-import { canSave, remove, savedPath, write } from './saved-files'
+import { log } from './log'
+import { canSave, clear, isSaved, remove, savedPath, write } from './saved-files'
+import * as aside from './set-aside'
 import { simulatedPhone } from './simulated-phone'
 
-export { clear as clearSavedFiles, savedPath } from './saved-files'
+export { savedPath } from './saved-files'
 
 /** Files that the user has just chosen: reading them through their address would copy them first. */
 const chosen = new Map<string, Blob>()
@@ -44,12 +46,19 @@ function setUnsaved(path: string, isUnsaved: boolean): void {
   window.onbeforeunload = unsaved.size ? (event) => event.preventDefault() : null
 }
 
-/** The same as far as this phone can: else the file stays until the app ends, and the user is asked before that. */
+/**
+ * The same for a file that the user has chosen. Where there are no lasting addresses it has another one after the end of
+ * the app, which `whereIs` tells. On a phone without any room the user is asked before the app ends.
+ */
 export async function keepFile(tempFilePath: string): Promise<string> {
   try {
     return await saveFile(tempFilePath)
   } catch {
     setUnsaved(tempFilePath, true)
+    await readFile(tempFilePath)
+      .then((file) => aside.setAside(tempFilePath, file))
+      .then(() => setUnsaved(tempFilePath, false))
+      .catch((error) => log('warn', 'shell/files', error))
     return tempFilePath
   }
 }
@@ -57,20 +66,15 @@ export async function keepFile(tempFilePath: string): Promise<string> {
 /** The backend has the file: nothing would be lost with this copy. */
 export const noteSent = (path: string): void => setUnsaved(path, false)
 
-/** Whether a chosen file is still there: one that could not be saved went with the run of the app that chose it. */
-export const isThere = async (path: string): Promise<boolean> =>
-  !path.startsWith('blob:') ||
-  readFile(path).then(
-    () => true,
-    () => false,
-  )
-
-/** False once the phone has cleared the file away, or the app has ended that had it in memory. */
-export const isStillThere = (path: string): Promise<boolean> =>
-  fetch(path).then(
-    ({ ok }) => ok,
-    () => false,
-  )
+/** The present address of a chosen file; empty when the phone no longer has it. */
+export async function whereIs(path: string): Promise<string> {
+  if (path.startsWith(savedPath)) return (await isSaved(path)) ? path : ''
+  if (!path.startsWith('blob:')) return path
+  return readFile(path)
+    .then(() => path)
+    .catch(() => aside.recall(path, pathFor))
+    .catch(() => '')
+}
 
 /** Whether a path leads to a file on this phone, which nobody else can open. */
 export const isOnPhone = (path: string): boolean => path.startsWith(savedPath) || /^(blob:|https?:\/\/tmp\/)/.test(path)
@@ -79,9 +83,15 @@ export const isOnPhone = (path: string): boolean => path.startsWith(savedPath) |
 export function releaseFile(path: string): void {
   setUnsaved(path, false)
   chosen.delete(path)
-  if (path.startsWith('blob:')) URL.revokeObjectURL(path)
-  else if (path.startsWith(savedPath)) void remove(path)
+  if (path.startsWith('blob:')) {
+    URL.revokeObjectURL(path)
+    void aside.forget(path)
+  } else if (path.startsWith(savedPath)) void remove(path)
 }
+
+/** Removes those that nobody needs; answers how many bytes they took. */
+export const clearSavedFiles = async (isNeeded: (path: string) => boolean): Promise<number> =>
+  (await clear(isNeeded)) + (await aside.clear(isNeeded))
 
 /** The files on this phone that a draft names. */
 export const filesIn = (draft: unknown): string[] =>

@@ -57,6 +57,12 @@ export const write: typeof Browser.write = async (file) => {
   return savedPath + name
 }
 
+export const isSaved: typeof Browser.isSaved = (path) =>
+  plugins.Filesystem.stat(placeOf(path.slice(savedPath.length))).then(
+    () => true,
+    () => false,
+  )
+
 export const remove: typeof Browser.remove = (path) =>
   // It may have gone before.
   plugins.Filesystem.deleteFile(placeOf(path.slice(savedPath.length))).catch(() => {})

@@ -18,6 +18,13 @@ export async function write(file: Blob): Promise<string> {
   return path
 }
 
+/** False once the browser has cleared it away. Asks no worker: a page that was reloaded by force has none. */
+export const isSaved = (path: string): Promise<boolean> =>
+  caches.open(CACHE_NAME).then(
+    async (cache) => !!(await cache.match(path)),
+    () => true,
+  )
+
 export const remove = async (path: string): Promise<unknown> => (await caches.open(CACHE_NAME)).delete(path)
 
 /** Removes those that nobody needs; answers how many bytes they took. */

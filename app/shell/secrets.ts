@@ -1,5 +1,6 @@
 import { log } from './log'
 import { nativeModule } from './native'
+import { done, shelfOf } from './shelf'
 
 /** Where the phone keeps what nobody may read from outside the app. */
 interface SecretStore {
@@ -8,25 +9,9 @@ interface SecretStore {
   clear(): Promise<void>
 }
 
-const DATABASE = 'secrets'
 const KEY = 'key'
 
-function done<Result>(request: IDBRequest<Result>): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error!)
-  })
-}
-
-let database: Promise<IDBDatabase> | undefined
-async function openShelf(mode: IDBTransactionMode) {
-  if (!database) {
-    const opening = indexedDB.open(DATABASE, 1)
-    opening.onupgradeneeded = () => opening.result.createObjectStore(DATABASE)
-    database = done(opening)
-  }
-  return (await database).transaction(DATABASE, mode).objectStore(DATABASE)
-}
+const openShelf = shelfOf('secrets')
 const read = async <Value>(name: string) => done<Value | undefined>((await openShelf('readonly')).get(name))
 const write = async (name: string, value: unknown) => void (await done((await openShelf('readwrite')).put(value, name)))
 

@@ -107,7 +107,11 @@ function sendWaiting(): void {
 export async function resumePictures(): Promise<void> {
   const left = [...chosenPictures].filter(([, { isSending }]) => !isSending)
   const pathNow = await findFiles(left.map(([, { path }]) => path))
-  for (const [place, { path }] of left) if (!pathNow(path)) forgetPicture(place)
+  for (const [place, picture] of left) {
+    picture.path = pathNow(picture.path)
+    if (!picture.path) forgetPicture(place)
+  }
+  store()
   sendWaiting()
 }
 

@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
+import { savedPath } from '../../shell/files'
+import { overlays } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { enoughForToday, forgetUploads, queuePhotos, resumeUploads, sendPhotos, uploads } from './photo-uploads'
@@ -59,9 +61,13 @@ test('what is too much for a day waits for the next without a tap, and the other
   expect(enoughForToday.value).toBe('')
 })
 
-test('photos that an earlier version has left behind go out, and are not asked for again', async () => {
+test('photos that an earlier version has left behind go out; those that had arrived have left no file and go unnoticed', async () => {
   const path = URL.createObjectURL(new Blob(['a']))
-  storage.set('photo_uploads_2', [{ path, petId: 3, albumId: 7, photoUrl: 'gone since', state: 'failed' }])
+  const left = { petId: 3, albumId: 7, photoUrl: 'gone since', state: 'failed' }
+  storage.set('photo_uploads_2', [
+    { ...left, path: `${savedPath}arrived` },
+    { ...left, path },
+  ])
   stubBackend({
     'POST /app-api/infra/file/upload': { code: 0, data: 'its address' },
     'POST /app-api/pet/photos/create': ({ body }: { body: { photoUrl: string } }) =>
@@ -69,6 +75,7 @@ test('photos that an earlier version has left behind go out, and are not asked f
   })
   saveLoginData({ userId: 2, accessToken: 'token' })
   await vi.waitFor(() => expect(uploads).toMatchObject([{ state: 'done', albumId: 7, photoId: 9 }]))
+  expect(overlays.toast).toBe(null)
   forgetUploads([...uploads])
   expect(storage.get('photo_uploads_2')).toEqual([])
 })

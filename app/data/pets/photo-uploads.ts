@@ -5,7 +5,7 @@ import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd } from '../../
 import { findFiles, sendFile } from '../../services/sent-files'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { onAppShow } from '../../shell/app-life'
-import { keepFile, releaseFile } from '../../shell/files'
+import { keepFile, releaseFile, whereIs } from '../../shell/files'
 import { log } from '../../shell/log'
 import { isConnected, onNetworkChange } from '../../shell/network'
 import { oneWindowAtATime, storage } from '../../shell/storage'
@@ -46,13 +46,13 @@ const kept = () => storage.get<PhotoUpload[]>(key()) ?? []
 /** The session whose photos these are. */
 let restoredFor = -1
 
-/** Holds the present state of a photo, or forgets it when it is no longer among them. */
-function keep(upload: PhotoUpload): void {
+/** Holds the present state of photos, or forgets those that are no longer among them. */
+function keep(changed: PhotoUpload[]): void {
   if (restoredFor !== currentSession()) return
-  const others = kept().filter(({ id }) => id !== upload.id)
-  const isWanted = uploads.includes(upload)
-  const isKept = storage.trySet(key(), isWanted ? [...others, upload] : others)
-  if (isWanted) upload.isKept = isKept
+  const ids = new Set(changed.map(({ id }) => id))
+  const wanted = uploads.filter(({ id }) => ids.has(id))
+  const isKept = storage.trySet(key(), [...kept().filter(({ id }) => !ids.has(id)), ...wanted])
+  for (const upload of wanted) upload.isKept = isKept
 }
 
 /** Takes up what an earlier run of the app has left behind. */
@@ -60,13 +60,24 @@ export async function resumeUploads(): Promise<void> {
   if (!isLoggedIn() || restoredFor === currentSession()) return goOn()
   restoredFor = currentSession()
   // An earlier version gave them no id, and held for refused what only had no network.
+  const old = kept().filter(({ id }) => !id)
   const known = kept().map((one) => (one.id ? one : { ...one, id: one.path, state: 'waiting' as const }))
-  const isKept = storage.trySet(key(), known)
-  const left = known.map((one) => reactive({ ...one, isKept, state: one.state === 'saving' ? 'waiting' : one.state }))
+  storage.trySet(key(), known)
+  const left = known.map((one): PhotoUpload =>
+    reactive({ ...one, state: one.state === 'waiting' ? 'saving' : one.state }))
   uploads.push(...left)
   forgetUploads(left.filter(({ state }) => state === 'done'))
-  const pathNow = await findFiles(uploads.map(({ path }) => path))
-  forgetUploads(uploads.filter(({ path }) => !pathNow(path)))
+  // Of those some have arrived after all. They left no file, and nobody misses them.
+  const places = await Promise.all(old.map(({ path }) => whereIs(path)))
+  const arrived = old.filter((_, index) => !places[index]).map(({ path }) => path)
+  forgetUploads(left.filter(({ id }) => arrived.includes(id)))
+  const pathNow = await findFiles(left.filter(({ id }) => !arrived.includes(id)).map(({ path }) => path))
+  for (const upload of left) {
+    upload.path = pathNow(upload.path)
+    if (upload.state === 'saving') upload.state = 'waiting'
+  }
+  forgetUploads(left.filter(({ path }) => !path))
+  keep(left)
   void sendPhotos()
 }
 
@@ -76,7 +87,7 @@ export async function queuePhotos(paths: string[], petId: number, albumId?: numb
   uploads.push(...added)
   for (const upload of added) {
     upload.path = await keepFile(upload.path)
-    if (uploads.includes(upload)) keep(upload)
+    if (uploads.includes(upload)) keep([upload])
     else releaseFile(upload.path)
   }
   for (const upload of added) upload.state = 'waiting'
@@ -115,7 +126,7 @@ async function send(upload: PhotoUpload): Promise<boolean> {
     if (isGone(failure) && hadAlbum) upload.albumId = undefined
     else upload.state = 'failed'
   }
-  keep(upload)
+  keep([upload])
   return true
 }
 
@@ -158,10 +169,8 @@ export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; 
 /** They are seen in their album by now, or no longer wanted. */
 export function forgetUploads(gone: PhotoUpload[]): void {
   uploads.splice(0, uploads.length, ...uploads.filter((upload) => !gone.includes(upload)))
-  for (const upload of gone) {
-    releaseFile(upload.path)
-    keep(upload)
-  }
+  for (const { path } of gone) releaseFile(path)
+  keep(gone)
 }
 
 const isResting = () => !!enoughForToday.value && Date.now() < restsUntil

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { chooseImages } from '../../services/media-choice'
 import { messageOf } from '../../services/reply'
 import { draftKey } from '../../services/session'
-import { isStillThere, keepFile, releaseFile } from '../../shell/files'
+import { keepFile, releaseFile, whereIs } from '../../shell/files'
 import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 
@@ -25,7 +25,7 @@ export function usePhoto(draft?: string) {
   }
 
   const forget = () => put('')
-  if (kept) void isStillThere(kept).then((isThere) => isThere || uploadedImage.value !== kept || forget())
+  if (kept) void whereIs(kept).then((now) => now === kept || uploadedImage.value !== kept || put(now))
 
   /** True when there is another one. */
   async function chooseImage(): Promise<boolean> {

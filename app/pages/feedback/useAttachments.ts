@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue'
 import { useFileKeeping } from '../../composables/useFileKeeping'
 import { chooseImages, chooseVideo } from '../../services/media-choice'
 import { addressOf, findFiles, sendFile } from '../../services/sent-files'
-import { isThere, releaseFile } from '../../shell/files'
+import { releaseFile, whereIs } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 
@@ -71,7 +71,7 @@ export function useAttachments(draft: AttachmentDraft) {
 
   async function takeUp() {
     const { pictures, videos } = draft
-    for (const video of videos) if (!(await isThere(video.thumbPath))) video.thumbPath = ''
+    for (const video of videos) video.thumbPath = await whereIs(video.thumbPath)
     const pathNow = await findFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
     pictures.splice(0, Infinity, ...pictures.map(pathNow).filter(Boolean))
     for (const video of videos) video.localPath = pathNow(video.localPath)

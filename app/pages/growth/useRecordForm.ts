@@ -19,7 +19,7 @@ import { storedCopy } from '../../services/stored-copy'
 import { trackEventAsync } from '../../services/tracker'
 import { addressOf, findFiles, sendFile } from '../../services/sent-files'
 import { showLoading, showToast } from '../../shell/overlays'
-import { isThere } from '../../shell/files'
+import { whereIs } from '../../shell/files'
 import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
@@ -49,7 +49,7 @@ export function useRecordForm() {
     video.url = pathNow(video.url)
     if (!video.url) values.video = null
     // The player finds another.
-    else if (!(await isThere(video.thumbUrl))) video.thumbUrl = ''
+    else video.thumbUrl = await whereIs(video.thumbUrl)
   }
   void takeUp()
 

@@ -30,6 +30,8 @@ interface Plugins {
     writeFile: Call<Place & { data: string; recursive: true }>
     appendFile: Call<Place & { data: string }>
     deleteFile: Call<Place>
+    /** Fails when there is no such file. */
+    stat: Call<Place>
     readdir: Call<Place, { files: { name: string; size: number }[] }>
   }
   /** Only Android. */
