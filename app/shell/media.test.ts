@@ -1,14 +1,20 @@
 import { expect, test } from 'vitest'
 import { compress } from './media'
 
-/** Sixteen by eight, all red. */
-const AVIF =
+/** Sixteen by eight. */
+const RED =
   'AAAAHGZ0eXBhdmlmAAAAAG1pZjFhdmlmbWlhZgAAANZtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAACJpbG9jAAAAAERAAAEAAQAAAAAA+gABAAAAAAAAACMAAAAjaWluZgAAAAAAAQAAABVpbmZlAgAAAAABAABhdjAxAAAAAA5waXRtAAAAAAABAAAAVmlwcnAAAAA4aXBjbwAAAAxhdjFDgSACAAAAABRpc3BlAAAAAAAAABAAAAAIAAAAEHBpeGkAAAAAAwgICAAAABZpcG1hAAAAAAAAAAEAAQOBAgMAAAArbWRhdBIACgg4DL+0gIaDSDIVHEJi5OAAFgAAsJ/OXnW3C/dPQTnA'
+const TRANSPARENT =
+  'AAAAHGZ0eXBhdmlmAAAAAG1pZjFhdmlmbWlhZgAAAXBtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAADRpbG9jAAAAAERAAAIAAQAAAAABlAABAAAAAAAAAB8AAgAAAAABswABAAAAAAAAABMAAAA4aWluZgAAAAAAAgAAABVpbmZlAgAAAAABAABhdjAxAAAAABVpbmZlAgAAAAACAABhdjAxAAAAAA5waXRtAAAAAAABAAAAr2lwcnAAAACKaXBjbwAAAAxhdjFDgSACAAAAABRpc3BlAAAAAAAAABAAAAAIAAAAEHBpeGkAAAAAAwgICAAAAAxhdjFDgQAcAAAAAA5waXhpAAAAAAEIAAAAOGF1eEMAAAAAdXJuOm1wZWc6bXBlZ0I6Y2ljcDpzeXN0ZW1zOmF1eGlsaWFyeTphbHBoYQAAAAAdaXBtYQAAAAAAAAACAAEDgQIDAAIEhAIFhgAAABppcmVmAAAAAAAAAA5hdXhsAAIAAQABAAAAOm1kYXQSAAoIOAy/toCGg0gyER/yYoTgABYAAACwn85edXaAEgAKBRgMv/KoMggfkAABAAJlCg=='
 
-test('an AVIF becomes a JPEG, also one that calls itself so', async () => {
-  const file = await (await fetch(`data:image/jpeg;base64,${AVIF}`)).blob()
+test.each([
+  ['red', RED, [209, 49, 33]],
+  ['transparent, white from then on', TRANSPARENT, [255, 255, 255]],
+])('an AVIF becomes a JPEG, also one that calls itself so: %s', async (_, picture, colour) => {
+  const file = await (await fetch(`data:image/jpeg;base64,${picture}`)).blob()
   const sent = await compress(file)
   expect(new Uint8Array(await sent.slice(0, 2).arrayBuffer())).toEqual(new Uint8Array([0xff, 0xd8]))
-  const { width, height } = await createImageBitmap(sent)
-  expect([width, height]).toEqual([16, 8])
+  const context = new OffscreenCanvas(16, 8).getContext('2d')!
+  context.drawImage(await createImageBitmap(sent), 0, 0)
+  expect([...context.getImageData(15, 7, 1, 1).data.slice(0, 3)]).toEqual(colour)
 })

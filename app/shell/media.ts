@@ -74,8 +74,14 @@ export async function compress(file: Blob): Promise<Blob> {
     const canvas = document.createElement('canvas')
     canvas.width = Math.round(picture.width * scale)
     canvas.height = Math.round(picture.height * scale)
-    canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
     const type = file.type === 'image/png' ? 'image/png' : 'image/jpeg'
+    const context = canvas.getContext('2d')!
+    // A JPEG has nothing transparent, and what was so would be black.
+    if (type === 'image/jpeg') {
+      context.fillStyle = 'white'
+      context.fillRect(0, 0, canvas.width, canvas.height)
+    }
+    context.drawImage(picture, 0, 0, canvas.width, canvas.height)
     const smaller = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
     picture.close()
     return smaller && (isUnusual || smaller.size < file.size) ? smaller : file
