@@ -13,6 +13,7 @@ import { guardFirstPage, startLoginGuard } from './services/login-guard'
 import { onAppHide, onAppShow, startAppLife } from './shell/app-life'
 import { log } from './shell/log'
 import { keepAppOffline } from './shell/offline'
+import { loadInTime } from './shell/on-demand'
 import { completeRoutes, startPages, topPage } from './shell/page-stack'
 import { tabBar } from './shell/tab-bar'
 
@@ -23,22 +24,19 @@ startLoginGuard()
 startServices()
 startAppLife()
 
-/** Nobody chats before there is a page to see and to tap. */
-async function startChats() {
+async function loadChats() {
   const { followChats } = await import('./data/chat/chat-list')
   const { chatWebSocketManager } = await import('./services/chat-connection')
+  return { followChats, chatWebSocketManager }
+}
+
+/** Nobody chats before there is a page to see and to tap. */
+async function startChats() {
+  const { followChats, chatWebSocketManager } = await loadInTime(loadChats)
   followChats()
   chatWebSocketManager.init()
   onAppShow(chatWebSocketManager.onAppShow)
   onAppHide(chatWebSocketManager.onAppHide)
-}
-
-/** The network may go before the code has come: tries until it has. */
-function startChatsInTime() {
-  startChats().catch((error) => {
-    log('warn', 'main', '聊天未能启动:', error)
-    setTimeout(startChatsInTime, 5000)
-  })
 }
 
 async function openFirstPage() {
@@ -55,7 +53,7 @@ async function openFirstPage() {
   await completeRoutes()
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
-setTimeout(startChatsInTime, 1000)
+setTimeout(startChats, 1000)
 // The first picture stands until there is a page to see.
 watch(
   () => topPage()?.drawn,

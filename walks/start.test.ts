@@ -1,3 +1,4 @@
+import type { Request } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { takePhone } from './phone'
 
@@ -162,6 +163,22 @@ test('code that a browser never asks for again comes with a new start', async ()
   await retry.click()
   await page.getByRole('textbox', { name: '手机号' }).waitFor()
   expect(isStuck).toBe(false)
+})
+
+test('code that nobody has tapped for comes with a new start, too, and so does the first file', async () => {
+  const { page, phone } = await takePhone({ signedInAs: '13800000001' })
+  await phone.addInitScript(() => Object.defineProperty(navigator, 'serviceWorker', { value: undefined }))
+  for (const part of ['index', 'chat-connection', 'GearSelector']) {
+    let starts = 0
+    await page.route(`**/assets/${part}-*.js`, (route) => (starts > 1 ? route.continue() : route.abort()))
+    const count = (request: Request) => void (starts += Number(request.isNavigationRequest()))
+    page.on('request', count)
+    await page.goto('/pagesG/pet-detail/pet-detail?spaceId=4')
+    await expect.poll(() => starts, { timeout: 20_000 }).toBe(2)
+    await page.getByRole('heading', { name: '风扇控制' }).waitFor()
+    page.off('request', count)
+    await page.unrouteAll()
+  }
 })
 
 test('a tapped notification opens its page over the home tab', async () => {

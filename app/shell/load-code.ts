@@ -3,7 +3,7 @@ import { canStartAnew, startAnew, startNewerVersion } from './offline'
 export type Load<Code> = () => Promise<Code>
 
 /** For whoever need not go on, because the app starts anew. */
-const never = new Promise<never>(() => {})
+export const never = new Promise<never>(() => {})
 
 /**
  * True when the code does not come although the backend answers. Firefox never asks again for what has failed once: only
