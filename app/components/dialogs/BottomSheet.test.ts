@@ -94,6 +94,8 @@ test('a pull on its top closes it, a short one lets it spring back', async () =>
       ['pointerup', distance],
     ] as const) {
       top.dispatchEvent(new PointerEvent(type, { clientY, bubbles: true }))
+      // Safari tells one after a mouse's pull.
+      if (type === 'pointerup') top.querySelector<HTMLElement>('.confirm')!.click()
       await pass(300)
     }
   }
