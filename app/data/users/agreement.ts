@@ -2,8 +2,11 @@ import { AGREEMENT, CONSENT_PATHS } from '../../services/endpoints/users'
 import { fillPath } from '../../services/fill-path'
 import { succeeded } from '../../services/reply'
 import { request } from '../../services/request'
+import { currentSession } from '../../services/session'
 import { log } from '../../shell/log'
+import { storage } from '../../shell/storage'
 import { systemInfo } from '../../shell/system'
+import type { LoginData } from './user'
 
 export type AgreementType = 'privacy_agreement' | 'user_agreement' | 'register_agreement'
 
@@ -82,20 +85,38 @@ export async function consentToLatestAgreements(): Promise<boolean> {
   }
 }
 
-/** What the user has agreed to by signing in, on its way to the backend. */
-let signInConsent: 'none' | 'due' | 'sent' = 'none'
+/** Who has agreed by signing in, until the backend knows. */
+const CONSENT_DUE = 'consent_due'
+interface DueConsent {
+  userId: LoginData['userId']
+  at: number
+}
+/** ms after which there may be a newer version, which the user has not seen. */
+const A_DAY = 86_400_000
+let isBeingRecorded = false
+
+function isConsentDue(): boolean {
+  const due = storage.get<DueConsent>(CONSENT_DUE)
+  return !!due && due.userId === storage.get('user_id') && Date.now() - due.at < A_DAY
+}
 
 /** To be told before the session begins: whoever hears of that would ask the user again. */
-export const agreeBySigningIn = (): void => void (signInConsent = 'due')
+export const agreeBySigningIn = (userId: LoginData['userId']): void =>
+  void storage.trySet(CONSENT_DUE, { userId, at: Date.now() } satisfies DueConsent)
 
 /**
  * Has the backend record the consent from the sign-in, and once more when that got lost. True until it is recorded:
  * nobody need wait for it, and there is nothing to ask the user.
  */
 export function recordSignInConsent(): boolean {
-  if (signInConsent === 'due') {
-    signInConsent = 'sent'
-    void consentToLatestAgreements().then((isRecorded) => (signInConsent = isRecorded ? 'none' : 'due'))
+  if (!isConsentDue()) return false
+  if (!isBeingRecorded) {
+    isBeingRecorded = true
+    const session = currentSession()
+    void consentToLatestAgreements().then((isRecorded) => {
+      isBeingRecorded = false
+      if (isRecorded && session === currentSession()) storage.remove(CONSENT_DUE)
+    })
   }
-  return signInConsent !== 'none'
+  return true
 }

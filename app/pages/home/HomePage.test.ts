@@ -172,7 +172,7 @@ test('whoever has agreed while signing in is not asked again when the answer was
   }
   const calls = stubBackend(answers)
   const sent = (name: string) => calls.filter(({ path }) => path.endsWith(name)).length
-  agreeBySigningIn()
+  agreeBySigningIn(1)
   await open()
   await expect.poll(() => sent('/consent')).toBe(2)
   answers['POST /app-api/member/app/agreement/consent'] = { code: 0, data: true }

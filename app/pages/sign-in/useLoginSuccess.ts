@@ -57,7 +57,7 @@ export function useLoginSuccess(showLoginResult: (kind: 'success', message: stri
   function handleLoginSuccessFlow(answer: LoginData, phone = ''): void {
     const { userId, accessToken, refreshToken, expiresTime, openid } = answer
     countSignIn(phone)
-    agreeBySigningIn()
+    agreeBySigningIn(userId)
     try {
       saveLoginData({ userId, accessToken, refreshToken, expiresTime, openid })
     } catch (cause) {
