@@ -89,7 +89,7 @@ function useProduct(productInfo: string): OrderGoods {
 
 /** What is ordered. Its prices are those of the backend's answer, once `goods` has one. */
 export function useOrderGoods({ productInfo = '', cartIds }: Record<string, string>) {
-  const { goods, lines, wanted } = cartIds ? useCartRows(cartIds) : useProduct(productInfo)
+  const { goods, lines, wanted } = cartIds === undefined ? useProduct(productInfo) : useCartRows(cartIds)
   return {
     goods,
     lines,

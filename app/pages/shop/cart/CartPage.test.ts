@@ -96,3 +96,32 @@ test('a late list keeps what another page has put in; only the touched row is se
   // There is no order page here, so a try to open it would say so.
   expect(document.body.textContent).toContain('最多购买1件')
 })
+
+test('结算 goes on only with what the user has seen', async () => {
+  saveLoginData({ userId: 1, accessToken: 'a' })
+  copyOfCart.set({ validList: [row(1, 1, 990)] })
+  let answer = (_reply: unknown) => {}
+  stubBackend({ 'GET /app-api/trade/cart/list': () => new Promise((resolve) => (answer = resolve)) })
+  const { host } = mountPage(CartPage)
+  await vi.waitFor(() => expect(host.textContent).toContain('已选1件商品'))
+  await tap('结算')
+  answer({ code: 0, data: { validList: [row(1, 1, 990, false)] } })
+  await vi.waitFor(() => expect(document.body.textContent).toContain('购物车有变化，请确认后再结算'))
+})
+
+test('a row is deleted after the step that is on its way, which would be refused otherwise', async () => {
+  let answer: ((reply: unknown) => void) | undefined
+  const { button, host } = await openCart({
+    'PUT /app-api/trade/cart/update-count': () => new Promise((resolve) => (answer = resolve)),
+    'DELETE /app-api/trade/cart/delete': () => ({ code: answer ? 1004 : 0 }),
+  })
+  button('增加')[0]!.click()
+  await vi.waitFor(() => expect(answer).toBeDefined())
+  await tap('编辑')
+  button('删除商品1')[0]!.click()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('确定要删除'))
+  await tap('删除')
+  answer!({ code: 0 })
+  answer = undefined
+  await vi.waitFor(() => expect(host.textContent).not.toContain('商品1'))
+})

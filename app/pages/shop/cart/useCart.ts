@@ -1,10 +1,17 @@
 import { computed, reactive, watch } from 'vue'
 import { troubleWith } from '../../../composables/attempt'
 import { useRecord } from '../../../composables/useRecord'
-import { changeCartCount, copyOfCart, getCart, selectInCart, type CartRecord } from '../../../data/shop/cart'
+import {
+  changeCartCount,
+  copyOfCart,
+  getCart,
+  removeFromCart,
+  selectInCart,
+  type CartRecord,
+} from '../../../data/shop/cart'
 import { describeVariant } from '../../../data/shop/product'
 import { $staticUrl } from '../../../services/environment'
-import type { ApiResponse } from '../../../services/reply'
+import { succeeded, type ApiResponse } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
 import { storage } from '../../../shell/storage'
 import { keepCartCount } from '../useCartCount'
@@ -86,12 +93,17 @@ export function useCart() {
     cart.change(({ validList = [] }) => ({
       validList: validList.map((row) => (ids.includes(row.id) ? { ...row, ...changes } : row)),
     }))
-  function remove(ids: number[]) {
+  async function remove(ids: number[]): Promise<ApiResponse> {
+    // A step that came after this would be refused.
+    await sending
+    const reply = await removeFromCart(ids)
     const staying = ({ id }: CartRecord) => !ids.includes(id)
-    cart.change(({ validList = [], invalidList = [] }) => ({
-      validList: validList.filter(staying),
-      invalidList: invalidList.filter(staying),
-    }))
+    if (succeeded(reply))
+      cart.change(({ validList = [], invalidList = [] }) => ({
+        validList: validList.filter(staying),
+        invalidList: invalidList.filter(staying),
+      }))
+    return reply
   }
 
   /** Null when the backend has refused. */
