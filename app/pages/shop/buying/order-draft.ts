@@ -12,19 +12,29 @@ export interface OrderDraft {
   remark: string
 }
 
+/** ms. Whoever comes back later, by whatever way the order was left, begins a new one. */
+const KEPT = 3_600_000
+
+interface Kept {
+  goods: string
+  draft: OrderDraft
+  at: number
+}
+
 /** It outlives an expired sign-in. */
 const key = () => draftKey('order')
 
 export const forgetOrderDraft = (): void => storage.remove(key())
 
 /**
- * The draft for these goods. The phone keeps it past a reload, a failed payment and an expired sign-in, until it is paid
- * or the user goes back from the order.
+ * The draft for these goods. The phone keeps it past a reload, a failed payment and an expired sign-in, until it is paid,
+ * the user goes back from the order or an hour has passed.
  */
 export function useOrderDraft(goods: string) {
-  const kept = storage.get<{ goods: string; draft: OrderDraft }>(key())
-  const draft = reactive<OrderDraft>(kept?.goods === goods ? kept.draft : { coupon: null, remark: '' })
-  watch(draft, () => storage.trySet(key(), { goods, draft }))
+  const kept = storage.get<Kept>(key())
+  const isSame = kept?.goods === goods && Math.abs(Date.now() - kept.at) < KEPT
+  const draft = reactive<OrderDraft>(isSame ? kept.draft : { coupon: null, remark: '' })
+  watch(draft, () => storage.trySet(key(), { goods, draft, at: Date.now() } satisfies Kept))
 
   /** From the cashier on, the way back after a failed payment leads past this page. */
   let isAtCashier = false
