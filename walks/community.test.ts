@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { backend, buttonInFront, takePhone } from './phone'
+import { backend, buttonInFront, look, takePhone } from './phone'
 
 vi.setConfig({ testTimeout: 120_000 })
 
@@ -82,6 +82,7 @@ test('somebody finds a post, follows its writer and changes their mind', async (
   await page.getByText('不急，水养好了鱼自然好').waitFor()
   const button = buttonInFront(page)
   await button('已关注').click()
+  await look(page)
   await button('关注').click()
   await page.getByText('关注成功').waitFor()
 

@@ -3,6 +3,9 @@ import { requireLogin } from '../services/auth'
 import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
 
+/** ms in which the second tap of a double tap comes, also when the first has already worked. */
+const DOUBLE_TAP = 500
+
 /**
  * What a user does to something on a page that guests may read, too: a guest signs in first and comes back. Of deeds
  * with the same name there is one at a time; a tap meanwhile counts for nothing.
@@ -16,6 +19,7 @@ export function useDeeds(
 ) {
   const page = usePage()
   const running = reactive(new Set<string>())
+  const begunAt = new Map<string, number>()
 
   function mayAct(): boolean {
     const reason = obstacle()
@@ -24,7 +28,9 @@ export function useDeeds(
   }
 
   async function run(name: string, deed: () => Promise<unknown>): Promise<void> {
-    if (running.has(name) || !mayAct()) return
+    const now = performance.now()
+    if (running.has(name) || now - (begunAt.get(name) ?? -DOUBLE_TAP) < DOUBLE_TAP || !mayAct()) return
+    begunAt.set(name, now)
     running.add(name)
     try {
       await deed()

@@ -54,8 +54,13 @@ test('a heart is counted once the backend has agreed', async () => {
   await vi.waitFor(() => expect(host.textContent).toContain('水草爆了'))
   await tap('点赞 3')
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('今天休息'))
+  // What comes sooner is the second tap of a double tap.
+  await new Promise((resolve) => setTimeout(resolve, 500))
   await tap('点赞 3')
   await vi.waitFor(() => expect(host.querySelector('[aria-label="点赞 4"]')?.ariaPressed).toBe('true'))
+  const asked = calls.length
+  await tap('点赞 4')
+  expect(calls).toHaveLength(asked)
   expect(calls.at(-1)?.body).toEqual({ entityType: 1, entityId: 5, entityUserId: 2, voteType: 1 })
 })
 

@@ -79,6 +79,7 @@ test('what somebody types stays, beside the dialog and after a refusal, until it
   await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toBe('红蝴蝶'))
   await tap('发送')
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('今天休息'))
+  await new Promise((resolve) => setTimeout(resolve, 500))
   await vi.waitFor(() => tap('发送'))
   await vi.waitFor(() => expect(document.querySelector('textarea')).toBeNull())
   expect(sent('comment/add').map(({ body }) => body)).toEqual(
