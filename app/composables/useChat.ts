@@ -3,10 +3,11 @@ import { forgetChat } from '../data/chat/chat-list'
 import { getConversation } from '../data/chat/conversation'
 import { chatCache, readMember, type ChatListItem } from '../services/chat-cache'
 import { chatWebSocketManager } from '../services/chat-connection'
-import { isGone, succeeded } from '../services/reply'
 import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
 import { closePage } from '../shell/page-stack'
+import { useRecord } from './useRecord'
+import { useUpkeep } from './useUpkeep'
 
 /** Who talks in a chat, and how the user has set it: at once as the phone knows it, then as the backend says. */
 export function useChat(chatId: string, chatType?: string) {
@@ -24,14 +25,12 @@ export function useChat(chatId: string, chatType?: string) {
     if (page) void closePage(page)
   }
 
-  async function askBackend() {
-    const reply = await getConversation(chatId).catch((failure: unknown) => {
-      if (isGone(failure)) leave()
-      return null
-    })
-    if (!succeeded(reply) || !reply.data) return
-    const { name, avatar, mute, pinned, conversationType, participants } = reply.data
-    const told: Partial<ChatListItem> = {
+  const record = useRecord(() => getConversation(chatId))
+  watch(record.isGone, (isGone) => isGone && leave())
+  watch(record.data, (told) => {
+    if (!told) return
+    const { name, avatar, mute, pinned, conversationType, participants } = told
+    const fields: Partial<ChatListItem> = {
       ...(name && { name }),
       ...(avatar && { avatar }),
       ...(mute !== undefined && { isMuted: mute }),
@@ -39,25 +38,22 @@ export function useChat(chatId: string, chatType?: string) {
       ...(conversationType && { chatType: conversationType === 'GROUP' ? 'group' : 'single' }),
       ...(participants && { groupMembers: participants.map(readMember) }),
     }
-    change(told)
-    chatCache.updateChatItem(chatId, told)
-  }
+    change(fields)
+    chatCache.updateChatItem(chatId, fields)
+  })
 
-  function update() {
-    readCache()
-    void askBackend()
-  }
   watch(
     () => page?.shown ?? true,
-    (isShown) => isShown && update(),
+    (isShown) => isShown && readCache(),
     { immediate: true, flush: 'sync' },
   )
+  useUpkeep(() => record)
   onScopeDispose(chatWebSocketManager.onChatInfoUpdate((update) => update.chatId === chatId && readCache()))
   // What is refused may be meant for a chat that is no longer there.
   onScopeDispose(
     chatWebSocketManager.onMessage((told) => {
       if (told.type !== 'chat_message' || told.data.chatId !== chatId) return
-      if (told.data.status === 'FAILED') void askBackend()
+      if (told.data.status === 'FAILED') void record.refresh()
     }),
   )
 
