@@ -12,6 +12,10 @@ test('a person finds out which animal they are, and keeps the picture of it', as
 
   for (let step = 1; step <= 15; step++) {
     await page.getByText(`第 ${step} / 15 题`).waitFor()
+    if (step === 8) {
+      await page.reload()
+      await page.getByText('第 8 / 15 题').waitFor()
+    }
     if (step === 15) await backend.control('next', { path: '/app-api/pet/pet/get-pet-personality', status: 502 })
     await page
       .locator('.answers button')

@@ -1,8 +1,15 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import type { GivenAnswers, SurveyOption, SurveyQuestion } from '../../data/ai/survey'
+import { draftKey } from '../../services/session'
+import { onUnload } from '../../shell/page'
+import { storage } from '../../shell/storage'
 
-/** The questions, which of them it is the turn of, and what has been answered. */
-export function useAnswers() {
+/**
+ * The questions, which of them it is the turn of, and what has been answered. That outlives the end of the app, not a
+ * user who leaves.
+ */
+export function useAnswers(quiz: string) {
+  const key = draftKey(`quiz_${quiz}`)
   const questions = shallowRef<SurveyQuestion[]>([])
   /** From 0; equals the number of questions once all are answered. */
   const currentStep = ref(0)
@@ -30,6 +37,23 @@ export function useAnswers() {
   /** What the user writes into a blank. */
   const fillIn = (blankId: SurveyOption['id'], text: string) => void (userAnswers.value[blankId] = text)
 
+  function begin(asked: SurveyQuestion[]) {
+    const { answers = {}, step = 0 } = storage.get<{ answers: GivenAnswers; step: number }>(key) ?? {}
+    questions.value = asked
+    userAnswers.value = answers
+    currentStep.value = Math.min(step, asked.length - 1)
+  }
+  function keep() {
+    const step = currentStep.value
+    // While all are on their way, the last question is the one to go on with.
+    if (step < totalSteps.value) storage.trySet(key, { answers: userAnswers.value, step })
+  }
+  watch([userAnswers, currentStep], keep, { deep: true })
+
+  /** Nobody needs to go on with them. */
+  const release = () => storage.remove(key)
+  onUnload(release)
+
   /** The questions stay. */
   function forgetAnswers() {
     currentStep.value = 0
@@ -45,6 +69,8 @@ export function useAnswers() {
     hasAnswers,
     isOptionSelected,
     canConfirmCheckbox,
+    begin,
+    release,
     choose,
     fillIn,
     forgetAnswers,

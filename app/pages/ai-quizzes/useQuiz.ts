@@ -35,7 +35,7 @@ interface QuizScript<Told, Result extends object> {
 export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Result>) {
   const { survey, pauses, texts } = script
   const { typeMessage, pause, silence, ...message } = useTypedMessage()
-  const { choose, forgetAnswers, ...answers } = useAnswers()
+  const { begin: beginAnswers, release, choose, forgetAnswers, ...answers } = useAnswers(survey.projectId)
   const { questions, currentStep, currentQuestion, userAnswers, hasAnswers, canConfirmCheckbox } = answers
   const whileOpen = useWhileOpen()
 
@@ -56,8 +56,7 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
 
   /** The questions have come. */
   function begin(asked: SurveyQuestion[]) {
-    questions.value = asked
-    currentStep.value = 0
+    beginAnswers(asked)
     startTime.value = Date.now()
     void startIntroduction()
   }
@@ -149,6 +148,7 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
     isThinking.value = false
     if (result) {
       currentStep.value = questions.value.length
+      release()
       return script.show(result)
     }
     complain?.()
