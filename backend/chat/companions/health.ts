@@ -6,7 +6,7 @@ import { PEOPLE } from './texts/care/people'
 import { FLOWER, HERB, PLANT, SUCCULENT, WATER_PLANT } from './texts/care/plants'
 import { GECKO, LIZARD, TURTLE } from './texts/care/reptiles'
 import { HAMSTER, RABBIT } from './texts/care/small'
-import { FISH, SHRIMP } from './texts/care/tank'
+import { FISH, SHRIMP, SNAIL } from './texts/care/tank'
 
 /*
  * First aid and common questions. Nobody here can examine an animal, and the texts never sound as if somebody had. What
@@ -25,7 +25,7 @@ const CARE: Record<Kind, Lines> = {
   lizard: LIZARD,
   fish: FISH,
   shrimp: SHRIMP,
-  snail: SHRIMP,
+  snail: SNAIL,
   leaf: PLANT,
   succulent: SUCCULENT,
   flower: FLOWER,

@@ -70,6 +70,9 @@ TDS现在是{tdsFine}，在你设的{tdsRange}之间。
 我来你家第{homeDays}天了。
 我这个品种一般能陪人{breedLife}。
 
+## life
+我这个品种一般能陪人{breedLife}。
+
 ## cannot-age
 我的生日没有写进档案，几岁只能靠你记。
 

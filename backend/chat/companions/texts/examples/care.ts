@@ -3,6 +3,9 @@ import { readLines } from '../../lines'
 /** What everybody asks who keeps an animal or a plant. */
 export const CARE = readLines(`
 ## feeding
+它吃什么
+要喂吗
+平时要不要喂
 一次喂多少
 一次吃多少合适
 每天喂多少克
