@@ -70,20 +70,18 @@ test('a task that was refused waits in the editor; the next try makes neither th
   ])
 })
 
-test('tasks that were not stored when the app ended are there at the next opening, for the same scene', async () => {
+test('tasks that could not be stored are there at the next opening, for the same scene', async () => {
   let id = 100
   const preset: SceneRecord = { id: 8, name: '预设', enabled: 0, isSystem: true }
   const answers = {
     'GET /app-api/pet/space/get-scene-task': { code: 0, data: [task(1, '一'), task(2, '二')] },
     [`POST ${SCENE}/create`]: { code: 0, data: 50 },
     [`POST ${SCENE}/action/create`]: () => ({ code: 0, data: id++ }),
-    [`POST ${SCENE}/bindactions`]: ({ query }: RecordedCall) =>
-      query.actionId === '101' ? new Promise(() => {}) : { code: 0 },
+    [`POST ${SCENE}/bindactions`]: ({ query }: RecordedCall) => ({ code: query.actionId === '101' ? 500 : 0 }),
   }
   const before = open(preset, answers)
   await vi.waitFor(() => expect(before.editor.values.tasks).toHaveLength(2))
-  void before.save()
-  await vi.waitFor(() => expect(before.sent('/bindactions')).toHaveLength(2))
+  await before.save()
 
   const { editor, sent, save, offerToSwitchOn } = open(preset, {
     ...answers,
@@ -254,4 +252,15 @@ test('whoever leaves a scene is asked only about changes that would be lost', as
 
   await save()
   expect(await editor.leave()).toBe(true)
+})
+
+test('a scene that is not saved yet outlives a way out, and is given up only after a question', async () => {
+  const { editor } = open(null, {})
+  await editor.takeTask({ ...newTask(), name: '开灯' }, null)
+  expect(await editor.leave()).toBe(true)
+
+  const given = editor.cancel()
+  questions.at(-1)!.answer(false)
+  expect(await given).toBe(false)
+  editor.discard()
 })

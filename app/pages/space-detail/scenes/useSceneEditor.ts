@@ -94,7 +94,7 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
   const trouble = ref('')
   let tasksBefore: readonly SceneTaskRecord[] = []
   /** The scene with its tasks as they came. */
-  let untouched = ''
+  let untouched = JSON.stringify({ id: isOwn ? scene.id : null, ...heading, tasks: [] })
 
   /** A system scene does not say for which devices of the space it is. */
   const chooseDevices = () => void (values.id === null && fillPlaces(values.tasks, host.devices()))
@@ -315,21 +315,24 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
     return true
   }
 
-  /**
-   * The user is on the way out, perhaps by accident: a draft stays when it holds anything of the user's, and what has
-   * no draft is asked for. True when the user may go.
-   */
-  async function leave(): Promise<boolean> {
+  function isChanged(): boolean {
     const { id, name, icon, tasks } = values
-    if (id === null) {
-      if (JSON.stringify(values) === untouched) form.discard()
-      return true
-    }
-    const isChanged = name !== heading.name || icon !== heading.icon || tasks.some(isWaiting)
-    const mayGo = !isChanged || (await ask(LEAVE_QUESTION))
+    if (id === null) return JSON.stringify(values) !== untouched
+    return name !== heading.name || icon !== heading.icon || tasks.some(isWaiting)
+  }
+
+  /**
+   * The user gives up what is not saved yet. Of a new scene that may be tasks of which the user has read that they are
+   * saved. True when the user may go.
+   */
+  async function cancel(): Promise<boolean> {
+    const mayGo = !isChanged() || (await ask(LEAVE_QUESTION))
     if (mayGo) form.discard()
     return mayGo
   }
 
-  return { ...form, isLoading, trouble, leave, load, takeTask, deleteTask }
+  /** The user is on the way out, perhaps by accident: a draft stays when it holds anything of the user's. */
+  const leave = async () => (values.id === null && isChanged()) || cancel()
+
+  return { ...form, isLoading, trouble, cancel, leave, load, takeTask, deleteTask }
 }
