@@ -30,6 +30,8 @@ const number = (name: string, unit: string, max: number, more?: Partial<Metric>)
   metric(name, 'NUMBER', { max }, { unit, ...more })
 const must = { isRequired: 1 } as const
 
+const EATEN_UP = '全部吃完'
+
 const type = (code: string, name: string, categories: number[], metrics: Record<string, Metric>): GrowthType => ({
   code,
   name,
@@ -53,7 +55,7 @@ const GROWTH_TYPES: GrowthType[] = [
       { isRequired: true },
     ),
     amount: number('分量', 'g', 5000),
-    finished: metric('全部吃完', 'BOOLEAN'),
+    finished: metric('吃得怎样', 'JSON', { options: [EATEN_UP, '剩了一些', '几乎没吃'] }),
   }),
   type('play', '玩耍', [...FURRY, BIRDS], {
     minutes: number('活动时长', '分钟', 600, must),
@@ -108,11 +110,15 @@ export const growthTypeOf = (code: string, category?: number) => {
 export const growthTypesFor = (category?: number) =>
   GROWTH_TYPES.filter((one) => (category ? one.categories.includes(category) : one === growthTypeOf(one.code)))
 
-/** Early records, and phones that still know the early form, have kilograms of light animals too. */
-export function weighedAsUsual(values: SentMetricValue[], category: unknown): SentMetricValue[] {
-  if (!LIGHT.includes(Number(category))) return values
-  return values.map((value) => {
-    if (value.metricCode !== 'weight' || value.unit !== 'kg') return value
-    return { ...value, unit: 'g', stringValue: `${Number((Number(value.stringValue) * 1000).toFixed(2))}` }
+/**
+ * Early records, and phones that still know the early forms, have kilograms of light animals too, and of a meal only
+ * whether all of it was eaten.
+ */
+export const inTodaysForm = (values: SentMetricValue[], category: unknown): SentMetricValue[] =>
+  values.map((value) => {
+    const { metricCode, unit, stringValue } = value
+    if (metricCode === 'finished' && String(stringValue) === 'true')
+      return { ...value, metricName: '吃得怎样', dataType: 'JSON', stringValue: EATEN_UP }
+    if (metricCode !== 'weight' || unit !== 'kg' || !LIGHT.includes(Number(category))) return value
+    return { ...value, unit: 'g', stringValue: `${Number((Number(stringValue) * 1000).toFixed(2))}` }
   })
-}

@@ -90,6 +90,13 @@ test('light animals are weighed in grams, also by a phone that still sends kilog
   expect(written).toEqual(['40 g', '45 g'])
 })
 
+test('how a meal went is told by a phone that only asks whether it was eaten up, too', async () => {
+  const finished = { metricCode: 'finished', metricName: '全部吃完', dataType: 'BOOLEAN', stringValue: true }
+  const { data: id } = await call('growth/create', record({ eventTypeCode: 'food', metricDataList: [finished] }))
+  const { data } = await call(`growth/detail/${id}`)
+  expect(data.metricDataList).toMatchObject([{ metricName: '吃得怎样', stringValue: '全部吃完' }])
+})
+
 test.each([[[null]], ['x'], [[{ metricCode: 'weight', stringValue: {} }]]])(
   'measurements like %o never get into a record, where the next start would stumble over them',
   async (metricDataList) => {

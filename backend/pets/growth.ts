@@ -4,7 +4,7 @@ import { recordAlbumsOf } from './albums'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route, GONE } from '../core/area'
 import { posterOf } from '../core/film-posters'
 import { composeCharts } from './growth-charts'
-import { growthTypeOf, growthTypesFor, weighedAsUsual } from './growth-types'
+import { growthTypeOf, growthTypesFor, inTodaysForm } from './growth-types'
 import { homesOf, PETS, type Pet } from '../spaces/homes'
 import { sampleRecords } from './sample-moments'
 import { defineTable } from '../core/store'
@@ -37,9 +37,9 @@ export const growth: Area = ({ api, store, bus }) => {
   const homes = homesOf(store)
   const albums = recordAlbumsOf(store)
 
-  for (const { id, petId, metricDataList } of all.filter((one) => one.eventTypeCode === 'weight')) {
-    const weighed = weighedAsUsual(metricDataList, store.open(PETS).get(petId)?.catatoryId)
-    if (weighed.some((value, place) => value !== metricDataList[place])) all.update(id, { metricDataList: weighed })
+  for (const { id, petId, metricDataList } of all.filter((one) => ['weight', 'food'].includes(one.eventTypeCode))) {
+    const values = inTodaysForm(metricDataList, store.open(PETS).get(petId)?.catatoryId)
+    if (values.some((value, place) => value !== metricDataList[place])) all.update(id, { metricDataList: values })
   }
 
   function record(userId: number, id: string) {
@@ -58,7 +58,7 @@ export const growth: Area = ({ api, store, bus }) => {
       growthTypeOf(input.text('eventTypeCode'), pet.catatoryId) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
     const occurredAt = input.text('occurredAt')
     const sent = input.records('metricDataList') as unknown as SentMetricValue[]
-    const metricDataList = weighedAsUsual(sent, pet.catatoryId)
+    const metricDataList = inTodaysForm(sent, pet.catatoryId)
     const photoUrls = input.texts('photoUrls')
     if (!MOMENT.test(occurredAt)) refuse(NOT_POSSIBLE, '请选择时间')
     if (!metricDataList.length) refuse(NOT_POSSIBLE, '请至少填写一项')

@@ -210,7 +210,7 @@ function growthFacts(records: readonly KeptRecord[], now: number): Facts {
     mealToday: hadMealToday ? meal : undefined,
     mealBefore: hadMealToday ? undefined : meal,
     mealAt: at('food'),
-    mealFinished: said('food', 'finished') === 'true' ? '一点没剩' : undefined,
+    mealFinished: said('food', 'finished'),
     weighedAt: at('weight'),
     weighed: said('weight', 'weight') && weightText(kilogramsIn(latest.get('weight')!)),
     heavier: change > 0 ? weightText(change) : undefined,
