@@ -25,7 +25,7 @@ const NAMES: Record<number, string> = {
 水晶虾 | shui jing xia | Crystal Shrimp
 黑壳虾 | hei ke xia | Black Shrimp
 大和藻虾 | da he zao xia | Amano Shrimp
-斑马螺 | ban ma luo | Zebra Snail
+斑马螺 | ban ma luo | Zebra Snail | 斑马蜗牛
 `,
   [CATEGORY.TURTLES]: `
 中华草龟 | zhong hua cao gui | Chinese Pond Turtle | 乌龟

@@ -27,9 +27,10 @@ const PLANT = [
   ask('repotted', '上次换盆', 'DATE'),
 ]
 
-/** What each category asks of its animals and plants; shrimps and snails need nothing but a name. */
+/** What each category asks of its animals and plants. */
 const FORMS: Record<string, Question[]> = {
   [CATEGORY.FISH]: [ask('length', '体长', 'NUMBER', { unit: 'cm', rule: { min: 0.5, max: 100 } }), ARRIVAL, BIRTHDAY],
+  [CATEGORY.SHRIMPS]: [ARRIVAL, BIRTHDAY],
   [CATEGORY.TURTLES]: [
     SEX,
     BIRTHDAY,
