@@ -48,7 +48,7 @@ export const spaces: Area = ({ api, store, bus }) => {
       isAllOffline: inside.length > 0 && inside.every((device) => device.state !== 'online'),
       deviceCount: inside.length,
       petCount: bindings.filter((one) => one.objectType === BINDING.PET).length,
-      topicProp: readingsOf(inside),
+      topicProp: readingsOf(inside, category.id),
       createTime,
     }
   }
@@ -153,10 +153,14 @@ export const spaces: Area = ({ api, store, bus }) => {
   )
 }
 
-/** Of each kind of reading the one of the first device that is online; where none is, what the first of them last said. */
-function readingsOf(devices: Device[]): SpaceReading[] {
+/**
+ * Of each kind of reading the one of the first device that is online; where none is, what the first of them last said.
+ * What was made for such a home comes first: a lamp over a tank measures the air, not the water.
+ */
+function readingsOf(devices: Device[], category: number): SpaceReading[] {
   const found = new Map<string, SpaceReading>()
-  for (const device of devices) {
+  const isMadeForIt = ({ productId }: Device) => productOf(productId)!.categories.includes(category)
+  for (const device of [...devices.filter(isMadeForIt), ...devices.filter((one) => !isMadeForIt(one))]) {
     const { id: deviceId, state } = device
     const { properties, shown } = productOf(device.productId)!
     const values = valuesOf(device, Date.now())
