@@ -20,7 +20,7 @@ const LONGEST_TOPIC = 200
 const SOCKET_TOKENS = defineTable<{ id: string; userId: number; signIn?: string; expiresAt: number }>(
   'socket-tokens',
   undefined,
-  { saved: false, keep: 500 },
+  { saved: false, keep: 50, keepBy: 'userId' },
 )
 
 interface Listener {

@@ -7,7 +7,10 @@ import type { Matter } from './matters'
 import { SHARED } from './texts/talk'
 
 /** What companions have written about by themselves, so that each thing is told once. */
-const TOLD = defineTable<{ id: string; owner: number; day: string }>('chat-events', undefined, { keep: 10_000 })
+const TOLD = defineTable<{ id: string; owner: number; day: string }>('chat-events', undefined, {
+  keep: 200,
+  keepBy: 'owner',
+})
 
 /** Nobody is woken by a fish. */
 const DAYTIME = { from: 9, to: 21 }
