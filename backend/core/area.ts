@@ -117,6 +117,7 @@ export const route = (endpoint: string) => endpoint.replace(/\{(\w+)\}/g, ':$1')
 
 export const TOO_LONG = '内容过长，请删减后再试'
 const LONGEST_TEXT = 5000
+const LONGEST_RECORDS = 20_000
 /** Of whatever has a name that others may read. */
 export const LONGEST_NAME = 50
 
@@ -148,6 +149,7 @@ export class Input {
 
   /** Records with texts and numbers in them and nothing deeper; a single one may come alone. */
   records(name: string): Record<string, unknown>[] {
+    if (this.has(name) && JSON.stringify(this.all[name]).length > LONGEST_RECORDS) refuse(NOT_POSSIBLE, TOO_LONG)
     const isDeep = (value: unknown) => value instanceof Object
     return [this.all[name] ?? []].flat().map((one) => {
       if (!isDeep(one) || Object.values(one as object).some(isDeep)) refuse(400, `参数 ${name} 不正确`)

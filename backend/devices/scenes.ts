@@ -4,7 +4,7 @@ import type { SceneRule } from '../../app/data/devices/scene-rule'
 import { BINDING } from '../../app/data/general/codes'
 import { SCENE, SCENE_ACTION } from '../../app/services/endpoints/devices'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, GONE } from '../core/area'
+import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, GONE, TOO_LONG } from '../core/area'
 import { DEVICES, homesOf } from '../spaces/homes'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
 import { conditionOf, deviceIdOf, isReadable, ordersOf, runScenes } from './scene-runner'
@@ -15,6 +15,8 @@ const COLOURS = ['#f97316', '#3b82f6', '#ef4444', '#8b5cf6', '#f59e0b', '#06b6d4
 
 /** Of one user's scenes, and of the tasks in all of them: each is looked at every second. */
 const MOST = { scenes: 100, tasks: 200 }
+/** Those of the app take two thousand characters. */
+const LONGEST_RULE = 20_000
 
 /** Smart scenes: what they are made of. `scene-runner.ts` has them happen. */
 export const scenes: Area = (backend) => {
@@ -65,6 +67,7 @@ export const scenes: Area = (backend) => {
     const actionName = input.text('actionName') || refuse(NOT_POSSIBLE, '任务名称不能为空')
     const sceneRule = input.all.sceneRule as SceneRule
     if (!sceneRule?.trigger) refuse(NOT_POSSIBLE, '任务缺少触发条件')
+    if (JSON.stringify(sceneRule).length > LONGEST_RULE) refuse(NOT_POSSIBLE, TOO_LONG)
     // It would fail again each second.
     if (!isReadable(sceneRule)) refuse(NOT_POSSIBLE, '任务内容不正确，请重新添加')
     const involved = [sceneRule.trigger.device, ...ordersOf(sceneRule)].filter((device) => !!device)

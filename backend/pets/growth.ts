@@ -64,6 +64,7 @@ export const growth: Area = ({ api, store, bus }) => {
     if (!metricDataList.length) refuse(NOT_POSSIBLE, '请至少填写一项')
     if (photoUrls.length > MOST_PHOTOS) refuse(NOT_POSSIBLE, `最多只能上传${MOST_PHOTOS}张图片`)
     const videoUrls = input.texts('videoUrls')
+    if (videoUrls.length > MOST_PHOTOS) refuse(NOT_POSSIBLE, `最多只能上传${MOST_PHOTOS}个视频`)
     return { eventTypeCode: code, eventTypeName: name, occurredAt, photoUrls, videoUrls, metricDataList }
   }
 

@@ -8,6 +8,9 @@ import { formOf } from './pet-forms'
 
 type Answers = Record<string, string>
 
+/** Of one user: some lists of them go to the phone as a whole. */
+const MOST = 1000
+
 /** Which questions of a category's form are about what every pet's record has, and the record's unit in the form's. */
 function questionsOf(categoryId: unknown) {
   const form = formOf(String(categoryId))
@@ -117,6 +120,7 @@ export const pets: Area = ({ api, store, bus }) => {
   api.post(PET.CREATE, ({ user, input }) => {
     const { name, catatoryId, ...rest } = changesIn(input)
     if (!name || !catatoryId) refuse(NOT_POSSIBLE, '请填写昵称并选择种类')
+    if (all.where('owner', user.id).length >= MOST) refuse(NOT_POSSIBLE, `最多添加${MOST}只宠物或植物`)
     const space = input.text('spaceId') && homes.ownSpace(user.id, input.text('spaceId'))
     const pet = all.add({
       ...rest,

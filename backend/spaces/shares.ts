@@ -1,4 +1,4 @@
-import type { Invitation, ReceivedShare, ShareItem, ShareRecord } from '../../app/data/spaces/share'
+import type { Invitation, ReceivedShare, ShareRecord } from '../../app/data/spaces/share'
 import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
 import { PET_SPACE_SHARE } from '../../app/services/endpoints/spaces'
 import { ACCOUNTS } from '../users/accounts'
@@ -10,6 +10,8 @@ import { phoneBookOf } from '../users/phone-book'
 
 /** Invitations from one user to another that nobody has answered. */
 const MOST_WAITING = 20
+/** Of one user: the phone gets the whole list. */
+const MOST = 500
 
 /** What an entry is called in calls: whose it is, and in which share. */
 const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
@@ -96,14 +98,8 @@ export const shares: Area = ({ api, store }) => {
   function termsIn(input: Input) {
     const expireTime = input.number('expireTime') ?? 0
     if (isOver({ expireTime })) refuse(NOT_POSSIBLE, '有效期已经过去，请重新选择')
-    const excludeItems = [input.all.excludeItems ?? []].flat() as ShareItem[]
-    return {
-      expireTime,
-      excludeItems: excludeItems.map(({ objectId }) => ({
-        objectId: String(objectId),
-        objectType: BINDING.DEVICE,
-      })),
-    }
+    const devices = input.records('excludeItems').map(({ objectId }) => String(objectId))
+    return { expireTime, excludeItems: devices.map((objectId) => ({ objectId, objectType: BINDING.DEVICE })) }
   }
 
   api.get(PET_SPACE_SHARE.LIST, ({ user }) =>
@@ -130,6 +126,8 @@ export const shares: Area = ({ api, store }) => {
     const space = homes.ownSpace(user.id, input.text('petSpaceId'))
     const isForAnyone = input.text('shareType') === 'WECHAT'
     const terms = termsIn(input)
+    const before = homes.spacesOf(user.id).flatMap(({ id }) => all.where('petSpaceId', id))
+    if (before.length >= MOST) refuse(NOT_POSSIBLE, `最多有${MOST}个分享，请先删除不再需要的`)
     const recipients: Recipient[] = []
     if (!isForAnyone) {
       const receiver = accountFor(user.id, input.text('sharee'))

@@ -8,6 +8,9 @@ import { valuesOf } from '../devices/device-simulation'
 import { type Binding, type Device, DEVICES, homesOf, PETS, type Space, SPACES } from './homes'
 import { productOf } from '../devices/products'
 
+/** Of one user: some lists of them go to the phone as a whole. */
+const MOST = 500
+
 /** Habitats: a tank, a terrarium, a cage, a balcony, with the animals, plants and devices in them. */
 export const spaces: Area = ({ api, store, bus }) => {
   const all = store.open(SPACES)
@@ -101,6 +104,7 @@ export const spaces: Area = ({ api, store, bus }) => {
     const { name, catatoryId, ...rest } = changesIn(input)
     if (!name) refuse(NOT_POSSIBLE, '空间名称不能为空')
     if (!catatoryId) refuse(NOT_POSSIBLE, '请选择空间类型')
+    if (homes.spacesOf(user.id).length >= MOST) refuse(NOT_POSSIBLE, `最多添加${MOST}个空间`)
     const space = all.add({
       spaceTemplateId: null,
       spaceImag: '',
