@@ -201,17 +201,27 @@ test('nobody fills the memory, whichever record has room for long texts, nor pus
 
 test('nothing is free of the day’s share: neither what stands in the address nor what stands beside a file', async () => {
   const { stranger: token } = await backend.signInSamples()
-  const path = `/app-api/pet/space/create?catatoryId=1&name=a&remark=${'b'.repeat(14_000)}`
-  const create = () =>
-    backend.call(path, { token, method: 'POST', headers: { 'content-type': 'multipart/form-data; boundary=line' } })
-  for (let count = 0; count < 3700; count += 100) await Promise.all(Array.from({ length: 100 }, create))
-  expect((await create()).msg).toBe('今天的操作太多了，请明天再来')
+  const path = `/app-api/system/notify-message/update-all-read?note=${'a'.repeat(14_000)}`
+  const headers = { 'content-type': 'multipart/form-data; boundary=line' }
+  const markRead = () => backend.call(path, { token, method: 'PUT', headers })
+  for (let count = 0; count < 3700; count += 100) await Promise.all(Array.from({ length: 100 }, markRead))
+  expect((await markRead()).msg).toBe('今天的操作太多了，请明天再来')
 
   const form = new FormData()
   for (let count = 0; count < 20; count++) form.append('note', 'c')
   form.append('file', new Blob(['d']), 'a.png')
   const reply = await fetch(`${backend.url}/api/app-api/pet/coze/get-agent`, { method: 'POST', body: form })
   expect(((await reply.json()) as { msg: string }).msg).toBe('内容过长，请删减后再试')
+})
+
+test('whoever sends very many calls at once waits for them, and nobody else does', async () => {
+  const { owner, stranger } = await backend.signInSamples()
+  let answered = 0
+  const many = Array.from({ length: 300 }, () => backend.call(UNREAD, { token: stranger }).then(() => answered++))
+  await Promise.race(many)
+  await backend.call(UNREAD, { token: owner })
+  expect(answered).toBeLessThan(150)
+  await Promise.all(many)
 })
 
 test('a new version of an agreement asks for consent again', async () => {

@@ -1,5 +1,6 @@
 import './core/time-zone'
 import { EventEmitter } from 'node:events'
+import { setImmediate } from 'node:timers/promises'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
@@ -26,7 +27,7 @@ import { deviceLogs } from './devices/device-logs'
 import { deviceReadings } from './devices/device-readings'
 import { devices } from './devices/devices'
 import { dictionaries } from './core/dictionaries'
-import { compressAnswers, guardEntrance, LARGEST_BODY, limitCalls, tokenOf } from './core/door'
+import { callerOf, compressAnswers, guardEntrance, LARGEST_BODY, limitCalls, limitUnread, tokenOf } from './core/door'
 import { feedback } from './users/feedback'
 import { files, LARGEST_FILE } from './core/files'
 import { goods } from './shop/goods'
@@ -58,6 +59,7 @@ import { builtApp } from './core/site'
 import { spaces } from './spaces/spaces'
 import { stickerAgent } from './ai/sticker-agent'
 import { Store } from './core/store'
+import { createTurns } from './core/turns'
 import { surveys } from './ai/surveys'
 import { topics } from './community/topics'
 import { usage } from './users/usage'
@@ -211,8 +213,11 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   if (control) addSwitchboard(site, { store, bus })
   let api!: FastifyInstance
   await site.register(async (scope) => void (api = scope), { prefix: '/api' })
+  const inTurn = createTurns(1)
   api.addHook('preHandler', async (request) => {
     if (!request.routeOptions.config.open) void request.user
+    // Of a thousand calls that somebody sends at once, others wait for one.
+    await inTurn(callerOf(request), () => setImmediate())
   })
   api.addHook('onRoute', (route) => {
     const { handler } = route
@@ -231,6 +236,7 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     await store.saved()
   }
   compressAnswers(api)
+  limitUnread(api)
   return site
 }
 

@@ -16,6 +16,8 @@ const CALL = 500
 const SENT = defineTries('sent', { saved: false })
 /** Below this length an answer is sent as fast without compression. */
 const SMALL_ANSWER = 1000
+/** In bytes, for one caller. */
+const MOST_UNREAD = 20 * 1024 * 1024
 
 /** The access token of a call, sent raw or as "Bearer …". */
 export function tokenOf(request: FastifyRequest) {
@@ -95,6 +97,26 @@ export function limitCalls(site: FastifyInstance, store: Store) {
     if (sent.areUsedUp(caller)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
     // What a record gets may stand in the address, too.
     sent.count(caller, CALL + url.length + length)
+  })
+}
+
+/** Answers stay in memory until they have left: nobody may ask for many and read none. */
+export function limitUnread(api: FastifyInstance) {
+  const unread = new Map<string, number>()
+  const lengthFor = (caller: string) => unread.get(caller) ?? 0
+  api.addHook('preHandler', async (request) => {
+    if (lengthFor(callerOf(request)) > MOST_UNREAD) refuse(NOT_POSSIBLE, '网络太慢，请稍后再试')
+  })
+  api.addHook('onSend', async (request, reply, payload) => {
+    const { length = 0 } = payload as string | Buffer
+    if (length < SMALL_ANSWER) return
+    const caller = callerOf(request)
+    unread.set(caller, lengthFor(caller) + length)
+    reply.raw.once('close', () => {
+      const left = lengthFor(caller) - length
+      if (left) unread.set(caller, left)
+      else unread.delete(caller)
+    })
   })
 }
 

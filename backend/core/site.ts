@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import fastifyStatic from '@fastify/static'
-import { type Area, NOT_POSSIBLE, ok, refuse } from './area'
+import { type Area, NOT_POSSIBLE, ok, open, refuse } from './area'
 import { madeFile } from './made-files'
 
 const fromRoot = (folder: string) => fileURLToPath(new URL(`../../${folder}`, import.meta.url))
@@ -61,7 +61,10 @@ const scriptsIn = (page: string) =>
   )
 
 /** The built app, with its own page for every address that is no file. */
-export const builtApp: Area = async ({ site }) => {
+export const builtApp: Area = async ({ api, site }) => {
+  // Not as gone: a newer app would take what it could not send for deleted, and forget it.
+  api.all('/*', open, () => refuse(NOT_POSSIBLE, '该功能暂未开放'))
+
   const built = fromRoot('dist')
   const made = fromRoot('public')
   const page = join(built, 'index.html')
@@ -98,8 +101,6 @@ export const builtApp: Area = async ({ site }) => {
 
   site.setNotFoundHandler(async (request, reply) => {
     const path = request.url.split('?')[0]!
-    // Not as gone: a newer app would take what it could not send for deleted, and forget it.
-    if (path.startsWith('/api/')) refuse(NOT_POSSIBLE, '该功能暂未开放')
     // Pages there go by their name alone, also where a folder has the same.
     if (/^\/static\/[\w-]+$/.test(path) && existsSync(join(built, `${path}.html`)))
       return reply.sendFile(`${path}.html`)

@@ -10,15 +10,21 @@ export function createTurns(atOnce: number) {
   function beginNext() {
     const [next] = waiting
     if (!next) return void underWay--
-    const [caller, [begin, ...others]] = next
+    const [caller, pieces] = next
+    const begin = pieces.shift()!
     waiting.delete(caller)
-    if (others.length) waiting.set(caller, others)
-    begin!()
+    if (pieces.length) waiting.set(caller, pieces)
+    begin()
   }
 
   return async function inTurn<T>(caller: string, work: () => Promise<T>): Promise<T> {
     if (underWay < atOnce) underWay++
-    else await new Promise<void>((begin) => void waiting.set(caller, [...(waiting.get(caller) ?? []), begin]))
+    else
+      await new Promise<void>((begin) => {
+        const pieces = waiting.get(caller)
+        if (pieces) pieces.push(begin)
+        else waiting.set(caller, [begin])
+      })
     try {
       return await work()
     } finally {
