@@ -76,8 +76,8 @@ export function useAddressForm() {
     if (!(await attempt(save, { loading: '保存中...', failed: '保存失败' }))) return false
     isSaved = true
     showToast({ title: '保存成功', icon: 'success', duration: 1500 })
-    // Opened by itself, it gives way to the list.
-    void (pageStack.length > 1 ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'))
+    // Opened by itself, it gives way to the list. Until then the form is busy, and nothing is saved twice.
+    await (pageStack.length > 1 ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'))
     return true
   }
   const { leave } = useLeaveQuestion(() => !isSaved && Object.keys(changes()).length > 0, discard)

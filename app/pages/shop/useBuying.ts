@@ -30,7 +30,7 @@ export function useBuying() {
 
   /** From a list, which knows no variants: puts in the first that can be had and says which that was. */
   const addToCart = ({ id }: SpuRecord) =>
-    run('add', async () => {
+    run(`add ${id}`, async () => {
       let product: SpuRecord | undefined
       const look = async () => {
         const reply = await getProduct(id)
