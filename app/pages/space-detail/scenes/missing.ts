@@ -28,6 +28,12 @@ function troubleWith(value: unknown, valueType: Partial<ThingValueType> = {}): s
   return Number.isFinite(low + high) ? `请输入${low}到${high}之间的数值` : '请输入正确的数值'
 }
 
+/** Of a device that counts in whole steps nobody knows what it makes of half a portion. */
+function troubleWithOrder(value: unknown, valueType: ThingValueType): string {
+  const isWhole = !/^(int|long)$/.test(valueType.type) || Number.isInteger(Number(value))
+  return troubleWith(value, valueType) || (isWhole ? '' : '请输入整数')
+}
+
 function missingCondition(condition: TaskCondition, modelOf: ModelOf): string {
   const { device, triggerMode, param, operator, value, minValue, maxValue } = condition
   if (!device) return '请选择监测设备'
@@ -62,7 +68,7 @@ export function whatIsMissing({ name, triggerType, condition, action }: SceneTas
       { colour: '请选择颜色', value: '请输入设置值', choice: '', favourite: '' }[asks] || `请${choiceLabel(option!)}`
     )
   }
-  const trouble = asks === 'value' && troubleWith(action.value, option!.property!.valueType)
+  const trouble = asks === 'value' && troubleWithOrder(action.value, option!.property!.valueType)
   if (trouble) return trouble
   if (!name.trim()) return '请输入任务名称'
   const inputs = option?.task?.inputs ?? []
@@ -70,7 +76,7 @@ export function whatIsMissing({ name, triggerType, condition, action }: SceneTas
   if (absent) return `请输入${absent.name}`
   for (const { id, name: input, valueType } of inputs) {
     const given = action.functionInputs[id]
-    const reason = !isEmpty(given) && troubleWith(given, valueType)
+    const reason = !isEmpty(given) && troubleWithOrder(given, valueType)
     if (reason) return `${input}：${reason}`
   }
   return ''

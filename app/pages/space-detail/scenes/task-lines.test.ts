@@ -97,4 +97,8 @@ test.each<[SceneTaskRecord, string]>([
     taskWith({}, {}, { actionType: 'function', functionId: 'feed', functionInputs: { times: '11' } }),
     '份数：请输入0到10之间的数值',
   ],
+  [
+    taskWith({}, {}, { actionType: 'function', functionId: 'feed', functionInputs: { times: '1.5' } }),
+    '份数：请输入整数',
+  ],
 ])('what keeps a task from being saved: %#', (task, message) => expect(whatIsMissing(task, modelOf)).toBe(message))
