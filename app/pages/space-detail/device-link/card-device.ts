@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { reasonOf } from '../../../composables/attempt'
 import {
   isOnline,
   type callDeviceFunction,
@@ -6,7 +7,7 @@ import {
   type setDeviceProperty,
 } from '../../../data/devices/device'
 import type { ThingLists } from '../../../data/devices/thing-model'
-import { isOutcomeUnknown, messageOf } from '../../../services/reply'
+import { isOutcomeUnknown } from '../../../services/reply'
 import type { createDeviceStore } from './device-store'
 import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'
 import { type Question, type ToastOptions, ask, showSpinner, showToast } from '../../../shell/overlays'
@@ -134,7 +135,7 @@ export function createCardDevice(needs: Needs): CardDevice {
       return true
     } catch (error) {
       const isUnknown = unknown && isOutcomeUnknown(error)
-      if (failure && !isUnknown) toast(failure(messageOf(error, '')), { type: 'error', simple: true })
+      if (failure && !isUnknown) toast(failure(reasonOf(error, '')), { type: 'error', simple: true })
       else endLoading()
       if (isUnknown) unknown()
       return false
