@@ -35,15 +35,23 @@ export function useNearCells(
     look()
   }
 
+  let frame = 0
+  /** Drawing upsets the layout. So others who hear of the scrolling read it first. */
+  function scrolled() {
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(look)
+  }
+
   const resized = new ResizeObserver(measure)
   onMounted(() => {
     resized.observe(grid.value!)
     // Whatever it is that scrolls.
-    document.addEventListener('scroll', look, { capture: true, passive: true })
+    document.addEventListener('scroll', scrolled, { capture: true, passive: true })
   })
   onBeforeUnmount(() => {
     resized.disconnect()
-    document.removeEventListener('scroll', look, { capture: true })
+    document.removeEventListener('scroll', scrolled, { capture: true })
+    cancelAnimationFrame(frame)
   })
 
   return computed(() => {
