@@ -1,5 +1,5 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
-import sharp from '../core/pictures'
+import sharp, { isPicture } from '../core/pictures'
 import { NOT_POSSIBLE, refuse } from '../core/area'
 import { callerOf } from '../core/door'
 import type { Store } from '../core/store'
@@ -34,8 +34,11 @@ export function photoReceiver(store: Store) {
   }
 }
 
+const UNREADABLE = '无法读取这张照片，请换一张 JPG 或 PNG'
+
 /** A photo as a camera shows it, no larger than needed, as JPEG. */
 export async function readPhoto(file: Buffer): Promise<Buffer> {
+  if (!(await isPicture(file))) refuse(NOT_POSSIBLE, UNREADABLE)
   try {
     return await sharp(file, { failOn: 'truncated' })
       .rotate()
@@ -45,6 +48,6 @@ export async function readPhoto(file: Buffer): Promise<Buffer> {
       .jpeg({ quality: 92 })
       .toBuffer()
   } catch {
-    return refuse(NOT_POSSIBLE, '无法读取这张照片，请换一张 JPG 或 PNG')
+    return refuse(NOT_POSSIBLE, UNREADABLE)
   }
 }

@@ -73,6 +73,7 @@ test.each([
   ['a drawing', () => Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect /></svg>')],
   ['an AVIF', () => plain(9).avif().toBuffer()],
   ['a few kB that unfold into 64 million pixels', () => plain(8000).toColourspace('b-w').png().toBuffer()],
+  ['a large photo that may have a thousand layers', () => plain(4100).jpeg({ progressive: true }).toBuffer()],
 ])('%s is not even read: a small one can take all memory, or minutes', async (_, draw) => {
   const file = await draw()
   const headers = { authorization: tokens.owner }

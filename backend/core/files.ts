@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import type { MultipartFile } from '@fastify/multipart'
 import fastifyStatic from '@fastify/static'
 import type { FastifyRequest } from 'fastify'
-import sharp from './pictures'
+import { isPicture } from './pictures'
 import { FILE } from '../../app/services/endpoints/general'
 import { type Area, ok, refuse, USED_UP } from './area'
 import { every } from './every'
@@ -28,16 +28,8 @@ const SHOWN = /^\.(jpe?g|png|gif|webp|avif|bmp|heic|mp4|m4v|mov|webm|mp3|m4a|aac
 
 const FROM_ANYWHERE = { 'Access-Control-Allow-Origin': '*', 'Cross-Origin-Resource-Policy': 'cross-origin' }
 
+/** What a phone keeps as HEIC or AVIF, it sends as JPEG: nothing here can draw the former. */
 const PICTURE = /^\.(jpe?g|png|gif|webp|avif|hei[cf])$/
-
-/** Whether people will see something. What a phone keeps as HEIC, it sends as JPEG: nothing here can draw the former. */
-const isPicture = (path: string) =>
-  sharp(path)
-    .metadata()
-    .then(
-      () => true,
-      () => false,
-    )
 
 const folderIn = (dataDir: string) => join(dataDir, 'files')
 
