@@ -3,10 +3,10 @@ import { sendMedia } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { isUnsent, type ChatMessage } from '../../services/chat-message'
-import { messageOf, succeeded } from '../../services/reply'
+import { isPassing, messageOf, succeeded } from '../../services/reply'
 import { currentSession } from '../../services/session'
 import { addressOf, sendFile } from '../../services/sent-files'
-import { isOnPhone, releaseFile } from '../../shell/files'
+import { isOnPhone, releaseFile, whereIs } from '../../shell/files'
 import { log } from '../../shell/log'
 
 type Media = ChatMessage & { messageType: 'IMAGE' | 'LIVE_PHOTO' }
@@ -16,7 +16,7 @@ export const isMedia = (message: ChatMessage): message is Media => ['IMAGE', 'LI
 export const onTheWay = reactive(new Set<string>())
 
 /** The files on this phone that have become messages, by the messages' ids: they are drawn without being loaded again. */
-const files = new Map<string, string>()
+const files = reactive(new Map<string, string>())
 export const fileOf = ({ id, content }: ChatMessage): string => files.get(id) ?? content
 
 const arrived = new Set<string>()
@@ -53,26 +53,29 @@ async function send(message: Media): Promise<void> {
     if (files.has(id)) arrived.add(id)
   } catch (failure) {
     log('warn', 'pages/chat', '发送图片失败:', failure)
-    // Without a text the network has failed, not the backend: it goes out with the next connection.
-    if (!messageOf(failure, '')) return
+    // Nothing is wrong with it: it goes out with the next connection.
+    if (isPassing(failure)) return
     chatWebSocketManager.handleMessage({ type: 'chat_message', data: { ...told, timestamp, status: 'FAILED' } })
   }
 }
 
-/** When this run of the app began: temporary files of an earlier one are gone. */
-const BEGUN = Date.now()
+/** A file of an earlier run may have another address now. A message whose file is gone goes, too. */
+async function takeUp(message: Media): Promise<void> {
+  const { id, chatId } = message
+  const content = (await whereIs(message.content)) || addressOf(message.content)
+  if (!content) return void chatCache.removeMessage(chatId, id)
+  if (content !== message.content) chatCache.updateMessage(chatId, id, { content })
+  if (isOnPhone(content)) files.set(id, content)
+  if (message.status === 'sending') sendFiles([{ ...message, content }])
+}
 
 /** Takes up what was not sent yet, also in an earlier run of the app. */
-export function sendLeftFiles(): void {
-  for (const chatId of chatCache.getAllChatIds()) {
-    const left = chatCache.getMessages(chatId).filter(isMedia).filter(isUnsent)
-    const isDead = ({ content, timestamp }: ChatMessage) =>
-      content.startsWith('blob:') && !addressOf(content) && timestamp < BEGUN
-    for (const { id } of left.filter(isDead)) chatCache.removeMessage(chatId, id)
-    sendFiles(left.filter((one) => one.status === 'sending' && !isDead(one)))
-  }
+export async function sendLeftFiles(): Promise<void> {
+  for (const chatId of chatCache.getAllChatIds())
+    for (const message of chatCache.getMessages(chatId).filter(isMedia).filter(isUnsent))
+      if (!onTheWay.has(message.id)) await takeUp(message)
 }
-chatWebSocketManager.onConnectionChange((isOpen) => isOpen && sendLeftFiles())
+chatWebSocketManager.onConnectionChange((isOpen) => isOpen && void sendLeftFiles())
 
 /** For when nobody looks at the chat any more: from now on what has arrived is drawn from the backend. */
 export function releaseSentFiles(): void {

@@ -74,7 +74,7 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
     for (const stop of stops) stop()
     releaseSentFiles()
   })
-  sendLeftFiles()
+  void sendLeftFiles()
 
   return { ...history, ...sending, typewriterMessages, unanswered, waitingReplyMessage, now }
 }
