@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { ApiResponse, PageQuery } from '../services/reply'
 import type { StoredCopy } from '../services/stored-copy'
+import { createReach } from './list-reach'
 import { createQuestions, dataOf } from './newest-answer'
 
 type Identified = { id: string | number }
@@ -73,17 +74,12 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const isGone = ref(false)
   /** Why the next page did not come. */
   const troubleWithMore = ref('')
-  /** The last page that is there without a gap. */
-  let pageNo = 0
-  /** The last page that was there before a removal. */
-  let furthest = 0
-  /** How many of the rows on show others may have removed since the newest refresh. */
-  let vanished = 0
   /** What the user has changed since the newest question; its answer may not know of it. Null: taken away. */
   const changed = new Map<string, Partial<Item> | null>()
 
   const questions = createQuestions({ choice, startOver, forget: clear, failed })
   const mostPages = Math.floor(LARGEST_PAGE / pageSize)
+  const reach = createReach(pageSize)
 
   function show(rows: Item[], ofAll: number) {
     items.value = rows
@@ -95,7 +91,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   function reset() {
     questions.drop()
     running.value = trouble.value = troubleWithMore.value = ''
-    total.value = pageNo = 0
+    total.value = 0
+    reach.begin(0)
     hasMore.value = isKnown.value = isGone.value = false
   }
 
@@ -128,13 +125,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     )
   }
 
-  const nextPage = (): PageQuery => ({ pageNo: pageNo + 1, pageSize })
-
-  /** What was removed has moved the others up, perhaps some of them past the last page: the next one begins before them. */
-  function goBack() {
-    furthest = Math.max(furthest, pageNo)
-    pageNo = Math.min(pageNo, Math.floor(Math.max(0, items.value.length - vanished) / pageSize))
-  }
+  const nextPage = (): PageQuery => ({ pageNo: reach.next(), pageSize })
 
   async function load(kind: 'anew' | 'more', page: PageQuery): Promise<boolean> {
     running.value = kind
@@ -160,13 +151,10 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     }
 
     const wasCut = [...changed.values()].includes(null)
-    if (kind === 'anew') furthest = vanished = 0
-    // What others have removed is not known, only how much it is.
     const fallen = kind === 'more' ? Math.max(0, total.value - (answer.total ?? total.value)) : 0
     if (fallen) {
-      vanished += fallen
       total.value -= fallen
-      goBack()
+      reach.shrinkUnseen(fallen, items.value.length)
     }
     if (kind === 'more' && (wasCut || fallen)) return load('more', nextPage())
 
@@ -179,12 +167,13 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const staying = kind === 'anew' && isKnown.value ? below(items.value, fresh, page.pageSize) : []
     const rows = onceEach([...above, ...fresh, ...staying])
     show(rows, (answer.total ?? rows.length) - (answer.rows.length - fresh.length))
-    pageNo = kind === 'more' ? page.pageNo : Math.ceil((page.pageSize + staying.length) / pageSize)
+    if (kind === 'more') reach.advance()
+    else reach.begin(page.pageSize + staying.length)
     const isNews = items.value.length > above.length
-    if (!isNews && pageNo <= furthest) return load('more', nextPage())
+    if (!isNews && reach.isCatchingUp()) return load('more', nextPage())
     // A page that brings nothing new ends the list, whatever the total says.
-    hasMore.value = isNews && (answer.total ? items.value.length - vanished < total.value : answer.isFull)
-    if (wasCut) goBack()
+    hasMore.value = isNews && (answer.total ? reach.sure(items.value.length) < total.value : answer.isFull)
+    if (wasCut) reach.shrink(items.value.length)
     if (complete) void addMore(fresh)
     return true
   }
@@ -208,14 +197,14 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     show(rows, total.value)
   }
 
-  /** Takes out what is gone. The row that moved up onto the last page is asked for with the next one. */
+  /** Takes out what is gone. */
   function remove(id: Item['id']) {
     const key = String(id)
     changed.set(key, null)
     const rows = items.value.filter((item) => String(item.id) !== key)
     if (!isKnown.value || rows.length === items.value.length) return
     show(rows, total.value - 1)
-    goBack()
+    reach.shrink(rows.length)
   }
 
   return {
