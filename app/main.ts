@@ -50,7 +50,7 @@ async function openFirstPage() {
   guardFirstPage()
   createApp(App).mount('#app')
   // Before the first tap that opens another page.
-  await completeRoutes()
+  await loadInTime(completeRoutes)
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
 setTimeout(startChats, 1000)

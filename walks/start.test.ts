@@ -168,7 +168,7 @@ test('code that a browser never asks for again comes with a new start', async ()
 test('code that nobody has tapped for comes with a new start, too, and so does the first file', async () => {
   const { page, phone } = await takePhone({ signedInAs: '13800000001' })
   await phone.addInitScript(() => Object.defineProperty(navigator, 'serviceWorker', { value: undefined }))
-  for (const part of ['index', 'chat-connection', 'GearSelector']) {
+  for (const part of ['index', 'routes', 'chat-connection', 'GearSelector']) {
     let starts = 0
     await page.route(`**/assets/${part}-*.js`, (route) => (starts > 1 ? route.continue() : route.abort()))
     const count = (request: Request) => void (starts += Number(request.isNavigationRequest()))

@@ -1,20 +1,39 @@
-import { canStartAnew, startAnew, startNewerVersion } from './offline'
+import { canStartAnew, hasCome, hasStartedAnewFor, startAnew, startAnewFor, startNewerVersion } from './offline'
 
 export type Load<Code> = () => Promise<Code>
 
 /** For whoever need not go on, because the app starts anew. */
-export const never = new Promise<never>(() => {})
+const never = new Promise<never>(() => {})
 
 /**
  * True when the code does not come although the backend answers. Firefox never asks again for what has failed once: only
  * a new start brings it.
  */
-export const isStuck = async (load: Load<unknown>): Promise<boolean> =>
+const isStuck = async (load: Load<unknown>): Promise<boolean> =>
   (await canStartAnew()) &&
   load().then(
     () => false,
     () => true,
   )
+
+/**
+ * Loads code that no tap has asked for, and rejects when it cannot be had. Where only a new start brings it, and the
+ * user loses nothing by that, the app starts anew.
+ */
+export async function loadUnbidden<Code>(load: Load<Code>, mayStartAnew = () => true): Promise<Code> {
+  // Names the files that it needs.
+  const name = String(load)
+  try {
+    const code = await load()
+    hasCome(name)
+    return code
+  } catch (error) {
+    if (!mayStartAnew() || hasStartedAnewFor(name)) throw error
+    if (!(await isStuck(load))) return load()
+    startAnewFor(name)
+    return never
+  }
+}
 
 const failed = new WeakSet<Load<unknown>>()
 

@@ -1,6 +1,6 @@
 import { shallowReactive, shallowRef, type Component } from 'vue'
 import { isAppInForeground, onAppHide, onAppShow } from './app-life'
-import { loadCode } from './load-code'
+import { loadCode, loadUnbidden } from './load-code'
 import { log } from './log'
 import * as browserHistory from './browser-history'
 import { receiveSignal, type ShareCard } from './simulated-phone'
@@ -397,7 +397,7 @@ export async function startPages(table: PageRoute[], { entry, home: homePage = e
     },
   })
   // Without a network the app opens with the pages that it has.
-  if (wanted.some((url) => routeOf(url) && !isKnown(url))) await completeRoutes().catch(() => {})
+  if (wanted.some((url) => routeOf(url) && !isKnown(url))) await loadUnbidden(completeRoutes).catch(() => {})
   const known = wanted.filter(isKnown)
   changeStack('none', () => pageStack.push(...(known.length ? known : [entry]).map(makePage)))
 }
