@@ -33,7 +33,7 @@ export const stickerAgent: Area = ({ api, store, bus, dataDir }) => {
   api.post(PET_SPACE.MEME_GENERATE, async (request, reply) => {
     const stickers = await draw(request, await receivePhoto(request, reply))
     const names = await Promise.all(stickers.map(({ picture }) => keepFile(dataDir, picture, 'jpg')))
-    for (const name of names) noteOwner(store, name, request.user.id)
+    store.run(() => names.forEach((name) => noteOwner(store, name, request.user.id)))
     return ok(names.map((name) => addressOfFile(request, name)))
   })
 
