@@ -32,6 +32,17 @@ const list = defineComponent(() => {
   const bin = (key: number) => h('button', { key, style: here, ariaLabel: '删除', onClick: () => remove(key) })
   return () => [h('i', rows.value.length), ...rows.value.map(bin)]
 })
+/** Rows that submit, and a button for more of them below. */
+const growing = defineComponent(() => {
+  const rows = ref(0)
+  const row = (key: number) =>
+    h('button', { key, style: { height: '80px', width: '100%' }, onClick: () => submitted++ })
+  return () =>
+    h('div', { style: { ...here, height: '', top: `calc(100vh - 80px)` } }, [
+      ...Array.from({ length: rows.value }, (_, key) => row(key)),
+      h('button', { key: 'more', style: { height: '80px', width: '100%' }, onClick: () => rows.value++ }),
+    ])
+})
 const end = defineComponent(
   () => () => h('button', { style: here, ariaLabel: '返回', onClick: () => void navigateBack() }),
 )
@@ -48,7 +59,7 @@ const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
 test('the second of two quick taps is not for the page or sheet that the first one opened; on the way back it counts', async () => {
   history.replaceState(null, '', '/')
-  const pages = { product, order, choice, list, end, saving }
+  const pages = { product, order, choice, list, growing, end, saving }
   const routes = Object.entries(pages).map(([path, page]) => ({
     path,
     title: '',
@@ -81,6 +92,12 @@ test('the second of two quick taps is not for the page or sheet that the first o
   await pause(500)
   await taps(3, 180)
   expect([...host.querySelectorAll('i')].at(-1)!.textContent).toBe('3')
+
+  await navigateTo('/growing')
+  await pause(500)
+  expect(await doubleTap()).toEqual(['growing', 3])
+  await navigateBack()
+  await pause(500)
 
   for (const apart of [180, 400]) {
     for (let pages = 3; pages; pages--) await navigateTo('/end')

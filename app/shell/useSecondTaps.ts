@@ -9,14 +9,22 @@ const LAYER = '.modal-layer'
 
 const nameOf = (button: Element | null) => button?.ariaLabel || button?.textContent
 
+/** It no longer lies where it was tapped; of what is gone, all sides are 0. */
+function hasLeft({ button, x, y }: { button: Element | null; x: number; y: number }): boolean {
+  if (!button) return false
+  const { left, right, top, bottom } = button.getBoundingClientRect()
+  return x < left || x > right || y < top || y > bottom
+}
+
 /**
  * The second tap of two quick ones in the same place was not meant for the page, dialog or sheet that the first one
- * opened, nor for the next row's bin, which has moved up into the place of the one that has taken its row away. On the
- * way back it counts on the same button again: whoever taps "back" three times wants to go back three pages. And whoever
- * has chosen something from a sheet goes on with what lies beneath.
+ * opened, nor for what has taken the place of the first button: the next row's bin, new rows above "more", another
+ * button where "send" was. On the way back it counts on the same button again: whoever taps "back" three times wants to
+ * go back three pages. And whoever has chosen something from a sheet goes on with what lies beneath.
  */
 export function useSecondTaps() {
-  let last = { at: -QUICK, x: 0, y: 0, page: topPage(), layers: [] as Element[], button: null as Element | null }
+  const nothing = { layers: [] as Element[], layer: null as Element | null, button: null as Element | null }
+  let last = { at: -QUICK, x: 0, y: 0, page: topPage(), ...nothing }
 
   return (event: MouseEvent) => {
     // From the keyboard.
@@ -24,13 +32,13 @@ export function useSecondTaps() {
     const { timeStamp: at, clientX: x, clientY: y } = event
     const page = topPage()
     const target = event.target instanceof Element ? event.target : null
-    const layer = target?.closest(LAYER)
+    const layer = target?.closest(LAYER) ?? null
     const button = target?.closest('button') ?? null
     const isSecond = at - last.at < QUICK && Math.hypot(x - last.x, y - last.y) < NEAR
     const isSameAgain = !!button && nameOf(button) === nameOf(last.button)
     const isNews =
       page === last.page
-        ? (layer && !last.layers.includes(layer)) || (isSameAgain && !!button.ariaLabel && !last.button!.isConnected)
+        ? (layer && !last.layers.includes(layer)) || (layer === last.layer && button !== last.button && hasLeft(last))
         : transition.value !== 'back' || !isSameAgain
     if (isSecond && isNews) {
       event.stopPropagation()
@@ -38,6 +46,6 @@ export function useSecondTaps() {
       event.preventDefault()
       // Nor is a third for what was opened.
       Object.assign(last, { at, x, y })
-    } else last = { at, x, y, page, layers: [...document.querySelectorAll(LAYER)], button }
+    } else last = { at, x, y, page, layers: [...document.querySelectorAll(LAYER)], layer, button }
   }
 }
