@@ -5,6 +5,7 @@ import { changeHomeCard, copyOfHomeCards } from '../../data/spaces/home-cards'
 import type { SpaceKind, SpaceRecord } from '../../data/spaces/space'
 import { on } from '../../services/events'
 import { showToast } from '../../shell/overlays'
+import { usePage } from '../../shell/page'
 
 /** The user's spaces, own and shared, and what becomes of them here. */
 export function useSpaceList() {
@@ -14,7 +15,9 @@ export function useSpaceList() {
   const list = useSpaces({ pageSize: 10, kind: () => kind.value || undefined, copy: copyOfHomeCards(ofKind) })
 
   const tellRefreshed = () => showToast({ title: '刷新成功' })
-  const refresh = async () => void ((await list.refresh()) && tellRefreshed())
+  const page = usePage()
+  /** Nobody is told who is still busy on the page that caused it. */
+  const refresh = async () => void ((await list.refresh()) && (page?.shown ?? true) && tellRefreshed())
   onScopeDispose(on('refreshPetList', refresh))
   onScopeDispose(on('refreshSpaceList', refresh))
 
