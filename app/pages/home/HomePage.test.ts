@@ -222,6 +222,17 @@ test('before the backend has answered nobody is told that they have nothing', as
   expect(numbers()).toEqual(['0', '–', '–'])
 })
 
+test('whoever signs in on the way to another page is shown around when home comes back, not days later', async () => {
+  clearAuthStorage()
+  stubBackend({ [SPACES]: page(space(1)), [CHECK]: { code: 0, data: true } })
+  storage.remove('hasShowGuide')
+  const { host } = await open()
+  simulatedPhone.hide()
+  saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b' })
+  simulatedPhone.show()
+  await vi.waitFor(() => expect(host.querySelector('.guide')?.textContent).toContain('开始指引'))
+})
+
 test('back leads through the guide, not out of the app', async () => {
   stubBackend({ [SPACES]: page(space(1)), [CHECK]: { code: 0, data: true } })
   storage.remove('hasShowGuide')
