@@ -62,9 +62,10 @@ export async function resumeUploads(): Promise<void> {
   // An earlier version gave them no id, and held for refused what only had no network.
   const old = kept().filter(({ id }) => !id)
   const known = kept().map((one) => (one.id ? one : { ...one, id: one.path, state: 'waiting' as const }))
-  storage.trySet(key(), known)
-  const left = known.map((one): PhotoUpload =>
-    reactive({ ...one, state: one.state === 'waiting' ? 'saving' : one.state }))
+  const isKept = storage.trySet(key(), known)
+  const left = known.map(
+    (one): PhotoUpload => reactive({ ...one, isKept, state: one.state === 'waiting' ? 'saving' : one.state }),
+  )
   uploads.push(...left)
   forgetUploads(left.filter(({ state }) => state === 'done'))
   // Of those some have arrived after all. They left no file, and nobody misses them.
@@ -72,12 +73,12 @@ export async function resumeUploads(): Promise<void> {
   const arrived = old.filter((_, index) => !places[index]).map(({ path }) => path)
   forgetUploads(left.filter(({ id }) => arrived.includes(id)))
   const pathNow = await findFiles(left.filter(({ id }) => !arrived.includes(id)).map(({ path }) => path))
-  for (const upload of left) {
-    upload.path = pathNow(upload.path)
-    if (upload.state === 'saving') upload.state = 'waiting'
-  }
-  forgetUploads(left.filter(({ path }) => !path))
-  keep(left)
+  // Another window may be sending the others: what is noted of them is its own.
+  const moved = left.filter(({ path }) => pathNow(path) !== path)
+  for (const upload of moved) upload.path = pathNow(upload.path)
+  forgetUploads(moved.filter(({ path }) => !path))
+  keep(moved)
+  for (const upload of left) if (upload.state === 'saving') upload.state = 'waiting'
   void sendPhotos()
 }
 
@@ -168,6 +169,7 @@ export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; 
 
 /** They are seen in their album by now, or no longer wanted. */
 export function forgetUploads(gone: PhotoUpload[]): void {
+  if (!gone.length) return
   uploads.splice(0, uploads.length, ...uploads.filter((upload) => !gone.includes(upload)))
   for (const { path } of gone) releaseFile(path)
   keep(gone)
