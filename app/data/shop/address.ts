@@ -43,7 +43,7 @@ export async function changeAddress(id: number, changes: Partial<AddressFields>)
   const reply = await listAddresses()
   if (!succeeded(reply)) return reply
   const address = reply.data?.find((one) => String(one.id) === String(id))
-  if (!address) return { code: GONE, msg: '地址不存在' }
+  if (!address) return { code: GONE, msg: '这个地址已被删除，请新增一个' }
   const { name, mobile, areaId, detailAddress, defaultStatus } = address
   const fields = { name, mobile, areaId, detailAddress, defaultStatus, ...changes }
   return request({ url: ADDRESS.UPDATE, method: 'PUT', data: { id, ...fields } })

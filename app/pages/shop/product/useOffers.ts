@@ -126,9 +126,9 @@ export function useOffers(productId: string, { run }: Buying) {
   }
   const offers = useRecord(async () => ({ code: 0, data: await findOffers() }))
 
-  async function receiveCoupon({ id, templateId, received }: Offer) {
-    if (received) return showToast({ title: '已经领取过了' })
-    await run('coupon', async () => {
+  const receiveCoupon = ({ id, templateId, received }: Offer) =>
+    run(`coupon ${id}`, async () => {
+      if (received) return showToast({ title: '已经领取过了' })
       const call = () => takeCoupon(templateId ?? id)
       if (!(await attempt(call, { loading: '领取中...', failed: '领取失败，请稍后重试' }))) return
       offers.change(({ coupons }) => ({
@@ -136,7 +136,6 @@ export function useOffers(productId: string, { run }: Buying) {
       }))
       showToast({ title: '领取成功', icon: 'success' })
     })
-  }
   return { offers, receiveCoupon }
 }
 export type Offers = ReturnType<typeof useOffers>
