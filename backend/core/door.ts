@@ -11,8 +11,8 @@ const SMALL_BODY = 16 * 1024
 const DEEPEST_BODY = 20
 /** What one user's calls may bring in a day, in bytes: hundreds of times what anybody needs. */
 const MOST_SENT = 50 * 1024 * 1024
-/** Counted on top for each, since small records fill the memory, too. */
-const CALL = 500
+/** Counted on top for each: what the smallest record takes in memory. */
+const CALL = 1500
 const SENT = defineTries('sent', { saved: false })
 /** Below this length an answer is sent as fast without compression. */
 const SMALL_ANSWER = 1000

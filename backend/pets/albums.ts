@@ -21,6 +21,7 @@ export const PHOTOS = defineTable<Photo>('photos', samplePhotos)
 
 /** The same file under whatever name this machine has. */
 const fileOf = (url: string) => url.replace(/^https?:\/\/[^/]+/, '')
+const FILE = ({ photoUrl }: Photo) => fileOf(photoUrl)
 
 /** The album that the backend keeps for a pet. */
 export function recordAlbumsOf(store: Store) {
@@ -138,7 +139,7 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
     const { id: albumId, petId } = ownAlbum(user.id, input.text('albumId'))
     const photoUrl = input.text('photoUrl') || refuse(400, '请选择要上传的照片')
     // A phone that did not hear the answer asks again.
-    const known = photos.where('albumId', albumId).find((one) => fileOf(one.photoUrl) === fileOf(photoUrl))
+    const known = photos.where(FILE, fileOf(photoUrl)).find((one) => one.albumId === albumId)
     if (!known && !isFileThere(dataDir, photoUrl)) refuse(GONE, '照片已经不在了，请重新上传')
     return ok((known ?? photos.add({ petId, albumId, photoUrl, createTime: Date.now() })).id)
   })

@@ -73,7 +73,7 @@ export const growth: Area = ({ api, store, bus }) => {
     all
       .where('petId', petId)
       .filter(({ occurredAt }) => (!start || occurredAt >= start) && (!end || occurredAt <= end))
-      .sort((a, b) => b.occurredAt.localeCompare(a.occurredAt) || b.id - a.id)
+      .sort((a, b) => Number(a.occurredAt < b.occurredAt) - Number(a.occurredAt > b.occurredAt) || b.id - a.id)
 
   api.post(PET.GROWTH_TYPE, ({ input }) => {
     const types = growthTypesFor(input.number('petCategoryId'))
