@@ -58,6 +58,8 @@ export const pets: Area = ({ api, store, bus }) => {
       ...pet,
       avatarUrl: likenessOf(pet),
       fields: pet.fields ?? knownAnswers({ owner, ...pet }),
+      // The app gives every new pet one, also where nobody was asked.
+      sex: questionsOf(pet.catatoryId).asks('sex') ? pet.sex : undefined,
       type: category.type,
       catatoryName: category.name,
       varietyName: varietyOf(pet.varietyId)?.name,
