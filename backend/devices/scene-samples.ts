@@ -86,7 +86,11 @@ export const SYSTEM_SCENES = [
   systemScene(2, AQUARIUM_KEEPER, '周末换水', 'ri:water-flash-line', '#06b6d4', [
     { name: '周日上午换水', cron: '0 00 10 ? * 7', message: call('start_water_change') },
   ]),
-  systemScene(3, HABITAT_LIGHT, '昼夜灯光', 'ri:contrast-2-line', '#f59e0b', SUN),
+  systemScene(3, HABITAT_LIGHT, '昼夜灯光', 'ri:contrast-2-line', '#f59e0b', [
+    ...SUN,
+    // A sunset only turns the light orange.
+    { name: '夜里关灯', cron: '0 00 21 * * ?', message: write('light_on', false) },
+  ]),
   systemScene(4, SMART_FEEDER, '一日两餐', 'ri:restaurant-line', '#f97316', [
     { name: '早餐', cron: '0 00 08 * * ?', message: call('execute_feeding', { times: 1 }) },
     { name: '晚餐', cron: '0 00 18 * * ?', message: call('execute_feeding', { times: 1 }) },
