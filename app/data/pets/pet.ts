@@ -2,7 +2,7 @@ import { globalDataStore } from '../../services/counters'
 import { PET } from '../../services/endpoints/pets'
 import { $staticUrl } from '../../services/environment'
 import { fillPath } from '../../services/fill-path'
-import { succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import { orGone, succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { LIFE, type LifeType } from '../general/codes'
 import { createOnce } from '../general/create-once'
@@ -133,7 +133,7 @@ export const updatePet = (changes: Partial<PetRecord> & { id: number | string })
 
 /** The pet's albums and growth records go with it. */
 export async function deletePet({ id, type }: Pick<PetRecord, 'id' | 'type'>) {
-  const reply = await request({ url: fillPath(PET.DELETE, { id }), method: 'DELETE' })
+  const reply = await orGone(request({ url: fillPath(PET.DELETE, { id }), method: 'DELETE' }))
   if (succeeded(reply)) count(type, -1)
   return reply
 }

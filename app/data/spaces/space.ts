@@ -1,7 +1,7 @@
 import { PET } from '../../services/endpoints/pets'
 import { PET_SPACE } from '../../services/endpoints/spaces'
 import { fillPath } from '../../services/fill-path'
-import { RequestFailure, succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import { orGone, RequestFailure, succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { getUserInfo } from '../../services/session'
 import { createTurns } from '../../services/turns'
@@ -211,7 +211,7 @@ export const listSpacesForDevice = (productId: string) =>
   request<Pick<SpaceRecord, 'id' | 'name' | 'createTime'>[]>({ url: PET_SPACE.GET_FOR_BIND, data: { productId } })
 
 export const deleteSpace = (id: number | string) =>
-  request({ url: fillPath(PET_SPACE.DELETE, { id }), method: 'DELETE' })
+  orGone(request({ url: fillPath(PET_SPACE.DELETE, { id }), method: 'DELETE' }))
 
 /** Only the pets, plants included. */
 export const listPetsInSpace = (spaceId: number | string) =>
@@ -230,7 +230,7 @@ export const markFavorite = (spaceId: number | string, isFavorite: boolean) =>
 
 /** Gives up a space that somebody else shared. */
 export const leaveSharedSpace = (spaceId: number | string) =>
-  request({ url: fillPath(PET_SPACE.INVITED_DELETE, { spaceId }), method: 'POST' })
+  orGone(request({ url: fillPath(PET_SPACE.INVITED_DELETE, { spaceId }), method: 'POST' }))
 
 // Ids travel as text: a long one would be rounded as a number.
 const bindingOf = (spaceId: number | string, objectType: BindingType, objectId: number | string) => ({

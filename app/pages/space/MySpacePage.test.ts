@@ -117,7 +117,8 @@ test('a list that was asked for earlier does not take back a confirmed star, nor
   const answers: Record<string, unknown> = {
     [`GET ${SPACE}/page`]: page(space(1), space(2)),
     [`POST ${SPACE}/1/favorite`]: { code: 0 },
-    [`DELETE ${SPACE}/delete`]: { code: 0 },
+    // Another phone was faster.
+    [`DELETE ${SPACE}/delete`]: { code: 404, msg: '空间不存在或已被删除' },
   }
   const { host, cards, button, tap, told } = await open(answers)
   await vi.waitFor(() => expect(cards()).toHaveLength(2))
