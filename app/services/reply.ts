@@ -60,6 +60,10 @@ export function messageOf(failure: unknown, fallback: string): string {
   return [message, msg].find((text): text is string => typeof text === 'string' && !!text.trim()) ?? fallback
 }
 
+/** Why an upload has failed, where the page knows best, except that it will fail until tomorrow. */
+export const uploadTrouble = (failure: unknown, text: string): string =>
+  isUsedUp(failure) ? messageOf(failure, text) : text
+
 /** Nothing is wrong with what was sent: it can go out again by itself once the backend is back. */
 export function isPassing(failure: unknown): boolean {
   if (isUsedUp(failure)) return true

@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { isGone, isPassing, isUsedUp, messageOf, succeeded } from '../../services/reply'
+import { isGone, isPassing, messageOf, succeeded, uploadTrouble } from '../../services/reply'
 import { quietly } from '../../services/request'
 import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
 import { findFiles, sendFile } from '../../services/sent-files'
@@ -121,7 +121,7 @@ async function send(upload: PhotoUpload): Promise<boolean> {
     Object.assign(upload, { photoId: reply.data, photoUrl, state: 'done' })
   } catch (failure) {
     log('warn', 'photo-uploads', '上传照片失败:', failure)
-    enoughForToday.value = isUsedUp(failure) ? messageOf(failure, '') : ''
+    enoughForToday.value = uploadTrouble(failure, '')
     if (isPassing(failure)) return false
     // Somebody has deleted its album: it goes into the default one.
     if (isGone(failure) && hadAlbum) upload.albumId = undefined

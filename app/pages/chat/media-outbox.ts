@@ -3,11 +3,12 @@ import { sendMedia } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { isUnsent, type ChatMessage } from '../../services/chat-message'
-import { isPassing, messageOf, succeeded } from '../../services/reply'
+import { isPassing, isUsedUp, messageOf, succeeded } from '../../services/reply'
 import { currentSession } from '../../services/session'
 import { addressOf, sendFile } from '../../services/sent-files'
 import { isOnPhone, releaseFile, whereIs } from '../../shell/files'
 import { log } from '../../shell/log'
+import { showToast } from '../../shell/overlays'
 
 type Media = ChatMessage & { messageType: 'IMAGE' | 'LIVE_PHOTO' }
 export const isMedia = (message: ChatMessage): message is Media => ['IMAGE', 'LIVE_PHOTO'].includes(message.messageType)
@@ -53,6 +54,7 @@ async function send(message: Media): Promise<void> {
     if (files.has(id)) arrived.add(id)
   } catch (failure) {
     log('warn', 'pages/chat', '发送图片失败:', failure)
+    if (isUsedUp(failure)) showToast({ title: messageOf(failure, '') })
     // Nothing is wrong with it: it goes out with the next connection.
     if (isPassing(failure)) return
     chatWebSocketManager.handleMessage({ type: 'chat_message', data: { ...told, timestamp, status: 'FAILED' } })

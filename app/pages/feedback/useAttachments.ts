@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
 import { useFileKeeping } from '../../composables/useFileKeeping'
 import { chooseImages, chooseVideo } from '../../services/media-choice'
+import { uploadTrouble } from '../../services/reply'
 import { addressOf, findFiles, sendFile } from '../../services/sent-files'
 import { releaseFile, whereIs } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
@@ -48,7 +49,7 @@ export function useAttachments(draft: AttachmentDraft) {
       return true
     } catch (failure) {
       log('warn', 'pages/feedback', '上传图片', failure)
-      showToast({ title: '部分文件上传失败' })
+      showToast({ title: uploadTrouble(failure, '部分文件上传失败') })
       return false
     } finally {
       sending.delete(path)
@@ -114,7 +115,7 @@ export function useAttachments(draft: AttachmentDraft) {
       return { imageUrls: pictures.map(addressOf), videoUrls }
     } catch (failure) {
       log('warn', 'pages/feedback', '上传视频', failure)
-      showToast({ title: '视频上传失败，请重试' })
+      showToast({ title: uploadTrouble(failure, '视频上传失败，请重试') })
       return null
     }
   }

@@ -1,5 +1,6 @@
 import { onScopeDispose } from 'vue'
 import { chooseImages } from '../../../services/media-choice'
+import { uploadTrouble } from '../../../services/reply'
 import { addressOf, findFiles, sendFile } from '../../../services/sent-files'
 import { keepFile } from '../../../shell/files'
 import { log } from '../../../shell/log'
@@ -16,7 +17,7 @@ export function useArticlePictures(text: ReturnType<typeof useArticleEditor>) {
       await send(path)
     } catch (failure) {
       log('warn', 'pages/publishing', failure)
-      showToast({ title: '图片上传失败' })
+      showToast({ title: uploadTrouble(failure, '图片上传失败') })
     }
   }
   const sendRest = () => text.localPictures().forEach((path) => void upload(path))
