@@ -74,9 +74,9 @@ export function useForm<Values extends object>({
     return found
   })
 
-  /** What was typed is sent, or no longer wanted. */
+  /** What was typed is sent, or no longer wanted. What is on its way stays until the backend has answered. */
   function discard(): void {
-    if (!name) return
+    if (!name || underWay.has(name)) return
     if (begun.get(name) === values) {
       begun.delete(name)
       storage.remove(name)
@@ -86,11 +86,8 @@ export function useForm<Values extends object>({
 
   const { run: sendOnce, isRunning: isBusy } = oneAtATime(async () => {
     if (name) underWay.add(name)
-    try {
-      if (await send(values)) discard()
-    } finally {
-      if (name) underWay.delete(name)
-    }
+    const isSent = await send(values).finally(() => name && underWay.delete(name))
+    if (isSent) discard()
   })
   async function submit(event: Event): Promise<void> {
     if (isBusy.value) return

@@ -1,13 +1,15 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
-import { savedPath } from '../shell/files'
+import { saveFile } from '../shell/files'
+import { simulatedPhone } from '../shell/simulated-phone'
 import { stubBackend } from '../testing/backend'
 import { usePictureUpload } from './usePictureUpload'
 
 afterEach(() => vi.unstubAllGlobals())
 
 it('a photo stays in its draft until the record is saved, and travels again when the draft comes back', async () => {
-  const kept = `${savedPath}cat`
+  simulatedPhone.savesFiles = true
+  const kept = await saveFile(URL.createObjectURL(new Blob(['cat'])))
   const calls = stubBackend({
     [`GET ${kept}`]: () => new Response('cat'),
     'POST /app-api/infra/file/upload': { code: 0, data: 'new address' },

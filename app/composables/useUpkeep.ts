@@ -2,6 +2,7 @@ import { onScopeDispose, watch, type Ref } from 'vue'
 import { quietly } from '../services/request'
 import { isConnected, onNetworkChange } from '../shell/network'
 import { usePage } from '../shell/page'
+import { onLateEnd } from '../shell/page-stack'
 
 /** What `usePagedList` and `useRecord` have in common. */
 export interface Loaded {
@@ -71,5 +72,6 @@ export function useUpkeep(loaded: () => Loaded): void {
     immediate: true,
     flush: 'sync',
   })
+  onScopeDispose(onLateEnd(() => (page?.shown ?? true) && ask(loaded())))
   useSecondTries(loaded)
 }

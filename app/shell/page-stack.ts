@@ -1,5 +1,6 @@
 import { shallowReactive, shallowRef, type Component } from 'vue'
 import { isAppInForeground, onAppHide, onAppShow } from './app-life'
+import { createListeners } from './listeners'
 import { loadCode, loadUnbidden } from './load-code'
 import { log } from './log'
 import * as browserHistory from './browser-history'
@@ -340,14 +341,18 @@ export async function returnOrOpen(url: string): Promise<void> {
   if (pageStack[place] !== topPage()) return navigateBack(pageStack.length - 1 - place)
 }
 
+const lateEnds = createListeners('shell/page-stack')
+/** Hears when a page that the user had already left is done: what it has saved may be on show. */
+export const onLateEnd = lateEnds.add
+
 /**
- * Closes this very page once the user has had `wait` ms to read why: "saved", then back. Nothing happens to whoever has
- * left it by then, and a second call does no more than the first. A page that stands alone gives way to home.
+ * Closes this very page once the user has had `wait` ms to read why: "saved", then back. Whoever has left it by then
+ * stays where they are, and a second call closes no more than the first. A page that stands alone gives way to home.
  */
 export async function closePage(page: OpenPage, wait = 0): Promise<void> {
   if (wait) await new Promise((done) => setTimeout(done, wait))
   const place = pageStack.indexOf(page)
-  if (place < 0) return
+  if (place < 0) return lateEnds.tell()
   if (pageStack.length === 1) return reLaunch(home)
   changeStack(page === topPage() ? 'back' : 'none', () => close(pageStack.splice(place, 1)))
 }

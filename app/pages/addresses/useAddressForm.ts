@@ -80,7 +80,7 @@ export function useAddressForm() {
     await (pageStack.length > 1 ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'))
     return true
   }
-  const { leave } = useLeaveQuestion(() => !isSaved && Object.keys(changes()).length > 0, discard)
+  const { leave } = useLeaveQuestion(() => !isSaved && !isBusy.value && Object.keys(changes()).length > 0, discard)
 
   /** A code that is nowhere gives no region; the user has to choose one. */
   async function nameRegion() {

@@ -78,7 +78,7 @@ export function useRecordForm() {
   watch([record.data, types.data], ([told, listed]) => told && listed && takeOverNewest())
   // A new record stays as a draft.
   const { leave } = useLeaveQuestion(
-    () => isChanged(values) || (!!recordId && files.coming.value > 0),
+    () => !isBusy.value && (isChanged(values) || (!!recordId && files.coming.value > 0)),
     recordId ? discard : undefined,
   )
 
