@@ -3,6 +3,7 @@ import type { SpaceReading, SpaceRecord } from '../../app/data/spaces/space'
 import { PET } from '../../app/services/endpoints/pets'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, type Input, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse, route } from '../core/area'
+import { zoneOfDays } from '../core/periods'
 import { categoryOf, likenessOf, suits, templateOf, templatesFor } from '../pets/categories'
 import { valuesOf } from '../devices/device-simulation'
 import { type Binding, type Device, DEVICES, homesOf, PETS, type Space, SPACES } from './homes'
@@ -98,7 +99,9 @@ export const spaces: Area = ({ api, store, bus }) => {
 
   api.get(PET_SPACE.GET_FOR_BIND, ({ user }) => ok(homes.spacesOf(user.id).map((space) => recordOf(user.id, space))))
 
-  api.get(PET_SPACE.GET, ({ user, input }) => ok(recordOf(user.id, homes.space(user.id, input.text('id')))))
+  api.get(PET_SPACE.GET, ({ user, input }) =>
+    ok({ ...recordOf(user.id, homes.space(user.id, input.text('id'))), ...zoneOfDays() }),
+  )
 
   api.post(PET_SPACE.CREATE, ({ user, input }) => {
     const { name, catatoryId, ...rest } = changesIn(input)

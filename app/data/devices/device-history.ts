@@ -3,7 +3,7 @@ import { fillPath } from '../../services/fill-path'
 import { succeeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { formatDate, formatTime, parseTime, spanAround } from '../general/time-labels'
-import { hearZone, type TellsZone } from './home-clock'
+import { hearZone, type TellsZone } from '../general/home-clock'
 
 /** What a device has measured, and how often its functions were called, in one day, week or month. */
 

@@ -1,6 +1,6 @@
 import type { DeviceLogRecord, ThingEvent } from './device'
 import { formatTime, parseTime } from '../general/time-labels'
-import { atHome } from './home-clock'
+import { atHome } from '../general/home-clock'
 
 /** What the app tells of devices: events as they happen, and what was done with a device. */
 

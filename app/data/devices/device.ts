@@ -3,7 +3,7 @@ import { fillPath } from '../../services/fill-path'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { addDays, formatDate, type Time } from '../general/time-labels'
-import { hearZone, type TellsZone } from './home-clock'
+import { hearZone, type TellsZone } from '../general/home-clock'
 
 export type DeviceState = 'online' | 'offline' | 'notActive'
 

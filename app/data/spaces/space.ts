@@ -9,6 +9,7 @@ import { BINDING, isYes, type BindingType } from '../general/codes'
 import type { BindableDevice, DeviceState } from '../devices/device'
 import { storage } from '../../shell/storage'
 import { createOnce } from '../general/create-once'
+import { hearZone, type TellsZone } from '../general/home-clock'
 import { checkPage } from '../general/page-query'
 
 /** Kinds of space, and of the pets that live there. */
@@ -173,7 +174,11 @@ export async function getSpaceDevices(spaceId: number | string) {
   return request<SpaceBinding[]>({ url: PET_SPACE.GET_BIND, data: { spaceId } })
 }
 
-export const getSpace = (id: number | string) => request<SpaceRecord>({ url: PET_SPACE.GET, data: { id } })
+export async function getSpace(id: number | string) {
+  const reply = await request<SpaceRecord & TellsZone>({ url: PET_SPACE.GET, data: { id } })
+  hearZone(reply.data)
+  return reply
+}
 
 /** Changes what is given, and nothing else. */
 export const updateSpace = (changes: Partial<SpaceRecord> & Pick<SpaceRecord, 'id'>) =>

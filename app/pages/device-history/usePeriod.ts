@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useWhileShown } from '../../composables/useUpkeep'
 import type { HistoryRange } from '../../data/devices/device-history'
-import { atHome } from '../../data/devices/home-clock'
+import { atHome } from '../../data/general/home-clock'
 import {
   addDays,
   addMonths,

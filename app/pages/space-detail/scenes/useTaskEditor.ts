@@ -13,6 +13,7 @@ import {
 } from '../../../data/devices/scene-task'
 import { cachedThingModel, loadThingModel, type ThingLists } from '../../../data/devices/thing-model'
 import { cutTo } from '../../../data/general/characters'
+import { atHome } from '../../../data/general/home-clock'
 import { formatHourMinute } from '../../../data/general/time-labels'
 import { showLoading, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
@@ -25,7 +26,7 @@ const copyOf = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 
 /** The task to begin with, its devices named as they are called now. */
 function startWith(given: SceneTaskRecord | null, devices: readonly DeviceRecord[]): SceneTaskRecord {
-  const task = copyOf(given ?? newTask(formatHourMinute(Date.now())))
+  const task = copyOf(given ?? newTask(formatHourMinute(atHome())))
   const { condition, action } = task
   if (!given && devices.length === 1) for (const side of [condition, action]) Object.assign(side, sideOf(devices[0]))
   const find = (side: TaskDevice) => devices.find((one) => String(one.id) === side.device)

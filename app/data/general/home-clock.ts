@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { parseTime } from '../general/time-labels'
+import { parseTime } from './time-labels'
 
 /** By which the backend begins days; the phone may be in another one. */
 const homeZone = shallowRef<string>()
