@@ -46,8 +46,8 @@ const growing = defineComponent(() => {
 const end = defineComponent(
   () => () => h('button', { style: here, ariaLabel: '返回', onClick: () => void navigateBack() }),
 )
-/** Gives way to what lies beneath, where a tap would submit. */
-const saving = defineComponent(() => () => h('button', { style: here, onClick: () => void navigateBack() }, '保存'))
+/** Gives way to what lies beneath, where the same button submits. */
+const saving = defineComponent(() => () => h('button', { style: here, onClick: () => void navigateBack() }))
 
 /** A finger on the lower edge: whatever lies there gets it. */
 function tap() {

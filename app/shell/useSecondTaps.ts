@@ -7,8 +7,6 @@ const NEAR = 30
 /** Dialogs and sheets. */
 const LAYER = '.modal-layer'
 
-const nameOf = (button: Element | null) => button?.ariaLabel || button?.textContent
-
 /** It no longer lies where it was tapped; of what is gone, all sides are 0. */
 function hasLeft({ button, x, y }: { button: Element | null; x: number; y: number }): boolean {
   if (!button) return false
@@ -19,7 +17,7 @@ function hasLeft({ button, x, y }: { button: Element | null; x: number; y: numbe
 /**
  * The second tap of two quick ones in the same place was not meant for the page, dialog or sheet that the first one
  * opened, nor for what has taken the place of the first button: the next row's bin, new rows above "more", another
- * button where "send" was. On the way back it counts on the same button again: whoever taps "back" three times wants to
+ * button where "send" was. On the way back it counts on the same icon again: whoever taps "back" three times wants to
  * go back three pages. And whoever has chosen something from a sheet goes on with what lies beneath.
  */
 export function useSecondTaps() {
@@ -35,11 +33,11 @@ export function useSecondTaps() {
     const layer = target?.closest(LAYER) ?? null
     const button = target?.closest('button') ?? null
     const isSecond = at - last.at < QUICK && Math.hypot(x - last.x, y - last.y) < NEAR
-    const isSameAgain = !!button && nameOf(button) === nameOf(last.button)
+    const isSameIcon = !!button?.ariaLabel && button.ariaLabel === last.button?.ariaLabel
     const isNews =
       page === last.page
         ? (layer && !last.layers.includes(layer)) || (layer === last.layer && button !== last.button && hasLeft(last))
-        : transition.value !== 'back' || !isSameAgain
+        : transition.value !== 'back' || !isSameIcon
     if (isSecond && isNews) {
       event.stopPropagation()
       // Nor does it send a form.
