@@ -8,7 +8,7 @@ const DOUBLE_TAP = 500
 
 /**
  * What a user does to something on a page that guests may read, too: a guest signs in first and comes back. Of deeds
- * with the same name there is one at a time; a tap meanwhile counts for nothing.
+ * with the same name there is one at a time; a tap meanwhile, or the second of a double tap, counts for nothing.
  *
  *     const { isRunning, run } = useDeeds()
  *     const like = () => run('like', async () => { if (await attempt(…)) … })

@@ -22,7 +22,7 @@ export function useFriends(keyword: () => string) {
   }
 
   const add = (person: CommunityUser) =>
-    run('decide', async () => {
+    run(`decide ${person.id}`, async () => {
       const isSent = await ask({
         title: '添加好友',
         content: `确定要添加 ${person.username} 为好友吗？`,
@@ -35,7 +35,7 @@ export function useFriends(keyword: () => string) {
     })
 
   const acceptRequest = (person: CommunityUser) =>
-    run('decide', async () => {
+    run(`decide ${person.id}`, async () => {
       const texts = { loading: '处理中...', failed: '操作失败，请重试' }
       if (!(await attempt(() => addFriend(person.id), texts))) return
       noteFriend(person)
@@ -43,7 +43,7 @@ export function useFriends(keyword: () => string) {
     })
 
   const rejectRequest = (person: CommunityUser) =>
-    run('decide', async () => {
+    run(`decide ${person.id}`, async () => {
       const content = `确定要拒绝 ${person.username} 的好友申请吗？`
       if (!(await ask({ title: '拒绝好友申请', content })) || !rejectFriend(person)) return
       requests.remove(person.id)
