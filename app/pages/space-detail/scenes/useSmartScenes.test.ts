@@ -34,19 +34,22 @@ test('a scene that another phone switches follows, and its tasks are counted aga
   vi.useRealTimers()
 })
 
-test('a scene whose switch got no answer shows what it is by now', async () => {
+test.each([
+  ['was switched all the same', 1],
+  ['was not switched', 0],
+])('of a scene whose answer got lost the user hears what is true: it %s', async (_, enabled) => {
   const scene = { id: 7, name: '早安', enabled: 0 }
   stubBackend({
     'GET /app-api/iot/scene/list': () => ({ code: 0, data: [{ ...scene }] }),
     'GET /app-api/iot/scene/getactions': { code: 0, data: [] },
-    'POST /app-api/iot/scene/enablescene': () => ((scene.enabled = 1), new Error()),
+    'POST /app-api/iot/scene/enablescene': () => ((scene.enabled = enabled), new Error()),
   })
   const scope = effectScope()
   const { sceneList, toggleScene } = scope.run(() => useSmartScenes(host))!
   await vi.waitFor(() => expect(sceneList.value).toHaveLength(1))
 
-  expect(await toggleScene(sceneList.value[0], true)).toBe(false)
-  expect(overlays.toast?.title).toBeTruthy()
-  await vi.waitFor(() => expect(sceneList.value[0].enabled).toBe(1))
+  expect(await toggleScene(sceneList.value[0], true)).toBe(!!enabled)
+  expect(overlays.toast).toMatchObject(enabled ? { switchState: true } : { title: '操作失败' })
+  expect(sceneList.value[0].enabled).toBe(enabled)
   scope.stop()
 })

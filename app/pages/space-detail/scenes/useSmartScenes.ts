@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { attempt } from '../../../composables/attempt'
+import { troubleWith } from '../../../composables/attempt'
 import { usePagedList } from '../../../composables/usePagedList'
 import { askUnbidden, useUpkeep, useWhileShown } from '../../../composables/useUpkeep'
 import type { DeviceRecord } from '../../../data/devices/device'
@@ -54,10 +54,14 @@ export function useSmartScenes(host: SceneHost) {
 
   /** True when the scene is as the user wants it. */
   async function toggleScene({ id }: SceneTile, isOn: boolean): Promise<boolean> {
-    if (!(await attempt(() => enableScene(id, isOn), { failed: '操作失败' }))) {
+    const trouble = await troubleWith(() => enableScene(id, isOn), { failed: '操作失败' })
+    if (trouble) {
       // Only the answer may have been lost.
-      void askUnbidden(list.refresh)
-      return false
+      await askUnbidden(list.refresh)
+      if (list.items.value.find((one) => one.id === id)?.enabled !== (isOn ? 1 : 0)) {
+        showToast({ title: trouble })
+        return false
+      }
     }
     showSwitched(id, isOn)
     return true
