@@ -38,3 +38,20 @@ test('nobody is left on the dry', async () => {
   await tap('补水补至设定值')
   expect(showConfirm).toHaveBeenCalledOnce()
 })
+
+test.each([
+  ['the device has begun', true, '换水指令已发送'],
+  ['the device knows nothing of it', false, '设备没有收到指令，请重试'],
+])('a water change whose answer got lost is told as it is: %s', async (_, hasBegun, told) => {
+  const { answers, shows, values } = await open({
+    liquid_level: 60,
+    top_off_available: true,
+    water_proc_running: false,
+  })
+  answers[path('start_water_change')] = () => {
+    values.a.water_proc_running = hasBegun
+    return new TypeError('Failed to fetch')
+  }
+  await tap('自动换水排水后补回')
+  await shows(told)
+})
