@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, buttonInFront, takePhone } from './phone'
+import { backend, buttonInFront, look, takePhone } from './phone'
 
 test('what lies in the cart goes to another address, with a coupon, and is paid at the second try', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
@@ -24,6 +24,7 @@ test('what lies in the cart goes to another address, with a coupon, and is paid 
   await button('保存').click()
   await button(/^林建国.*科尔沁左翼后旗/).click()
 
+  await look(page)
   await button(/^优惠券/).click()
   await page.getByRole('radio', { name: /水族用品9折券/ }).click()
   await button('确定').click()
