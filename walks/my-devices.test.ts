@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, look, takePhone } from './phone'
 
 const DEVICES = '/pagesC/device/my-devices/my-devices'
 
@@ -24,6 +24,7 @@ test('an owner renames a device, brings it up to date, and gives it away with it
 
   const tank = page.getByRole('article', { name: '主缸管家' })
   await tank.getByRole('button', { name: '更多操作' }).click()
+  await look(page)
   await tank.getByRole('button', { name: '删除' }).click()
   const confirm = page.getByRole('dialog').getByRole('button', { name: '删除' })
   await backend.control('next', {
