@@ -60,6 +60,6 @@ export function startAnewFor(name: string): void {
 }
 
 /** The next time that it does not come, a new start may help again. */
-export const hasCome = (name: string): void => {
+export function hasCome(name: string): void {
   if (hasStartedAnewFor(name)) keepRestarts(restartedFor().filter((one) => one !== name))
 }
