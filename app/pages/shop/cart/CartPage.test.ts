@@ -125,3 +125,12 @@ test('a row is deleted after the step that is on its way, which would be refused
   answer = undefined
   await vi.waitFor(() => expect(host.textContent).not.toContain('商品1'))
 })
+
+test('of more than there is, one tap leaves what there is', async () => {
+  const { button, sent } = await openCart({
+    'GET /app-api/trade/cart/list': { code: 0, data: { validList: [row(4, 400, 990)] } },
+    'PUT /app-api/trade/cart/update-count': { code: 0 },
+  })
+  button('减少')[0]!.click()
+  await vi.waitFor(() => expect(sent()).toEqual([{ id: 4, count: 9 }]))
+})

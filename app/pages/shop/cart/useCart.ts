@@ -84,8 +84,10 @@ export function useCart() {
 
   const setSteps = (id: number, many: number) => (many ? steps.set(id, many) : steps.delete(id))
   function step(id: number, by: 1 | -1) {
-    const quantity = cartItems.value.find(({ cartId }) => cartId === id)?.quantity ?? 1
-    if (quantity + by > 0) setSteps(id, (steps.get(id) ?? 0) + by)
+    const { quantity = 1, stock = 0 } = cartItems.value.find(({ cartId }) => cartId === id) ?? {}
+    // From more than there is, one tap leads down to what there is.
+    const more = by < 0 && stock && quantity > stock ? stock - quantity : by
+    if (quantity + more > 0) setSteps(id, (steps.get(id) ?? 0) + more)
   }
   const select = (ids: number[], selected: boolean) => ids.forEach((id) => ticks.set(id, selected))
 
