@@ -37,7 +37,11 @@ test('somebody writes down how long the fish is, corrects it and takes it back',
   await backend.call('/app-api/pet/growth/update', { token, method: 'PUT', body })
   await page.getByRole('button', { name: '返回' }).last().click()
   await page.getByRole('button', { name: '继续编辑' }).click()
+  await backend.control('next', { path: '/app-api/pet/growth/update', delay: 2000 })
   await page.getByRole('button', { name: '保存' }).click()
+  // Whoever leaves while it is saved is asked nothing, and sees it as soon as it is.
+  await page.goBack()
+  await page.getByRole('tab', { name: '日' }).waitFor()
   await page.getByText('更新成功').waitFor()
   await page.getByText('10cm').waitFor()
   await page.getByRole('listitem').getByRole('button', { name: '查看图片' }).waitFor()

@@ -74,9 +74,9 @@ export function useForm<Values extends object>({
     return found
   })
 
-  /** What was typed is sent, or no longer wanted. What is on its way stays until the backend has answered. */
+  /** What was typed is sent, or no longer wanted. */
   function discard(): void {
-    if (!name || underWay.has(name)) return
+    if (!name) return
     if (begun.get(name) === values) {
       begun.delete(name)
       storage.remove(name)
@@ -89,6 +89,9 @@ export function useForm<Values extends object>({
     const isSent = await send(values).finally(() => name && underWay.delete(name))
     if (isSent) discard()
   })
+  /** The same for whoever leaves the page: what is on its way stays until the backend has answered. */
+  const giveUp = (): void => void (isBusy.value || discard())
+
   async function submit(event: Event): Promise<void> {
     if (isBusy.value) return
     wasTried.value = true
@@ -96,7 +99,7 @@ export function useForm<Values extends object>({
     await sendOnce()
   }
 
-  return { values, errors, isBusy, submit, discard }
+  return { values, errors, isBusy, submit, discard, giveUp }
 }
 
 /** Leads the user to the first field that says what is wrong with it. */

@@ -46,7 +46,7 @@ export function useAddressForm() {
   })
   const before = fieldsOf(start)
 
-  const { values, errors, isBusy, submit, discard } = useForm({
+  const { values, errors, isBusy, submit, giveUp } = useForm({
     start,
     draft: `address_${address.id ?? ''}`,
     rules: {
@@ -69,18 +69,16 @@ export function useAddressForm() {
     )
   }
 
-  let isSaved = false
   async function saveAddress(): Promise<boolean> {
     const { id } = address
     const save = () => (id ? changeAddress(id, changes()) : createAddress(fieldsOf(values)))
     if (!(await attempt(save, { loading: '保存中...', failed: '保存失败' }))) return false
-    isSaved = true
     showToast({ title: '保存成功', icon: 'success', duration: 1500 })
     // Opened by itself, it gives way to the list. Until then the form is busy, and nothing is saved twice.
-    await (pageStack.length > 1 ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'))
+    await (pageStack.length > 1 || page.gone ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'))
     return true
   }
-  const { leave } = useLeaveQuestion(() => !isSaved && !isBusy.value && Object.keys(changes()).length > 0, discard)
+  const { leave } = useLeaveQuestion(() => !isBusy.value && Object.keys(changes()).length > 0, giveUp)
 
   /** A code that is nowhere gives no region; the user has to choose one. */
   async function nameRegion() {

@@ -33,7 +33,7 @@ export function useRecordForm() {
   const types = useRecord(() => listBehaviorTypes(categoryId), { copy: storedCopy(`growth_types_${categoryId}`) })
   const record = useRecord(() => getGrowthRecord(recordId))
 
-  const { values, isBusy, submit, discard } = useForm({
+  const { values, isBusy, submit, giveUp } = useForm({
     start: emptyRecord(),
     send: save,
     draft: recordId ? `growth_change_${recordId}` : `growth_record_${petId}`,
@@ -79,7 +79,7 @@ export function useRecordForm() {
   // A new record stays as a draft.
   const { leave } = useLeaveQuestion(
     () => !isBusy.value && (isChanged(values) || (!!recordId && files.coming.value > 0)),
-    recordId ? discard : undefined,
+    recordId ? giveUp : undefined,
   )
 
   const failed = '提交失败，内容已存在手机上'
