@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { connect } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
@@ -222,6 +223,21 @@ test('whoever sends very many calls at once waits for them, and nobody else does
   await backend.call(UNREAD, { token: owner })
   expect(answered).toBeLessThan(150)
   await Promise.all(many)
+})
+
+test('a connection on which thousands of calls come without waiting for answers ends; others go on', async () => {
+  const { port } = new URL(backend.url)
+  const ask = (count: number) => {
+    const socket = connect(Number(port), 'localhost').on('error', () => {})
+    socket.write(`GET /api/app-api/pet/ad/list HTTP/1.1\r\nhost: a\r\n\r\n`.repeat(count))
+    return socket
+  }
+  const few = ask(5)
+  await new Promise((resolve) => ask(50_000).once('close', resolve))
+  let answers = ''
+  few.on('data', (text) => (answers += text))
+  await expect.poll(() => answers.match(/HTTP\/1.1 200/g)?.length).toBe(5)
+  few.destroy()
 })
 
 test('a new version of an agreement asks for consent again', async () => {

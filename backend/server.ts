@@ -27,7 +27,16 @@ import { deviceLogs } from './devices/device-logs'
 import { deviceReadings } from './devices/device-readings'
 import { devices } from './devices/devices'
 import { dictionaries } from './core/dictionaries'
-import { callerOf, compressAnswers, guardEntrance, LARGEST_BODY, limitCalls, limitUnread, tokenOf } from './core/door'
+import {
+  callerOf,
+  compressAnswers,
+  guardEntrance,
+  LARGEST_BODY,
+  limitCalls,
+  openDoor,
+  limitUnread,
+  tokenOf,
+} from './core/door'
 import { feedback } from './users/feedback'
 import { files, LARGEST_FILE } from './core/files'
 import { goods } from './shop/goods'
@@ -134,8 +143,6 @@ declare module 'fastify' {
 
 const MESSAGES: Record<number, string> = { 400: '请求参数不正确', 500: '系统异常' }
 
-/** A connection on which nothing has come or gone for so long is dropped: a phone may have left in mid-upload. */
-const SILENCE = 120_000
 /** How long calls and websockets may still take when the backend ends. */
 const FAREWELL = 2000
 
@@ -154,7 +161,7 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
 
   const site = Fastify({
     bodyLimit: LARGEST_BODY,
-    connectionTimeout: SILENCE,
+    serverFactory: openDoor,
     // One on this machine that brings https: it tells who calls, and by which address. Else all phones would be one.
     trustProxy: 'loopback',
     routerOptions: { ignoreDuplicateSlashes: true, ignoreTrailingSlash: true },

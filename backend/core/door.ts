@@ -1,4 +1,5 @@
-import { isIPv6 } from 'node:net'
+import { createServer, type RequestListener, type ServerResponse } from 'node:http'
+import { isIPv6, type Socket } from 'node:net'
 import { gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { NOT_POSSIBLE, Refusal, refuse, TOO_LONG } from './area'
@@ -16,6 +17,10 @@ const CALL = 1500
 const SENT = defineTries('sent', { saved: false })
 /** Below this length an answer is sent as fast without compression. */
 const SMALL_ANSWER = 1000
+/** Calls on one connection that wait for an answer. */
+const MOST_WAITING = 10
+/** A connection on which nothing has come or gone for so long is dropped. */
+const SILENCE = 120_000
 /** In bytes, for one caller. */
 const MOST_UNREAD = 20 * 1024 * 1024
 
@@ -23,6 +28,29 @@ const MOST_UNREAD = 20 * 1024 * 1024
 export function tokenOf(request: FastifyRequest) {
   const header = request.headers.authorization ?? request.headers['x-access-token'] ?? ''
   return String(header).replace(/^Bearer\s+/i, '')
+}
+
+/**
+ * Takes the calls in. A connection ends on which they come by the thousand without waiting for their answers, as no
+ * browser sends them: seconds of it would fill the memory.
+ */
+export function openDoor(handle: RequestListener) {
+  const waiting = new WeakMap<Socket, number>()
+  const server = createServer((request, response) => {
+    const { socket } = request
+    // Others of them have come in the same moment.
+    if (socket.destroyed) return
+    const count = (waiting.get(socket) ?? 0) + 1
+    waiting.set(socket, count)
+    response.once('close', () => waiting.set(socket, waiting.get(socket)! - 1))
+    if (count > MOST_WAITING) socket.destroy()
+    else handle(request, response)
+  })
+  // A phone may have left in mid-upload, or may take an hour for it.
+  server.setTimeout(SILENCE)
+  server.requestTimeout = 0
+  server.keepAliveTimeout = 72_000
+  return server
 }
 
 /** Where a phone is. With IPv6 it has any number of addresses, which have the first 64 bits in common. */
@@ -102,20 +130,17 @@ export function limitCalls(site: FastifyInstance, store: Store) {
 
 /** Answers stay in memory until they have left: nobody may ask for many and read none. */
 export function limitUnread(api: FastifyInstance) {
-  const unread = new Map<string, number>()
-  const lengthFor = (caller: string) => unread.get(caller) ?? 0
-  api.addHook('preHandler', async (request) => {
-    if (lengthFor(callerOf(request)) > MOST_UNREAD) refuse(NOT_POSSIBLE, '网络太慢，请稍后再试')
-  })
-  api.addHook('onSend', async (request, reply, payload) => {
-    const { length = 0 } = payload as string | Buffer
-    if (length < SMALL_ANSWER) return
+  const unread = new Map<string, Set<ServerResponse>>()
+  api.addHook('preHandler', async (request, { raw: answer }) => {
     const caller = callerOf(request)
-    unread.set(caller, lengthFor(caller) + length)
-    reply.raw.once('close', () => {
-      const left = lengthFor(caller) - length
-      if (left) unread.set(caller, left)
-      else unread.delete(caller)
+    const mine = unread.get(caller) ?? new Set()
+    let length = 0
+    for (const one of mine) length += one.req.socket.destroyed ? 0 : one.writableLength
+    if (length > MOST_UNREAD) refuse(NOT_POSSIBLE, '网络太慢，请稍后再试')
+    unread.set(caller, mine.add(answer))
+    answer.once('close', () => {
+      mine.delete(answer)
+      if (!mine.size && unread.get(caller) === mine) unread.delete(caller)
     })
   })
 }
