@@ -1,6 +1,6 @@
 import type { Request } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { takePhone } from './phone'
+import { look, takePhone } from './phone'
 
 const HOME = '**/pages/index/index'
 
@@ -160,6 +160,7 @@ test('code that a browser never asks for again comes with a new start', async ()
   await retry.waitFor()
   await page.unroute('/')
   page.on('domcontentloaded', () => (isStuck = false))
+  await look(page)
   await retry.click()
   await page.getByRole('textbox', { name: '手机号' }).waitFor()
   expect(isStuck).toBe(false)
