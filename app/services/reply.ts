@@ -60,7 +60,7 @@ export function messageOf(failure: unknown, fallback: string): string {
   return [message, msg].find((text): text is string => typeof text === 'string' && !!text.trim()) ?? fallback
 }
 
-/** Why an upload has failed, where the page knows best, except that it will fail until tomorrow. */
+/** What to say of an upload that has failed: the page's own text, unless another try is of no use before tomorrow. */
 export const uploadTrouble = (failure: unknown, text: string): string =>
   isUsedUp(failure) ? messageOf(failure, text) : text
 

@@ -68,7 +68,7 @@ export async function resumeUploads(): Promise<void> {
   )
   uploads.push(...left)
   forgetUploads(left.filter(({ state }) => state === 'done'))
-  // Of those some have arrived after all. They left no file, and nobody misses them.
+  // Some of these have arrived after all: they left no file, and nobody misses them.
   const places = await Promise.all(old.map(({ path }) => whereIs(path)))
   const arrived = old.filter((_, index) => !places[index]).map(({ path }) => path)
   forgetUploads(left.filter(({ id }) => arrived.includes(id)))
