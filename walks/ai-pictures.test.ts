@@ -36,7 +36,8 @@ test('a photo of the cat becomes its cartoon while the owner is elsewhere and th
   await page.getByText('AI 正在分析图片').waitFor()
   await page.goBack()
   await page.getByRole('button', { name: '卡通图' }).click()
-  await page.getByText('AI 正在分析图片').waitFor()
+  // The page that was left may still slide out.
+  await page.getByText('AI 正在分析图片').last().waitFor()
   await page.reload()
   // The photo is still there, too.
   await page.getByRole('img', { name: '宠物照片' }).waitFor()
