@@ -3,16 +3,17 @@ import { follow, start } from './browser-history'
 
 const stands = (path: string) => vi.waitFor(() => expect(location.pathname).toBe(path), 4000)
 
-test('in Safari the first tap makes the entries anew, which the user does not notice', async () => {
+test('in Safari the first tap makes the entries: "back" would pass by earlier ones', async () => {
   vi.spyOn(navigator, 'vendor', 'get').mockReturnValue('Apple Computer, Inc.')
   const moved = vi.fn()
-  start({ moved })
-  follow(['/home', '/next'])
-  await stands('/next')
   const made = vi.spyOn(history, 'pushState')
+  start({ moved })
+  follow(['/home'])
+  follow(['/home', '/next'])
+  await new Promise((done) => setTimeout(done, 50))
+  expect(made).not.toHaveBeenCalled()
   document.body.click()
-  await vi.waitFor(() => expect(made.mock.calls.map(([, , path]) => path)).toEqual(['/home', '/next']))
-  expect([location.pathname, moved.mock.calls]).toEqual(['/next', []])
+  await stands('/next')
   history.back()
   await vi.waitFor(() => expect(moved.mock.calls).toEqual([[0]]))
 })

@@ -72,20 +72,12 @@ export function restore(position: number): void {
 /** Leaves the app for wherever the browser was before. */
 export const leave = (): void => inTurn(leaveApp)
 
-/** ms after the first tap: what it has opened comes first. */
-const AFTER_TAP = 100
-
 /**
  * Safari's "back" passes by all entries that were made before the user touched the page: it would leave the app, with
- * whatever sheet is open there. So they are made once more after the first tap.
+ * whatever sheet is open there. So none is made before.
  */
-function renew(): void {
-  inTurn(async () => {
-    const { pages } = entry()
-    await moveTo(-1)
-    if (entry().position === -1) pages.forEach((_, place) => write('pushState', pages.slice(0, place + 1)))
-  })
-}
+const firstTap = () =>
+  new Promise<void>((done) => addEventListener('click', () => done(), { capture: true, once: true }))
 
 /** Answers the addresses of the pages to open: those from before a reload, else the one in the address bar. */
 export function start(user: { moved: (position: number) => void }): string[] {
@@ -94,11 +86,9 @@ export function start(user: { moved: (position: number) => void }): string[] {
     if (own) own()
     else user.moved(entry().position)
   }
-  if (navigator.vendor.startsWith('Apple')) {
-    addEventListener('click', () => setTimeout(renew, AFTER_TAP), { capture: true, once: true })
-  }
   const { pages } = entry()
   if (pages.length) return pages
   history.replaceState(entry(), '')
+  if (navigator.vendor.startsWith('Apple')) inTurn(firstTap)
   return [location.pathname + location.search]
 }
