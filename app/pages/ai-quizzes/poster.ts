@@ -20,14 +20,14 @@ const MOST_DIMENSIONS = 15
 const FRIENDS = ['🐇', '🐈', '🦜', '🦦', '🐕', '🦔', '🐢']
 /** Beside the animal, where there is room: x, y, how far it is turned, and a colour. */
 const CONFETTI = [
-  [196, 152, 24, '#667eea'],
+  [196, 152, 24, '#06b6d4'],
   [232, 206, -30, '#ff5d66'],
   [158, 214, 50, '#f59e0b'],
   [262, 142, 70, '#3dbb68'],
   [112, 168, -16, '#ff5d66'],
   [554, 152, -24, '#f59e0b'],
   [518, 206, 30, '#3dbb68'],
-  [592, 214, -50, '#667eea'],
+  [592, 214, -50, '#06b6d4'],
   [488, 142, -70, '#ff5d66'],
   [638, 168, 16, '#3dbb68'],
 ] as const
@@ -92,7 +92,7 @@ export function wrapText(text: string, maxWidth: number, maxLines: number, width
   return lines.map((line) => line.join(''))
 }
 
-/** Draws the whole picture anew. */
+/** Draws the whole picture anew, in the colours of the result's own page. */
 export async function drawPoster(canvas: HTMLCanvasElement, { petIcon, petName, nickname, reason, items }: Poster) {
   const figures = await loadFigures([petIcon, petName, nickname, reason, '🎉📊🌟', ...FRIENDS])
   const c = canvas.getContext('2d')!
@@ -132,7 +132,7 @@ export async function drawPoster(canvas: HTMLCanvasElement, { petIcon, petName, 
     )
   }
 
-  c.fillStyle = '#f8f7ff'
+  c.fillStyle = '#ddf1de'
   c.fillRect(0, 0, posterWidth, posterHeight)
   drawRoundRect(c, 36, 36, 678, 1248, 28, '#ffffff')
   for (const [x, y, turn, colour] of CONFETTI) {
@@ -149,21 +149,14 @@ export async function drawPoster(canvas: HTMLCanvasElement, { petIcon, petName, 
   else write(petIcon, 375, 190, { size: 78, colour: '#1f2937' })
   write('你的主类型', 375, 250, { size: 22, colour: '#8b8fa3' })
   const band = c.createLinearGradient(48, 0, 702, 0)
-  band.addColorStop(0, '#667eea')
-  band.addColorStop(1, '#7b4ab0')
+  band.addColorStop(0, '#2f8442')
+  band.addColorStop(1, '#24703a')
   c.fillStyle = band
   c.fillRect(48, 274, 654, 58)
-  // A white rim, as on a sticker, lifts the dark letters off the band.
-  c.font = `700 40px ${FAMILY}`
-  c.textAlign = 'center'
-  c.lineJoin = 'round'
-  c.lineWidth = 9
-  c.strokeStyle = '#ffffff'
-  c.strokeText(petName, 375, 318)
-  write(petName, 375, 318, { size: 40, colour: '#111827', weight: 700 })
-  drawRoundRect(c, 255, 344, 240, 42, 21, '#ff5d66')
-  write(nickname, 375, 372, { size: 20, colour: '#ffffff', weight: 700 })
-  drawRoundRect(c, 48, 420, 654, 122, 14, '#f0edf8')
+  write(petName, 375, 318, { size: 40, colour: '#ffffff', weight: 700 })
+  drawRoundRect(c, 255, 344, 240, 42, 21, '#e4f4e6')
+  write(nickname, 375, 372, { size: 20, colour: '#2a7837', weight: 700 })
+  drawRoundRect(c, 48, 420, 654, 122, 14, '#eff4ee')
   drawWrappedText(reason, 70, 454, { width: 610, lineHeight: 28, lines: 3 }, { size: 22, colour: '#657084' })
 
   write('📊 十五维度评分', 375, 604, { size: 28, colour: '#4b5563', weight: 700 })
@@ -188,7 +181,7 @@ export async function drawPoster(canvas: HTMLCanvasElement, { petIcon, petName, 
   c.lineTo(702, 1138)
   c.stroke()
   write('作者的话', 375, 1168, { size: 18, colour: '#999999' })
-  write('每一只小动物都是独一无二的存在，你也是 🌟', 375, 1198, { size: 20, colour: '#667eea' })
+  write('每一只小动物都是独一无二的存在，你也是 🌟', 375, 1198, { size: 20, colour: '#2a7837' })
   FRIENDS.forEach((friend, place) => write(friend, 375 + (place - 3) * 76, 1258, { size: 45, colour: '#1f2937' }))
-  write('Tessivo Quillmoor', 375, 1302, { size: 16, colour: '#9ca3af' })
+  write('Tessivo Quillmoor', 375, 1302, { size: 16, colour: '#566476' })
 }
