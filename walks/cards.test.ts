@@ -37,6 +37,8 @@ test('a morning at the tank: the fish are fed, the fan turns faster, the water i
   await pump.tap()
   await told('喂食保护中，5分钟后可开启水泵')
 
+  // Scrolled there in no time, the fan may lie where the pump was tapped.
+  await look(page)
   await card('风扇控制').getByRole('switch').tap()
   await told('风扇已打开')
   await card('风扇控制').getByRole('button', { name: '2档' }).tap()
