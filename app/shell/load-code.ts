@@ -1,4 +1,5 @@
-import { canStartAnew, hasCome, hasStartedAnewFor, startAnew, startAnewFor, startNewerVersion } from './offline'
+import { canStartAnew, startAnew, startNewerVersion } from './offline'
+import { windowStorage } from './storage'
 
 export type Load<Code> = () => Promise<Code>
 
@@ -18,19 +19,21 @@ const isStuck = async (load: Load<unknown>): Promise<boolean> =>
 
 /**
  * Loads code that no tap has asked for, and rejects when it cannot be had. Where only a new start brings it, and the
- * user loses nothing by that, the app starts anew.
+ * user loses nothing by that, the app starts anew: once, until the code has come.
  */
 export async function loadUnbidden<Code>(load: Load<Code>, mayStartAnew = () => true): Promise<Code> {
-  // Names the files that it needs.
-  const name = String(load)
+  // The text of the function names the files that it needs.
+  const restarted = `restarted_for ${load}`
   try {
     const code = await load()
-    hasCome(name)
+    windowStorage.remove(restarted)
     return code
   } catch (error) {
-    if (!mayStartAnew() || hasStartedAnewFor(name)) throw error
+    if (!mayStartAnew() || windowStorage.get(restarted)) throw error
     if (!(await isStuck(load))) return load()
-    startAnewFor(name)
+    // Without this note it would start anew for ever.
+    if (!windowStorage.trySet(restarted, true)) throw error
+    startAnew()
     return never
   }
 }

@@ -5,6 +5,3 @@ export const keepAppOffline: typeof Browser.keepAppOffline = async () => {}
 export const startNewerVersion: typeof Browser.startNewerVersion = async () => false
 export const canStartAnew: typeof Browser.canStartAnew = async () => false
 export const startAnew: typeof Browser.startAnew = () => {}
-export const hasStartedAnewFor: typeof Browser.hasStartedAnewFor = () => false
-export const startAnewFor: typeof Browser.startAnewFor = () => {}
-export const hasCome: typeof Browser.hasCome = () => {}

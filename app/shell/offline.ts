@@ -1,4 +1,5 @@
 import { send } from './http'
+import { windowStorage } from './storage'
 
 /** Lets the service worker keep the app on this phone, from the first visit on. */
 export async function keepAppOffline(): Promise<void> {
@@ -27,7 +28,7 @@ export const startAnew = (): void => location.reload()
 const RESTARTED_FROM = 'restarted_from_version'
 const running = (): string => document.querySelector('script[type=module][src]')?.getAttribute('src') ?? ''
 /** It did not help this version: something else is wrong. */
-const hasStartedAnew = () => sessionStorage.getItem(RESTARTED_FROM) === running()
+const hasStartedAnew = () => windowStorage.get(RESTARTED_FROM) === running()
 
 /**
  * When the backend has a newer app than the one that runs, parts of this one may be gone: starts the new one, once, and
@@ -39,27 +40,10 @@ export async function startNewerVersion(): Promise<boolean> {
   if (!page || page.includes(running())) return false
   // The worker would start the version that it has.
   if ('caches' in window) await keepNewerPage().catch(() => {})
-  sessionStorage.setItem(RESTARTED_FROM, running())
+  if (!windowStorage.trySet(RESTARTED_FROM, running())) return false
   startAnew()
   return true
 }
 
 /** The worker answers the next start with it (`service-worker.ts`). */
 const keepNewerPage = async () => (await caches.open('newer-page')).add('/')
-
-const RESTARTED_FOR = 'restarted_for_code'
-const restartedFor = (): string[] => JSON.parse(sessionStorage.getItem(RESTARTED_FOR) ?? '[]')
-const keepRestarts = (names: string[]): void => sessionStorage.setItem(RESTARTED_FOR, JSON.stringify(names))
-
-/** It did not bring this code: something else is wrong. */
-export const hasStartedAnewFor = (name: string): boolean => restartedFor().includes(name)
-
-export function startAnewFor(name: string): void {
-  keepRestarts([...restartedFor(), name])
-  startAnew()
-}
-
-/** The next time that it does not come, a new start may help again. */
-export function hasCome(name: string): void {
-  if (hasStartedAnewFor(name)) keepRestarts(restartedFor().filter((one) => one !== name))
-}

@@ -11,10 +11,10 @@ export function onOtherWindowChange(key: string, listener: (isThere: boolean) =>
  * Key-value storage of the phone: synchronous, keeps types and records.
  * Reading and removing never throw: a value that cannot be read counts as absent. Writing may throw (full, refused).
  */
-export const storage = {
+const storageIn = (area: () => Storage) => ({
   get<T = unknown>(key: string): T | undefined {
     try {
-      const text = localStorage.getItem(key)
+      const text = area().getItem(key)
       return text === null ? undefined : (JSON.parse(text) as T)
     } catch {
       return undefined
@@ -24,14 +24,14 @@ export const storage = {
   /** As it is stored: tells cheaply whether a large value is still the one that was read before. */
   getText(key: string): string | null {
     try {
-      return localStorage.getItem(key)
+      return area().getItem(key)
     } catch {
       return null
     }
   },
 
   set(key: string, value: unknown): void {
-    localStorage.setItem(key, JSON.stringify(value ?? null))
+    area().setItem(key, JSON.stringify(value ?? null))
   },
 
   /** Writes what the app can do without, such as a cache: false when there was no room. */
@@ -46,7 +46,7 @@ export const storage = {
 
   remove(key: string): void {
     try {
-      localStorage.removeItem(key)
+      area().removeItem(key)
     } catch {
       // What cannot be reached cannot be read either.
     }
@@ -54,9 +54,13 @@ export const storage = {
 
   keys(): string[] {
     try {
-      return Object.keys(localStorage)
+      return Object.keys(area())
     } catch {
       return []
     }
   },
-}
+})
+
+export const storage = storageIn(() => localStorage)
+/** The same for this window alone, until it closes. */
+export const windowStorage = storageIn(() => sessionStorage)
