@@ -1,5 +1,7 @@
+import { DOUBLE_TAP } from '../shell/useSecondTaps'
+
 /** Lets one tap pass and holds back those that follow it too closely: the second of a double tap, also of a slow one. */
-export function createRepeatGuard(milliseconds = 500) {
+export function createRepeatGuard(milliseconds = DOUBLE_TAP) {
   let freeAt = 0
   return {
     /** True for the tap that counts; it closes the guard. */

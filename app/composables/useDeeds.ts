@@ -2,9 +2,7 @@ import { reactive } from 'vue'
 import { requireLogin } from '../services/auth'
 import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
-
-/** ms in which the second tap of a double tap comes, also when the first has already worked. */
-const DOUBLE_TAP = 500
+import { DOUBLE_TAP } from '../shell/useSecondTaps'
 
 /**
  * What a user does to something on a page that guests may read, too: a guest signs in first and comes back. Of deeds
@@ -19,6 +17,7 @@ export function useDeeds(
 ) {
   const page = usePage()
   const running = reactive(new Set<string>())
+  /** The first tap of two may have worked before the second comes. */
   const begunAt = new Map<string, number>()
 
   function mayAct(): boolean {

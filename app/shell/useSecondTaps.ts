@@ -1,7 +1,8 @@
 import { topPage, transition } from './page-stack'
 
-/** ms between the two taps of a slow double tap, and px that the finger strays. */
-const QUICK = 500
+/** ms between the two taps of a slow double tap. */
+export const DOUBLE_TAP = 500
+/** px that the finger strays meanwhile. */
 const NEAR = 30
 
 /** Dialogs and sheets. */
@@ -22,7 +23,7 @@ function hasLeft({ button, x, y }: { button: Element | null; x: number; y: numbe
  */
 export function useSecondTaps() {
   const nothing = { layers: [] as Element[], layer: null as Element | null, button: null as Element | null }
-  let last = { at: -QUICK, x: 0, y: 0, page: topPage(), ...nothing }
+  let last = { at: -DOUBLE_TAP, x: 0, y: 0, page: topPage(), ...nothing }
 
   return (event: MouseEvent) => {
     // From the keyboard.
@@ -32,7 +33,7 @@ export function useSecondTaps() {
     const target = event.target instanceof Element ? event.target : null
     const layer = target?.closest(LAYER) ?? null
     const button = target?.closest('button') ?? null
-    const isSecond = at - last.at < QUICK && Math.hypot(x - last.x, y - last.y) < NEAR
+    const isSecond = at - last.at < DOUBLE_TAP && Math.hypot(x - last.x, y - last.y) < NEAR
     const isSameIcon = !!button?.ariaLabel && button.ariaLabel === last.button?.ariaLabel
     const isNews =
       page === last.page

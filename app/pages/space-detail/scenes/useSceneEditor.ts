@@ -21,11 +21,9 @@ import { isGone, succeeded, type ApiResponse } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import { showLoading, showToast, useAsk } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
+import { DOUBLE_TAP } from '../../../shell/useSecondTaps'
 import { loadTasks } from './load-tasks'
 import type { SmartScenes } from './useSmartScenes'
-
-/** ms that the two taps of a slow one are apart. */
-const DOUBLE_TAP = 500
 
 /** The data of a reply that agrees. Anything else fails with the reason, or with `failed` when there is none. */
 async function agreed<Data>(call: Promise<ApiResponse<Data>>, failed: string): Promise<Data> {
