@@ -59,13 +59,15 @@ test('a row tells state, space, id and firmware, in whatever form each of them c
     [`POST ${DEVICE}/instance/state-detail`]: { code: 0, data: [{ id: 2, offlineTimeDate: '2020-05-15 08:00' }] },
     'GET /app-api/pet/space/get-my-all': { code: 0, data: [{ id: 9, name: '鱼缸' }] },
   })
-  expect(await rows()).toEqual([
+  const all = [
     '设备1|在线|鱼缸|1|1.0',
     '未命名设备|离线|5月15日|未绑定空间|2|2.1',
     '设备3|离线|未绑定空间|3|3.0',
     '设备4|未激活|未绑定空间|4|4',
     '设备undefined|未知|未绑定空间|5|--',
-  ])
+  ]
+  // What is known of a device comes after the list.
+  await vi.waitFor(async () => expect(await rows()).toEqual(all))
   expect(sent('instance/_query')[0]!.body).toEqual({ pageIndex: 0, pageSize: 10 })
   expect(sent('instance/state-detail')[0]!.body).toEqual(['1', '2', '3', '4', '5'])
 })
