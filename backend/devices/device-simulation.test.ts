@@ -110,10 +110,30 @@ test('readings drift gently, and stand still while the device is offline', () =>
   expect(valuesOf(offline, NOW + 600 * MINUTE)).toEqual(valuesOf(tank, NOW))
 })
 
-test('thresholds decide what is an alarm', () => {
-  expect(alarmsOf(tank)).toEqual([])
-  expect(alarmsOf(set(tank, { high_temp_threshold: 22, tds: 620 }))).toEqual(['over_temperature', 'over_tds'])
-  expect(alarmsOf(newDevice(HABITAT_LIGHT, NOW))).toEqual([])
+test('thresholds decide what is an alarm; one that hovers at its limit is one alarm', () => {
+  let alarms: Record<string, number> = {}
+  const isHot = (temp: number, high_temp_threshold: number) => {
+    alarms = alarmsOf({ ...set(tank, { temp, high_temp_threshold }), alarms }, NOW)
+    return 'over_temperature' in alarms
+  }
+  // Each: what is measured, the limit, whether there is an alarm.
+  const hours: [number, number, boolean][] = [
+    [28, 28, false],
+    [28.1, 28, true],
+    [27.9, 28, true],
+    [27.5, 28, false],
+    [27.9, 28, false],
+    [28.1, 28, true],
+    // Another limit is looked at anew.
+    [28.1, 28.5, false],
+    [28.6, 28.5, true],
+  ]
+  expect(hours.map(([temp, limit]) => isHot(temp, limit))).toEqual(hours.map((one) => one[2]))
+  expect(Object.keys(alarmsOf(set(tank, { high_temp_threshold: 22, tds: 620 }), NOW))).toEqual([
+    'over_temperature',
+    'over_tds',
+  ])
+  expect(alarmsOf(newDevice(HABITAT_LIGHT, NOW), NOW)).toEqual({})
 })
 
 test('every function of every product has a behaviour', () => {

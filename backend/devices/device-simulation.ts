@@ -24,6 +24,8 @@ export interface SimulatedDevice {
   runsOnUntil?: number
   /** In milliseconds. */
   runsOnFor?: number
+  /** Alarms that go on, each with the limit that was passed. */
+  alarms?: Record<string, number>
 }
 
 const MINUTE = 60_000
@@ -76,16 +78,24 @@ export const readingsAround = (values: Values, time: number): Values =>
     READINGS.filter((id) => id in values).map((id) => [id, rounded(id, Number(values[id]) + drift(id, time))]),
   )
 
-/** Alarms that the device gives cause for, as event ids. Drift alone raises none, or they would come and go. */
-export function alarmsOf({ values }: SimulatedDevice): string[] {
-  const beyond = (reading: string, limit: string, sign: number) =>
-    limit in values && (Number(values[reading]) - Number(values[limit])) * sign > 0
-  return [
-    beyond('temp', 'high_temp_threshold', 1) && 'over_temperature',
-    beyond('temp', 'low_temp_threshold', -1) && 'low_temperature',
-    beyond('tds', 'high_tds_threshold', 1) && 'over_tds',
-    beyond('tds', 'low_tds_threshold', -1) && 'low_tds',
-  ].filter((alarm) => alarm !== false)
+const ALARMS = [
+  { id: 'over_temperature', reading: 'temp', limit: 'high_temp_threshold', sign: 1 },
+  { id: 'low_temperature', reading: 'temp', limit: 'low_temp_threshold', sign: -1 },
+  { id: 'over_tds', reading: 'tds', limit: 'high_tds_threshold', sign: 1 },
+  { id: 'low_tds', reading: 'tds', limit: 'low_tds_threshold', sign: -1 },
+]
+
+/**
+ * Alarms that what the device measures gives cause for. A reading that hovers at its limit gives one, not one each time:
+ * the alarm goes on until the reading has really moved away, or the limit has.
+ */
+export function alarmsOf(device: SimulatedDevice, now: number): Record<string, number> {
+  const values = valuesOf(device, now)
+  const isOn = ({ id, reading, limit, sign }: (typeof ALARMS)[number]) => {
+    const margin = device.alarms?.[id] === values[limit] ? marginOf(reading) : 0
+    return limit in values && (Number(values[reading]) - Number(values[limit])) * sign > -margin
+  }
+  return Object.fromEntries(ALARMS.filter(isOn).map(({ id, limit }) => [id, Number(values[limit])]))
 }
 
 /** What a user wants to set, with the value in the property's own type. */

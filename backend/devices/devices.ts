@@ -2,6 +2,7 @@ import type { DeviceProperty, DeviceRecord } from '../../app/data/devices/device
 import { BINDING } from '../../app/data/general/codes'
 import { DEVICE } from '../../app/services/endpoints/devices'
 import { ACCOUNTS } from '../users/accounts'
+import { every } from '../core/every'
 import { type Area, NOT_POSSIBLE, ok, refuse, route, GONE } from '../core/area'
 import { describe, DEVICE_LOGS } from './device-logs'
 import { readingsOf } from './device-readings'
@@ -10,6 +11,8 @@ import { openDeviceSocket } from './device-socket'
 import { type Device, DEVICES, homesOf, pageOfSpace, SPACES } from '../spaces/homes'
 import { notify } from '../users/notices'
 import { type Product, productOf } from './products'
+
+const MINUTE = 60_000
 
 const thingModelOf = ({ properties, functions, events }: Product) => JSON.stringify({ properties, functions, events })
 
@@ -48,10 +51,19 @@ export const devices: Area = (backend) => {
     const updated = all.update(device.id, next)
     readings.keep(device, updated, now)
     live.changes(updated, valuesOf(device, now), valuesOf(updated, now))
-    const known = alarmsOf(device)
-    for (const alarm of alarmsOf(updated)) if (!known.includes(alarm)) raise(updated, alarm)
+    checkAlarms(updated, now)
     return updated
   }
+
+  function checkAlarms(device: Device, now: number) {
+    const { state, alarms: known = {} } = device
+    const alarms = state === 'online' ? alarmsOf(device, now) : known
+    if (JSON.stringify(alarms) === JSON.stringify(known)) return
+    all.update(device.id, { alarms })
+    for (const id of Object.keys(alarms)) if (!(id in known)) raise(device, id)
+  }
+  // Readings drift past their limits without anybody touching the record.
+  every(MINUTE, backend, () => all.all().forEach((device) => checkAlarms(device, Date.now())))
 
   /** Something happened at a device: who is looking learns it at once, the owner also later. */
   function raise(device: Device, eventId: string, data?: unknown) {
