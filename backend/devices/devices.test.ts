@@ -167,6 +167,16 @@ test('everybody who follows a device hears what happens to it', async () => {
   for (const one of [owner, guest, outsider]) one.close()
 })
 
+test('an alarm that comes again and again is one notice, and hides no other', async () => {
+  for (const event of ['water_leak', 'over_tds', 'over_tds', 'over_tds']) {
+    await backend.control('device', { id: TANK, event })
+  }
+  const { data } = await backend.call('/app-api/system/notify-message/my-page', { token: xiaolin })
+  const titles = data.list.map((one: { templateTitle: string }) => one.templateTitle)
+  expect(titles.slice(0, 2)).toEqual(['主缸管家：水质变差', '主缸管家：漏水告警'])
+  expect(titles.filter((title: string) => title.includes('水质变差'))).toHaveLength(1)
+})
+
 test('a running program reports by itself', async () => {
   const { heard, close } = await listen(xiaolin, TANK)
   await device(xiaolin, `instance/${TANK}/function/start_drain`, {})

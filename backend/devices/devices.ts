@@ -72,7 +72,8 @@ export const devices: Area = (backend) => {
     const event = productOf(device.productId)!.events.find((one) => one.id === eventId)
     if (event && event.level !== 'info') {
       const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
-      notify(store, device.owner, `${device.name}：${event.name}`, event.description ?? '', page)
+      const title = `${device.name}：${event.name}`
+      notify(store, device.owner, title, event.description ?? '', page, undefined, `${device.id} ${eventId}`)
     }
   }
 

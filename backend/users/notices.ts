@@ -14,7 +14,7 @@ interface Notice {
   page?: string
   /** Whose deed it tells. */
   by?: number
-  /** What kind of deed, as its text names it. */
+  /** What kind of deed, as its text names it, or which alarm of which device. */
   deed?: string
   createTime: number
   readStatus: boolean
@@ -69,7 +69,7 @@ const NOTICES = defineTable<Notice>(
 /**
  * Tells a user something; it stands in the notice centre, and a tap on it opens `page`. Of what another user does about
  * the same page (`by`) only the latest of its kind stands there unread: nobody can fill a stranger's list, and no like
- * hides a comment.
+ * hides a comment. The same holds for a device that gives the same alarm again and again.
  */
 export function notify(
   store: Store,
@@ -82,7 +82,7 @@ export function notify(
 ) {
   const all = store.open(NOTICES)
   const isReplaced = (one: Notice) =>
-    by !== undefined && one.by === by && one.deed === deed && one.page === page && !one.readStatus
+    (by ?? deed) !== undefined && one.by === by && one.deed === deed && one.page === page && !one.readStatus
   for (const { id } of all.where('userId', userId).filter(isReplaced)) all.remove(id)
   all.add({
     userId,
