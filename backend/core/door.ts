@@ -42,6 +42,8 @@ export function openDoor(handle: RequestListener) {
     if (socket.destroyed) return
     const count = (waiting.get(socket) ?? 0) + 1
     waiting.set(socket, count)
+    // With those that wait for the end of a page there are more than Node.js takes for intended, and it would warn.
+    response.setMaxListeners(20)
     response.once('close', () => waiting.set(socket, waiting.get(socket)! - 1))
     if (count > MOST_WAITING) socket.destroy()
     else handle(request, response)
