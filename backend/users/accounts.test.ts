@@ -19,7 +19,10 @@ test('who leaves for good leaves nothing: not to friends, and not to whoever get
   const total = async (path: string, of: string) => (await backend.call(path, { token: of })).data.total
   const shared = await total('/app-api/pet/space/page', friend!.accessToken)
 
-  expect((await backend.call('/app-api/member/user/delete', { token, method: 'PUT', body: {} })).code).toBe(0)
+  const leave = () => backend.call('/app-api/member/user/delete', { token, method: 'PUT', body: {} })
+  expect((await leave()).code).toBe(0)
+  // Its answer got lost, and the app asks again.
+  expect((await leave()).code).toBe(0)
   expect((await backend.call('/app-api/member/user/get', { token })).code).toBe(401)
   expect(await total('/app-api/pet/space/page', friend!.accessToken)).toBe(shared - 1)
 

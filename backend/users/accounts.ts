@@ -2,7 +2,8 @@ import { randomInt } from 'node:crypto'
 import type { UserInfo } from '../../app/data/users/user'
 import { SEX } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
-import { type Area, NOT_POSSIBLE, ok, refuse } from '../core/area'
+import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
+import { tokenOf } from '../core/door'
 import { COLLECTOR, FRIEND, NEIGHBOURS, XIAOLIN } from './sample-people'
 import { defineTable, type Table } from '../core/store'
 
@@ -87,10 +88,17 @@ export const accounts: Area = ({ api, store, bus }) => {
     return ok(true)
   })
 
-  api.put(AUTH.DELETE_USER, ({ user }) => {
-    bus.emit('account-deleted', user.id)
-    store.forget(user.id)
-    all.remove(user.id)
+  /** The tokens that asked for it. */
+  const deletedBy = new Set<string>()
+  api.put(AUTH.DELETE_USER, open, (request) => {
+    const token = tokenOf(request)
+    // The answer got lost, and the browser or the user has tried again.
+    if (deletedBy.has(token)) return ok(true)
+    const { id } = request.user
+    bus.emit('account-deleted', id)
+    store.forget(id)
+    all.remove(id)
+    deletedBy.add(token)
     return ok(true)
   })
 }
