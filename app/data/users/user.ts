@@ -2,7 +2,7 @@ import { globalDataStore, type Counters } from '../../services/counters'
 import { AUTH } from '../../services/endpoints/users'
 import { fillPath } from '../../services/fill-path'
 import { $staticUrl } from '../../services/environment'
-import { succeeded, type ApiResponse } from '../../services/reply'
+import { isOutcomeUnknown, succeeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { getUserInfo } from '../../services/session'
 import { SEX } from '../general/codes'
@@ -132,9 +132,20 @@ export type ProfileChange = Partial<Pick<UserInfo, 'avatar' | 'nickname' | 'sex'
 export const updateUser = (change: ProfileChange) =>
   request({ url: AUTH.UPDATE_USER_INFO, method: 'PUT', data: change })
 
+/** The new number of a change whose answer got lost. */
+let unansweredMobile = ''
+
 /** Each number is proven by a code of its own. True once the new one is in force. */
-export const changeMobile = (change: { mobile: string; code: string; oldCode: string }) =>
-  request<boolean>({ url: AUTH.UPDATE_MOBILE, method: 'PUT', data: change })
+export async function changeMobile(change: { mobile: string; code: string; oldCode: string }) {
+  const { mobile } = change
+  // Both codes have served if it was carried out, and asking once more would be refused.
+  if (unansweredMobile === mobile && (await loadUser()).data?.mobile === mobile) return { code: 0, data: true }
+  unansweredMobile = ''
+  return request<boolean>({ url: AUTH.UPDATE_MOBILE, method: 'PUT', data: change }).catch((failure) => {
+    if (isOutcomeUnknown(failure)) unansweredMobile = mobile
+    throw failure
+  })
+}
 
 /** Deletes the signed-in user's account for good. */
 export const deleteAccount = () => request({ url: AUTH.DELETE_USER, method: 'PUT' })
