@@ -27,7 +27,10 @@ const begun = new Map<string, object>()
 /** The names of what the backend has not answered yet. */
 const underWay = new Set<string>()
 
-/** Whoever opens a form again while it is being sent writes the next one, which has a name of its own. */
+/**
+ * Whoever opens a form again while it is being sent writes the next one, whose name has one more "~". What was kept
+ * under any of these names comes back first, the oldest before the others.
+ */
 function nameOf(key: string): string {
   const kept = storage.keys().filter((name) => name.replaceAll('~', '') === key && !underWay.has(name))
   if (kept.length) return kept.sort()[0]

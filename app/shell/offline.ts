@@ -20,7 +20,7 @@ async function nextStart(): Promise<string> {
   return page.includes('type="module"') ? page : ''
 }
 
-/** Without it no app would come over plain http. */
+/** Over plain http nothing but the backend could bring the app back. */
 export const canStartAnew = async (): Promise<boolean> => !!(await nextStart())
 
 export const startAnew = (): void => location.reload()
