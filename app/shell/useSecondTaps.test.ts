@@ -18,7 +18,7 @@ const product = defineComponent(() => {
   ]
 })
 const order = defineComponent(() => () => h('button', { style: here, onClick: () => submitted++ }))
-/** A sheet to submit, under one that a choice closes. */
+/** A sheet that submits, under one that a choice closes. */
 const choice = defineComponent(() => {
   const isOpen = ref(true)
   const sheet = (open: boolean, onClick: () => void) =>
@@ -57,7 +57,7 @@ function tap() {
 }
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
-test('the second of two quick taps is not for the page or sheet that the first one opened; on the way back it counts', async () => {
+test('the second of two quick taps is not for what the first one opened or uncovered; on the way back it counts', async () => {
   history.replaceState(null, '', '/')
   const pages = { product, order, choice, list, growing, end, saving }
   const routes = Object.entries(pages).map(([path, page]) => ({
@@ -86,7 +86,8 @@ test('the second of two quick taps is not for the page or sheet that the first o
 
   await navigateTo('/choice')
   await pause(500)
-  expect(await doubleTap()).toEqual(['choice', 3])
+  expect(await doubleTap()).toEqual(['choice', 2])
+  expect(await taps(1)).toEqual(['choice', 3])
 
   await navigateTo('/list')
   await pause(500)

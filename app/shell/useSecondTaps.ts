@@ -17,12 +17,12 @@ function hasLeft({ button, x, y }: { button: Element | null; x: number; y: numbe
 
 /**
  * The second tap of two quick ones in the same place was not meant for the page, dialog or sheet that the first one
- * opened, nor for what has taken the place of the first button: the next row's bin, new rows above "more", another
- * button where "send" was. On the way back it counts on the same icon again: whoever taps "back" three times wants to
- * go back three pages. And whoever has chosen something from a sheet goes on with what lies beneath.
+ * opened, nor for what lay beneath one that it closed: under "cancel" may be "save". Nor was it for what has taken the
+ * place of the first button: the next row's bin, new rows above "more", another button where "send" was. On the way
+ * back from a page it counts on the same icon again: whoever taps "back" three times wants to go back three pages.
  */
 export function useSecondTaps() {
-  const nothing = { layers: [] as Element[], layer: null as Element | null, button: null as Element | null }
+  const nothing = { layer: null as Element | null, button: null as Element | null }
   let last = { at: -DOUBLE_TAP, x: 0, y: 0, page: topPage(), ...nothing }
 
   return (event: MouseEvent) => {
@@ -37,7 +37,7 @@ export function useSecondTaps() {
     const isSameIcon = !!button?.ariaLabel && button.ariaLabel === last.button?.ariaLabel
     const isNews =
       page === last.page
-        ? (layer && !last.layers.includes(layer)) || (layer === last.layer && button !== last.button && hasLeft(last))
+        ? layer !== last.layer || (button !== last.button && hasLeft(last))
         : transition.value !== 'back' || !isSameIcon
     if (isSecond && isNews) {
       event.stopPropagation()
@@ -45,6 +45,6 @@ export function useSecondTaps() {
       event.preventDefault()
       // Nor is a third for what was opened.
       Object.assign(last, { at, x, y })
-    } else last = { at, x, y, page, layers: [...document.querySelectorAll(LAYER)], layer, button }
+    } else last = { at, x, y, page, layer, button }
   }
 }
