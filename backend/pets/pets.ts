@@ -32,14 +32,13 @@ function answersIn(fields: Answers, categoryId: unknown): Partial<Pet> {
 }
 
 /** The answers of a pet for which nobody has filled in the form yet: else the first to do so would lose what is known. */
-function knownAnswers({ birthday, sex, weight, catatoryId }: Pet): Answers | undefined {
+function knownAnswers({ birthday, sex, weight, catatoryId }: Pet): Answers {
   const { asks, unit } = questionsOf(catatoryId)
-  const answers = {
+  return {
     ...(asks('birthday') && birthday && { birthday }),
     ...(asks('sex') && sex && { sex: sex === SEX.FEMALE ? '母' : '公' }),
     ...(asks('weight') && weight && { weight: `${Number((Number(weight) * unit).toFixed(2))}` }),
   }
-  return Object.keys(answers).length ? answers : undefined
 }
 
 /** Animals and plants. */
