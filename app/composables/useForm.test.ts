@@ -18,6 +18,8 @@ const Form = defineComponent(() => {
       sent.push(name)
       return new Promise((resolve) => (answer = resolve))
     },
+    // The page says that all is well, until the app is swiped away.
+    done: () => new Promise(() => {}),
   })
   const field = () =>
     h(FormField, {
@@ -65,6 +67,7 @@ test('a form says at the field what is wrong, is sent once, and keeps what was t
   await tap('保存')
   answer(true)
   await vi.waitFor(() => expect(storage.keys()).toEqual([]))
+  expect(later.host.textContent).toContain('保存中')
 })
 
 test.each([

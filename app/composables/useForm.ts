@@ -10,6 +10,8 @@ interface FormNeeds<Values extends object> {
   rules?: { [Name in keyof Values]?: (value: Values[Name], values: Values) => string }
   /** Sends the form; true once the backend has agreed. */
   send: (values: Values) => Promise<boolean>
+  /** What comes then, as a rule the end of the page. The form is busy until it is over, so nothing is sent twice. */
+  done?: () => unknown
   /**
    * The name under which this phone keeps what the user has typed until it is sent, past a way back, a reload or an
    * expired sign-in. Not for codes and passwords.
@@ -63,6 +65,7 @@ export function useForm<Values extends object>({
   start,
   rules = {},
   send,
+  done,
   draft,
   isBegun = () => true,
 }: FormNeeds<Values>) {
@@ -90,7 +93,9 @@ export function useForm<Values extends object>({
   const { run: sendOnce, isRunning: isBusy } = oneAtATime(async () => {
     if (name) underWay.add(name)
     const isSent = await send(values).finally(() => name && underWay.delete(name))
-    if (isSent) discard()
+    if (!isSent) return
+    discard()
+    await done?.()
   })
   /** The same for whoever leaves the page: what is on its way stays until the backend has answered. */
   const giveUp = (): void => void (isBusy.value || discard())

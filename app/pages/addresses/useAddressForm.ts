@@ -59,6 +59,9 @@ export function useAddressForm() {
       detail: (detail) => (detail.trim() ? '' : '请输入详细地址'),
     },
     send: saveAddress,
+    // Opened by itself, it gives way to the list.
+    done: () =>
+      pageStack.length > 1 || page.gone ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'),
   })
 
   /** Of an address that exists, what the user has changed. */
@@ -72,11 +75,9 @@ export function useAddressForm() {
   async function saveAddress(): Promise<boolean> {
     const { id } = address
     const save = () => (id ? changeAddress(id, changes()) : createAddress(fieldsOf(values)))
-    if (!(await attempt(save, { loading: '保存中...', failed: '保存失败' }))) return false
-    showToast({ title: '保存成功', icon: 'success', duration: 1500 })
-    // Opened by itself, it gives way to the list. Until then the form is busy, and nothing is saved twice.
-    await (pageStack.length > 1 || page.gone ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'))
-    return true
+    const isSaved = await attempt(save, { loading: '保存中...', failed: '保存失败' })
+    if (isSaved) showToast({ title: '保存成功', icon: 'success', duration: 1500 })
+    return isSaved
   }
   const { leave } = useLeaveQuestion(() => !isBusy.value && Object.keys(changes()).length > 0, giveUp)
 

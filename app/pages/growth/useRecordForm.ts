@@ -36,6 +36,7 @@ export function useRecordForm() {
   const { values, isBusy, submit, giveUp } = useForm({
     start: emptyRecord(),
     send: save,
+    done: () => closePage(page, 200),
     draft: recordId ? `growth_change_${recordId}` : `growth_record_${petId}`,
     isBegun: recordId ? isChanged : isBegun,
   })
@@ -145,9 +146,9 @@ export function useRecordForm() {
     if (recordId) values.known = partsOf(values)
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })
-    await closePage(page, 200)
     if (hasMedia(values) || !paths().length) return true
     // Pictures that were chosen for another kind wait for the next record.
+    await closePage(page, 200)
     const { photos, video } = values
     Object.assign(values, emptyRecord(), { photos, video })
     return false
