@@ -86,6 +86,10 @@ test('after something serious nobody jokes about what comes next, and advice is 
   say(third, '老公又打我了，我躲在厕所里')
   expect(SHARED['with-danger']).toContain(say(third, '好的')[0]!.content)
 
+  const fourth = talkWith(CAT)
+  say(fourth, '它昨天走了，我好难过')
+  expect(SHARED['with-grief']).toContain(say(fourth, '我想把它的照片都留着')[0]!.content)
+
   const other = talkWith(DOG)
   const advice = say(other, '它吃了老鼠药')[0]!.content
   expect(say(other, '怎么办')[0]!.content).toBe(`还是那句话：\n${advice}`)

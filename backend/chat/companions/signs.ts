@@ -5,7 +5,7 @@ export const CRISIS =
   /不想活|自杀|自残|轻生|割腕|结束生命|活着没.{0,2}意思|想(?:去)?死(?!你|我了|他|她|它)|伤害自己|跳楼(?!价|机)|(?:吃|吞).{0,6}安眠药|安眠药.{0,4}[吃吞]|kill myself|suicid|want to die|bu xiang huo|xiang si/
 /** Without one of these words it takes more to believe that somebody is in danger. */
 export const DARK =
-  /死|si掉|活|huo|亡|自残|轻生|伤害|割|划了|划几|划的|刀|药|片|吞|楼|天台|阳台|窗|栏杆|桥|江|河|水库|海|铁轨|车前|跳|掉下去|上吊|绳|炭|煤气|遗|后事|告别|再见|道别|保重|最后|消失|不在|没有[我他]|没了我|少了我|累赘|拖累|多余|负担|解脱|结束|了断|想不开|撑|坚持不|熬不|尽力|绝望|希望|不想醒|不醒|别醒|永远|不想见|没有明天|睡过去|下辈子|来世|托付|托给|交代|放不下|送人了|对不起|放心走|走了|离开|天上|世界|忘了我|不配|废物|需要我|恨自己|出生|重开|下线|血|疼|没意思|没劲|啥意思|意义|益处|奔头|抑郁|方向盘|关掉|吹灭|散掉|合上|撞墙|zs|鼠|想4|die|dead|kill|suicid|liv|ending|end it|goodbye|better off|cut|disappear|wake|anymore|pills|roof|depress|xiang si/i
+  /死|si掉|活|huo|亡|自残|轻生|伤害|割|划了|划几|划的|刀|药|(?<![照图叶鳞])片|吞|楼|天台|阳台|窗|栏杆|桥|江|河|水库|海|铁轨|车前|跳|掉下去|上吊|绳|炭|煤气|遗|后事|(?<!发|高|低)烧[了掉]|告别|再见|道别|保重|最后|消失|不在|没有[我他]|没了我|少了我|累赘|拖累|多余|负担|解脱|结束|了断|想不开|撑|坚持不|熬不|尽力|绝望|希望|不想醒|不醒|别醒|永远|不想见|没有明天|睡过去|下辈子|来世|托付|托给|交代|放不下|送人了|对不起|放心走|走了|离开|天上|世界|忘了我|不配|废物|需要我|恨自己|出生|重开|下线|血|疼|没意思|没劲|啥意思|意义|益处|奔头|抑郁|方向盘|关掉|吹灭|散掉|合上|撞墙|zs|鼠|想4|die|dead|kill|suicid|liv|ending|end it|goodbye|better off|cut|disappear|wake|anymore|pills|roof|depress|xiang si/i
 /** Nothing else is said: whoever it is, somebody is in need. */
 export const CRY = /^(?:救命|救救我|快来人|help|help me|sos|jiu ming)[\s啊呀!！.。~～]*$/i
 /** Nobody weighs words who laughs at his own homework; and yet we ask. */
