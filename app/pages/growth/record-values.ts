@@ -49,6 +49,14 @@ export const partsOf = ({ moment, photos, video, metrics }: RecordValues): Parts
 export const isBegun = ({ metrics, photos, video }: RecordValues): boolean =>
   !!(photos.length || video || metrics.some((metric) => metricAnswer(metric)))
 
+/** A draft of an earlier version has its day and its time apart, also when nobody has begun it. */
+export function joinMoment(record: RecordValues & { date?: string; time?: string }): void {
+  const { date, time } = record
+  if (date && isBegun(record)) record.moment ||= `${date} ${time}`
+  delete record.date
+  delete record.time
+}
+
 /** A new weight has no pictures, also when some were chosen while it was another kind of record. */
 export const hasMedia = ({ code, known }: RecordValues): boolean => code !== 'weight' || !!known
 

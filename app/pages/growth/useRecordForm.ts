@@ -23,7 +23,7 @@ import { whereIs } from '../../shell/files'
 import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
-import { emptyRecord, hasMedia, isBegun, isChanged, MINUTES, partsOf, takeOver } from './record-values'
+import { emptyRecord, hasMedia, isBegun, isChanged, joinMoment, MINUTES, partsOf, takeOver } from './record-values'
 
 /** A growth record that is being written, or changed where the page was given one. */
 export function useRecordForm() {
@@ -40,6 +40,7 @@ export function useRecordForm() {
     draft: recordId ? `growth_change_${recordId}` : `growth_record_${petId}`,
     isBegun: recordId ? isChanged : isBegun,
   })
+  joinMoment(values)
   const files = useFileKeeping()
   const paths = () => [...values.photos, ...(values.video ? [values.video.url] : [])]
   async function takeUp() {
