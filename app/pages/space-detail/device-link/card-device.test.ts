@@ -159,3 +159,21 @@ test('a value waits for the one before it, but not for ever; of those that wait 
   expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled'])
   expect(card.value('light_color')).toBe('#000004')
 })
+
+test('an order that arrives after the next one does not stay', async () => {
+  const { home, card } = await open()
+  const slow = delayed()
+  const arrive = home.answers[SET_A] as (call: unknown) => unknown
+  home.answers[SET_A] = slow.answer
+  void card.set('heater_on', true)
+  await pass(0)
+  home.answers[SET_A] = arrive
+  const last = card.set('heater_on', false)
+  await pass(3000)
+  await last
+  home.values.a = { heater_on: true }
+  slow.reply(0, { code: 0 })
+  await pass(100)
+  expect(home.writes().map(([, , value]) => value)).toEqual([true, false, false])
+  expect(home.values.a).toEqual({ heater_on: false })
+})

@@ -2,13 +2,39 @@ import { callDeviceFunction, isOnline, setDeviceProperty } from '../../../data/d
 import { isOutcomeUnknown, succeeded } from '../../../services/reply'
 import { createTurns } from '../../../services/turns'
 import type { DeviceReader } from './device-reader'
-import type { DeviceStore } from './device-store'
+import { isSame, type DeviceStore } from './device-store'
 
 type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 
 /** Tells devices what to do. */
 export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, store: DeviceStore) {
   const inTurn = createTurns<WriteReply>()
+  /** Device and property → what the user wants. */
+  const newest = new Map<string, { value: unknown; isSent?: boolean }>()
+
+  /** An order that took long may arrive after the one that overtook it, and stay: the device is then told once more. */
+  async function send(deviceId: string, propertyId: string, value: unknown): Promise<WriteReply> {
+    const key = `${deviceId} ${propertyId}`
+    const wanted = newest.get(key)!
+    wanted.isSent = true
+    try {
+      return await setDeviceProperty(deviceId, propertyId, value)
+    } finally {
+      const last = newest.get(key)!
+      if (last !== wanted && last.isSent) void insist(deviceId, propertyId, value)
+    }
+  }
+
+  async function insist(deviceId: string, propertyId: string, overtaken: unknown): Promise<void> {
+    const key = `${deviceId} ${propertyId}`
+    const last = newest.get(key)!
+    const isHeard = await readQuietly(deviceId)
+    const told = store.told(deviceId, propertyId)
+    const isUndone = isSame(propertyId, told, overtaken) && !isSame(propertyId, told, last.value)
+    if (isHeard && isUndone && last === newest.get(key)) {
+      await inTurn(key, () => send(deviceId, propertyId, last.value)).catch(() => {})
+    }
+  }
 
   /** Shown at once, and taken back when the device refuses. Fails with a text that may be shown, or an empty one. */
   async function writeDeviceProperty(
@@ -21,8 +47,10 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
     if (!findDevice(deviceId)) throw new Error('设备不存在')
     if (!isOnline(findDevice(deviceId))) throw new Error('设备离线，无法控制')
     const order = store.order(deviceId, propertyId, value, follows)
+    const key = `${deviceId} ${propertyId}`
+    newest.set(key, { value })
     try {
-      const reply = await inTurn(`${deviceId} ${propertyId}`, () => setDeviceProperty(deviceId, propertyId, value))
+      const reply = await inTurn(key, () => send(deviceId, propertyId, value))
       if (!succeeded(reply)) throw new Error(reply.msg ?? '')
       order.taken(reply.data?.[0])
       // One setting may change others: another lamp shines in a colour of its own.

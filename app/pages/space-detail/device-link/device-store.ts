@@ -17,7 +17,8 @@ const OF_LAMP = ['light_on', 'light_brightness', 'light_color', 'light_custom_co
 
 const readable = (property: string, value: unknown) =>
   isKnownProperty(property) ? PROPERTIES[property].read(value) : value
-const isSame = (property: string, one: unknown, other: unknown) =>
+/** Devices say the same in several ways. */
+export const isSame = (property: string, one: unknown, other: unknown) =>
   JSON.stringify(readable(property, one)) === JSON.stringify(readable(property, other))
 
 /** What the user wants of one property. */
