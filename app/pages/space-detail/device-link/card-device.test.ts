@@ -177,3 +177,23 @@ test('an order that arrives after the next one does not stay', async () => {
   expect(home.writes().map(([, , value]) => value)).toEqual([true, false, false])
   expect(home.values.a).toEqual({ heater_on: false })
 })
+
+test.each([
+  ['light_ctrl_sele_silent', 1, 'light_on', false],
+  ['light_on', false, 'light_ctrl_sele_silent', 1],
+])('%s arrives before what is ordered after it, so that the lamp on the screen is meant', async (...orders) => {
+  const { home, card } = await open()
+  const slow = delayed()
+  home.answers[SET_A] = slow.answer
+  const [first, before, then, after] = orders
+  const outcomes = Promise.allSettled([card.set(first, before), card.set(then, after)])
+  await pass(5000)
+  expect(home.writes()).toEqual([['a', first, before]])
+  slow.reply(0, { code: 1001, msg: '设备忙' })
+  await pass(0)
+  // Without its lamp the order would reach another.
+  const isSent = first === 'light_on'
+  expect(home.writes()).toHaveLength(isSent ? 2 : 1)
+  if (isSent) slow.reply(1, { code: 0 })
+  expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', isSent ? 'fulfilled' : 'rejected'])
+})

@@ -3,12 +3,14 @@ import { isOutcomeUnknown, succeeded } from '../../../services/reply'
 import { createTurns } from '../../../services/turns'
 import type { DeviceReader } from './device-reader'
 import { isSame, type DeviceStore } from './device-store'
+import { createLampTurns } from './lamp-turns'
 
 type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 
 /** Tells devices what to do. */
 export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, store: DeviceStore) {
   const inTurn = createTurns<WriteReply>()
+  const afterOthers = createLampTurns()
   /** Device and property → what the user wants. */
   const newest = new Map<string, { value: unknown; isSent?: boolean }>()
 
@@ -18,10 +20,12 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
     const wanted = newest.get(key)!
     wanted.isSent = true
     try {
-      return await setDeviceProperty(deviceId, propertyId, value)
+      const reply = await setDeviceProperty(deviceId, propertyId, value)
+      if (!succeeded(reply)) throw new Error(reply.msg ?? '')
+      return reply
     } finally {
       const last = newest.get(key)!
-      if (last !== wanted && last.isSent) void insist(deviceId, propertyId, value)
+      if (last !== wanted && last.isSent) await insist(deviceId, propertyId, value)
     }
   }
 
@@ -47,11 +51,13 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
     if (!findDevice(deviceId)) throw new Error('设备不存在')
     if (!isOnline(findDevice(deviceId))) throw new Error('设备离线，无法控制')
     const order = store.order(deviceId, propertyId, value, follows)
-    const key = `${deviceId} ${propertyId}`
-    newest.set(key, { value })
+    function sendInTurn() {
+      const key = `${deviceId} ${propertyId}`
+      newest.set(key, { value })
+      return inTurn(key, () => send(deviceId, propertyId, value))
+    }
     try {
-      const reply = await inTurn(key, () => send(deviceId, propertyId, value))
-      if (!succeeded(reply)) throw new Error(reply.msg ?? '')
+      const reply = await afterOthers(deviceId, propertyId, sendInTurn)
       order.taken(reply.data?.[0])
       // One setting may change others: another lamp shines in a colour of its own.
       if (!reply.data?.[0]) void readQuietly(deviceId)

@@ -11,9 +11,9 @@ type Values = Record<string, unknown>
  */
 const TIME_TO_OBEY = 10_000
 
-const LAMP = 'light_ctrl_sele_silent'
+export const LAMP = 'light_ctrl_sele_silent'
 /** Each lamp has a light of its own. */
-const OF_LAMP = ['light_on', 'light_brightness', 'light_color', 'light_custom_color', 'favorite_color_index']
+export const OF_LAMP = ['light_on', 'light_brightness', 'light_color', 'light_custom_color', 'favorite_color_index']
 
 const readable = (property: string, value: unknown) =>
   isKnownProperty(property) ? PROPERTIES[property].read(value) : value
