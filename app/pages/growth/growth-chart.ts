@@ -102,6 +102,8 @@ function completeOption(given: GrowthChartOption, span: Span, date: Date): Chart
       type: 'value',
       // A weight between 5.1 and 5.3 would be a straight line far above nothing.
       ...(given.isMeasure && { scale: true, boundaryGap: ['20%', '20%'] }),
+      // Records have two decimals.
+      minInterval: 0.01,
       splitLine: { show: false },
       ...axis,
       ...(isEmpty && { min: 0, max: 10 }),
