@@ -84,6 +84,10 @@ const FORMS: Record<string, Question[]> = {
   [CATEGORY.WATER_PLANTS]: PLANT,
 }
 
+/** Without it a record's answer means nothing: the app gives every new pet a sex, also a snail. */
+export const asksFor = (categoryId: unknown, code: string): boolean =>
+  !!FORMS[String(categoryId)]?.some(({ fieldCode }) => fieldCode === code)
+
 export const formOf = (categoryId: string): PetFieldDef[] =>
   (FORMS[categoryId] ?? []).map(({ rule, unit, ...question }, index) => ({
     ...question,

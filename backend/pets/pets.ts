@@ -4,7 +4,7 @@ import { PET } from '../../app/services/endpoints/pets'
 import { type Area, type Input, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
 import { categoryOf, likenessOf, varietyOf } from './categories'
 import { DEVICES, homesOf, type Pet, PETS, SPACES } from '../spaces/homes'
-import { formOf } from './pet-forms'
+import { asksFor, formOf } from './pet-forms'
 
 type Answers = Record<string, string>
 
@@ -13,9 +13,10 @@ const MOST = 1000
 
 /** Which questions of a category's form are about what every pet's record has, and the record's unit in the form's. */
 function questionsOf(categoryId: unknown) {
-  const form = formOf(String(categoryId))
-  const asks = (code: string) => form.some(({ fieldCode }) => fieldCode === code)
-  const isInGrams = form.some(({ fieldCode, fieldConfig }) => fieldCode === 'weight' && fieldConfig?.includes('"g"'))
+  const asks = (code: string) => asksFor(categoryId, code)
+  const isInGrams = formOf(String(categoryId)).some(
+    ({ fieldCode, fieldConfig }) => fieldCode === 'weight' && fieldConfig?.includes('"g"'),
+  )
   return { asks, unit: isInGrams ? 1000 : 1 }
 }
 
@@ -57,8 +58,7 @@ export const pets: Area = ({ api, store, bus }) => {
       ...pet,
       avatarUrl: likenessOf(pet),
       fields: pet.fields ?? knownAnswers({ owner, ...pet }),
-      // The app gives every new pet one, also where nobody was asked.
-      sex: questionsOf(pet.catatoryId).asks('sex') ? pet.sex : undefined,
+      sex: asksFor(pet.catatoryId, 'sex') ? pet.sex : undefined,
       type: category.type,
       catatoryName: category.name,
       varietyName: varietyOf(pet.varietyId)?.name,

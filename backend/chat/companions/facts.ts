@@ -6,6 +6,7 @@ import { type Values, valuesOf } from '../../devices/device-simulation'
 import { varietyOf } from '../../pets/categories'
 import { type KeptRecord, RECORDS } from '../../pets/growth'
 import { guideTo, lineIn } from '../../pets/guides'
+import { asksFor } from '../../pets/pet-forms'
 import { type Device, DEVICES, homesOf, type Pet, PETS } from '../../spaces/homes'
 import { ACCOUNTS } from '../../users/accounts'
 import { kindOf } from './kinds'
@@ -103,7 +104,8 @@ function clockFacts(now: number): Facts {
   }
 }
 
-function recordFacts({ birthday, sex, weight, neuteredDate, foodBrand, fields = {} }: Pet, now: number): Facts {
+function recordFacts(pet: Pet, now: number): Facts {
+  const { birthday, sex, weight, neuteredDate, foodBrand, fields = {} } = pet
   const today = new Date(now)
   const born = birthday ? new Date(`${birthday}T00:00`) : undefined
   const months =
@@ -126,7 +128,7 @@ function recordFacts({ birthday, sex, weight, neuteredDate, foodBrand, fields = 
     birthdayToday: toBirthday === 0 && months ? String(Math.floor(months / 12)) : undefined,
     toBirthday: toBirthday ? String(toBirthday) : undefined,
     homeDays: home ? String(daysBetween(home, now)) : undefined,
-    sex: { [SEX.MALE]: '男孩子', [SEX.FEMALE]: '女孩子' }[sex ?? 0],
+    sex: asksFor(pet.catatoryId, 'sex') ? { [SEX.MALE]: '男孩子', [SEX.FEMALE]: '女孩子' }[sex ?? 0] : undefined,
     weight: weight ? weightText(Number(weight)) : undefined,
     neutered: fields.neutered === 'true' || neuteredDate ? '绝育过' : undefined,
     diet: foodBrand || listed(fields.food),
