@@ -3,6 +3,7 @@ import { every } from '../core/every'
 import { type Pet, PETS } from '../spaces/homes'
 import type { Answering } from './answering'
 import { chatPointsOf } from './chat-points'
+import { learnConcerns } from './companions/concerns'
 import { unaskedOf } from './companions/unasked'
 import type { Connections } from './connections'
 import { type Conversation, conversationsOf, memberOf, told } from './conversations'
@@ -28,7 +29,11 @@ export function followNews({ api, store, bus }: Backend, connections: Connection
   }
 
   /** Companions write by themselves when something has happened. */
-  function lookAround(now = Date.now()) {
+  async function lookAround(now = Date.now()) {
+    await learnConcerns()
+    store.run(() => sayNews(now))
+  }
+  function sayNews(now: number) {
     const alone = conversations.all().filter(({ isGroup }) => !isGroup)
     for (const owner of new Set(alone.map((one) => one.owner))) {
       const members = alone.filter((one) => one.owner === owner).flatMap(conversations.membersOf)
@@ -42,9 +47,9 @@ export function followNews({ api, store, bus }: Backend, connections: Connection
   every(ROUND, { api }, () => {
     if (day !== new Date().getDate()) connections.users().forEach(answers.tellPoints)
     day = new Date().getDate()
-    store.run(lookAround)
+    return lookAround()
   })
-  bus.on('control-clock', lookAround)
+  bus.on('control-clock', (at) => void lookAround(at))
 
   const conversationsWith = (petId: number) => conversations.all().filter(({ petIds }) => petIds.includes(petId))
 

@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { Store } from '../../core/store'
 import { newDataDir } from '../../testing'
 import { varietyCalled } from '../../pets/categories'
+import { RECORDS } from '../../pets/growth'
 import { guidesRead } from '../../pets/guides'
 import { PETS } from '../../spaces/homes'
 import { XIAOLIN } from '../../users/accounts'
@@ -151,6 +152,19 @@ test('companions write unasked about what has happened, once a day and never at 
   expect(at('2027-05-18T10:00')).toMatch(/生日/)
   expect(at('2027-05-18T15:00')).toBeUndefined()
   expect(at('2027-05-20T10:00')).not.toMatch(/生日/)
+})
+
+test('a companion that has died speaks of no birthday, unless its records say that it lives', () => {
+  const conversation = conversationsOf(store).withPet(XIAOLIN, CAT)!
+  const [cat] = conversationsOf(store).membersOf(conversation)
+  const at = (time: string) => unaskedOf(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
+  say(conversation, '奶奶昨晚走了')
+  expect(at('2027-05-18T10:00')).toMatch(/生日/)
+  say(conversation, '年糕去世了')
+  expect(at('2028-05-18T10:00')).toBeUndefined()
+  const [record] = store.open(RECORDS).where('petId', CAT)
+  store.open(RECORDS).add({ ...record!, id: 900, createTime: Date.now() + 1 })
+  expect(at('2029-05-18T10:00')).toMatch(/生日/)
 })
 
 test.each([

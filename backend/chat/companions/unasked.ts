@@ -1,10 +1,15 @@
 import { defineTable, type Store } from '../../core/store'
+import { RECORDS } from '../../pets/growth'
 import type { Pet } from '../../spaces/homes'
+import { conversationsOf } from '../conversations'
+import { concernIn } from './concerns'
 import { type Facts, factsOf } from './facts'
 import { kindOf, VOICES } from './kinds'
 import { type Lines, speaker } from './lines'
 import type { Matter } from './matters'
+import { GONE, isOfSomebody } from './signs'
 import { SHARED } from './texts/talk'
+import { withoutNames } from './understanding'
 
 /** What companions have written about by themselves, so that each thing is told once. */
 const TOLD = defineTable<{ id: string; owner: number; day: string }>('chat-events', undefined, {
@@ -42,6 +47,27 @@ function eventsOf(facts: Facts, now: number): [topic: string, matter: Matter, ti
   return events.filter(([happens]) => happens).map(([, ...event]) => event)
 }
 
+/**
+ * Whether its owner has told it of its death. Whatever has been written down of it since says that it lives, but for
+ * what one writes in memory.
+ */
+function isMourned(store: Store, pet: Pet): boolean {
+  const { withPet, messagesOf } = conversationsOf(store)
+  const conversation = withPet(pet.owner, pet.id)
+  const farewell =
+    conversation &&
+    messagesOf(conversation).findLast(
+      ({ senderType, content }) =>
+        senderType === 'USER' &&
+        GONE.test(content) &&
+        !isOfSomebody(content) &&
+        concernIn(withoutNames(content, [pet]), { kinds: [kindOf(pet)] }).concern === 'grief',
+    )
+  if (!farewell) return false
+  const records = store.open(RECORDS).where('petId', pet.id)
+  return !records.some((one) => one.createTime > farewell.sendTime && one.eventTypeCode !== 'moment')
+}
+
 /** What one of a user's companions wants to say by itself: at most one thing a day, and never at night. */
 export function unaskedOf(
   store: Store,
@@ -62,7 +88,9 @@ export function unaskedOf(
       const speak = speaker(facts, [])
       const news = told.get(id) ? undefined : speak.any(SHARED[`event-${topic}`])
       if (!news) continue
-      told.add({ id, owner, day })
+      const isSilent = isMourned(store, pet)
+      told.add({ id, owner, day: isSilent ? '' : day })
+      if (isSilent) continue
       return { pet, content: news + (speak.any(voice[matter]) ?? '') }
     }
   }

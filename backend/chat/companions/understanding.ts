@@ -109,7 +109,7 @@ export interface Talk {
 }
 
 /** A name may be a word that means something, as 小太阳 or 可乐. */
-const withoutNames = (text: string, members: Pet[]) =>
+export const withoutNames = (text: string, members: Pet[]) =>
   members.reduce((rest, { name }) => rest.replaceAll(name, '＿'), text).replace(/^[＿，,、 ]+/, '')
 
 /** The same question, whatever stands around it. */
