@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, look, takePhone } from './phone'
 
 test('somebody reads a notice and then marks all as read; the bell on the home tab knows it', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
@@ -18,6 +18,7 @@ test('somebody reads a notice and then marks all as read; the bell on the home t
   await page.getByRole('button', { name: '全部已读' }).click()
   await page.getByText('稍后再试').waitFor()
   expect(await page.getByRole('img', { name: '未读' }).count()).toBe(2)
+  await look(page)
   await page.getByRole('button', { name: '全部已读' }).click()
   await page.getByText('已全部已读').waitFor()
   await expect.poll(() => page.getByRole('img', { name: '未读' }).count()).toBe(0)

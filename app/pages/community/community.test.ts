@@ -87,6 +87,16 @@ test('what somebody types stays, beside the dialog and after a refusal, until it
   )
 })
 
+test('a double tap on "发送" says that the comment is out, not that its words are missing', async () => {
+  const { shows } = open(ArticlePage, { [`POST ${COMMUNITY}/comment/add`]: ok(99) })
+  await shows('什么草？')
+  await type('红蝴蝶')
+  await tap('发送')
+  await vi.waitFor(() => expect(overlays.toast?.title).toBe('评论成功'))
+  await vi.waitFor(() => tap('发送'))
+  expect(overlays.toast?.title).toBe('评论成功')
+})
+
 test.each([
   ['a post asks for more', PostPage, ['展开 4 条回复', '展开 1 条回复']],
   ['an article has them already', ArticlePage, ['加载更多回复 (4)', '加载更多回复 (1)']],

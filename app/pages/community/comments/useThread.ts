@@ -112,10 +112,11 @@ export function useThread(
 
   /** `sent` hears of what has been said, and whether to all. */
   function send(sent: (toAll: boolean) => void = () => {}) {
-    const content = text.value.trim()
-    const to = target.value
-    if (!content) return showToast({ title: '请输入评论内容' })
+    // Within the deed: the field that the first of two quick taps has emptied is no mistake of the user's.
     return deeds.run('comment', async () => {
+      const content = text.value.trim()
+      const to = target.value
+      if (!content) return showToast({ title: '请输入评论内容' })
       const texts = { failed: kind.failed, refused: to ? '回复失败' : '评论失败' }
       if (!(await attempt(() => addComment(postId, content, to), texts))) return
       text.value = ''
