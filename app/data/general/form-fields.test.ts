@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { cleanNumber, fitToOptions, toggleOption, writeMoment, writeNumber, type FormFieldRecord } from './form-fields'
+import { cleanNumber, fitToOptions, toggleOption, withPoint, writeMoment, writeNumber, type FormFieldRecord } from './form-fields'
 import { PET_FORM } from '../pets/pet-fields'
 
 test.each([
@@ -13,6 +13,14 @@ test.each([
   ['体重约 1,234.5 克', '1234.5'],
   ['3-4', '3'],
 ])('%s in a number field reads %s', (typed, text) => expect(cleanNumber(typed)).toBe(text))
+
+test.each([
+  ['４．５ ℃', '4.5'],
+  ['1,000ppm', '1000'],
+  ['-3', '-3'],
+  ['-', '-'],
+  ['约 26 度', '约26度'],
+])('%s where a device is told a number reads %s', (typed, text) => expect(withPoint(typed)).toBe(text))
 
 test.each<[typed: string, isDone: boolean, text: string, told: string]>([
   ['4500', false, '4500', '数值不能超过 200'],

@@ -143,14 +143,15 @@ export function answersOf(field: FormFieldRecord, kind: FormKind): string[] {
 const LONGEST_NUMBER = 8
 
 /**
- * What was typed or pasted, with a point where Chinese keyboards write a comma or a full stop. No number here has three
- * decimals, so a comma before three digits only makes a large one easier to read.
+ * The number that was typed or pasted, without its unit, and with a point where Chinese keyboards write a comma or a full
+ * stop. No number here has three decimals, so a comma before three digits only makes a large one easier to read.
  */
 export const withPoint = (typed: string): string =>
   typed
     .normalize('NFKC')
     .replace(/\s|,(?=\d{3}(?!\d))/g, '')
     .replace(/[,。]/g, '.')
+    .replace(/^(-?[\d.]+)[^\d.]+$/, '$1')
 
 /** The first number in what was typed or pasted, with at most two decimals. */
 export function cleanNumber(typed: string): string {
