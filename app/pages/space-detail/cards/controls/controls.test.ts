@@ -92,3 +92,27 @@ test.each<[string, unknown, string]>([
   await tap('持续运行已停止')
   expect(document.querySelector<HTMLInputElement>('.dialog input')!.value).toBe('1.5')
 })
+
+test('a run that this phone did not start has no length; an end whose answer got lost is looked up', async () => {
+  const minute = 60_000
+  localStorage.setItem('continuous_operation', JSON.stringify({ a: { minutes: 60, until: Date.now() + 60 * minute } }))
+  const functions = [task('exit_continuous_operation_state')]
+  const card = await openCard('function', { continuous_operation: true }, openHome(), { functions })
+  const says = (text: string) => vi.waitFor(() => expect(card.host.textContent).toContain(text))
+  await says('运行中 (60分钟)')
+  const isOn = async (continuous_operation: boolean, text: string) => {
+    card.values.a = { continuous_operation }
+    card.link.refresh()
+    await says(text)
+  }
+  await isOn(false, '已停止')
+  await isOn(true, '运行中')
+  expect(card.host.textContent).not.toContain('60分钟')
+
+  card.answers[call('exit_continuous_operation_state')] = () => {
+    card.values.a = { continuous_operation: false }
+    throw new TypeError('Failed to fetch')
+  }
+  await tap('持续运行运行中')
+  await card.shows('已退出持续运行')
+})

@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { storage } from '../../../../shell/storage'
 import type { CardDevice } from '../../device-link/card-device'
 import { END_RUN, START_RUN } from './user-controls'
@@ -14,6 +14,7 @@ interface Run {
 const RUNS = 'continuous_operation'
 const MINUTE = 60_000
 const USUAL_MINUTES = 60
+const END = '已退出持续运行'
 
 const recallRuns = () => storage.get<Record<string, Run | undefined> | null>(RUNS) ?? {}
 
@@ -37,6 +38,15 @@ export function useContinuousRun(device: CardDevice) {
     storage.trySet(RUNS, runs.value)
   }
 
+  function rememberEnd(deviceId: string): void {
+    const run = runs.value[deviceId]
+    if (run) remember(deviceId, { ...run, until: 0 })
+  }
+  // Whoever ended it: the next run may be somebody else's, and last for another time.
+  watch([() => device.id, () => device.told('continuous_operation')], ([id, isOn], [before, wasOn]) => {
+    if (id === before && wasOn && !isOn) rememberEnd(id)
+  })
+
   async function enterContinuousOperation(minutes: number): Promise<void> {
     const { id } = device
     const rememberStart = () => remember(id, { minutes, until: Date.now() + minutes * MINUTE })
@@ -52,15 +62,22 @@ export function useContinuousRun(device: CardDevice) {
     if (isDone) rememberStart()
   }
 
+  /** The answer got lost: the device knows whether it still runs. */
+  async function tellEnd(): Promise<void> {
+    const isHeard = (await device.refresh()) && device.has('continuous_operation')
+    if (isHeard && !isRunning.value) showToast({ title: END, type: 'success', centered: true })
+    else showToast({ title: '没有收到设备的回应，可能仍在运行', type: 'warning', simple: true, duration: 4000 })
+  }
+
   async function exitContinuousOperation(): Promise<void> {
     const { id } = device
     const isDone = await device.operate((it) => it.call(END_RUN), {
       ask: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
-      success: '已退出持续运行',
+      success: END,
       failure: (message) => message || '操作失败',
+      unknown: () => void tellEnd(),
     })
-    const run = runs.value[id]
-    if (isDone && run) remember(id, { ...run, until: 0 })
+    if (isDone) rememberEnd(id)
   }
 
   return { isRunning, status, continuousDuration, enterContinuousOperation, exitContinuousOperation }
