@@ -33,6 +33,9 @@ export function useSpaceCards() {
     { flush: 'sync' },
   )
 
+  // The list looks by itself whether a space is still shared with the user.
+  watch(spaces.total, (total) => spaces.isKnown.value && globalDataStore.updateData({ spaceTotalCount: total }))
+
   async function loadSpaceList() {
     if (!isLoggedIn()) return spaces.clear()
     if (await spaces.refresh()) globalDataStore.updateData({ spaceTotalCount: spaces.total.value })
