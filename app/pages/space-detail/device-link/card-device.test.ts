@@ -160,22 +160,25 @@ test('a value waits for the one before it, but not for ever; of those that wait 
   expect(card.value('light_color')).toBe('#000004')
 })
 
-test('an order that arrives after the next one does not stay', async () => {
+test.each<[first: [string, unknown], next: [string, unknown], undone: Record<string, unknown>]>([
+  [['heater_on', true], ['heater_on', false], { heater_on: true }],
+  [['favorite_color_index', 2], ['light_color', 5], { favorite_color_index: 2, light_color: 0xff8a5c }],
+])('%o arrives after %o and does not stay', async (first, next, undone) => {
   const { home, card } = await open()
   const slow = delayed()
-  const arrive = home.answers[SET_A] as (call: unknown) => unknown
+  const arrive = home.answers[SET_A]
   home.answers[SET_A] = slow.answer
-  void card.set('heater_on', true)
+  void card.set(...first)
   await pass(0)
   home.answers[SET_A] = arrive
-  const last = card.set('heater_on', false)
+  const last = card.set(...next)
   await pass(3000)
   await last
-  home.values.a = { heater_on: true }
+  home.values.a = undone
   slow.reply(0, { code: 0 })
   await pass(100)
-  expect(home.writes().map(([, , value]) => value)).toEqual([true, false, false])
-  expect(home.values.a).toEqual({ heater_on: false })
+  expect(home.writes()).toEqual([first, next, next].map((order) => ['a', ...order]))
+  expect(home.values.a).toMatchObject({ [next[0]]: next[1] })
 })
 
 test.each([

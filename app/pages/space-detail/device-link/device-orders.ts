@@ -7,37 +7,45 @@ import { createLampTurns } from './lamp-turns'
 
 type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 
+interface Setting {
+  propertyId: string
+  value: unknown
+}
+
+/** A favourite and a colour of one's own take each other's place. */
+const COLOUR = ['light_color', 'favorite_color_index']
+/** Orders for the same thing reach a device one after the other. */
+const turnOf = (deviceId: string, propertyId: string) =>
+  `${deviceId} ${COLOUR.includes(propertyId) ? 'colour' : propertyId}`
+
 /** Tells devices what to do. */
 export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, store: DeviceStore) {
   const inTurn = createTurns<WriteReply>()
   const afterOthers = createLampTurns()
-  /** Device and property → what the user wants. */
-  const newest = new Map<string, { value: unknown; isSent?: boolean }>()
+  /** Turn → what the user wants. */
+  const newest = new Map<string, Setting & { isSent?: boolean }>()
 
   /** An order that took long may arrive after the one that overtook it, and stay: the device is then told once more. */
-  async function send(deviceId: string, propertyId: string, value: unknown): Promise<WriteReply> {
-    const key = `${deviceId} ${propertyId}`
-    const wanted = newest.get(key)!
+  async function send(deviceId: string, { propertyId, value }: Setting): Promise<WriteReply> {
+    const turn = turnOf(deviceId, propertyId)
+    const wanted = newest.get(turn)!
     wanted.isSent = true
     try {
       const reply = await setDeviceProperty(deviceId, propertyId, value)
       if (!succeeded(reply)) throw new Error(reply.msg ?? '')
       return reply
     } finally {
-      const last = newest.get(key)!
-      if (last !== wanted && last.isSent) await insist(deviceId, propertyId, value)
+      const last = newest.get(turn)!
+      if (last !== wanted && last.isSent) await insist(deviceId, { propertyId, value })
     }
   }
 
-  async function insist(deviceId: string, propertyId: string, overtaken: unknown): Promise<void> {
-    const key = `${deviceId} ${propertyId}`
-    const last = newest.get(key)!
-    const isHeard = await readQuietly(deviceId)
-    const told = store.told(deviceId, propertyId)
-    const isUndone = isSame(propertyId, told, overtaken) && !isSame(propertyId, told, last.value)
-    if (isHeard && isUndone && last === newest.get(key)) {
-      await inTurn(key, () => send(deviceId, propertyId, last.value)).catch(() => {})
-    }
+  async function insist(deviceId: string, overtaken: Setting): Promise<void> {
+    const turn = turnOf(deviceId, overtaken.propertyId)
+    const last = newest.get(turn)!
+    const isTold = ({ propertyId, value }: Setting) => isSame(propertyId, store.told(deviceId, propertyId), value)
+    const isUndone = (await readQuietly(deviceId)) && isTold(overtaken) && !isTold(last)
+    if (isUndone && last === newest.get(turn)) await inTurn(turn, () => send(deviceId, last)).catch(() => {})
   }
 
   /** Shown at once, and taken back when the device refuses. Fails with a text that may be shown, or an empty one. */
@@ -52,9 +60,9 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
     if (!isOnline(findDevice(deviceId))) throw new Error('设备离线，无法控制')
     const order = store.order(deviceId, propertyId, value, follows)
     function sendInTurn() {
-      const key = `${deviceId} ${propertyId}`
-      newest.set(key, { value })
-      return inTurn(key, () => send(deviceId, propertyId, value))
+      const turn = turnOf(deviceId, propertyId)
+      newest.set(turn, { propertyId, value })
+      return inTurn(turn, () => send(deviceId, { propertyId, value }))
     }
     try {
       const reply = await afterOthers(deviceId, propertyId, sendInTurn)
