@@ -44,6 +44,8 @@ export interface Recipient {
   recipientUserId: number
   /** One of `SHARE_STATUS`. */
   acceptStatus: number
+  /** It was not the owner who ended it. */
+  hasLeft?: boolean
   /** The user no longer wants to see it in their list. */
   isPutAway?: boolean
 }
@@ -216,7 +218,7 @@ export function homesOf(store: Store) {
     /** A receiver gives up a space that was shared with them. */
     leave(userId: number, spaceId: Id) {
       for (let share = shareFor(userId, spaceId); share; share = shareFor(userId, spaceId))
-        homes.changeRecipient(share, userId, { acceptStatus: SHARE_STATUS.REVOKED })
+        homes.changeRecipient(share, userId, { acceptStatus: SHARE_STATUS.REVOKED, hasLeft: true })
     },
   }
   return homes

@@ -116,6 +116,20 @@ test('a card lets in whoever opens it, until the owner deletes the share', async
   expect((await look()).code).not.toBe(0)
 })
 
+test('who leaves a space closes its card for nobody else; whom the owner sends away does', async () => {
+  const share = await create({ shareType: 'WECHAT', sharee: undefined })
+  const end = async (token: string, of: string) => {
+    const reportId = (await received(of, share)).recipientId
+    return codeOf(token, `share/revoke/${share.id}`, { shareId: share.id, reportId })
+  }
+  const look = () => codeOf(undefined, `share/wxinfo?shareCode=${share.shareCode}`, {})
+  expect([await accept(guest, share.shareCode), await end(guest, guest), await look()]).toEqual([0, 0, 0])
+  expect([await accept(stranger, share.shareCode), await end(owner, stranger), await end(stranger, stranger)]).toEqual([
+    0, 0, 0,
+  ])
+  expect(await look()).not.toBe(0)
+})
+
 describe('who may do what with an invitation', () => {
   let share: ShareRecord
   let reportId: unknown

@@ -16,11 +16,12 @@ const MOST = 500
 /** What an entry is called in calls: whose it is, and in which share. */
 const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
 
-/** The share is as far as the one who got furthest with it. */
-function statusOf({ recipients }: Share) {
+/** The share is as far as the one who got furthest with it. Who leaves closes a card for nobody else. */
+function statusOf({ shareType, recipients }: Share) {
   const { ACCEPTED, PENDING, REJECTED, REVOKED } = SHARE_STATUS
+  const counted = recipients.filter(({ hasLeft }) => shareType === 'ACCOUNT' || !hasLeft)
   const found = [ACCEPTED, PENDING, REJECTED, REVOKED].find((status) =>
-    recipients.some((one) => one.acceptStatus === status),
+    counted.some((one) => one.acceptStatus === status),
   )
   return found ?? PENDING
 }
@@ -224,19 +225,26 @@ export const shares: Area = ({ api, store }) => {
 
   api.post(`${PET_SPACE_SHARE.REVOKE}/:id`, ({ user, input }) => {
     const share = shareIn(user.id, input)
-    const { recipientUserId } = entryIn(user.id, share, input)
-    homes.changeRecipient(share, recipientUserId, { acceptStatus: SHARE_STATUS.REVOKED })
+    const { recipientUserId, acceptStatus } = entryIn(user.id, share, input)
+    const { REVOKED } = SHARE_STATUS
+    // Who was sent away can't make it their own leaving.
+    if (acceptStatus !== REVOKED)
+      homes.changeRecipient(share, recipientUserId, { acceptStatus: REVOKED, hasLeft: recipientUserId === user.id })
     return ok(true)
   })
 
   api.post(`${PET_SPACE_SHARE.DELETE}/:id`, ({ user, input }) => {
     if (!input.has('reportId')) return ok(all.remove(ownShare(user.id, input).id))
     const share = shareIn(user.id, input)
-    const { recipientUserId, acceptStatus } = entryIn(user.id, share, input)
+    const { recipientUserId, acceptStatus, hasLeft } = entryIn(user.id, share, input)
     if (recipientUserId !== user.id) refuse(NOT_POSSIBLE, '只能删除自己收到的邀请')
     const { PENDING, ACCEPTED, REJECTED, REVOKED } = SHARE_STATUS
     const after = { [PENDING]: REJECTED, [ACCEPTED]: REVOKED }[acceptStatus] ?? acceptStatus
-    homes.changeRecipient(share, user.id, { acceptStatus: after, isPutAway: true })
+    homes.changeRecipient(share, user.id, {
+      acceptStatus: after,
+      hasLeft: hasLeft || acceptStatus === ACCEPTED,
+      isPutAway: true,
+    })
     return ok(true)
   })
 }
