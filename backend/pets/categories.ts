@@ -238,5 +238,5 @@ export const categories: Area = ({ api }) => {
     return ok(groups)
   })
 
-  api.get(PET.FORM_FIELD, ({ input }) => ok(formOf(input.text('catatoryId'))))
+  api.get(PET.FORM_FIELD, ({ input }) => ok(formOf(String(input.number('catatoryId')))))
 }

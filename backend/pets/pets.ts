@@ -94,7 +94,9 @@ export const pets: Area = ({ api, store, bus }) => {
     }
     if (input.has('fields')) {
       const categoryId = changes.catatoryId ?? known?.catatoryId
-      Object.assign(changes, answersIn((input.records('fields')[0] ?? {}) as Answers, categoryId))
+      const answers = Object.entries(input.records('fields')[0] ?? {}).filter(([, answer]) => answer !== null)
+      const fields = Object.fromEntries(answers.map(([code, answer]) => [code, String(answer)]))
+      Object.assign(changes, answersIn(fields, categoryId))
     }
     if (changes.name === '') refuse(NOT_POSSIBLE, '昵称不能为空')
     if ('catatoryId' in changes && !categoryOf(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')

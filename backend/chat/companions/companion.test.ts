@@ -139,6 +139,11 @@ test.each([
   expect(content).not.toMatch(wrong)
 })
 
+test('a text that only looks like a list silences no companion', () => {
+  store.open(PETS).update(CAT, { fields: { food: '[皇家] 成猫粮' } })
+  expect(say(talkWith(CAT), '你喜欢吃什么')).toHaveLength(1)
+})
+
 test('a companion remembers what it was promised', () => {
   const conversation = talkWith(CAT)
   say(conversation, '晚上给你带小鱼干')

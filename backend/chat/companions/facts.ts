@@ -38,8 +38,15 @@ function ageIn(months: number) {
   return (years ? `${years}岁` : '') + (rest || !years ? `${years ? '零' : ''}${rest}个月` : '')
 }
 
-/** Some answers of the pet's form are lists. */
-const listed = (answer: string | undefined) => (answer?.startsWith('[') ? JSON.parse(answer).join('、') : answer)
+/** Some answers of the pet's form are lists; what the user has typed may only look like one. */
+function listed(answer = ''): string {
+  try {
+    const list: unknown = JSON.parse(answer)
+    return Array.isArray(list) ? list.join('、') : answer
+  } catch {
+    return answer
+  }
+}
 
 function partOfDay(hour: number) {
   if (hour < 5) return '半夜'
