@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import type { MessageRecord } from '../app/data/chat/message'
-import { backend, takePhone } from './phone'
+import { backend, look, takePhone } from './phone'
 
 const XIAOLIN = '13800000001'
 const CHATS = '/app-api/pet/chat/conversations'
@@ -22,6 +22,8 @@ async function startChat(name: string) {
 
 async function say(page: Page, text: string) {
   await page.getByRole('textbox').fill(text)
+  // Nobody types that fast: it would count as the second tap on the message before.
+  await look(page)
   await page.getByRole('button', { name: '发送', exact: true }).click()
 }
 
