@@ -109,6 +109,19 @@ test('a new order does not take the space away that the user looks at', async ()
   expect(host.querySelector('.dots .current')?.previousElementSibling).toBeNull()
 })
 
+test('whoever has no space yet can still add the first one after the network was gone', async () => {
+  const answers: Record<string, unknown> = { [SPACES]: page() }
+  const calls = stubBackend(answers)
+  const { host } = await open()
+  await vi.waitFor(() => expect(host.textContent).toContain('还没有添加空间'))
+  answers[SPACES] = { code: 500 }
+  const asked = calls.length
+  comeBack()
+  await vi.waitFor(() => expect(calls.slice(asked).some(({ path }) => SPACES.endsWith(path))).toBe(true))
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(host.textContent).toContain('还没有添加空间')
+})
+
 test('nothing of one user reaches the next, not even a late answer', async () => {
   let answerLate = (_: unknown) => {}
   const late = new Promise((resolve) => (answerLate = resolve))
