@@ -77,7 +77,7 @@ const MOMENTS: Moment[] = [
   [202, 5, 20, 'play', { minutes: '18', toy: '逗猫棒' }, 'tower'],
   [203, 9, 10, 'bath', { care: '洗澡,剪指甲' }, 'bath'],
   [204, 13, 21, 'moment', { words: '又在看鱼，一看就是半小时' }, 'tank'],
-  [205, 24, 7.5, 'food', { food: '主粮', amount: '40', finished: 'true' }, 'dinner'],
+  [205, 24, 7.5, 'food', { food: '主粮', amount: '40', finished: '全部吃完' }, 'dinner'],
   [206, 38, 22.5, 'moment', { words: '等我回家' }, 'night'],
   [207, 61, 14, 'rest', { hours: '6.5', place: '沙发正中间' }, 'sofa'],
   [208, 96, 11, 'moment', { words: '阳台晒太阳，向日葵比它还高' }, 'balcony'],
@@ -104,7 +104,7 @@ export const sampleRecords = (): KeptRecord[] => [
   record(341, NIANGAO, on(33, 10.5), 'doctor', { reason: '年度体检', advice: '一切正常，少吃零食', cost: '460' }),
   record(342, NIANGAO, on(40, 10), 'vaccine', { kind: '体内驱虫,体外驱虫' }),
 
-  record(401, NIANGAO, on(0, 8), 'food', { food: '冻干', amount: '45', finished: true }),
+  record(401, NIANGAO, on(0, 8), 'food', { food: '冻干', amount: '45', finished: '全部吃完' }),
   record(402, NIANGAO, on(0, 12.5), 'weight', { weight: 5.2 }),
   record(403, NIANGAO, on(0, 16), 'outdoor', { minutes: '35', left: '16:00' }),
   record(

@@ -139,9 +139,11 @@ test.each([
   expect(content).not.toMatch(wrong)
 })
 
-test('a text that only looks like a list silences no companion', () => {
-  store.open(PETS).update(CAT, { fields: { food: '[皇家] 成猫粮' } })
+test('whatever stands in its record, a companion can talk', () => {
+  store.open(PETS).update(CAT, { birthday: '2020', fields: { food: '[鸡肉] 成猫粮', homeDate: '去年' } })
   expect(say(talkWith(CAT), '你喜欢吃什么')).toHaveLength(1)
+  store.open(PETS).update(CAT, { birthday: '去年' })
+  expect(say(talkWith(CAT), '你什么时候生日')[0]!.content).not.toMatch(/NaN/)
 })
 
 test('a companion remembers what it was promised', () => {

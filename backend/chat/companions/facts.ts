@@ -114,7 +114,8 @@ function clockFacts(now: number): Facts {
 function recordFacts(pet: Pet, now: number): Facts {
   const { birthday, sex, weight, neuteredDate, foodBrand, fields = {} } = pet
   const today = new Date(now)
-  const born = birthday ? new Date(`${birthday}T00:00`) : undefined
+  const time = timeOf(birthday)
+  const born = time ? new Date(time) : undefined
   const months =
     born &&
     12 * (today.getFullYear() - born.getFullYear()) +
