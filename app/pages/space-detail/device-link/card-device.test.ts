@@ -181,6 +181,21 @@ test.each<[first: [string, unknown], next: [string, unknown], undone: Record<str
   expect(home.values.a).toMatchObject({ [next[0]]: next[1] })
 })
 
+test('what the device refused is not ordered again when an earlier order arrives', async () => {
+  const { home, card } = await open()
+  const slow = delayed()
+  home.answers[SET_A] = slow.answer
+  void card.set('heater_on', true)
+  const last = card.set('heater_on', false).catch(() => 'refused')
+  await pass(3000)
+  slow.reply(1, { code: 1001, msg: '设备忙' })
+  expect(await last).toBe('refused')
+  home.values.a = { heater_on: true }
+  slow.reply(0, { code: 0 })
+  await pass(100)
+  expect(home.writes()).toHaveLength(2)
+})
+
 test.each([
   ['light_ctrl_sele_silent', 1, 'light_on', false],
   ['light_on', false, 'light_ctrl_sele_silent', 1],

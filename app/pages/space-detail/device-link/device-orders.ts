@@ -18,6 +18,9 @@ const COLOUR = ['light_color', 'favorite_color_index']
 const turnOf = (deviceId: string, propertyId: string) =>
   `${deviceId} ${COLOUR.includes(propertyId) ? 'colour' : propertyId}`
 
+/** A network on which orders overtake each other loses some, too. */
+const MOST_TRIES = 3
+
 /** Tells devices what to do. */
 export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, store: DeviceStore) {
   const inTurn = createTurns<WriteReply>()
@@ -34,6 +37,10 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
       const reply = await setDeviceProperty(deviceId, propertyId, value)
       if (!succeeded(reply)) throw new Error(reply.msg ?? '')
       return reply
+    } catch (failure) {
+      // Its user is told, and does not expect it any more.
+      wanted.isSent = false
+      throw failure
     } finally {
       const last = newest.get(turn)!
       if (last !== wanted && last.isSent) await insist(deviceId, { propertyId, value })
@@ -44,8 +51,12 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
     const turn = turnOf(deviceId, overtaken.propertyId)
     const last = newest.get(turn)!
     const isTold = ({ propertyId, value }: Setting) => isSame(propertyId, store.told(deviceId, propertyId), value)
-    const isUndone = (await readQuietly(deviceId)) && isTold(overtaken) && !isTold(last)
-    if (isUndone && last === newest.get(turn)) await inTurn(turn, () => send(deviceId, last)).catch(() => {})
+    for (let tries = 0; tries < MOST_TRIES; tries++) {
+      const isHeard = await readQuietly(deviceId)
+      const isUndone = !isHeard || (isTold(overtaken) && !isTold(last))
+      if (!isUndone || last !== newest.get(turn)) return
+      await inTurn(turn, () => send(deviceId, last)).catch(() => {})
+    }
   }
 
   /** Shown at once, and taken back when the device refuses. Fails with a text that may be shown, or an empty one. */
