@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { chatCache } from '../../services/chat-cache'
+import { readMessage } from '../../services/chat-message'
 import { PET_CHAT } from '../../services/endpoints/chat'
 import { clearAuthStorage, saveLoginData } from '../../services/session'
 import { simulatedPhone } from '../../shell/simulated-phone'
@@ -122,6 +124,24 @@ test('a text is sent once, fails visibly when refused, and is sent again under i
   socket.say('chat_message', { ...echo, id: 51, status: 'SUCCESS' })
   await vi.waitFor(() => expect(host.textContent).toContain('AI正在处理中'))
   expect([bubbles(), host.textContent!.includes('发送失败')]).toEqual([['吃饭了'], false])
+})
+
+test('an answer is missed only once the backend has none, and long after the question has arrived', async () => {
+  const asked = (minutesAgo: number, status: 'sent' | 'sending') => {
+    const id = `local_${Date.now() - minutesAgo * 60_000}`
+    const told = { id, clientMessageId: id, conversationId: 7, senderType: 'USER', messageType: 'TEXT', content: id }
+    return { ...readMessage({ ...told, sendTime: Date.now() - minutesAgo * 60_000 }, '7'), status }
+  }
+  const late = asked(5, 'sending')
+  chatCache.replaceMessages('7', [asked(10, 'sent'), late])
+  let answer = (_: object) => {}
+  const { host } = open({ [`GET ${CHAT}/messages`]: () => new Promise((resolve) => (answer = resolve)) })
+  await vi.waitFor(() => expect(host.textContent).toContain(late.content))
+  expect(host.textContent).not.toContain('回复失败')
+  answer({ code: 0, data: { list: [], total: 0 } })
+  await vi.waitFor(() => expect(host.textContent).toContain('回复失败'))
+  socket.say('chat_message', { ...late, conversationId: 7, senderType: 'USER', id: 60, status: 'SUCCESS' })
+  await vi.waitFor(() => expect(host.textContent).toContain('AI正在处理中'))
 })
 
 test('whoever writes into a chat that was deleted meanwhile reads so, and does not stay there', async () => {

@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { reasonOf } from '../../composables/attempt'
 import { dataOf } from '../../composables/newest-answer'
 import type { MessageRecord } from '../../data/chat/message'
@@ -40,7 +40,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
   const isTold = ({ serverId, status }: ChatMessage) => !!serverId && status === 'sent'
   const lastTold = () => messages.value.findLast(isTold)?.timestamp ?? 0
   /** As long as something may be missing: up to when nothing is. */
-  let completeUpTo: number | null = lastTold()
+  const completeUpTo = ref<number | null>(lastTold())
   let newestQuestion = 0
 
   async function ask(pageNo: number): Promise<{ rows: ChatMessage[]; isLast: boolean }> {
@@ -67,7 +67,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
   /** Notes that from now on something may be missing, until `catchUp` has found it. */
   function lostTouch(): void {
     newestQuestion++
-    completeUpTo ??= lastTold()
+    completeUpTo.value ??= lastTold()
   }
 
   /** Asks for what came while nobody listened. False when there was no answer that still counts. */
@@ -76,7 +76,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
     const mine = newestQuestion
     const connection = chatWebSocketManager.getConnection()
     try {
-      const { found, isLast, isJoined } = await askBackTo(completeUpTo!)
+      const { found, isLast, isJoined } = await askBackTo(completeUpTo.value!)
       if (mine !== newestQuestion) return false
       const first = found.at(-1)?.timestamp ?? 0
       if (!isJoined) filter((one) => isUnsent(one) || one.timestamp >= first)
@@ -89,7 +89,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
     }
     // The rest of an answer that broke off; the backend has told the whole of it.
     filter((one) => one.isMine || !!one.serverId || isGrowing(one))
-    completeUpTo = null
+    completeUpTo.value = null
     isKnown.value = true
     trouble.value = ''
     const lasting = messages.value.filter((one) => isUnsent(one) || one.serverId)
@@ -102,7 +102,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
     if (loadingMore.value || !hasMore.value || !isKnown.value) return
     loadingMore.value = true
     try {
-      if (completeUpTo !== null && !(await catchUp())) return
+      if (completeUpTo.value !== null && !(await catchUp())) return
       const known = new Set(messages.value.map(({ id }) => id))
       let pageNo = Math.floor(messages.value.filter(isTold).length / PAGE_SIZE)
       let isNew = false
@@ -120,7 +120,8 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
     }
   }
 
-  return { messages, hasMore, loadingMore, trouble, isKnown, join, filter, lostTouch, catchUp, loadMore }
+  const isComplete = computed(() => completeUpTo.value === null)
+  return { messages, hasMore, loadingMore, trouble, isKnown, isComplete, join, filter, lostTouch, catchUp, loadMore }
 }
 
 export type History = ReturnType<typeof createHistory>

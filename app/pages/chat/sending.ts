@@ -15,7 +15,7 @@ const writtenAt = ({ id, timestamp }: ChatMessage) => Number(id.split('_')[1]) |
 
 /** Puts what the user says into the chat at once, and sees to it that it arrives. */
 export function createSending(chatId: string, myUserId: string, { join }: History) {
-  /** When a message was last sent again. */
+  /** When a message was last sent again, or arrived: it may have waited for a network. */
   const triedAt = reactive(new Map<string, number>())
 
   function say(messageType: string, content: string): ChatMessage {
@@ -67,6 +67,7 @@ export function createSending(chatId: string, myUserId: string, { join }: Histor
     },
 
     lastTry,
+    noteArrival: (id: string): void => void triedAt.set(id, Date.now()),
 
     /** Whether the user has to see to it that it arrives. */
     isStuck(message: ChatMessage, now: number): boolean {

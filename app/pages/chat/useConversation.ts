@@ -33,7 +33,9 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
   })
   const waitingReplyMessage = computed(() => {
     if (!unanswered.value) return null
-    return now.value - sending.lastTry(unanswered.value) < WAIT_FOR_ANSWER ? 'typing' : 'timeout'
+    if (now.value - sending.lastTry(unanswered.value) < WAIT_FOR_ANSWER) return 'typing'
+    // The answer may have come while the app was closed.
+    return history.isComplete.value ? 'timeout' : null
   })
 
   function markRead() {
@@ -58,8 +60,9 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
     chatWebSocketManager.onMessage((event) => {
       if (!event.type) return
       answers.hear(event, isShown())
-      const isNews = event.type === 'chat_message' && event.data.chatId === chatId && !event.data.isMine
-      if (isNews && isShown()) markRead()
+      if (event.type !== 'chat_message' || event.data.chatId !== chatId) return
+      if (event.data.isMine) sending.noteArrival(String(event.data.clientMessageId))
+      else if (isShown()) markRead()
     }),
     chatWebSocketManager.onConnectionChange((isOpen) => {
       history.lostTouch()
