@@ -207,6 +207,8 @@ test('nothing is free of the day’s share: neither what stands in the address n
   const markRead = () => backend.call(path, { token, method: 'PUT', headers })
   for (let count = 0; count < 3700; count += 100) await Promise.all(Array.from({ length: 100 }, markRead))
   expect((await markRead()).msg).toBe('今天的操作太多了，请明天再来')
+  // An open space asks for this every three seconds, also on a tablet that hangs on the wall all day.
+  expect((await backend.call('/app-api/iot/device/instance/state-detail', { token, body: [] })).code).toBe(0)
 
   const form = new FormData()
   for (let count = 0; count < 20; count++) form.append('note', 'c')

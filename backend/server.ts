@@ -138,6 +138,8 @@ declare module 'fastify' {
     open?: boolean
     /** Pages of other sites may call it, too; it acts in nobody's name. */
     fromAnywhere?: boolean
+    /** A page asks every few seconds and changes nothing: counted, it would use up a long day's share. */
+    free?: boolean
   }
 }
 

@@ -121,7 +121,7 @@ export function limitCalls(site: FastifyInstance, store: Store) {
     const told = headers['transfer-encoding'] ? LARGEST_BODY : Number(headers['content-length'] ?? 0)
     const length = isUpload ? 0 : told
     if (length > SMALL_BODY) void (tokenOf(request) ? request.user : refuse(NOT_POSSIBLE, TOO_LONG))
-    if (method === 'GET' || routeOptions.config.open) return
+    if (method === 'GET' || routeOptions.config.open || routeOptions.config.free) return
     const caller = callerOf(request)
     if (caller === placeOf(request)) return
     if (sent.areUsedUp(caller)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')

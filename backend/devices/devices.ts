@@ -108,7 +108,7 @@ export const devices: Area = (backend) => {
 
   api.get(route(DEVICE.STATE), ({ user, input }) => ok(homes.device(user.id, input.text('id')).state))
 
-  api.post(DEVICE.STATE_DETAIL, ({ user, body }) => {
+  api.post(DEVICE.STATE_DETAIL, { config: { free: true } }, ({ user, body }) => {
     const found = [body].flat().map((id) => homes.findDevice(user.id, String(id)))
     // With its zone: the phone may be in another.
     const textOf = (time: number) => (time ? new Date(time).toISOString() : '')
