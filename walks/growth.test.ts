@@ -38,6 +38,7 @@ test('somebody writes down how long the fish is, corrects it and takes it back',
   await page.getByRole('button', { name: '返回' }).last().click()
   await page.getByRole('button', { name: '继续编辑' }).click()
   await backend.control('next', { path: '/app-api/pet/growth/update', delay: 2000 })
+  await look(page)
   await page.getByRole('button', { name: '保存' }).click()
   // Whoever leaves while it is saved is asked nothing, and sees it as soon as it is.
   await page.goBack()

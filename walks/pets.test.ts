@@ -1,6 +1,6 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, look, takePhone } from './phone'
 
 const PETS = '/pagesD/pet/pet-info/pet-info'
 const sent = async (path: string) =>
@@ -49,9 +49,11 @@ test('a cat with a photo joins the family, gets a new name and leaves again', as
     await call.abort()
   }
   await page.route('**/pet/pet/create', loseAnswer, { times: 1 })
+  await look(page)
   await page.getByRole('button', { name: '完成' }).click()
   await page.getByText('创建失败，请稍后重试').waitFor()
   await press(page, '确定')
+  await look(page)
   await page.getByRole('button', { name: '完成' }).dblclick()
   await page.getByText('空间"奶油的小窝"已创建！').waitFor()
   expect(await sent('/pet/space/create')).toHaveLength(1)

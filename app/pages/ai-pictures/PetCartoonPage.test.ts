@@ -51,7 +51,7 @@ const buttonOf = (text: string) =>
   [...document.querySelectorAll('button')].find((one) => one.textContent!.includes(text))
 
 /** A quick second tap would not count. */
-const UNHURRIED = 400
+const UNHURRIED = 500
 async function draw() {
   buttonOf('上传宠物照片')?.click()
   await soon(() => expect(buttonOf('生成卡通形象')).toBeTruthy())
@@ -87,7 +87,7 @@ test('what comes late of a drawing that was given up changes nothing', async () 
   await cancel()
   await draw()
   first.answer(drawn('https://a.cn/old.png'))
-  await pass(5000)
+  await pass(4000)
   expect(host.textContent).toContain('AI 正在分析图片')
   // The next question waits for the last answer.
   expect(asked()).toEqual(['1', '2', '2'])

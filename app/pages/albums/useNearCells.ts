@@ -1,7 +1,7 @@
 import { computed, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
 
 /** px above and below the screen that are drawn before anybody gets there. */
-const AHEAD = 600
+const AHEAD = 300
 /** Cells that are drawn until the grid has been measured. */
 const FIRST = 30
 

@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { attempt } from '../../composables/attempt'
+import { dataOf } from '../../composables/newest-answer'
 import { useFileKeeping } from '../../composables/useFileKeeping'
 import { useForm } from '../../composables/useForm'
 import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
@@ -76,8 +77,7 @@ export function useRecordForm() {
     Object.assign(values, { code, name, metrics: filled.get(code) ?? prepareMetrics(metrics) })
   }
 
-  const takeOverNewest = () => takeOver(values, record.data.value!, types.data.value!.list)
-  watch([record.data, types.data], ([told, listed]) => told && listed && takeOverNewest())
+  watch([record.data, types.data], ([told, listed]) => told && listed && takeOver(values, told, listed.list))
   // A new record stays as a draft.
   const { leave } = useLeaveQuestion(
     () => !isBusy.value && (isChanged(values) || (!!recordId && files.coming.value > 0)),
@@ -122,6 +122,12 @@ export function useRecordForm() {
     }
   }
 
+  /** Another phone may have changed the record since: only what this user has changed goes over it. */
+  async function saveOverNewest() {
+    if (recordId) takeOver(values, dataOf(await getGrowthRecord(recordId)), types.data.value!.list)
+    return saveGrowthRecord(content())
+  }
+
   async function save(): Promise<boolean> {
     if (!petId) {
       showToast({ title: '缺少宠物ID' })
@@ -135,15 +141,9 @@ export function useRecordForm() {
       return false
     }
     if (!(await sendFiles())) return false
-    // Another phone may have changed the record since: only what this user has changed goes over it.
-    if (recordId && !(await record.refresh())) {
-      showToast({ title: record.trouble.value || failed })
-      return false
-    }
-    if (recordId) takeOverNewest()
     const refused = recordId ? '更新失败' : '添加失败'
     const texts = { loading: '提交中...', failed, refused }
-    if (!(await attempt(() => saveGrowthRecord(content()), texts))) return false
+    if (!(await attempt(saveOverNewest, texts))) return false
     if (recordId) values.known = partsOf(values)
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })
