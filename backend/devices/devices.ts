@@ -73,7 +73,7 @@ export const devices: Area = (backend) => {
     if (event && event.level !== 'info') {
       const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
       const title = `${device.name}：${event.name}`
-      notify(store, device.owner, title, event.description ?? '', page, undefined, `${device.id} ${eventId}`)
+      notify(store, device.owner, title, event.description ?? '', page, { deed: `${device.id} ${eventId}` })
     }
   }
 

@@ -150,7 +150,7 @@ export const shares: Area = ({ api, store }) => {
         `${user.nickname}邀请您加入空间`,
         `在「我的分享」中可以接受「${space.name}」的邀请。`,
         '/pagesB/user/family/family?tab=2',
-        user.id,
+        { by: user.id },
       )
     }
     const share = all.add({
@@ -211,7 +211,9 @@ export const shares: Area = ({ api, store }) => {
     if (answer === SHARE_STATUS.ACCEPTED) {
       const { name } = spaceOf(share)
       const content = `现在${user.nickname}也能看到「${name}」，并操作您分享的设备。`
-      notify(store, owner.id, `${user.nickname}接受了空间分享`, content, '/pagesB/user/family/family', user.id)
+      notify(store, owner.id, `${user.nickname}接受了空间分享`, content, '/pagesB/user/family/family', {
+        by: user.id,
+      })
     }
     return ok(true)
   })

@@ -77,8 +77,7 @@ export function notify(
   title: string,
   content: string,
   page?: string,
-  by?: number,
-  deed?: string,
+  { by, deed }: Pick<Notice, 'by' | 'deed'> = {},
 ) {
   const all = store.open(NOTICES)
   const isReplaced = (one: Notice) =>
@@ -104,8 +103,8 @@ export function beginningOf(content: string) {
 }
 
 /**
- * Tells a user what another has done in the community: `deed` and `what` make a sentence. The app makes the title of it; nobody hears of their own deeds,
- * nor twice of the same.
+ * Tells a user what another has done in the community: `deed` and `what` make a sentence, of which the app makes the
+ * title. Nobody hears of their own deeds, nor twice of the same.
  */
 export function notifyOfDeed(
   store: Store,
@@ -124,7 +123,7 @@ export function notifyOfDeed(
       .some((one) => one.templateContent === content && one.page === page)
   )
     return
-  notify(store, userId, 'sender', content, page, by.id, deed)
+  notify(store, userId, 'sender', content, page, { by: by.id, deed })
 }
 
 export const notices: Area = ({ api, store }) => {
