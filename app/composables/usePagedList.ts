@@ -82,10 +82,13 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const reach = createReach(pageSize)
 
   function show(rows: Item[], ofAll: number) {
+    const kept = rows.slice(0, pageSize)
+    // As it is each time that a further page comes.
+    const isInCopy = isKnown.value && ofAll === total.value && kept.every((row, place) => row === items.value[place])
     items.value = rows
     total.value = ofAll
     isKnown.value = true
-    copy?.set({ rows: rows.slice(0, pageSize), total: ofAll })
+    if (!isInCopy) copy?.set({ rows: kept, total: ofAll })
   }
 
   function reset() {

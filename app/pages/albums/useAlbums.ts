@@ -5,8 +5,10 @@ import { coverOf, listAlbums, listPhotos, type PetAlbum, type PetPhoto } from '.
 import { storedCopy } from '../../services/stored-copy'
 import { onShow } from '../../shell/page'
 
-/** Photos that are asked for at a time. */
-const PAGE = 30
+/** Photos that are asked for at a time: a finger goes through fewer faster than they come. */
+const PAGE = 100
+/** Photos that fill the screen. Small albums are asked for side by side until there are so many. */
+const SCREEN = 30
 
 /**
  * A pet's albums, each with the photos loaded so far, and those on show: of one album, or of all in their order. The
@@ -53,7 +55,7 @@ export function useAlbums(petId: string) {
   function askForNext() {
     let count = 0
     for (const album of shown.value.filter(isComing)) {
-      if (count >= PAGE) return
+      if (count >= SCREEN) return
       void photosIn(album.id).refresh()
       count += countOf(album)
     }

@@ -1,4 +1,5 @@
 import { computed, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
+import { nextFrame } from '../../shell/next-frame'
 
 /** px above and below the screen that are drawn before anybody gets there. */
 const AHEAD = 300
@@ -35,12 +36,8 @@ export function useNearCells(
     look()
   }
 
-  let frame = 0
-  /** Drawing upsets the layout. So others who hear of the scrolling read it first. */
-  function scrolled() {
-    cancelAnimationFrame(frame)
-    frame = requestAnimationFrame(look)
-  }
+  /** By then the layout is known. */
+  const scrolled = () => void nextFrame().then(() => grid.value && look())
 
   const resized = new ResizeObserver(measure)
   onMounted(() => {
@@ -51,7 +48,6 @@ export function useNearCells(
   onBeforeUnmount(() => {
     resized.disconnect()
     document.removeEventListener('scroll', scrolled, { capture: true })
-    cancelAnimationFrame(frame)
   })
 
   return computed(() => {
