@@ -1,5 +1,6 @@
-import { expect, it } from 'vitest'
-import { removeCopies, storedCopies } from './stored-copy'
+import { expect, it, vi } from 'vitest'
+import { storage } from '../shell/storage'
+import { removeCopies, storedCopies, storedCopy } from './stored-copy'
 
 it('keeps a copy for each of the last choices, and none for the next user', () => {
   let day = 1
@@ -9,4 +10,22 @@ it('keeps a copy for each of the last choices, and none for the next user', () =
   expect(known()).toEqual([undefined, 20, 30])
   removeCopies()
   expect(known()).toEqual([undefined, undefined, undefined])
+})
+
+it('copies make room for what only the phone has, and not for each other', () => {
+  const { setItem } = Storage.prototype
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
+    if (this.length >= 2 && this.getItem(key) === null) throw new DOMException('', 'QuotaExceededError')
+    setItem.call(this, key, value)
+  })
+  localStorage.clear()
+  const [photos, posts] = [storedCopy('photos'), storedCopy('posts')]
+  photos.set(1)
+  storage.set('typed', 'a')
+  posts.set(2)
+  expect([photos.get(), posts.get()]).toEqual([1, undefined])
+  storage.set('typed too', 'b')
+  expect([photos.get(), storage.get('typed'), storage.get('typed too')]).toEqual([undefined, 'a', 'b'])
+  expect(() => storage.set('no room', 'c')).toThrow()
+  full.mockRestore()
 })

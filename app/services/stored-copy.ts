@@ -1,6 +1,4 @@
-import { storage } from '../shell/storage'
-
-const PREFIX = 'copy_'
+import { COPY, storage } from '../shell/storage'
 
 /** A last answer of the backend, kept on the phone to be shown at once next time. */
 export interface StoredCopy {
@@ -10,7 +8,7 @@ export interface StoredCopy {
 
 /** Give a function for a name that changes, as with the tab of a page. The copy goes when its user signs out. */
 export function storedCopy(name: string | (() => string)): StoredCopy {
-  const key = () => PREFIX + (typeof name === 'string' ? name : name())
+  const key = () => COPY + (typeof name === 'string' ? name : name())
   return {
     get: () => storage.get(key()),
     set: (value) => storage.trySet(key(), value),
@@ -30,5 +28,5 @@ export function storedCopies(name: string, choice: () => string, most = 20): Sto
 export const removeCopies = (): void =>
   storage
     .keys()
-    .filter((key) => key.startsWith(PREFIX))
+    .filter((key) => key.startsWith(COPY))
     .forEach(storage.remove)

@@ -7,6 +7,9 @@ export function onOtherWindowChange(key: string, listener: (isThere: boolean) =>
   window.addEventListener('storage', (event) => event.key === key && listener(event.newValue !== null))
 }
 
+/** How the keys of copies begin: what the backend has as well makes room for what only the phone has. */
+export const COPY = 'copy_'
+
 /**
  * Key-value storage of the phone: synchronous, keeps types and records.
  * Reading and removing never throw: a value that cannot be read counts as absent. Writing may throw (full, refused).
@@ -31,7 +34,15 @@ const storageIn = (area: () => Storage) => ({
   },
 
   set(key: string, value: unknown): void {
-    area().setItem(key, JSON.stringify(value ?? null))
+    const text = JSON.stringify(value ?? null)
+    try {
+      area().setItem(key, text)
+    } catch (failure) {
+      const copies = this.keys().filter((one) => one.startsWith(COPY))
+      if (key.startsWith(COPY) || !copies.length) throw failure
+      copies.forEach(this.remove)
+      area().setItem(key, text)
+    }
   },
 
   /** Writes what the app can do without, such as a cache: false when there was no room. */
