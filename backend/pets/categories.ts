@@ -1,6 +1,6 @@
 import { CATEGORY, LIFE } from '../../app/data/general/codes'
 import type { CategoryRecord, KnowledgeCategory, VarietyRecord } from '../../app/data/pets/pet'
-import type { SpaceTemplate } from '../../app/data/spaces/space'
+import type { SpaceTemplate } from '../../app/data/spaces/new-space'
 import { PET } from '../../app/services/endpoints/pets'
 import { type Area, ok, pageOf, sameId } from '../core/area'
 import { BREEDS, portraitOf } from './breeds'

@@ -1,5 +1,4 @@
 import { shallowRef } from 'vue'
-import { parseTime } from './time-labels'
 
 /** By which the backend begins days; the phone may be in another one. */
 const homeZone = shallowRef<string>()
@@ -15,4 +14,4 @@ export function hearZone(answer: TellsZone | null | undefined): void {
 
 /** What the clock shows where the devices are, as if this phone were there, too. Reactive. */
 export const atHome = (time = Date.now()): Date =>
-  parseTime(new Date(time).toLocaleString('sv', { timeZone: homeZone.value }))!
+  new Date(new Date(time).toLocaleString('sv', { timeZone: homeZone.value }).replace(' ', 'T'))

@@ -1,4 +1,3 @@
-import { PET } from '../../services/endpoints/pets'
 import { PET_SPACE } from '../../services/endpoints/spaces'
 import { fillPath } from '../../services/fill-path'
 import { orGone, RequestFailure, succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
@@ -8,7 +7,6 @@ import { createTurns } from '../../services/turns'
 import { BINDING, isYes, type BindingType } from '../general/codes'
 import type { BindableDevice, DeviceState } from '../devices/device'
 import { storage } from '../../shell/storage'
-import { createOnce } from '../general/create-once'
 import { hearZone, type TellsZone } from '../general/home-clock'
 import { checkPage } from '../general/page-query'
 
@@ -72,11 +70,6 @@ export interface SpaceBinding {
   catatoryName?: string
   sex?: number
   birthday?: string
-}
-
-export interface SpaceTemplate {
-  id: number
-  name: string
 }
 
 // ---- What a record says -------------------------------------------------------------------------------------------
@@ -189,31 +182,6 @@ export async function updateCover(id: number, spaceImag: string) {
   const { name, catatoryId } = (await getSpace(id)).data ?? {}
   return updateSpace({ id, name, catatoryId, spaceImag })
 }
-
-/** Answers the new space's id. */
-export const createSpace = (
-  space: Pick<SpaceRecord, 'name' | 'spaceTemplateId'> & Partial<Pick<SpaceRecord, 'catatoryId' | 'description'>>,
-) =>
-  createOnce({
-    kind: 'space',
-    record: space,
-    create: () => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
-    list: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
-    isSame: ({ name, spaceTemplateId }) => name === space.name && spaceTemplateId === space.spaceTemplateId,
-    isUnused: async ({ id }) => (await getSpaceDevices(id)).data?.length === 0,
-  })
-
-/** What a space for a category of pets can be made from. */
-export const listSpaceTemplates = (petCategoryId: number | string) =>
-  request<SpaceTemplate[]>({ url: PET.CATEGORY_SPACE_TEMPLATES, data: { petCategoryId } })
-
-/** What a space around a device of this product can be made from. */
-export const listTemplatesForDevice = (productId: string) =>
-  request<SpaceTemplate[]>({ url: PET.GET_TEMPLATES_BYDEVICE, data: { productId } })
-
-/** The user's own spaces that can take in a device of this product. */
-export const listSpacesForDevice = (productId: string) =>
-  request<Pick<SpaceRecord, 'id' | 'name' | 'createTime'>[]>({ url: PET_SPACE.GET_FOR_BIND, data: { productId } })
 
 export const deleteSpace = (id: number | string) =>
   orGone(request({ url: fillPath(PET_SPACE.DELETE, { id }), method: 'DELETE' }))

@@ -81,8 +81,6 @@ export function notifyTabOf(item: DictItem): NotifyTab {
   return { ...item, icon, bgColor: gradient ? `linear-gradient(135deg, ${gradient})` : bgColor }
 }
 
-/** How many of the system's notices the user has not read yet. */
-export const countUnreadNotices = () => request<number | null>({ url: NOTIFY_MESSAGE.GET_UNREAD_COUNT })
 export const countUnreadOfKind = (type: string) =>
   request<number | null>({ url: NOTIFY_MESSAGE.GET_UNREAD_COUNT_BY_GROUP, data: { type } })
 

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { countUnreadNotices } from '../../data/users/notice'
+import { countUnreadNotices } from '../../data/users/unread-notices'
 import { isLoggedIn } from '../../services/session'
 
 /** Notices that wait to be read. */

@@ -1,13 +1,8 @@
 import { ref } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { useRecord } from '../../composables/useRecord'
-import {
-  createSpace as createRecord,
-  isInvited,
-  listSpaces,
-  listSpaceTemplates,
-  movePetToSpace,
-} from '../../data/spaces/space'
+import { createSpace as createRecord, listSpaceTemplates } from '../../data/spaces/new-space'
+import { isInvited, listSpaces, movePetToSpace } from '../../data/spaces/space'
 import { succeeded } from '../../services/reply'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast } from '../../shell/overlays'

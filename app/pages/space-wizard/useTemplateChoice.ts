@@ -1,7 +1,7 @@
 import { computed, ref, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import type { CategoryRecord } from '../../data/pets/pet'
-import { listSpaceTemplates } from '../../data/spaces/space'
+import { listSpaceTemplates } from '../../data/spaces/new-space'
 
 /** What the space is made from. A choice counts only while the category's list has it; a single template needs none. */
 export function useTemplateChoice(category: Readonly<Ref<CategoryRecord | null>>) {

@@ -1,12 +1,7 @@
 import { computed, toRef, toRefs, watch } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
-import {
-  createSpace,
-  getSpaceDevices,
-  listSpacesForPet,
-  listSpaceTemplates,
-  updateSpace,
-} from '../../../data/spaces/space'
+import { createSpace, listSpaceTemplates } from '../../../data/spaces/new-space'
+import { getSpaceDevices, listSpacesForPet, updateSpace } from '../../../data/spaces/space'
 import { isGone, succeeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import type { PetDraft } from './pet-draft'

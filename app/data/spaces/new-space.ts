@@ -1,0 +1,35 @@
+import { PET } from '../../services/endpoints/pets'
+import { PET_SPACE } from '../../services/endpoints/spaces'
+import { request } from '../../services/request'
+import { createOnce } from '../general/create-once'
+import { getMySpacePage, getSpaceDevices, type SpaceRecord } from './space'
+
+export interface SpaceTemplate {
+  id: number
+  name: string
+}
+
+/** What a space for a category of pets can be made from. */
+export const listSpaceTemplates = (petCategoryId: number | string) =>
+  request<SpaceTemplate[]>({ url: PET.CATEGORY_SPACE_TEMPLATES, data: { petCategoryId } })
+
+/** What a space around a device of this product can be made from. */
+export const listTemplatesForDevice = (productId: string) =>
+  request<SpaceTemplate[]>({ url: PET.GET_TEMPLATES_BYDEVICE, data: { productId } })
+
+/** The user's own spaces that can take in a device of this product. */
+export const listSpacesForDevice = (productId: string) =>
+  request<Pick<SpaceRecord, 'id' | 'name' | 'createTime'>[]>({ url: PET_SPACE.GET_FOR_BIND, data: { productId } })
+
+/** Answers the new space's id. */
+export const createSpace = (
+  space: Pick<SpaceRecord, 'name' | 'spaceTemplateId'> & Partial<Pick<SpaceRecord, 'catatoryId' | 'description'>>,
+) =>
+  createOnce({
+    kind: 'space',
+    record: space,
+    create: () => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
+    list: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
+    isSame: ({ name, spaceTemplateId }) => name === space.name && spaceTemplateId === space.spaceTemplateId,
+    isUnused: async ({ id }) => (await getSpaceDevices(id)).data?.length === 0,
+  })
