@@ -91,6 +91,9 @@ test('pump and filter rest after a feed, for as long as the user chose', () => {
   expect(valuesOf(fed, NOW + 4 * MINUTE)).toMatchObject({ fed_portions: 2, pump_on: false, filter_on: false })
   expect(valuesOf(fed, NOW + 5 * MINUTE)).toMatchObject({ pump_on: true, filter_on: true })
   expect(valuesOf(set(fed, { pump_on: true }), NOW)).toMatchObject({ pump_on: true })
+  expect(valuesOf(called(fed, 'execute_feeding', { times: 1 }, NOW + MINUTE), NOW)).toMatchObject({
+    feeding_guard_since: NOW,
+  })
 })
 
 test.each<[id: string, inputs: Values, after: Values]>([

@@ -181,12 +181,15 @@ export function called<D extends SimulatedDevice>(device: D, id: string, inputs:
 }
 
 function fed<D extends SimulatedDevice>(device: D, portions: number, now: number): D {
-  const { fed_portions, feeding_guard_minute } = device.values
-  return {
-    ...device,
-    restUntil: now + Number(feeding_guard_minute) * MINUTE,
-    values: { ...device.values, fed_portions: Number(fed_portions) + portions },
+  const { fed_portions, feeding_guard_minute, feeding_guard_since } = device.values
+  const rest = Number(feeding_guard_minute) * MINUTE
+  const isGuarded = Math.abs(now - Number(feeding_guard_since)) < rest
+  const values = {
+    ...device.values,
+    fed_portions: Number(fed_portions) + portions,
+    feeding_guard_since: isGuarded ? feeding_guard_since : now,
   }
+  return { ...device, restUntil: now + rest, values }
 }
 
 function waterOf({ water }: SimulatedDevice, now: number): Values {

@@ -69,6 +69,8 @@ export const PROPERTIES = {
 
   /** Minutes; 0 is off. */
   feeding_guard_minute: whole(0),
+  /** When the feed was with which the protection began, whoever fed; milliseconds since the epoch. */
+  feeding_guard_since: whole(0),
   /** Percent. */
   liquid_level: whole(50),
   continuous_operation: onOff,

@@ -103,3 +103,20 @@ test('of two tanks only the pump of the fed one rests', async () => {
   await pump.shows('水泵已开启')
   expect(pump.writes()).toEqual([['b', 'pump_on', true]])
 })
+
+test.each([
+  ['its card', 'pump', '水泵控制'],
+  ['the switches', 'switch', 'pump_on'],
+])('a pump rests also after what another phone has fed, on %s', async (_, card, button) => {
+  const properties = ['feeding_guard_minute', 'pump_gear', 'pump_on'].map((id) => ({
+    id,
+    name: id,
+    valueType: { type: id === 'pump_on' ? 'boolean' : 'int' },
+    expands: { type: ['write'], groupId: 'user' },
+  }))
+  const values = { ...VALUES, feeding_guard_since: Date.now() - 1.5 * MINUTE }
+  const { shows, writes } = await openCard(card, values, openHome(), { properties })
+  await tap(button)
+  await shows('喂食保护中，4分钟后可开启水泵')
+  expect(writes()).toEqual([])
+})

@@ -1,9 +1,9 @@
 import { storage } from '../../../../shell/storage'
+import type { Refusal } from '../../device-link/card-device'
 import { PROPERTIES } from '../../device-link/properties'
 import { useCardHost } from '../host'
 
 const MINUTE = 60_000
-const GUARD = 'feeding_guard_minute'
 const keyOf = (feederId: string) => `feed_protection_${feederId}`
 
 /**
@@ -21,11 +21,18 @@ export function useFeedProtection() {
   /** Whole minutes; 0 when nothing is protected. */
   function getFeedProtectionRemainingTime(deviceId: string): number {
     const feederId = feederOf(deviceId)
-    const minutes = PROPERTIES[GUARD].read(link.latest(feederId, GUARD))
+    const told = (property: 'feeding_guard_minute' | 'feeding_guard_since') =>
+      PROPERTIES[property].read(link.latest(feederId, property))
     const { lastFeedTime = 0 } = storage.get<{ lastFeedTime?: number } | null>(keyOf(feederId)) ?? {}
-    // The phone's clock may have been ahead when the animals were fed.
-    const since = Math.abs(Date.now() - lastFeedTime)
-    return Math.ceil(Math.max(0, minutes - since / MINUTE))
+    // Another phone may have fed, or a scene. And a clock may have been ahead when the animals were fed.
+    const passed = [lastFeedTime, told('feeding_guard_since')].map((time) => Math.abs(Date.now() - time))
+    return Math.ceil(Math.max(0, told('feeding_guard_minute') - Math.min(...passed) / MINUTE))
+  }
+
+  /** For whatever would start a pump. */
+  function refusalToStart(deviceId: string): Refusal {
+    const minutes = getFeedProtectionRemainingTime(deviceId)
+    return [minutes > 0, `喂食保护中，${minutes}分钟后可开启水泵`]
   }
 
   /** A feed while the protection lasts does not make it longer. */
@@ -33,5 +40,5 @@ export function useFeedProtection() {
     if (!getFeedProtectionRemainingTime(feederId)) storage.trySet(keyOf(feederId), { lastFeedTime: Date.now() })
   }
 
-  return { getFeedProtectionRemainingTime, noteFeed }
+  return { refusalToStart, noteFeed }
 }
