@@ -39,8 +39,10 @@ const DRIFT: Record<string, { size: number; lag: number }> = {
   humidity: { size: 4, lag: 0.5 },
 }
 export const READINGS = Object.keys(DRIFT)
+/** Water is never quite still. */
+const WAVES = 3
 /** A reading that moves by less has not really changed. */
-export const marginOf = (id: string) => DRIFT[id]?.size ?? 0
+export const marginOf = (id: string) => (id === 'liquid_level' ? WAVES : (DRIFT[id]?.size ?? 0))
 const LAMP = ['light_on', 'light_brightness', 'light_color', 'favorite_color_index']
 const CUSTOM_COLOUR = 255
 const LEVEL_PER_SECOND = 5

@@ -14,14 +14,19 @@ export interface Scene extends Omit<SceneRecord, 'id' | 'isSystem' | 'spaceId'> 
   updateTime: number
 }
 
-export interface SceneAction {
+/** What a condition came to when last looked at; without `isMet` that says nothing of the present rule. */
+export interface Comparison {
+  isMet?: boolean
+  /** It was met, and what is missing is no more than a reading moves by itself. */
+  isNear?: boolean
+}
+
+export interface SceneAction extends Comparison {
   id: number
   owner: number
   actionName: string
   description: string
   sceneRule: SceneRule
-  /** Whether its condition was met when last looked at; undefined when that says nothing of the present rule. */
-  isMet?: boolean
   /** The last times for which its timer has gone off: a clock may be set back. */
   doneFor?: string[]
   createTime: number

@@ -8,7 +8,7 @@ import { defineTable } from '../core/store'
 import { marginOf, type Values, valuesOf } from './device-simulation'
 import { homesOf, pageOfSpace, SPACES } from '../spaces/homes'
 import { notify } from '../users/notices'
-import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
+import { type Comparison, type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
 
 type Term = NonNullable<SceneRule['terms']>[number]
 type Timer = NonNullable<NonNullable<SceneRule['trigger']>['timer']>
@@ -61,14 +61,14 @@ export function conditionOf({ trigger, terms, branches }: SceneRule) {
 const readingOf = (column = '') => column.replace(/^properties\./, '').replace(/\.last$/, '')
 
 /**
- * Whether the readings are as a term wants them. Thresholds come as numbers or as text. A reading hovers at its limit
- * and would pass it all day long: what was met before is so until the reading has really moved away.
+ * Whether a reading is as a term wants it; thresholds come as numbers or as text. `leeway` 1 forgives what a reading
+ * moves by itself, -1 wants as much more.
  */
-export function holds({ column, termType, value }: Term, values: Values, wasMet = false): boolean {
+export function holds({ column, termType, value }: Term, values: Values, leeway: -1 | 0 | 1 = 0): boolean {
   const id = readingOf(column)
   const reading = values[id]
   const limit = unwrap(value)
-  const margin = wasMet ? marginOf(id) : 0
+  const margin = marginOf(id) * leeway
   if (reading === undefined) return false
   if (termType === 'btw') {
     const [low, high] = limit as unknown[]
@@ -80,6 +80,16 @@ export function holds({ column, termType, value }: Term, values: Values, wasMet 
   if (termType === 'lte') return Number(reading) <= Number(limit) + margin
   if (typeof reading === 'number') return Math.abs(reading - Number(limit)) <= margin
   return String(reading) === String(limit)
+}
+
+/**
+ * Whether readings are as a task wants them. One that hovers at its limit would pass it all day long: after it has gone
+ * back a little, it has to pass the limit clearly or to go away first. So "on above 28, off below 28" works as well.
+ */
+export function compare(terms: Term[], values: Values, { isMet, isNear }: Comparison): Comparison {
+  const hold = (leeway: -1 | 0 | 1) => terms.length > 0 && terms.every((term) => holds(term, values, leeway))
+  const isMetNow = hold(isNear ? -1 : 0)
+  return { isMet: isMetNow, isNear: !isMetNow && !!(isMet || isNear) && hold(1) }
 }
 
 /** Minutes, hours and weekdays, from 1 for Monday, each with whether a timer goes off then. */
@@ -165,15 +175,15 @@ export function runScenes(backend: Backend) {
     const { deviceId, mode, terms } = conditionOf(action.sceneRule)
     const device = homes.findDevice(scene.owner, deviceId)
     if (!device) return
-    const waitsForReadings = mode === 'reportProperty'
     const values = valuesOf(device, Date.now())
-    const fits = terms.every((term) => holds(term, values, waitsForReadings && action.isMet))
-    const isMet = waitsForReadings ? fits && terms.length > 0 : device.state === mode
-    if (isMet === action.isMet) return
-    actions.update(action.id, { isMet })
+    const waitsForReadings = mode === 'reportProperty'
+    const now = waitsForReadings ? compare(terms, values, action) : { isMet: device.state === mode, isNear: false }
+    if (now.isMet === action.isMet && now.isNear === !!action.isNear) return
+    actions.update(action.id, now)
+    if (!now.isMet || action.isMet) return
     // A device that was online all along has not come online.
-    const isNews = waitsForReadings || action.isMet !== undefined
-    if (isMet && isNews && fits) run(scene, action)
+    const isNews = action.isMet === false && terms.every((term) => holds(term, values))
+    if (waitsForReadings || isNews) run(scene, action)
   }
 
   /** The minute to which the clock has jumped ahead, and the latest one that followed. */

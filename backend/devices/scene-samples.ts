@@ -81,6 +81,8 @@ const SUN: Task[] = [
 export const SYSTEM_SCENES = [
   systemScene(1, AQUARIUM_KEEPER, '水温守护', 'ri:shield-line', '#f97316', [
     { name: '水热了就吹风', term: ['temp', 'gt', 28], message: write('fan_on', true) },
+    // A fan doesn't stop by itself as a heater does.
+    { name: '凉下来就停风扇', term: ['temp', 'lt', 27], message: write('fan_on', false) },
     { name: '水凉了就加热', term: ['temp', 'lt', 22], message: write('heater_on', true) },
   ]),
   systemScene(2, AQUARIUM_KEEPER, '周末换水', 'ri:water-flash-line', '#06b6d4', [

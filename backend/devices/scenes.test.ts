@@ -3,8 +3,8 @@ import type { SceneRecord } from '../../app/data/devices/scene'
 import { Store } from '../core/store'
 import { newDevice, valuesOf } from './device-simulation'
 import { AQUARIUM_KEEPER } from './products'
-import { SCENE_ACTIONS } from './scene-records'
-import { holds, isDue } from './scene-runner'
+import { type Comparison, SCENE_ACTIONS } from './scene-records'
+import { compare, holds, isDue } from './scene-runner'
 import { newDataDir, startBackend } from '../testing'
 
 const TANK = 4
@@ -132,18 +132,41 @@ test('animals are fed once for one condition, whatever else of the scene is chan
   expect(await fed()).toBe(2)
 })
 
+test.each([
+  ['temp', 'fan_on'],
+  ['liquid_level', 'pump_on'],
+])(
+  '%s that hovers at a limit does not switch %s to and fro; it does once it has really moved',
+  async (id, toSwitch) => {
+    const trigger = watching(MAIN_TANK, 'reportProperty')
+    for (const isOn of [true, false]) {
+      const terms = [{ column: id, termType: isOn ? 'gt' : 'lt', value: 28 }]
+      await sceneWith({ trigger, terms, ...write(MAIN_TANK, toSwitch, isOn) })
+    }
+    const step = id === 'temp' ? 0.1 : 1
+    const states = []
+    for (const steps of [-9, 1, -1, 1, -1, 2, -9, -1, 1, -1, 9, -1]) {
+      await backend.control('device', { id: MAIN_TANK, properties: { [id]: 28 + steps * step } })
+      states.push((await propertiesOf(MAIN_TANK))[toSwitch] ? 'on' : 'off')
+    }
+    expect(states.join(' ')).toBe('off on on on on on off off on on on off')
+  },
+)
+
 test('water that hovers at its limit sets a scene off twice a day at most', () => {
   const start = Date.UTC(2027, 0, 1)
-  const tank = newDevice(AQUARIUM_KEEPER, start, { temp: 28 })
-  let times = 0
-  let wasMet = false
-  for (let time = start; time < start + 24 * 3600_000; time += 10_000) {
-    const isMet = holds({ column: 'temp', termType: 'gt', value: 28 }, valuesOf(tank, time), wasMet)
-    if (isMet && !wasMet) times++
-    wasMet = isMet
+  for (const temp of [27.7, 28, 28.3]) {
+    const tank = newDevice(AQUARIUM_KEEPER, start, { temp })
+    let times = 0
+    let last: Comparison = {}
+    for (let time = start; time < start + 24 * 3600_000; time += 10_000) {
+      const now = compare([{ column: 'temp', termType: 'gt', value: 28 }], valuesOf(tank, time), last)
+      if (now.isMet && !last.isMet) times++
+      last = now
+    }
+    expect(times).toBeGreaterThan(0)
+    expect(times).toBeLessThanOrEqual(2)
   }
-  expect(times).toBeGreaterThan(0)
-  expect(times).toBeLessThanOrEqual(2)
 })
 
 test('a device that comes online counts, one that was so all along does not', async () => {

@@ -6,7 +6,7 @@ import { SCENE, SCENE_ACTION } from '../../app/services/endpoints/devices'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, GONE, TOO_LONG } from '../core/area'
 import { DEVICES, homesOf } from '../spaces/homes'
-import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
+import { type Comparison, type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
 import { conditionOf, deviceIdOf, isReadable, ordersOf, runScenes } from './scene-runner'
 import { SYSTEM_SCENES } from './scene-samples'
 
@@ -17,6 +17,8 @@ const COLOURS = ['#f97316', '#3b82f6', '#ef4444', '#8b5cf6', '#f59e0b', '#06b6d4
 const MOST = { scenes: 100, tasks: 200 }
 /** Those of the app take two thousand characters. */
 const LONGEST_RULE = 20_000
+
+const NOT_COMPARED: Comparison = { isMet: undefined, isNear: undefined }
 
 /** Smart scenes: what they are made of. `scene-runner.ts` has them happen. */
 export const scenes: Area = (backend) => {
@@ -34,7 +36,8 @@ export const scenes: Area = (backend) => {
     owner,
     sceneRule,
     isMet: _,
-    doneFor: __,
+    isNear: __,
+    doneFor: ___,
     ...action
   }: SceneAction): ActionRecord & { creator: number } {
     return { ...action, config: JSON.stringify(sceneRule), creator: owner }
@@ -77,7 +80,7 @@ export const scenes: Area = (backend) => {
 
   /** A scene that is switched on looks at its conditions afresh; one that was on already does nothing again. */
   function lookAfresh({ enabled, actionIds }: Scene) {
-    if (!enabled) for (const { id } of tasksIn(actionIds)) actions.update(id, { isMet: undefined })
+    if (!enabled) for (const { id } of tasksIn(actionIds)) actions.update(id, NOT_COMPARED)
   }
 
   api.get(SCENE.LIST, ({ user, input }) => {
@@ -184,7 +187,7 @@ export const scenes: Area = (backend) => {
     const task = taskIn(user.id, input)
     // Only another condition is looked at afresh: what was done for this one is not done again.
     const isSameCondition = isDeepStrictEqual(conditionOf(task.sceneRule), conditionOf(sceneRule))
-    actions.update(id, isSameCondition ? task : { ...task, isMet: undefined })
+    actions.update(id, isSameCondition ? task : { ...task, ...NOT_COMPARED })
     return ok(true)
   })
 
