@@ -53,6 +53,18 @@ test('a change leaves alone what another phone has changed, and a pasted number 
   })
 })
 
+test('an address that another phone has deleted meanwhile is saved as a new one', async () => {
+  const { calls, field, type } = openForm({
+    [LIST]: { code: 0, data: [] },
+    'POST /app-api/member/address/create': { code: 0, data: 8 },
+  })
+  await vi.waitFor(() => expect(field('请输入收货人')).toBeTruthy())
+  type('请输入收货人', '林小姐')
+  await tap('保存')
+  const made = { name: '林小姐', detailAddress: record.detailAddress }
+  await vi.waitFor(() => expect(calls.find(({ method }) => method === 'POST')?.body).toMatchObject(made))
+})
+
 test('what the backend refuses is not saved: the reason shows, and the form stays', async () => {
   const { field, type } = openForm({
     [LIST]: { code: 0, data: [record] },

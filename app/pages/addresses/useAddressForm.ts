@@ -5,6 +5,7 @@ import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
 import { changeAddress, createAddress, type AddressFields, type AddressView } from '../../data/shop/address'
 import { findAreaByCode } from '../../data/general/region'
 import { isMobile } from '../../data/users/phone-number'
+import { GONE } from '../../services/endpoints/general'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { closePage, pageStack, redirectTo } from '../../shell/page-stack'
@@ -73,8 +74,12 @@ export function useAddressForm() {
   }
 
   async function saveAddress(): Promise<boolean> {
-    const { id } = address
-    const save = () => (id ? changeAddress(id, changes()) : createAddress(fieldsOf(values)))
+    const create = () => createAddress(fieldsOf(values))
+    const save = async () => {
+      const reply = address.id ? await changeAddress(address.id, changes()) : await create()
+      // Another phone has deleted it. What the user has written here is the last word.
+      return reply.code === GONE ? create() : reply
+    }
     const isSaved = await attempt(save, { loading: '保存中...', failed: '保存失败' })
     if (isSaved) showToast({ title: '保存成功', icon: 'success', duration: 1500 })
     return isSaved
