@@ -1,8 +1,9 @@
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import { useAddresses } from '../../../composables/useAddresses'
 import { useUpkeep } from '../../../composables/useUpkeep'
 import { takeChosenAddress } from '../../../data/shop/address'
 import { goToPage } from '../../../services/go-to-page'
+import { showToast } from '../../../shell/overlays'
 import { onShow } from '../../../shell/page'
 import type { OrderDraft } from './order-draft'
 
@@ -17,6 +18,11 @@ export function useOrderAddress(draft: OrderDraft) {
       addressList.value.find(({ id }) => id === draft.addressId) ??
       addressList.value.find(({ isDefault }) => isDefault) ??
       addressList.value[0],
+  )
+  // Once another phone has deleted the address that stood here, the order would go elsewhere unnoticed.
+  watch(
+    () => address.value?.id,
+    (now, before) => before && now && now !== draft.addressId && showToast({ title: '收货地址有变化，请确认' }),
   )
 
   function selectAddress() {
