@@ -47,6 +47,8 @@ test('what lies in the cart goes to another address, with a coupon, and is paid 
   await page.evaluate(() => (window.simulatedPhone!.pays = true))
   await button('提交订单').click()
   await button('确认支付').click()
+  await page.getByText('正在支付').waitFor()
+  await page.goBack()
   await page.getByText('模拟支付，不会扣款，也不会生成订单').last().waitFor()
   await page.getByRole('heading', { name: '支付成功' }).first().waitFor()
   // What is paid is not offered once more.
