@@ -79,3 +79,21 @@ test('photos that an earlier version has left behind go out; those that had arri
   forgetUploads([...uploads])
   expect(storage.get('photo_uploads_2')).toEqual([])
 })
+
+test('when the app ends before photos are put away, the next start says how many are missing', async () => {
+  storage.set('photo_uploads_4', [])
+  stubBackend({})
+  saveLoginData({ userId: 4, accessToken: 'token' })
+  await resumeUploads()
+  const paths = ['a', 'b'].map((name) => URL.createObjectURL(new Blob([name])))
+  const isPutAway = queuePhotos(paths, 3, 7)
+  const left = storage.get('photo_uploads_4')
+  await isPutAway
+  // With the app its addresses end.
+  forgetUploads([...uploads])
+
+  storage.set('photo_uploads_5', left)
+  saveLoginData({ userId: 5, accessToken: 'token' })
+  await vi.waitFor(() => expect(overlays.toast?.title).toContain('有2个文件没能留在手机上'))
+  expect(uploads).toEqual([])
+})

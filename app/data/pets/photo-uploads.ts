@@ -82,15 +82,20 @@ export async function resumeUploads(): Promise<void> {
   void sendPhotos()
 }
 
-/** Shows them at once; resolves when the end of the app would no longer lose them. */
+/**
+ * Shows them at once; resolves when the end of the app would no longer lose them. Should it end before, the next start
+ * tells the user what is missing.
+ */
 export async function queuePhotos(paths: string[], petId: number, albumId?: number): Promise<void> {
   const added = paths.map((path): PhotoUpload => reactive({ id: path, path, petId, albumId, state: 'saving' }))
   uploads.push(...added)
-  for (const upload of added) {
+  keep(added)
+  const putAway = async (upload: PhotoUpload) => {
     upload.path = await keepFile(upload.path)
     if (uploads.includes(upload)) keep([upload])
     else releaseFile(upload.path)
   }
+  await Promise.all(added.map(putAway))
   for (const upload of added) upload.state = 'waiting'
 }
 
