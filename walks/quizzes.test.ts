@@ -37,9 +37,17 @@ test('the assistants answer inside the app, and take pictures only', async () =>
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto('/pagesB/user/customer-service/customer-service')
   const chat = page.frameLocator('iframe')
-  await chat.getByPlaceholder('说点什么').fill('我的设备离线了')
+  const field = chat.getByPlaceholder('说点什么')
+  await field.fill('我的设备离线了')
+  await page.reload()
+  await expect.poll(() => field.inputValue()).toBe('我的设备离线了')
   await chat.getByRole('button', { name: '发送' }).click()
   await chat.getByText('先看设备有没有通电').waitFor()
+  await page.reload()
+  await chat.getByText('我是本地演示客服').waitFor()
+  // By then it would be back.
+  await page.waitForTimeout(500)
+  expect(await field.inputValue()).toBe('')
 
   await page.evaluate(() => localStorage.setItem('dark_mode', 'true'))
   await page.goto('/pagesE/pet/ai-list/ai-list')

@@ -63,10 +63,40 @@ const loadScript = (address: string) =>
     document.head.append(script)
   })
 
-/** By night the app turns the colours of the whole page round. */
+/** What the app has kept of words that were typed here and not sent: this page has no storage for them. */
+let kept = ''
+/** The same as they stand now, as far as the app knows. */
+let told = ''
+
+/** The app's message: by night it turns the colours of the whole page round. */
 addEventListener('message', ({ source, data }) => {
-  if (source === window.parent) document.documentElement.classList.toggle('night', !!Object(data).isDark)
+  if (source !== window.parent) return
+  const { isDark, draft } = Object(data) as { isDark?: boolean; draft?: string }
+  document.documentElement.classList.toggle('night', !!isDark)
+  kept = draft ?? ''
 })
+
+type Field = HTMLInputElement | HTMLTextAreaElement
+
+/** Like a user: a chat may overlook what a script simply puts into its field. */
+function type(field: Field, text: string) {
+  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')!.set!.call(field, text)
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
+
+function followDraft() {
+  const field = document.querySelector<Field>('#chat :is(textarea, input:not([type=file]))')
+  if (!field) return
+  const text = kept
+  kept = ''
+  if (text && !field.value) type(field, text)
+  if (field.value === told) return
+  told = field.value
+  window.parent.postMessage({ draft: told }, '*')
+}
+for (const event of ['input', 'submit']) addEventListener(event, followDraft)
+// The chat comes when it likes, and empties its field without a word.
+setInterval(followDraft, 300)
 
 /** Asks whoever shows this page to close it. */
 function handleBack(): void {
