@@ -1,4 +1,4 @@
-import { computed, ref, watch, type Ref } from 'vue'
+import { ref, watch, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { formatDate } from '../../data/general/time-labels'
 import { listFormFields, type PetRecord } from '../../data/pets/pet'
@@ -22,10 +22,9 @@ export function usePetForm(
   stored: () => PetRecord['fields'] = () => undefined,
 ) {
   const fields = ref<PetField[]>([])
-  /** The stored answers as they are now, with the user's own. */
-  const answers = computed((): PetAnswers =>
-    Object.fromEntries(Object.entries({ ...stored(), ...written.value }).filter(([, answer]) => answer !== '')),
-  )
+  /** Stored answers with the user's own over them. */
+  const answersOver = (known: PetRecord['fields']): PetAnswers =>
+    Object.fromEntries(Object.entries({ ...known, ...written.value }).filter(([, answer]) => answer !== ''))
   /** For `LoadedContent`. */
   const definitions = useRecord(() => (categoryId() ? listFormFields(categoryId()!) : null), { choice: categoryId })
   // From now on they are fetched as soon as there is a category, so that the form comes into view whole.
@@ -43,7 +42,7 @@ export function usePetForm(
       if (!known) return void (fields.value = [])
       fill(stored())
       before = filledIn()
-      if (written.value) fill(answers.value)
+      if (written.value) fill(answersOver(stored()))
     },
   )
   watch(filledIn, (now) => {
@@ -52,5 +51,5 @@ export function usePetForm(
 
   // Nothing of a pet lies in the future.
   const latestDate = formatDate(new Date())
-  return { fields, definitions, answers, latestDate }
+  return { fields, definitions, answersOver, latestDate }
 }
