@@ -36,14 +36,10 @@ export function useConsumable() {
     if (record.status === 'rejected' && shown?.record) throw record.reason
     const found = { record: dataOf(record), detail: dataOf(detail) ?? shown?.detail }
     if (found.record || found.detail) return { code: 0, data: found }
-    throw [record, detail].find((part) => part.status === 'rejected')?.reason
+    throw [record, detail].find((part) => part.status === 'rejected')?.reason ?? new Error('耗材数据不存在')
   }
 
   const chosen = () => [recordId.value, consumableId.value].join()
-  const consumable = useRecord(loadAll, {
-    choice: chosen,
-    copy: storedCopies('consumable', chosen),
-    failed: '耗材数据不存在',
-  })
+  const consumable = useRecord(loadAll, { choice: chosen, copy: storedCopies('consumable', chosen) })
   return { recordId, consumable, known: computed(() => consumable.data.value ?? {}) }
 }
