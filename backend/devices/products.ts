@@ -149,6 +149,9 @@ const call = (id: string, name: string, description: string, inputs: ThingInput[
   expands: { groupId: 'user_function' },
 })
 
+/** For scenes: by itself it has no place on the space page, since it needs to be told more, or has a card there. */
+const forScenes = (task: ProductFunction): ProductFunction => ({ ...task, expands: { groupId: 'group_function' } })
+
 const feed = call('execute_feeding', '喂食', '按份数投喂一次', [
   { id: 'times', name: '份数', valueType: { type: 'int', min: 1, max: 10 } },
 ])
@@ -224,14 +227,16 @@ const PRODUCTS: Product[] = [
       call('start_water_change', '自动换水', '排水后补回原水位'),
       call('start_drain', '排水', '排至设定水位'),
       call('start_top_off', '补水', '补至设定水位'),
-      call('interrupt_water_proc', '结束换水流程', '打断当前的换水、补水或排水'),
+      forScenes(call('interrupt_water_proc', '结束换水流程', '打断当前的换水、补水或排水')),
       call('entering_continuous_operation_state', '进入持续运行', '', [
         { id: 'duration', name: '时长', valueType: { type: 'float', unit: 'minutes', min: 0 } },
       ]),
       call('exit_continuous_operation_state', '退出持续运行', ''),
       sunrise,
       sunset,
-      call('dim_light', '调节灯光', '把灯光调到指定亮度', [{ id: 'brightness', name: '亮度', valueType: PERCENT }]),
+      forScenes(
+        call('dim_light', '调节灯光', '把灯光调到指定亮度', [{ id: 'brightness', name: '亮度', valueType: PERCENT }]),
+      ),
     ],
     events: [
       event('water_leak', '漏水告警', 'emergency', '底柜检测到积水，请立即查看'),
