@@ -1,8 +1,6 @@
-import { computed, effectScope, nextTick, reactive, ref, watch } from 'vue'
+import { computed, nextTick, reactive, ref } from 'vue'
 import { oneAtATime } from '../services/one-at-a-time'
-import { draftKey } from '../services/session'
-import { filesIn, releaseFile } from '../shell/files'
-import { storage } from '../shell/storage'
+import { openDraft } from './drafts'
 
 interface FormNeeds<Values extends object> {
   start: Values
@@ -22,42 +20,6 @@ interface FormNeeds<Values extends object> {
 }
 
 /**
- * What is being filled in, by the name under which the phone keeps it. A form that is opened again goes on with the same
- * values: a photo that was chosen before may still be on its way into them.
- */
-const begun = new Map<string, object>()
-/** The names of what the backend has not answered yet. */
-const underWay = new Set<string>()
-
-/**
- * Whoever opens a form again while it is being sent writes the next one, whose name has one more "~". What was kept
- * under any of these names comes back first, the oldest before the others.
- */
-function nameOf(key: string): string {
-  const kept = storage.keys().filter((name) => name.replaceAll('~', '') === key && !underWay.has(name))
-  if (kept.length) return kept.sort()[0]
-  while (underWay.has(key)) key += '~'
-  return key
-}
-
-function takeDraft<Values extends object>(name: string, start: Values, isBegun: (values: Values) => boolean): Values {
-  const kept = storage.get<Values>(name)
-  const values = (begun.get(name) ?? reactive({ ...start, ...kept })) as Values
-  if (!kept || !isBegun(values)) Object.assign(values, start)
-  if (begun.has(name)) return values
-  begun.set(name, values)
-  // Also when the page has been left.
-  effectScope(true).run(() =>
-    watch(values, () => {
-      if (begun.get(name) !== values) return
-      if (isBegun(values)) storage.trySet(name, values)
-      else storage.remove(name)
-    }),
-  )
-  return values
-}
-
-/**
  * A form's values, what is wrong with them, and its one way out: `<form novalidate @submit.prevent="submit">`.
  * `FormField` shows the error at its field, `SubmitButton` that the form is on its way.
  */
@@ -66,11 +28,11 @@ export function useForm<Values extends object>({
   rules = {},
   send,
   done,
-  draft,
+  draft: draftName,
   isBegun = () => true,
 }: FormNeeds<Values>) {
-  const name = draft && nameOf(draftKey(draft))
-  const values = name ? takeDraft(name, start, isBegun) : (reactive(start) as Values)
+  const draft = draftName ? openDraft(draftName, start, isBegun) : null
+  const values = draft?.values ?? (reactive(start) as Values)
   /** Nobody is told of an error before they have tried. */
   const wasTried = ref(false)
 
@@ -80,19 +42,12 @@ export function useForm<Values extends object>({
     return found
   })
 
-  /** What was typed is sent, or no longer wanted. */
-  function discard(): void {
-    if (!name) return
-    if (begun.get(name) === values) {
-      begun.delete(name)
-      storage.remove(name)
-    }
-    filesIn(values).forEach(releaseFile)
-  }
+  /** What was typed is no longer wanted. */
+  const discard = (): void => draft?.discard()
 
   const { run: sendOnce, isRunning: isBusy } = oneAtATime(async () => {
-    if (name) underWay.add(name)
-    const isSent = await send(values).finally(() => name && underWay.delete(name))
+    const endSending = draft?.beginSending()
+    const isSent = await send(values).finally(endSending)
     if (!isSent) return
     discard()
     await done?.()
