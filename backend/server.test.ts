@@ -5,6 +5,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vit
 import WebSocket from 'ws'
 import { ACCOUNTS, XIAOLIN } from './users/accounts'
 import { buildServer } from './server'
+import { MAIN_TANK } from './spaces/sample-homes'
 import { Store } from './core/store'
 import { clientOf, newDataDir, startBackend } from './testing'
 
@@ -300,6 +301,14 @@ test.each([
 ])('the form of a refusal: %s', async (_, path, options, status, body) => {
   const reply = await backend.send(`/api${path}`, options)
   expect([reply.status, await reply.json()]).toEqual([status, body])
+})
+
+test.each([
+  ['/app-api/product/spu/page?sortField=__proto__', undefined, 400],
+  [`/app-api/iot/device/${MAIN_TANK}/logs/aggquery`, { reqType: '__proto__', reqDate: '2027-03-10' }, 0],
+])('a name that every object has is a word like any other: %s', async (path, body, code) => {
+  const { accessToken: token } = await backend.signIn('13800000001')
+  expect((await backend.call(path, { token, body })).code).toBe(code)
 })
 
 test.each([

@@ -100,13 +100,13 @@ const MARKS = defineTable<Mark>('favorite-products', () => {
 })
 
 /** What a list can be sorted by. Without a wish, what many buy and like comes first. */
-const ORDERS: Record<string, (product: SpuRecord) => number> = {
-  '': ({ salesCount, rating = 0 }) => 0.6 * salesCount + 400 * rating,
-  price: ({ price }) => price,
-  rating: ({ rating = 0 }) => rating,
-  salesCount: ({ salesCount }) => salesCount,
-  createTime: ({ createTime }) => Number(createTime),
-}
+const ORDERS = new Map<string, (product: SpuRecord) => number>([
+  ['', ({ salesCount, rating = 0 }) => 0.6 * salesCount + 400 * rating],
+  ['price', ({ price }) => price],
+  ['rating', ({ rating = 0 }) => rating],
+  ['salesCount', ({ salesCount }) => salesCount],
+  ['createTime', ({ createTime }) => Number(createTime)],
+])
 
 /** Each word of a search must stand somewhere in what is known of a product. */
 function isFound({ name, introduction = '', keywords }: Product, input: Input) {
@@ -141,7 +141,7 @@ export const goods: Area = ({ api, store }) => {
         (product) => !product.isOffSale && input.takes('categoryId', product.categoryId) && isFound(product, input),
       )
       .map(recordOf)
-    const valueOf = ORDERS[input.text('sortField')] ?? refuse(400, '参数 sortField 不正确')
+    const valueOf = ORDERS.get(input.text('sortField')) ?? refuse(400, '参数 sortField 不正确')
     const direction = input.text('sortAsc') === 'true' ? 1 : -1
     found.sort((a, b) => direction * (valueOf(a) - valueOf(b)))
     const { list, total } = pageOf(found, input)
