@@ -292,6 +292,13 @@ test.each([
     { code: 400, msg: '内容过于复杂，无法保存', data: null },
   ],
   [
+    'with a "toString" of its own',
+    '/app-api/member/auth/send-sms-code',
+    { body: [{ mobile: { toString: 1 } }] },
+    200,
+    { code: 400, msg: '内容过于复杂，无法保存', data: null },
+  ],
+  [
     'too long',
     '/app-api/member/auth/send-sms-code',
     { body: { mobile: '1'.repeat(300_000) } },

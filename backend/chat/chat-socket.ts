@@ -79,10 +79,12 @@ export function openChatSocket({ api, store }: Backend, connections: Connections
   })
 }
 
+/** Of what it tells, only texts and numbers mean something. */
 function frameOf(text: string): { type?: string; data: Record<string, unknown> } | undefined {
   try {
     const frame = JSON.parse(text)
-    return { type: frame.type, data: { ...frame.data } }
+    const plain = Object.entries({ ...frame.data }).filter(([, value]) => typeof value !== 'object')
+    return { type: frame.type, data: Object.fromEntries(plain) }
   } catch {
     return undefined
   }

@@ -85,7 +85,7 @@ export function guardEntrance(site: FastifyInstance, packagedApp = false) {
   site.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) => {
     if (!text.length) return done(null, {})
     void parseJson(request, text as string, (error, body) =>
-      done(error ?? (isDeeper(body, DEEPEST_BODY) ? new Refusal(400, '内容过于复杂，无法保存') : null), body),
+      done(error ?? (isPlain(body) ? null : new Refusal(400, '内容过于复杂，无法保存')), body),
     )
   })
 
@@ -157,9 +157,11 @@ export function compressAnswers(api: FastifyInstance) {
   })
 }
 
-function isDeeper(value: unknown, levels: number): boolean {
-  if (typeof value !== 'object' || value === null) return false
-  return levels === 0 || Object.values(value).some((one) => isDeeper(one, levels - 1))
+/** Not nested without end, and nothing whose own "toString" breaks whoever makes a text of it. */
+function isPlain(value: unknown, levels = DEEPEST_BODY): boolean {
+  if (typeof value !== 'object' || value === null) return true
+  if (levels === 0 || Object.hasOwn(value, 'toString')) return false
+  return Object.values(value).every((one) => isPlain(one, levels - 1))
 }
 
 /** Browsers say where a call comes from, older ones and those on plain http by its origin alone. */

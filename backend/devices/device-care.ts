@@ -47,9 +47,9 @@ export const deviceCare: Area = ({ api, store, bus }) => {
 
   api.post(DEVICE.PROPERTY_BATCH_QUERY, ({ user, body }) =>
     ok(
-      ([body].flat() as { deviceId: string }[]).flatMap(({ deviceId }) => {
-        const device = homes.findDevice(user.id, deviceId)
-        return device ? { deviceId, prop: { deviceId, value: versionOf(device) } } : []
+      ([body].flat() as ({ deviceId: string } | null)[]).flatMap((asked) => {
+        const device = homes.findDevice(user.id, String(asked?.deviceId))
+        return device ? { deviceId: device.id, prop: { deviceId: device.id, value: versionOf(device) } } : []
       }),
     ),
   )
