@@ -7,7 +7,7 @@ import { STRETCHES } from './device-readings'
 import { type Device, DEVICES, homesOf } from '../spaces/homes'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
 import { SCENE_ACTIONS, SCENES } from './scene-records'
-import { deviceIdOf, ordersOf } from './scene-runner'
+import { deviceIdOf, ordersOf } from './scene-rules'
 import { defineTable } from '../core/store'
 
 const LONGEST_NAME = 20

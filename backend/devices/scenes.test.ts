@@ -4,7 +4,7 @@ import { Store } from '../core/store'
 import { newDevice, valuesOf } from './device-simulation'
 import { AQUARIUM_KEEPER } from './products'
 import { type Comparison, SCENE_ACTIONS } from './scene-records'
-import { compare, holds, isDue } from './scene-runner'
+import { compare, holds, isDue } from './scene-rules'
 import { newDataDir, startBackend } from '../testing'
 
 const TANK = 4

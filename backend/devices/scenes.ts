@@ -7,7 +7,8 @@ import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, GONE, TOO_LONG } from '../core/area'
 import { DEVICES, homesOf } from '../spaces/homes'
 import { type Comparison, type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
-import { conditionOf, deviceIdOf, isReadable, ordersOf, runScenes } from './scene-runner'
+import { conditionOf, deviceIdOf, isReadable, ordersOf } from './scene-rules'
+import { runScenes } from './scene-runner'
 import { SYSTEM_SCENES } from './scene-samples'
 
 /** One for each new scene in turn. */
