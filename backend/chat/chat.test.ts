@@ -89,6 +89,16 @@ test('without points nothing is stored, and the phone is told so', async () => {
   phone.close()
 })
 
+test('what has no readable form is refused, and the phone is told so', async () => {
+  const odd = { text: '喵' }
+  const phone = await connect()
+  phone.write(1, 'local_1', odd as unknown as string)
+  await phone.until('chat_message')
+  expect(phone.frames[1]!.data).toMatchObject({ clientMessageId: 'local_1', status: 'FAILED' })
+  expect((await post(CONVERSATIONS, { petIds: [3, odd], conversationType: 'GROUP' })).msg).toBe('参数 petIds 不正确')
+  phone.close()
+})
+
 test('the list tells what is new, and obeys its user alone', async () => {
   const single = await startWith(NIANGAO)
   expect(await startWith(NIANGAO)).toBe(single)

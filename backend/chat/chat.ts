@@ -36,7 +36,7 @@ export const chat: Area = (backend) => {
       const pet = homes.ownPet(user.id, input.text('petId'))
       return ok((conversations.withPet(user.id, pet.id) ?? conversations.start(user.id, [pet.id], false)).id)
     }
-    const chosen = [...new Set([input.all.petIds ?? []].flat().map(String))]
+    const chosen = [...new Set(input.texts('petIds'))]
     const { least, most } = GROUP_SIZE
     if (chosen.length < least) refuse(NOT_POSSIBLE, `至少选择${least}个宠物`)
     if (chosen.length > most) refuse(NOT_POSSIBLE, `最多只能选择${most}个`)

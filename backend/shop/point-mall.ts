@@ -80,7 +80,7 @@ export const pointMall: Area = ({ api, store }) => {
 
   /** The ids come as one text with commas, or each by itself. */
   api.get(POINT_ACTIVITY.LIST_BY_IDS, ({ input }) => {
-    const ids = String(input.all.ids).split(',')
+    const ids = input.texts('ids').join().split(',')
     return ok(all.filter(({ id }) => ids.includes(String(id))).map(recordOf))
   })
 }

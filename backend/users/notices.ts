@@ -1,7 +1,7 @@
 import { NOTICE } from '../../app/data/general/codes'
 import { NOTIFY_MESSAGE } from '../../app/services/endpoints/users'
 import { XIAOLIN } from './accounts'
-import { type Area, ok, pageOf } from '../core/area'
+import { type Area, Input, ok, pageOf } from '../core/area'
 import { defineTable, type Store } from '../core/store'
 
 interface Notice {
@@ -142,7 +142,7 @@ export const notices: Area = ({ api, store }) => {
   })
 
   api.put(NOTIFY_MESSAGE.UPDATE_READ, ({ user, body }) => {
-    const ids = (Array.isArray(body) ? body : []).map(String)
+    const ids = new Input({ ids: body }).texts('ids')
     for (const notice of unreadOf(user.id))
       if (ids.includes(String(notice.id))) all.update(notice.id, { readStatus: true })
     return ok(true)
