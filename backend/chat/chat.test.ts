@@ -122,14 +122,13 @@ test('the list tells what is new, and obeys its user alone', async () => {
   expect(await rowOf(single)).toBeUndefined()
 })
 
-test('of eleven phones the first is let go, and later whichever reads nothing or talks without end', async () => {
-  const id = await startWith(NIANGAO)
+test('of eleven phones the first is let go, and later whichever reads nothing', async () => {
   const phones: Awaited<ReturnType<typeof connect>>[] = []
   for (let count = 0; count < 11; count++) phones.push(await connect())
   const openOnes = () => phones.map(({ socket }) => socket.readyState === WebSocket.OPEN)
   await expect.poll(openOnes).toEqual([false, ...Array(10).fill(true)])
 
-  const [, deaf, talker] = phones
+  const [, deaf] = phones
   deaf!.socket.pause()
   const isGone = new Promise((resolve) => deaf!.socket.on('close', resolve))
   const say = { petId: NIANGAO, text: '喵'.repeat(5000), times: 50 }
@@ -141,10 +140,17 @@ test('of eleven phones the first is let go, and later whichever reads nothing or
   }
   deaf!.socket.resume()
   await isGone
-
-  for (let count = 0; count < 600; count++) talker!.write(id, 'local_1', '喵')
-  await expect.poll(openOnes).toEqual([false, false, false, ...Array(8).fill(true)])
   for (const { close } of phones) close()
+})
+
+test('hundreds of texts that were written without a network all arrive, over one connection', async () => {
+  await backend.control('chat', { mobile: '13800000001', points: 1000 })
+  const phone = await connect()
+  for (let count = 1; count <= 700; count++) phone.write(1, `local_${count}`, '喵')
+  const echoes = () => phone.frames.filter(({ type, data }) => type === 'chat_message' && data.senderType === 'USER')
+  await vi.waitFor(() => expect(echoes()).toHaveLength(700), { timeout: 10_000 })
+  expect(phone.socket.readyState).toBe(WebSocket.OPEN)
+  phone.close()
 })
 
 test('speech becomes text only where somebody can tell what was said', async () => {

@@ -4,9 +4,9 @@ import type { Id } from './store'
 export function countFor(period: number) {
   let counts = new Map<Id, number>()
   let since = 0
-  return (userId: Id) => {
+  return (userId: Id, amount = 1) => {
     if (Math.abs(Date.now() - since) > period) [counts, since] = [new Map(), Date.now()]
-    const count = (counts.get(userId) ?? 0) + 1
+    const count = (counts.get(userId) ?? 0) + amount
     counts.set(userId, count)
     return count
   }

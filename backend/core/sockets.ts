@@ -1,16 +1,23 @@
+import { setImmediate } from 'node:timers/promises'
 import type { WebSocket } from '@fastify/websocket'
 import { countFor } from './pace'
+import { createTurns } from './turns'
 
 const MOST_SOCKETS = 10
 /** Bytes that may wait for a phone. One that lets more come together has gone, or means harm. */
 const MOST_WAITING = 1024 * 1024
 
-const PERIOD = 10_000
+const PERIOD = 2000
+/** So many characters more count as one more frame. */
+const LONG = 1000
 
-/** The websockets of one kind that users have open just now. A user may say `mostFrames` in ten seconds. */
+/** Of a thousand frames that somebody sends at once, others wait for one. */
+const inTurn = createTurns(1)
+
+/** The websockets of one kind that users have open just now. Of each user `mostFrames` are heard in two seconds. */
 export function openSockets(mostFrames: number) {
   const sockets = new Map<number, Set<WebSocket>>()
-  const countFrame = countFor(PERIOD)
+  const countFrames = countFor(PERIOD)
 
   return {
     of: (userId: number) => [...(sockets.get(userId) ?? [])],
@@ -24,7 +31,14 @@ export function openSockets(mostFrames: number) {
         mine.delete(socket)
         if (!mine.size && sockets.get(userId) === mine) sockets.delete(userId)
       })
-      socket.on('message', (frame) => (countFrame(userId) > mostFrames ? socket.terminate() : hear(String(frame))))
+      socket.on('message', (frame) => {
+        const text = String(frame)
+        void inTurn(String(userId), () => setImmediate().then(() => hear(text)))
+        if (countFrames(userId, 1 + text.length / LONG) < mostFrames || socket.isPaused) return
+        // The rest waits on the phone: none of it is lost.
+        socket.pause()
+        setTimeout(() => socket.resume(), PERIOD).unref()
+      })
       if (mine.size > MOST_SOCKETS) [...mine][0]!.terminate()
     },
   }
