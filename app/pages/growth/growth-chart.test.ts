@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Span } from '../../data/general/time-labels'
 import type { GrowthSeries } from '../../data/pets/growth'
 import { placesOf, readChart } from './growth-chart'
 
@@ -31,15 +32,20 @@ test('measures show the last one instead of a sum; nothing at all is 0', () => {
   expect(readChart({}, 'day', march)).toMatchObject({ name: '属性', figure: '0', averages: [] })
 })
 
-test('a lone value is told with its day and how often it was written down, two make a curve', () => {
-  const only = (data: (number | null)[], counts?: number[]) =>
-    readChart({ series: [{ data: [] }, { data, counts }] }, 'week', march).only
+test('what stands in one place is told with its day and how often it was written down, two places make a curve', () => {
+  const walk = { data: [null, 2], counts: [0, 1] }
+  const only = (data: (number | null)[], counts?: number[], other: GrowthSeries = {}, span: Span = 'week') =>
+    readChart({ series: [other, { data, counts }] }, span, march).only
   expect([only([null, 4.2], [0, 1]), only([null, 4.2], [0, 2]), only([null, 4.2])]).toEqual([
     '周二记录了一次',
     '周二记录了2次',
     '周二有记录',
   ])
-  expect([only([4, null, 4.2], [1, 0, 1]), only([null])]).toEqual(['', ''])
+  expect([only([null, 4.2], [0, 2], walk), only([null, 4.2], [0, 2], walk, 'day')]).toEqual([
+    '周二记录了3次',
+    '记录了3次',
+  ])
+  expect([only([4, null, 4.2], [1, 0, 1]), only([4], [1], walk), only([null])]).toEqual(['', '', ''])
 })
 
 test('the average is that of the records, however many of them fall into one place', () => {

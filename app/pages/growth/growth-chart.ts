@@ -9,7 +9,7 @@ export interface GrowthChart {
   figure: string
   unit: string
   averages: { text: string; color: string }[]
-  /** When the only value was measured, and how often: one makes no curve. */
+  /** When everything was measured, and how often: one place makes no curve. */
   only: string
   option: ChartOption
 }
@@ -121,14 +121,14 @@ function averageOf(series: GrowthSeries, isMeasure?: boolean): number {
   return sum / sumOf(known.map(({ count }) => count))
 }
 
-/** When the only value was measured, and how often; empty where there are more. */
+/** When everything was measured, and how often; empty where there is more than one place to it. */
 function lonePlace(series: GrowthSeries[], places: string[]): string {
   const found = series.flatMap((one) =>
     numbersOf(one).flatMap((value, place) => (isThere(value) ? { place, count: one.counts?.[place] } : [])),
   )
-  if (found.length !== 1) return ''
-  const [{ place, count }] = found
-  return `${places[place] ?? ''}${count ? `记录了${count === 1 ? '一' : count}次` : '有记录'}`
+  if (new Set(found.map(({ place }) => place)).size !== 1) return ''
+  const count = found.every(({ count }) => count) && sumOf(found.map(({ count }) => count!))
+  return `${places[found[0].place] ?? ''}${count ? `记录了${count === 1 ? '一' : count}次` : '有记录'}`
 }
 
 /** Completes what the backend has composed for a period. */
@@ -140,7 +140,8 @@ export function readChart(given: GrowthChartOption, span: Span, date: Date): Gro
     // What was weighed twice does not weigh double.
     figure: `${(isMeasure ? values.at(-1) : sumOf(values)) ?? 0}`,
     unit: series[0]?.unit ?? '',
-    only: lonePlace(series, placesOf(span, date)),
+    // The places of a day are hours apart.
+    only: lonePlace(series, span === 'day' ? [] : placesOf(span, date)),
     averages: series
       .filter((one) => numbersOf(one).some(isThere))
       .slice(0, MOST_AVERAGES)
