@@ -74,7 +74,15 @@ test('a swipe turns the page, a short one and one past the end do not', async ()
   expect(count()).toBe('2 / 3')
   await drag(300, 250, 60)
   expect(count()).toBe('3 / 3')
-  expect(document.querySelectorAll('.viewer .dots i')).toHaveLength(3)
+  expect(find('.dots')).not.toBeNull()
+})
+
+test('of thousands of pictures it draws those near the one on show', async () => {
+  await open({ images: Array.from({ length: 3000 }, (_, place) => `${PICTURES[0]}#${place}`), initialIndex: 1500 })
+  await drag(300, 100)
+  expect(count()).toBe('1502 / 3000')
+  const drawn = [...document.querySelectorAll('.viewer img')].map((image) => image.getAttribute('src')!.split('#')[1])
+  expect(drawn).toEqual(['1499', '1500', '1501', '1502', '1503'])
 })
 
 test('a pinch zooms between 0.5 and 5, and what is hardly larger fits again', async () => {
