@@ -6,7 +6,6 @@ import {
   choicesOfParam,
   getActionTypesFromMetadata,
   getConditionParamsFromMetadata,
-  isPercentage,
   operatorsFor,
   type ActionOption,
 } from '../../../data/devices/scene-catalogue'
@@ -142,9 +141,7 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
 
   function openConditionOperatorPicker(): void {
     const operators = operatorsFor(watched.value)
-    // A percentage is compared for equality unless the user asks once more.
-    const isSettled = operators.length === 1 || (isPercentage(watched.value) && !condition.operator)
-    if (isSettled) {
+    if (operators.length === 1) {
       vibrateShort()
       condition.operator = 'eq'
       return
