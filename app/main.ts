@@ -51,6 +51,7 @@ async function openFirstPage() {
   createApp(App).mount('#app')
   // Before the first tap that opens another page.
   await loadInTime(completeRoutes)
+  import('./shell/full-fields').catch(() => {})
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
 setTimeout(startChats, 1000)
