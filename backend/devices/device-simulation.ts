@@ -126,7 +126,8 @@ export function changed<D extends SimulatedDevice>(device: D, id: string, value:
   switch (id) {
     case 'light_ctrl_sele_silent': {
       const shown = Object.fromEntries(LAMP.map((key) => [key, values[key]]))
-      const lamps = { ...device.lamps, [Number(values[id])]: shown }
+      // Older records of some products have none chosen: all lamps.
+      const lamps = { ...device.lamps, [Number(values[id] ?? 0)]: shown }
       return put({ ...lamps[Number(value)], [id]: value }, { lamps })
     }
     case 'light_color':

@@ -82,6 +82,7 @@ const light = [
   setting('light_on', '照明', 'user_light', true),
   setting('light_brightness', '亮度', 'user_light', 80, PERCENT),
   setting('light_color', '灯光颜色', 'user_light', 0xffd700, COLOUR),
+  setting('light_ctrl_sele_silent', '灯光选择', 'group_light', 0, { type: 'int', min: 0, max: 2 }),
   setting(
     'favorite_color_array',
     '收藏颜色列表',
@@ -196,7 +197,6 @@ const PRODUCTS: Product[] = [
           { value: 'custom', text: '自定义' },
         ],
       }),
-      setting('light_ctrl_sele_silent', '灯光选择', 'group_light', 0, { type: 'int', min: 0, max: 2 }),
       reading('back_module_active', '背景板模块', 'group_module', true),
       setting('back_light_on', '背景板', 'user_backlight', true),
       setting('back_light_color', '背景板颜色', 'user_backlight', 0x5cc8ff, COLOUR),
