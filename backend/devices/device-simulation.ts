@@ -70,7 +70,8 @@ export function valuesOf(device: SimulatedDevice, time: number): Values {
     for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
   }
   if ('continuous_operation' in values) values.continuous_operation = lasts(device.runsOnUntil, device.runsOnFor)
-  values.run_time = Math.floor((now - device.onlineTime) / MINUTE) * 60
+  // Whole minutes, from the first on: nobody can read what a mere 0 counts.
+  values.run_time = Math.floor((now - device.onlineTime) / MINUTE + 1) * 60
   return values
 }
 
