@@ -107,9 +107,9 @@ export function addPost(post: NewPost): Promise<ApiResponse<number>> {
 export const searchPosts = (keyword: string, { pageNo, pageSize }: PageQuery = { pageNo: 1, pageSize: 20 }) =>
   request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, current: pageNo, limit: pageSize } })
 
-/** The same from a user's own page, which names its pages as most lists do. */
+/** The same from a user's own page, which asks in a body and names its pages as most lists do. */
 export const searchFromProfile = (keyword: string, page: PageQuery) =>
-  request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, ...page } })
+  request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, ...page }, forceBody: true })
 
 type HotWord = string | { keyword?: string; word?: string; text?: string }
 
