@@ -1,7 +1,8 @@
+import type { FastifyRequest } from 'fastify'
 import type { CommentRecord } from '../../app/data/community/comment'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
-import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, sameId } from '../core/area'
+import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse, sameId } from '../core/area'
 import { beginningOf, notifyOfDeed } from '../users/notices'
 import { marksOf } from './marks'
 import { type Comment, readerOf, writingsOf } from './writings'
@@ -32,32 +33,29 @@ export const comments: Area = ({ api, store, bus }) => {
     }
   }
 
-  function page(list: Comment[], input: Input, reader?: UserInfo) {
-    const sorted = list.sort((a, b) => b.createTime - a.createTime)
-    if (input.number('sort') === BY_LIKES) sorted.sort((a, b) => writings.likesOf(b) - writings.likesOf(a))
-    const { list: rows, total } = pageOf(sorted, input)
-    return ok({ list: rows.map((comment) => recordOf(comment, reader)), total })
+  /** By time, or the most liked first. */
+  function page(request: FastifyRequest, said: Comment[], newestFirst: boolean) {
+    const { input } = request
+    said.sort((a, b) => (newestFirst ? b.createTime - a.createTime : a.createTime - b.createTime))
+    if (input.number('sort') === BY_LIKES) said.sort((a, b) => writings.likesOf(b) - writings.likesOf(a))
+    const { list, total } = pageOf(said, input)
+    const reader = readerOf(request)
+    return ok({ list: list.map((comment) => recordOf(comment, reader)), total })
   }
 
   api.get(COMMUNITY.COMMENT_TOP_LEVEL_LIST, open, (request) => {
     const said = all.where('postId', request.input.text('postId'))
     return page(
+      request,
       said.filter(({ threadId }) => !threadId),
-      request.input,
-      readerOf(request),
+      true,
     )
   })
 
-  api.get(COMMUNITY.COMMENT_SUB_BY_TOP_LEVEL, open, (request) => {
-    const replies = all.where('threadId', request.input.text('topLevelId'))
-    // A talk is read from its beginning.
-    const { list, total } = pageOf(
-      replies.sort((a, b) => a.createTime - b.createTime),
-      request.input,
-    )
-    const reader = readerOf(request)
-    return ok({ list: list.map((reply) => recordOf(reply, reader)), total })
-  })
+  // A talk is read from its beginning.
+  api.get(COMMUNITY.COMMENT_SUB_BY_TOP_LEVEL, open, (request) =>
+    page(request, all.where('threadId', request.input.text('topLevelId')), false),
+  )
 
   api.post(COMMUNITY.COMMENT_ADD, ({ user, input }) => {
     const content = input.text('content') || refuse(NOT_POSSIBLE, '请输入评论内容')

@@ -176,6 +176,19 @@ test('a reply to a reply stands under the comment; who deletes the comment delet
   expect(await said()).toBe(before - 3)
 })
 
+type Said = { commentTime: number; likeCount: number }
+test.each([
+  ['listTopLevelByPost?postId=21', 0, ({ commentTime }: Said) => -commentTime],
+  ['listTopLevelByPost?postId=21', 1, ({ likeCount }: Said) => -likeCount],
+  ['listSubByTopLevel?topLevelId=1001', 0, ({ commentTime }: Said) => commentTime],
+  ['listSubByTopLevel?topLevelId=1001', 1, ({ likeCount }: Said) => -likeCount],
+])('what is said, by %s with sort %i', async (path, sort, placeOf) => {
+  const { data } = await get(`comment/${path}&type=1&pageSize=50&sort=${sort}`)
+  const places: number[] = data.list.map(placeOf)
+  expect(places.length).toBeGreaterThan(3)
+  expect(places).toEqual(places.toSorted((a, b) => a - b))
+})
+
 test('who deletes a comment by the id of something else takes nothing from it', async () => {
   const post24 = async () => (await get('post/detail/24', friend)).data
   await post('favourite/toggle', friend, { entityType: 1, entityId: 24 })
