@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll } from 'vitest'
+import { afterAll, beforeEach } from 'vitest'
 import type { LoginData } from '../app/data/users/user'
 import type { ApiResponse } from '../app/services/reply'
 import { buildServer } from './server'
@@ -27,6 +27,14 @@ export async function startBackend(dataDir = newDataDir()) {
     dataDir,
     stop: () => server.close(),
   }
+}
+
+/** One for all tests of a file, each of which begins with the sample content. */
+export async function sampleBackend() {
+  const backend = await startBackend()
+  beforeEach(() => backend.control('reset', {}))
+  afterAll(() => backend.stop())
+  return backend
 }
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- a test says what it expects of an answer

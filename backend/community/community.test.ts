@@ -1,19 +1,12 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { startBackend } from '../testing'
+import { beforeEach, expect, test } from 'vitest'
+import { sampleBackend } from '../testing'
 
-let backend: Awaited<ReturnType<typeof startBackend>>
+const backend = await sampleBackend()
 /** Tokens: 小林 asks the sample question 102 and has written post 24; 周周 and 阿满 have not. */
 let me: string
 let friend: string
 let stranger: string
-
-beforeAll(async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  backend = await startBackend()
-})
-afterAll(() => backend.stop())
 beforeEach(async () => {
-  await backend.control('reset', {})
   ;({ owner: me, guest: friend, stranger } = await backend.signInSamples())
 })
 

@@ -1,26 +1,20 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { SceneRecord } from '../../app/data/devices/scene'
 import { Store } from '../core/store'
 import { newDevice, valuesOf } from './device-simulation'
 import { AQUARIUM_KEEPER } from './products'
 import { type Comparison, SCENE_ACTIONS } from './scene-records'
 import { compare, holds, isDue } from './scene-rules'
-import { newDataDir, startBackend } from '../testing'
+import { newDataDir, sampleBackend, startBackend } from '../testing'
 
 const TANK = 4
 const MAIN_TANK = '1965028713094516737'
 const PLANT_LIGHT = '1970096358231601153'
 
-let backend: Awaited<ReturnType<typeof startBackend>>
+const backend = await sampleBackend()
 let xiaolin: string
 let friend: string
-beforeAll(async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  backend = await startBackend()
-})
-afterAll(() => backend.stop())
 beforeEach(async () => {
-  await backend.control('reset', {})
   const sessions = await Promise.all(['13800000001', '13800000003'].map((mobile) => backend.signIn(mobile)))
   ;[xiaolin, friend] = sessions.map((one) => one.accessToken) as [string, string]
 })

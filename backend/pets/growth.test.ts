@@ -1,17 +1,11 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { SentGrowthRecord, SentMetricValue } from '../../app/data/pets/growth'
-import { startBackend } from '../testing'
+import { sampleBackend } from '../testing'
 
 const CAT = 3
-let backend: Awaited<ReturnType<typeof startBackend>>
+const backend = await sampleBackend()
 let token: string
-beforeAll(async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  backend = await startBackend()
-})
-afterAll(() => backend.stop())
 beforeEach(async () => {
-  await backend.control('reset', {})
   token = (await backend.signIn('13800000001')).accessToken
 })
 

@@ -1,23 +1,17 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { SpaceRecord } from '../../app/data/spaces/space'
-import { startBackend } from '../testing'
+import { sampleBackend } from '../testing'
 
 const TANK = 4
 const CAT_CORNER = 2
 const FISH = 5
 const DOG = 7
 
-let backend: Awaited<ReturnType<typeof startBackend>>
+const backend = await sampleBackend()
 let xiaolin: string
 let friend: string
 let stranger: string
-beforeAll(async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  backend = await startBackend()
-})
-afterAll(() => backend.stop())
 beforeEach(async () => {
-  await backend.control('reset', {})
   ;({ owner: xiaolin, guest: friend, stranger } = await backend.signInSamples())
 })
 

@@ -1,24 +1,18 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ReceivedShare, ShareRecord } from '../../app/data/spaces/share'
 import type { SpaceRecord } from '../../app/data/spaces/space'
-import { startBackend } from '../testing'
+import { sampleBackend } from '../testing'
 
 const CAT_CORNER = 2
 const FEEDER = '1973288016459321345'
 const DAY = 86_400_000
 
-let backend: Awaited<ReturnType<typeof startBackend>>
+const backend = await sampleBackend()
 /** 小林 owns the cat corner; 周周 and 阿满 do not. */
 let owner: string
 let guest: string
 let stranger: string
-beforeAll(async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  backend = await startBackend()
-})
-afterAll(() => backend.stop())
 beforeEach(async () => {
-  await backend.control('reset', {})
   ;({ owner, guest, stranger } = await backend.signInSamples())
 })
 

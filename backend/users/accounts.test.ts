@@ -1,18 +1,12 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { startBackend } from '../testing'
+import { expect, test } from 'vitest'
+import { sampleBackend } from '../testing'
 
 const XIAOLIN = '13800000001'
 const FRIEND = '13800000003'
 const NEW = '13800000077'
 const CHANGE_NUMBER = 2
 
-let backend: Awaited<ReturnType<typeof startBackend>>
-beforeAll(async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  backend = await startBackend()
-})
-afterAll(() => backend.stop())
-beforeEach(() => backend.control('reset', {}))
+const backend = await sampleBackend()
 
 test('who leaves for good leaves nothing: not to friends, and not to whoever gets the number next', async () => {
   const [{ accessToken: token }, friend] = await Promise.all([XIAOLIN, FRIEND].map(backend.signIn))
