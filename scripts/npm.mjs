@@ -20,7 +20,7 @@ export const npm = (...args) => void run('inherit', args)
 
 /** For npm it counts more than the lock. */
 const ADDRESSED = `${root}/npm-shrinkwrap.json`
-export const forgetAddresses = () => rmSync(ADDRESSED, { force: true })
+const forgetAddresses = () => rmSync(ADDRESSED, { force: true })
 
 /**
  * `npm ci` in two thirds of the time. The lock tells no addresses, so npm would ask for a list of all versions of each

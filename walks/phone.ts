@@ -68,7 +68,7 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
   })
   const page = await phone.newPage()
   page.setDefaultTimeout(PATIENCE)
-  // Something that the backend's policy for pages does not let in: see `backend/site.ts`.
+  // Something that the backend's policy for pages does not let in: see `backend/core/site.ts`.
   page.on('console', (line) => {
     if (line.text().includes('Content Security Policy')) throw new Error(line.text())
   })

@@ -114,7 +114,7 @@ export const removeSceneAction = (sceneId: Id, actionId: Id) =>
   request({ url: fillPath(SCENE.REMOVE_ACTION, { sceneId, actionId }), method: 'POST' })
 
 /** All tasks, or those of a scene, bound or not. */
-export const findSceneActions = (query: PageQuery & { smartSceneId?: Id; actionName?: string }) =>
+const findSceneActions = (query: PageQuery & { smartSceneId?: Id; actionName?: string }) =>
   request<PageResult<SceneAction>>({ url: SCENE_ACTION.PAGE, data: query })
 
 export const deleteSceneAction = (id: Id) => request({ url: fillPath(SCENE_ACTION.DELETE, { id }), method: 'DELETE' })

@@ -20,7 +20,7 @@ export interface DeviceFrame {
   headers?: { deviceName?: string }
 }
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
+const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const bodyOf = ({ payload, data }: DeviceFrame): Record<string, unknown> => payload ?? data ?? {}

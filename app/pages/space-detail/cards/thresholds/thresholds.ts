@@ -41,7 +41,7 @@ const item = (
 }
 
 /** For sensors that do not tell what can be set. */
-export const THRESHOLDS: readonly ThresholdItem[] = [
+const THRESHOLDS: readonly ThresholdItem[] = [
   item(
     'low_tds_threshold',
     'TDS过低阈值',
