@@ -1,23 +1,6 @@
-import { readFileSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
-
-const photoOf = (name: string) => fileURLToPath(new URL(`../public/static/sample/photo/${name}.jpg`, import.meta.url))
-
-/** The photo that the user picks next. */
-const pick = (page: Page, name: string) =>
-  page.evaluate(
-    (file) => {
-      const bytes = Uint8Array.from(atob(file), (letter) => letter.charCodeAt(0))
-      window.simulatedPhone!.picks = [new File([bytes], 'photo.jpg', { type: 'image/jpeg' })]
-    },
-    readFileSync(photoOf(name)).toString('base64'),
-  )
-
-/** Nobody taps what has only just appeared; the app takes that for a tap on what was there before. */
-const look = (page: Page) => page.waitForTimeout(400)
+import { backend, look, pick, takePhone } from './phone'
 
 /** What a space shows over its cover. */
 const pictureOn = (page: Page, space: string) =>
@@ -29,7 +12,7 @@ test('a photo of the cat becomes its cartoon while the owner is elsewhere and th
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.reload()
   await page.getByRole('button', { name: '卡通图' }).click()
-  await pick(page, 'cat-in-the-meadow')
+  await pick(page, 'photo/cat-in-the-meadow')
   await page.getByRole('button', { name: '点击上传宠物照片' }).click()
   await backend.control('pictures', { time: 4000 })
   await page.getByRole('button', { name: '生成卡通形象' }).dblclick()
@@ -64,7 +47,7 @@ test('a new pet stands in its new home as soon as it has a cartoon', async () =>
   const { data: id } = await create('/app-api/pet/pet/create', { name: '橘子', catatoryId: 5, varietyId: 501, spaceId })
   await backend.control('pictures', { time: 0 })
   await page.goto(`/pagesD/pet/img2img/img2img?petId=${id}&type=pet`)
-  await pick(page, 'cat-in-the-meadow')
+  await pick(page, 'photo/cat-in-the-meadow')
   await page.getByRole('button', { name: '点击上传宠物照片' }).click()
   await page.getByRole('button', { name: '生成卡通形象' }).click()
   await page.getByText('橘子的主页和空间都会用上它').waitFor()
@@ -81,7 +64,7 @@ test('a space gets a picture of its own, and keeps the name that it was given me
   await page.goto('/pagesD/space/my-space/my-space')
   await page.getByRole('article', { name: '苔藓雨林缸' }).getByRole('button', { name: '选择卡通图' }).click()
   await page.getByRole('button', { name: '用照片生成' }).click()
-  await pick(page, 'lizard-basking')
+  await pick(page, 'photo/lizard-basking')
   await page.getByRole('button', { name: '点击上传宠物照片' }).click()
   await page.getByRole('button', { name: '生成卡通形象' }).click()
   await page.getByText('生成结果').waitFor()
@@ -99,7 +82,7 @@ test('a space gets a picture of its own, and keeps the name that it was given me
 test('nine stickers come of a photo: in the app, and on a page without a sign-in', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
   await page.goto('/pagesD/pet/meme-generator/meme-generator')
-  await pick(page, 'dog-in-the-park')
+  await pick(page, 'photo/dog-in-the-park')
   await page.getByRole('button', { name: '点击上传宠物照片' }).click()
   await backend.control('next', { path: '/app-api/pet/coze/get-agent-img', status: 503 })
   await page.getByRole('button', { name: '生成表情包' }).click()
@@ -113,7 +96,7 @@ test('nine stickers come of a photo: in the app, and on a page without a sign-in
 
   await page.goto('/static/index')
   await page.getByRole('link', { name: '开始使用' }).click()
-  await page.locator('#file').setInputFiles(photoOf('dog-in-the-park'))
+  await page.locator('#file').setInputFiles('public/static/sample/photo/dog-in-the-park.jpg')
   await page.getByRole('button', { name: '生成表情包' }).dblclick()
   await page.getByRole('img', { name: '早安' }).waitFor()
   expect(await page.getByTitle('下载到手机').count()).toBe(9)

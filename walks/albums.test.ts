@@ -25,7 +25,7 @@ test('a new album: photos come in although one is refused at first, two move on,
   expect(await page.getByRole('tab', { name: '海边' }).count()).toBe(1)
 
   await page.getByRole('tab', { name: '海边' }).click()
-  await pick(page, 'sofa', 'box', 'night')
+  await pick(page, 'moment/sofa', 'moment/box', 'moment/night')
   await backend.control('next', { path: '/app-api/pet/photos/create', code: 1004, msg: '空间不足' })
   await page.getByRole('button', { name: '上传照片' }).click()
   await page.getByText('成功上传 2 张照片').waitFor()
@@ -81,7 +81,7 @@ test('photos taken without a network wait on the phone and go on by themselves, 
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.reload()
   await page.getByRole('tab', { name: '成长轨迹' }).waitFor()
-  await pick(page, 'sofa', 'box')
+  await pick(page, 'moment/sofa', 'moment/box')
   // As without https, where the addresses of files end with the app.
   await page.evaluate(() => (window.simulatedPhone!.savesFiles = false))
   await phone.setOffline(true)

@@ -69,7 +69,7 @@ test('photos chosen together all get into the record, and a form that was only l
   await page.getByRole('button', { name: '上一步' }).click()
   await page.getByRole('radio', { name: '美好瞬间' }).click()
   expect(await page.getByRole('textbox').inputValue()).toBe('换了新水草')
-  await pick(page, 'sofa', 'box', 'night')
+  await pick(page, 'moment/sofa', 'moment/box', 'moment/night')
   await page.getByRole('button', { name: '添加图片' }).click()
   await page.getByRole('button', { name: '从相册选择' }).click()
   await expect.poll(() => page.getByRole('button', { name: '移除' }).count()).toBe(3)

@@ -1,5 +1,4 @@
 import { readFileSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
 import { chromium, devices, type Browser, type BrowserContext, type Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { startBackend } from '../backend/testing'
@@ -82,12 +81,9 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
   return { page, phone }
 }
 
-/** The sample photos that the user picks next. */
+/** The photos that the user picks next, such as 'moment/sofa' of the samples. */
 export function pick(page: Page, ...names: string[]) {
-  const files = names.map((name) => {
-    const path = fileURLToPath(new URL(`../public/static/sample/moment/${name}.jpg`, import.meta.url))
-    return readFileSync(path).toString('base64')
-  })
+  const files = names.map((name) => readFileSync(`public/static/sample/${name}.jpg`, 'base64'))
   return page.evaluate((files) => {
     const bytes = (text: string) => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
     window.simulatedPhone!.picks = files.map(
