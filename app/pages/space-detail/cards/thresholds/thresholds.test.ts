@@ -78,7 +78,7 @@ const pick = async (row: string, key: string) => {
   await vi.waitFor(() => expect(document.querySelectorAll('.sheet')).toHaveLength(1))
 }
 
-test('only what was changed is written, and what was refused is told', async () => {
+test('only what was changed is written; what was refused is told, and can be sent again', async () => {
   const { answers, shows, writes } = await openCard('settings', SENSOR)
   const open = async () => {
     await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeNull())
@@ -98,6 +98,9 @@ test('only what was changed is written, and what was refused is told', async () 
   await pick('low_tds_threshold50', 'End')
   await tap('确定')
   await shows('保存完成: 0成功, 1失败')
+  answers['POST /app-api/iot/device/a/property/set'] = { code: 0 }
+  await tap('确定')
+  await vi.waitFor(() => expect(writes()).toHaveLength(3))
 })
 
 test('nothing is offered for a sensor that cannot be asked', async () => {
