@@ -16,6 +16,9 @@ export interface CardNeeds {
   fits: (model: ThingLists) => boolean
 }
 
+/** ms; a page is covered no longer than that, however slow the device. */
+const PATIENCE = 3000
+
 interface Needs {
   reader: DeviceReader
   store: DeviceStore
@@ -51,7 +54,7 @@ export function createCardDevices({ reader, store, orders, place }: Needs) {
       )
       if (!store.hasSpoken(deviceId)) {
         isDeviceSwitching.value = true
-        await reading
+        await Promise.race([reading, new Promise((resolve) => setTimeout(resolve, PATIENCE))])
         isDeviceSwitching.value = false
       }
       chosen[card] = deviceId

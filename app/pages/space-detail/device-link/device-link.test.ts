@@ -118,6 +118,20 @@ test('a refresh of twelve devices reads those of the cards, and asks for all sta
   leave(link)
 })
 
+test('a device that does not answer covers the page for a moment only', async () => {
+  const home = openHome([device('a'), device('b')])
+  home.answers['GET /app-api/iot/device/instance/b/properties/latest'] = () => new Promise(() => {})
+  const link = home.openLink()
+  const card = link.deviceFor(light)
+  void link.takeDevices(home.devices)
+  await pass(0)
+  void card.choose('b')
+  expect([link.isDeviceSwitching.value, card.id]).toEqual([true, 'a'])
+  await pass(3000)
+  expect([link.isDeviceSwitching.value, card.id]).toEqual([false, 'b'])
+  leave(link)
+})
+
 test('what the socket says of a device is newer than an answer that was asked for before', async () => {
   const home = openHome([device('a'), device('b')])
   const { link } = await enter(home)
