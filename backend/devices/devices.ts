@@ -67,8 +67,7 @@ export const devices: Area = (backend) => {
 
   /** Something happened at a device: who is looking learns it at once, the owner also later. */
   function raise(device: Device, eventId: string, data?: unknown) {
-    const { temp: temperature, tds } = valuesOf(device, Date.now())
-    live.event(device, eventId, data ?? { temperature, tds })
+    live.event(device, eventId, data)
     const event = productOf(device.productId)!.events.find((one) => one.id === eventId)
     if (event && event.level !== 'info') {
       const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
