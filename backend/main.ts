@@ -40,7 +40,7 @@ const address = await server.listen({ port: wantedPort, host: '0.0.0.0' }).catch
   process.exit(1)
 })
 
-// What fails where nobody waits for it fails alone: feeders and lamps go on.
+// An error in the background doesn't end the backend: feeders and lamps go on.
 process.on('uncaughtException', (error) => console.error('Failed in the background:', error))
 
 console.log(`

@@ -164,7 +164,8 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   const site = Fastify({
     bodyLimit: LARGEST_BODY,
     serverFactory: openDoor,
-    // One on this machine that brings https: it tells who calls, and by which address. Else all phones would be one.
+    // A proxy on this machine, such as one for https, says who calls and by which address. Else all phones would be
+    // one.
     trustProxy: 'loopback',
     routerOptions: { ignoreDuplicateSlashes: true, ignoreTrailingSlash: true },
     // A browser cannot send a GET with a body: the app sends it as POST and names the method it means.
@@ -190,7 +191,8 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   limitCalls(site, store)
 
   site.setErrorHandler(async (error: Error & { statusCode?: number; code?: unknown }, request, reply) => {
-    // What the call had written may be undone with it. Told once more, that would take the place of this answer.
+    // If what the call wrote can't be saved, `onSend` below must not hear of it: that would replace the answer from
+    // here.
     await store.saved().catch(() => {})
     const refusal = (code: unknown, msg: string) => reply.code(200).send({ code, msg, data: null })
     if (error instanceof Refusal) return refusal(error.code, error.message)
@@ -213,19 +215,19 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   })
   site.addHook('onClose', () => store.close())
 
-  // What stands beside a file is held in memory.
+  // Fields beside a file are held in memory, so they are few and short.
   await site.register(multipart, {
     limits: { fileSize: LARGEST_FILE, files: 1, fields: 10, fieldSize: 1000, parts: 11 },
   })
   await site.register(websocket, { options: { maxPayload: LARGEST_BODY } })
-  // Before the areas: their routes take over the hooks that stand here by then.
+  // Before `api` is made: it takes over only those hooks that are here by then.
   if (control) addSwitchboard(site, { store, bus })
   let api!: FastifyInstance
   await site.register(async (scope) => void (api = scope), { prefix: '/api' })
   const inTurn = createTurns(1)
   api.addHook('preHandler', async (request) => {
     if (!request.routeOptions.config.open) void request.user
-    // Of a thousand calls that somebody sends at once, others wait for one.
+    // Callers take turns: of a thousand calls that somebody sends at once, others wait for one.
     await inTurn(callerOf(request), () => setImmediate())
   })
   api.addHook('onRoute', (route) => {
@@ -235,13 +237,13 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     }
   })
   answerRepeats(api, store)
-  // An upload may be refused before it has come whole. Its rest is read away, or the next call of this connection waits.
+  // An upload may be refused before all of it has come. Unless its rest is read, the connection's next call waits.
   api.addHook('onResponse', async ({ raw }) => void raw.unpipe().resume())
   // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
   api.addHook('onSend', () => store.saved())
   for (const area of areas) {
     await area({ api, site, store, bus, dataDir })
-    // Or it would begin without its sample content.
+    // On a full disk the start fails here, instead of going on without sample content.
     await store.saved()
   }
   compressAnswers(api)

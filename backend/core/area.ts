@@ -3,7 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import type { ApiResponse, PageResult } from '../../app/services/reply'
 import type { Id, Store } from './store'
 
-/** What an area gets to add its routes, its records and its part in what others do. */
+/** What an area is given to add its routes and records, and to take part in what other areas do. */
 export interface Backend {
   /** Routes below `/api`. Each needs a signed-in user, who is then `request.user`, unless it is marked `open`. */
   api: FastifyInstance

@@ -30,10 +30,10 @@ export function openDatabase(dataDir: string) {
   return openDatabase(dataDir)
 }
 
-/** Whether there are records that only somebody with patience could still read. */
+/** Whether a damaged file was put aside here, from which somebody could still rescue records by hand. */
 export const hasDamagedFile = (dataDir: string) => readdirSync(dataDir).some((name) => name.includes(DAMAGED))
 
-/** Closing alone would leave the file locked until all statements are garbage. */
+/** Closing alone would leave the file locked until the last prepared statement is garbage-collected. */
 export function closeDatabase(database: Database.Database) {
   try {
     database.exec('PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT 1 FROM sqlite_master')
@@ -50,7 +50,7 @@ export const hasTable = (database: Database.Database, name: string) =>
 export const createTable = (database: Database.Database, name: string) =>
   database.exec(`CREATE TABLE "${name}" (place INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, record TEXT NOT NULL)`)
 
-/** Asked for as text, one broken byte would end the whole process. */
+/** Read as bytes: for a text with one broken byte in it the driver would end the whole process. */
 const AS_BYTES = 'place, CAST(id AS BLOB) AS id, CAST(record AS BLOB) AS record'
 
 interface Row {
@@ -99,7 +99,7 @@ function isSound(database: Database.Database) {
   }
 }
 
-/** So many records in a row that cannot be read end the search for more. */
+/** After so many unreadable records in a row the search for more ends. */
 const HOPELESS = 10_000
 
 /** Copies what is readable. Returns the number of records. */
@@ -117,7 +117,7 @@ function rescue(damaged: Database.Database, fresh: Database.Database) {
         row = next.get(place) as Row | undefined
       } catch {
         misses++
-        // One that failed fails for ever.
+        // A statement that has failed once fails for ever.
         next = find()
         continue
       }

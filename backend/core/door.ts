@@ -31,18 +31,18 @@ export function tokenOf(request: FastifyRequest) {
 }
 
 /**
- * Takes the calls in. A connection ends on which they come by the thousand without waiting for their answers, as no
- * browser sends them: seconds of it would fill the memory.
+ * Takes the calls in. Ends a connection on which many come without waiting for their answers: no browser does that, and
+ * a few seconds of it would fill the memory.
  */
 export function openDoor(handle: RequestListener) {
   const waiting = new WeakMap<Socket, number>()
   const server = createServer((request, response) => {
     const { socket } = request
-    // Others of them have come in the same moment.
+    // These had already come when it was ended.
     if (socket.destroyed) return
     const count = (waiting.get(socket) ?? 0) + 1
     waiting.set(socket, count)
-    // With those that wait for the end of a page there are more than Node.js takes for intended, and it would warn.
+    // While a page is served more listeners wait for its end than Node.js expects, and it would warn of a leak.
     response.setMaxListeners(20)
     response.once('close', () => waiting.set(socket, waiting.get(socket)! - 1))
     if (count > MOST_WAITING) socket.destroy()
@@ -55,14 +55,14 @@ export function openDoor(handle: RequestListener) {
   return server
 }
 
-/** Where a phone is. With IPv6 it has any number of addresses, which have the first 64 bits in common. */
+/** Names the place from which a phone calls. With IPv6 all of its many addresses share their first 64 bits. */
 export function placeOf({ ip }: FastifyRequest): string {
   if (!isIPv6(ip) || ip.startsWith('::ffff:')) return ip
   const whole = ip.replace('::', `:${'0:'.repeat(9 - ip.split(':').length)}`)
   return whole.split(':').slice(0, 4).join(':')
 }
 
-/** Whoever may take a share of what there is for all: a user, however often signed in, else the place of a phone. */
+/** Whose share a call counts towards: that of the user, however often signed in, or without one that of the place. */
 export function callerOf(request: FastifyRequest): string {
   try {
     return `user ${request.user.id}`
@@ -75,8 +75,8 @@ export function callerOf(request: FastifyRequest): string {
 const PACKAGED = ['https://localhost', 'capacitor://localhost']
 
 /**
- * Takes JSON and nothing that a record could not hold; refuses changes that a foreign page asks for in a user's name.
- * With `packagedApp` the app in its packages is none.
+ * Takes only JSON that a record can hold, and refuses changes that the page of another site asks for. With
+ * `packagedApp` the pages in the app's packages for phones may call, too.
  */
 export function guardEntrance(site: FastifyInstance, packagedApp = false) {
   const friends = packagedApp ? PACKAGED : []
@@ -108,8 +108,8 @@ export function guardEntrance(site: FastifyInstance, packagedApp = false) {
 }
 
 /**
- * Whatever users keep here stays in memory, and so does what only begins to arrive: nobody may fill it. Strangers have
- * nothing long to say, and users have a day's share.
+ * All records are held in memory, and so is a body while it arrives. So that nobody can fill it, calls without a
+ * sign-in must be short, and a user's calls have a limit for the day.
  */
 export function limitCalls(site: FastifyInstance, store: Store) {
   const sent = triesOf(store, SENT, MOST_SENT)
@@ -130,7 +130,7 @@ export function limitCalls(site: FastifyInstance, store: Store) {
   })
 }
 
-/** Answers stay in memory until they have left: nobody may ask for many and read none. */
+/** An answer stays in memory until the phone has read it: nobody may ask for many and read none. */
 export function limitUnread(api: FastifyInstance) {
   const unread = new Map<string, Set<ServerResponse>>()
   api.addHook('preHandler', async (request, { raw: answer }) => {

@@ -1,6 +1,6 @@
 import type { Backend } from './area'
 
-/** Does something again and again until the backend ends. What goes wrong once ends neither the backend nor the rounds. */
+/** Does something at intervals until the backend ends. An error ends neither the backend nor the later rounds. */
 export function every(pause: number, { api }: Pick<Backend, 'api'>, deed: () => unknown) {
   const timer = setInterval(async () => {
     try {

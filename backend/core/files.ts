@@ -67,7 +67,7 @@ export const LARGEST_FILE = 200 * 1024 ** 2
 const SENT = defineTries('sentBytes')
 const MOST_SENT = 2 * 1024 ** 3
 
-/** With a file goes what was made of it. */
+/** A file and all that may have been made from it: they go together. */
 const madeOf = (path: string) => [path, posterOf(path)].flatMap((one) => [one, smallVersionOf(one)])
 
 export const files: Area = async ({ api, site, store, bus, dataDir }) => {
@@ -75,7 +75,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   const sent = triesOf(store, SENT, MOST_SENT)
   const folder = folderIn(dataDir)
   mkdirSync(folder, { recursive: true })
-  // Left by a process that was killed while they came.
+  // Pieces of uploads that were under way when the process was killed.
   for (const name of readdirSync(folder)) if (name.includes('.part')) rmSync(join(folder, name))
 
   async function remove(names: string[]) {
@@ -84,12 +84,12 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   }
   store.onUnusedFiles = remove
 
-  /** Forms are given up, pictures drawn for nobody. */
+  /** Removes what no record has named for a day, such as the photo of a form that was given up. */
   async function tidy() {
-    // Pictures of records that could be read again one day would be gone for good.
+    // Some files may belong to damaged records that somebody can still rescue.
     if (store.hasLosses) return
     const names = (await readdir(folder)).filter((name) => /^[\da-f-]{36}\./.test(name))
-    // They go with their films.
+    // Still pictures stay for as long as their films.
     const posters = new Set(names.map(posterOf))
     for (const name of names.filter((one) => !posters.has(one) && !store.namesFile(one)))
       if ((await stat(join(folder, name))).mtimeMs < Date.now() - GRACE) await remove([name])
@@ -97,7 +97,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   every(HOUR, { api }, tidy)
   // By then all records are known.
   api.addHook('onListen', tidy)
-  // Some of them are in no record, such as the photo of a form that was never sent.
+  // Also those that no record names, such as the photo of a form that was never sent.
   bus.on('account-deleted', (userId) =>
     store.doubtFiles(uploads.where('owner', userId).map(({ id, ending }) => id + ending)),
   )
@@ -126,7 +126,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
       .send(await readFile(small))
   })
 
-  // Records keep addresses as they were; a phone may know this machine by another name than the computer did.
+  // Records keep an address with the name that this machine had for the sender. The reader may know it by another.
   api.addHook('onSend', async (request, _, payload) =>
     typeof payload === 'string' ? payload.replace(ADDRESS, `${request.protocol}://${request.host}$1`) : payload,
   )
@@ -153,7 +153,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   api.post(FILE.UPLOAD, async (request) => {
     const owner = request.user.id
     if (sent.areUsedUp(owner)) refuse(USED_UP, '今天上传的照片和视频已到上限，明天可以继续')
-    // Before it comes, or many at once would go far beyond the limit together.
+    // Counted before it arrives: many at once would go far beyond the limit together.
     const announced = Number(request.headers['content-length'] ?? LARGEST_FILE)
     sent.count(owner, announced)
     let part: MultipartFile | undefined
@@ -167,7 +167,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
       noteOwner(store, name, owner)
       return ok(addressOfFile(request, name))
     } finally {
-      // A bad network cuts many halfway.
+      // In the end only what has arrived counts: a bad network cuts many uploads short.
       sent.count(owner, (part?.file.bytesRead ?? 0) - announced)
     }
   })

@@ -7,7 +7,7 @@ import { createTurns } from './turns'
 
 const FILM = /\.(mp4|mov|avi|wmv|flv|mkv)$/i
 const LONGEST_SIDE = 720
-/** Longer than any sound film takes, in ms. */
+/** ms. A film that is in order takes less. */
 const PATIENCE = 8000
 
 /** Where the still picture of a film lies: beside it, by its path or by its address. */
@@ -47,7 +47,7 @@ async function drawByBrowser(film: string, picture: string): Promise<boolean> {
   if (!executablePath) return false
   const { chromium } = await import('playwright-core')
   const browser = await chromium.launch({ executablePath, chromiumSandbox: true })
-  // Under the ending of a phone's film the browser would save it instead of playing it.
+  // A browser saves films with the ending that phones give them (.mov), instead of playing them.
   const playable = `${film}.part.mp4`
   try {
     await link(film, playable)

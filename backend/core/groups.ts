@@ -1,6 +1,6 @@
 /**
- * A field of the records, or a function that tells something of each. Groups are kept for each function: give a
- * constant, not a new one for each question.
+ * A field of the records, or a function of a record. The groups are kept for each function: pass a constant, not a new
+ * arrow function with each call.
  */
 export type Key<T> = keyof T | ((row: Readonly<T>) => unknown)
 
@@ -34,7 +34,7 @@ export class Groups<T> {
     for (const value of values) {
       if (!this.groups.has(value)) this.groups.set(value, new Map())
       this.groups.get(value)!.set(id, row)
-      // It comes last, though others there may be younger.
+      // It was put at the end of the group, though it may be older than others there.
       if (old && !before.has(value)) this.unsorted.add(value)
     }
   }

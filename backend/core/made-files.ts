@@ -22,7 +22,7 @@ function startPainter() {
     execArgv: ['--import', 'tsx'],
     env: { ...process.env, UV_THREADPOOL_SIZE: String(availableParallelism()) },
   })
-  // People wait for the app before they wait for its pictures. Now, since its threads take this over from it.
+  // The app comes before its pictures. Said at once, since threads take the priority over when they start.
   if (started.pid) setPriority(started.pid, 19)
   started.on('message', ({ name, isMade }: { name: string; isMade: boolean }) => settle(name, isMade))
   started.on('exit', () => {
@@ -36,7 +36,7 @@ function startPainter() {
   return started
 }
 
-/** True once the file is there; without a name once all those of the app are. */
+/** True once the file is there; without a name, once all pictures of the app are. */
 const ask = (name = '') =>
   new Promise<boolean>((resolve) => {
     const others = waiting.get(name)
@@ -57,8 +57,8 @@ export async function madeFile(name: string): Promise<string | undefined> {
 }
 
 /**
- * Has all that is missing made beside everything else, so that hardly anybody ever waits for it. Settles when only
- * samples are left.
+ * Has all missing files made in the background, so that hardly anybody ever waits for one. Settles when only samples
+ * are left to make.
  */
 export async function makeAhead(): Promise<void> {
   const { madeFrom } = JSON.parse(readFileSync(join(root, 'art/.cache/files.json'), 'utf8'))

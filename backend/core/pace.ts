@@ -1,6 +1,6 @@
 import type { Id } from './store'
 
-/** Counts for a short while what each user does. Nobody else shall have to wait for one who does very much at once. */
+/** Counts what each user does in a short period, so that nobody has to wait for one who does too much. */
 export function countFor(period: number) {
   let counts = new Map<Id, number>()
   let since = 0

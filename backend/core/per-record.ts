@@ -1,4 +1,4 @@
-/** Works something out once for each record, and anew when it has changed: then it is another one. */
+/** Works something out once for each record. A changed record is a new object, so it is worked out anew. */
 export function perRecord<T extends object, Value>(workOut: (record: T) => Value): (record: T) => Value {
   const known = new WeakMap<T, Value>()
   return (record) => {

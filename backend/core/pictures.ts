@@ -7,11 +7,11 @@ sharp.unblock({
   operation: ['Jpeg', 'Png', 'Webp', 'Nsgif'].map((kind) => `VipsForeignLoad${kind}`),
 })
 
-/** For whatever reads or draws whole pictures: more at a time would keep the few threads that also read every file. */
+/** For whatever reads or draws whole pictures. More at a time would take all the threads that also read files. */
 export const inTurn = createTurns(2)
 
 const MOST_PIXELS = 5e7
-/** Of a picture that comes in ever finer layers: it is gone through for each of them, a thousand times if it says so. */
+/** For progressive pictures: they are read once for each of their layers, and a small file may have thousands. */
 const MOST_LAYERED = 1.6e7
 
 const read = (input: SharpInput, options?: SharpOptions) => sharp(input, { limitInputPixels: MOST_PIXELS, ...options })

@@ -16,7 +16,7 @@ function clientIn(input: Input) {
 
 export const push: Area = ({ api, store }) => {
   const clients = store.open(PUSH_CLIENTS)
-  // Earlier versions kept those of nobody as well, however many came.
+  // Earlier versions also kept phones on which nobody was signed in, without an end.
   for (const { id, userId } of clients.all()) if (!userId || id.length > LONGEST_ID) clients.remove(id)
 
   // Nothing is sent to a phone where nobody is signed in, so nothing has to be known of it.

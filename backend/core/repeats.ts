@@ -15,7 +15,7 @@ type Answers = Map<string, Promise<unknown>>
  * brings a key is carried out once; whoever repeats it gets what its handler first returned.
  */
 export function answerRepeats(api: FastifyInstance, store: Store) {
-  /** By who has called. They go when nothing has come for a while. */
+  /** By caller; they go when nothing has come from there for a while. */
   const kept = new Map<string, { answers: Answers; end: NodeJS.Timeout }>()
 
   function answersFor(caller: string) {
@@ -28,7 +28,7 @@ export function answerRepeats(api: FastifyInstance, store: Store) {
     return mine.answers
   }
 
-  /** Keys may be long, and many. */
+  /** Hashed, since keys may be long, and many. */
   function nameOf(request: FastifyRequest) {
     const key = request.headers['idempotency-key']
     return key && hash('sha256', [request.method, request.url, key].join(' '), 'base64')
@@ -48,7 +48,7 @@ export function answerRepeats(api: FastifyInstance, store: Store) {
           return result
         })()
         answers.set(name, answer)
-        // What broke on the way has left nothing behind, and may be tried again.
+        // A call that crashed has changed nothing, and may be tried again.
         answer.catch((error) => error instanceof Refusal || answers.delete(name))
         if (answers.size > MOST_ANSWERS) answers.delete(answers.keys().next().value!)
       }

@@ -62,7 +62,7 @@ const scriptsIn = (page: string) =>
 
 /** The built app, with its own page for every address that is no file. */
 export const builtApp: Area = async ({ api, site }) => {
-  // Not as gone: a newer app would take what it could not send for deleted, and forget it.
+  // Not GONE: a newer app would think that what it wanted to send has been deleted, and forget it.
   api.all('/*', open, () => refuse(NOT_POSSIBLE, '该功能暂未开放'))
 
   const built = fromRoot('dist')
@@ -89,19 +89,20 @@ export const builtApp: Area = async ({ api, site }) => {
         // Pictures keep their name: shown at once, and asked for again behind the scenes.
         (isIn('static/') && !/\.(html|js|css)\b/.test(path) && 'public, max-age=600, stale-while-revalidate=31536000')
       reply.header('Cache-Control', lifetime || 'no-cache')
-      // What the offline worker has fetched, without an origin, the app's modules take from the browser's own copy.
+      // The offline worker asks without an origin, modules with one. They share the browser's copy of a file only if
+      // the answer doesn't vary by it.
       reply.header('Vary', isIn('assets/') ? 'Accept-Encoding' : 'Accept-Encoding, Origin')
-      // Nobody puts the app itself in a frame. Other pages come in one inside it, also in its packages for phones.
+      // No site may show the app in a frame. The other pages here are shown in frames by the app, also by its packages.
       if (path.startsWith(page)) reply.header('X-Frame-Options', 'DENY')
     },
   })
 
-  // A folder has the same name.
+  // There is a folder /static/index/, too, which would be found first.
   site.get('/static/index', (_, reply) => reply.sendFile('static/index.html'))
 
   site.setNotFoundHandler(async (request, reply) => {
     const path = request.url.split('?')[0]!
-    // Pages there go by their name alone, also where a folder has the same.
+    // Static pages are opened by their name without an ending, also where a folder has the same.
     if (/^\/static\/[\w-]+$/.test(path) && existsSync(join(built, `${path}.html`)))
       return reply.sendFile(`${path}.html`)
     if (path.startsWith('/static/') && (await madeFile(path.slice('/static/'.length))))

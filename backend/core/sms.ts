@@ -59,7 +59,7 @@ export function smsCodesOf(store: Store) {
       console.log(`SMS ${mobile} ${code}`)
     },
 
-    /** Returns when the code is right. */
+    /** Refuses a wrong code. */
     check(from: string, mobile: string, scene: number, code: string) {
       const phone = `${mobile} ${from}`
       const isStrange = !knownPhones.get(phone)
@@ -77,7 +77,7 @@ export function smsCodesOf(store: Store) {
       }
     },
 
-    /** The same; the code cannot be used again. */
+    /** Refuses a wrong code, and uses up the right one. */
     use(from: string, mobile: string, scene: number, code: string) {
       this.check(from, mobile, scene, code)
       codes.remove(idOf(mobile, scene))

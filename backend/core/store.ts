@@ -131,7 +131,7 @@ export class Table<T extends { id: Id }> {
     return true
   }
 
-  /** From the oldest on, for as long as they are as the test wants them. */
+  /** Removes records from the oldest on, up to the first that fails the test. */
   removeOldest(test: (row: Readonly<T>) => boolean) {
     for (const row of this.rows.values()) {
       if (!test(row)) break
@@ -280,8 +280,8 @@ export class Store {
       const { rows } = (this.earlier ??= firstVersionsRecords(this.dataDir))[name] ?? { rows: [] }
       if (rows.length) for (const id of samples) write(add, id, REMOVED)
       for (const row of rows) write(add, String(row.id), JSON.stringify(row))
-      // Table and records together, or a power cut between them would leave it empty for good. And now, so that a start
-      // on a full disk fails; what a call begins with is saved with the rest of it.
+      // A new table is saved together with its records: a power cut in between would leave it empty for good. And at
+      // once, so that a start on a full disk fails. Opened by a call, it is saved with the rest of that call.
       if (!this.changedByCall) this.database.exec('COMMIT; BEGIN')
     }
     return {
@@ -326,7 +326,7 @@ export class Store {
     this.changed.add(name)
   }
 
-  /** Takes what is saved; a table that was new among the changes is made once more by whoever opens it next. */
+  /** Goes back to what is saved. A table that came with these changes is made again by whoever opens it next. */
   private forgetChanges(names: Set<string>) {
     for (const name of names) {
       if (hasTable(this.database, name)) this.tables.get(name)?.load()

@@ -9,9 +9,9 @@ interface Tries {
 export const defineTries = (name: string, { saved = true } = {}) => defineTable<Tries>(name, undefined, { saved })
 
 /**
- * Counts for a day what nobody may do without end: wrong guesses, or, with an amount, what somebody writes or sends.
- * Ask `areUsedUp(user.id)` and refuse, else `count(user.id, bytes)`, both before the work is waited for: so the last one
- * may go beyond `most`, but not many at once, and nothing is refused for being too large alone.
+ * Counts what nobody may do without end in a day: wrong guesses, or, with an amount, bytes that somebody writes or
+ * sends. Refuse if `areUsedUp(user.id)`, else `count(user.id, bytes)`, both before the first `await`: so many at once
+ * can't go beyond `most` together. The last one may, so that nothing is too large by itself.
  */
 export function triesOf(store: Store, table: ReturnType<typeof defineTries>, most = 20) {
   const all = store.open(table)
