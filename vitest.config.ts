@@ -7,7 +7,7 @@ import { findChromium } from './scripts/chromium.mjs'
 export default defineConfig({
   test: {
     silent: 'passed-only',
-    // A busy machine may need more than the usual minute until the browser answers. Read here, not in the project.
+    // On a busy machine the browser may need more than the usual minute to answer. Vitest reads this only here.
     browser: { connectTimeout: 180_000 },
     projects: [
       {
@@ -36,7 +36,7 @@ export default defineConfig({
           },
         },
       },
-      // Both lead to pages, which `vitest related` follows.
+      // The next two read no page. But some of their imports lead to pages, and `vitest related` follows them.
       {
         plugins: [vue()],
         test: {

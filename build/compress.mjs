@@ -14,7 +14,7 @@ const brotli = { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }
 const pack = { gz: promisify(gzip), br: (text) => promisify(brotliCompress)(text, brotli) }
 const TEXT = /\.(js|css|html|json|svg|webmanifest)$/
 
-// Its threads take this over.
+// Before its threads start: they take it over.
 setPriority(10)
 const root = join(import.meta.dirname, '..')
 

@@ -14,7 +14,7 @@ export function listAppFiles(root) {
     .filter(({ code }) => code.length <= SMALL_PART)
   // What `art/build.mjs` knows of the pictures, many of them not drawn yet.
   const { madeFrom, heavy } = JSON.parse(read('art/.cache/files.json'))
-  // An address in the code may lack the name, but not the folder.
+  // Code may put an address together, but then it names the folder.
   const namedIn = (code) => (address) => code.includes(address.slice(1)) || code.includes(`${dirname(address)}/\${`)
   // The app's own, wherever a page shows one. The phone keeps the backend's samples once it has shown them.
   const pictures = Object.keys(madeFrom)

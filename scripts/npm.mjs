@@ -18,7 +18,7 @@ function run(stdout, args) {
 
 export const npm = (...args) => void run('inherit', args)
 
-/** For npm it counts more than the lock. */
+/** npm reads this file in place of the lock. */
 const ADDRESSED = `${root}/npm-shrinkwrap.json`
 const forgetAddresses = () => rmSync(ADDRESSED, { force: true })
 

@@ -73,7 +73,7 @@ export async function build(pictures) {
   await pictures
 }
 
-/** Whatever `npm start` leaves for later is there, too. */
+/** Builds the app with all that `npm start` leaves for later: every picture, and compressed copies. */
 export async function buildAll() {
   await build(run('art/build.mjs', '--all'))
   await run('build/compress.mjs')

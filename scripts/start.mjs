@@ -8,7 +8,7 @@ const { register } = await import('tsx/esm/api')
 register()
 const load = (module) => import(pathToFileURL(`${root}/backend/${module}.ts`).href)
 
-// The backend is read while the app is built. Most pictures are there before both, the others soon after.
+// The backend's code is loaded while the app is built. Most pictures are drawn by then, the others soon after.
 const pictures = run('art/build.mjs')
 const drawn = Promise.all([load('core/made-files'), pictures]).then(([{ makeAhead }]) => makeAhead())
 await Promise.all([build(pictures), load('server')])

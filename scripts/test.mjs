@@ -53,7 +53,7 @@ const checks = [
 await run('art/build.mjs', '--all')
 await Promise.all(checks)
 await tests('app', 'node')
-// On their own: what a person would feel as slow fails them.
+// On their own, since they fail when something is so slow that a person would notice.
 await tests('walks')
 
 console.log(`\n${passed} passed, ${failed} failed`)

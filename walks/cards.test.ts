@@ -1,19 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { backend, look, takePhone } from './phone'
+import { backend, deviceOrders, look, takePhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const MAIN_TANK = '1965028713094516737'
-
-/** What the devices were told so far: the last digits of the device, what, and how. */
-async function orders() {
-  const calls = (await backend.control('requests')) as { path: string; body: Record<string, unknown> }[]
-  return calls.flatMap(({ path, body }) => {
-    const [, deviceId, what] = /(\d+)\/(property\/set|function\/\w+)$/.exec(path) ?? []
-    if (!deviceId) return []
-    const device = deviceId.slice(-4)
-    return [what === 'property/set' ? [device, body.propertyId, body.value] : [device, what.split('/')[1], body]]
-  })
-}
 
 test('a morning at the tank: the fish are fed, the fan turns faster, the water is changed, the alarm comes earlier', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
@@ -62,7 +51,7 @@ test('a morning at the tank: the fish are fed, the fan turns faster, the water i
   await confirm()
   await told('1个阈值设置成功')
 
-  expect(await orders()).toEqual([
+  expect(await deviceOrders()).toEqual([
     ['6737', 'execute_feeding', { times: 3 }],
     ['6737', 'fan_on', true],
     ['6737', 'fan_gear', 2],

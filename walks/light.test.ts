@@ -1,18 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, deviceOrders, takePhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const MAIN_TANK = '1965028713094516737'
 const BREEDING_TANK = '1965031946202451969'
-
-/** What the devices were told so far: the last digits of the device, what, and how. */
-async function orders() {
-  const calls = (await backend.control('requests')) as { path: string; body: { propertyId: string; value: unknown } }[]
-  return calls
-    .filter(({ path }) => path.endsWith('/property/set'))
-    .map(({ path, body }) => [path.split('/').at(-3)!.slice(-4), body.propertyId, body.value])
-}
 
 test('an evening with the lamp: dimmer, another lamp, a colour of its own, then off; another tank keeps its light', async () => {
   const { page } = await takePhone({ signedInAs: '13800000001' })
@@ -28,7 +20,7 @@ test('an evening with the lamp: dimmer, another lamp, a colour of its own, then 
   await page.mouse.down()
   await page.mouse.move(x + width / 4, y + height, { steps: 5 })
   await text('亮度：25%')
-  expect(await orders()).toEqual([])
+  expect(await deviceOrders()).toEqual([])
   await page.mouse.up()
 
   await card.getByRole('button', { name: '左灯' }).tap()
@@ -41,7 +33,7 @@ test('an evening with the lamp: dimmer, another lamp, a colour of its own, then 
 
   await card.getByRole('switch').tap()
   await page.getByText('灯已关闭').waitFor()
-  expect(await orders()).toEqual([
+  expect(await deviceOrders()).toEqual([
     ['6737', 'light_brightness', 25],
     ['6737', 'light_ctrl_sele_silent', 1],
     ['6737', 'light_color', 0xff0080],

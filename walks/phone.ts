@@ -81,6 +81,17 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
   return { page, phone }
 }
 
+/** What the devices were told so far: the last digits of the device, what, and how. */
+export async function deviceOrders() {
+  const calls = (await backend.control('requests')) as { path: string; body: Record<string, unknown> }[]
+  return calls.flatMap(({ path, body }) => {
+    const [, deviceId, what] = /(\d+)\/(property\/set|function\/\w+)$/.exec(path) ?? []
+    if (!deviceId) return []
+    const device = deviceId.slice(-4)
+    return [what === 'property/set' ? [device, body.propertyId, body.value] : [device, what.split('/')[1], body]]
+  })
+}
+
 /** The photos that the user picks next, such as 'moment/sofa' of the samples. */
 export function pick(page: Page, ...names: string[]) {
   const files = names.map((name) => readFileSync(`public/static/sample/${name}.jpg`, 'base64'))

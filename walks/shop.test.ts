@@ -54,7 +54,7 @@ test('a guest looks for fish food, signs in on the way to the cart and finds the
   await page.waitForURL(/order\?cartIds=\d+$/)
   expect(await page.evaluate(() => localStorage.cartCount)).toBe('2')
 
-  // Whom an expired sign-in overtakes comes back to the order as it was.
+  // Whoever has to sign in again on the way comes back to the order as it was.
   await page.getByPlaceholder('选填').fill('放在门口')
   await backend.control('tokens', { mobile: '13800000003', revoke: true })
   await page.evaluate(() => [window.simulatedPhone!.hide?.(), window.simulatedPhone!.show?.()])
