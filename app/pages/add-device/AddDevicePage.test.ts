@@ -209,3 +209,17 @@ test.each([
   }
   await sees(said)
 })
+
+test('a device whose binding was put off is bound from the last view', async () => {
+  let code = 1004
+  const plugin = await open({ [`POST ${BIND}`]: () => ({ code }) })
+  await connect(plugin)
+  await join(plugin)
+  plugin.heard.provision({ opt: 'deviceProvisioningSuccess' })
+  await pass(1000)
+  await tap('稍后绑定')
+  await sees('设备还没有绑定到您的账号')
+  code = 0
+  await tap('重试绑定')
+  await sees('稍后配置，返回列表')
+})
