@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import {
   getConsumable,
@@ -8,7 +8,7 @@ import {
 } from '../../data/devices/consumable'
 import { succeeded, type ApiResponse } from '../../services/reply'
 import { storedCopies } from '../../services/stored-copy'
-import { onLoad } from '../../shell/page'
+import { usePage } from '../../shell/page'
 
 /** What is known of one part of a device, and of such parts in general; either may be missing. */
 export interface Consumable {
@@ -17,21 +17,16 @@ export interface Consumable {
 }
 
 export function useConsumable() {
-  const consumableId = ref('')
-  const recordId = ref('')
-  onLoad((query) => {
-    consumableId.value = query.consumableId || query.id || ''
-    recordId.value = query.recordId ?? ''
-  })
+  const { id, consumableId = id, recordId } = usePage()!.query
 
   async function loadAll(): Promise<ApiResponse<Consumable>> {
     const [record, detail] = await Promise.allSettled([
-      recordId.value ? getConsumable(recordId.value) : undefined,
-      consumableId.value ? getConsumableItem(consumableId.value) : undefined,
+      recordId ? getConsumable(recordId) : undefined,
+      consumableId ? getConsumableItem(consumableId) : undefined,
     ])
     const dataOf = <Data>(part: PromiseSettledResult<ApiResponse<Data> | undefined>) =>
       part.status === 'fulfilled' && part.value && succeeded(part.value) ? part.value.data : undefined
-    // Without its record an answer would take the place of more than it tells.
+    // The days are in the record: without it the answer tells less than what is shown already.
     const shown = consumable.data.value
     if (record.status === 'rejected' && shown?.record) throw record.reason
     const found = { record: dataOf(record), detail: dataOf(detail) ?? shown?.detail }
@@ -39,7 +34,8 @@ export function useConsumable() {
     throw [record, detail].find((part) => part.status === 'rejected')?.reason ?? new Error('耗材数据不存在')
   }
 
-  const chosen = () => [recordId.value, consumableId.value].join()
-  const consumable = useRecord(loadAll, { choice: chosen, copy: storedCopies('consumable', chosen) })
+  const consumable = useRecord(loadAll, {
+    copy: storedCopies('consumable', () => [recordId, consumableId].join()),
+  })
   return { recordId, consumable, known: computed(() => consumable.data.value ?? {}) }
 }

@@ -3,10 +3,11 @@ import { useRecord } from '../../composables/useRecord'
 import { getMySpacePage, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
 import { devicesAmong } from './shared-devices'
 
-/** What can be shared: one of the user's spaces that have devices, with all or some of them. */
-export function useSpaceToShare() {
-  /** The only one on offer, when the page was opened for it. */
-  const wantedId = ref('')
+/**
+ * What can be shared: one of the user's spaces that have devices, with all or some of them. When the page was opened
+ * for one, only that is on offer.
+ */
+export function useSpaceToShare(wantedId?: string) {
   const chosenId = ref<SpaceRecord['id'] | null>(null)
   const withheld = shallowRef<ReadonlySet<string>>(new Set())
 
@@ -14,7 +15,7 @@ export function useSpaceToShare() {
     async () => {
       const reply = await getMySpacePage({ pageNo: 1, pageSize: 100, type: 1 })
       const isOffered = ({ id, deviceCount = 0 }: SpaceRecord) =>
-        deviceCount > 0 && (!wantedId.value || String(id) === wantedId.value)
+        deviceCount > 0 && (!wantedId || String(id) === wantedId)
       return { ...reply, data: reply.data?.filter(isOffered) }
     },
     { failed: '加载空间列表失败' },
@@ -40,7 +41,6 @@ export function useSpaceToShare() {
   const devices = computed(() => (bindings.isKnown.value ? devicesAmong(bindings.data.value) : []))
 
   return {
-    wantedId,
     spaces,
     space,
     chooseSpace: (id: SpaceRecord['id']) => void (chosenId.value = id),

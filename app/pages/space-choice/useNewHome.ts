@@ -15,14 +15,13 @@ const PAUSE = 1500
 /** Finds a pet its space: one of the user's own that suit it, or a new one. */
 export function useNewHome() {
   const page = usePage()!
-  const petId = ref('')
-  const categoryId = ref('')
+  const { petId, categoryId } = page.query
   const chosenSpaceId = ref<number | null>(null)
   /** The dialog for a new space's name is open. */
   const isNaming = ref(false)
 
   const spaces = useRecord(async () => {
-    const reply = await listSpaces({ pageNo: 1, pageSize: 100, catatoryId: Number(categoryId.value) })
+    const reply = await listSpaces({ pageNo: 1, pageSize: 100, catatoryId: Number(categoryId) })
     // A pet cannot move in with somebody else.
     return { ...reply, data: reply.data && (reply.data.list ?? []).filter((space) => !isInvited(space)) }
   })
@@ -32,21 +31,21 @@ export function useNewHome() {
 
   async function bind() {
     const texts = { loading: '绑定中...', failed: '绑定失败', refused: '绑定操作失败' }
-    if (!(await attempt(() => movePetToSpace(chosenSpaceId.value!, petId.value), texts))) return
+    if (!(await attempt(() => movePetToSpace(chosenSpaceId.value!, petId), texts))) return
     showToast({ title: '绑定成功', icon: 'success', duration: PAUSE })
     await closePage(page, PAUSE)
   }
 
   /** A template saves work, but a space can do without. */
   const firstTemplate = () =>
-    listSpaceTemplates(categoryId.value).then(
+    listSpaceTemplates(categoryId).then(
       (reply) => (succeeded(reply) && reply.data?.[0]?.id) || null,
       () => null,
     )
 
   async function create(name: string) {
     const spaceTemplateId = await firstTemplate()
-    const reply = await createRecord({ name, catatoryId: Number(categoryId.value), spaceTemplateId })
+    const reply = await createRecord({ name, catatoryId: Number(categoryId), spaceTemplateId })
     if (succeeded(reply)) chosenSpaceId.value = reply.data!
     return reply
   }
@@ -62,8 +61,6 @@ export function useNewHome() {
   }
 
   return {
-    petId,
-    categoryId,
     spaces,
     chosenSpaceId,
     isNaming,
