@@ -33,7 +33,7 @@ const speak = (response: ServerResponse, ...parts: string[]) => {
   for (const part of parts) response.write(part)
 }
 const nextRequest = async () => {
-  await vi.waitFor(() => expect(requests).not.toEqual([]), 5000)
+  await expect.poll(() => requests).not.toEqual([])
   return requests.shift()!
 }
 
@@ -109,7 +109,7 @@ test.each<Way>([
   const { isOver } = await nextRequest()
   if (way === 'says nothing') await vi.advanceTimersByTimeAsync(5000)
   if (way === 'hangs in between') {
-    await vi.waitFor(() => expect(heard).toEqual(said))
+    await expect.poll(() => heard).toEqual(said)
     await vi.advanceTimersByTimeAsync(30_000)
   }
   await answer
@@ -118,7 +118,7 @@ test.each<Way>([
   vi.setSystemTime(Date.now() + 60_000)
   expect(model.isReady()).toBe(true)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(isOver()).toBe(true))
+  await expect.poll(isOver).toBe(true)
 })
 
 const XIAOLIN = '13800000001'
@@ -176,7 +176,7 @@ test('a model is told sentence by sentence, stored at its end, and hears no more
   expect((await chat.history()).slice(2)).toEqual(['可乐在干嘛', '在等你！', '哈哈'])
 
   await chat.remove()
-  await vi.waitFor(() => expect(third.isOver()).toBe(true), 2000)
+  await expect.poll(third.isOver).toBe(true)
   await backend.stop()
 })
 
@@ -188,10 +188,10 @@ test('an answer over which the backend was stopped is given anew', async () => {
   speak(response, piece('嗯。'))
   await chat.until('chat_start')
   await backend.stop()
-  await vi.waitFor(() => expect(isOver()).toBe(true))
+  await expect.poll(isOver).toBe(true)
 
   habit = (next) => speak(next, piece('又见面了。'), piece('', 'stop'), DONE)
   const next = await startBackend(backend.dataDir)
-  await vi.waitFor(async () => expect((await chat.history(next)).slice(-2)).toEqual(['你好', '又见面了。']), 5000)
+  await expect.poll(async () => (await chat.history(next)).slice(-2)).toEqual(['你好', '又见面了。'])
   await next.stop()
 })

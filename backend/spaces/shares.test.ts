@@ -1,11 +1,12 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { ReceivedShare, ShareRecord } from '../../app/data/spaces/share'
 import type { SpaceRecord } from '../../app/data/spaces/space'
 import { sampleBackend } from '../testing'
 
 const CAT_CORNER = 2
 const FEEDER = '1973288016459321345'
-const DAY = 86_400_000
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
 
 const backend = await sampleBackend()
 /** 小林 owns the cat corner; 周周 and 阿满 do not. */
@@ -92,10 +93,13 @@ test('whether a device is online is told to nobody with whom it is not shared', 
 })
 
 test('access ends with its time', async () => {
-  const share = await create({ expireTime: Date.now() + 1000 })
+  const expireTime = Date.now() + HOUR
+  const share = await create({ expireTime })
   await accept(guest, share.shareCode)
   expect(await sees(guest)).toEqual(ALL)
-  await vi.waitFor(async () => expect(await sees(guest)).toEqual(NOTHING), { timeout: 3000, interval: 200 })
+  vi.useFakeTimers({ toFake: ['Date'], now: expireTime + 1 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await sees(guest)).toEqual(NOTHING)
   expect(await codeOf(undefined, `share/wxinfo?shareCode=${share.shareCode}`, {})).toBe(404)
 })
 

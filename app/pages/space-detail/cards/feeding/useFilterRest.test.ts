@@ -45,11 +45,12 @@ test.each<[string, (home: Awaited<ReturnType<typeof open>>) => unknown]>([
   await vi.advanceTimersByTimeAsync(4 * MINUTE)
   expect(home.writes()).toEqual([['a', 'filter_on', false]])
   await end(home)
-  await vi.advanceTimersByTimeAsync(100)
-  expect(home.writes().slice(1)).toEqual([
-    ['a', 'filter_on', true],
-    ['a', 'filter_gear', 3],
-  ])
+  await vi.waitFor(() =>
+    expect(home.writes().slice(1)).toEqual([
+      ['a', 'filter_on', true],
+      ['a', 'filter_gear', 3],
+    ]),
+  )
 })
 
 test('a filter that refuses to stop is left alone', async () => {
