@@ -156,7 +156,9 @@ export function urlsIn(stored: StoredUrls | undefined): string[] {
       urls = stored.match(ADDRESS)
     }
   }
-  return [urls].flat().filter((url): url is string => typeof url === 'string' && url !== '')
+  // A film may come as a record of its own.
+  const addresses = [urls].flat().map((one) => Object(one).url ?? one)
+  return addresses.filter((url): url is string => typeof url === 'string' && url !== '')
 }
 
 /** When it happened; when it was written down, where that is all that is known. */
