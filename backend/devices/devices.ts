@@ -117,7 +117,7 @@ export const devices: Area = (backend) => {
   })
 
   api.post(DEVICE.QUERY, ({ user, input }) => {
-    const terms = (input.all.terms ?? []) as { column: 'productId'; value: string | string[] }[]
+    const terms = [input.all.terms ?? []].flat().filter(Boolean) as { column: 'productId'; value: string | string[] }[]
     const found = all
       .where('owner', user.id)
       .filter((one) => terms.every(({ column, value }) => [value].flat().includes(one[column])))
