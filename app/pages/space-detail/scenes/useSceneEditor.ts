@@ -1,36 +1,18 @@
 import { onScopeDispose, ref } from 'vue'
-import { reasonOf } from '../../../composables/attempt'
 import { useForm } from '../../../composables/useForm'
 import { LEAVE_QUESTION } from '../../../composables/useLeaveQuestion'
 import { useSecondTries } from '../../../composables/useUpkeep'
-import {
-  bindSceneAction,
-  createScene,
-  createSceneAction,
-  getScene,
-  removeSceneAction,
-  updateScene,
-  updateSceneAction,
-  type SceneRecord,
-} from '../../../data/devices/scene'
-import { convertConfigToTask, convertTaskToSceneRule } from '../../../data/devices/scene-rule'
+import { createScene, getScene, removeSceneAction, updateScene, type SceneRecord } from '../../../data/devices/scene'
 import { fillPlaces, isPlaceholder, type SceneTaskRecord } from '../../../data/devices/scene-task'
-import { cachedThingModel } from '../../../data/devices/thing-model'
 import { oneAtATime } from '../../../services/one-at-a-time'
-import { isGone, succeeded, type ApiResponse } from '../../../services/reply'
+import { isGone } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import { showLoading, showToast, useAsk } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
 import { DOUBLE_TAP } from '../../../shell/useSecondTaps'
 import { loadTasks } from './load-tasks'
+import { agreed, storeTask } from './store-task'
 import type { SmartScenes } from './useSmartScenes'
-
-/** The data of a reply that agrees. Anything else fails with the reason, or with `failed` when there is none. */
-async function agreed<Data>(call: Promise<ApiResponse<Data>>, failed: string): Promise<Data> {
-  const reply = await call.catch((failure: unknown) => failure as ApiResponse<Data>)
-  if (succeeded(reply)) return reply.data as Data
-  throw new Error(reasonOf(reply, failed), { cause: reply })
-}
 
 /** Says why something was not done. */
 function tell(failure: unknown): false {
@@ -147,28 +129,13 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
     }
   }
 
-  /** Stores a task. When that fails halfway, the task knows it, and the next try does the rest. */
-  async function store(task: SceneTaskRecord): Promise<SceneTaskRecord> {
-    const { id: sceneId, name: sceneName } = values
-    const { name, description } = task
-    const sceneRule = convertTaskToSceneRule(task, { id: sceneId, name: sceneName }, cachedThingModel)
-    const action = { actionName: name, description: sceneRule.description ?? '', sceneRule }
-    if (task.id === null) {
-      const bound = values.tasks.flatMap(({ id }) => id ?? [])
-      task.id = await agreed(createSceneAction(action, bound), '创建任务失败')
-      task.isUnbound = true
-    } else await agreed(updateSceneAction({ ...action, id: task.id }), '更新任务失败')
-    if (task.isUnbound) await agreed(bindSceneAction(sceneId!, task.id), '绑定失败')
-    return convertConfigToTask(sceneRule, { id: task.id, name, description }, cachedThingModel)
-  }
-
   /** Takes a task from its editor, in place of what it was before or as a new one. True once it is safe. */
   async function takeTask(task: SceneTaskRecord, before: SceneTaskRecord | null): Promise<boolean> {
     let taken = task
     if (values.id !== null) {
       const endLoading = showLoading('保存中...')
       try {
-        taken = await store(await brought(task, before))
+        taken = await storeTask(await brought(task, before), values)
       } catch (failure) {
         return tell(failure)
       } finally {
@@ -251,7 +218,7 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
     const endLoading = showLoading(`正在创建 ${waiting.length} 个任务...`)
     for (const task of waiting) {
       try {
-        const stored = await store(task)
+        const stored = await storeTask(task, values)
         values.tasks = values.tasks.map((one) => (one === task ? stored : one))
         created++
       } catch (failure) {

@@ -1,0 +1,33 @@
+import { reasonOf } from '../../../composables/attempt'
+import { bindSceneAction, createSceneAction, updateSceneAction, type SceneRecord } from '../../../data/devices/scene'
+import { convertConfigToTask, convertTaskToSceneRule } from '../../../data/devices/scene-rule'
+import type { SceneTaskRecord } from '../../../data/devices/scene-task'
+import { cachedThingModel } from '../../../data/devices/thing-model'
+import { succeeded, type ApiResponse } from '../../../services/reply'
+
+/** The data of a reply that agrees. Anything else fails with the reason, or with `failed` when there is none. */
+export async function agreed<Data>(call: Promise<ApiResponse<Data>>, failed: string): Promise<Data> {
+  const reply = await call.catch((failure: unknown) => failure as ApiResponse<Data>)
+  if (succeeded(reply)) return reply.data as Data
+  throw new Error(reasonOf(reply, failed), { cause: reply })
+}
+
+interface Scene {
+  id: SceneRecord['id'] | null
+  name: string
+  tasks: readonly SceneTaskRecord[]
+}
+
+/** Stores a task in its scene. When that fails halfway, the task knows it, and the next try does the rest. */
+export async function storeTask(task: SceneTaskRecord, scene: Scene): Promise<SceneTaskRecord> {
+  const { name, description } = task
+  const sceneRule = convertTaskToSceneRule(task, scene, cachedThingModel)
+  const action = { actionName: name, description: sceneRule.description ?? '', sceneRule }
+  if (task.id === null) {
+    const bound = scene.tasks.flatMap(({ id }) => id ?? [])
+    task.id = await agreed(createSceneAction(action, bound), '创建任务失败')
+    task.isUnbound = true
+  } else await agreed(updateSceneAction({ ...action, id: task.id }), '更新任务失败')
+  if (task.isUnbound) await agreed(bindSceneAction(scene.id!, task.id), '绑定失败')
+  return convertConfigToTask(sceneRule, { id: task.id, name, description }, cachedThingModel)
+}
