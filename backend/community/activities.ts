@@ -233,7 +233,7 @@ export const activities: Area = ({ api, store }) => {
   api.get(COMMUNITY.ACTIVITY_PARTICIPANT_PAGE, open, (request) => {
     const reader = readerOf(request)
     const activity = find(request.input.text('id'))
-    const members = registrations.where('activityId', activity.id).reverse()
+    const members = registrations.where('activityId', activity.id).sort((a, b) => b.createTime - a.createTime)
     const rows = members.map(({ id, userId, contactInfo, createTime }): ActivityParticipant => ({
       id,
       userId,
