@@ -1,5 +1,6 @@
 import { COMMUNITY, COMMUNITY_PATHS } from '../../services/endpoints/community'
 import { fillPath } from '../../services/fill-path'
+import { succeeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { ENTITY } from '../general/codes'
 import type { Id } from './person'
@@ -25,8 +26,15 @@ const send = (url: string, entityType: EntityType, { id, authorId }: Writing) =>
 export const setLiked = (entityType: Exclude<EntityType, 2>, writing: Writing, isLiked: boolean) =>
   send(isLiked ? COMMUNITY.LIKE : COMMUNITY_PATHS.UNLIKE, entityType, writing)
 
-/** For comments there is one call, which turns a like into none and back. */
-export const toggleCommentLike = (comment: Writing) => send(COMMUNITY.LIKE, ENTITY.COMMENT, comment)
+/**
+ * For comments there is one call, which turns a like into none and back. Where the user's other phone has been quicker,
+ * it has undone that, and is sent once more.
+ */
+export async function setCommentLiked(comment: Writing, isLiked: boolean) {
+  const toggle = () => send(COMMUNITY.LIKE, ENTITY.COMMENT, comment)
+  const reply = await toggle()
+  return reply.data?.likedStatus === Number(!isLiked) ? toggle() : reply
+}
 
 export const setDisliked = ({ id, authorId }: Writing, isDisliked: boolean) =>
   request({
@@ -48,13 +56,16 @@ export const getFavouriteStatus = (postId: Id) =>
 
 export const countFavourites = (postId: Id) => request<number>({ url: COMMUNITY.FAVOURITE_COUNT, data: post(postId) })
 
-/** Makes a post a favourite, or none any more. */
-export const toggleFavourite = ({ id, authorId }: Writing) =>
-  request({
+/** One call adds and removes. Where the user's other phone has been quicker, it would undo that. */
+export async function setFavourite({ id, authorId }: Writing, isFavourite: boolean): Promise<ApiResponse> {
+  const now = await getFavouriteStatus(id)
+  if (succeeded(now) && !!now.data === isFavourite) return now
+  return request({
     url: COMMUNITY.FAVOURITE_TOGGLE,
     method: 'POST',
     data: { ...post(id), entityUserId: wholeNumber(authorId) },
   })
+}
 
 // ---- Reports -------------------------------------------------------------------------------------------------------
 

@@ -60,6 +60,24 @@ test('a star that the backend refuses goes out again', async () => {
   expect(overlays.toast?.title).toBe('今天休息')
 })
 
+test('a star or a heart that the other phone has set already is not put out by the same wish', async () => {
+  const hearts = [ok({ likedStatus: 0 }), ok({ likedStatus: 1 })]
+  let star = 0
+  const { host, shows, sent } = open(PostPage, {
+    [`GET ${COMMUNITY}/favourite/status`]: () => ok(star),
+    [`POST ${COMMUNITY}/like`]: () => hearts.shift(),
+  })
+  await shows('什么草？')
+  star = 1
+  await tap('收藏 4')
+  await vi.waitFor(() => expect(overlays.toast?.title).toBe('收藏成功'))
+  expect(sent('favourite/toggle')).toHaveLength(0)
+
+  host.querySelector<HTMLElement>('.comment .like')!.click()
+  await vi.waitFor(() => expect(host.querySelector('.comment .like')!.ariaPressed).toBe('true'))
+  expect(hearts).toHaveLength(0)
+})
+
 test('what somebody types stays, beside the dialog and after a refusal, until it has been sent once', async () => {
   const outcomes = [REFUSED, ok(99)]
   const { shows, sent } = open(PostPage, { [`POST ${COMMUNITY}/comment/add`]: () => outcomes.shift() })

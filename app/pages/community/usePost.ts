@@ -5,7 +5,7 @@ import { useRecord } from '../../composables/useRecord'
 import { askUnbidden } from '../../composables/useUpkeep'
 import { getFollowing, isMe, type Id } from '../../data/community/person'
 import { loadPost, type PostView } from '../../data/community/post-view'
-import { setLiked, toggleFavourite } from '../../data/community/reaction'
+import { setFavourite, setLiked } from '../../data/community/reaction'
 import { ENTITY } from '../../data/general/codes'
 import { succeeded } from '../../services/reply'
 import { storedCopies } from '../../services/stored-copy'
@@ -58,7 +58,7 @@ export function usePost(
     deeds.run('favourite', async () => {
       const { isFavourite, favourites } = post.data.value!
       post.change({ isFavourite: !isFavourite, favourites: Math.max(0, favourites + (isFavourite ? -1 : 1)) })
-      const isDone = await attempt(() => toggleFavourite(post.data.value!), { failed: FAILED })
+      const isDone = await attempt(() => setFavourite(post.data.value!, !isFavourite), { failed: FAILED })
       if (isDone) showToast({ title: isFavourite ? '取消收藏' : '收藏成功', icon: 'success' })
       else post.change({ isFavourite, favourites })
       // After a lost answer only the backend knows.

@@ -12,7 +12,7 @@ import {
   type ReplyTarget,
 } from '../../../data/community/comment'
 import { isMe, isSame, type Id } from '../../../data/community/person'
-import { toggleCommentLike } from '../../../data/community/reaction'
+import { setCommentLiked } from '../../../data/community/reaction'
 import { showActionSheet, showToast, useAsk } from '../../../shell/overlays'
 import { copyText } from '../../../shell/system'
 import type { ThreadKind } from './kinds'
@@ -53,17 +53,10 @@ export function useThread(
   const like = (place: Place) =>
     deeds.run(`like ${place.row.id}`, async () => {
       const { id, commentUserId, likeCount = 0 } = place.row
-      let becomes = !isLiked(place.row)
-      const isDone = await attempt(
-        async () => {
-          const reply = await toggleCommentLike({ id, authorId: commentUserId })
-          becomes = reply.data?.likedStatus !== undefined ? reply.data.likedStatus === 1 : becomes
-          return reply
-        },
-        { failed: '操作失败，请重试', refused: '操作失败' },
-      )
-      if (isDone) {
-        const likes = Math.max(0, likeCount + (Number(becomes) - Number(isLiked(place.row))))
+      const becomes = !isLiked(place.row)
+      const call = () => setCommentLiked({ id, authorId: commentUserId }, becomes)
+      if (await attempt(call, { failed: '操作失败，请重试', refused: '操作失败' })) {
+        const likes = Math.max(0, likeCount + (becomes ? 1 : -1))
         return change(place, { isLiked: becomes, likedStatus: Number(becomes), likeCount: likes })
       }
       // Perhaps only the answer was lost: the next tap would take the like away again.
