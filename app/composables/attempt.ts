@@ -50,3 +50,18 @@ export async function attempt(call: () => Promise<ApiResponse>, { loading, ...te
   if (trouble) showToast({ title: trouble })
   return trouble === null
 }
+
+/** Asks for what a tap needs to go on. Undefined when there is none; then the user has read why. */
+export async function answerTo<Data>(
+  call: () => Promise<ApiResponse<Data>>,
+  texts: AttemptTexts,
+): Promise<Data | undefined> {
+  let data: Data | undefined
+  await attempt(async () => {
+    const reply = await call()
+    if (!succeeded(reply)) return reply
+    data = reply.data
+    return data ? reply : {}
+  }, texts)
+  return data
+}

@@ -1,4 +1,4 @@
-import { attempt } from '../../composables/attempt'
+import { answerTo, attempt } from '../../composables/attempt'
 import { findConversationWith, startConversation } from '../../data/chat/conversation'
 import { chatCache, type ChatMember } from '../../services/chat-cache'
 import { fillPath } from '../../services/fill-path'
@@ -27,16 +27,9 @@ export function useMemberChat() {
       { ...texts, loading: '加载中...' },
     )
     if (found || !isAnswered) return found
-    await attempt(
-      async () => {
-        const reply = await startConversation(id)
-        found = reply.data
-        return reply
-      },
-      { ...texts, loading: '创建中...' },
-    )
+    const begun = await answerTo(() => startConversation(id), { ...texts, loading: '创建中...' })
     chatCache.forgetSyncTime()
-    return found
+    return begun
   }
 
   const { run: findOnce } = oneAtATime(findChat)

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { attempt } from '../../composables/attempt'
+import { answerTo } from '../../composables/attempt'
 import { putChatFirst, rowOf } from '../../data/chat/chat-list'
 import { getConversation, startConversation, startGroup, type ConversationRecord } from '../../data/chat/conversation'
 import type { PetRecord } from '../../data/pets/pet'
@@ -28,30 +28,16 @@ export function useNewChat() {
   const actionPetId = ref<PetRecord['id'] | null>(null)
   const selectedPets = ref<PetRecord[]>([])
 
-  /** Why it failed, the user has read by then. */
-  async function load<Data>(call: () => Promise<ApiResponse<Data>>, loading: string, failed: string) {
-    let data: Data | undefined
-    await attempt(
-      async () => {
-        const reply = await call()
-        data = reply.data
-        return reply
-      },
-      { loading, failed },
-    )
-    return data
-  }
-
   type Creation = [
     create: () => Promise<ApiResponse<number>>,
     texts: [loading: string, failed: string],
     name: (told: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
   ]
   const { run: make, isRunning: isBusy } = oneAtATime(async (...[create, [loading, failed], name]: Creation) => {
-    const id = await load(create, loading, failed)
+    const id = await answerTo(create, { loading, failed })
     // From here on there is a chat that the list does not know.
     if (id) chatCache.forgetSyncTime()
-    const told = id && (await load(() => getConversation(id), loading, '获取会话详情失败'))
+    const told = id && (await answerTo(() => getConversation(id), { loading, failed: '获取会话详情失败' }))
     if (told) {
       const row = rowOf(told)
       const isNew = !told.lastMessageContent

@@ -1,4 +1,4 @@
-import { attempt } from '../../composables/attempt'
+import { answerTo, attempt } from '../../composables/attempt'
 import { useDeeds } from '../../composables/useDeeds'
 import { addToCart as sendToCart } from '../../data/shop/cart'
 import { getProduct, nameVariant, type SkuRecord, type SpuRecord } from '../../data/shop/product'
@@ -31,14 +31,9 @@ export function useBuying() {
   /** From a list, which knows no variants: puts in the first that can be had and says which that was. */
   const addToCart = ({ id }: SpuRecord) =>
     run(`add ${id}`, async () => {
-      let product: SpuRecord | undefined
-      const look = async () => {
-        const reply = await getProduct(id)
-        product = reply.data
-        return reply
-      }
-      if (!(await attempt(look, ADDING))) return
-      const sku = product?.skus?.find(({ stock }) => stock !== 0)
+      const product = await answerTo(() => getProduct(id), ADDING)
+      if (!product) return
+      const sku = product.skus?.find(({ stock }) => stock !== 0)
       if (!sku) return showToast({ title: '已售罄' })
       const variant = nameVariant(sku)
       await putIntoCart(sku, 1, variant && `已添加到购物车：${variant}`)
