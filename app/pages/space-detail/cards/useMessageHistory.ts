@@ -1,10 +1,10 @@
 import { computed, shallowRef } from 'vue'
-import type { DeviceLogRecord } from '../data/devices/device'
-import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../data/devices/device-messages'
-import type { ApiResponse, PageQuery, PageResult } from '../services/reply'
-import { storage } from '../shell/storage'
-import { usePagedList } from './usePagedList'
-import { ask, showToast } from '../shell/overlays'
+import type { DeviceLogRecord } from '../../../data/devices/device'
+import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../../../data/devices/device-messages'
+import type { ApiResponse, PageQuery, PageResult } from '../../../services/reply'
+import { storage } from '../../../shell/storage'
+import { usePagedList } from '../../../composables/usePagedList'
+import { ask, showToast } from '../../../shell/overlays'
 
 /** Asks for one page of what was done with a device. */
 type AskForLogs = (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogRecord>>>
