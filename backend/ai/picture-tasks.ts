@@ -25,7 +25,7 @@ interface PictureTask {
 }
 
 const TASKS = defineTable<PictureTask>('picture_tasks')
-/** As long as an agent would take that is quick. */
+/** ms. What a quick agent would take. */
 const TIME = 6000
 const HOUR = 3_600_000
 

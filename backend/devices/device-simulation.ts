@@ -32,7 +32,7 @@ const MINUTE = 60_000
 const LONGEST_REST = 60 * MINUTE
 const DAY = 24 * 60 * MINUTE
 
-/** How far readings move to either side, and by which part of a day each goes after the temperature. */
+/** How far readings move to either side, and by which part of a day each lags behind the temperature. */
 const DRIFT: Record<string, { size: number; lag: number }> = {
   temp: { size: 0.4, lag: 0 },
   tds: { size: 8, lag: 0.3 },

@@ -17,7 +17,7 @@ export interface Scene extends Omit<SceneRecord, 'id' | 'isSystem' | 'spaceId'> 
 /** What a condition came to when last looked at; without `isMet` that says nothing of the present rule. */
 export interface Comparison {
   isMet?: boolean
-  /** It was met, and what is missing is no more than a reading moves by itself. */
+  /** It was met, and is missed by no more than a reading moves by itself. */
   isNear?: boolean
 }
 

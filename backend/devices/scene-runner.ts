@@ -17,7 +17,7 @@ const TICK = 1000
 const MINUTE = 60_000
 /** In minutes. What was due so long ago is made up for; animals get no breakfast in the evening. */
 const GRACE = 10
-/** In minutes. For so long a clock must go on where it has jumped ahead. */
+/** In minutes. A clock that has jumped ahead is believed once it has gone on there for so long. */
 const UNTIL_SURE = 2
 /** In minutes. No timer goes off more seldom. */
 const WEEK = 7 * 24 * 60

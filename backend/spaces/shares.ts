@@ -16,7 +16,7 @@ const MOST = 500
 /** What an entry is called in calls: whose it is, and in which share. */
 const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
 
-/** The share is as far as the one who got furthest with it. Who leaves closes a card for nobody else. */
+/** That of the recipient who has got furthest. One who leaves closes a card for nobody else. */
 function statusOf({ shareType, recipients }: Share) {
   const { ACCEPTED, PENDING, REJECTED, REVOKED } = SHARE_STATUS
   const counted = recipients.filter(({ hasLeft }) => shareType === 'ACCOUNT' || !hasLeft)
@@ -75,7 +75,7 @@ export const shares: Area = ({ api, store }) => {
     expireTime: share.expireTime,
     createTime: share.createTime,
     recipientStatus: entry.acceptStatus,
-    // What others have made of it is not told.
+    // How others have answered is not told.
     shareStatus: entry.acceptStatus,
     recipientId: entryId(share, entry),
   })

@@ -25,7 +25,7 @@ interface Session {
   refreshableUntil: number
 }
 
-/** Nobody has so many phones. By their number alone: a clock that is wrong for a moment would sign everybody out. */
+/** Nobody has so many phones. The oldest go by their number, not by age: a wrong clock would sign everybody out. */
 const MOST = 50
 const SESSIONS = defineTable<Session>('sessions', undefined, {
   keep: MOST,
