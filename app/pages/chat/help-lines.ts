@@ -1,5 +1,5 @@
-/** Whom to call in China for people in danger: police, fire brigade, ambulance, traffic police, and those who listen. */
-const HELP_LINES = ['110', '119', '120', '122', '12338', '12355', '12356']
+/** Whom to call in China: police, fire brigade, ambulance, traffic police, who listens, and who knows swindlers. */
+const HELP_LINES = ['110', '119', '120', '122', '12338', '12355', '12356', '96110']
 
 /** "打120", "拨打心理援助热线12356" */
 const CALL = /[打拨](?:心理援助)?(?:热线|电话)?[:：\s]*$/
