@@ -20,6 +20,7 @@ type StoredUrls = string[] | string | null
 /** A value as it stands in a record. */
 interface GrowthMetricValue extends StoredMetricValue {
   metricName: string
+  dataType?: string
   unit?: string | null
   jsonValue?: string | null
 }
@@ -188,5 +189,7 @@ export function metricText(metric: GrowthMetricValue): string {
   const value = stringValue ?? numberValue ?? booleanValue ?? (dateValue || timeValue || jsonValue || datetimeValue || '')
   if (`${value}` === 'true') return '是'
   if (`${value}` === 'false') return '否'
+  // What was chosen among options.
+  if (/json|group/i.test(metric.dataType ?? '')) return `${value}`.replaceAll(',', '、')
   return `${value}${unit ?? ''}`
 }
