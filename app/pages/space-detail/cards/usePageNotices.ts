@@ -18,6 +18,8 @@ interface PopupMessage extends DeviceNotice {
 const STAY = 6000
 /** More at once would cover the page; the others stand in the notice centre. */
 export const MOST_AT_ONCE = 3
+/** Years of alarms would fill the phone. */
+const MOST_KEPT = 200
 
 const isEmergency = ({ type }: PopupMessage) => type === 'emergency'
 
@@ -41,7 +43,7 @@ export function usePageNotices(place: () => Place) {
 
   function setMessageQueue(queue: readonly PopupMessage[]): void {
     messageQueue.value = queue
-    let kept = queue
+    let kept = queue.slice(0, MOST_KEPT)
     // On a full phone the oldest go first.
     while (!storage.trySet(storageKey(), kept) && kept.length) kept = kept.slice(0, Math.floor(kept.length * 0.8))
   }
