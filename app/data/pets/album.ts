@@ -78,8 +78,9 @@ export const deletePhoto = (id: number) => orGone(request({ url: fillPath(PET_PH
 export const movePhotos = (ids: number[], albumId: number) =>
   request({ url: PET_ALBUM.UPDATE_ALBUM, method: 'PUT', data: { photoId: ids, albumId } })
 
-/** The album's newest photo; the backend's choice as long as none is loaded. */
-export function coverOf({ coverUrl, photoUrl }: PetAlbum, photos: readonly PetPhoto[]): string {
+/** What the user has chosen, else the album's newest photo; the backend's choice as long as none is loaded. */
+export function coverOf({ coverPhotoId, coverUrl, photoUrl }: PetAlbum, photos: readonly PetPhoto[]): string {
+  if (coverPhotoId && coverUrl) return $smallUrl(coverUrl)
   // Among thousands of photos only the few times that came as text are worth reading.
   const timeOf = ({ createTime }: PetPhoto) =>
     typeof createTime === 'number' ? createTime : (parseTime(createTime)?.getTime() ?? 0)

@@ -45,3 +45,11 @@ it('an album that does not tell how many photos it has is asked at once', async 
   const { store } = await open({})
   await vi.waitFor(() => expect(store.view.photos.value).toHaveLength(43 * 12))
 })
+
+it('the cover that the user has chosen stands until its photo goes, then the newest one does', async () => {
+  const { store } = await open({ photoCount: 12, coverPhotoId: 105, coverUrl: '/5.jpg' })
+  const cover = () => store.cover(store.albums.items.value[0])
+  expect(cover()).toContain('/5.jpg')
+  store.drop(store.view.photos.value[5])
+  expect(cover()).toContain('/0.jpg')
+})

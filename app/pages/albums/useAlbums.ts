@@ -125,8 +125,12 @@ export function useAlbums(petId: string) {
     countOf,
     countOfAll: computed(() => albums.items.value.reduce((sum, album) => sum + countOf(album), 0)),
     cover: (album: PetAlbum) => (isEmpty(album) ? '' : coverOf(album, photosIn(album.id).items.value)),
-    /** The backend no longer has them there. */
-    drop: (gone: PetPhoto) => photosIn(gone.albumId)?.remove(gone.id),
+    /** The backend no longer has it there. */
+    drop({ id, albumId }: PetPhoto) {
+      photosIn(albumId)?.remove(id)
+      const isCover = albums.items.value.some((album) => album.id === albumId && album.coverPhotoId === id)
+      if (isCover) albums.change(albumId, { coverPhotoId: null, coverUrl: '' })
+    },
   }
 }
 export type Albums = ReturnType<typeof useAlbums>
