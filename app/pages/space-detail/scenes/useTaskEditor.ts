@@ -45,17 +45,19 @@ interface Needs {
   /** The task to change; null begins a new one. */
   given: SceneTaskRecord | null
   devices: readonly DeviceRecord[]
-  /** The name under which a new task is kept until it is finished. */
-  draft: string
+  /** The name under which the task is kept until it is finished; a task that waits in its scene is kept with that. */
+  draft?: string
   /** Takes the finished task; true once it is safe. */
   confirm: (task: SceneTaskRecord) => Promise<boolean>
 }
 
 /** One task while the user puts it together. It belongs to one opening of the editor and ends with it. */
 export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
+  const start = startWith(given, devices)
+  const untouched = JSON.stringify(start)
   const form = useForm({
-    start: startWith(given, devices),
-    draft: given ? undefined : draft,
+    start,
+    draft,
     async send(finished): Promise<boolean> {
       const missing = whatIsMissing(finished, cachedThingModel)
       if (missing) showToast({ title: missing })
@@ -124,6 +126,7 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     ...form,
     ...useTaskPickers({ task, devices, watched, option, modelFor, changeAction }),
     task,
+    isChanged: () => JSON.stringify(task) !== untouched,
     watched,
     isGuarded,
     watchedChoice,
