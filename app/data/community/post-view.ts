@@ -8,6 +8,8 @@ import { countFavourites, getFavouriteStatus } from './reaction'
 /** A post as the pages show it on which it is read. */
 export interface PostView {
   id: Id
+  /** A value of `POST_TYPE`; samples have none. */
+  type?: number
   authorId: Id
   author: string
   avatar: string
@@ -35,6 +37,7 @@ function viewOf(detail: PostDetail, asked: Id): PostView {
   const followStatus = detail.followStatus ?? post.followStatus
   return {
     id: post.id || asked,
+    type: post.type,
     authorId: user?.id || post.creator || post.authorId || post.createBy || 0,
     author: user?.username || post.authorName || post.createName || '',
     avatar: user?.headerUrl || post.authorAvatar || '',
