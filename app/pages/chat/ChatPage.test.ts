@@ -97,6 +97,21 @@ test.each([
   await vi.waitFor(() => expect(bubbles()).toEqual(['吃 鱼！']))
 })
 
+test('an answer that is longer than the screen stays where it begins', async () => {
+  const { host, isReady } = open()
+  await isReady()
+  socket.say('chat_start', part)
+  const list = host.querySelector('.messages')!
+  for (let piece = 1; piece <= 3; piece++) {
+    const height = list.scrollHeight
+    socket.say(...delta(piece, '现在就打120。'.repeat(200)))
+    await vi.waitFor(() => expect(list.scrollHeight).toBeGreaterThan(height + 500))
+  }
+  const top = host.querySelector('.row .bubble')!.getBoundingClientRect().top - list.getBoundingClientRect().top
+  expect(top).toBeGreaterThan(0)
+  expect(top).toBeLessThan(100)
+})
+
 test('an answer in one piece is revealed character by character, and at once when nobody watches', async () => {
   const { bubbles, isReady } = open()
   await isReady()
