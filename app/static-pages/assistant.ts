@@ -1,5 +1,6 @@
 import './assistant.css'
 import { assistants } from '../settings'
+import { followDraft } from './draft'
 import { drawEmoji } from './emoji'
 
 /** The outside service's own chat, as far as these pages use it. */
@@ -63,40 +64,10 @@ const loadScript = (address: string) =>
     document.head.append(script)
   })
 
-/** What the app has kept of words that were typed here and not sent: this page has no storage for them. */
-let kept = ''
-/** The same as they stand now, as far as the app knows. */
-let told = ''
-
-/** The app's message: by night it turns the colours of the whole page round. */
+/** By night the app turns the colours of the whole page round. */
 addEventListener('message', ({ source, data }) => {
-  if (source !== window.parent) return
-  const { isDark, draft } = Object(data) as { isDark?: boolean; draft?: string }
-  document.documentElement.classList.toggle('night', !!isDark)
-  kept = draft ?? ''
+  if (source === window.parent) document.documentElement.classList.toggle('night', !!Object(data).isDark)
 })
-
-type Field = HTMLInputElement | HTMLTextAreaElement
-
-/** Like a user: a chat may overlook what a script simply puts into its field. */
-function type(field: Field, text: string) {
-  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')!.set!.call(field, text)
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-}
-
-function followDraft() {
-  const field = document.querySelector<Field>('#chat :is(textarea, input:not([type=file]))')
-  if (!field) return
-  const text = kept
-  kept = ''
-  if (text && !field.value) type(field, text)
-  if (field.value === told) return
-  told = field.value
-  window.parent.postMessage({ draft: told }, '*')
-}
-for (const event of ['input', 'submit']) addEventListener(event, followDraft)
-// The chat comes when it likes, and empties its field without a word.
-setInterval(followDraft, 300)
 
 /** Asks whoever shows this page to close it. */
 function handleBack(): void {
@@ -123,6 +94,7 @@ export async function startChat({ title, botId, uploadable = false, config, star
     if (!token) return showError()
     const userId = getQueryParam('userId') ?? ''
     offerStorage()
+    followDraft()
     await loadScript(assistants.chatClient)
     const { WebChatClient } = window as unknown as { WebChatClient: ChatClientClass }
     const client = new WebChatClient({
