@@ -74,7 +74,8 @@ export function openDeviceSocket(backend: Backend) {
     const listener: Listener = { socket, userId: token.userId, topics: new Set() }
     sockets.add(token.userId, socket, (text) => {
       const { type, topic } = frameOf(text)
-      if (type === 'sub') listen(listener, topic)
+      // It may be heard when the phone has already gone.
+      if (type === 'sub' && socket.readyState === socket.OPEN) listen(listener, topic)
       if (type === 'unsub') leave(listener, topic)
     })
     sessions.closeAfter(token.signIn, socket)
