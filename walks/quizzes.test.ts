@@ -24,6 +24,8 @@ test('a person finds out which animal they are, and keeps the picture of it', as
   }
   await page.getByRole('button', { name: '重试' }).click()
   await page.getByText('恭喜你解锁专属宠物').waitFor()
+  await page.reload()
+  await page.getByText('恭喜你解锁专属宠物').waitFor()
   expect(await page.getByRole('listitem').count()).toBe(15)
 
   await page.getByRole('button', { name: '生成分享图' }).click()

@@ -41,18 +41,11 @@ export function useAnswers(quiz: string) {
     const { answers = {}, step = 0 } = storage.get<{ answers: GivenAnswers; step: number }>(key) ?? {}
     questions.value = asked
     userAnswers.value = answers
-    currentStep.value = Math.min(step, asked.length - 1)
+    currentStep.value = Math.min(step, asked.length)
   }
-  function keep() {
-    const step = currentStep.value
-    // While all are on their way, the last question is the one to go on with.
-    if (step < totalSteps.value) storage.trySet(key, { answers: userAnswers.value, step })
-  }
+  const keep = () => storage.trySet(key, { answers: userAnswers.value, step: currentStep.value })
   watch([userAnswers, currentStep], keep, { deep: true })
-
-  /** Nobody needs to go on with them. */
-  const release = () => storage.remove(key)
-  onUnload(release)
+  onUnload(() => storage.remove(key))
 
   /** The questions stay. */
   function forgetAnswers() {
@@ -70,7 +63,6 @@ export function useAnswers(quiz: string) {
     isOptionSelected,
     canConfirmCheckbox,
     begin,
-    release,
     choose,
     fillIn,
     forgetAnswers,

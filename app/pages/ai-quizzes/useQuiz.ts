@@ -35,7 +35,7 @@ interface QuizScript<Told, Result extends object> {
 export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Result>) {
   const { survey, pauses, texts } = script
   const { typeMessage, pause, silence, ...message } = useTypedMessage()
-  const { begin: beginAnswers, release, choose, forgetAnswers, ...answers } = useAnswers(survey.projectId)
+  const { begin: beginAnswers, choose, forgetAnswers, ...answers } = useAnswers(survey.projectId)
   const { questions, currentStep, currentQuestion, userAnswers, hasAnswers, canConfirmCheckbox } = answers
   const whileOpen = useWhileOpen()
 
@@ -58,7 +58,8 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
   function begin(asked: SurveyQuestion[]) {
     beginAnswers(asked)
     startTime.value = Date.now()
-    void startIntroduction()
+    // When the app ended, all may have been answered already.
+    void (currentQuestion.value ? startIntroduction() : submitAnswers())
   }
 
   async function startIntroduction() {
@@ -147,8 +148,8 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
     if (!isCurrent && (!result || hasAnswers.value)) return
     isThinking.value = false
     if (result) {
+      userAnswers.value = sent
       currentStep.value = questions.value.length
-      release()
       return script.show(result)
     }
     complain?.()
