@@ -1,4 +1,5 @@
 import { ref, shallowRef } from 'vue'
+import { reasonOf } from '../../composables/attempt'
 import { useSmsForm, type SmsForm } from '../../composables/useSmsForm'
 import { MAINLAND } from '../../data/users/phone-number'
 import { bindWechat, signInByPhone, signInByWechat, type WechatGrant } from '../../data/users/sign-in'
@@ -12,7 +13,8 @@ import { getWechatGrant } from './wechat-grant'
 const SOCIAL_LOGIN_UNAVAILABLE = 1002018000
 
 function failureText(failure: unknown): string {
-  const message = messageOf(failure, '微信授权失败，请重试')
+  // WeChat's own words first: it may be the user who thought better of it.
+  const message = messageOf(failure, reasonOf(failure, '微信授权失败，请重试'))
   const isUnavailable =
     (failure instanceof RequestFailure && Number(failure.code) === SOCIAL_LOGIN_UNAVAILABLE) ||
     /appsecret|appid|社交授权失败/.test(message)
@@ -88,7 +90,7 @@ export function useWechatSignIn(
       forgetBinding()
       handleLoginSuccessFlow(login)
     } catch (failure) {
-      toast(messageOf(failure, '绑定失败，请重试'), 2500)
+      toast(reasonOf(failure, '绑定失败，请重试'), 2500)
     }
   })
 
