@@ -127,12 +127,14 @@ describe('sessions', () => {
       (await backend.call('/app-api/member/auth/sms-login', { body: { mobile, code } })).msg
     const sentCode = async () => (await backend.control(`sms?mobile=${mobile}`)).code as string
 
+    // At midnight everybody may try again.
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12) })
     expect((await send()).code).toBe(0)
     expect((await send()).msg).toBe('验证码发送过于频繁，请稍后再试')
     for (let i = 0; i < 5; i++) expect(await use('wrong')).toBe('验证码不正确')
     expect(await use(await sentCode())).toBe('验证码错误次数过多，请重新获取')
 
-    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 })
+    vi.setSystemTime(Date.now() + 61_000)
     expect((await send()).code).toBe(0)
     vi.setSystemTime(Date.now() + 301_000)
     expect(await use(await sentCode())).toBe('验证码已失效，请重新获取')

@@ -159,7 +159,7 @@ test('companions write unasked about what has happened, once a day and never at 
   expect(at('2027-05-18T03:00')).toBeUndefined()
   expect(at('2027-05-18T10:00')).toMatch(/生日/)
   expect(at('2027-05-18T15:00')).toBeUndefined()
-  expect(at('2027-05-20T10:00')).not.toMatch(/生日/)
+  expect(at('2027-05-20T10:00') ?? '').not.toMatch(/生日/)
 })
 
 test('a companion that has died speaks of no birthday, unless its records say that it lives', () => {
