@@ -53,15 +53,18 @@ export default defineConfig({
     },
   },
   server: {
-    proxy: {
-      '/api': { target: backend, ws: true },
-      '/wechat': backend,
-      '/control': backend,
-      '/nearby': backend,
-      '/web-chat': backend,
-      '/agreement-view.html': backend,
-      // Has those made that are asked for for the first time.
-      '/static': { target: backend, bypass: ({ url }) => (existsSync(`public${url}`) ? url : undefined) },
-    },
+    // Tests have no backend, and would tell of each call that fails.
+    proxy: process.env.VITEST
+      ? undefined
+      : {
+          '/api': { target: backend, ws: true },
+          '/wechat': backend,
+          '/control': backend,
+          '/nearby': backend,
+          '/web-chat': backend,
+          '/agreement-view.html': backend,
+          // Has those made that are asked for for the first time.
+          '/static': { target: backend, bypass: ({ url }) => (existsSync(`public${url}`) ? url : undefined) },
+        },
   },
 })
