@@ -33,6 +33,7 @@ export interface PetFieldDef {
 export interface PetField extends FormFieldRecord {
   fieldCode: string
   fieldName: string
+  dataType: string
   fieldValue: string | boolean | string[]
 }
 
@@ -44,7 +45,8 @@ export function normaliseField(definition: PetFieldDef): PetField {
   const unit = (parseRule(definition.fieldConfig) as { unit?: string } | null)?.unit ?? ''
   const field: PetField = { ...definition, unit, validationRule: validationRule ?? {}, fieldValue: '' }
   if (isMultiple(field)) field.fieldValue = []
-  return Object.assign(field, { otherValue: '', dateValue: '', timeValue: '', validationError: '' })
+  const unfilled = { multiSelected: undefined, otherValue: '', dateValue: '', timeValue: '', validationError: '' }
+  return Object.assign(field, unfilled)
 }
 
 /** A category's fields in the order of its form. */

@@ -2,7 +2,8 @@ import { ref, watch, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { formatDate } from '../../data/general/time-labels'
 import { listFormFields, type PetRecord } from '../../data/pets/pet'
-import { normaliseFields, readFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
+import { normaliseField, normaliseFields, readFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
+import { storedCopy } from '../../services/stored-copy'
 
 export type PetAnswers = NonNullable<PetRecord['fields']>
 
@@ -26,25 +27,35 @@ export function usePetForm(
   const answersOver = (known: PetRecord['fields']): PetAnswers =>
     Object.fromEntries(Object.entries({ ...known, ...written.value }).filter(([, answer]) => answer !== ''))
   /** For `LoadedContent`. */
-  const definitions = useRecord(() => (categoryId() ? listFormFields(categoryId()!) : null), { choice: categoryId })
+  const definitions = useRecord(() => (categoryId() ? listFormFields(categoryId()!) : null), {
+    choice: categoryId,
+    copy: storedCopy(() => `pet_form_${categoryId()}`),
+  })
   // From now on they are fetched as soon as there is a category, so that the form comes into view whole.
   void definitions.refresh()
 
   const filledIn = () => serialiseFields(fields.value) ?? {}
   let before: PetAnswers = {}
+  /** In place: a sheet may be open for one of the fields, and the choice is still to be written into it. */
   function fill(values: PetRecord['fields']) {
-    fields.value = normaliseFields(definitions.data.value!)
+    fields.value.forEach((field) => Object.assign(field, normaliseField(field)))
     readFields(fields.value, values)
   }
+  function showAnswers() {
+    fill(stored())
+    before = filledIn()
+    if (written.value) fill(answersOver(stored()))
+  }
   watch(
-    () => definitions.isKnown.value && categoryId(),
-    (known) => {
-      if (!known) return void (fields.value = [])
-      fill(stored())
-      before = filledIn()
-      if (written.value) fill(answersOver(stored()))
+    () => definitions.isKnown.value && definitions.data.value,
+    (asked) => {
+      fields.value = asked ? normaliseFields(asked) : []
+      showAnswers()
     },
+    { immediate: true },
   )
+  // The phone's copy of a pet came first.
+  watch(() => JSON.stringify(stored()), showAnswers)
   watch(filledIn, (now) => {
     if (fields.value.length) written.value = changesOf(before, now)
   })

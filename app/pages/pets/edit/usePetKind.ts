@@ -1,8 +1,10 @@
 import { computed, watch, type Ref } from 'vue'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
-import { getPetCategoryPage, getPetVarietyPage, type PetRecord } from '../../../data/pets/pet'
+import { getPetCategoryPage, getPetVarietyPage, type PetRecord, type VarietyRecord } from '../../../data/pets/pet'
 import type { PetChanges } from './pet-changes'
+
+type Named = Partial<Pick<VarietyRecord, 'id' | 'name' | 'imgUrl'>>
 
 /** Which animal or plant a pet is. One that is missing in the lists keeps its ids, though it cannot be shown. */
 export function usePetKind(pet: Readonly<Ref<PetRecord | null>>, ids: PetChanges) {
@@ -25,8 +27,16 @@ export function usePetKind(pet: Readonly<Ref<PetRecord | null>>, ids: PetChanges
   return {
     categories,
     varieties,
-    category: computed(() => categories.value.find(({ id }) => id === ids.catatoryId)),
-    variety: computed(() => varieties.value.find(({ id }) => id === ids.varietyId)),
+    // Until the lists have come whole, the pet itself says what it is.
+    category: computed((): Named | undefined => {
+      const { catatoryId: id, catatoryName: name } = (!categoryPage.isKnown.value && pet.value) || {}
+      return [...categories.value, { id, name }].find((one) => one.id === ids.catatoryId)
+    }),
+    variety: computed((): Named | undefined => {
+      const isWhole = breeds.isKnown.value && !breeds.hasMore.value
+      const { varietyId: id, varietyName: name } = (!isWhole && pet.value) || {}
+      return [...varieties.value, { id, name }].find((one) => one.id === ids.varietyId)
+    }),
     chooseCategory(id: number) {
       // Another category asks other questions.
       if (id !== ids.catatoryId) Object.assign(ids, { catatoryId: id, varietyId: 0, answers: null })
