@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { addDays } from '../../data/general/time-labels'
 import { on } from '../../services/events'
+import { storedCopy } from '../../services/stored-copy'
 import { hideToast } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
@@ -115,6 +116,17 @@ test('a space that was asked for is the only one, and goes out as a card', async
   await seen('分享成功')
   expect(created()[0]).toEqual({ petSpaceId: 5, shareType: 'WECHAT', expireTime: expect.any(Number) })
   expect(simulatedPhone.sentCards[0].path).toContain('?shareCode=a%20b')
+})
+
+test('the space that is seen is the one that is shared, also when a newer list begins with another', async () => {
+  storedCopy('spaces_to_share_').set([spaces[1]])
+  let answer!: (list: unknown) => void
+  const list = () => new Promise((resolve) => (answer = resolve))
+  const { seen } = open('', { [`GET ${SPACE}/get-my-all`]: list })
+  await seen('主缸管家')
+  answer({ code: 0, data: [spaces[2], spaces[1]] })
+  await seen('阳台')
+  expect(document.querySelector('[aria-checked=true]')!.textContent).toContain('客厅鱼缸')
 })
 
 test.each(['?spaceId=3', '?spaceId=99'])('a space without devices, or not one of the user: %s', async (query) => {

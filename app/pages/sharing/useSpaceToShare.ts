@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { getMySpacePage, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
+import { storedCopy } from '../../services/stored-copy'
 import { devicesAmong } from './shared-devices'
 
 /**
@@ -18,14 +19,15 @@ export function useSpaceToShare(wantedId?: string) {
         deviceCount > 0 && (!wantedId || String(id) === wantedId)
       return { ...reply, data: reply.data?.filter(isOffered) }
     },
-    { failed: '加载空间列表失败' },
+    { copy: storedCopy(`spaces_to_share_${wantedId ?? ''}`), failed: '加载空间列表失败' },
   )
-  const space = computed(() => {
+  /** The first until another is chosen; it stays when a newer list begins with another. */
+  const space = computed((shown?: SpaceRecord) => {
     const offered = spaces.data.value ?? []
-    return offered.find(({ id }) => id === chosenId.value) ?? offered[0]
+    return offered.find(({ id }) => id === (chosenId.value ?? shown?.id)) ?? offered[0]
   })
 
-  /** Whoever returns to a space finds its devices there. */
+  /** Whoever returns to a space finds its devices there; no longer, for what is shared must have been seen as it is. */
   const known = new Map<SpaceRecord['id'], unknown>()
   const bindings = useRecord(
     async () => (space.value ? getSpaceDevices(space.value.id) : { code: 0, data: [] as SpaceBinding[] }),

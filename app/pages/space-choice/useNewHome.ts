@@ -4,6 +4,7 @@ import { useRecord } from '../../composables/useRecord'
 import { createSpace as createRecord, listSpaceTemplates } from '../../data/spaces/new-space'
 import { isInvited, listSpaces, movePetToSpace } from '../../data/spaces/space'
 import { succeeded } from '../../services/reply'
+import { storedCopy } from '../../services/stored-copy'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
@@ -20,11 +21,14 @@ export function useNewHome() {
   /** The dialog for a new space's name is open. */
   const isNaming = ref(false)
 
-  const spaces = useRecord(async () => {
-    const reply = await listSpaces({ pageNo: 1, pageSize: 100, catatoryId: Number(categoryId) })
-    // A pet cannot move in with somebody else.
-    return { ...reply, data: reply.data && (reply.data.list ?? []).filter((space) => !isInvited(space)) }
-  })
+  const spaces = useRecord(
+    async () => {
+      const reply = await listSpaces({ pageNo: 1, pageSize: 100, catatoryId: Number(categoryId) })
+      // A pet cannot move in with somebody else.
+      return { ...reply, data: reply.data && (reply.data.list ?? []).filter((space) => !isInvited(space)) }
+    },
+    { copy: storedCopy(`spaces_for_${categoryId}`) },
+  )
 
   /** One deed at a time, also through the moments in which the user reads what came of it. */
   const { run: alone } = oneAtATime((deed: () => Promise<void>) => deed())

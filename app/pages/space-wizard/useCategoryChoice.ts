@@ -3,6 +3,7 @@ import { useRecord } from '../../composables/useRecord'
 import { getPetCategoryPage, type CategoryRecord } from '../../data/pets/pet'
 import type { SpaceKind } from '../../data/spaces/space'
 import { $getDict } from '../../services/dictionary'
+import { storedCopy } from '../../services/stored-copy'
 import { succeeded, type ApiResponse, type PageResult } from '../../services/reply'
 import { onLoad } from '../../shell/page'
 
@@ -38,7 +39,11 @@ export function useCategoryChoice() {
     if (succeeded(reply) && reply.data?.list?.length) known.set(type, reply)
     return reply
   }
-  const categories = useRecord(listCategories, { choice: () => kind.value, failed: '加载分类失败' })
+  const categories = useRecord(listCategories, {
+    choice: () => kind.value,
+    copy: storedCopy(() => `pet_categories_${kind.value}_`),
+    failed: '加载分类失败',
+  })
 
   /** One that the page was opened for is chosen as soon as it is listed, unless the user was quicker. */
   const wantedId = ref<number>()
