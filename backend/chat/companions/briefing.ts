@@ -16,7 +16,7 @@ const LONGEST = { earlier: 200, last: 1000 }
 
 /** Here a wrong word may do harm, or claim what has not happened: our own texts know what is recorded, and what to do. */
 const OURS: Matter[] = `
-picture crisis worried grief help whose worry afraid userIll edible order power who
+picture crisis worried grief help whose worry afraid userIll edible order power who app device points
 food drink water warm humid light weight shot doctor groom
 `
   .trim()

@@ -23,7 +23,7 @@ const giftIn = (text: string) => GIFT.exec(turnRound(text))?.[1]
 const FED = /喂|给(?:你|它)/
 const ASKING = /[吗么不没][？?]?$|能|可以|怎么|多少|行|[？?]/
 /** Told in words that leave no doubt, unless they tell of something worse. */
-const PLAIN: Matter[] = ['order', 'gift', 'clock', 'who', 'power']
+const PLAIN: Matter[] = ['order', 'gift', 'clock', 'who', 'power', 'points', 'device', 'app']
 const GREETINGS: Matter[] = ['home', 'hello', 'leave', 'night', 'thanks', 'laugh', 'yes', 'no']
 /** "How much?" goes on with what was asked before. */
 const MORE = /^(?:那|一次|每次|一天)?(?:要|该)?[^你它们我]{0,2}(?:多少|几|多久|怎么|哪种|什么时候).{0,3}$/
