@@ -1,5 +1,6 @@
 import { computed, watch } from 'vue'
 import { createRepeatGuard } from '../../composables/repeat-guard'
+import { DEFAULT_ALBUM } from '../../data/pets/album'
 import {
   enoughForToday,
   forgetUploads,
@@ -46,14 +47,15 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
     { immediate: true },
   )
 
-  async function send() {
+  /** `where` the photos go, as it is to be told. */
+  async function send(where = '') {
     const count = await sendPhotos()
     if (!count) return
     const { done, failed } = count
     // The page says by itself what holds for hours.
     if (enoughForToday.value) return
     if (isHeldUp.value) showToast({ type: 'info', simple: true, title: '连不上，稍后自动上传' })
-    else if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片` })
+    else if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片${where}` })
     else if (failed) showToast({ type: 'error', simple: true, title: '上传失败' })
     if (done && failed) {
       const tell = () => showToast({ type: 'warning', simple: true, title: `${failed} 张照片上传失败` })
@@ -69,8 +71,10 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
       log('warn', 'pages/albums', '选择图片失败:', failure),
     )
     if (!paths) return
-    await queuePhotos(paths, Number(petId), selected.value?.id)
-    await send()
+    const album = selected.value
+    await queuePhotos(paths, Number(petId), album?.id)
+    // Among all photos the new ones are far down.
+    await send(album ? '' : `到${DEFAULT_ALBUM}`)
   }
 
   /** What to do with a photo that did not arrive. */
