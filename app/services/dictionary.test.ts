@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a dictionary is asked for once a day, an empty one too', async () => {
+test('a dictionary is asked for once a day, an empty one too; without an answer the old one serves', async () => {
   const calls = stubBackend({
     [PATH]: ({ query }: { query: { type: string } }) => ({ code: 0, data: query.type === 'a' ? list : [] }),
   })
@@ -25,6 +25,9 @@ test('a dictionary is asked for once a day, an empty one too', async () => {
   vi.setSystemTime(Date.now() + 1)
   await $getDict('a')
   expect(calls).toHaveLength(3)
+  vi.setSystemTime(Date.now() + DAY + 1)
+  stubBackend({ [PATH]: new TypeError('dead') })
+  expect(await $getDict('a')).toEqual(list)
 })
 
 test.each([

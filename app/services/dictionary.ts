@@ -8,31 +8,30 @@ import { request } from './request'
 const PREFIX = 'dict_cache_'
 const ONE_DAY = 86_400_000
 
-function readCache(type: string): DictItem[] | undefined {
-  const entry = storage.get<{ data: DictItem[]; timestamp: number }>(PREFIX + type)
-  if (Array.isArray(entry?.data) && Date.now() - entry.timestamp <= ONE_DAY) return entry.data
-  storage.remove(PREFIX + type)
+interface Kept {
+  data: DictItem[]
+  timestamp: number
 }
 
-/** The labelled values of a backend dictionary, asked for once a day; an empty list when it cannot be had. */
+/** The labelled values of a backend dictionary, asked for once a day; an empty list when it was never to be had. */
 export async function $getDict(type: string): Promise<DictItem[]> {
   if (!type) {
     log('error', 'services/dictionary', '❌ 字典类型不能为空')
     return []
   }
-  const cached = readCache(type)
-  if (cached) return cached
+  const { data: known = [], timestamp = 0 } = storage.get<Partial<Kept>>(PREFIX + type) ?? {}
+  if (Date.now() - timestamp <= ONE_DAY) return known
   try {
     const reply = await request<DictItem[]>({ url: DICT.LIST_BY_TYPE, data: { type } })
     if (succeeded(reply) && Array.isArray(reply.data)) {
-      storage.trySet(PREFIX + type, { data: reply.data, timestamp: Date.now() })
+      storage.trySet(PREFIX + type, { data: reply.data, timestamp: Date.now() } satisfies Kept)
       return reply.data
     }
     log('warn', 'services/dictionary', `⚠️ 字典数据格式异常: ${type}`)
   } catch (error) {
     log('warn', 'services/dictionary', type, error)
   }
-  return []
+  return known
 }
 
 /** Several dictionaries at once, by their types. */
