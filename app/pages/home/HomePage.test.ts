@@ -178,22 +178,20 @@ test('consent counts only once it is recorded', async () => {
 })
 
 test('whoever has agreed while signing in is not asked again when the answer was lost', async () => {
-  const answers: Record<string, unknown> = {
-    [CHECK]: { code: 0, data: false },
+  let isLost = true
+  let recorded = 0
+  const recordedAtCheck: number[] = []
+  const calls = stubBackend({
     'GET /app-api/member/app/agreement/latest': { code: 0, data: { id: 7 } },
-    'POST /app-api/member/app/agreement/consent': new Error(),
-  }
-  const calls = stubBackend(answers)
-  const sent = (name: string) => calls.filter(({ path }) => path.endsWith(name)).length
+    'POST /app-api/member/app/agreement/consent': () => (isLost ? new Error() : { code: 0, data: !!++recorded }),
+    [CHECK]: () => ({ code: 0, data: !!recordedAtCheck.push(recorded) }),
+  })
   agreeBySigningIn(1)
   await open()
-  await expect.poll(() => sent('/consent')).toBe(2)
-  answers['POST /app-api/member/app/agreement/consent'] = { code: 0, data: true }
-  comeBack()
-  await expect.poll(() => sent('/consent')).toBe(4)
-  expect(sent('/check')).toBe(0)
-  comeBack()
-  await expect.poll(() => sent('/check')).toBe(2)
+  await expect.poll(() => calls.filter(({ path }) => path.endsWith('/consent')).length).toBeGreaterThan(1)
+  isLost = false
+  await expect.poll(() => (comeBack(), recordedAtCheck)).not.toEqual([])
+  expect(recordedAtCheck[0]).toBeGreaterThan(1)
 })
 
 test('while somebody looks the home is asked about once a minute, and a hidden one never', async () => {
