@@ -54,7 +54,7 @@ export function usePetForm(
     },
     { immediate: true },
   )
-  // The phone's copy of a pet came first.
+  // The phone's copy of the pet comes first, what is newer after it.
   watch(() => JSON.stringify(stored()), showAnswers)
   watch(filledIn, (now) => {
     if (fields.value.length) written.value = changesOf(before, now)
