@@ -100,7 +100,6 @@ test('a scene to start from takes the device that it can only be, and asks once 
   await card.getByRole('button', { name: /水温守护/ }).tap()
   await tap('保存')
   await page.getByText('请为任务选择监测设备').waitFor()
-  await tap(/水热了就吹风/)
   await tap(/监测设备/)
   await tap('主缸管家')
   await tap('保存')

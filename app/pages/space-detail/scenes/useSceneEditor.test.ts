@@ -24,7 +24,7 @@ function open(scene: SceneRecord | null, answers: Record<string, unknown>) {
   const offerToSwitchOn = vi.fn()
   const host = { spaceId: () => '4', templateId: () => 12, devices: () => [] }
   const scenes = { host, refresh: async () => true, offerToSwitchOn }
-  const editor = effectScope().run(() => useSceneEditor({ scene, scenes, whenDone }))!
+  const editor = effectScope().run(() => useSceneEditor({ scene, scenes, whenDone, openTask: () => {} }))!
   const sent = (path: string) => calls.filter((call) => call.path === SCENE + path)
   return { editor, whenDone, offerToSwitchOn, sent, save: () => editor.submit(new Event('click')) }
 }

@@ -26,13 +26,15 @@ interface Needs {
   scenes: Pick<SmartScenes, 'host' | 'refresh' | 'offerToSwitchOn'>
   /** There is nothing left to edit; with the id of a scene that was made. */
   whenDone: (made?: SceneRecord['id']) => void
+  /** Something is missing in a task. */
+  openTask: (task: SceneTaskRecord) => void
 }
 
 /**
  * One scene while the user puts it together. Tasks of a scene that exists are stored at once, those of a new one with
  * the scene. A system scene is where a new one starts from.
  */
-export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
+export function useSceneEditor({ scene, scenes, whenDone, openTask }: Needs) {
   const ask = useAsk()
   const { host, refresh } = scenes
   const isTemplate = !!scene?.isSystem
@@ -188,17 +190,18 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
 
   // ---- The scene ----
 
-  /** What keeps the scene from being saved, in words for the user. */
-  function whatIsMissing(): string {
-    if (!values.name.trim()) return '请输入场景名称'
+  /** What keeps the scene from being saved, in words for the user, and the task in which that is. */
+  function whatIsMissing(): { reason: string; task?: SceneTaskRecord } | null {
+    if (!values.name.trim()) return { reason: '请输入场景名称' }
     // Tasks that an existing scene has, but that have not come, are safe.
-    if (!values.tasks.length && (values.id === null || !(isLoading.value || trouble.value))) return '请至少添加一个任务'
+    const isEmpty = !values.tasks.length && (values.id === null || !(isLoading.value || trouble.value))
+    if (isEmpty) return { reason: '请至少添加一个任务' }
     const isMissing = (side: SceneTaskRecord['action' | 'condition']) => !side.device || isPlaceholder(side)
-    for (const { triggerType, condition, action } of values.id === null ? values.tasks : []) {
-      if (triggerType === 'condition' && isMissing(condition)) return '请为任务选择监测设备'
-      if (isMissing(action)) return '请为任务选择控制设备'
+    for (const task of values.id === null ? values.tasks : []) {
+      if (task.triggerType === 'condition' && isMissing(task.condition)) return { reason: '请为任务选择监测设备', task }
+      if (isMissing(task.action)) return { reason: '请为任务选择控制设备', task }
     }
-    return ''
+    return null
   }
 
   const hasSceneTaskChanges = () =>
@@ -239,7 +242,8 @@ export function useSceneEditor({ scene, scenes, whenDone }: Needs) {
   async function save(): Promise<boolean> {
     const missing = whatIsMissing()
     if (missing) {
-      showToast({ title: missing })
+      showToast({ title: missing.reason })
+      if (missing.task) openTask(missing.task)
       return false
     }
     const isNew = values.id === null
