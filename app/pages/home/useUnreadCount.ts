@@ -2,13 +2,15 @@ import { computed } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { countUnreadNotices } from '../../data/users/unread-notices'
 import { isLoggedIn } from '../../services/session'
+import { storedCopy } from '../../services/stored-copy'
 
 /** Notices that wait to be read. */
 export function useUnreadCount() {
-  const count = useRecord(async () => {
+  const ask = async () => {
     const reply = await countUnreadNotices()
     return { ...reply, data: reply.data ?? 0 }
-  })
+  }
+  const count = useRecord(ask, { copy: storedCopy('unread_notices') })
   return {
     unreadMessageCount: computed(() => count.data.value ?? 0),
     fetchUnreadMessageCount: async () => void (isLoggedIn() && (await count.refresh())),
