@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { connect } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -243,6 +244,18 @@ test('a connection on which thousands of calls come without waiting for answers 
   few.on('data', (text) => (answers += text))
   await expect.poll(() => answers.match(/HTTP\/1.1 200/g)?.length).toBe(5)
   few.destroy()
+})
+
+test('of a thousand connections from one place the next one ends, until there is room again', async () => {
+  const open = () => {
+    const socket = connect(Number(new URL(backend.url).port), '127.0.0.1').on('error', () => {})
+    return { socket, ended: new Promise((resolve) => socket.once('close', resolve)) }
+  }
+  const many = Array.from({ length: 1000 }, open)
+  await Promise.all(many.map(({ socket }) => once(socket, 'connect')))
+  await open().ended
+  for (const { socket } of many) socket.destroy()
+  await expect.poll(() => backend.call(UNREAD).catch(() => undefined)).toMatchObject({ code: 401 })
 })
 
 test('a new version of an agreement asks for consent again', async () => {

@@ -1,4 +1,3 @@
-import type { FastifyRequest } from 'fastify'
 import { expect, test } from 'vitest'
 import { placeOf } from './door'
 
@@ -9,6 +8,6 @@ test.each([
   ['2001:db8::9', '2001:db8:0:0:9::', true],
   ['2001:db8:1:2::9', '2001:db8:1:3::9', false],
 ])('%s and %s are one place: %s', (one, other, isOne) => {
-  const [first, second] = [one, other].map((ip) => placeOf({ ip } as FastifyRequest))
+  const [first, second] = [one, other].map((ip) => placeOf({ ip }))
   expect(first === second).toBe(isOne)
 })

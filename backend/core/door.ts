@@ -1,4 +1,4 @@
-import { createServer, type RequestListener, type ServerResponse } from 'node:http'
+import { createServer, type RequestListener, type Server, type ServerResponse } from 'node:http'
 import { isIPv6, type Socket } from 'node:net'
 import { gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
@@ -17,6 +17,8 @@ const CALL = 1500
 const SENT = defineTries('sent', { saved: false })
 /** Below this length an answer is sent as fast without compression. */
 const SMALL_ANSWER = 1000
+/** Connections from one place; a phone needs a few. */
+const MOST_CONNECTIONS = 1000
 /** Calls on one connection that wait for an answer. */
 const MOST_WAITING = 10
 /** A connection on which nothing has come or gone for so long is dropped. */
@@ -48,6 +50,7 @@ export function openDoor(handle: RequestListener) {
     if (count > MOST_WAITING) socket.destroy()
     else handle(request, response)
   })
+  limitConnections(server)
   // A phone may have left in mid-upload, or may take an hour for it.
   server.setTimeout(SILENCE)
   server.requestTimeout = 0
@@ -55,8 +58,23 @@ export function openDoor(handle: RequestListener) {
   return server
 }
 
+/** Nobody may take all the connections that this process can have. */
+function limitConnections(server: Server) {
+  const connections = new Map<string, Set<Socket>>()
+  server.on('connection', (socket) => {
+    const place = placeOf({ ip: socket.remoteAddress ?? '' })
+    const open = connections.get(place) ?? new Set()
+    if (open.size >= MOST_CONNECTIONS) return void socket.destroy()
+    connections.set(place, open.add(socket))
+    socket.once('close', () => {
+      open.delete(socket)
+      if (!open.size) connections.delete(place)
+    })
+  })
+}
+
 /** Names the place from which a phone calls. With IPv6 all of its many addresses share their first 64 bits. */
-export function placeOf({ ip }: FastifyRequest): string {
+export function placeOf({ ip }: Pick<FastifyRequest, 'ip'>): string {
   if (!isIPv6(ip) || ip.startsWith('::ffff:')) return ip
   const whole = ip.replace('::', `:${'0:'.repeat(9 - ip.split(':').length)}`)
   return whole.split(':').slice(0, 4).join(':')
