@@ -4,6 +4,7 @@ import { chatCache } from '../../services/chat-cache'
 import { readMessage } from '../../services/chat-message'
 import { PET_CHAT } from '../../services/endpoints/chat'
 import { clearAuthStorage, saveLoginData } from '../../services/session'
+import { nextFrame } from '../../shell/next-frame'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tap, unmountAll } from '../../testing/mount'
@@ -110,6 +111,27 @@ test('an answer that is longer than the screen stays where it begins', async () 
   const top = host.querySelector('.row .bubble')!.getBoundingClientRect().top - list.getBoundingClientRect().top
   expect(top).toBeGreaterThan(0)
   expect(top).toBeLessThan(100)
+})
+
+test('the answer to a long text is in sight', async () => {
+  const { write, host, isReady } = open()
+  await isReady()
+  const list = host.querySelector('.messages')!
+  const isAtEnd = () => expect(list.scrollHeight - list.clientHeight - list.scrollTop).toBeLessThan(2)
+  // They fill the screen as long as a long text takes room below them.
+  for (let id = 60; id < 70; id++) socket.say('chat_message', { ...whole, id, content: '早' })
+  await vi.waitFor(() => expect(host.querySelectorAll('.row')).toHaveLength(10))
+  await write('它今天没怎么吃东西。'.repeat(40))
+  await vi.waitFor(isAtEnd)
+  // By then the browser has told that the list has scrolled.
+  const settled = () => nextFrame().then(nextFrame)
+  await settled()
+  await tap('发送')
+  await settled()
+  socket.say('chat_message', { ...socket.heard('chat_message')[0], id: 90, sendTime: 10, status: 'SUCCESS' })
+  socket.say('chat_message', { ...whole, id: 91, sendTime: 11 })
+  await vi.waitFor(() => expect(host.textContent).toContain(whole.content))
+  await vi.waitFor(isAtEnd)
 })
 
 test('an answer in one piece is revealed character by character, and at once when nobody watches', async () => {
