@@ -156,6 +156,10 @@ test('a text is sent once, fails visibly when refused, and is sent again under i
   const echo = { ...sent, id: 'x', sendTime: 5 }
   socket.say('chat_message', { ...echo, status: 'FAILED' })
   await vi.waitFor(() => expect(host.textContent).toContain('发送失败'))
+  socket.say('points_update', { points: 0 })
+  await tap('发送失败，点击重试')
+  expect(document.body.textContent).toContain('积分不足')
+  socket.say('points_update', { points: 5 })
   await tap('发送失败，点击重试')
   expect(socket.heard('chat_message').map(({ id }) => id)).toEqual([sent.id, sent.id])
   socket.say('chat_message', { ...echo, id: 51, status: 'SUCCESS' })

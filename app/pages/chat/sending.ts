@@ -2,8 +2,9 @@ import { reactive } from 'vue'
 import { previewOf } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
-import { clockText, newMessageId, outgoing, type ChatMessage } from '../../services/chat-message'
+import { clockText, isUnsent, newMessageId, outgoing, type ChatMessage } from '../../services/chat-message'
 import { keepFile } from '../../shell/files'
+import { showToast } from '../../shell/overlays'
 import type { History } from './history'
 import { isMedia, onTheWay, sendFiles } from './media-outbox'
 
@@ -39,11 +40,22 @@ export function createSending(chatId: string, myUserId: string, { join }: Histor
     return message
   }
 
+  /** A text costs a point. */
+  function canPay(): boolean {
+    const hasPoints = chatWebSocketManager.getCurrentPoints() > 0
+    if (!hasPoints) showToast({ title: '积分不足，无法发送消息', duration: 2000 })
+    return hasPoints
+  }
   const sendText = (message: ChatMessage) => void chatWebSocketManager.sendMessage(chatId, outgoing(message))
   const lastTry = (message: ChatMessage) => triedAt.get(message.id) ?? writtenAt(message)
 
   return {
-    sendMessage: (text: string): void => sendText(say('TEXT', text)),
+    /** False when the text can't be sent, and the user knows why. */
+    sendMessage(text: string): boolean {
+      if (!canPay()) return false
+      sendText(say('TEXT', text))
+      return true
+    },
 
     /** Pictures or films on this phone. They are seen at once; then they are kept until they have arrived. */
     async sendFiles(messageType: 'IMAGE' | 'LIVE_PHOTO', paths: string[]): Promise<void> {
@@ -57,6 +69,7 @@ export function createSending(chatId: string, myUserId: string, { join }: Histor
 
     /** Sends a message again that did not arrive, or that nobody has answered. It keeps its name. */
     retry(message: ChatMessage): void {
+      if (isUnsent(message) && !isMedia(message) && !canPay()) return
       triedAt.set(message.id, Date.now())
       const held = chatCache.getMessages(chatId).find(({ id }) => id === message.id) ?? message
       const again: ChatMessage = message.status === 'failed' ? { ...held, status: 'sending' } : held
