@@ -47,7 +47,8 @@ export function getTaskDesc(task: SceneTaskRecord, devices: readonly DeviceRecor
   const { triggerType, triggerTime, repeat, condition, action } = task
   const nameOf = (side: TaskDevice) => nameOfDevice(side, devices) || (side.device && '待选设备')
   const controlled = nameOf(action)
-  const label = labelOfAction(action, modelOf(action.productId))
+  // Without its product's model nobody knows what an action is called.
+  const label = labelOfAction(action, modelOf(action.productId)) || (action.actionType && '执行操作')
   if (triggerType === 'time') {
     const days = repeatText([...repeat].sort())
     return `${days} ${triggerTime} · 触发${label ? `${controlled || '指定设备'} ${label}` : '未设置操作'}`
