@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { ACCOUNTS } from './users/accounts'
 import { publishAgreement } from './users/agreements'
 import { publishVersion } from './users/app-versions'
-import { type Backend, ok, type PicturePlan, refuse, GONE } from './core/area'
+import { type Backend, GONE, type Input, ok, type PicturePlan, refuse } from './core/area'
 import { sessionsOf, TOKEN } from './users/sessions'
 import { SMS_CODES } from './core/sms'
 
@@ -33,6 +33,8 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   let calls: unknown[] = []
   let plans: Plan[] = []
   const lost = new WeakSet<FastifyRequest>()
+  const userIn = (input: Input) =>
+    store.open(ACCOUNTS).where('mobile', input.text('mobile'))[0] ?? refuse(GONE, 'no such user')
 
   site.addHook('preValidation', async (request, reply) => {
     const path = request.url.split('?')[0]!
@@ -73,9 +75,7 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   })
 
   site.post('/control/tokens', ({ input }) => {
-    const account =
-      store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(GONE, 'no such user')
-    sessions.cut(account.id, Boolean(input.all.revoke))
+    sessions.cut(userIn(input).id, Boolean(input.all.revoke))
     return ok()
   })
 
@@ -89,8 +89,7 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   })
 
   site.post('/control/chat', ({ input }) => {
-    const user = store.open(ACCOUNTS).find((one) => one.mobile === input.text('mobile')) ?? refuse(GONE, 'no such user')
-    bus.emit('control-chat', { ...input.all, userId: user.id })
+    bus.emit('control-chat', { ...input.all, userId: userIn(input).id })
     return ok()
   })
 
