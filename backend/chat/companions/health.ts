@@ -33,6 +33,14 @@ const CARE: Record<Kind, Lines> = {
   lotus: WATER_PLANT,
 }
 
+/** What somebody needs to know first who has never kept one, and what it is about. */
+const BASICS = { feeding: '吃的', watering: '浇水', waterChange: '换水', sun: '光照', warmth: '冷暖', litter: '清洁' }
+const MANY = 3
+for (const lines of Object.values(CARE))
+  lines.basics = Object.entries(BASICS)
+    .flatMap(([topic, name]) => lines[topic]?.slice(0, 1).map((line) => `${name}：${line}`) ?? [])
+    .slice(0, MANY)
+
 export interface Advice {
   text: string
   /** Some of it only a vet can do. */

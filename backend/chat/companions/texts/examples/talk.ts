@@ -3,6 +3,13 @@ import { readLines } from '../../lines'
 /** What is no concern: small talk, how people are, and what is asked of a companion itself. */
 export const TALK = readLines(`
 ## talk
+奶奶年纪大了，需要人照顾
+怎么照顾老人
+我妈住院了，谁去照顾她
+办护照需要什么材料
+养孩子要注意什么
+你能照顾好自己吗
+开车上高速要注意什么
 你好
 在吗
 早上好
