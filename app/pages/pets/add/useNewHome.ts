@@ -1,4 +1,4 @@
-import { computed, toRef, toRefs, watch } from 'vue'
+import { computed, toRef, toRefs, watch, type Ref } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
 import { createSpace, listSpaceTemplates } from '../../../data/spaces/new-space'
 import { getSpaceDevices, listSpacesForPet, updateSpace } from '../../../data/spaces/space'
@@ -10,6 +10,11 @@ import type { PetDraft } from './pet-draft'
 export interface Opener {
   spaceId?: number
   spaceTemplateId?: number
+}
+
+interface Choices<Row> {
+  isKnown: Ref<boolean>
+  data: Ref<Row[] | null>
 }
 
 /** What a new space is called until the user gives it another name. */
@@ -30,14 +35,13 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
   void spaces.refresh()
   void templates.refresh()
 
-  // What was chosen counts as long as the present category has it.
-  const space = computed(
-    () => (spaces.isKnown.value && spaces.data.value!.find(({ id }) => id === spaceId.value)) || null,
-  )
-  const template = computed(() => {
-    const all = (templates.isKnown.value && templates.data.value) || []
-    return (all.length === 1 ? all[0] : all.find(({ id }) => id === templateId.value)) ?? null
-  })
+  /** What was chosen, as long as the present category has it. Where there is only one, nobody has to choose. */
+  function chosen<Row extends { id: number }>({ isKnown, data }: Choices<Row>, id: number | null): Row | null {
+    const all = (isKnown.value && data.value) || []
+    return (all.length === 1 ? all[0] : all.find((one) => one.id === id)) ?? null
+  }
+  const space = computed(() => chosen(spaces, spaceId.value))
+  const template = computed(() => chosen(templates, templateId.value))
 
   /** The category for which there was no space, so that one has to be made. Another category may have some. */
   let homeless: number | undefined
@@ -86,11 +90,11 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
 
   /** The id of the chosen space, which is made now if it has to be; none when the backend refuses, and has said why. */
   async function provide(): Promise<number | undefined> {
-    if (mode.value === 'select') return spaceId.value!
-    const space = { name: spaceName.value.trim(), catatoryId: choice()!, spaceTemplateId: template.value!.id }
+    if (mode.value === 'select') return space.value!.id
+    const wishes = { name: spaceName.value.trim(), catatoryId: choice()!, spaceTemplateId: template.value!.id }
     const id = await findMade()
-    if (id) return succeeded(await updateSpace({ id, ...space })) ? id : undefined
-    const reply = await createSpace(space)
+    if (id) return succeeded(await updateSpace({ id, ...wishes })) ? id : undefined
+    const reply = await createSpace(wishes)
     if (!succeeded(reply)) return undefined
     made.value = { id: reply.data!, breedId: draft.breed!.id }
     return reply.data
