@@ -79,6 +79,14 @@ const SUN: Task[] = [
 ]
 
 export const SYSTEM_SCENES = [
+  systemScene(5, AQUARIUM_KEEPER, '定时开关灯', 'ri:lightbulb-line', '#f59e0b', [
+    { name: '上午开灯', cron: '0 00 10 * * ?', message: write('light_on', true) },
+    // Longer than eight hours only feeds the algae.
+    { name: '傍晚关灯', cron: '0 00 18 * * ?', message: write('light_on', false) },
+  ]),
+  systemScene(6, AQUARIUM_KEEPER, '定时喂食', 'ri:restaurant-line', '#f97316', [
+    { name: '每天喂一份', cron: '0 00 09 * * ?', message: call('execute_feeding', { times: 1 }) },
+  ]),
   systemScene(1, AQUARIUM_KEEPER, '水温守护', 'ri:shield-line', '#f97316', [
     { name: '水热了就吹风', term: ['temp', 'gt', 28], message: write('fan_on', true) },
     // A fan doesn't stop by itself as a heater does.
