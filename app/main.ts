@@ -52,6 +52,7 @@ async function openFirstPage() {
   // Before the first tap that opens another page.
   await loadInTime(completeRoutes)
   import('./shell/full-fields').catch(() => {})
+  import('./shell/storage-on-disk').then(({ keepStorageOnDisk }) => keepStorageOnDisk()).catch(() => {})
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
 setTimeout(startChats, 1000)

@@ -10,11 +10,19 @@ export function onOtherWindowChange(key: string, listener: (isThere: boolean) =>
 /** How the keys of copies begin: what the backend has as well makes room for what only the phone has. */
 export const COPY = 'copy_'
 
+/** What has been written or removed and is not yet on the disk: `storage-on-disk.ts`. */
+export const changes = { keys: new Set<string>(), heard: () => {} }
+function noteChange(key: string): void {
+  if (key.startsWith(COPY)) return
+  changes.keys.add(key)
+  changes.heard()
+}
+
 /**
  * Key-value storage of the phone: synchronous, keeps types and records.
  * Reading and removing never throw: a value that cannot be read counts as absent. Writing may throw (full, refused).
  */
-const storageIn = (area: () => Storage) => ({
+const storageIn = (area: () => Storage, changed = (_key: string) => {}) => ({
   get<T = unknown>(key: string): T | undefined {
     try {
       const text = area().getItem(key)
@@ -43,6 +51,7 @@ const storageIn = (area: () => Storage) => ({
       copies.forEach(this.remove)
       area().setItem(key, text)
     }
+    changed(key)
   },
 
   /** Writes what the app can do without, such as a cache: false when there was no room. */
@@ -58,6 +67,7 @@ const storageIn = (area: () => Storage) => ({
   remove(key: string): void {
     try {
       area().removeItem(key)
+      changed(key)
     } catch {
       // What cannot be reached cannot be read either.
     }
@@ -72,6 +82,6 @@ const storageIn = (area: () => Storage) => ({
   },
 })
 
-export const storage = storageIn(() => localStorage)
+export const storage = storageIn(() => localStorage, noteChange)
 /** The same for this window alone, until it closes. */
 export const windowStorage = storageIn(() => sessionStorage)
