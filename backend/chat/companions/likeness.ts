@@ -18,8 +18,6 @@ const FREQUENCY_PACE = 0.1
 const SENSE = 2
 /** Errors below it teach nothing. */
 const TRIFLE = 0.003
-/** Mixes the examples: a prime, so that each has its turn. */
-const STRIDE = 7919
 /** Of an English word only so many letters count: "vomits" and "vomiting" are one. */
 const STEM = 5
 /** ms of learning after which whoever else waits has a turn. */
@@ -31,6 +29,23 @@ function pairsIn(text: string): string[] {
   const units = ['^', ...(plain.match(/[a-z]+|./gu) ?? []).map((unit) => unit.slice(0, STEM)), '$']
   return units.flatMap((unit, place) => [unit, unit + (units[place + 1] ?? '')])
 }
+
+/** As good as chance, but always the same for a text. */
+function lotOf(text: string): number {
+  let lot = 1
+  for (const letter of text) lot = (lot * 48271 + letter.codePointAt(0)! * 7919) % 2147483647
+  return lot
+}
+
+/**
+ * Mixes examples, which stand together by their subjects: a reader forgets what it has not met for long. A new one
+ * leaves the others in their order, and so what they have taught.
+ */
+const mix = <T extends readonly [string, string]>(examples: T[]): T[] =>
+  examples
+    .map((example) => ({ example, lot: lotOf(example[1]) }))
+    .sort((one, other) => one.lot - other.lot)
+    .map(({ example }) => example)
 
 /** Lets others have their turn in between. */
 function inTurns() {
@@ -46,7 +61,8 @@ function inTurns() {
  * Learns from examples to tell what a text is about: softmax regression over characters, pairs of them, and the senses
  * of its words. Takes about a second in all; the same examples always make the same reader.
  */
-export async function learn(examples: (readonly [subject: string, text: string])[], senses: RegExp[]): Promise<Reader> {
+export async function learn(given: (readonly [subject: string, text: string])[], senses: RegExp[]): Promise<Reader> {
+  const examples = mix(given)
   const pause = inTurns()
   const subjects = [...new Set(examples.map(([subject]) => subject))]
   const size = subjects.length
@@ -99,8 +115,7 @@ export async function learn(examples: (readonly [subject: string, text: string])
   }
   for (let round = 0; round < ROUNDS; round++) {
     const pace = PACE * (1 - round / ROUNDS)
-    for (let turn = 0; turn < lessons.length; turn++) {
-      const { right, ...signs } = lessons[(turn * STRIDE) % lessons.length]!
+    for (const { right, ...signs } of lessons) {
       const errors = sharesFor(signs)
       errors[right]! -= 1
       for (let subject = 0; subject < size; subject++) {
