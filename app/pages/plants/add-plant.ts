@@ -3,7 +3,7 @@ import { createPet, getPetVarietyPage, type VarietyRecord } from '../../data/pet
 import { messageOf, succeeded } from '../../services/reply'
 
 /** The backend's own record of a breed; several kinds may have one of that name. */
-export async function findBreed(kind: string, name: string): Promise<VarietyRecord> {
+async function findBreed(kind: string, name: string): Promise<VarietyRecord> {
   const reply = await getPetVarietyPage({ pageNo: 1, pageSize: 100, name })
   if (!succeeded(reply)) throw new Error(messageOf(reply, '添加失败'))
   const called = (reply.data?.list ?? []).filter((breed) => breed.name === name)
