@@ -56,7 +56,7 @@ test('two windows with an ended token stay signed in, and a sign-out in one is o
   for (const window of [page, other]) await window.getByText('小林').waitFor()
 
   await backend.control('tokens', { mobile: '13800000001', revoke: true })
-  await other.reload()
+  await other.evaluate(() => [window.simulatedPhone!.hide?.(), window.simulatedPhone!.show?.()])
   // Whichever asks first hears of it and leads to the sign-in.
   const told = await Promise.race([page, other].map((window) => window.waitForURL(`**${SIGN_IN}`).then(() => window)))
   await (told === page ? other : page).getByText('未登录').waitFor()
