@@ -110,9 +110,10 @@ function storedText(field: PetField): string {
   return `${field.fieldValue}`
 }
 
+export const UNFILLED = '待完善'
+
 /** How a stored value reads on the pet's own page. */
 export function displayValue(field: PetField, stored: unknown): string {
-  const UNFILLED = '待完善'
   if (stored === undefined || stored === null || stored === '') return UNFILLED
   const kind = kindOf(field)
   if (kind === 'boolean') return `${stored}` === 'true' ? '是' : '否'
