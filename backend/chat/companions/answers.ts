@@ -40,6 +40,7 @@ const QUESTIONS: Partial<Record<Concern, Matter>> = {
   watering: 'water',
   waterChange: 'water',
   tapWater: 'water',
+  tds: 'water',
   filter: 'water',
   warmth: 'warm',
   winter: 'warm',

@@ -60,6 +60,7 @@ test.each<[number, string, RegExp]>([
   [ANGELFISH, '水温三十五度了', /开氧气泵.*稍凉的水/],
   [ANGELFISH, '多久换一次水', /每周换四分之一/],
   [ANGELFISH, '我第一次养鱼，该怎么照顾你', /吃的：一天.*换水：每周.*冷暖：水温2/s],
+  [ANGELFISH, 'TDS是什么意思', /^TDS是水里/],
   [MONEY_TREE, '你需要什么？', /^浇水：.*光照：/s],
   [CAT, '你能活多久', /^我这个品种一般能陪人\d/],
   [MONEY_TREE, '叶子怎么黄了', /老叶从下面黄/],

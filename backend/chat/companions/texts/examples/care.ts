@@ -45,8 +45,21 @@ export const CARE = readLines(`
 how do i take care of you
 what do you need
 how to keep fish
+## tds
+TDS是什么意思
+TDS是什么
+TDS多少正常
+TDS高了说明什么
+那个ppm是什么
+水质那个数字是什么意思
+ppm多少算好
+TDS越低越好吗
 ## feeding
 它吃什么
+什么时候可以喂
+现在可以喂吗
+可以再喂一点吗
+它一直在找吃的，可以再喂吗
 要喂吗
 平时要不要喂
 一次喂多少
