@@ -20,6 +20,8 @@ test('somebody writes down how long the fish is, corrects it and takes it back',
   await page.getByRole('textbox').click()
   await page.getByRole('button', { name: '完成' }).dblclick()
   await page.getByText('添加成功').waitFor()
+  // The form has slid out.
+  await page.getByRole('textbox').waitFor({ state: 'detached' })
   await page.getByText('9.87cm').waitFor()
   expect(await page.getByRole('button', { name: '编辑' }).count()).toBe(1)
   await page.getByRole('tab', { name: '周' }).click()
