@@ -44,17 +44,17 @@ test('another try after a failed binding makes no second space', async () => {
   })
   await vi.waitFor(() => expect(nameField()?.value).toBe('智能喂食器_567890'))
   await tap('下一步')
+  await vi.waitUntil(() => document.body.textContent!.includes('暂无可用空间'))
+  await tap('创建新空间')
   await vi.waitUntil(() => document.body.textContent!.includes('猫舍'))
-  // A tap that follows the last one too closely does not count.
-  const finish = (tries: number) =>
-    vi.waitFor(async () => {
-      await tap('完成')
-      expect(bindings).toBe(tries)
-    })
-  await finish(1)
+  await tap('完成')
   await vi.waitUntil(() => document.body.textContent!.includes('配置失败'))
   await tap('确定')
-  await finish(2)
+  // A tap that follows the last one too closely does not count.
+  await vi.waitFor(async () => {
+    await tap('完成')
+    expect(bindings).toBe(2)
+  })
   await vi.waitUntil(() => document.body.textContent!.includes('配置成功'))
   expect(sent(`${SPACE}/create`).map(({ body }) => body)).toEqual([
     { name: '智能喂食器_567890的空间', spaceTemplateId: 3 },

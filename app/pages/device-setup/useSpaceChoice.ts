@@ -1,4 +1,4 @@
-import { computed, ref, watch, type Ref } from 'vue'
+import { computed, ref, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import {
   createSpace,
@@ -21,10 +21,6 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
     async () => (productId.value ? listTemplatesForDevice(productId.value) : { code: 0, data: [] }),
     { choice: () => productId.value },
   )
-  // Whoever has none that fits needs no empty list first.
-  watch(existingSpaces.data, (all) => {
-    if (all && !all.length) spaceMode.value = 'create'
-  })
   const selectedSpace = computed(() => existingSpaces.data.value?.find(({ id }) => id === selectedId.value))
   /** The first one unless the user wants another. */
   const templateId = computed({

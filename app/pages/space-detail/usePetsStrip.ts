@@ -1,29 +1,17 @@
-import { ref, watch } from 'vue'
+import { ref } from 'vue'
 import { onPageScroll, usePageElement } from '../../shell/page'
 
 /** px that the page follows the finger, which moves twice as far. */
 const FAR_ENOUGH = 40
 const FURTHEST = 80
 
-/**
- * Pulling the page down shows the pets of the space, any scroll hides them. It loads nothing. Where devices wait for
- * the first pet, the way to add one is there without a pull.
- */
-export function usePetsStrip(isPetMissing: () => boolean) {
+/** Pulling the page down shows the pets of the space, any scroll hides them. It loads nothing. */
+export function usePetsStrip() {
   const isStripOpen = ref(false)
   /** px */
   const pulled = ref(0)
   const pageElement = usePageElement()
   let from: number | null = null
-
-  watch(
-    isPetMissing,
-    (isMissing) => {
-      // Nothing moves under somebody who reads further below.
-      if (isMissing && !pageElement.value.scrollTop) isStripOpen.value = true
-    },
-    { immediate: true },
-  )
 
   function start({ touches }: TouchEvent): void {
     from = pageElement.value.scrollTop <= 0 ? touches[0].clientY : null
