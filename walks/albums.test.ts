@@ -97,8 +97,11 @@ test('photos taken without a network wait on the phone and go on by themselves, 
   }
   await expect.poll(titles, { timeout: 20_000 }).toContain('默认相册')
   await page.goto('/pagesD/pet/pet-memory/pet-memory?petId=4')
-  await page.getByRole('tab', { name: /2\s*默认相册/ }).waitFor()
-  expect(await page.getByRole('button', { name: '等待上传的照片' }).count()).toBe(0)
+  const album = page.getByRole('tab', { name: /2\s*默认相册/ })
+  await album.waitFor()
+  // The last one may be there without the phone having heard of it: it asks again, and none is there twice.
+  await expect.poll(() => page.getByRole('button', { name: '等待上传的照片' }).count()).toBe(0)
+  expect(await album.count()).toBe(1)
 })
 
 test('of a long album only what is near the screen is drawn, down to its end', async () => {
