@@ -54,6 +54,8 @@ function watchTap() {
 /** A finger's tap. What playwright does around one of its own would count as the page's. */
 async function touch(cdp, target) {
   await target.scrollIntoViewIfNeeded()
+  // Nobody hits a switch before it stands still.
+  await new Promise((resolve) => setTimeout(resolve, 500))
   const { x, y, width, height } = await target.boundingBox()
   const point = { x: x + width / 2, y: y + height / 2 }
   await cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] })
