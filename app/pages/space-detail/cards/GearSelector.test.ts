@@ -57,7 +57,6 @@ test('of two taps on a switch only the last is told', async () => {
   answers['POST /app-api/iot/device/a/property/set'] = slow.answer
   await tap('过滤控制')
   await tap('过滤控制')
-  await vi.waitFor(() => expect(writes()).toHaveLength(1))
   slow.reply(0, { code: 0 })
   await vi.waitFor(() => expect(writes()).toHaveLength(2))
   slow.reply(1, { code: 0 })

@@ -21,13 +21,6 @@ const turnOf = (deviceId: string, propertyId: string) =>
 /** A network on which orders overtake each other loses some, too. */
 const MOST_TRIES = 3
 
-/** To ask the network takes an old phone as long as to draw the frame that answers the tap, which comes first. */
-function frameFirst() {
-  const { port1, port2 } = new MessageChannel()
-  port2.postMessage(0)
-  return new Promise((resolve) => (port1.onmessage = resolve))
-}
-
 /** Tells devices what to do. */
 export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, store: DeviceStore) {
   const inTurn = createTurns<WriteReply>()
@@ -80,10 +73,7 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
     function sendInTurn() {
       const turn = turnOf(deviceId, propertyId)
       newest.set(turn, { propertyId, value })
-      return inTurn(turn, async () => {
-        await frameFirst()
-        return send(deviceId, { propertyId, value })
-      })
+      return inTurn(turn, () => send(deviceId, { propertyId, value }))
     }
     try {
       const reply = await afterOthers(deviceId, propertyId, sendInTurn)

@@ -56,8 +56,8 @@ test('a dragged slider sends once, when the finger leaves, and stays where it wa
   for (const percent of [40, 55, 70]) await slide(percent, false)
   expect([brightness(), writes()]).toEqual(['亮度：70%', []])
   await slide(70)
-  await pass(1000)
   expect(writes()).toEqual([['a', 'light_brightness', 70]])
+  await pass(1000)
   values.a.light_brightness = 50
   link.refresh()
   await pass(8000)
@@ -104,9 +104,8 @@ test.each<[string, (card: Awaited<ReturnType<typeof open>>) => unknown, unknown[
 test('the switch moves with the tap, and goes back when the device refuses', async () => {
   const { isOn, answers, writes, toasts } = await open()
   await tap('灯光控制')
-  expect(isOn()).toBe(false)
+  expect([isOn(), writes()]).toEqual([false, [['a', 'light_on', false]]])
   await pass(2000)
-  expect(writes()).toEqual([['a', 'light_on', false]])
   expect(toasts.at(-1)).toEqual({ type: 'light', switchState: false })
   answers[SET_A] = REFUSED
   await tap('灯光控制')
@@ -118,7 +117,6 @@ test('the switch moves with the tap, and goes back when the device refuses', asy
 test('another lamp brings its own light, and its own switch', async () => {
   const { answers, pressed, brightness, isOn, writes } = await open()
   await tap('灯光控制')
-  await pass(0)
   const slow = delayed()
   answers[SET_A] = slow.answer
   await tap('左灯')
@@ -129,7 +127,6 @@ test('another lamp brings its own light, and its own switch', async () => {
   expect([brightness(), isOn(), pressed()]).toEqual(['亮度：40%', true, ['设备a在线', '左灯', '收藏2']])
   await tap('左灯')
   await tap('灯光控制')
-  await pass(0)
   expect(writes().slice(1)).toEqual([
     ['a', 'light_ctrl_sele_silent', 1],
     ['a', 'light_on', false],
