@@ -6,7 +6,7 @@ import {
   listTemplatesForDevice,
   type SpaceTemplate,
 } from '../../data/spaces/new-space'
-import { type SpaceRecord } from '../../data/spaces/space'
+import type { SpaceRecord } from '../../data/spaces/space'
 import { succeeded, type ApiResponse } from '../../services/reply'
 
 /** The space that a new device moves into: one that is there, or one that is made for it. */

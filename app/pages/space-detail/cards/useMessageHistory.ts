@@ -1,9 +1,9 @@
 import { computed, shallowRef } from 'vue'
+import { usePagedList } from '../../../composables/usePagedList'
 import type { DeviceLogRecord } from '../../../data/devices/device'
 import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../../../data/devices/device-messages'
 import type { ApiResponse, PageQuery, PageResult } from '../../../services/reply'
 import { storage } from '../../../shell/storage'
-import { usePagedList } from '../../../composables/usePagedList'
 import { ask, showToast } from '../../../shell/overlays'
 
 /** Asks for one page of what was done with a device. */
