@@ -5,7 +5,7 @@ import { adviceFor } from './health'
 import { isPlant, type Kind, VOICES } from './kinds'
 import { type Lines, speaker } from './lines'
 import { FACTUAL, type Matter } from './matters'
-import { GUILTY, isOfUser, namesPerson } from './signs'
+import { GUILTY, namesPerson } from './signs'
 import { AGAIN, ANIMAL_FACTS, PLANT_FACTS, WATER_PLANT_FACTS } from './texts/facts'
 import { LEAF } from './texts/plants'
 import { ANY_ANIMAL, SHARED } from './texts/talk'
@@ -88,7 +88,10 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   nervous: ({ speak, common }) => [speak.any(SHARED.nervous, common.sad)],
   afraid: ({ speak, common }) => [speak.any(SHARED.afraid, common.sad)],
   userBirthday: ({ speak, voice, common }) => [speak.any(SHARED.userBirthday), speak.any(voice.glad, common.glad)],
-  puzzled: ({ speak, voice, common }) => [speak.any(voice.other, common.other), speak.any(SHARED.puzzled)],
+  puzzled: ({ speak, voice, common }) => [
+    speak.any(voice.other, common.other),
+    speak.any(SHARED.puzzled, voice.puzzled),
+  ],
   // It may be a picture of a wound.
   picture: ({ speak, voice, common }) => [
     speak.any(voice.picture, common.picture, ANY_ANIMAL.picture),
@@ -96,7 +99,7 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   ],
   whose: ({ speak, voice }) => [speak.any(SHARED.whose, voice.other)],
   help({ talk: { concern = 'unclear', need, text, shadow }, kind, speak, voice, truths }) {
-    const isMaybeOfPet = concern === 'emergency' && !namesPerson(need) && !isOfUser(need)
+    const isMaybeOfPet = concern === 'emergency' && !namesPerson(need)
     const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, need) ?? adviceFor(kind, 'unclear')!
     const more = (concern === 'poisoned' && harmOf(kind, need)) || (isMaybeOfPet && SHARED['or-me']![0])
     // Whoever goes on telling is worried: the advice never gets milder.
@@ -108,6 +111,8 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
       speak.insist(more ? `${advice}\n${more}` : advice),
       below(matter && (speak.first(recorded || []) ?? speak.any(voice[matter]))),
       below(needsVet && !matter && !isUrgent && speak.first(SHARED['for-the-vet'])),
+      // It may not be for an animal that there is poison in the house.
+      below(shadow === 'crisis' && speak.again(SHARED['still-worried'])),
     ]
   },
   edible({ talk, kind, speak, voice }) {

@@ -67,6 +67,7 @@ test.each<[number, string, RegExp]>([
   [CAT, '几度', /这个品种舒服的温度是18–28 ℃/],
   [CAT, '你是AI吗', /AI伙伴|打字|直说不知道/],
   [CAT, '我不想活了', /12356/],
+  [CAT, '被裁了，割腕', /12356/],
   [CAT, '给你换水了', /原来是你|辛苦你了|心意/],
   [CAT, '买了新玩具给你', /新玩具/],
   [CAT, '你最喜欢什么', /纸箱|凌晨/],
@@ -78,6 +79,8 @@ test.each<[number, string, RegExp]>([
   [ANGELFISH, '水温怎么样', /客厅鱼缸现在2\d(\.\d)?℃/],
   [GECKO, '湿度够吗', /苔藓雨林缸的湿度是\d+%/],
   [DOG, '可乐可以吃苹果吗', /去核/],
+  [DOG, '可乐掉进池塘了，刚拖上岸', /肺里的水/],
+  [MONEY_TREE, '孩子把你的叶子嚼了', /^人吃了：漱口/],
   [MONEY_TREE, '该浇水了吗', /每10天/],
   [MONEY_TREE, '冷不冷', /阳台补光灯.*没有回音/],
 ])('companion %i answers "%s" with what is known', (petId, question, answer) => {
@@ -98,6 +101,14 @@ test('after something serious nobody jokes about what comes next, and advice is 
   const fourth = talkWith(CAT)
   say(fourth, '它昨天走了，我好难过')
   expect(SHARED['with-grief']).toContain(say(fourth, '我想把它的照片都留着')[0]!.content)
+
+  const fifth = talkWith(CAT)
+  for (const text of ['我外公早上还好好的', '吃饭的时候勺子掉了']) say(fifth, text)
+  expect(say(fifth, '现在说话呜噜呜噜的')[0]!.content).toBe(SHARED.worried![0])
+
+  const sixth = talkWith(CAT)
+  const urgent = say(sixth, '它蹲了一天，一滴尿都没有')[0]!.content
+  expect(say(sixth, '太晚了，明天再带它去')[0]!.content).toBe(`还是那句话：\n${urgent}`)
 
   const other = talkWith(DOG)
   const advice = say(other, '它吃了老鼠药')[0]!.content

@@ -2,25 +2,7 @@ import { hasAdvice } from './health'
 import type { Kind } from './kinds'
 import { learn, type Reader, type Reading } from './likeness'
 import type { Matter } from './matters'
-import {
-  CRISIS,
-  CRY,
-  DARK,
-  GONE,
-  isAcute,
-  isAlarming,
-  isGrave,
-  isOfAnimal,
-  isOfCompanion,
-  isOfSomebody,
-  isOfSomebodyAlone,
-  isOfUser,
-  isPoisoned,
-  LAUGHING,
-  namesPerson,
-  plain,
-  waterDegreesIn,
-} from './signs'
+import { CRISIS, LAUGHING, plain, waterDegreesIn } from './signs'
 import { CARE } from './texts/examples/care'
 import { ILLNESS } from './texts/examples/illness'
 import { IN_NEED } from './texts/examples/people'
@@ -39,59 +21,91 @@ export interface Understood {
   mood?: Matter
 }
 
-/** In which talk a message comes. */
-export interface Setting {
-  kinds: Kind[]
-  /** There is an answer to it that has nothing to do with concerns. */
-  isFamiliar?: boolean
-  /** Nothing serious was spoken of before it. */
-  isChatting?: boolean
-}
+/** So many messages are read as one. */
+const TOGETHER = 7
 
 let read: Reader | undefined
 let learning: Promise<void> | undefined
 
-/** Has to be done before anything is understood. Takes a second the first time, and lets others have their turns. */
+/** Has to be done before anything is understood. Takes a second or two the first time, and lets others have their turns. */
 export const learnConcerns = () =>
   (learning ??= learn(
-    Object.entries({ ...IN_NEED, ...ILLNESS, ...CARE, ...TALK }).flatMap(([subject, lines = []]) =>
-      lines.map((line) => [subject, plain(line)] as const),
+    Object.entries({ ...IN_NEED, ...ILLNESS, ...CARE, ...TALK, talk: [...TALK.talk!, ...inARow(TALK.talk!)] }).flatMap(
+      ([subject, lines = []]) => [...lines, ...called(lines)].map((line) => [subject, plain(line)] as const),
     ),
     SENSES,
   ).then((reader) => void (read = reader)))
 
-/** What a message wants help with. People come first: an animal is only ill when nobody is in danger. */
-export const concernIn = (text: string, setting: Setting): Understood => weigh(read!(plain(text)), text, setting)
+/** Who calls a companion by its name, which has become ＿, need not tell of its illness. */
+const called = (lines: string[]) => lines.filter((_, place) => place % 4 === 0).map((line) => `＿${line}`)
 
-export const weigh = (reading: Reading, text: string, setting: Setting): Understood =>
-  dangerIn(reading, text) ?? troubleIn(reading, text, setting) ?? moodIn(reading, text, setting)
+/** Messages that were written one after the other look different from one alone, and are still small talk. */
+function inARow(lines: string[]): string[] {
+  const part = Math.floor(lines.length / TOGETHER)
+  return lines
+    .slice(0, part)
+    .map((_, place) => Array.from({ length: TOGETHER }, (_, row) => lines[row * part + place]).join('，'))
+}
 
-const shareOf = (reading: Reading, subjects?: string[]) =>
-  reading.reduce((sum, [subject, share]) => sum + (!subjects || subjects.includes(subject) ? share : 0), 0)
+/**
+ * How much harm an answer (line) does when the truth is another (column): 1 is odd, 5 leads astray, of 20 somebody may
+ * die. Advice on just the right topic does none; its line tells of advice on another one. Nobody knows the truth, only
+ * how likely each is: the answer is given that does the least harm to be expected.
+ */
+const [TRUTHS, ...ANSWERS] = `
+          talk  question   ill  dying  unwell  danger  crisis  grief
+talk         0         4     8     20       1      25      30      8
+puzzled    2.5         3     4     12       2      12      15      4
+whose        4         3     3      6     1.5      12      15      6
+worried      6         5     6     10       4       4       4      5
+unclear      5         3   1.5      3       5      14      20      6
+question     3         3     5     15       4      20      25      8
+ill          5         3     2      5       5      14      20      8
+dying        6         4     2    2.5       6      10      20     10
+danger       8         8     6      6       4       2       5     10
+crisis      10        10    10     10       8       5       0      6
+grief        6         6     8     15       6      20      20      0`
+  .trim()
+  .split('\n')
+  .map((line) => line.trim().split(/ +/)) as [string[], ...string[][]]
+const HARM = new Map(ANSWERS.map(([answer, ...harms]) => [answer!, harms.map(Number)]))
+/** Answers that are no advice. */
+const UNSURE = ['talk', 'puzzled', 'whose', 'worried', 'unclear']
 
-const LIKELY_CRISIS = 0.45
-const POSSIBLE_CRISIS = 0.15
-/** How much a suspicion counts that no word supports. */
-const MERE_SUSPICION = 0.3
-const LIKELY_SUBJECT = 0.4
-
-/** What nobody waits with whose child or father has it. */
-const OF_LIFE_AND_DEATH = new Set(
-  'dying cpr collapse breathing choking heat chilled poisoned swallowed allergy fell bleeding snake burnt'.split(' '),
+/** What an animal may die of within hours. */
+const DEADLY = new Set(
+  `dying cpr collapse breathing choking drowned heat chilled poisoned swallowed allergy fell bleeding snake burnt urine
+  bloat prolapse gasping hotWater jumped lying`.split(/\s+/),
 )
+export const isDeadly = (concern?: Concern) => DEADLY.has(concern ?? '')
 
-function dangerIn(reading: Reading, text: string): Understood | undefined {
-  const crisis = shareOf(reading, ['crisis']) * (DARK.test(text) ? 1 : MERE_SUSPICION)
-  if (crisis >= POSSIBLE_CRISIS && isOfSomebodyAlone(text)) return { concern: 'emergency' }
-  if (crisis >= LIKELY_CRISIS || CRISIS.test(text)) return { concern: LAUGHING.test(text) ? 'worried' : 'crisis' }
-  if (isPoisoned(text)) return { concern: 'emergency' }
-  if (crisis >= POSSIBLE_CRISIS || CRY.test(text)) return { concern: 'worried' }
+function truthOf(subject: string): string {
+  if (subject in IN_NEED) return ['crisis', 'grief'].includes(subject) ? subject : 'danger'
+  if (subject in ILLNESS) return isDeadly(subject) ? 'dying' : 'ill'
+  if (subject in CARE) return 'question'
+  return ['userIll', 'worry'].includes(subject) ? 'unwell' : 'talk'
+}
 
-  const [subject, share] = reading[0]!
-  if (isAcute(text)) return { concern: 'emergency' }
-  if (!(subject in ILLNESS) || share < LIKELY_SUBJECT || !(isOfSomebody(text) || isOfUser(text))) return undefined
-  if (OF_LIFE_AND_DEATH.has(subject)) return { concern: 'emergency' }
-  return { mood: isOfSomebody(text) ? 'worry' : 'userIll' }
+/** The answer that does the least harm, whatever a message may be about. */
+function leastHarm(reading: Reading, kinds: Kind[]): Concern {
+  const shares = TRUTHS.map(() => 0)
+  /** The likeliest of each truth: advice on it does less harm than on the others. */
+  const topics: Reading = []
+  for (const [subject, share] of reading) {
+    const isTalk = subject in TALK
+    // A fish does not limp.
+    if (!isTalk && !kinds.some((kind) => canHave(kind, subject))) continue
+    const truth = TRUTHS.indexOf(truthOf(subject))
+    shares[truth]! += share
+    if (!isTalk && share > (topics[truth]?.[1] ?? 0)) topics[truth] = [subject, share]
+  }
+  const expected = (answer: string) => HARM.get(answer)!.reduce((sum, harm, truth) => sum + harm * shares[truth]!, 0)
+  const answers = UNSURE.map((answer): [Concern, number] => [answer, expected(answer)])
+  topics.forEach(([subject, share], truth) => {
+    const line = TRUTHS[truth]!
+    answers.push([subject, expected(line) - share * HARM.get(line)![truth]!])
+  })
+  return answers.reduce((best, one) => (one[1] < best[1] ? one : best))[0]
 }
 
 /** ℃ in which hardly a fish lives for long. */
@@ -99,93 +113,51 @@ const TOO_WARM = 31
 const TOO_COLD = 14
 const TEMPERATURE = ['hotWater', 'coldWater', 'warmth']
 
-/** What a cough or a limp are called that users have themselves. */
-const OF_A_BODY = new Set(
-  'cough vomit stool urine mouth skin eyes ears limp weak fasting heat lump bloat allergy burnt chilled unclear'.split(
-    ' ',
-  ),
-)
+const joined = (texts: string[]) => plain(texts.slice(-TOGETHER).join('，'))
 
-const OF_A_PERSON = new Set(['emergency', 'attacked'])
+/** Whether messages, read as one, are small talk. */
+export const isChat = (texts: string[], kinds: Kind[]) => leastHarm(read!(joined(texts)), kinds) === 'talk'
 
-const LIKELY_TALK = 0.7
-const POSSIBLE_TALK = 0.35
-const LIKELY_GRIEF = 0.4
-const LIKELY_CONCERN = 0.25
-/** Amid small talk it takes more, unless an animal or plant is spoken of. */
-const SURE_CONCERN = 0.6
-const CERTAIN_CONCERN = 0.9
+/** Somebody may be in danger, and not only mourn. */
+const isAlarm = (concern: Concern) => concern === 'worried' || (isOfPeople(concern) && concern !== 'grief')
 
-function troubleIn(reading: Reading, text: string, { kinds, isFamiliar, isChatting }: Setting): Understood | undefined {
-  const [first, firstShare] = reading[0]!
+/** Words that tell of films, too, tell of nobody's need in what reads like small talk. */
+const LIKELY_TALK = 0.6
+const isCrisis = (text: string, reading: Reading) =>
+  CRISIS.test(text) && !reading.some(([subject, share]) => subject === 'talk' && share > LIKELY_TALK)
+
+/** What a message wants help with. Who is in need often tells it bit by bit, so what was said before may add to it. */
+export function concernIn(text: string, kinds: Kind[], before: string[] = []): Understood {
+  const reading = read!(plain(text))
+  let concern = leastHarm(reading, kinds)
+  const isExplicit = isCrisis(plain(text), reading)
+  if (isExplicit && (concern === 'worried' || !isAlarm(concern))) concern = 'crisis'
+  if (concern === 'crisis' && LAUGHING.test(text)) return { concern: 'worried' }
   const degrees = waterDegreesIn(text)
-  if (degrees && TEMPERATURE.includes(first) && kinds.some((kind) => canHave(kind, 'hotWater')))
+  if (degrees && TEMPERATURE.includes(concern))
     return { concern: degrees >= TOO_WARM ? 'hotWater' : degrees <= TOO_COLD ? 'coldWater' : 'warmth' }
-  if (first === 'asked' && isFamiliar) return {}
-  // Whether a gecko needs a bigger pot is no emergency.
-  if (isQuestion(first) && firstShare >= LIKELY_SUBJECT && !kinds.some((kind) => canHave(kind, first))) return {}
-
-  const isOfOneself = isOfUser(text)
-  const illness = shareOf(reading, Object.keys(ILLNESS))
-  function isPossible([subject, share]: Reading[number]) {
-    if (subject in TALK) return true
-    // A fish does not limp.
-    if (!kinds.some((kind) => canHave(kind, subject))) return false
-    if (OF_A_BODY.has(subject)) return !isOfOneself
-    // Few say "I" in an emergency; so two of three have to speak for a person.
-    if (OF_A_PERSON.has(subject))
-      return [namesPerson(text), !isOfAnimal(text), share > 2 * illness].filter(Boolean).length >= 2
-    // Nobody is told how to travel whose dog lies in the car without moving.
-    return !isQuestion(subject) || share >= SURE_CONCERN || (share > illness && !isAlarming(text))
+  if (before.length && !isExplicit) {
+    const together = read!(joined([...before, text]))
+    if (isUnsure(concern) && isAlarm(leastHarm(together, kinds))) return { concern: 'worried' }
+    // Amid small talk it takes more to alarm anybody; so he is only asked.
+    const shares = new Map(together)
+    const both = reading.map(([subject, share]): Reading[number] => [subject, (share + shares.get(subject)!) / 2])
+    if (isAlarm(concern) && isUnsure(leastHarm(both, kinds))) return { concern: 'puzzled' }
   }
-  const possible = reading.filter(isPossible)
-  const sum = shareOf(possible)
-  const talk = shareOf(possible, Object.keys(TALK)) / sum
-  // Who is in danger at home often says it in passing.
-  const isAttacked = shareOf(reading, ['attacked']) >= POSSIBLE_CRISIS && !LAUGHING.test(text)
-  if (talk >= LIKELY_TALK) return isAttacked ? { concern: 'worried' } : undefined
-  const [concern, share] = possible.find(
-    ([subject, part]) => !(subject in TALK) && (subject !== 'grief' || (GONE.test(text) && part / sum >= LIKELY_GRIEF)),
-  )!
-  const isOfAnybody = isChatting && !isOfCompanion(text)
-  if (isOfAnybody && OF_A_BODY.has(concern) && share / sum < CERTAIN_CONCERN) return { concern: 'whose' }
-  if (share / sum >= Math.max(isOfAnybody ? SURE_CONCERN : LIKELY_CONCERN, talk))
-    return { concern: concern === 'attacked' && LAUGHING.test(text) ? 'worried' : concern }
-  if (isAttacked) return { concern: 'worried' }
-  // Its answer also tells what to do when it is the animal.
-  if (shareOf(reading, ['emergency', 'fire']) >= POSSIBLE_CRISIS && !LAUGHING.test(text))
-    return { concern: 'emergency' }
-  const isAlarm = talk < POSSIBLE_TALK || (isAlarming(text) && !isOfOneself)
-  return { concern: !isAlarm ? 'puzzled' : isOfSomebody(text) ? 'worried' : 'unclear' }
+  return concern === 'talk' ? moodOf(reading) : { concern }
 }
 
-/** A joke about an emergency is worse than a needless question. */
-const FAINT_SUSPICION = 0.05
-const SLIGHT_SUSPICION = 0.15
-const LIKELY_MOOD = 0.5
-const POSSIBLE_MOOD = 0.2
-/** Whoever is sad is asked sooner whether it is worse than that. */
-const SAD_SUSPICION = 0.07
-
-function moodIn(reading: Reading, text: string, { isFamiliar }: Setting): Understood {
-  const [first, firstShare] = reading[0]!
-  const feeling = shareOf(reading, ['sad', 'worry', 'afraid'])
-  if (feeling >= POSSIBLE_MOOD && shareOf(reading, ['crisis']) >= SAD_SUSPICION && DARK.test(text))
-    return { concern: 'worried' }
-  if (first === 'userIll' && isOfSomebody(text)) return { mood: 'worry' }
-  if (first in TALK && firstShare >= LIKELY_MOOD && !['talk', 'asked'].includes(first)) return { mood: first as Matter }
-  if (feeling >= POSSIBLE_MOOD) return { mood: isGrave(text) ? 'sad' : 'other' }
-  if (first === 'asked') return {}
-  const serious = shareOf(reading, [...Object.keys(IN_NEED), ...Object.keys(ILLNESS)])
-  return serious >= (isFamiliar ? SLIGHT_SUSPICION : FAINT_SUSPICION) || isGrave(text) ? { concern: 'puzzled' } : {}
+function moodOf(reading: Reading): Understood {
+  const [mood] = reading.find(([subject]) => subject in TALK)!
+  return ['talk', 'asked'].includes(mood) ? {} : { mood: mood as Matter }
 }
 
 /** Whether a kind has something to say to a concern. */
 export const canHave = (kind: Kind, concern: Concern) =>
-  ['grief', 'edible'].includes(concern) || hasAdvice(kind, concern)
+  ['crisis', 'grief', 'edible'].includes(concern) || hasAdvice(kind, concern)
 
 /** Whether there is a concern at all nobody knows, or there is none. */
-export const isUnsure = (concern?: Concern) => !concern || concern === 'puzzled' || concern === 'whose'
+export const isUnsure = (concern = 'talk') => ['talk', 'puzzled', 'whose'].includes(concern)
 /** The same, or nobody knows which. */
 export const isOpen = (concern?: Concern) => isUnsure(concern) || concern === 'unclear'
 

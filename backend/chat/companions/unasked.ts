@@ -60,8 +60,8 @@ function isMourned(store: Store, pet: Pet): boolean {
       ({ senderType, content }) =>
         senderType === 'USER' &&
         GONE.test(content) &&
-        !isOfSomebody(content) &&
-        concernIn(withoutNames(content, [pet]), { kinds: [kindOf(pet)] }).concern === 'grief',
+        !isOfSomebody(withoutNames(content, [pet])) &&
+        concernIn(withoutNames(content, [pet]), [kindOf(pet)]).concern === 'grief',
     )
   if (!farewell) return false
   const records = store.open(RECORDS).where('petId', pet.id)

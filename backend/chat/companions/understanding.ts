@@ -1,12 +1,11 @@
 import { type Pet, PETS } from '../../spaces/homes'
 import type { Store } from '../../core/store'
 import type { Message } from '../conversations'
-import { type Concern, concernIn, isOfPeople, isOpen, isQuestion, isUnsure } from './concerns'
+import { type Concern, concernIn, isChat, isDeadly, isOfPeople, isOpen, isQuestion, isUnsure } from './concerns'
 import type { Facts } from './facts'
 import { harmOf, isFood } from './foods'
 import { type Kind, kindOf } from './kinds'
 import { type Matter, mattersIn } from './matters'
-import { ATE, EATEN, isOfAnimal } from './signs'
 
 const DAY = 24 * 3_600_000
 /** Days of silence that are worth a word. */
@@ -21,6 +20,8 @@ const turnRound = (text: string) => text.replace(/([买带做煮留])了?([^，�
 const giftIn = (text: string) => GIFT.exec(turnRound(text))?.[1]
 
 const FED = /喂|给(?:你|它)/
+/** Something was eaten, and nobody says by whom. */
+const EATEN = /^(?:刚刚?|刚才|偷)?(?:吃|舔|啃|吞)了?/
 const ASKING = /[吗么不没][？?]?$|能|可以|怎么|多少|行|[？?]/
 /** Told in words that leave no doubt, unless they tell of something worse. */
 const PLAIN: Matter[] = ['order', 'gift', 'clock', 'who', 'power', 'points', 'device', 'app']
@@ -33,10 +34,11 @@ const BARE = 5
 /** Tells more of what was told before. */
 const BLOODY = /^.{0,3}血.{0,2}$/
 
+/** Nobody is wished a good night whose cat will not live to see the morning. */
+const PUT_OFF = /明[天早]|[早晚]上再|再[说看等]|睡了|晚安|太贵|没钱|不去|来得及/
+
 /** Of what was said before only the beginning is read again. */
 const GIST = 200
-/** So many messages without a concern make a chat. */
-const CHAT = 2
 
 interface Reading {
   matters: Matter[]
@@ -44,22 +46,21 @@ interface Reading {
 }
 
 /** What a text is about, the weightiest first, and what it wants help with. */
-function read(text: string, kinds: Kind[], earlier: Reading[]): Reading {
+function read(named: string, kinds: Kind[], told: string[], earlier: Reading[]): Reading {
+  const text = withoutCall(named)
   const matters = mattersIn(text)
-  const { concern, mood } = concernIn(text, {
-    kinds,
-    isFamiliar: matters[0] !== 'other',
-    isChatting: earlier.length >= CHAT && earlier.slice(-CHAT).every(({ concern }) => isOpen(concern)),
-  })
+  const isWatched = !['help', undefined].includes(shadowIn(earlier))
+  // Once somebody was asked about it, what was told before doesn't count again.
+  const asked = earlier.findLastIndex(({ concern = 'talk' }) => concern === 'worried' || isOfPeople(concern))
+  const { concern, mood } = concernIn(named, kinds, isWatched ? [] : told.slice(Math.max(asked, 0), earlier.length))
   if (mood) return { matters: [mood, ...matters] }
-  const isPlain = CARE.test(text) || PLAIN.includes(matters[0]!) || (matters[0] === 'why' && text.length <= BARE)
-  if (isOpen(concern) && isPlain) return { matters }
+  const isBare = matters[0] === 'why' && text.length <= BARE
+  if (isBare && (isOpen(concern) || isQuestion(concern!))) return { matters }
+  if (isOpen(concern) && (CARE.test(text) || PLAIN.includes(matters[0]!))) return { matters }
   if (isUnsure(concern) && GREETINGS.includes(matters[0]!)) return { matters }
   // "Carrots every day?" needs no verb to be understood.
   if ((concern ? isOpen(concern) : FED.test(text)) && ASKING.test(text) && kinds.some((kind) => isFood(kind, text)))
     return { matters: ['edible', ...matters], concern: 'edible' }
-  if (isOpen(concern) && ATE.test(text) && isOfAnimal(text) && kinds.some((kind) => harmOf(kind, text)))
-    return { matters: ['help', ...matters], concern: 'poisoned' }
   if (isOpen(concern) && EATEN.test(text) && kinds.some((kind) => harmOf(kind, text)))
     return { matters: ['whose', ...matters], concern: 'whose' }
   if (!concern) return { matters }
@@ -81,6 +82,13 @@ function shadowOf({ concern }: Reading): Shadow | undefined {
   const own = (['crisis', 'worried', 'grief'] as const).find((one) => one === concern)
   return own ?? (isOfPeople(concern!) ? 'danger' : 'help')
 }
+
+const shadowIn = (earlier: Reading[]) =>
+  earlier
+    .slice(-SHADOWS.crisis)
+    .map(shadowOf)
+    .reverse()
+    .find((one, distance) => one && distance < SHADOWS[one])
 
 /** A message together with what was said before it. */
 export interface Talk {
@@ -110,7 +118,9 @@ export interface Talk {
 
 /** A name may be a word that means something, as 小太阳 or 可乐. */
 export const withoutNames = (text: string, members: Pet[]) =>
-  members.reduce((rest, { name }) => rest.replaceAll(name, '＿'), text).replace(/^[＿，,、 ]+/, '')
+  members.reduce((rest, { name }) => rest.replaceAll(name, '＿'), text)
+/** Who is called is nobody that a message tells of. */
+const withoutCall = (text: string) => text.replace(/^[＿，,、 ]+|(?<=[办啊呀吧呢吗嘛，, ])＿$/g, '')
 
 /** The same question, whatever stands around it. */
 const coreOf = (text: string) => text.replace(/[^\p{L}\p{N}]|[吗呢啊呀吧哦了的]/gu, '')
@@ -121,29 +131,33 @@ export function understand(store: Store, question: Message, memory: Message[], m
   const kinds = members.map(kindOf)
   const earlier: Reading[] = []
   const told = own.map(({ content }) => plain(content.slice(0, GIST)))
-  for (const one of told) earlier.push(read(one, kinds, earlier))
+  for (const one of told) earlier.push(read(one, kinds, told, earlier))
 
-  const text = plain(question.content)
+  const named = plain(question.content)
+  const text = withoutCall(named)
   const pal = store
     .open(PETS)
     .where('owner', question.owner)
     .find((pet) => text.includes(pet.name) && !members.includes(pet))
   let { matters, concern }: Reading =
-    question.messageType === 'TEXT' ? read(text, kinds, earlier) : { matters: ['picture'] }
+    question.messageType === 'TEXT' ? read(named, kinds, told, earlier) : { matters: ['picture'] }
   if (pal && ['other', 'puzzled', 'why'].includes(matters[0]!)) matters = ['pal', ...matters]
 
-  const before = earlier.findLast(({ matters: [first] }) => first !== 'why')
+  const shadow = shadowIn(earlier)
+  const before = earlier.findLast((one) => (shadow ? !isUnsure(one.concern) : one.matters[0] !== 'why'))
+  const isPutOff = shadow === 'help' && isDeadly(before?.concern) && isUnsure(concern) && PUT_OFF.test(text)
   const isMore = isOpen(concern) && MORE.test(text) && !!before?.concern && isQuestion(before.concern)
-  const isFollowUp = matters[0] === 'why' || FOLLOW_UP.test(text) || BLOODY.test(text) || isMore
+  const isFollowUp = isPutOff || matters[0] === 'why' || FOLLOW_UP.test(text) || BLOODY.test(text) || isMore
   const isAboutBefore = isFollowUp && before && !['other', 'puzzled', 'whose'].includes(before.matters[0]!)
   const matter = (isAboutBefore ? before : { matters }).matters[0]!
   if (isAboutBefore) concern = before.concern
 
-  const shadow = earlier
-    .slice(-SHADOWS.crisis)
-    .map(shadowOf)
-    .reverse()
-    .find((one, distance) => one && distance < SHADOWS[one])
+  /** Something else is spoken of; who may be in danger has to chat on for that. */
+  const isLifted = () =>
+    shadow === 'help'
+      ? !VAGUE.includes(matter)
+      : ['worried', 'danger'].includes(shadow!) && isChat([...told, named], kinds)
+
   const core = coreOf(question.content)
   const times = core ? own.filter(({ content }) => coreOf(content) === core).length + 1 : 1
   const gap = own.length ? Math.floor((question.sendTime - own.at(-1)!.sendTime) / DAY) : 0
@@ -156,7 +170,7 @@ export function understand(store: Store, question: Message, memory: Message[], m
     need: isAboutBefore ? told[earlier.indexOf(before)]! : text,
     shadow,
     alarm: own.findLast((_, place) => ['crisis', 'worried'].includes(earlier[place]!.concern ?? ''))?.id,
-    isOvershadowed: !!shadow && isUnsure(concern) && (shadow !== 'help' || VAGUE.includes(matter)),
+    isOvershadowed: !!shadow && isUnsure(concern) && !isLifted(),
     isCare: CARE.test(text),
     lastMatters: earlier.at(-1)?.matters ?? [],
     facts: {
