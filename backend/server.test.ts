@@ -204,8 +204,8 @@ test('nobody fills the memory, whichever record has room for long texts, nor pus
   expect((await askForCode(13900001000)).msg).toBe('验证码发送过于频繁，请明天再试')
 })
 
-test('nothing is free of the day’s share: neither what stands in the address nor what stands beside a file', async () => {
-  const { stranger: token } = await backend.signInSamples()
+test('nothing is free of the day’s share: not what stands in the address or beside a file, nor empty records', async () => {
+  const { owner, stranger: token } = await backend.signInSamples()
   const path = `/app-api/system/notify-message/update-all-read?note=${'a'.repeat(14_000)}`
   const headers = { 'content-type': 'multipart/form-data; boundary=line' }
   const markRead = () => backend.call(path, { token, method: 'PUT', headers })
@@ -213,6 +213,12 @@ test('nothing is free of the day’s share: neither what stands in the address n
   expect((await markRead()).msg).toBe('今天的操作太多了，请明天再来')
   // An open space asks for this every three seconds, also on a tablet that hangs on the wall all day.
   expect((await backend.call('/app-api/iot/device/instance/state-detail', { token, body: [] })).code).toBe(0)
+
+  // Three bytes each on the way, and many more in memory.
+  const body = Array(4900).fill({})
+  const create = () => backend.call('/app-api/pet/pet/create', { token: owner, body })
+  for (let count = 0; count < 110; count++) await create()
+  expect((await create()).msg).toBe('今天的操作太多了，请明天再来')
 
   const form = new FormData()
   for (let count = 0; count < 20; count++) form.append('note', 'c')
@@ -303,6 +309,13 @@ test.each([
     'too deep',
     '/app-api/member/auth/send-sms-code',
     { body: JSON.parse('['.repeat(1000) + ']'.repeat(1000)) },
+    200,
+    { code: 400, msg: '内容过于复杂，无法保存', data: null },
+  ],
+  [
+    'of too many parts',
+    '/app-api/member/auth/send-sms-code',
+    { body: Array(5000).fill(0) },
     200,
     { code: 400, msg: '内容过于复杂，无法保存', data: null },
   ],

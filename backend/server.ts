@@ -1,6 +1,5 @@
 import './core/time-zone'
 import { EventEmitter } from 'node:events'
-import { setImmediate } from 'node:timers/promises'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
@@ -28,13 +27,13 @@ import { deviceReadings } from './devices/device-readings'
 import { devices } from './devices/devices'
 import { dictionaries } from './core/dictionaries'
 import {
-  callerOf,
   compressAnswers,
   guardEntrance,
   LARGEST_BODY,
   limitCalls,
   openDoor,
   limitUnread,
+  takeTurns,
   tokenOf,
 } from './core/door'
 import { feedback } from './users/feedback'
@@ -68,7 +67,6 @@ import { builtApp } from './core/site'
 import { spaces } from './spaces/spaces'
 import { stickerAgent } from './ai/sticker-agent'
 import { Store } from './core/store'
-import { createTurns } from './core/turns'
 import { surveys } from './ai/surveys'
 import { topics } from './community/topics'
 import { usage } from './users/usage'
@@ -188,6 +186,7 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     },
   })
 
+  const waitForTurn = takeTurns(site)
   limitCalls(site, store)
 
   site.setErrorHandler(async (error: Error & { statusCode?: number; code?: unknown }, request, reply) => {
@@ -224,11 +223,9 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   if (control) addSwitchboard(site, { store, bus })
   let api!: FastifyInstance
   await site.register(async (scope) => void (api = scope), { prefix: '/api' })
-  const inTurn = createTurns(1)
   api.addHook('preHandler', async (request) => {
     if (!request.routeOptions.config.open) void request.user
-    // Callers take turns: of a thousand calls that somebody sends at once, others wait for one.
-    await inTurn(callerOf(request), () => setImmediate())
+    await waitForTurn(request)
   })
   api.addHook('onRoute', (route) => {
     const { handler } = route

@@ -1,6 +1,7 @@
-import { setTimeout as wait } from 'node:timers/promises'
+import { setImmediate, setTimeout as wait } from 'node:timers/promises'
 import type { AnswerPlan, Backend } from '../core/area'
 import { defineTable } from '../core/store'
+import { createTurns } from '../core/turns'
 import { guidesRead } from '../pets/guides'
 import { openAnswerStream } from './answer-stream'
 import { chatPointsOf } from './chat-points'
@@ -28,6 +29,8 @@ export function answering({ api, site, store, bus }: Backend, connections: Conne
   const questions = store.open(QUESTIONS)
   const points = chatPointsOf(store)
   const model = languageModel()
+  /** Of a thousand answers that somebody waits for, others wait for one. */
+  const inTurn = createTurns(1)
   let plans: AnswerPlan[] = []
   /** Conversations in which somebody answers; one thing after the other. */
   const busy = new Map<number, Promise<void>>()
@@ -79,7 +82,7 @@ export function answering({ api, site, store, bus }: Backend, connections: Conne
 
   /** Lets a language model say the first line in its own words. Undefined when it has none, and ours has to come. */
   async function improvise(question: Message, [line, ...others]: Line[]) {
-    if (!line?.briefing || !model.isReady()) return undefined
+    if (!line?.briefing || !model.isReady(question.owner)) return undefined
     let speech = ''
     let answers: Answer[] | undefined
     const settleSpeech = () => (answers ??= settle(question, [{ ...line, content: speech.trim() }, ...others]))
@@ -97,7 +100,7 @@ export function answering({ api, site, store, bus }: Backend, connections: Conne
       senderId: line.pet.id,
       senderName: line.pet.name,
     })
-    for await (const sentence of model.sentences(line.briefing, end.signal)) {
+    for await (const sentence of model.sentences(question.owner, line.briefing, end.signal)) {
       if (!speech) stream.start()
       speech += sentence
       await stream.say(sentence, { isWanted })
@@ -115,6 +118,7 @@ export function answering({ api, site, store, bus }: Backend, connections: Conne
     const plan = plans.shift() ?? {}
     if (plan.never) return
     await Promise.all([wait(plan.delay ?? THINKING, undefined, { ref: false }), guidesRead(), learnConcerns()])
+    await inTurn(String(question.owner), () => setImmediate())
     if (isClosed) return
     const lines = linesFor(question, plan)
     const speech = await improvise(question, lines)

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { type Backend, refuse, GONE } from '../core/area'
 import { every } from '../core/every'
 import { type Pet, PETS } from '../spaces/homes'
@@ -31,15 +32,16 @@ export function followNews({ api, store, bus }: Backend, connections: Connection
   /** Companions write by themselves when something has happened. */
   async function lookAround(now = Date.now()) {
     await learnConcerns()
-    store.run(() => sayNews(now))
-  }
-  function sayNews(now: number) {
-    const alone = conversations.all().filter(({ isGroup }) => !isGroup)
-    for (const owner of new Set(alone.map((one) => one.owner))) {
-      const members = alone.filter((one) => one.owner === owner).flatMap(conversations.membersOf)
-      const news = unaskedOf(store, owner, members, now)
-      if (news) sayUnasked(conversations.withPet(owner, news.pet.id)!, news.pet, news.content)
+    for (const owner of new Set(conversations.all().map((one) => one.owner))) {
+      store.run(() => sayNews(owner, now))
+      // Whoever has many pets keeps nobody waiting.
+      await setImmediate()
     }
+  }
+  function sayNews(owner: number, now: number) {
+    const alone = conversations.of(owner).filter(({ isGroup }) => !isGroup)
+    const news = unaskedOf(store, owner, alone.flatMap(conversations.membersOf), now)
+    if (news) sayUnasked(conversations.withPet(owner, news.pet.id)!, news.pet, news.content)
   }
 
   // A new day brings new points, also to those who stay connected over midnight.

@@ -9,8 +9,8 @@ import { conversationsOf, memberOf, told } from './conversations'
 import { addSpeechRecognition } from './speech'
 
 const GROUP_SIZE = { least: 2, most: 20 }
-/** With so many there are no more groups: the phone gets the whole list. */
-const MOST = 1000
+/** Members of all conversations. With so many there are no more groups: the phone gets the whole list. */
+const MOST = 2000
 
 /** Conversations with the companions of a user's pets: their list and their histories here, the talk itself beside it. */
 export const chat: Area = (backend) => {
@@ -41,7 +41,8 @@ export const chat: Area = (backend) => {
     if (chosen.length < least) refuse(NOT_POSSIBLE, `至少选择${least}个宠物`)
     if (chosen.length > most) refuse(NOT_POSSIBLE, `最多只能选择${most}个`)
     const petIds = chosen.map((id) => homes.ownPet(user.id, id).id)
-    if (conversations.of(user.id).length >= MOST) refuse(NOT_POSSIBLE, `最多有${MOST}个会话`)
+    if (conversations.of(user.id).flatMap((one) => one.petIds).length >= MOST)
+      refuse(NOT_POSSIBLE, `所有会话最多共有${MOST}个成员，请先删除不再需要的`)
     return ok(conversations.start(user.id, petIds, true).id)
   })
 

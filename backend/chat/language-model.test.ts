@@ -104,7 +104,7 @@ test.each<Way>([
   const model = languageModel()
   const heard: string[] = []
   const answer = (async () => {
-    for await (const sentence of model.sentences([], new AbortController().signal)) heard.push(sentence)
+    for await (const sentence of model.sentences(1, [], new AbortController().signal)) heard.push(sentence)
   })()
   const { isOver } = await nextRequest()
   if (way === 'says nothing') await vi.advanceTimersByTimeAsync(5000)
@@ -114,9 +114,9 @@ test.each<Way>([
   }
   await answer
   expect(heard).toEqual(said)
-  expect(model.isReady()).toBe(isAskedAgain)
+  expect([model.isReady(1), model.isReady(2)]).toEqual([isAskedAgain, true])
   vi.setSystemTime(Date.now() + 60_000)
-  expect(model.isReady()).toBe(true)
+  expect(model.isReady(1)).toBe(true)
   vi.useRealTimers()
   await expect.poll(isOver).toBe(true)
 })

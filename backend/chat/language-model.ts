@@ -7,7 +7,7 @@ export interface Turn {
 
 /** ms for the first sentence, and for the whole answer. */
 const PATIENCE = { first: 5000, whole: 30_000 }
-/** ms for which a service that had nothing to say is left alone. */
+/** ms for which a service that had nothing to say to somebody is left alone by them: others may not be concerned. */
 const REST = 60_000
 /** A few sentences. */
 const MOST_TOKENS = 300
@@ -25,7 +25,8 @@ const isThinking = (text: string) => /^<(?:t|$)/.test(text)
  */
 export function languageModel() {
   const { COMPANION_SERVICE_URL: url, COMPANION_SERVICE_MODEL: model, COMPANION_SERVICE_KEY: key } = process.env
-  let restsUntil = 0
+  /** By user. */
+  const restsUntil = new Map<number, number>()
 
   /** Fails when it refuses, is slow, breaks off, or says something else than sentences. */
   async function* ask(messages: Turn[], signal: AbortSignal) {
@@ -80,10 +81,10 @@ export function languageModel() {
   }
 
   return {
-    isReady: () => !!url && Date.now() >= restsUntil,
+    isReady: (userId: number) => !!url && Date.now() >= (restsUntil.get(userId) ?? 0),
 
     /** Says an answer sentence by sentence. When it fails, what it has said until then is all. */
-    async *sentences(messages: Turn[], signal: AbortSignal) {
+    async *sentences(userId: number, messages: Turn[], signal: AbortSignal) {
       let hasSpoken = false
       try {
         for await (const sentence of ask(messages, signal)) {
@@ -94,7 +95,7 @@ export function languageModel() {
         const { message, cause } = error as Error & { cause?: { code?: string } }
         if (!signal.aborted) console.error('The language model fails:', message, cause?.code ?? '')
       }
-      if (!hasSpoken && !signal.aborted) restsUntil = Date.now() + REST
+      if (!hasSpoken && !signal.aborted) restsUntil.set(userId, Date.now() + REST)
     },
   }
 }

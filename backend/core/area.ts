@@ -120,6 +120,8 @@ const LONGEST_TEXT = 5000
 const LONGEST_RECORDS = 20_000
 /** Of whatever has a name that others may read. */
 export const LONGEST_NAME = 50
+/** Of a picture. Lists repeat it, such as the face of a pet in each of its chats. */
+export const LONGEST_ADDRESS = 500
 
 /** What a call was given, wherever it stood: in the path, the query or the JSON body. */
 export class Input {

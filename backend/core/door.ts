@@ -1,19 +1,27 @@
 import { createServer, type RequestListener, type Server, type ServerResponse } from 'node:http'
 import { isIPv6, type Socket } from 'node:net'
+import { setImmediate } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { NOT_POSSIBLE, Refusal, refuse, TOO_LONG } from './area'
+import { NOT_POSSIBLE, refuse, TOO_LONG } from './area'
 import type { Store } from './store'
 import { defineTries, triesOf } from './tries'
+import { createTurns } from './turns'
 
 /** What calls may bring as JSON, in bytes. Pictures and films come as uploads. */
 export const LARGEST_BODY = 256 * 1024
 const SMALL_BODY = 16 * 1024
 const DEEPEST_BODY = 20
+const TOO_COMPLEX = '内容过于复杂，无法保存'
+/** Texts, numbers, lists and records in a body. A scene has two hundred, photos that move to another album one each. */
+const MOST_VALUES = 5000
+/** Of all bodies of one caller that arrive or wait just now. */
+const MOST_WAITING_BYTES = 5 * 1024 * 1024
 /** What one user's calls may bring in a day, in bytes: hundreds of times what anybody needs. */
 const MOST_SENT = 50 * 1024 * 1024
-/** Counted on top for each: what the smallest record takes in memory. */
+/** Counted on top for each call and for each value in it: what the smallest take in memory. */
 const CALL = 1500
+const VALUE = 100
 const SENT = defineTries('sent', { saved: false })
 /** Below this length an answer is sent as fast without compression. */
 const SMALL_ANSWER = 1000
@@ -93,19 +101,28 @@ export function callerOf(request: FastifyRequest): string {
 const PACKAGED = ['https://localhost', 'capacitor://localhost']
 
 /**
- * Takes only JSON that a record can hold, and refuses changes that the page of another site asks for. With
- * `packagedApp` the pages in the app's packages for phones may call, too.
+ * Callers take turns: of a thousand calls that somebody sends at once, others wait for one. JSON waits as the text that
+ * came, since it may take twenty times as much memory once it is read. Returns what has all other calls wait.
  */
-export function guardEntrance(site: FastifyInstance, packagedApp = false) {
-  const friends = packagedApp ? PACKAGED : []
+export function takeTurns(site: FastifyInstance) {
+  const inTurn = createTurns(1)
+  const waitFor = (request: FastifyRequest) => inTurn(callerOf(request), () => setImmediate())
   const parseJson = site.getDefaultJsonParser('error', 'ignore')
   site.removeContentTypeParser('application/json')
   site.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) => {
-    if (!text.length) return done(null, {})
-    void parseJson(request, text as string, (error, body) =>
-      done(error ?? (isPlain(body) ? null : new Refusal(400, '内容过于复杂，无法保存')), body),
-    )
+    void waitFor(request).then(() => (text.length ? parseJson(request, text as string, done) : done(null, {})))
   })
+  return async (request: FastifyRequest) => {
+    if (typeof request.body !== 'object') await waitFor(request)
+  }
+}
+
+/**
+ * Refuses changes that the page of another site asks for. With `packagedApp` the pages in the app's packages for phones
+ * may call, too.
+ */
+export function guardEntrance(site: FastifyInstance, packagedApp = false) {
+  const friends = packagedApp ? PACKAGED : []
 
   site.addHook('onRequest', async (request, reply) => {
     const { method, headers } = request
@@ -125,26 +142,46 @@ export function guardEntrance(site: FastifyInstance, packagedApp = false) {
   })
 }
 
+/** In bytes. Uploads lie on the disk, and have a limit of their own. */
+function lengthOf({ headers }: FastifyRequest): number {
+  if (headers['content-type']?.startsWith('multipart/')) return 0
+  // A body that comes in pieces doesn't say how long it is.
+  return headers['transfer-encoding'] ? LARGEST_BODY : Number(headers['content-length'] ?? 0)
+}
+
 /**
- * All records are held in memory, and so is a body while it arrives. So that nobody can fill it, calls without a
- * sign-in must be short, and a user's calls have a limit for the day.
+ * All records are held in memory, and so is a body while it arrives and waits. So that nobody can fill it, calls without
+ * a sign-in must be short, only so much waits for one caller, and a user's calls have a limit for the day.
  */
 export function limitCalls(site: FastifyInstance, store: Store) {
   const sent = triesOf(store, SENT, MOST_SENT)
-  site.addHook('onRequest', async (request) => {
-    const { method, headers, routeOptions, url } = request
-    // Uploads lie on the disk, and have a limit of their own.
-    const isUpload = headers['content-type']?.startsWith('multipart/')
-    // A body that comes in pieces doesn't say how long it is.
-    const told = headers['transfer-encoding'] ? LARGEST_BODY : Number(headers['content-length'] ?? 0)
-    const length = isUpload ? 0 : told
+  const waiting = new Map<string, number>()
+
+  site.addHook('onRequest', async (request, { raw: answer }) => {
+    const length = lengthOf(request)
+    if (!length) return
     if (length > SMALL_BODY) void (tokenOf(request) ? request.user : refuse(NOT_POSSIBLE, TOO_LONG))
+    const caller = callerOf(request)
+    const all = (waiting.get(caller) ?? 0) + length
+    if (all > MOST_WAITING_BYTES) refuse(NOT_POSSIBLE, '操作太频繁，请稍后再试')
+    waiting.set(caller, all)
+    answer.once('close', () => {
+      const others = waiting.get(caller)! - length
+      if (others) waiting.set(caller, others)
+      else waiting.delete(caller)
+    })
+  })
+
+  site.addHook('preValidation', async (request) => {
+    const { method, url, body, routeOptions } = request
+    const values = valuesIn(body)
+    if (values > MOST_VALUES) refuse(400, TOO_COMPLEX)
     if (method === 'GET' || routeOptions.config.open || routeOptions.config.free) return
     const caller = callerOf(request)
     if (caller === placeOf(request)) return
     if (sent.areUsedUp(caller)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
     // What a record gets may stand in the address, too.
-    sent.count(caller, CALL + url.length + length)
+    sent.count(caller, CALL + url.length + lengthOf(request) + VALUE * values)
   })
 }
 
@@ -175,11 +212,14 @@ export function compressAnswers(api: FastifyInstance) {
   })
 }
 
-/** Not nested without end, and nothing whose own "toString" breaks whoever makes a text of it. */
-function isPlain(value: unknown, levels = DEEPEST_BODY): boolean {
-  if (typeof value !== 'object' || value === null) return true
-  if (levels === 0 || Object.hasOwn(value, 'toString')) return false
-  return Object.values(value).every((one) => isPlain(one, levels - 1))
+/**
+ * How many there are. Refuses what is nested without end, and what has a "toString" of its own, which breaks whoever
+ * makes a text of it.
+ */
+function valuesIn(value: unknown, levels = DEEPEST_BODY): number {
+  if (typeof value !== 'object' || value === null) return 1
+  if (levels === 0 || Object.hasOwn(value, 'toString')) refuse(400, TOO_COMPLEX)
+  return Object.values(value).reduce((count: number, one) => count + valuesIn(one, levels - 1), 1)
 }
 
 /** Browsers say where a call comes from, older ones and those on plain http by its origin alone. */

@@ -7,6 +7,8 @@ import { createTurns } from './turns'
 
 const FILM = /\.(mp4|mov|avi|wmv|flv|mkv)$/i
 const LONGEST_SIDE = 720
+/** Those of a 4K film. One of 8K may take a gigabyte of memory. */
+const MOST_PIXELS = '9e6'
 /** ms. A film that is in order takes less. */
 const PATIENCE = 8000
 
@@ -28,7 +30,8 @@ async function drawPoster(film: string): Promise<void> {
 
 /** False where it is not installed. Films come from anybody: they may lead to no other file, and not fill the memory. */
 async function drawByFfmpeg(film: string, picture: string): Promise<boolean> {
-  const limits = ['-protocol_whitelist', 'file', '-format_whitelist', 'mov,matroska,avi,asf,flv', '-max_pixels', '4e7']
+  const kinds = ['-protocol_whitelist', 'file', '-format_whitelist', 'mov,matroska,avi,asf,flv']
+  const limits = [...kinds, '-max_pixels', MOST_PIXELS, '-threads', '1']
   const scale = `scale='min(1,${LONGEST_SIDE}/max(iw,ih))*iw':-2`
   const still = ['-frames:v', '1', '-vf', scale, '-f', 'image2', '-c:v', 'mjpeg', '-q:v', '4']
   const args = ['-nostdin', '-loglevel', 'error', ...limits, '-i', film, ...still, '-y', picture]

@@ -28,10 +28,10 @@ export function answerRepeats(api: FastifyInstance, store: Store) {
     return mine.answers
   }
 
-  /** Hashed, since keys may be long, and many. */
+  /** Hashed, since keys may be long, and many. What only reads may be read again. */
   function nameOf(request: FastifyRequest) {
     const key = request.headers['idempotency-key']
-    return key && hash('sha256', [request.method, request.url, key].join(' '), 'base64')
+    return request.method !== 'GET' && key && hash('sha256', [request.method, request.url, key].join(' '), 'base64')
   }
 
   api.addHook('onRoute', (route) => {

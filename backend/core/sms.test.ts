@@ -7,9 +7,15 @@ test('wrong guesses lock out whoever makes them, not the owner of the number', a
   vi.useFakeTimers({ toFake: ['Date'] })
   const server = await buildServer({ dataDir: newDataDir(), control: true })
   const mobile = '13800000001'
-  const auth = async (path: string, payload: object, remoteAddress = '192.168.1.20') =>
-    (await server.inject({ method: 'POST', url: `/api/app-api/member/auth/${path}`, payload, remoteAddress })).json()
-      .msg
+  const call = (path: string, payload: object, remoteAddress = '192.168.1.20', cookie = '') =>
+    server.inject({
+      method: 'POST',
+      url: `/api/app-api/member/auth/${path}`,
+      payload,
+      remoteAddress,
+      headers: { cookie },
+    })
+  const auth = async (...request: Parameters<typeof call>) => (await call(...request)).json().msg
   const send = () => {
     vi.setSystemTime(Date.now() + 61_000)
     return auth('send-sms-code', { mobile, scene: 1 })
@@ -19,7 +25,8 @@ test('wrong guesses lock out whoever makes them, not the owner of the number', a
     auth('sms-login', { mobile, code: guess ?? (await code()) }, from)
 
   await send()
-  expect(await signIn('192.168.1.20')).toBe('')
+  const { headers } = await call('sms-login', { mobile, code: await code() })
+  const cookie = String(headers['set-cookie']).split(';')[0]
 
   /** Phones that ask for codes and guess, each as long as it may. */
   const guess = async (...phones: string[]) => {
@@ -40,6 +47,9 @@ test('wrong guesses lock out whoever makes them, not the owner of the number', a
   // Asked for by somebody else while it is typed.
   await send()
   expect(await signIn('192.168.1.20', typed)).toBe('')
+  // The same phone in another network.
+  await send()
+  expect(await auth('sms-login', { mobile, code: await code() }, '192.168.1.201', cookie)).toBe('')
   await server.close()
   vi.useRealTimers()
 })

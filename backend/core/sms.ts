@@ -28,13 +28,13 @@ export const SMS_CODES = defineTable<SmsCode>('smsCodes', undefined, {
 /**
  * Wrong codes, whatever was sent meanwhile: by mobile number and the address of the phone, so that nobody uses up
  * what the owner of the number may try. Somebody with many addresses is stopped by the count for the number, which
- * does not concern phones that have given a right code for it before.
+ * does not concern phones that have given a right code for it before, wherever they are now.
  */
 const WRONG_CODES = defineTries('wrongSmsCodes')
 const STRANGERS_CODES = defineTries('strangersSmsCodes')
-const KNOWN_PHONES = defineTable<{ id: string; mobile: string }>('knownPhones', undefined, { keep: 50_000 })
+const KNOWN_PHONES = defineTable<{ id: string; mobile: string }>('knownPhones', undefined, { keep: 100_000 })
 
-/** `from` is the address of the phone that calls. */
+/** `from` names the phone that calls: by its key, if it has signed in before, and by its address. */
 export function smsCodesOf(store: Store) {
   const codes = store.open(SMS_CODES)
   const knownPhones = store.open(KNOWN_PHONES)
@@ -60,29 +60,32 @@ export function smsCodesOf(store: Store) {
     },
 
     /** Refuses a wrong code. */
-    check(from: string, mobile: string, scene: number, code: string) {
-      const phone = `${mobile} ${from}`
-      const isStrange = !knownPhones.get(phone)
+    check(from: string[], mobile: string, scene: number, code: string) {
+      const names = from.map((name) => `${mobile} ${name}`)
+      const known = names.find((name) => knownPhones.get(name))
+      const phone = known ?? names.at(-1)!
       const sent = codes.get(idOf(mobile, scene))
       if (!sent || isOver(sent)) refuse(NOT_POSSIBLE, '验证码已失效，请重新获取')
-      if (wrongCodes.areUsedUp(phone) || (isStrange && strangersCodes.areUsedUp(mobile)))
+      if (wrongCodes.areUsedUp(phone) || (!known && strangersCodes.areUsedUp(mobile)))
         refuse(NOT_POSSIBLE, '验证码错误次数过多，请明天再试')
-      const { [from]: wrongTries = 0 } = sent.wrongTries
+      const { [phone]: wrongTries = 0 } = sent.wrongTries
       if (wrongTries >= TRIES) refuse(NOT_POSSIBLE, '验证码错误次数过多，请重新获取')
       if (sent.code !== code) {
-        codes.update(sent.id, { wrongTries: { ...sent.wrongTries, [from]: wrongTries + 1 } })
+        codes.update(sent.id, { wrongTries: { ...sent.wrongTries, [phone]: wrongTries + 1 } })
         wrongCodes.count(phone)
-        if (isStrange) strangersCodes.count(mobile)
+        if (!known) strangersCodes.count(mobile)
         refuse(NOT_POSSIBLE, '验证码不正确')
       }
     },
 
     /** Refuses a wrong code, and uses up the right one. */
-    use(from: string, mobile: string, scene: number, code: string) {
+    use(from: string[], mobile: string, scene: number, code: string) {
       this.check(from, mobile, scene, code)
       codes.remove(idOf(mobile, scene))
-      wrongCodes.forget(`${mobile} ${from}`)
-      knownPhones.add({ id: `${mobile} ${from}`, mobile })
+      for (const id of from.map((name) => `${mobile} ${name}`)) {
+        wrongCodes.forget(id)
+        knownPhones.add({ id, mobile })
+      }
     },
 
     /** Its owner leaves for good. */

@@ -44,22 +44,24 @@ export function openDeviceSocket(backend: Backend) {
   const homes = homesOf(store)
   const sessions = sessionsOf(store)
   const sockets = openSockets(MOST_FRAMES)
-  /** Who listens to a device, by its id. */
-  const listeners = new Map<string, Set<Listener>>()
+  /** Who listens to a device, by its id, and to which of its topics. */
+  const listeners = new Map<string, Map<Listener, Set<string>>>()
 
   function listen(listener: Listener, topic: string) {
     if (topic.length > LONGEST_TOPIC || listener.topics.size >= MOST_TOPICS) return
     const id = deviceIdIn(topic)
     listener.topics.add(topic)
-    listeners.set(id, (listeners.get(id) ?? new Set()).add(listener))
+    const here = listeners.get(id) ?? new Map<Listener, Set<string>>()
+    listeners.set(id, here.set(listener, (here.get(listener) ?? new Set()).add(topic)))
   }
 
   function leave(listener: Listener, topic: string) {
     const id = deviceIdIn(topic)
     listener.topics.delete(topic)
-    if ([...listener.topics].some((one) => deviceIdIn(one) === id)) return
-    listeners.get(id)?.delete(listener)
-    if (!listeners.get(id)?.size) listeners.delete(id)
+    const here = listeners.get(id)
+    here?.get(listener)?.delete(topic)
+    if (!here?.get(listener)?.size) here?.delete(listener)
+    if (!here?.size) listeners.delete(id)
   }
 
   api.get(DEVICE.GET_WS_TOKEN, (request) => {
@@ -84,7 +86,7 @@ export function openDeviceSocket(backend: Backend) {
 
   /** Sends to those who subscribed one of the topics and may still see the device; the frame carries the first. */
   function send(device: Device, payload: unknown, ...topics: string[]) {
-    for (const { socket, userId, topics: subscribed } of listeners.get(device.id) ?? []) {
+    for (const [{ socket, userId }, subscribed] of listeners.get(device.id) ?? []) {
       const wanted = [...subscribed].some((one) => topics.some((topic) => covers(one, topic)))
       if (wanted && homes.findDevice(userId, device.id))
         sendFrame(socket, JSON.stringify({ topic: topics[0], payload }))

@@ -4,6 +4,9 @@ import { daysOf } from '../core/periods'
 
 const COLOURS = ['#51b459', '#f59e0b', '#3b82f6', '#a855f7', '#ec4899']
 
+/** Of charts: forms ask for a tenth of them. */
+const MOST = 100
+
 /** Taken again and again of the same thing, these do not add up. */
 const MEASURES = ['weight', 'length']
 
@@ -36,7 +39,11 @@ function placesOf(kind: string, date: string) {
 
 const groupBy = <T>(list: T[], keyOf: (one: T) => string) => {
   const groups = new Map<string, T[]>()
-  for (const one of list) groups.set(keyOf(one), [...(groups.get(keyOf(one)) ?? []), one])
+  for (const one of list) {
+    const group = groups.get(keyOf(one))
+    if (group) group.push(one)
+    else groups.set(keyOf(one), [one])
+  }
   return [...groups.values()]
 }
 
@@ -61,6 +68,7 @@ export function composeCharts(records: KeptRecord[], kind: string, date: string)
     .filter((measured) => kind !== 'day' || measured.length > 1)
     // What was measured often tells more.
     .sort((a, b) => b.length - a.length)
+    .slice(0, MOST)
   return things.map((measured) => {
     const { code, name, unit } = measured[0]!
     const isMeasure = MEASURES.includes(code)

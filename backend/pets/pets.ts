@@ -1,12 +1,14 @@
 import type { PetRecord } from '../../app/data/pets/pet'
 import { BINDING, CARTOON, LIFE, SEX } from '../../app/data/general/codes'
 import { PET } from '../../app/services/endpoints/pets'
-import { type Area, type Input, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
+import { type Area, type Input, LONGEST_ADDRESS, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
 import { categoryOf, likenessOf, varietyOf } from './categories'
 import { DEVICES, homesOf, type Pet, PETS, SPACES } from '../spaces/homes'
 import { asksFor, formOf } from './pet-forms'
 
 type Answers = Record<string, string>
+
+const LONGEST: Record<string, number> = { name: LONGEST_NAME, avatar: LONGEST_ADDRESS, cartoonImg: LONGEST_ADDRESS }
 
 /** Of one user: some lists of them go to the phone as a whole. */
 const MOST = 1000
@@ -87,7 +89,7 @@ export const pets: Area = ({ api, store, bus }) => {
   function changesIn(input: Input, known?: Pet): Partial<Pet> {
     const changes: Record<string, unknown> = {}
     for (const field of ['name', 'birthday', 'avatar', 'feature', 'cartoonImg', 'neuteredDate', 'foodBrand']) {
-      if (input.has(field)) changes[field] = input.text(field, field === 'name' ? LONGEST_NAME : undefined)
+      if (input.has(field)) changes[field] = input.text(field, LONGEST[field])
     }
     for (const field of ['catatoryId', 'varietyId', 'sex', 'weight', 'isCartoon', 'isNeutered']) {
       if (input.has(field)) changes[field] = input.number(field)

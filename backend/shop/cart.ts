@@ -43,8 +43,10 @@ export const cart: Area = ({ api, store }) => {
     const { name, picUrl, isOffSale } = spu
     return { id, count, selected, spu: { id: spu.id, name, picUrl }, sku, isValid: !isOffSale && !!sku.stock }
   }
-  const mine = (userId: number, { all: { ids = [] } }: Input) =>
-    all.where('userId', userId).filter(({ id }) => [ids].flat().map(String).includes(String(id)))
+  function mine(userId: number, { all: { ids = [] } }: Input) {
+    const wanted = new Set([ids].flat().map(String))
+    return all.where('userId', userId).filter(({ id }) => wanted.has(String(id)))
+  }
 
   /** How many pieces of a variant may lie in a cart. */
   function checkCount(skuId: number, count: number) {

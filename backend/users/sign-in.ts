@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto'
+import type { FastifyRequest } from 'fastify'
 import { SMS_SCENE } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
 import { ACCOUNTS, addAccount } from './accounts'
@@ -20,6 +22,9 @@ function openIdOf(code: string) {
   return code ? `openid-${code}` : refuse(NOT_POSSIBLE, '微信授权已失效，请重试')
 }
 
+/** A phone that has signed in keeps a key, by which it is known at any address. */
+const keyOf = ({ headers }: FastifyRequest) => /\bphone=([\w-]{36})/.exec(headers.cookie ?? '')?.[1]
+
 export const signIn: Area = ({ api, store, bus }) => {
   const accounts = store.open(ACCOUNTS)
   const links = store.open(WECHAT_LINKS)
@@ -38,10 +43,12 @@ export const signIn: Area = ({ api, store, bus }) => {
     return ok(true)
   })
 
-  api.post(AUTH.PHONE_LOGIN, open, (request) => {
+  api.post(AUTH.PHONE_LOGIN, open, (request, reply) => {
     const { input } = request
     const mobile = input.text('mobile')
-    smsCodes.use(placeOf(request), mobile, SMS_SCENE.SIGN_IN, input.text('code'))
+    const key = keyOf(request) ?? randomUUID()
+    smsCodes.use([key, placeOf(request)], mobile, SMS_SCENE.SIGN_IN, input.text('code'))
+    void reply.header('Set-Cookie', `phone=${key}; Max-Age=31536000; HttpOnly; SameSite=Strict`)
     const account = accounts.where('mobile', mobile)[0] ?? addAccount(accounts, mobile)
     return ok(sessions.start(account.id))
   })
@@ -66,15 +73,15 @@ export const signIn: Area = ({ api, store, bus }) => {
 
   api.put(AUTH.UPDATE_MOBILE, (request) => {
     const { input, user } = request
-    const place = placeOf(request)
+    const phone = [keyOf(request) ?? [], placeOf(request)].flat()
     const mobile = input.text('mobile')
     if (mobile === user.mobile) refuse(NOT_POSSIBLE, '新手机号不能与原手机号相同')
     // Both are looked at before one is used up, and before anybody learns whether a number is registered.
-    smsCodes.check(place, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
-    smsCodes.check(place, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
+    smsCodes.check(phone, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    smsCodes.check(phone, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
     if (accounts.where('mobile', mobile).length) refuse(NOT_POSSIBLE, '该手机号已被其他账号使用')
-    smsCodes.use(place, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
-    smsCodes.use(place, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    smsCodes.use(phone, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
+    smsCodes.use(phone, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
     accounts.update(user.id, { mobile })
     return ok(true)
   })

@@ -189,7 +189,7 @@ function breedNeeds({ varietyId }: Pet): Facts {
 /** What its people have written down. */
 function growthFacts(records: readonly KeptRecord[], now: number): Facts {
   const latest = new Map<string, KeptRecord>()
-  const sorted = [...records].sort((a, b) => a.occurredAt.localeCompare(b.occurredAt))
+  const sorted = [...records].sort((a, b) => Number(a.occurredAt > b.occurredAt) - Number(a.occurredAt < b.occurredAt))
   for (const record of sorted) latest.set(record.eventTypeCode, record)
 
   const valuesIn = (record?: KeptRecord) =>

@@ -57,8 +57,9 @@ function isMourned(store: Store, pet: Pet): boolean {
   const farewell =
     conversation &&
     messagesOf(conversation).findLast(
-      ({ senderType, content }) =>
+      ({ senderType, messageType, content }) =>
         senderType === 'USER' &&
+        messageType === 'TEXT' &&
         GONE.test(content) &&
         !isOfSomebody(withoutNames(content, [pet])) &&
         concernIn(withoutNames(content, [pet]), [kindOf(pet)]).concern === 'grief',
