@@ -6,7 +6,7 @@ import { DEVICE } from './endpoints/devices'
 import { AUTH } from './endpoints/users'
 import { fillPath } from './fill-path'
 import { reportTroubleTo } from './read-reply'
-import { refreshAccessToken, request } from './request'
+import { refreshAccessToken, request, requestOnce } from './request'
 import { isLoggedIn, saveLoginData } from './session'
 
 const PATH = '/app-api/pet/pet/get'
@@ -104,6 +104,17 @@ test('what changes something has a key of its own, so that a repetition by the b
   await request({ url: PATH, method: 'POST' })
   const [read, first, second] = calls.map(({ headers }) => headers['idempotency-key'])
   expect([read, !!first, !!second, first === second]).toEqual([undefined, true, true, false])
+})
+
+test('what must not happen twice keeps its key until it is answered', async () => {
+  let answer: unknown = new Error()
+  const calls = stubBackend({ [`POST ${PATH}`]: () => answer })
+  const send = (code: string) => requestOnce({ url: PATH, method: 'POST', data: { code } }).catch(() => {})
+  await send('1')
+  answer = { code: 0 }
+  for (const code of ['1', '1', '2']) await send(code)
+  const keys = calls.map(({ headers }) => headers['idempotency-key'])
+  expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 2, 3])
 })
 
 describe('an expired sign-in', () => {

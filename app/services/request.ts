@@ -8,7 +8,7 @@ import { AUTH } from './endpoints/users'
 import { fillPath } from './fill-path'
 import { buildApiUrl, getCurrentConfig } from './environment'
 import { bodyOf, failUnanswered, readReply } from './read-reply'
-import { RequestFailure, type ApiResponse } from './reply'
+import { isOutcomeUnknown, RequestFailure, type ApiResponse } from './reply'
 import {
   currentSession,
   endSession,
@@ -110,7 +110,7 @@ export function getRequestHeaders(skipAuth = false): Record<string, string> {
 }
 
 /** Browsers repeat a call by themselves when the connection breaks; by this the backend knows it again. */
-export const newKey = (): string => crypto.getRandomValues(new Uint32Array(4)).join('-')
+const newKey = (): string => crypto.getRandomValues(new Uint32Array(4)).join('-')
 
 function sendCall(call: RequestOptions): Promise<HttpReply> {
   const method = call.method ?? 'GET'
@@ -190,4 +190,19 @@ export async function request<T = unknown>(options: RequestOptions): Promise<Api
   const reply = await (call.skipAuth || call.unnoticed || isProof ? sendOnce() : sendSignedIn(sendOnce))
   if (isUnauthorized(reply)) throw unauthorized(reply, isProof ? '用户名或密码错误' : EXPIRED)
   return readReply(call, reply)
+}
+
+/** Calls whose answer was lost, by their address, and the keys by which the backend knows them again. */
+const unanswered = new Map<string, { told: string; key: string }>()
+
+/** For what must not happen twice: the same call again after a lost answer gets the answer to the first. */
+export async function requestOnce<T>(call: RequestOptions): Promise<ApiResponse<T>> {
+  const told = JSON.stringify(call)
+  const last = unanswered.get(call.url)
+  const key = last?.told === told ? last.key : newKey()
+  unanswered.delete(call.url)
+  return request<T>({ ...call, header: { 'Idempotency-Key': key } }).catch((failure) => {
+    if (isOutcomeUnknown(failure)) unanswered.set(call.url, { told, key })
+    throw failure
+  })
 }

@@ -77,29 +77,31 @@ test('a photo goes with the last record that names it, and everything with its u
   await next.stop()
 })
 
-test('a day after it came a file goes that no record names, unless a damaged disk has lost records', async () => {
+test('a day after it came a file goes that no record names, unless records were lost or an older version left it', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const dataDir = newDataDir()
   const first = await startBackend(dataDir)
   const { accessToken: token } = await first.signIn('13800000001')
-  const [named, unnamed, fresh] = await Promise.all(
-    ['named', 'unnamed', 'fresh'].map((content) => send(first.url, token, picture(content), `${content}.jpg`)),
+  const [named, unnamed, fresh, older] = await Promise.all(
+    ['named', 'unnamed', 'fresh', 'older'].map((content) => send(first.url, token, picture(content), `${content}.jpg`)),
   )
   await first.call('/app-api/member/user/update', { token, body: { avatar: named }, method: 'PUT' })
   await first.stop()
 
   const pathOf = (url = '') => join(dataDir, 'files', basename(url))
-  const yesterday = Date.now() / 1000 - 25 * 3600
-  for (const url of [named, unnamed]) utimesSync(pathOf(url), yesterday, yesterday)
-  const left = () => [named, unnamed, fresh].map((url) => existsSync(pathOf(url)))
+  utimesSync(pathOf(older), 0, 0)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 25 * 3_600_000 })
+  utimesSync(pathOf(fresh), new Date(), new Date())
+  const left = () => [named, unnamed, fresh, older].map((url) => existsSync(pathOf(url)))
   const damaged = join(dataDir, 'records.db.damaged-1')
   writeFileSync(damaged, '')
   await (await startBackend(dataDir)).stop()
-  expect(left()).toEqual([true, true, true])
+  expect(left()).toEqual([true, true, true, true])
   rmSync(damaged)
   const next = await startBackend(dataDir)
-  await expect.poll(left).toEqual([true, false, true])
+  await expect.poll(left).toEqual([true, false, true, true])
   await next.stop()
+  vi.useRealTimers()
 })
 
 test('who has sent two gigabytes in a day sends no more, nor many files at once; nobody waits for the rest of an upload that failed', async () => {

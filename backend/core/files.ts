@@ -19,6 +19,10 @@ import { defineTries, triesOf } from './tries'
 const HOUR = 3_600_000
 /** How long a file stays that no record names, such as the photo of a form that is still open. */
 const GRACE = 24 * HOUR
+/** Versions before kept every file, and drafts of theirs name nothing else: their users have a month to send them. */
+const LONG_GRACE = 30 * GRACE
+/** When this data first met a version that removes files. */
+const TIDYING = defineTable<{ id: string; since: number }>('tidying', () => [{ id: 'files', since: Date.now() }])
 
 /** The address of an uploaded file, under whatever name this machine had when it came. */
 const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
@@ -73,6 +77,7 @@ const madeOf = (path: string) => [path, posterOf(path)].flatMap((one) => [one, s
 export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   const uploads = store.open(UPLOADS)
   const sent = triesOf(store, SENT, MOST_SENT)
+  const { since } = store.open(TIDYING).get('files')!
   const folder = folderIn(dataDir)
   mkdirSync(folder, { recursive: true })
   // Pieces of uploads that were under way when the process was killed.
@@ -91,8 +96,10 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     const names = (await readdir(folder)).filter((name) => /^[\da-f-]{36}\./.test(name))
     // Still pictures stay for as long as their films.
     const posters = new Set(names.map(posterOf))
-    for (const name of names.filter((one) => !posters.has(one) && !store.namesFile(one)))
-      if ((await stat(join(folder, name))).mtimeMs < Date.now() - GRACE) await remove([name])
+    for (const name of names.filter((one) => !posters.has(one) && !store.namesFile(one))) {
+      const { mtimeMs } = await stat(join(folder, name))
+      if (Date.now() > (mtimeMs < since ? since + LONG_GRACE : mtimeMs + GRACE)) await remove([name])
+    }
   }
   every(HOUR, { api }, tidy)
   // By then all records are known.

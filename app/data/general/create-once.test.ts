@@ -12,11 +12,12 @@ afterEach(() => vi.unstubAllGlobals())
 /** The backend creates, and the answer may get lost on its way. */
 function garden() {
   const made: { id: number; name: string }[] = []
-  const plant = (name: string, isHeard: boolean) =>
+  const plant = (name: string, isHeard: boolean, isArriving = true) =>
     createOnce({
       kind: 'test',
       record: { name },
       async create() {
+        if (!isArriving) throw new TransportFailure('request:fail')
         const id = made.push({ id: made.length + 1, name })
         if (!isHeard) throw new TransportFailure('request:fail timeout')
         return { code: 0, data: id }
@@ -33,6 +34,9 @@ test('only a record whose answer was lost is looked for; the same one may well b
   expect(await plant('薄荷', true)).toMatchObject({ data: 1 })
   expect(made).toHaveLength(1)
   expect(await plant('薄荷', true)).toMatchObject({ data: 2 })
+  // One that never arrived is not taken for those.
+  await expect(plant('薄荷', false, false)).rejects.toThrow()
+  expect(await plant('薄荷', true)).toMatchObject({ data: 3 })
 })
 
 const meal = {

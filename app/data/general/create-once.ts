@@ -14,12 +14,12 @@ interface Creation<Listed extends { id: Id }, Id> {
   isUnused?: (one: Listed) => Promise<boolean>
 }
 
-/** Whoever asks for more without an answer has no connection at all. */
+/** Of those without an answer, and of ids: whoever asks for more has no connection at all. */
 const MOST = 20
 
 /**
  * Creates a record and answers its id. Asked for the same record once more after an answer was lost, it looks whether
- * the first one is there; the phone remembers that past a restart.
+ * the first one is there; the phone remembers that past a restart. One whose id it has answered before is another.
  */
 export async function createOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>(
   { kind, record, create, list, isSame, isUnused = async () => true }: Creation<Listed, Id>,
@@ -34,16 +34,22 @@ export async function createOnce<Listed extends { id: Id }, Id extends number | 
     else storage.remove(key)
   }
 
+  const answered = () => storage.get<string[]>(`answered_${kind}`) ?? []
+  const note = (id: unknown) => storage.trySet(`answered_${kind}`, [...answered(), String(id)].slice(-MOST))
+
   async function findMade() {
     const reply = await list()
     if (!succeeded(reply)) throw new Error(messageOf(reply, ''))
     const all = Array.isArray(reply.data) ? reply.data : reply.data?.list
-    for (const one of all?.filter(isSame) ?? []) if (await isUnused(one)) return one
+    const others = answered()
+    for (const one of all?.filter(isSame) ?? [])
+      if (!others.includes(String(one.id)) && (await isUnused(one))) return one
     return undefined
   }
   const made = unanswered().includes(told) ? await findMade() : undefined
   if (made) {
     forget()
+    note(made.id)
     return { code: 0, data: made.id }
   }
 
@@ -53,5 +59,6 @@ export async function createOnce<Listed extends { id: Id }, Id extends number | 
     throw failure
   })
   forget()
+  if (succeeded(reply)) note(reply.data)
   return reply
 }

@@ -54,9 +54,12 @@ export function createAlbum(petId: number | string, title: string, description =
   })
 }
 
-/** Sends the whole album: the backend takes what is missing for empty. */
-export const updateAlbum = ({ id, petId, title, description = '' }: PetAlbum, changes: Partial<PetAlbum>) =>
-  request({ url: PET_ALBUM.UPDATE, method: 'PUT', data: { id, title, description, petId, ...changes } })
+/** Sends the whole album, as another phone may have left it: the backend takes what is missing for empty. */
+export async function updateAlbum(album: PetAlbum, changes: Partial<PetAlbum>): Promise<ApiResponse> {
+  const { data } = await listAlbums(album.petId)
+  const { id, petId, title, description = '' } = data?.list.find((one) => one.id === album.id) ?? album
+  return request({ url: PET_ALBUM.UPDATE, method: 'PUT', data: { id, title, description, petId, ...changes } })
+}
 
 /** Its photos go with it. */
 export const deleteAlbum = (id: number) => orGone(request({ url: fillPath(PET_ALBUM.DELETE, { id }), method: 'DELETE' }))

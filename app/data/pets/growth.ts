@@ -78,8 +78,10 @@ export const listBehaviorTypes = (petCategoryId: string) =>
 export const getGrowthRecord = (id: string) =>
   request<GrowthRecord>({ url: fillPath(PET.GROWTH_DETAIL, { id }) })
 
-const valuesOf = ({ metricDataList }: Pick<GrowthRecord, 'metricDataList'>) =>
-  metricDataList?.map(({ stringValue }) => stringValue).join()
+type Content = Pick<GrowthRecord, 'eventTypeCode' | 'metricDataList' | 'photoUrls' | 'videoUrls'>
+/** As a text that can be compared. */
+const contentOf = ({ eventTypeCode, metricDataList, photoUrls, videoUrls }: Content) =>
+  [eventTypeCode, metricDataList?.map(({ stringValue }) => stringValue), urlsIn(photoUrls), urlsIn(videoUrls)].join('|')
 
 /** A record with an id takes the place of the one that has it. */
 export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse> {
@@ -95,7 +97,7 @@ export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse>
         { start: moment, end: moment },
         { pageNo: 1, pageSize: 50 },
       ),
-    isSame: (one) => one.eventTypeCode === record.eventTypeCode && valuesOf(one) === valuesOf(record),
+    isSame: (one) => contentOf(one) === contentOf(record),
   })
 }
 

@@ -1,7 +1,7 @@
 import { GONE } from '../../services/endpoints/general'
 import { CART } from '../../services/endpoints/shop'
 import { isOutcomeUnknown, succeeded, type ApiResponse } from '../../services/reply'
-import { newKey, quietly, request } from '../../services/request'
+import { quietly, request, requestOnce } from '../../services/request'
 import { storedCopy } from '../../services/stored-copy'
 import type { SkuRecord } from './product'
 
@@ -29,23 +29,12 @@ export const getCart = () => request<CartLists>({ url: CART.LIST })
 /** The same for those who only count: nobody hears of trouble. */
 export const peekIntoCart = () => quietly(getCart)
 
-/** A call whose answer was lost, and the key by which the backend knows it again. */
-let unanswered: { pieces: string; key: string } | undefined
-
 /**
  * Puts pieces of a variant into the cart, on top of those that are there already. The same tap after a lost answer
  * doesn't put them in twice.
  */
-export async function addToCart(skuId: number, count: number): Promise<ApiResponse> {
-  const pieces = `${count} of ${skuId}`
-  const key = unanswered?.pieces === pieces ? unanswered.key : newKey()
-  unanswered = undefined
-  const call = { url: CART.ADD, method: 'POST', data: { skuId, count }, header: { 'Idempotency-Key': key } } as const
-  return request(call).catch((failure) => {
-    if (isOutcomeUnknown(failure)) unanswered = { pieces, key }
-    throw failure
-  })
-}
+export const addToCart = (skuId: number, count: number) =>
+  requestOnce({ url: CART.ADD, method: 'POST', data: { skuId, count } })
 
 /**
  * Puts pieces into a row or takes some out, and answers how many it has then. The backend wants the whole number, which
@@ -57,7 +46,10 @@ export async function changeCartCount(id: number, more: number): Promise<ApiResp
   const row = cart?.validList?.find((one) => one.id === id)
   if (!row) return { code: GONE, msg: '商品已下架或已从购物车移除' }
   const count = Math.max(1, (row.count || 1) + more)
-  return { ...(await request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })), data: count }
+  const change = () => request({ url: CART.UPDATE, method: 'PUT', data: { id, count }, isQuiet: true })
+  // After a lost answer the same number is sent again: the pieces may be there, and would be put in twice.
+  const again = (failure: unknown) => (isOutcomeUnknown(failure) ? change() : Promise.reject(failure))
+  return { ...(await change().catch(again)), data: count }
 }
 
 export const selectInCart = (ids: number[], selected: boolean) =>

@@ -1,5 +1,5 @@
 import { AUTH } from '../../services/endpoints/users'
-import { request } from '../../services/request'
+import { request, requestOnce } from '../../services/request'
 import { SMS_SCENE } from '../general/codes'
 import type { LoginData } from './user'
 
@@ -7,8 +7,9 @@ import type { LoginData } from './user'
 export const sendSmsCode = (mobile: string, scene: number = SMS_SCENE.SIGN_IN) =>
   request({ url: AUTH.SEND_SMS, method: 'POST', data: { mobile, scene } })
 
+/** A code serves once: whose answer was lost gets it with the same tap again. */
 export const signInByPhone = (mobile: string, code: string, skipAuth = false) =>
-  request<LoginData>({ url: AUTH.PHONE_LOGIN, method: 'POST', data: { mobile, code }, skipAuth })
+  requestOnce<LoginData>({ url: AUTH.PHONE_LOGIN, method: 'POST', data: { mobile, code }, skipAuth })
 
 /** One authorisation by WeChat. */
 export interface WechatGrant {

@@ -1,6 +1,7 @@
 import { momentOf, urlsIn, type BehaviorType, type GrowthRecord } from '../../data/pets/growth'
 import { metricAnswer, prepareMetrics, readMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
 import { formatTime } from '../../data/general/time-labels'
+import { addressOf } from '../../services/sent-files'
 
 export interface RecordVideo {
   url: string
@@ -89,16 +90,23 @@ function read(told: GrowthRecord, types: BehaviorType[]): RecordValues {
   return record
 }
 
+/** The newest photos with what the user has added and without what they have removed; nobody else's are touched. */
+function photosOver(newest: string[], { photos, known }: RecordValues): string[] {
+  const before = known?.photos.split(',') ?? []
+  const isNew = (photo: string) => !before.includes(photo) && !newest.includes(addressOf(photo))
+  return [...newest.filter((photo) => photos.includes(photo) || !before.includes(photo)), ...photos.filter(isNew)]
+}
+
 /** Takes the newest record; what the user has changed stays. */
 export function takeOver(record: RecordValues, told: GrowthRecord, types: BehaviorType[]): void {
   const newest = read(told, types)
   const own = record.metrics.filter((metric) => isOwn(record, nameOf(metric)))
-  const { moment, photos, video } = record
+  const { moment, video } = record
   Object.assign(record, newest, {
     known: partsOf(newest),
+    photos: photosOver(newest.photos, record),
     metrics: newest.metrics.map((metric) => own.find((one) => nameOf(one) === nameOf(metric)) ?? metric),
     ...(isOwn(record, 'moment') && { moment }),
-    ...(isOwn(record, 'photos') && { photos }),
     ...(isOwn(record, 'video') && { video }),
   })
 }

@@ -26,6 +26,9 @@ import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 import { emptyRecord, hasMedia, isBegun, isChanged, joinMoment, MINUTES, partsOf, takeOver } from './record-values'
 
+/** The last change that was sent, perhaps from a form that has been left: the next one goes over what comes of it. */
+let changing: Promise<unknown> = Promise.resolve()
+
 /** A growth record that is being written, or changed where the page was given one. */
 export function useRecordForm() {
   const page = usePage()!
@@ -124,9 +127,11 @@ export function useRecordForm() {
 
   /** Another phone may have changed the record since: only what this user has changed goes over it. */
   async function saveOverNewest() {
-    if (recordId) takeOver(values, dataOf(await getGrowthRecord(recordId)), types.data.value!.list)
+    takeOver(values, dataOf(await getGrowthRecord(recordId)), types.data.value!.list)
     return saveGrowthRecord(content())
   }
+  const send = () =>
+    recordId ? (changing = changing.then(saveOverNewest, saveOverNewest)) : saveGrowthRecord(content())
 
   async function save(): Promise<boolean> {
     if (!petId) {
@@ -143,7 +148,7 @@ export function useRecordForm() {
     if (!(await sendFiles())) return false
     const refused = recordId ? '更新失败' : '添加失败'
     const texts = { loading: '提交中...', failed, refused }
-    if (!(await attempt(saveOverNewest, texts))) return false
+    if (!(await attempt(send, texts))) return false
     if (recordId) values.known = partsOf(values)
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })

@@ -38,6 +38,9 @@ test('the end of an account leaves nothing of its user here, and all of the othe
   const own = ['form_draft_1_pet_2', 'photo_uploads_1', 'chat_messages_7_user_1', 'unanswered_pet']
   const others = ['form_draft_2_pet_1', 'photo_uploads_12', 'chat_messages_1_user_2', 'dark_mode']
   for (const key of [...own, ...others]) storage.set(key, 1)
+  storage.set('publish_idea_draft', { userId: 1 })
+  storage.set('publish_idea_draft_2', { userId: 2 })
+  others.push('publish_idea_draft_2')
   await forgetUser(1)
   expect(storage.keys().sort()).toEqual([...others].sort())
 })

@@ -96,11 +96,13 @@ test.each([
   expect(asked(path)[1].body).toEqual(body)
 })
 
-test('the editor begins with what holds, saves only what the backend has taken, and shares nothing unseen', async () => {
+test('the editor begins with what holds, changes only what was switched here, and shares nothing unseen', async () => {
   let isAllowed = false
-  let inSpace = devices
+  let inSpace = [...devices, { objectType: 2, objectId: '18', objectName: '水泵' }]
+  let shared = ['19']
   const { seen, asked } = open('', {
     [`GET ${SPACE}/getbind`]: () => ({ code: 0, data: inSpace }),
+    [`POST ${SPACE}/share/info/7`]: () => ({ code: 0, data: { devices: shared.map((deviceId) => ({ deviceId })) } }),
     [`POST ${SPACE}/share/edit`]: () => (isAllowed ? { code: 0 } : { code: 400, msg: '分享已过期' }),
   })
   await seen('周周')
@@ -108,7 +110,7 @@ test('the editor begins with what holds, saves only what the backend has taken, 
   await seen('编辑分享')
   const sheet = document.querySelector('[role=dialog]')!
   const switches = [...sheet.querySelectorAll<HTMLInputElement>('.switch')]
-  expect(switches.map(({ checked }) => checked)).toEqual([true, false])
+  expect(switches.map(({ checked }) => checked)).toEqual([true, false, false])
   expect(sheet.querySelector('[aria-checked=true]')!.textContent!.trim()).toBe('30天')
   switches[0].click()
   await tap('保存')
@@ -118,7 +120,8 @@ test('the editor begins with what holds, saves only what the backend has taken, 
   await tap('保存')
   await seen('分享已过期')
   isAllowed = true
-  inSpace = [...devices, { objectType: 2, objectId: '21', objectName: '刚绑定的摄像头' }]
+  inSpace = [...inSpace, { objectType: 2, objectId: '21', objectName: '刚绑定的摄像头' }]
+  shared = ['19', '18']
   await tap('保存')
   await seen('保存成功')
   const excludeItems = ['19', '21'].map((objectId) => ({ objectId, objectType: 2 }))

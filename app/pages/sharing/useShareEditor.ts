@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { attempt } from '../../composables/attempt'
+import { dataOf } from '../../composables/newest-answer'
 import { editShare, expiryIn, FOREVER, getSharedDevices } from '../../data/spaces/share'
 import { getSpaceDevices } from '../../data/spaces/space'
 import { formatExpiryText } from '../../data/general/time-labels'
@@ -18,16 +19,17 @@ export function useShareEditor(saved: () => unknown) {
   const devices = shallowRef<SharedDevice[]>([])
   const withheld = shallowRef<ReadonlySet<string>>(new Set())
   const days = ref<number>()
+  /** Ids of the devices that were shared when the editor opened. */
+  let before: string[] = []
+  const sharedIn = async (id: number) =>
+    (dataOf(await getSharedDevices(id)).devices ?? []).map(({ deviceId }) => String(deviceId))
 
   async function open(wanted: OwnShare) {
     const endLoading = showLoading('加载中...')
-    const [granted, bindings] = await Promise.all([
-      getSharedDevices(wanted.id),
-      getSpaceDevices(wanted.petSpaceId),
-    ]).catch(() => [])
+    const [ids, bindings] = await Promise.all([sharedIn(wanted.id), getSpaceDevices(wanted.petSpaceId)]).catch(() => [])
     endLoading()
-    if (!succeeded(granted) || !granted.data || !succeeded(bindings)) return showToast({ title: '加载失败' })
-    const ids = (granted.data.devices ?? []).map(({ deviceId }) => String(deviceId))
+    if (!ids || !succeeded(bindings)) return showToast({ title: '加载失败' })
+    before = ids
     share.value = wanted
     devices.value = devicesAmong(bindings.data)
     // A share of nothing cannot be saved, so a single device is on.
@@ -44,11 +46,16 @@ export function useShareEditor(saved: () => unknown) {
       return showToast({ title: '至少需要开启一个设备', duration: 2000 })
     }
     const expireTime = days.value === FOREVER ? NEVER : expiryIn(days.value!)
-    const isSaved = await attempt(async () => editShare(id, expireTime, await withheldIn(petSpaceId, granted)), {
-      loading: '保存中...',
-      failed: '保存失败',
-    })
-    if (!isSaved) return
+    /** Another phone may have changed the share since: only what was switched here goes over it. */
+    async function change() {
+      const now = await sharedIn(id)
+      const shared = devices.value.filter((device) => {
+        const isOn = granted.includes(device)
+        return isOn === before.includes(device.id) ? now.includes(device.id) : isOn
+      })
+      return editShare(id, expireTime, await withheldIn(petSpaceId, shared))
+    }
+    if (!(await attempt(change, { loading: '保存中...', failed: '保存失败' }))) return
     showToast({ title: '保存成功', icon: 'success' })
     isOpen.value = false
     saved()

@@ -61,6 +61,24 @@ test('quick steps show at once and reach the backend as one, after the one that 
   ])
 })
 
+test('a step whose answer was lost is not put in twice, though the user taps on', async () => {
+  const answers: ((reply: unknown) => void)[] = []
+  const { button, sent, validList } = await openCart({
+    'PUT /app-api/trade/cart/update-count': () => new Promise((resolve) => answers.push(resolve)),
+  })
+  for (let tap = 0; tap < 2; tap++) {
+    button('增加')[0]!.click()
+    await vi.waitFor(() => expect(answers).toHaveLength(1))
+  }
+  validList[0]!.count = 4
+  answers[0]!(new Error())
+  for (const place of [1, 2]) {
+    await vi.waitFor(() => expect(answers).toHaveLength(place + 1))
+    answers[place]!({ code: 0 })
+  }
+  expect(sent().map((change) => (change as { count: number }).count)).toEqual([4, 4, 5])
+})
+
 test('what the backend refuses goes back to what it was', async () => {
   let refuse = (_reply: unknown) => {}
   const { button, reads } = await openCart({
