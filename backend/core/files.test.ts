@@ -45,6 +45,35 @@ async function send(url: string, token: string, content: Uint8Array<ArrayBuffer>
   return ((await reply.json()) as { data: string }).data
 }
 
+test('no photo or film tells where it was taken, and photos stay as they are turned and coloured', async () => {
+  const backend = await startBackend()
+  const { accessToken } = await backend.signIn('13812345678')
+  const box = (name: string, content: string) => String.fromCharCode(0, 0, 0, content.length + 8) + name + content
+  const film = box('ftyp', 'isom') + box('moov', box('udta', box('\xa9xyz', 'at home'))) + box('mdat', 'pictures')
+  const stripes = Uint8Array.from({ length: 9 * 5 * 3 }, (_, place) => place)
+  const photo = sharp(stripes, { raw: { width: 9, height: 5, channels: 3 } })
+    .withMetadata({ orientation: 6 })
+    .withIccProfile('p3')
+    .withExifMerge({ IFD3: { GPSMapDatum: 'at home' } })
+    .withXmp('<x:xmpmeta xmlns:x="adobe:ns:meta/">at home</x:xmpmeta>')
+  const files = { mp4: Buffer.from(film, 'latin1') } as Record<string, Buffer<ArrayBuffer>>
+  for (const kind of ['jpeg', 'png', 'webp'] as const) files[kind] = Buffer.from(await photo.toFormat(kind).toBuffer())
+
+  for (const [kind, before] of Object.entries(files)) {
+    const address = await send(backend.url, accessToken, before, `a.${kind}`)
+    const after = Buffer.from(await (await fetch(address)).arrayBuffer())
+    expect([kind, before.includes('at home'), after.includes('at home')]).toEqual([kind, true, false])
+    if (kind === 'mp4') continue
+    const looks = async (file: Buffer) => {
+      const { orientation, icc } = await sharp(file).metadata()
+      return { orientation, icc, pixels: await sharp(file).raw().toBuffer() }
+    }
+    expect(await looks(after)).toEqual(await looks(before))
+    expect((await looks(after)).orientation).toBe(6)
+  }
+  await backend.stop()
+})
+
 test('a photo goes with the last record that names it, and everything with its user', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const dataDir = newDataDir()

@@ -12,6 +12,7 @@ import { type Area, ok, refuse, USED_UP } from './area'
 import { every } from './every'
 import { callerOf } from './door'
 import { makePoster, posterOf } from './film-posters'
+import { forgetPlace } from './hidden-data'
 import { makeSmallVersion, smallVersionOf } from './small-pictures'
 import { defineTable, type Store } from './store'
 import { defineTries, triesOf } from './tries'
@@ -149,6 +150,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
       if (file.truncated) refuse(400, '文件过大，请压缩后再上传')
       if (endings.some((one) => PICTURE.test(one)) && !(await isPicture(`${path}.part`)))
         refuse(400, '图片打不开，可能已损坏，请换一张')
+      await forgetPlace(`${path}.part`)
       await rename(`${path}.part`, path)
       return name
     } catch (error) {

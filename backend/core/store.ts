@@ -234,10 +234,11 @@ export class Store {
     }
   }
 
-  /** Removes every record that names this user as its `owner` or `userId`. */
+  /** Removes every record that names this user as its `owner` or `userId`, or tells a deed `by` them. */
   forget(userId: Id) {
-    for (const table of this.tables.values() as Iterable<Table<{ id: Id; owner?: Id; userId?: Id }>>) {
-      for (const { id } of table.filter(({ owner, userId: user }) => [owner, user].includes(userId))) table.remove(id)
+    for (const table of this.tables.values() as Iterable<Table<{ id: Id; owner?: Id; userId?: Id; by?: Id }>>) {
+      const theirs = table.filter(({ owner, userId: user, by }) => [owner, user, by].includes(userId))
+      for (const { id } of theirs) table.remove(id)
     }
   }
 

@@ -1,6 +1,7 @@
 import type { DeviceLogRecord, ThingInput } from '../../app/data/devices/device'
 import type { FunctionCount } from '../../app/data/devices/device-history'
 import { DEVICE } from '../../app/services/endpoints/devices'
+import { ACCOUNTS } from '../users/accounts'
 import { type Area, ok, pageOf, route } from '../core/area'
 import { homesOf } from '../spaces/homes'
 import { dayAfter, daysOf, zoneOfDays } from '../core/periods'
@@ -14,6 +15,8 @@ export interface DeviceLog extends DeviceLogRecord {
   deviceId: string
   /** The property or function. */
   item: string
+  /** Who did it, if not the owner. */
+  guest?: number
 }
 
 export const DEVICE_LOGS = defineTable<DeviceLog>('device-logs', sampleLogs, { keep: 10_000, keepBy: 'deviceId' })
@@ -38,6 +41,7 @@ export function describe({ name, valueType: { type, elements, unit = '', max } }
 /** What was done with a device, newest first. */
 export const deviceLogs: Area = ({ api, store }) => {
   const logs = store.open(DEVICE_LOGS)
+  const accounts = store.open(ACCOUNTS)
   const homes = homesOf(store)
 
   api.post(DEVICE.LOGS_QUERY, ({ user, input }) => {
@@ -47,7 +51,13 @@ export const deviceLogs: Area = ({ api, store }) => {
     const to = midnight(input.text('endTime'), Infinity)
     const found = logs.where('deviceId', device.id).filter((log) => log.createTime >= from && log.createTime < to)
     const newestFirst = found.sort((a, b) => b.createTime - a.createTime || b.id - a.id)
-    return ok({ ...zoneOfDays(), ...pageOf(newestFirst, input) })
+    const { list, total } = pageOf(newestFirst, input)
+    // Only the owner learns which guest it was.
+    const told = list.map(({ guest, ...log }) => {
+      const name = guest && device.owner === user.id && (accounts.get(guest)?.nickname ?? '已注销的用户')
+      return name ? { ...log, content: `${name}：${log.content}` } : log
+    })
+    return ok({ ...zoneOfDays(), list: told, total })
   })
 
   /** How often each function was called in a week or month, the most frequent first. */

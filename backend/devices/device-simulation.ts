@@ -88,6 +88,8 @@ const ALARMS = [
   { id: 'low_tds', reading: 'tds', limit: 'low_tds_threshold', sign: -1 },
 ]
 
+export const isAlarmLimit = (id: string) => ALARMS.some(({ limit }) => limit === id)
+
 /**
  * Alarms that what the device measures gives cause for. A reading that hovers at its limit gives one, not one each time:
  * the alarm goes on until the reading has really moved away, or the limit has.

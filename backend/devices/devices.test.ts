@@ -122,6 +122,26 @@ test('who may operate a device, and when', async () => {
   expect(await latest('light_on')).toBe(false)
 })
 
+test('the owner learns who moved the limits of an alarm, and which guest did what', async () => {
+  const notices = async () =>
+    (await backend.call('/app-api/system/notify-message/my-page', { token: xiaolin })).data.list.map(
+      (one: { templateTitle: string; templateContent: string }) => [one.templateTitle, one.templateContent],
+    )
+  const logs = async (token: string) =>
+    (await device(token, 'logs/query', { pageSize: 2, deviceId: TANK })).data.list.map(
+      (log: DeviceLogRecord) => log.content,
+    )
+  const before = await notices()
+  await set(xiaolin, TANK, 'low_temp_threshold', 16)
+  await set(friend, TANK, 'low_temp_threshold', 16)
+  expect(await notices()).toEqual(before)
+  await set(friend, TANK, 'low_temp_threshold', 0)
+  await device(friend, `instance/${TANK}/function/execute_feeding`, { times: 3 })
+  expect(await notices()).toEqual([['周周调整了主缸管家的告警阈值', '温度过低阈值：0℃'], ...before])
+  expect(await logs(xiaolin)).toEqual(['周周：喂食，份数：3', '周周：温度过低阈值：0℃'])
+  expect(await logs(friend)).toEqual(['喂食，份数：3', '温度过低阈值：0℃'])
+})
+
 test('everybody who follows a device hears what happens to it', async () => {
   const [owner, guest] = [await listen(xiaolin, TANK), await listen(friend, TANK)]
   const outsider = await listen(friend, SICK_BAY)

@@ -6,7 +6,16 @@ import { every } from '../core/every'
 import { type Area, NOT_POSSIBLE, ok, refuse, route, GONE } from '../core/area'
 import { describe, DEVICE_LOGS } from './device-logs'
 import { readingsOf } from './device-readings'
-import { alarmsOf, called, changed, functionOf, settingOf, type Values, valuesOf } from './device-simulation'
+import {
+  alarmsOf,
+  called,
+  changed,
+  functionOf,
+  isAlarmLimit,
+  settingOf,
+  type Values,
+  valuesOf,
+} from './device-simulation'
 import { openDeviceSocket } from './device-socket'
 import { type Device, DEVICES, homesOf, pageOfSpace, SPACES } from '../spaces/homes'
 import { notify } from '../users/notices'
@@ -82,21 +91,31 @@ export const devices: Area = (backend) => {
     return device.state === 'online' ? device : refuse(NOT_POSSIBLE, '设备离线，无法控制')
   }
 
-  function write(device: Device, id: string, given: unknown, cause = '') {
+  const guestOf = ({ owner }: Device, userId: number) => (owner === userId ? undefined : userId)
+
+  function write(device: Device, id: string, given: unknown, userId: number, cause = '') {
     const now = Date.now()
     const { property, value } = settingOf(device, id, given)
+    const guest = guestOf(device, userId)
     const updated = update(device, changed(device, property.id, value, now), now)
     const content = cause + describe(property, value)
-    logs.add({ deviceId: device.id, type: 'WRITE_PROPERTY', item: property.id, content, createTime: now })
+    logs.add({ deviceId: device.id, type: 'WRITE_PROPERTY', item: property.id, content, guest, createTime: now })
+    // The owner relies on the alarm.
+    if (guest && isAlarmLimit(property.id) && value !== device.values[property.id]) {
+      const title = `${accounts.get(guest)!.nickname}调整了${device.name}的告警阈值`
+      const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
+      notify(store, device.owner, title, content, page, { by: guest, deed: `${device.id} ${property.id}` })
+    }
     return valuesOf(updated, now)
   }
 
-  function call(device: Device, id: string, given: Values, cause = '') {
+  function call(device: Device, id: string, given: Values, userId: number, cause = '') {
     const now = Date.now()
     const { task, inputs } = functionOf(device, id, given)
+    const guest = guestOf(device, userId)
     update(device, called(device, task.id, inputs, now), now)
     const content = cause + [task.name, ...task.inputs.map((one) => describe(one, inputs[one.id]))].join('，')
-    logs.add({ deviceId: device.id, type: 'INVOKE_FUNCTION', item: task.id, content, createTime: now })
+    logs.add({ deviceId: device.id, type: 'INVOKE_FUNCTION', item: task.id, content, guest, createTime: now })
   }
 
   api.get(route(DEVICE.DETAIL), ({ user, input }) => {
@@ -141,18 +160,18 @@ export const devices: Area = (backend) => {
 
   api.post(route(DEVICE.PROPERTY_SET), ({ user, input }) => {
     const device = reachable(user.id, input.text('deviceId'))
-    return ok([write(device, input.text('propertyId'), input.all.value)])
+    return ok([write(device, input.text('propertyId'), input.all.value, user.id)])
   })
 
   api.post(route(DEVICE.FUNCTION), ({ user, input }) => {
-    call(reachable(user.id, input.text('deviceId')), input.text('functionId'), input.all)
+    call(reachable(user.id, input.text('deviceId')), input.text('functionId'), input.all, user.id)
     return ok([])
   })
 
   bus.on('operate-device', ({ userId, deviceId, cause, propertyId, value, functionId, inputs = {} }) => {
     const device = reachable(userId, deviceId)
-    if (functionId) call(device, functionId, inputs, `${cause}：`)
-    if (propertyId) write(device, propertyId, value, `${cause}：`)
+    if (functionId) call(device, functionId, inputs, userId, `${cause}：`)
+    if (propertyId) write(device, propertyId, value, userId, `${cause}：`)
   })
 
   bus.on('control-device', ({ id, online, properties = {}, event }) => {

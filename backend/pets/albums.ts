@@ -46,7 +46,7 @@ export function recordAlbumsOf(store: Store) {
   }
 }
 
-/** A pet's albums and their photos. Whoever may see the pet may see them; only its owner changes them. */
+/** A pet's albums and their photos: for its owner alone, not for guests of its space. */
 export const albums: Area = ({ api, store, bus, dataDir }) => {
   const all = store.open(ALBUMS)
   const photos = store.open(PHOTOS)
@@ -63,12 +63,11 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
 
   function albumFor(userId: number, id: string) {
     const album = all.get(id) ?? refuse(GONE, '相册不存在或已被删除')
-    homes.pet(userId, album.petId)
+    homes.ownPet(userId, album.petId)
     return album
   }
   function ownAlbum(userId: number, id: string) {
     const album = albumFor(userId, id)
-    homes.ownPet(userId, album.petId)
     return album.isAuto ? refuse(NOT_POSSIBLE, '系统相册不能修改') : album
   }
   function ownPhoto(userId: number, id: string) {
@@ -83,7 +82,7 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
   }
 
   api.get(PET_ALBUM.PAGE, ({ user, input }) => {
-    const { list, total } = pageOf(all.where('petId', homes.pet(user.id, input.text('petId')).id), input)
+    const { list, total } = pageOf(all.where('petId', homes.ownPet(user.id, input.text('petId')).id), input)
     return ok({ list: list.map(recordOf), total })
   })
 
@@ -129,11 +128,7 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
     ok(pageOf(newestFirst(albumFor(user.id, input.text('albumId')).id), input)),
   )
 
-  api.get(PET_PHOTO.GET, ({ user, input }) => {
-    const photo = photos.get(input.text('id')) ?? refuse(GONE, '照片不存在或已被删除')
-    homes.pet(user.id, photo.petId)
-    return ok(photo)
-  })
+  api.get(PET_PHOTO.GET, ({ user, input }) => ok(ownPhoto(user.id, input.text('id'))))
 
   api.post(PET_PHOTO.CREATE, ({ user, input }) => {
     const { id: albumId, petId } = ownAlbum(user.id, input.text('albumId'))

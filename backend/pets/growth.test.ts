@@ -3,6 +3,7 @@ import type { SentGrowthRecord, SentMetricValue } from '../../app/data/pets/grow
 import { sampleBackend } from '../testing'
 
 const CAT = 3
+const FISH = 5
 const backend = await sampleBackend()
 let token: string
 beforeEach(async () => {
@@ -108,4 +109,10 @@ test('others neither see nor change a pet’s records and albums', async () => {
   ] as [string, unknown?][]) {
     expect([path, (await backend.call(`/app-api/pet/${path}`, { token: stranger, body })).code]).toEqual([path, 404])
   }
+  // A guest of its space knows the fish, not its life.
+  const { guest } = await backend.signInSamples()
+  const see = async (path: string, body?: unknown) =>
+    (await backend.call(`/app-api/pet/${path}`, { token: guest, body })).code === 0
+  const seen = [see(`pet/get?id=${FISH}`), see(`album/page?petId=${FISH}`), see('growth/page', { petId: FISH })]
+  expect(await Promise.all(seen)).toEqual([true, false, false])
 })

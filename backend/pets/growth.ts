@@ -31,7 +31,7 @@ function recordOf({ createTime, isEarly, ...record }: KeptRecord): GrowthRecord 
   return { ...told, photoUrls: JSON.stringify(photoUrls), videoUrls: JSON.stringify(videoUrls) }
 }
 
-/** What happened in a pet's life, and how it grew. */
+/** What happened in a pet's life, and how it grew: for its owner alone. */
 export const growth: Area = ({ api, store, bus }) => {
   const all = store.open(RECORDS)
   const homes = homesOf(store)
@@ -42,13 +42,8 @@ export const growth: Area = ({ api, store, bus }) => {
     if (values.some((value, place) => value !== metricDataList[place])) all.update(id, { metricDataList: values })
   }
 
-  function record(userId: number, id: string) {
-    const found = all.get(id) ?? refuse(GONE, '记录不存在或已被删除')
-    homes.pet(userId, found.petId)
-    return found
-  }
   function ownRecord(userId: number, id: string) {
-    const found = record(userId, id)
+    const found = all.get(id) ?? refuse(GONE, '记录不存在或已被删除')
     homes.ownPet(userId, found.petId)
     return found
   }
@@ -101,7 +96,7 @@ export const growth: Area = ({ api, store, bus }) => {
     return ok(true)
   })
 
-  api.get(route(PET.GROWTH_DETAIL), ({ user, input }) => ok(recordOf(record(user.id, input.text('id')))))
+  api.get(route(PET.GROWTH_DETAIL), ({ user, input }) => ok(recordOf(ownRecord(user.id, input.text('id')))))
 
   api.delete(route(PET.GROWTH_DELETE), ({ user, input }) => {
     const { id, petId, photoUrls } = ownRecord(user.id, input.text('id'))
@@ -111,13 +106,13 @@ export const growth: Area = ({ api, store, bus }) => {
   })
 
   api.post(PET.GROWTH_PAGE, ({ user, input }) => {
-    const { id } = homes.pet(user.id, input.text('petId'))
+    const { id } = homes.ownPet(user.id, input.text('petId'))
     const { list, total } = pageOf(between(id, input.text('startTime'), input.text('endTime')), input)
     return ok({ list: list.map(recordOf), total })
   })
 
   api.post(PET.GROWTH_GET_CHART, ({ user, input }, reply) => {
-    const { id } = homes.pet(user.id, input.text('petId'))
+    const { id } = homes.ownPet(user.id, input.text('petId'))
     const charts = composeCharts(all.where('petId', id), input.text('type'), input.text('date'))
     if (charts.length) return ok(charts)
     reply.code(400)

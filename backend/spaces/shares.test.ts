@@ -128,6 +128,16 @@ test('who leaves a space closes its card for nobody else; whom the owner sends a
   expect(await look()).not.toBe(0)
 })
 
+test('whom the owner sends away does not get in by the same card under a second number; the others stay', async () => {
+  const share = await create({ shareType: 'WECHAT', sharee: undefined })
+  expect([await accept(guest, share.shareCode), await accept(stranger, share.shareCode)]).toEqual([0, 0])
+  const reportId = (await received(stranger, share)).recipientId
+  expect(await codeOf(owner, `share/revoke/${share.id}`, { shareId: share.id, reportId })).toBe(0)
+  const { accessToken: again } = await backend.signIn('13912340001')
+  expect(await accept(again, share.shareCode)).not.toBe(0)
+  expect([await sees(again), await sees(guest)]).toEqual([NOTHING, ALL])
+})
+
 describe('who may do what with an invitation', () => {
   let share: ShareRecord
   let reportId: unknown
@@ -160,6 +170,14 @@ describe('who may do what with an invitation', () => {
     expect(await codeOf(guest, `share/delete/${share.id}`, { shareId: share.id, reportId })).toBe(0)
     expect([await received(guest, share), await sees(guest)]).toEqual([undefined, NOTHING])
     expect((await listed(share)).shareStatus).toBe(0)
+  })
+
+  test('who was refused three times has to wait until tomorrow', async () => {
+    for (let times = 1; times <= 3; times++) {
+      expect(await accept(guest, (await create()).shareCode, 2)).toBe(0)
+    }
+    expect(await create()).toBeNull()
+    expect((await create({ shareType: 'WECHAT', sharee: undefined })).shareCode).toBeTruthy()
   })
 
   test('an invitation that is sent again takes the place of the first', async () => {

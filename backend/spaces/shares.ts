@@ -7,24 +7,32 @@ import { homesOf, isOver, RECEIVERS, type Recipient, type Share, SHARES, SPACES 
 import { notify } from '../users/notices'
 import { newToken } from '../users/sessions'
 import { phoneBookOf } from '../users/phone-book'
+import { defineTries, triesOf } from '../core/tries'
 
 /** Invitations from one user to another that nobody has answered. */
 const MOST_WAITING = 20
+/** The same in a day, answered or not. Three refusals use them up. */
+const INVITATIONS = defineTries('invitations')
+const MOST_A_DAY = 60
+const REFUSAL = MOST_A_DAY / 3
 /** Of one user: the phone gets the whole list. */
 const MOST = 500
 
 /** What an entry is called in calls: whose it is, and in which share. */
 const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
 
-/** That of the recipient who has got furthest. One who leaves closes a card for nobody else. */
-function statusOf({ shareType, recipients }: Share) {
+/** Whether a recipient has this status. One who leaves closes a card for nobody else. */
+const has = ({ shareType, recipients }: Share, status: number) =>
+  recipients.some((one) => one.acceptStatus === status && (shareType === 'ACCOUNT' || !one.hasLeft))
+
+/** That of the recipient who has got furthest. */
+function statusOf(share: Share) {
   const { ACCEPTED, PENDING, REJECTED, REVOKED } = SHARE_STATUS
-  const counted = recipients.filter(({ hasLeft }) => shareType === 'ACCOUNT' || !hasLeft)
-  const found = [ACCEPTED, PENDING, REJECTED, REVOKED].find((status) =>
-    counted.some((one) => one.acceptStatus === status),
-  )
-  return found ?? PENDING
+  return [ACCEPTED, PENDING, REJECTED, REVOKED].find((status) => has(share, status)) ?? PENDING
 }
+
+/** Nobody new gets in: whom the owner has sent away could come back under another number. */
+const isClosed = (share: Share) => has(share, SHARE_STATUS.REVOKED)
 
 /** Letting others into a space, and taking that back. What they may then see and do stands in `homes.ts`. */
 export const shares: Area = ({ api, store }) => {
@@ -33,6 +41,8 @@ export const shares: Area = ({ api, store }) => {
   const accounts = store.open(ACCOUNTS)
   const homes = homesOf(store)
   const phoneBook = phoneBookOf(store)
+  const invitations = triesOf(store, INVITATIONS, MOST_A_DAY)
+  const pairOf = (ownerId: number, receiverId: number) => `${ownerId}-${receiverId}`
 
   const spaceOf = (share: Share) => spaces.get(share.petSpaceId)!
   const ownerOf = (share: Share) => accounts.get(spaceOf(share).owner)!
@@ -133,6 +143,8 @@ export const shares: Area = ({ api, store }) => {
     if (!isForAnyone) {
       const receiver = accountFor(user.id, input.text('sharee'))
       if (receiver.id === user.id) refuse(NOT_POSSIBLE, '不能分享给自己')
+      const pair = pairOf(user.id, receiver.id)
+      if (invitations.areUsedUp(pair)) refuse(NOT_POSSIBLE, '今天不能再邀请对方了，请明天再试')
       // Sent again, perhaps because the answer got lost: one invitation is enough.
       for (const earlier of all.where('petSpaceId', space.id)) {
         if (entryOf(earlier, receiver.id)?.acceptStatus === SHARE_STATUS.PENDING) all.remove(earlier.id)
@@ -143,6 +155,7 @@ export const shares: Area = ({ api, store }) => {
         entryOf(share, receiver.id)?.acceptStatus === SHARE_STATUS.PENDING
       const waiting = all.where(RECEIVERS, receiver.id).filter(isWaiting)
       if (waiting.length >= MOST_WAITING) refuse(NOT_POSSIBLE, '对方还没有答复您之前的邀请，请先等一等')
+      invitations.count(pair)
       recipients.push({ recipientUserId: receiver.id, acceptStatus: SHARE_STATUS.PENDING })
       notify(
         store,
@@ -182,7 +195,7 @@ export const shares: Area = ({ api, store }) => {
   api.post(PET_SPACE_SHARE.WX_INFO, open, ({ input }) => {
     const share = findByCode(input.text('shareCode')) ?? refuse(NOT_POSSIBLE, '分享链接无效')
     if (isOver(share)) refuse(GONE, '分享已过期')
-    if (statusOf(share) === SHARE_STATUS.REVOKED) refuse(NOT_POSSIBLE, '对方已取消这次分享')
+    if (isClosed(share)) refuse(NOT_POSSIBLE, '对方已取消这次分享')
     return ok(invitationOf(share))
   })
 
@@ -201,9 +214,10 @@ export const shares: Area = ({ api, store }) => {
     if (!entry && share.shareType === 'ACCOUNT') refuse(NOT_POSSIBLE, '这份邀请是发给别人的')
     // The answer got lost, and the user has tried again.
     if (entry?.acceptStatus === answer) return ok(true)
-    const isOpen = entry ? entry.acceptStatus === SHARE_STATUS.PENDING : statusOf(share) !== SHARE_STATUS.REVOKED
+    const isOpen = entry ? entry.acceptStatus === SHARE_STATUS.PENDING : !isClosed(share)
     if (isOver(share) || !isOpen) refuse(NOT_POSSIBLE, '邀请已失效，请让对方重新分享')
 
+    if (answer === SHARE_STATUS.REJECTED) invitations.count(pairOf(owner.id, user.id), REFUSAL)
     // What was agreed last holds.
     if (answer === SHARE_STATUS.ACCEPTED) homes.leave(user.id, share.petSpaceId)
     if (entry) homes.changeRecipient(share, user.id, { acceptStatus: answer })

@@ -12,6 +12,10 @@ test('who leaves for good leaves nothing: not to friends, and not to whoever get
   const [{ accessToken: token }, friend] = await Promise.all([XIAOLIN, FRIEND].map(backend.signIn))
   const total = async (path: string, of: string) => (await backend.call(path, { token: of })).data.total
   const shared = await total('/app-api/pet/space/page', friend!.accessToken)
+  const notices = async () =>
+    JSON.stringify((await backend.call('/app-api/system/notify-message/my-page', { token: friend!.accessToken })).data)
+  await backend.call('/app-api/community/follow', { token, body: { userId: friend!.userId } })
+  expect(await notices()).toContain('小林')
 
   const leave = () => backend.call('/app-api/member/user/delete', { token, method: 'PUT', body: {} })
   expect((await leave()).code).toBe(0)
@@ -19,6 +23,7 @@ test('who leaves for good leaves nothing: not to friends, and not to whoever get
   expect((await leave()).code).toBe(0)
   expect((await backend.call('/app-api/member/user/get', { token })).code).toBe(401)
   expect(await total('/app-api/pet/space/page', friend!.accessToken)).toBe(shared - 1)
+  expect(await notices()).not.toContain('小林')
 
   const next = await backend.signIn(XIAOLIN)
   expect(next.userId).not.toBe(1)
@@ -27,8 +32,10 @@ test('who leaves for good leaves nothing: not to friends, and not to whoever get
   }
 })
 
-test('a new number takes the codes of both, and a wrong one uses up neither', async () => {
-  const { accessToken: token } = await backend.signIn(XIAOLIN)
+test('a new number takes the codes of both, and a wrong one uses up neither; whoever else was signed in is out', async () => {
+  const [other, { accessToken: token }] = [await backend.signIn(XIAOLIN), await backend.signIn(XIAOLIN)]
+  const wechat = { code: 'somebody', type: 32, userId: 1 }
+  await backend.call('/app-api/member/auth/social-login-and-bind', { token: other.accessToken, body: wechat })
   const sendCode = async (mobile: string): Promise<string> => {
     await backend.call('/app-api/member/auth/send-sms-code', { body: { mobile, scene: CHANGE_NUMBER } })
     return (await backend.control(`sms?mobile=${mobile}`)).code
@@ -50,5 +57,12 @@ test('a new number takes the codes of both, and a wrong one uses up neither', as
   expect(await change(NEW, wrong(code), oldCode)).toBe('验证码不正确')
   expect(await change(NEW, code, wrong(oldCode))).toBe('验证码不正确')
   expect(await change(NEW, code, oldCode)).toBe('')
+
+  const codeOf = async (path: string, from?: string, body?: unknown) =>
+    (await backend.call(`/app-api/member/${path}`, { token: from, body })).code
+  expect([await codeOf('user/get', token), await codeOf('user/get', other.accessToken)]).toEqual([0, 401])
+  expect(await codeOf(`auth/refresh-token?refreshToken=${other.refreshToken}`, undefined, {})).toBe(401)
+  const { data } = await backend.call('/app-api/member/auth/social-login-for-bind', { body: wechat })
+  expect(data.accessToken).toBeUndefined()
   expect((await backend.signIn(NEW)).userId).toBe(1)
 })

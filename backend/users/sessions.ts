@@ -94,6 +94,12 @@ export function sessionsOf(store: Store) {
       sessions.remove(accessToken)
     },
 
+    /** Ends what a user's other phones have. */
+    endOthers(accessToken: string) {
+      const { userId, signIn } = sessions.get(accessToken)!
+      for (const other of sessions.where('userId', userId)) if (other.signIn !== signIn) sessions.remove(other.id)
+    },
+
     /** The user whom an access token signs in, if it is still good. */
     userOf(accessToken: string): UserInfo | undefined {
       const session = sessions.get(accessToken)

@@ -83,6 +83,9 @@ export const signIn: Area = ({ api, store, bus }) => {
     smsCodes.use(phone, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
     smsCodes.use(phone, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
     accounts.update(user.id, { mobile })
+    // Nobody else who knows the account stays in it. This phone signs itself out.
+    sessions.endOthers(tokenOf(request))
+    for (const { id } of links.where('userId', user.id)) links.remove(id)
     return ok(true)
   })
 
