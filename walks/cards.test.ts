@@ -70,9 +70,9 @@ test('a card follows whoever else works the same device, and shows what a produc
   await backend.control('device', { id: MAIN_TANK, properties: { fan_gear: 3 } })
   await fan.getByRole('button', { name: '3档', pressed: true }).waitFor()
 
-  // A lamp and nothing else.
+  // A lamp that also tells how warm it is.
   await page.goto('/pagesG/pet-detail/pet-detail?spaceId=3')
   await page.getByRole('region', { name: '功能控制' }).waitFor()
   const titles = await page.locator('section.card h2').allTextContents()
-  expect(titles).toEqual(['智能场景', '灯光控制', '功能控制'])
+  expect(titles).toEqual(['智能场景', '灯光控制', '功能控制', '设备设置'])
 })

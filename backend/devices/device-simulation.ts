@@ -90,11 +90,18 @@ const ALARMS = [
 
 export const isAlarmLimit = (id: string) => ALARMS.some(({ limit }) => limit === id)
 
+/** A short break in the network is no news. */
+const UNTIL_MISSED = 10 * MINUTE
+
 /**
- * Alarms that what the device measures gives cause for. A reading that hovers at its limit gives one, not one each time:
- * the alarm goes on until the reading has really moved away, or the limit has.
+ * Alarms that what the device measures gives cause for, or that it has long said nothing. A reading that hovers at its
+ * limit gives one, not one each time: the alarm goes on until the reading has really moved away, or the limit has.
  */
 export function alarmsOf(device: SimulatedDevice, now: number): Record<string, number> {
+  if (device.state !== 'online') {
+    const isMissed = device.state === 'offline' && now - device.offlineTime >= UNTIL_MISSED
+    return { ...device.alarms, ...(isMissed && { device_offline: device.offlineTime }) }
+  }
   const values = valuesOf(device, now)
   const isOn = ({ id, reading, limit, sign }: (typeof ALARMS)[number]) => {
     const margin = device.alarms?.[id] === values[limit] ? marginOf(reading) : 0
@@ -151,6 +158,21 @@ export function changed<D extends SimulatedDevice>(device: D, id: string, value:
       return put({ [id]: id in DRIFT ? Number(value) - drift(id, now) : value })
   }
 }
+
+/**
+ * The device after something was done with the light of all its lamps, whichever a phone has chosen. `deed` is done once
+ * for each lamp, so it must not do more than that.
+ */
+export function litAlike<D extends SimulatedDevice>(device: D, deed: (device: D) => D, now: number): D {
+  const chosen = Number(device.values.light_ctrl_sele_silent ?? 0)
+  const others = Object.keys(device.lamps ?? {}).map(Number)
+  return [...others.filter((lamp) => lamp !== chosen), chosen].reduce(
+    (one, lamp) => deed(changed(one, 'light_ctrl_sele_silent', lamp, now)),
+    device,
+  )
+}
+/** Whether a property or function is about a lamp's light and nothing else. */
+export const isOfLamps = (id: string) => [...LAMP, 'sunrise', 'sunset', 'dim_light'].includes(id)
 
 /** The device after one of its functions was called. */
 export function called<D extends SimulatedDevice>(device: D, id: string, inputs: Values, now: number): D {

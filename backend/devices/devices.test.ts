@@ -8,6 +8,7 @@ import { startBackend } from '../testing'
 const TANK = '1965028713094516737'
 /** Offline, and withheld from the friend to whom the space is shared. */
 const SICK_BAY = '1968427731650277377'
+const TERRARIUM_LAMP = '1972541880437428225'
 
 let backend: Awaited<ReturnType<typeof startBackend>>
 let xiaolin: string
@@ -185,6 +186,25 @@ test('everybody who follows a device hears what happens to it', async () => {
   expect(await guest.heard()).toHaveLength(6)
   expect(await owner.heard()).toHaveLength(5)
   for (const one of [owner, guest, outsider]) one.close()
+})
+
+test('whoever looks after the animals reads once that a device stays away, or that it is too hot', async () => {
+  const told = async (token: string) => {
+    const { data } = await backend.call('/app-api/system/notify-message/my-page?pageSize=100', { token })
+    return data.list
+      .map((one: { templateTitle: string }) => one.templateTitle)
+      .filter((one: string) => one.includes('：'))
+  }
+  await backend.control('device', { id: TERRARIUM_LAMP, properties: { temp: 45 } })
+  await backend.control('device', { id: TANK, online: false })
+  vi.advanceTimersByTime(9 * 60_000)
+  expect([await told(xiaolin), await told(friend)]).toEqual([['雨林缸顶灯：温度过高'], []])
+  vi.advanceTimersByTime(60 * 60_000)
+  const tokens = [await backend.signIn('13800000001'), await backend.signIn('13800000003')]
+  expect(await Promise.all(tokens.map(({ accessToken }) => told(accessToken)))).toEqual([
+    ['主缸管家：已离线', '雨林缸顶灯：温度过高'],
+    ['主缸管家：已离线'],
+  ])
 })
 
 test('an alarm that comes again and again is one notice, and hides no other', async () => {

@@ -12,6 +12,8 @@ import {
   changed,
   functionOf,
   isAlarmLimit,
+  isOfLamps,
+  litAlike,
   settingOf,
   type Values,
   valuesOf,
@@ -65,8 +67,8 @@ export const devices: Area = (backend) => {
   }
 
   function checkAlarms(device: Device, now: number) {
-    const { state, alarms: known = {} } = device
-    const alarms = state === 'online' ? alarmsOf(device, now) : known
+    const { alarms: known = {} } = device
+    const alarms = alarmsOf(device, now)
     if (JSON.stringify(alarms) === JSON.stringify(known)) return
     all.update(device.id, { alarms })
     for (const id of Object.keys(alarms)) if (!(id in known)) raise(device, id)
@@ -74,14 +76,15 @@ export const devices: Area = (backend) => {
   // Readings drift past their limits without anybody touching the record.
   every(MINUTE, backend, () => all.all().forEach((device) => checkAlarms(device, Date.now())))
 
-  /** Something happened at a device: who is looking learns it at once, the owner also later. */
+  /** Something happened at a device: who is looking learns it at once, its people also later. */
   function raise(device: Device, eventId: string, data?: unknown) {
     live.event(device, eventId, data)
     const event = productOf(device.productId)!.events.find((one) => one.id === eventId)
     if (event && event.level !== 'info') {
       const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
       const title = `${device.name}：${event.name}`
-      notify(store, device.owner, title, event.description ?? '', page, { deed: `${device.id} ${eventId}` })
+      for (const userId of homes.peopleOf(device))
+        notify(store, userId, title, event.description ?? '', page, { deed: `${device.id} ${eventId}` })
     }
   }
 
@@ -93,11 +96,16 @@ export const devices: Area = (backend) => {
 
   const guestOf = ({ owner }: Device, userId: number) => (owner === userId ? undefined : userId)
 
+  /** Whoever taps has chosen a lamp; a scene, which has a cause to name, means them all. */
+  function change(device: Device, id: string, deed: (device: Device) => Device, cause: string, now: number) {
+    return update(device, cause && isOfLamps(id) ? litAlike(device, deed, now) : deed(device), now)
+  }
+
   function write(device: Device, id: string, given: unknown, userId: number, cause = '') {
     const now = Date.now()
     const { property, value } = settingOf(device, id, given)
     const guest = guestOf(device, userId)
-    const updated = update(device, changed(device, property.id, value, now), now)
+    const updated = change(device, id, (one) => changed(one, property.id, value, now), cause, now)
     const content = cause + describe(property, value)
     logs.add({ deviceId: device.id, type: 'WRITE_PROPERTY', item: property.id, content, guest, createTime: now })
     // The owner relies on the alarm.
@@ -113,7 +121,7 @@ export const devices: Area = (backend) => {
     const now = Date.now()
     const { task, inputs } = functionOf(device, id, given)
     const guest = guestOf(device, userId)
-    update(device, called(device, task.id, inputs, now), now)
+    change(device, id, (one) => called(one, task.id, inputs, now), cause, now)
     const content = cause + [task.name, ...task.inputs.map((one) => describe(one, inputs[one.id]))].join('，')
     logs.add({ deviceId: device.id, type: 'INVOKE_FUNCTION', item: task.id, content, guest, createTime: now })
   }

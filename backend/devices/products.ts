@@ -142,6 +142,12 @@ const thresholds = [
   }),
 ]
 
+/** Between a cool night and a warm afternoon; whoever lives there may need less or stand more. */
+const airThresholds = thresholds.flatMap((one) => {
+  const defaultValue = { low_temp_threshold: 10, high_temp_threshold: 35 }[one.id]
+  return defaultValue === undefined ? [] : { ...one, defaultValue }
+})
+
 const call = (id: string, name: string, description: string, inputs: ThingInput[] = []): ProductFunction => ({
   id,
   name,
@@ -166,6 +172,8 @@ const event = (id: string, name: string, level: string, description: string): Th
   description,
 })
 
+/** Raised by the backend: a device that is away cannot say so. */
+const silence = event('device_offline', '已离线', 'warning', '请检查设备电源和家里的无线网络')
 const tempAlarms = [
   event('over_temperature', '温度过高', 'warning', '请检查加热设备和室温'),
   event('low_temperature', '温度过低', 'warning', '请检查加热设备和室温'),
@@ -244,6 +252,7 @@ const PRODUCTS: Product[] = [
       event('over_tds', '水质变差', 'warning', '水中杂质偏多，建议换水'),
       event('low_tds', 'TDS过低', 'warning', '水质过软，请留意鱼只状态'),
       event('feeding_done', '喂食完成', 'info', ''),
+      silence,
     ],
     shown: { temp: '℃', tds: 'ppm', run_time: 's' },
     categories: [CATEGORY.FISH, CATEGORY.SHRIMPS, CATEGORY.TURTLES],
@@ -258,9 +267,10 @@ const PRODUCTS: Product[] = [
       runTime,
       lid,
       ...light,
+      ...airThresholds,
     ],
     functions: [sunrise, sunset],
-    events: tempAlarms,
+    events: [...tempAlarms, silence],
     shown: { temp: '℃', humidity: '%', run_time: 's' },
     categories: [CATEGORY.LIZARDS, CATEGORY.FOLIAGE, CATEGORY.FLOWERS],
   },
@@ -270,7 +280,11 @@ const PRODUCTS: Product[] = [
     photoUrl: '/static/sample/device/feeder.png',
     properties: [runTime, lid, ...feeder],
     functions: [feed],
-    events: [event('low_food', '余粮不足', 'warning', '请及时添粮'), event('feeding_done', '喂食完成', 'info', '')],
+    events: [
+      event('low_food', '余粮不足', 'warning', '请及时添粮'),
+      event('feeding_done', '喂食完成', 'info', ''),
+      silence,
+    ],
     shown: { fed_portions: '份', run_time: 's' },
     categories: [CATEGORY.CATS, CATEGORY.HAMSTERS, CATEGORY.BIRDS],
   },
@@ -284,3 +298,9 @@ function withGearMetric(property: ThingProperty): ThingProperty {
 }
 
 export const productOf = (id: string) => PRODUCTS.find((product) => product.id === id)
+
+/** What was made for such a home comes first: a lamp over a tank measures the air, not the water. */
+export function inOrderFor<D extends { productId: string }>(category: number, devices: D[]): D[] {
+  const isMadeForIt = ({ productId }: D) => productOf(productId)!.categories.includes(category)
+  return [...devices.filter(isMadeForIt), ...devices.filter((one) => !isMadeForIt(one))]
+}

@@ -29,6 +29,8 @@ export interface SceneAction extends Comparison {
   sceneRule: SceneRule
   /** The last times for which its timer has gone off: a clock may be set back. */
   doneFor?: string[]
+  /** What it has not done since then, as these devices were offline. */
+  owed?: { since: number; deviceIds: string[]; isTold?: boolean }
   createTime: number
   updateTime: number
 }

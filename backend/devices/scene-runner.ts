@@ -15,7 +15,7 @@ const LOOKED = defineTable<{ id: 'timers'; minute: number }>('scene-clock')
 
 const TICK = 1000
 const MINUTE = 60_000
-/** In minutes. What was due so long ago is made up for; animals get no breakfast in the evening. */
+/** In minutes. What was due or failed so long ago is made up for; animals get no breakfast in the evening. */
 const GRACE = 10
 /** In minutes. A clock that has jumped ahead is believed once it has gone on there for so long. */
 const UNTIL_SURE = 2
@@ -48,19 +48,32 @@ export function runScenes(backend: Backend) {
   const excuse = ({ owner, name, spaceId }: Scene, { actionName }: SceneAction, reason: string) =>
     notify(store, owner, `智能场景“${name}”没有完成`, `${actionName}：${reason}`, pageOfSpace(spaceId))
 
-  function run(scene: Scene, action: SceneAction) {
+  const isAway = ({ owner }: Scene, deviceId: string) =>
+    (homes.findDevice(owner, deviceId)?.state ?? 'online') !== 'online'
+
+  /** What it cannot do while a device is offline it owes, and of that does what it can `later`. */
+  function run(scene: Scene, action: SceneAction, later?: SceneAction['owed']) {
+    const { trigger } = action.sceneRule
+    const sensorIds = trigger?.type === 'device' ? [deviceIdOf(trigger.device)] : []
+    const away: string[] = []
     const counts = deedsOf(action.sceneRule).map(() => countDeed(scene.owner))
     if (counts.includes(MOST_DEEDS + 1)) excuse(scene, action, '场景动作太频繁，请检查它们是否互相触发')
     if (counts.some((count) => count > MOST_DEEDS)) return
     for (const device of ordersOf(action.sceneRule)) {
       const deviceId = deviceIdOf(device)
+      if (later && !later.deviceIds.includes(deviceId)) continue
       const { functionId, properties = {}, inputs = [] } = device.message ?? {}
       const order = { userId: scene.owner, deviceId, cause: `智能场景“${scene.name}”` }
       try {
-        const isHere = !scene.spaceId || homes.spaceIdOf(BINDING.DEVICE, deviceId) === scene.spaceId
-        if (!isHere) refuse(NOT_POSSIBLE, '设备已不在这个空间')
+        const isHere = (id: string) => !scene.spaceId || homes.spaceIdOf(BINDING.DEVICE, id) === scene.spaceId
+        if (![deviceId, ...sensorIds].every(isHere)) refuse(NOT_POSSIBLE, '设备已不在这个空间')
+        if (isAway(scene, deviceId)) {
+          away.push(deviceId)
+          continue
+        }
         store.run(() => {
-          if (functionId) {
+          // Whoever has read that a meal was left out may have given it.
+          if (functionId && !later?.isTold) {
             const given = Object.fromEntries(inputs.map(({ name, value }) => [name, unwrap(value)]))
             bus.emit('operate-device', { ...order, functionId, inputs: given })
           }
@@ -73,6 +86,24 @@ export function runScenes(backend: Backend) {
         excuse(scene, action, failure instanceof Refusal ? failure.message : '系统异常')
       }
     }
+    const since = (later ?? action.owed)?.since ?? Date.now() + ahead
+    if (away.length) actions.update(action.id, { owed: { since, deviceIds: away, isTold: later?.isTold } })
+  }
+
+  /**
+   * Devices that were offline for a moment do then what they have missed. Later the owner is told, and only what a
+   * condition wants is still done, for as long as it is met.
+   */
+  function makeUp(scene: Scene, { id, sceneRule, owed }: SceneAction) {
+    if (!owed) return
+    const isLate = Math.abs(Date.now() + ahead - owed.since) >= GRACE * MINUTE
+    if (isLate && !owed.isTold) {
+      const isWanted = sceneRule.trigger!.type === 'device'
+      const action = actions.update(id, { owed: isWanted ? { ...owed, isTold: true } : undefined })
+      excuse(scene, action, '设备离线，无法控制')
+    } else if (!owed.deviceIds.every((one) => isAway(scene, one))) {
+      run(scene, actions.update(id, { owed: undefined }), owed)
+    }
   }
 
   /** A condition sets a scene off when it becomes true, not for as long as it stays so. */
@@ -84,7 +115,7 @@ export function runScenes(backend: Backend) {
     const waitsForReadings = mode === 'reportProperty'
     const now = waitsForReadings ? compare(terms, values, action) : { isMet: device.state === mode, isNear: false }
     if (now.isMet === action.isMet && now.isNear === !!action.isNear) return
-    actions.update(action.id, now)
+    actions.update(action.id, now.isMet || now.isNear ? now : { ...now, owed: undefined })
     if (!now.isMet || action.isMet) return
     // A device that was online all along has not come online.
     const isNews = action.isMet === false && terms.every((term) => holds(term, values))
@@ -130,13 +161,22 @@ export function runScenes(backend: Backend) {
     if (inTime.length) run(scene, action)
   }
 
+  /** Its space is gone, and with it the page that it stood on: what it did for the animals does not end silently. */
+  function end({ id, owner, name }: Scene) {
+    scenes.update(id, { enabled: 0 })
+    notify(store, owner, `智能场景“${name}”已停止`, '它的空间已删除，喂食、开关灯等不再自动进行，请另作安排')
+  }
+
   /** The tasks of the scenes that are switched on; one may be missing after damage to the disk. */
   function* activeTasks() {
-    for (const scene of scenes.where('enabled', 1).filter((one) => !one.spaceId || !!spaces.get(one.spaceId)))
-      for (const id of scene.actionIds) {
-        const action = actions.get(id)
-        if (action && isFit(action)) yield { scene, action }
-      }
+    for (const scene of scenes.where('enabled', 1)) {
+      if (scene.spaceId && !spaces.get(scene.spaceId)) end(scene)
+      else
+        for (const id of scene.actionIds) {
+          const action = actions.get(id)
+          if (action && isFit(action)) yield { scene, action }
+        }
+    }
   }
 
   /** Whatever is wrong with one task, the others are done. */
@@ -151,14 +191,18 @@ export function runScenes(backend: Backend) {
   function tick() {
     const minutes = minutesToLookAt(Date.now() + ahead)
     const due: { scene: Scene; action: SceneAction; times: Date[] }[] = []
+    const owing: { scene: Scene; action: SceneAction }[] = []
     for (const { scene, action } of activeTasks())
       alone(action, () => {
+        if (action.owed) owing.push({ scene, action })
         const { type, timer } = action.sceneRule.trigger!
         if (type === 'device') watch(scene, action)
         const times = type === 'timer' ? minutes.filter((time) => isDue(timer!, time)) : []
         if (times.length) due.push({ scene, action, times })
       })
     // The earliest first: a light that should have gone on and off ends up off.
+    for (const { scene, action } of owing.sort((one, other) => one.action.owed!.since - other.action.owed!.since))
+      alone(action, () => makeUp(scene, actions.get(action.id)!))
     for (const { scene, action, times } of due.sort((one, other) => Number(one.times[0]) - Number(other.times[0])))
       alone(action, () => goOff(scene, action, times, minutes[0]!.getTime() - (GRACE + UNTIL_SURE + 1) * MINUTE))
   }

@@ -172,16 +172,81 @@ test('a device that comes online counts, one that was so all along does not', as
   expect([await isLitAfter(true), await isLitAfter(false), await isLitAfter(true)]).toEqual([true, true, false])
 })
 
-test('the owner reads why a scene could not do its work', async () => {
+const newestNotice = async () =>
+  (await backend.call('/app-api/system/notify-message/my-page?pageNo=1&pageSize=1', { token: xiaolin })).data.list[0]
+const feeding = (value: string) => ({
+  selectorValues: [{ value }],
+  message: { functionId: 'execute_feeding', inputs: [{ name: 'times', value: 1 }] },
+})
+
+test('a feeder that was offline for a moment feeds then; later its owner reads that it did not, and may have', async () => {
   const trigger = { type: 'timer', timer: { cron: '0 0 8 * * ?' } }
-  await sceneWith({ trigger, ...write(MAIN_TANK, 'light_on', false) })
-  await backend.control('device', { id: MAIN_TANK, online: false })
-  await backend.control('clock', { at: '2027-01-04T08:00:00' })
-  const { data } = await backend.call('/app-api/system/notify-message/my-page?pageNo=1&pageSize=1', { token: xiaolin })
-  expect(data.list[0]).toMatchObject({
-    templateTitle: '智能场景“晚安”没有完成',
-    templateContent: '关灯：设备离线，无法控制',
+  await sceneWith({ trigger, actions: [{ device: feeding(MAIN_TANK) }] })
+  const { fed_portions: before } = await propertiesOf(MAIN_TANK)
+  const at = async (time: string, online: boolean) => {
+    await backend.control('device', { id: MAIN_TANK, online })
+    await backend.control('clock', { at: `2027-01-${time}:00` })
+    const { templateTitle, templateContent } = await newestNotice()
+    const isTold = templateTitle === '智能场景“晚安”没有完成' && templateContent === '关灯：设备离线，无法控制'
+    return [Number((await propertiesOf(MAIN_TANK)).fed_portions) - Number(before), isTold]
+  }
+  expect(await at('04T08:00', false)).toEqual([0, false])
+  expect(await at('04T08:02', true)).toEqual([1, false])
+  expect(await at('04T08:03', true)).toEqual([1, false])
+  expect(await at('05T08:00', false)).toEqual([1, false])
+  expect(await at('05T08:10', false)).toEqual([1, true])
+  expect(await at('05T08:11', true)).toEqual([1, true])
+})
+
+test('a heater that was offline while it got cold goes on when it is back, if it is still cold', async () => {
+  const terms = [{ column: 'temp', termType: 'lt', value: 22 }]
+  await sceneWith({ trigger: watching(PLANT_LIGHT, 'reportProperty'), terms, ...write(MAIN_TANK, 'heater_on', true) })
+  const isHeatedAfter = async (warmth: number) => {
+    await backend.control('device', { id: MAIN_TANK, properties: { heater_on: false }, online: false })
+    await backend.control('device', { id: PLANT_LIGHT, properties: { temp: 24 } })
+    await backend.control('device', { id: PLANT_LIGHT, properties: { temp: 18 } })
+    for (const hour of [10, 11]) await backend.control('clock', { at: `2027-01-04T${hour}:00:00` })
+    await backend.control('device', { id: PLANT_LIGHT, properties: { temp: warmth } })
+    await backend.control('device', { id: MAIN_TANK, online: true })
+    return (await propertiesOf(MAIN_TANK)).heater_on
+  }
+  expect([await isHeatedAfter(18), await isHeatedAfter(24)]).toEqual([true, false])
+})
+
+test('a scene ends with a word when its space is deleted, and no sensor rules the home that it has left', async () => {
+  const terms = [{ column: 'temp', termType: 'lt', value: 22 }]
+  await sceneWith({ trigger: watching(PLANT_LIGHT, 'reportProperty'), terms, ...write(MAIN_TANK, 'heater_on', false) })
+  const move = { spaceId: 1, objectId: PLANT_LIGHT, objectType: 2 }
+  await backend.call('/app-api/pet/space/updateBind', { token: xiaolin, method: 'PUT', body: move })
+  await backend.control('device', { id: PLANT_LIGHT, properties: { temp: 18 } })
+  expect((await propertiesOf(MAIN_TANK)).heater_on).toBe(true)
+  expect((await newestNotice()).templateContent).toBe('关灯：设备已不在这个空间')
+
+  await backend.call(`/app-api/pet/space/delete?id=${TANK}`, { token: xiaolin, method: 'DELETE' })
+  await backend.control('device', { id: MAIN_TANK })
+  expect((await newestNotice()).templateTitle).toBe('智能场景“晚安”已停止')
+})
+
+test('a scene means all lamps, whichever a phone has chosen, and leaves each its colour', async () => {
+  await sceneWith({
+    trigger: { type: 'timer', timer: { cron: '0 0 22 * * ?' } },
+    ...write(MAIN_TANK, 'light_on', false),
   })
+  const choose = (lamp: number) =>
+    backend.control('device', { id: MAIN_TANK, properties: { light_ctrl_sele_silent: lamp } })
+  await choose(2)
+  await backend.control('clock', { at: '2027-01-04T22:00:00' })
+  const lamps = []
+  for (const lamp of [0, 1, 2]) {
+    await choose(lamp)
+    const { light_on, light_color } = await propertiesOf(MAIN_TANK)
+    lamps.push([light_on, light_color])
+  }
+  expect(lamps).toEqual([
+    [false, 0xffd700],
+    [false, 0x5cc8ff],
+    [false, 0xb28dff],
+  ])
 })
 
 test('scenes that do very much hold up nobody: their owner reads that it is too much', async () => {

@@ -19,7 +19,7 @@ const MOST = { scenes: 100, tasks: 200 }
 /** Those of the app take two thousand characters. */
 const LONGEST_RULE = 20_000
 
-const NOT_COMPARED: Comparison = { isMet: undefined, isNear: undefined }
+const NOT_COMPARED: Comparison & Pick<SceneAction, 'owed'> = { isMet: undefined, isNear: undefined, owed: undefined }
 
 /** Smart scenes: what they are made of. `scene-runner.ts` has them happen. */
 export const scenes: Area = (backend) => {
@@ -39,6 +39,7 @@ export const scenes: Area = (backend) => {
     isMet: _,
     isNear: __,
     doneFor: ___,
+    owed: ____,
     ...action
   }: SceneAction): ActionRecord & { creator: number } {
     return { ...action, config: JSON.stringify(sceneRule), creator: owner }

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { SpaceRecord } from '../../app/data/spaces/space'
 import { sampleBackend } from '../testing'
+import { MAIN_TANK } from './sample-homes'
 
 const TANK = 4
 const CAT_CORNER = 2
@@ -131,6 +132,9 @@ test('covers and readings of a space', async () => {
     topicProp: { length: 3, 0: { value: expect.any(Number), state: 'offline' } },
   })
   expect(await get(TANK)).toMatchObject({ isAllOffline: false, topicProp: { length: 4 } })
+  // The other tanks have a warmth of their own.
+  await backend.control('device', { id: MAIN_TANK, properties: { temp: 34 }, online: false })
+  expect((await get(TANK)).topicProp[0]).toMatchObject({ property: 'temp', state: 'offline', deviceId: MAIN_TANK })
   const { data: id } = await space(xiaolin, 'create', { name: ' 新草缸 ', catatoryId: 1, spaceTemplateId: 12 })
   expect(await get(id)).toMatchObject({ name: '新草缸', isAllOffline: false, topicProp: [] })
 })

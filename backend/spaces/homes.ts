@@ -163,6 +163,11 @@ export function homesOf(store: Store) {
       return device?.owner === userId || isShared(userId, BINDING.DEVICE, id) ? device : undefined
     },
     device: (userId: number, id: Id) => homes.findDevice(userId, id) ?? refuse(GONE, '设备不存在或已解绑'),
+    /** Everybody who may see and operate a device: whoever looks after the animals has to hear of it. */
+    peopleOf({ id, owner }: Device) {
+      const guests = shares.where('petSpaceId', homes.spaceIdOf(BINDING.DEVICE, id)).flatMap(RECEIVERS)
+      return [...new Set([owner, ...guests.filter((userId) => homes.findDevice(userId, id))])]
+    },
     ownDevice(userId: number, id: Id) {
       const device = homes.device(userId, id)
       return device.owner === userId ? device : refuse(NOT_POSSIBLE, '只有设备主人可以这样做')

@@ -211,6 +211,13 @@ function device(
   return { ...newDevice(productId, started, values), id, owner, name, createTime, ...more }
 }
 
+/** Its owner knows. */
+const awaySince = (offlineTime: number): Partial<SimulatedDevice> => ({
+  state: 'offline',
+  offlineTime,
+  alarms: { device_offline: offlineTime },
+})
+
 export const sampleDevices = (): Device[] => [
   device(
     MAIN_TANK,
@@ -244,8 +251,7 @@ export const sampleDevices = (): Device[] => [
     98,
     { temp: 25 },
     {
-      state: 'offline',
-      offlineTime: Date.now() - 3.2 * DAY,
+      ...awaySince(Date.now() - 3.2 * DAY),
     },
   ),
   device(PLANT_LIGHT, XIAOLIN, '水草补光灯', HABITAT_LIGHT, 96, { temp: 24, humidity: 55, light_brightness: 90 }),
@@ -259,8 +265,7 @@ export const sampleDevices = (): Device[] => [
     88,
     { temp: 19, humidity: 48, light_on: false },
     {
-      state: 'offline',
-      offlineTime: Date.now() - 0.7 * HOUR,
+      ...awaySince(Date.now() - 0.7 * HOUR),
     },
   ),
   device('1981736540928843777', XIAOLIN, '备用生态灯', HABITAT_LIGHT, 12),

@@ -7,7 +7,7 @@ import { zoneOfDays } from '../core/periods'
 import { categoryOf, likenessOf, suits, templateOf, templatesFor } from '../pets/categories'
 import { valuesOf } from '../devices/device-simulation'
 import { type Binding, type Device, DEVICES, homesOf, PETS, type Space, SPACES } from './homes'
-import { productOf } from '../devices/products'
+import { inOrderFor, productOf } from '../devices/products'
 
 /** Of one user: some lists of them go to the phone as a whole. */
 const MOST = 500
@@ -160,20 +160,15 @@ export const spaces: Area = ({ api, store, bus }) => {
   )
 }
 
-/**
- * Of each kind of reading the one of the first device that is online; where none is, what the first of them last said.
- * What was made for such a home comes first: a lamp over a tank measures the air, not the water.
- */
+/** Of each kind of reading the one of the first device; while that is away, what it last said: no other stands in. */
 function readingsOf(devices: Device[], category: number): SpaceReading[] {
   const found = new Map<string, SpaceReading>()
-  const isMadeForIt = ({ productId }: Device) => productOf(productId)!.categories.includes(category)
-  for (const device of [...devices.filter(isMadeForIt), ...devices.filter((one) => !isMadeForIt(one))]) {
+  for (const device of inOrderFor(category, devices)) {
     const { id: deviceId, state } = device
     const { properties, shown } = productOf(device.productId)!
     const values = valuesOf(device, Date.now())
     for (const [property, unit] of Object.entries(shown)) {
-      const known = found.get(property)
-      if (known && (known.state === 'online' || state !== 'online')) continue
+      if (found.has(property)) continue
       const { name: propertyName, valueType } = properties.find((one) => one.id === property)!
       const value = values[property]
       found.set(property, { property, propertyName, value, unit, type: valueType.type, state, deviceId })

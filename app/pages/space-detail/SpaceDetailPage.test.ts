@@ -156,13 +156,17 @@ test('alarms raised while nobody looked are told on return, each once and as gra
     { id: 'water_leak', name: '漏水告警', level: 'emergency' },
     { id: 'over_temperature', name: '水温过高', level: 'warning' },
   ]
+  const NOTICES = 'GET /app-api/system/notify-message/my-page'
   const { id, answers, calls, turn } = open('', {
+    [NOTICES]: { code: 0, data: { list: [], total: 0 } },
     [CONTENTS]: living('a'),
     'GET /app-api/iot/device/instance/a/detail': { code: 0, data: device('a', { productId: 'alarming' }) },
     'GET /app-api/iot/device/product/alarming': { code: 0, data: { metadata: { properties: [], events } } },
   })
   await vi.waitFor(() => FakeSocket.newest.open())
   const popups = () => [...document.querySelectorAll('.notices article')].map((one) => one.textContent)
+  const asked = () => calls.filter(({ path }) => NOTICES.endsWith(path))
+  await vi.waitFor(() => expect(asked()).toHaveLength(1))
   turn('hide')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   FakeSocket.newest.say('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak', data: { temp: 26 } })
@@ -185,14 +189,43 @@ test('alarms raised while nobody looked are told on return, each once and as gra
     notice('设备a：余粮不足', id, 1),
     notice('别的：漏水告警'),
   ]
-  const NOTICES = 'GET /app-api/system/notify-message/my-page'
   answers[NOTICES] = busy
   turn('show')
-  await vi.waitFor(() => expect(calls.filter(({ path }) => NOTICES.endsWith(path))).toHaveLength(1))
+  await vi.waitFor(() => expect(asked()).toHaveLength(2))
   turn('hide')
   answers[NOTICES] = { code: 0, data: { list, total: 6, now } }
   turn('show')
   await vi.waitFor(() => expect(popups()).toEqual(['紧急告警[设备a] 漏水告警 | Temp: 26°C', '警告[设备a] 水温过高']))
+})
+
+test('a leak that was raised while the app was closed is told when its space is opened, once', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 6, 9) })
+  const notice = (templateTitle: string, readStatus: boolean) => ({
+    templateTitle,
+    readStatus,
+    createTime: new Date(2027, 0, 5, 12, 30).getTime(),
+  })
+  const list = [notice('设备a：漏水告警', false), notice('设备a：水温过高', true)]
+  const answers = {
+    [CONTENTS]: living('a'),
+    'GET /app-api/iot/device/instance/a/detail': { code: 0, data: device('a', { productId: 'leaking' }) },
+    'GET /app-api/iot/device/product/leaking': {
+      code: 0,
+      data: { metadata: { events: [{ id: 'water_leak', name: '漏水告警', level: 'emergency' }] } },
+    },
+    'GET /app-api/system/notify-message/my-page': { code: 0, data: { list, total: 2 } },
+  }
+  const popups = () => [...document.querySelectorAll('.notices article')].map((one) => one.textContent)
+  const { id, turn } = open('', answers)
+  await vi.waitFor(() => expect(popups()).toEqual(['紧急告警[设备a] 漏水告警（1月5日 12:30）']))
+  turn('hide')
+  // Its user has emptied the message centre.
+  storage.remove(`messageQueue_${id}`)
+  const { calls } = open(`spaceId=${id}`, answers)
+  await vi.waitFor(() => expect(calls.some(({ path }) => path.endsWith('my-page'))).toBe(true))
+  await settled()
+  expect(popups()).toHaveLength(1)
+  vi.useRealTimers()
 })
 
 test('trouble on return leaves the last truth, and an overtaken answer changes nothing', async () => {

@@ -3,6 +3,7 @@ import { BINDING, SEX } from '../../../app/data/general/codes'
 import type { Store } from '../../core/store'
 import { DEVICE_LOGS } from '../../devices/device-logs'
 import { type Values, valuesOf } from '../../devices/device-simulation'
+import { inOrderFor } from '../../devices/products'
 import { varietyOf } from '../../pets/categories'
 import { type KeptRecord, RECORDS } from '../../pets/growth'
 import { guideTo, lineIn } from '../../pets/guides'
@@ -263,18 +264,21 @@ function homeFacts(store: Store, pet: Pet, now: number): Facts {
   const neighbours = residents
     .filter(({ objectType, objectId }) => objectType === BINDING.PET && objectId !== pet.id)
     .flatMap(({ objectId }) => store.open(PETS).get(objectId)?.name ?? [])
-  const devices = residents
-    .filter(({ objectType }) => objectType === BINDING.DEVICE)
-    .flatMap(({ objectId }) => store.open(DEVICES).get(objectId) ?? [])
+  const devices = inOrderFor(
+    space.catatoryId,
+    residents
+      .filter(({ objectType }) => objectType === BINDING.DEVICE)
+      .flatMap(({ objectId }) => store.open(DEVICES).get(objectId) ?? []),
+  )
   const online = devices.filter(({ state }) => state === 'online')
-  const away = devices.find(({ state }) => state !== 'online')
+  // Whatever measures the warmth speaks for the home, and while that is away no other stands in for it.
+  const spokesman = devices.find(({ values }) => 'temp' in values) ?? devices[0]
+  const away = spokesman?.state === 'online' ? undefined : spokesman
   return {
     space: space.name,
     neighbours: neighbours.slice(0, 3).join('、'),
     alone: neighbours.length ? undefined : space.name,
-    // One that is away matters when no other can be asked.
-    ...(away && !online.length && { awayDevice: away.name, awaySince: ago(away.offlineTime, now) }),
-    ...readingFacts(online, now),
+    ...(away ? { awayDevice: away.name, awaySince: ago(away.offlineTime, now) } : readingFacts(online, now)),
     ...feedingFacts(store, online, now),
   }
 }

@@ -30,6 +30,13 @@ test('three portions are fed once they are confirmed, and only once', async () =
   expect(calls.filter(({ path }) => path.endsWith('execute_feeding')).map(({ body }) => body)).toEqual([{ times: 3 }])
 })
 
+test('whoever feeds learns that another phone has just fed', async () => {
+  const { showConfirm } = await openCard('feeding', { ...VALUES, feeding_guard_since: Date.now() - 3000 })
+  showConfirm.mockResolvedValueOnce(false)
+  await tap('立即喂食1份')
+  expect(showConfirm).toHaveBeenLastCalledWith({ title: '立即喂食', content: '刚刚喂过了，确定要喂食 1 份吗？' })
+})
+
 test.each<[string, unknown, { toast?: string; asks?: string }]>([
   ['no answer', new TypeError('Failed to fetch'), { asks: '不确定是否已喂食' }],
   ['a gateway that gave up', () => new Response('<html>', { status: 504 }), { asks: '不确定是否已喂食' }],
