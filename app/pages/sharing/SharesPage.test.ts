@@ -96,13 +96,11 @@ test.each([
   expect(asked(path)[1].body).toEqual(body)
 })
 
-test('the editor begins with what holds, changes only what was switched here, and shares nothing unseen', async () => {
+test('the editor begins with what holds, saves only what the backend has taken, and shares nothing unseen', async () => {
   let isAllowed = false
-  let inSpace = [...devices, { objectType: 2, objectId: '18', objectName: '水泵' }]
-  let shared = ['19']
+  let inSpace = devices
   const { seen, asked } = open('', {
     [`GET ${SPACE}/getbind`]: () => ({ code: 0, data: inSpace }),
-    [`POST ${SPACE}/share/info/7`]: () => ({ code: 0, data: { devices: shared.map((deviceId) => ({ deviceId })) } }),
     [`POST ${SPACE}/share/edit`]: () => (isAllowed ? { code: 0 } : { code: 400, msg: '分享已过期' }),
   })
   await seen('周周')
@@ -110,7 +108,7 @@ test('the editor begins with what holds, changes only what was switched here, an
   await seen('编辑分享')
   const sheet = document.querySelector('[role=dialog]')!
   const switches = [...sheet.querySelectorAll<HTMLInputElement>('.switch')]
-  expect(switches.map(({ checked }) => checked)).toEqual([true, false, false])
+  expect(switches.map(({ checked }) => checked)).toEqual([true, false])
   expect(sheet.querySelector('[aria-checked=true]')!.textContent!.trim()).toBe('30天')
   switches[0].click()
   await tap('保存')
@@ -120,12 +118,38 @@ test('the editor begins with what holds, changes only what was switched here, an
   await tap('保存')
   await seen('分享已过期')
   isAllowed = true
-  inSpace = [...inSpace, { objectType: 2, objectId: '21', objectName: '刚绑定的摄像头' }]
-  shared = ['19', '18']
+  inSpace = [...devices, { objectType: 2, objectId: '21', objectName: '刚绑定的摄像头' }]
   await tap('保存')
   await seen('保存成功')
   const excludeItems = ['19', '21'].map((objectId) => ({ objectId, objectType: 2 }))
   expect(asked('/edit')[1].body).toEqual({ shareId: 7, expireTime: 9999, excludeItems, revoke: false })
+})
+
+const tomorrow = Date.now() + DAY
+test.each([
+  ['the term', '永久', ['19'], 9999],
+  ['a device', '设备20', ['19', '20'], tomorrow],
+])('who changes %s leaves what another phone has changed meanwhile', async (_, choice, withheld, expireTime) => {
+  const excluding = (ids: string[]) => ids.map((objectId) => ({ objectId, objectType: 2 }))
+  let share = { ...own, excludeItems: excluding([]) }
+  const { seen, asked } = open('', {
+    [`GET ${SPACE}/getbind`]: { code: 0, data: [...devices, { objectType: 2, objectId: '21', objectName: '水泵' }] },
+    [`GET ${SPACE}/share/list`]: () => ({ code: 0, data: [share] }),
+    [`POST ${SPACE}/share/info/7`]: {
+      code: 0,
+      data: { devices: ['19', '20', '21'].map((deviceId) => ({ deviceId })) },
+    },
+    [`POST ${SPACE}/share/edit`]: { code: 0 },
+  })
+  await seen('周周')
+  document.querySelector<HTMLElement>('[aria-label=编辑]')!.click()
+  await seen('编辑分享')
+  share = { ...share, excludeItems: excluding(['19']), expireTime: tomorrow }
+  const choices = [...document.querySelectorAll<HTMLElement>('[role=dialog] [role=radio], [role=dialog] label')]
+  choices.find((one) => one.textContent!.includes(choice))!.click()
+  await tap('保存')
+  await seen('保存成功')
+  expect(asked('/edit')[0].body).toMatchObject({ excludeItems: excluding(withheld), expireTime })
 })
 
 test('somebody who signed in for an invitation is led on to it', async () => {

@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { dataOf } from '../../composables/newest-answer'
-import { editShare, expiryIn, FOREVER, getSharedDevices } from '../../data/spaces/share'
+import { editShare, expiryIn, FOREVER, getSharedDevices, listShares } from '../../data/spaces/share'
 import { getSpaceDevices } from '../../data/spaces/space'
 import { formatExpiryText } from '../../data/general/time-labels'
 import { succeeded } from '../../services/reply'
@@ -12,6 +12,8 @@ import { termOf, type OwnShare } from './shares-list'
 /** How the backend is told "for ever" here; it is no date. */
 const NEVER = 9999
 
+const termIn = ({ expireTime }: OwnShare) => termOf(formatExpiryText(expireTime))
+
 /** Changes for how long a space is shared, and which of its devices. */
 export function useShareEditor(saved: () => unknown) {
   const isOpen = ref(false)
@@ -20,40 +22,44 @@ export function useShareEditor(saved: () => unknown) {
   const withheld = shallowRef<ReadonlySet<string>>(new Set())
   const days = ref<number>()
   /** Ids of the devices that were shared when the editor opened. */
-  let before: string[] = []
-  const sharedIn = async (id: number) =>
-    (dataOf(await getSharedDevices(id)).devices ?? []).map(({ deviceId }) => String(deviceId))
+  let shared: string[] = []
 
   async function open(wanted: OwnShare) {
     const endLoading = showLoading('加载中...')
-    const [ids, bindings] = await Promise.all([sharedIn(wanted.id), getSpaceDevices(wanted.petSpaceId)]).catch(() => [])
+    const [granted, bindings] = await Promise.all([
+      getSharedDevices(wanted.id),
+      getSpaceDevices(wanted.petSpaceId),
+    ]).catch(() => [])
     endLoading()
-    if (!ids || !succeeded(bindings)) return showToast({ title: '加载失败' })
-    before = ids
+    if (!succeeded(granted) || !granted.data || !succeeded(bindings)) return showToast({ title: '加载失败' })
+    shared = (granted.data.devices ?? []).map(({ deviceId }) => String(deviceId))
     share.value = wanted
     devices.value = devicesAmong(bindings.data)
     // A share of nothing cannot be saved, so a single device is on.
-    const off = devices.value.length > 1 ? devices.value.filter(({ id }) => !ids.includes(id)) : []
+    const off = devices.value.length > 1 ? devices.value.filter(({ id }) => !shared.includes(id)) : []
     withheld.value = new Set(off.map(({ id }) => id))
-    days.value = termOf(formatExpiryText(wanted.expireTime))
+    days.value = termIn(wanted)
     isOpen.value = true
   }
 
   async function save() {
-    const { id, petSpaceId } = share.value!
-    const granted = devices.value.filter((device) => !withheld.value.has(device.id))
-    if (!granted.length) {
+    const opened = share.value!
+    const isOn = ({ id }: SharedDevice) => !withheld.value.has(id)
+    if (!devices.value.some(isOn)) {
       return showToast({ title: '至少需要开启一个设备', duration: 2000 })
     }
-    const expireTime = days.value === FOREVER ? NEVER : expiryIn(days.value!)
-    /** Another phone may have changed the share since: only what was switched here goes over it. */
+    const term = days.value === FOREVER ? NEVER : expiryIn(days.value!)
+    const isTermLeft = days.value === termIn(opened)
+    /** Another phone may have changed the share since: only what was changed here goes over it. */
     async function change() {
-      const now = await sharedIn(id)
-      const shared = devices.value.filter((device) => {
-        const isOn = granted.includes(device)
-        return isOn === before.includes(device.id) ? now.includes(device.id) : isOn
+      const now = dataOf(await listShares()).find(({ id }) => id === opened.id) ?? opened
+      const withheldNow = (now.excludeItems ?? []).map(({ objectId }) => String(objectId))
+      const granted = devices.value.filter((device) => {
+        const isLeft = isOn(device) === shared.includes(device.id)
+        return isLeft ? !withheldNow.includes(device.id) : isOn(device)
       })
-      return editShare(id, expireTime, await withheldIn(petSpaceId, shared))
+      const expireTime = isTermLeft && now.expireTime !== opened.expireTime ? (now.expireTime ?? NEVER) : term
+      return editShare(opened.id, expireTime, await withheldIn(opened.petSpaceId, granted))
     }
     if (!(await attempt(change, { loading: '保存中...', failed: '保存失败' }))) return
     showToast({ title: '保存成功', icon: 'success' })
