@@ -55,9 +55,10 @@ export function createAlbum(petId: number | string, title: string, description =
 }
 
 /** Sends the whole album, as another phone may have left it: the backend takes what is missing for empty. */
-export async function updateAlbum(album: PetAlbum, changes: Partial<PetAlbum>): Promise<ApiResponse> {
-  const { data } = await listAlbums(album.petId)
-  const { id, petId, title, description = '' } = data?.list.find((one) => one.id === album.id) ?? album
+export async function updateAlbum({ id }: PetAlbum, changes: Partial<PetAlbum>): Promise<ApiResponse> {
+  const { data } = await request<PetAlbum>({ url: PET_ALBUM.GET, data: { id } })
+  if (!data) return {}
+  const { petId, title, description = '' } = data
   return request({ url: PET_ALBUM.UPDATE, method: 'PUT', data: { id, title, description, petId, ...changes } })
 }
 
