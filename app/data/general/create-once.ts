@@ -1,4 +1,5 @@
 import { isOutcomeUnknown, messageOf, succeeded, type ApiResponse, type PageResult } from '../../services/reply'
+import { draftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 
 interface Creation<Listed extends { id: Id }, Id> {
@@ -14,51 +15,48 @@ interface Creation<Listed extends { id: Id }, Id> {
   isUnused?: (one: Listed) => Promise<boolean>
 }
 
-/** Of those without an answer, and of ids: whoever asks for more has no connection at all. */
+/** Of each kind: whoever asks for more without an answer has no connection at all. */
 const MOST = 20
+
+/** Texts that this phone keeps for its user, past a restart. */
+function remembered(name: string) {
+  const key = draftKey(name)
+  const others = (text: string) => (storage.get<string[]>(key) ?? []).filter((one) => one !== text)
+  return {
+    has: (text: string) => !!storage.get<string[]>(key)?.includes(text),
+    add: (text: string) => storage.trySet(key, [...others(text), text].slice(-MOST)),
+    remove: (text: string) => storage.trySet(key, others(text)),
+  }
+}
 
 /**
  * Creates a record and answers its id. Asked for the same record once more after an answer was lost, it looks whether
- * the first one is there; the phone remembers that past a restart. One whose id it has answered before is another.
+ * the first one is there.
  */
 export async function createOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>(
   { kind, record, create, list, isSame, isUnused = async () => true }: Creation<Listed, Id>,
 ): Promise<ApiResponse<Id>> {
-  const key = `unanswered_${kind}`
   const told = JSON.stringify(record)
-  // An earlier version kept a single one, which was no list.
-  const unanswered = () => [storage.get<string | string[]>(key) ?? []].flat()
-  const forget = () => {
-    const others = unanswered().filter((one) => one !== told)
-    if (others.length) storage.trySet(key, others)
-    else storage.remove(key)
-  }
+  const unanswered = remembered(`unanswered_${kind}`)
+  /** Ids of records that are others, however alike. */
+  const answered = remembered(`answered_${kind}`)
 
-  const answered = () => storage.get<string[]>(`answered_${kind}`) ?? []
-  const note = (id: unknown) => storage.trySet(`answered_${kind}`, [...answered(), String(id)].slice(-MOST))
-
-  async function findMade() {
+  async function findMade(): Promise<ApiResponse<Id> | undefined> {
     const reply = await list()
     if (!succeeded(reply)) throw new Error(messageOf(reply, ''))
     const all = Array.isArray(reply.data) ? reply.data : reply.data?.list
-    const others = answered()
     for (const one of all?.filter(isSame) ?? [])
-      if (!others.includes(String(one.id)) && (await isUnused(one))) return one
+      if (!answered.has(String(one.id)) && (await isUnused(one))) return { code: 0, data: one.id }
     return undefined
   }
-  const made = unanswered().includes(told) ? await findMade() : undefined
-  if (made) {
-    forget()
-    note(made.id)
-    return { code: 0, data: made.id }
-  }
 
-  storage.trySet(key, [...unanswered().filter((one) => one !== told), told].slice(-MOST))
-  const reply = await create().catch((failure) => {
-    if (!isOutcomeUnknown(failure)) forget()
+  let reply = unanswered.has(told) ? await findMade() : undefined
+  unanswered.add(told)
+  reply ??= await create().catch((failure) => {
+    if (!isOutcomeUnknown(failure)) unanswered.remove(told)
     throw failure
   })
-  forget()
-  if (succeeded(reply)) note(reply.data)
+  unanswered.remove(told)
+  if (succeeded(reply)) answered.add(String(reply.data))
   return reply
 }

@@ -29,8 +29,6 @@ const KEPT = [
   'publish_idea_draft',
   'publish_article_draft',
   'order_draft',
-  // Sent again after a lost answer, a record would be there twice.
-  'answered_',
   // Without its count, the next start could take an older storage for the newer one.
   'storage_on_disk',
   // What a package knows of its phone.
@@ -45,7 +43,7 @@ const KEPT = [
  * Others who use this phone keep theirs.
  */
 export async function forgetUser(id: string | number): Promise<void> {
-  const isOwn = new RegExp(`^(form_draft|photo_uploads)_${id}(_|$)|_user_${id}$|^(un)?answered_`)
+  const isOwn = new RegExp(`^(form_draft|photo_uploads)_${id}(_|$)|_user_${id}$`)
   // Drafts of posts say whose they are; those of an earlier version belong to whoever is there.
   const isOwnPost = (key: string) =>
     key.startsWith('publish_') && String(storage.get<{ userId?: unknown }>(key)?.userId || id) === String(id)
