@@ -46,8 +46,8 @@ export async function changeCartCount(id: number, more: number): Promise<ApiResp
   const row = cart?.validList?.find((one) => one.id === id)
   if (!row) return { code: GONE, msg: '商品已下架或已从购物车移除' }
   const count = Math.max(1, (row.count || 1) + more)
-  const change = () => request({ url: CART.UPDATE, method: 'PUT', data: { id, count }, isQuiet: true })
-  // After a lost answer the same number is sent again: the pieces may be there, and would be put in twice.
+  const change = () => request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })
+  // The number is whole, so it does no harm twice.
   const again = (failure: unknown) => (isOutcomeUnknown(failure) ? change() : Promise.reject(failure))
   return { ...(await change().catch(again)), data: count }
 }

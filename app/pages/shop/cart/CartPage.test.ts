@@ -61,7 +61,7 @@ test('quick steps show at once and reach the backend as one, after the one that 
   ])
 })
 
-test('a step whose answer was lost is not put in twice, though the user taps on', async () => {
+test('a step whose answers were lost is not put in twice, though the user taps on', async () => {
   const answers: ((reply: unknown) => void)[] = []
   const { button, sent, validList } = await openCart({
     'PUT /app-api/trade/cart/update-count': () => new Promise((resolve) => answers.push(resolve)),
@@ -71,10 +71,9 @@ test('a step whose answer was lost is not put in twice, though the user taps on'
     await vi.waitFor(() => expect(answers).toHaveLength(1))
   }
   validList[0]!.count = 4
-  answers[0]!(new Error())
-  for (const place of [1, 2]) {
+  for (const [place, answer] of [new Error(), new Error(), { code: 0 }].entries()) {
     await vi.waitFor(() => expect(answers).toHaveLength(place + 1))
-    answers[place]!({ code: 0 })
+    answers[place]!(answer)
   }
   expect(sent().map((change) => (change as { count: number }).count)).toEqual([4, 4, 5])
 })

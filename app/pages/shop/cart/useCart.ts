@@ -126,8 +126,8 @@ export function useCart() {
   async function sendSteps(id: number, many: number): Promise<boolean> {
     const reply = await send(() => changeCartCount(id, many))
     if (reply) changeRows([id], { count: reply.data })
-    const now = steps.get(id) ?? 0
-    if (reply || now === many) setSteps(id, now - many)
+    // Also after a lost answer: the pieces may be there, and would be put in twice.
+    setSteps(id, (steps.get(id) ?? 0) - many)
     return !!reply
   }
 
