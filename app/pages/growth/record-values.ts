@@ -19,7 +19,7 @@ export interface RecordValues {
   /** When it happened, as `MINUTES`; empty as long as the user leaves it at "now". */
   moment: string
   photos: string[]
-  video: RecordVideo | null
+  videos: RecordVideo[]
   /** The parts of a record that is being changed, as the backend last told of them; null before it has. */
   known: Parts | null
 }
@@ -34,28 +34,31 @@ export const emptyRecord = (): RecordValues => ({
   metrics: [],
   moment: '',
   photos: [],
-  video: null,
+  videos: [],
   known: null,
 })
 
 const nameOf = ({ metricCode }: GrowthMetric) => `metric ${metricCode}`
-export const partsOf = ({ moment, photos, video, metrics }: RecordValues): Parts => ({
+const urlOf = ({ url }: RecordVideo) => url
+export const partsOf = ({ moment, photos, videos, metrics }: RecordValues): Parts => ({
   moment,
   photos: photos.join(),
-  video: video?.url ?? '',
+  video: videos.map(urlOf).join(),
   ...Object.fromEntries(metrics.map((metric) => [nameOf(metric), `${metricAnswer(metric) ?? ''}`])),
 })
 
 /** Whoever has only looked at the form of a new record, or set its day, begins anew the next time. */
-export const isBegun = ({ metrics, photos, video }: RecordValues): boolean =>
-  !!(photos.length || video || metrics.some((metric) => metricAnswer(metric)))
+export const isBegun = ({ metrics, photos, videos }: RecordValues): boolean =>
+  !!(photos.length || videos.length || metrics.some((metric) => metricAnswer(metric)))
 
-/** A draft of an earlier version has its day and its time apart, also when nobody has begun it. */
-export function joinMoment(record: RecordValues & { date?: string; time?: string }): void {
-  const { date, time } = record
+/** A draft of an earlier version has its day and its time apart, also when nobody has begun it, and a film alone. */
+export function renewDraft(record: RecordValues & { date?: string; time?: string; video?: RecordVideo | null }): void {
+  const { date, time, video } = record
+  if (video) record.videos = [video]
   if (date && isBegun(record)) record.moment ||= `${date} ${time}`
   delete record.date
   delete record.time
+  delete record.video
 }
 
 /** A new weight has no pictures, also when some were chosen while it was another kind of record. */
@@ -76,7 +79,6 @@ function read(told: GrowthRecord, types: BehaviorType[]): RecordValues {
     code: told.eventTypeCode,
     name: told.eventTypeName,
   }
-  const [film] = urlsIn(told.videoUrls)
   const record = {
     ...emptyRecord(),
     code,
@@ -84,29 +86,32 @@ function read(told: GrowthRecord, types: BehaviorType[]): RecordValues {
     metrics: prepareMetrics(metrics),
     moment: formatTime(momentOf(told), MINUTES),
     photos: urlsIn(told.photoUrls),
-    video: film ? { url: film, thumbUrl: posterOf(film), duration: 0 } : null,
+    videos: urlsIn(told.videoUrls).map((url) => ({ url, thumbUrl: posterOf(url), duration: 0 })),
   }
   readMetrics(record.metrics, told.metricDataList)
   return record
 }
 
-/** The newest photos with what the user has added and without what they have removed; nobody else's are touched. */
-function photosOver(newest: string[], { photos, known }: RecordValues): string[] {
-  const before = known?.photos.split(',') ?? []
-  const isNew = (photo: string) => !before.includes(photo) && !newest.includes(addressOf(photo))
-  return [...newest.filter((photo) => photos.includes(photo) || !before.includes(photo)), ...photos.filter(isNew)]
+/** The newest list with what the user has added and without what they have removed; nobody else's entries are touched. */
+function overNewest<One>(newest: One[], own: One[], urlOf: (one: One) => string, known = ''): One[] {
+  const before = known.split(',')
+  const [urlsNow, ownUrls] = [newest.map(urlOf), own.map(urlOf)]
+  return [
+    ...newest.filter((one) => ownUrls.includes(urlOf(one)) || !before.includes(urlOf(one))),
+    ...own.filter((one) => !before.includes(urlOf(one)) && !urlsNow.includes(addressOf(urlOf(one)))),
+  ]
 }
 
 /** Takes the newest record; what the user has changed stays. */
 export function takeOver(record: RecordValues, told: GrowthRecord, types: BehaviorType[]): void {
   const newest = read(told, types)
   const own = record.metrics.filter((metric) => isOwn(record, nameOf(metric)))
-  const { moment, video } = record
+  const { moment, photos, videos, known } = record
   Object.assign(record, newest, {
     known: partsOf(newest),
-    photos: photosOver(newest.photos, record),
+    photos: overNewest(newest.photos, photos, String, known?.photos),
+    videos: overNewest(newest.videos, videos, urlOf, known?.video),
     metrics: newest.metrics.map((metric) => own.find((one) => nameOf(one) === nameOf(metric)) ?? metric),
     ...(isOwn(record, 'moment') && { moment }),
-    ...(isOwn(record, 'video') && { video }),
   })
 }

@@ -24,7 +24,7 @@ import { whereIs } from '../../shell/files'
 import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
-import { emptyRecord, hasMedia, isBegun, isChanged, joinMoment, MINUTES, partsOf, takeOver } from './record-values'
+import { emptyRecord, hasMedia, isBegun, isChanged, renewDraft, MINUTES, partsOf, takeOver } from './record-values'
 
 /** The last change that was sent, perhaps from a form that has been left: the next one goes over what comes of it. */
 let changing: Promise<unknown> = Promise.resolve()
@@ -44,18 +44,16 @@ export function useRecordForm() {
     draft: recordId ? `growth_change_${recordId}` : `growth_record_${petId}`,
     isBegun: recordId ? isChanged : isBegun,
   })
-  joinMoment(values)
+  renewDraft(values)
   const files = useFileKeeping()
-  const paths = () => [...values.photos, ...(values.video ? [values.video.url] : [])]
+  const paths = () => [...values.photos, ...values.videos.map(({ url }) => url)]
   async function takeUp() {
     const pathNow = await findFiles(paths())
     values.photos = values.photos.map(pathNow).filter(Boolean)
-    const { video } = values
-    if (!video) return
-    video.url = pathNow(video.url)
-    if (!video.url) values.video = null
-    // The player finds another.
-    else video.thumbUrl = await whereIs(video.thumbUrl)
+    for (const video of values.videos) video.url = pathNow(video.url)
+    values.videos = values.videos.filter(({ url }) => url)
+    // Where it is lost, the player finds another.
+    for (const video of values.videos) video.thumbUrl = await whereIs(video.thumbUrl)
   }
   void takeUp()
 
@@ -106,7 +104,7 @@ export function useRecordForm() {
 
   function content() {
     const { code, name, metrics } = values
-    const { photos, video } = hasMedia(values) ? values : emptyRecord()
+    const { photos, videos } = hasMedia(values) ? values : emptyRecord()
     const metricDataList = metrics.flatMap((metric): SentMetricValue[] => {
       const stringValue = metricAnswer(metric)
       const { metricCode, metricName, unit, dataType } = metric
@@ -120,7 +118,7 @@ export function useRecordForm() {
       eventTypeName: name,
       occurredAt: `${moment.value}:00`,
       photoUrls: photos.map(addressOf),
-      videoUrls: video ? [addressOf(video.url)] : [],
+      videoUrls: videos.map(({ url }) => addressOf(url)),
       metricDataList,
     }
   }
@@ -155,8 +153,8 @@ export function useRecordForm() {
     if (hasMedia(values) || !paths().length) return true
     // Pictures that were chosen for another kind wait for the next record.
     await closePage(page, 200)
-    const { photos, video } = values
-    Object.assign(values, emptyRecord(), { photos, video })
+    const { photos, videos } = values
+    Object.assign(values, emptyRecord(), { photos, videos })
     return false
   }
 
