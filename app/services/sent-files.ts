@@ -4,7 +4,7 @@ import { showToast } from '../shell/overlays'
 import { storage } from '../shell/storage'
 import { uploadFile } from './upload'
 
-/** ms. After a day the backend removes what no record names, and whoever fills in a record takes their time. */
+/** ms. After a day a backend may remove what no record names, and whoever fills in a record takes their time. */
 const KEPT = 20 * 3_600_000
 const KEY = 'sent_files'
 

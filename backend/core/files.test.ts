@@ -5,6 +5,7 @@ import { text } from 'node:stream/consumers'
 import sharp, { type SharpOptions } from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { newDataDir, startBackend } from '../testing'
+import { keepFile, pathOfFile } from './files'
 import { Store } from './store'
 import { defineTries } from './tries'
 
@@ -106,31 +107,33 @@ test('a photo goes with the last record that names it, and everything with its u
   await next.stop()
 })
 
-test('a day after it came a file goes that no record names, unless records were lost or an older version left it', async () => {
+test('what no record names goes after a month, a drawing after a day, unless a damaged disk has lost records', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const dataDir = newDataDir()
   const first = await startBackend(dataDir)
   const { accessToken: token } = await first.signIn('13800000001')
-  const [named, unnamed, fresh, older] = await Promise.all(
-    ['named', 'unnamed', 'fresh', 'older'].map((content) => send(first.url, token, picture(content), `${content}.jpg`)),
+  const sent = ['named', 'forgotten', 'unsent'].map((content) =>
+    send(first.url, token, picture(content), `${content}.jpg`),
   )
-  await first.call('/app-api/member/user/update', { token, body: { avatar: named }, method: 'PUT' })
+  const [named, ...others] = (await Promise.all(sent)).map((url) => basename(url!))
+  const drawing = await keepFile(dataDir, dot, 'png')
+  await first.call('/app-api/member/user/update', { token, body: { avatar: `/api/files/${named}` }, method: 'PUT' })
   await first.stop()
 
-  const pathOf = (url = '') => join(dataDir, 'files', basename(url))
-  utimesSync(pathOf(older), 0, 0)
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 25 * 3_600_000 })
-  utimesSync(pathOf(fresh), new Date(), new Date())
-  const left = () => [named, unnamed, fresh, older].map((url) => existsSync(pathOf(url)))
+  const paths = [named!, ...others, drawing].map((name) => pathOfFile(dataDir, name))
+  for (const [place, days] of [31, 31, 29, 2].entries()) {
+    const then = Date.now() / 1000 - days * 86_400
+    utimesSync(paths[place]!, then, then)
+  }
+  const left = () => paths.map((path) => existsSync(path))
   const damaged = join(dataDir, 'records.db.damaged-1')
   writeFileSync(damaged, '')
   await (await startBackend(dataDir)).stop()
   expect(left()).toEqual([true, true, true, true])
   rmSync(damaged)
   const next = await startBackend(dataDir)
-  await expect.poll(left).toEqual([true, false, true, true])
+  await expect.poll(left).toEqual([true, false, true, false])
   await next.stop()
-  vi.useRealTimers()
 })
 
 test('who has sent two gigabytes in a day sends no more, nor many files at once; nobody waits for the rest of an upload that failed', async () => {

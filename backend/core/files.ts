@@ -18,12 +18,9 @@ import { defineTable, type Store } from './store'
 import { defineTries, triesOf } from './tries'
 
 const HOUR = 3_600_000
-/** How long a file stays that no record names, such as the photo of a form that is still open. */
-const GRACE = 24 * HOUR
-/** Versions before kept every file, and drafts of theirs name nothing else: their users have a month to send them. */
-const LONG_GRACE = 30 * GRACE
-/** When this data first met a version that removes files. */
-const TIDYING = defineTable<{ id: string; since: number }>('tidying', () => [{ id: 'files', since: Date.now() }])
+const DAY = 24 * HOUR
+/** How long a file stays that no record names: what a user has sent may be in a text that is still being written. */
+const GRACE = { sent: 30 * DAY, drawn: DAY }
 
 /** The address of an uploaded file, under whatever name this machine had when it came. */
 const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
@@ -78,7 +75,6 @@ const madeOf = (path: string) => [path, posterOf(path)].flatMap((one) => [one, s
 export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   const uploads = store.open(UPLOADS)
   const sent = triesOf(store, SENT, MOST_SENT)
-  const { since } = store.open(TIDYING).get('files')!
   const folder = folderIn(dataDir)
   mkdirSync(folder, { recursive: true })
   // Pieces of uploads that were under way when the process was killed.
@@ -90,7 +86,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   }
   store.onUnusedFiles = remove
 
-  /** Removes what no record has named for a day, such as the photo of a form that was given up. */
+  /** Removes what no record names, such as the photo of a form that was given up. */
   async function tidy() {
     // Some files may belong to damaged records that somebody can still rescue.
     if (store.hasLosses) return
@@ -98,8 +94,8 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     // Still pictures stay for as long as their films.
     const posters = new Set(names.map(posterOf))
     for (const name of names.filter((one) => !posters.has(one) && !store.namesFile(one))) {
-      const { mtimeMs } = await stat(join(folder, name))
-      if (Date.now() > (mtimeMs < since ? since + LONG_GRACE : mtimeMs + GRACE)) await remove([name])
+      const grace = uploads.get(parse(name).name) ? GRACE.sent : GRACE.drawn
+      if ((await stat(join(folder, name))).mtimeMs < Date.now() - grace) await remove([name])
     }
   }
   every(HOUR, { api }, tidy)
