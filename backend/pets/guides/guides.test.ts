@@ -37,9 +37,10 @@ test.each<[rule: string, broken: (guide: Guide) => unknown[]]>([
     (guide) => {
       const company = (one: Guide | undefined, label: string) =>
         one?.document.tabs!.flatMap(({ sections }) => sections![0]!.fields!).find((line) => line.label === label)?.value
-      const friends = [company(guide, '合得来') ?? []].flat()
+      const friends = [company(guide, '合得来') ?? []].flat().map(String)
       return friends.filter((name) => {
-        const friend = GUIDES.find((one) => one.name === name)
+        // "A large one" of a kind is one, too.
+        const [friend] = GUIDES.filter((one) => name.includes(one.name)).sort((a, b) => b.name.length - a.name.length)
         return [company(friend, '不能同缸')].flat().includes(guide.name)
       })
     },
