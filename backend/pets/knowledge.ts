@@ -15,7 +15,7 @@ export const knowledge: Area = ({ api, site }) => {
     const found = varietiesWith(input.text('name')).filter(({ catatoryId }) => input.takes('catatoryId', catatoryId))
     const { list, total } = pageOf(found, input)
     await guidesRead()
-    return ok({ list: list.map((breed) => ({ ...breed, tags: guideTo(breed.id)?.document.temperamentTags })), total })
+    return ok({ list: list.map((breed) => ({ ...breed, tags: guideTo(breed.id)?.tags })), total })
   })
 
   api.post(PET.KNOWLEDGE_GET, async ({ input }) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isCalled, readBreed, readOutlines, tagsOf, type KnowledgeTab } from './breed'
+import { isCalled, readBreed, readOutlines, tagsOf, type KnowledgeTab, warningOf } from './breed'
 import type { KnowledgeCategory, VarietyRecord } from './pet'
 
 const category = (id: number, parentId?: number) => ({ id, name: `类${id}`, parentId }) as KnowledgeCategory
@@ -32,6 +32,11 @@ test.each([
 test('tags are gathered from all places, each once', () => {
   const breed = { alias: 'a/b、c,d，e|f', tags: ['a'], description: '#x ＃y z' }
   expect(tagsOf(breed as VarietyRecord)).toEqual(['a', 'b', 'c', 'd', 'e', 'f', 'x', 'y'])
+})
+
+test('a tag that warns is known by its words', () => {
+  const tags = ['剧毒', '有毒', '多地禁养', '多数受保护', '别让猫啃', '无毒', '温和']
+  expect(tags.map(warningOf)).toEqual(['danger', ...Array(4).fill('warning'), undefined, undefined])
 })
 
 const tab = (name: string, sections: KnowledgeTab['sections'], more: Partial<KnowledgeTab> = {}) => ({

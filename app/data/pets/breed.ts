@@ -59,6 +59,12 @@ export function tagsOf({ alias = '', tags, tagList, description }: VarietyRecord
   return [...new Set([...names.filter(Boolean), ...given, ...marked])]
 }
 
+/** Whether a tag tells of harm or of what is forbidden, in whatever words: it never looks friendly. */
+export function warningOf(tag: string) {
+  if (tag.includes('剧毒')) return 'danger'
+  return tag !== '无毒' && /毒|伤|禁|别|保护|外来|入侵/.test(tag) ? 'warning' : undefined
+}
+
 // ---- A breed's document --------------------------------------------------------------------------------------------
 
 type Value = string | number | boolean | unknown[] | null

@@ -36,8 +36,11 @@ interface Kind<Shapes, Score extends string, Title extends string, Trait extends
   scores: readonly Score[]
   /** The chapters, the one about its home first, with what holds for all. */
   shared: Record<Title, Lines>
-  /** What holds for some: for those that name the trait, and for those that have it as one of their facts. */
-  traits: Record<Trait, Chapters<NoInfer<Title>>>
+  /**
+   * What holds for some: for those that name the trait, and for those that have it as one of their facts. Its tag stands
+   * before their own.
+   */
+  traits: Record<Trait, Chapters<NoInfer<Title>> & { tag?: string }>
 }
 
 type Breed<Shapes, Score extends string, Title extends string, Trait extends string> = Chapters<Title> & {
@@ -62,6 +65,8 @@ type Breed<Shapes, Score extends string, Title extends string, Trait extends str
 export interface Guide {
   name: string
   summary: string
+  /** Those that hold for some, such as 有毒, before its own. */
+  tags: string[]
   origin: string
   /** As people read them: 水温 is "22–28 ℃". */
   facts: Partial<Record<string, string>>
@@ -90,18 +95,22 @@ type AnyKind = Kind<Record<string, Shape>, string, string, string>
 
 function readGuide(name: string, breed: AnyBreed, kind: AnyKind): Guide {
   const { facts, figures, fill } = readFacts(breed, kind)
+  const traits = [...(breed.traits ?? []), ...Object.values(facts)]
+    .filter((trait) => trait in kind.traits)
+    .map((trait) => kind.traits[trait]!)
   const fieldsOf = (lines: Lines) =>
     Object.entries(lines).map(([label, text]) => ({ label, value: typeof text === 'string' ? fill(text) : [...text] }))
   const summary = fill(breed.summary)
+  const tags = [...traits.flatMap(({ tag }) => tag ?? []), ...breed.tags]
 
   const document: BreedKnowledge = {
     name,
     scientificName: breed.scientificName,
     summary,
-    temperamentTags: [...breed.tags],
+    temperamentTags: tags,
     tabs: [
       { name: 'overview', sections: [{ fields: fieldsOf(facts) }] },
-      ...Object.entries(chaptersOf(breed, kind, Object.values(facts))).map(([title, lines]) => ({
+      ...Object.entries(chaptersOf(breed, traits, kind)).map(([title, lines]) => ({
         name: title,
         sections: [{ fields: fieldsOf(lines) }],
       })),
@@ -118,6 +127,7 @@ function readGuide(name: string, breed: AnyBreed, kind: AnyKind): Guide {
   return {
     name,
     summary,
+    tags,
     origin: breed.origin,
     facts,
     figures,
@@ -150,9 +160,8 @@ function readFacts(breed: AnyBreed, kind: AnyKind) {
 }
 
 /** The chapters that have something to say, with what holds for the breed, for some like it, and for its kind. */
-function chaptersOf(breed: AnyBreed, { shared, traits }: AnyKind, facts: string[]): Record<string, Lines> {
-  const some = [...(breed.traits ?? []), ...facts].filter((name) => name in traits).map((name) => traits[name]!)
-  const layers: Chapters<string>[] = [breed, ...some, shared]
+function chaptersOf(breed: AnyBreed, traits: Chapters<string>[], { shared }: AnyKind): Record<string, Lines> {
+  const layers: Chapters<string>[] = [breed, ...traits, shared]
   const titles = Object.keys(shared)
   const home = titles.find((title) => title !== WARNING)
 

@@ -20,7 +20,7 @@ test.each<[rule: string, broken: (guide: Guide) => unknown[]]>([
     ({ figures }) => Object.entries(figures).filter(([name, range]) => name !== '花期' && range![0] > range![1]),
   ],
   ['a summary has two sentences', ({ summary }) => (summary.match(/[。！？]/g)?.length === 2 ? [] : [summary])],
-  ['all tags are seen', ({ document }) => document.temperamentTags!.slice(6) as string[]],
+  ['all tags are seen', ({ tags }) => tags.slice(6)],
   [
     'each fact that a text names is one of its kind',
     ({ document }) => JSON.stringify(document).match(/\{[^"{}]+\}/g) ?? [],
