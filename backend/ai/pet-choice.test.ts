@@ -32,6 +32,7 @@ test.each<[said: string[], best: string, never: string]>([
   [[...FLAT, '抱在怀里的温暖', '不掉毛的狗'], '狗', ''],
   [[...FLAT, '教它本领和它玩', '没养过猫，想养'], '猫', ''],
   [[...FLAT, '教它本领和它玩', '仓鼠'], '仓鼠', ''],
+  [[...ROOM, '安安静静地看着它', '小朋友'], '观赏鱼', '龟 蜥蜴守宫'],
   [[...HOUSE, '一起出门跑跑'], '狗', ''],
   [[...HOUSE, '一起出门跑跑', '清早或半夜的声音', '小朋友'], '狗', '鸟 仓鼠'],
   [['带院子的房子', '十来分钟', '只要它好就行', '家里一直有动物', '一起出门跑跑'], '观赏鱼', '狗 猫'],
@@ -55,4 +56,5 @@ test('the first card says why there are few, and why the animal of their dreams 
   expect((await adviseWho(...FLAT, '抱在怀里的温暖', '边牧'))[0]!.reason).toContain(
     '「边牧」这次没有推荐：它需要的地方比「自己的小公寓」大一些',
   )
+  expect((await adviseWho(...HOUSE, '安安静静地看着它', '乌龟'))[0]!.reason).toContain('「乌龟」这次没有推荐：受保护')
 })

@@ -65,7 +65,7 @@ const MEANS = [
 
 /** What to say of an animal that bothers somebody in the house. */
 const TROUBLE: Record<string, string> = {
-  kids: '和「$」相处时，要有大人在旁边',
+  kids: '它不适合有「$」的家',
   elders: '它力气大，「$」带它出门要当心',
   pets: '要和「$」分开住',
   allergy: '家里有「$」',
@@ -73,8 +73,8 @@ const TROUBLE: Record<string, string> = {
   noise: '它会出声，而你受不了「$」',
   insects: '它离不开活虫，而你受不了「$」',
 }
-/** Nobody gets used to these. */
-const UNBEARABLE = ['allergy', 'hair', 'noise', 'insects']
+/** No care helps against these. */
+const UNBEARABLE = ['kids', 'allergy', 'hair', 'noise', 'insects']
 
 const quote = (text: string, said: string) => text.replace('$', () => said)
 const quoted = (texts: string[]) => texts.map((text) => `「${text}」`).join('')
@@ -85,12 +85,15 @@ const LONGEST_WISH = 100
 /** Who may not like one cat may not like five. */
 const MOST_OF_A_KIND = 2
 
+function wishFor({ name }: Guide, answers: GivenAnswers) {
+  const [ownWish] = ownWords.typedIn(answers)
+  return readWish(ownWish!.slice(0, LONGEST_WISH), varietyCalled(name)!)
+}
+
 /** What speaks for and against an animal in somebody's life. */
 function compare(guide: Guide, answers: GivenAnswers) {
   const { needs, gives, bothers } = guide.choice!
-  const breed = varietyCalled(guide.name)!
-  const [ownWish] = ownWords.typedIn(answers)
-  const wish = readWish(ownWish!.slice(0, LONGEST_WISH), breed)
+  const wish = wishFor(guide, answers)
   const wanted = wishes.chosenIn(answers)
   const isGranted = ({ meaning }: { meaning: string }) => gives.some((one) => one === meaning)
   const means = MEANS.flatMap(({ need, asked, stretch, fits, lacks }) =>
@@ -109,7 +112,7 @@ function compare(guide: Guide, answers: GivenAnswers) {
   const refusal = wish.refused ? [{ text: `不要${wish.refused}`, isBarrier: true, says: '你不想养' }] : []
   const against = [...refusal, ...trouble, ...means.filter(({ spare }) => spare < 0)]
   return {
-    breed,
+    breed: varietyCalled(guide.name)!,
     about: guide.summary.split('。')[0],
     wish,
     enough: means.filter(({ spare }) => spare >= 0).sort((a, b) => a.spare - b.spare),
@@ -144,6 +147,17 @@ function reasonOf({ about, enough, granted, missed, cautions, wish }: Comparison
     wish.longedFor && `你也说过，一直想养「${wish.longedFor}」`,
     toMind.length && `要留意：${toMind.join('；')}`,
   ]
+}
+
+/** No animal that the law protects is recommended; whoever longs for one reads that it is protected. */
+function explainLaw(answers: GivenAnswers, compared: Comparison[]) {
+  for (const guide of GUIDES) {
+    const law = guide.tags.find((tag) => tag.includes('保护'))
+    const { longedFor } = law ? wishFor(guide, answers) : {}
+    // "A bird" may be another one.
+    if (longedFor && !compared.some(({ wish }) => wish.longedFor === longedFor))
+      return `「${longedFor}」这次没有推荐：${law}，要有合法来源的证明，手续也要先问清`
+  }
 }
 
 /** Why the animal that somebody longs for isn't there, and why there is little to choose from. */
@@ -182,7 +196,11 @@ async function advise(answers: GivenAnswers): Promise<PetAdvice[]> {
     .map((one) => ({ ...one, score: scoreOf(one, isLonging) }))
     .sort((a, b) => b.score - a.score)
   const impossible = all.filter(({ barriers }) => barriers.length)
-  const extra = [petName && petName.length <= LONGEST_NAME && `叫它「${petName}」吧`, ...explain(impossible, possible)]
+  const extra = [
+    petName && petName.length <= LONGEST_NAME && `叫它「${petName}」吧`,
+    explainLaw(answers, all),
+    ...explain(impossible, possible),
+  ]
   return pick(possible).map((one, place) => ({
     varietyId: one.breed.id,
     name: one.breed.name,

@@ -171,11 +171,6 @@ export default bird({
       '开着门窗放飞，因为它“很黏我”：一声喇叭，它就飞走了，也找不回来。',
       '养了一对，就不再陪：几周以后，它们就忘了你的手心。',
     ],
-    choice: {
-      needs: { room: 1, time: 3, money: 2, experience: 2 },
-      gives: ['cuddle', 'play'],
-      bothers: ['allergy', 'pets'],
-    },
   },
   金丝雀: {
     summary:

@@ -401,6 +401,7 @@ export default fish({
       '请它来除藻，就不喂了：啄藻是零食，饿久了它啃的是水草嫩芽。',
       '每一窝都舍不得送：50 升的缸，先满的是鱼，后坏的是水。',
     ],
+    choice: { needs: { room: 1, time: 1, money: 1, experience: 1 }, gives: ['watch', 'easy'], bothers: [] },
   },
   金鱼: {
     summary:

@@ -26,6 +26,10 @@ test.each<[rule: string, broken: (guide: Guide) => unknown[]]>([
     ({ document }) => JSON.stringify(document).match(/\{[^"{}]+\}/g) ?? [],
   ],
   [
+    'the pet choice recommends nothing that the law protects',
+    ({ choice, document }) => (choice && JSON.stringify(document).match(/附录二|国家.{0,2}保护动物/)) || [],
+  ],
+  [
     'what is said of one fits no other',
     (guide) => {
       const others = GUIDES.filter((one) => one !== guide).flatMap((one) => [one.summary, ...mistakesIn(one)])

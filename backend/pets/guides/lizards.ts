@@ -78,7 +78,7 @@ export default lizard({
     choice: {
       needs: { room: 1, time: 1, money: 2, experience: 1 },
       gives: ['watch', 'easy'],
-      bothers: ['insects', 'pets'],
+      bothers: ['kids', 'insects', 'pets'],
     },
   },
   睫角守宫: {
@@ -110,7 +110,11 @@ export default lizard({
       '用超市的果泥：全是糖，没有钙，骨头会软。',
       '箱门开一条缝“通风”：它能从一指宽的缝里走掉，再从冰箱后面出来。',
     ],
-    choice: { needs: { room: 1, time: 1, money: 2, experience: 2 }, gives: ['watch', 'easy'], bothers: ['pets'] },
+    choice: {
+      needs: { room: 1, time: 1, money: 2, experience: 2 },
+      gives: ['watch', 'easy'],
+      bothers: ['kids', 'pets'],
+    },
   },
   鬃狮蜥: {
     summary:
@@ -153,7 +157,7 @@ export default lizard({
     choice: {
       needs: { room: 2, time: 2, money: 3, experience: 2 },
       gives: ['watch', 'play'],
-      bothers: ['insects', 'pets'],
+      bothers: ['kids', 'insects', 'pets'],
     },
   },
   绿鬣蜥: {

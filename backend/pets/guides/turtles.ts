@@ -97,7 +97,6 @@ export default turtle({
       '从不见它晒背，就省了灯：它常趁没人的时候晒，灯和 UVB 一样不能少。',
       '只喂干虾：没有钙也没有维生素，半年后甲就软了。',
     ],
-    choice: { needs: { room: 1, time: 1, money: 2, experience: 1 }, gives: ['watch', 'easy'], bothers: [] },
   },
   赫曼陆龟: {
     summary: '晴天八点上班，绕着院子巡视一圈，哪棵蒲公英开了它都知道。它可能比你活得久，买它以前先想好谁来接班。',
@@ -137,7 +136,6 @@ export default turtle({
       '喂得快、长得快就高兴：长得太快的龟，甲是歪的，肾也是坏的。',
       '冬天放阳台上“自然冬眠”：忽冷忽热，它醒了又睡，把力气耗光。',
     ],
-    choice: { needs: { room: 3, time: 2, money: 3, experience: 3 }, gives: ['watch'], bothers: ['pets'] },
   },
   中华草龟: {
     summary:
@@ -171,7 +169,6 @@ export default turtle({
       '怕它淹死，就不放水：它的舌头不会送饭，要在水里才咽得下去。',
       '只喂瘦肉和虾干：长得飞快，甲却是软的、歪的。',
     ],
-    choice: { needs: { room: 2, time: 1, money: 1, experience: 1 }, gives: ['watch', 'easy'], bothers: [] },
   },
   黄缘闭壳龟: {
     summary:
