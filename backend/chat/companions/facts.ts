@@ -7,6 +7,7 @@ import { inOrderFor } from '../../devices/products'
 import { varietyOf } from '../../pets/categories'
 import { type KeptRecord, RECORDS } from '../../pets/growth'
 import { guideTo, lineIn } from '../../pets/guides'
+import type { Guide } from '../../pets/guides/guide'
 import { asksFor } from '../../pets/pet-forms'
 import { type Device, DEVICES, homesOf, type Pet, PETS } from '../../spaces/homes'
 import { ACCOUNTS } from '../../users/accounts'
@@ -153,12 +154,14 @@ function recordFacts(pet: Pet, now: number): Facts {
   }
 }
 
+const warmthOf = ({ 热点, 适温, 水温 }: Guide['facts']) => (热点 ? `热的一头${热点}，别处${适温}` : (水温 ?? 适温))
+
 /** What the handbook says about its breed. */
 function breedFacts({ varietyId }: Pet): Facts {
   const { facts = {}, origin } = guideTo(varietyId) ?? {}
   return {
     breed: varietyOf(varietyId)?.name,
-    breedWarmth: facts.水温 ?? facts.适温,
+    breedWarmth: warmthOf(facts),
     breedHumidity: facts.湿度,
     breedWeight: facts.体重,
     breedLife: facts.寿命,
@@ -168,21 +171,27 @@ function breedFacts({ varietyId }: Pet): Facts {
   }
 }
 
-/** The same figures as in `NEEDS`, for just this breed. */
+/** The same as in `NEEDS`, for just this breed. */
 function breedNeeds({ varietyId }: Pet): Facts {
   const guide = guideTo(varietyId)
   if (!guide) return {}
   const { facts } = guide
-  const { 水温, 适温, 热点, 水体, 箱长, 围栏, 笼底, 笼宽 } = facts
+  const { 毒性, 水体, 箱长, 围栏, 笼底, 笼宽 } = facts
+  const says = (...names: string[]) => names.flatMap((name) => lineIn(guide, name) ?? []).join('\n')
   const size = 水体 ?? 围栏 ?? 笼底 ?? (箱长 && `${箱长}长`) ?? (笼宽 && `${笼宽}宽`)
   const needs: Facts = {
-    warmth: 热点 ? `热的一头${热点}，别处${适温}` : (水温 ?? 适温),
+    warmth: warmthOf(facts),
     homeSize: size?.replace('≥ ', ''),
     playTime: facts.玩耍,
     walks: facts.运动,
     watering: facts.浇水,
     waterChange: lineIn(guide, '换水'),
     newWater: lineIn(guide, '新水'),
+    waterDepth: says('水深') || says('水盆'),
+    hibernation: says('冬眠', '想让它冬眠', '睡在哪里'),
+    papers: says('能不能养', '来历', '证明', '办证'),
+    givingUp: says('养不下去') || says('别放生'),
+    poison: 毒性 && `${毒性}。${says('剧毒', '毒在哪里', '猫和狗', ...(毒性.startsWith('人') ? ['孩子'] : []))}`,
   }
   return Object.fromEntries(Object.entries(needs).filter(([, figure]) => figure))
 }

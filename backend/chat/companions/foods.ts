@@ -30,7 +30,10 @@ export function harmOf(kind: Kind, text: string): string | undefined {
 
 /** Whether something may be eaten; undefined when nobody knows what is meant. */
 export function foodAdvice(kind: Kind, text: string): string | undefined {
-  if (isPlant(kind)) return '我不吃这些，倒进盆里会招虫子。要加餐的话，生长季一个月一次薄肥就够。'
+  if (isPlant(kind))
+    return /[吃啃咬]你/.test(text)
+      ? '毒性：{poison}'
+      : '我不吃这些，倒进盆里会招虫子。要加餐的话，生长季一个月一次薄肥就够。'
   const answer = answerFor(kind, text)
   if (!answer?.isPoison) return answer?.text
   return `不能吃。${answer.text}\n已经吃下去了，现在就联系动物医院，说清楚吃了多少、多久以前，别等出现症状。`

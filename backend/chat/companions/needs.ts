@@ -1,13 +1,25 @@
 import type { Facts } from './facts'
 import type { Kind } from './kinds'
 
-const PLANT: Facts = { warmth: '15–28 ℃', lampHours: '八到十二个小时', watering: '7–10 天' }
-const REPTILE: Facts = { lampHours: '十到十二个小时' }
+const PLANT: Facts = {
+  warmth: '15–28 ℃',
+  lampHours: '八到十二个小时',
+  watering: '7–10 天',
+  poison: '拿不准就当有毒，放到猫狗和小孩够不着的地方。百合、夹竹桃、滴水观音、水仙最要小心。',
+  papers: '花市里买的不用许可证。野外的别挖，许多受保护。',
+  givingUp: '送给邻居，或者放到小区的共享角。',
+}
+const REPTILE: Facts = {
+  lampHours: '十到十二个小时',
+  hibernation: '不让它睡最稳妥，灯和加热照开。',
+  papers: '只买人工繁殖、有来源证明的，票据一直留着。许多品种受保护，拿不准，先问当地林业或渔业部门。',
+  givingUp: '找人接手，或者联系救助机构，别放到野外。',
+}
 const TANK: Facts = { homeSize: '20 升', lampHours: '六到八个小时', newWater: '同温、除过氯的水' }
 const SLOW_CHANGE = '每周换一成，新水先除氯，慢慢滴进去。'
 
 /**
- * What a kind needs, in figures, by the names that advice uses. Where the guide to a breed has its own, they count
+ * What a kind needs, by the names that advice uses. Where the guide to a breed says it for itself, that counts
  * (`breedNeeds` in `facts.ts`).
  */
 export const NEEDS: Record<Kind, Facts> = {
@@ -18,11 +30,23 @@ export const NEEDS: Record<Kind, Facts> = {
     walks: '1–2 小时',
     bathEvery: '一两个月',
     neuterAge: '小型犬半岁到一岁、大型犬一岁到一岁半',
+    papers: '先打狂犬疫苗，再办狗证。大型犬和烈性犬有的城市不让养，先问当地公安。',
   },
   rabbit: { warmth: '12–24 ℃', homeSize: '3 m²' },
   hamster: { warmth: '18–26 ℃', homeSize: '0.5 m²', portion: '小的五克、大的十克' },
-  bird: { warmth: '18–28 ℃', homeSize: '60 cm宽', portion: '一到两小勺' },
-  turtle: { ...REPTILE, warmth: '24–28 ℃', homeSize: '80 cm长', meals: '隔天一次' },
+  bird: {
+    warmth: '18–28 ℃',
+    homeSize: '60 cm宽',
+    portion: '一到两小勺',
+    papers: '虎皮、玄凤和金丝雀不用许可证。别的鹦鹉多半受保护，先问当地林业部门。',
+  },
+  turtle: {
+    ...REPTILE,
+    warmth: '热的一头30–33 ℃，别处24–28 ℃',
+    homeSize: '80 cm长',
+    meals: '隔天一次',
+    waterDepth: '抬头就能换气。不会游泳的，最深到它的下巴。',
+  },
   gecko: { ...REPTILE, warmth: '热的一头31–33 ℃，别处24–28 ℃', homeSize: '60 cm长', meals: '两三天一次' },
   lizard: { ...REPTILE, warmth: '热的一头38–42 ℃，别处24–30 ℃', homeSize: '120 cm长', meals: '一周两三次' },
   fish: {

@@ -116,6 +116,8 @@ export const BIRD = {
 + 一个月下了很多，去找看鸟的医生。
 ## vaccine deworm
 笼子里的鸟一般不用打疫苗，也不用定期驱虫。新来的单独住一个月，带便便去查一次。
+## papers
+手续：{papers}
 ## supplements
 放一块墨鱼骨就够。一直吃滋养丸的不用再加维生素。
 ## teeth
