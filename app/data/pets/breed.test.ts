@@ -35,7 +35,7 @@ test('tags are gathered from all places, each once', () => {
 })
 
 test('a tag that warns is known by its words', () => {
-  const tags = ['剧毒', '有毒', '多地禁养', '多数受保护', '别让猫啃', '无毒', '温和']
+  const tags = ['剧毒', '有毒', '多地禁养', '多数受保护', '别让猫啃', '无毒', '会变性别']
   expect(tags.map(warningOf)).toEqual(['danger', ...Array(4).fill('warning'), undefined, undefined])
 })
 

@@ -62,7 +62,7 @@ export function tagsOf({ alias = '', tags, tagList, description }: VarietyRecord
 /** Whether a tag tells of harm or of what is forbidden, in whatever words: it never looks friendly. */
 export function warningOf(tag: string) {
   if (tag.includes('剧毒')) return 'danger'
-  return tag !== '无毒' && /毒|伤|禁|别|保护|外来|入侵/.test(tag) ? 'warning' : undefined
+  return tag !== '无毒' && /毒|伤|禁|别.|保护|外来|入侵/.test(tag) ? 'warning' : undefined
 }
 
 // ---- A breed's document --------------------------------------------------------------------------------------------
