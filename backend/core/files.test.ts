@@ -33,8 +33,8 @@ test('an upload that has stalled neither keeps the backend from ending nor leave
 }, 15_000)
 
 const blue = { create: { width: 1, height: 1, channels: 3, background: 'blue' } } as const
-const dot = await sharp(blue).png().toBuffer()
-/** A picture that can be told from others. */
+const dot = await sharp(blue).gif().toBuffer()
+/** A picture that can be told from others: of a GIF nothing is taken out. */
 const picture = (name: string) => new Uint8Array(Buffer.concat([dot, Buffer.from(name)]))
 
 /** Answers the file's address. */
@@ -46,25 +46,46 @@ async function send(url: string, token: string, content: Uint8Array<ArrayBuffer>
   return ((await reply.json()) as { data: string }).data
 }
 
+/** A film whose first track is shown, and whose second tells where the camera was. */
+function filmFrom(place: string) {
+  const number = (value: number) => String.fromCharCode(0, 0, value >> 8, value & 255)
+  const box = (name: string, ...content: string[]) => number(content.join('').length + 8) + name + content.join('')
+  const track = (kind: string, at: number) => {
+    const parts = box('minf', box('stbl', box('stco', number(0), number(1), number(at))))
+    return box('trak', box('mdia', box('hdlr', number(0), number(0), kind), parts), box('udta', place))
+  }
+  const about = box('udta', box('\xa9xyz', place)) + box('meta', place)
+  const start = box('ftyp', 'isom')
+  const at = start.length + 8
+  const parts = box('mdat', 'pictures', place, 'more')
+  const end = box('moov', track('vide', at), track('meta', at + 8), track('vide', at + 8 + place.length), about)
+  return Buffer.from(start + parts + end + box('uuid', place), 'latin1')
+}
+
 test('no photo or film tells where it was taken, and photos stay as they are turned and coloured', async () => {
   const backend = await startBackend()
   const { accessToken } = await backend.signIn('13812345678')
-  const box = (name: string, content: string) => String.fromCharCode(0, 0, 0, content.length + 8) + name + content
-  const film = box('ftyp', 'isom') + box('moov', box('udta', box('\xa9xyz', 'at home'))) + box('mdat', 'pictures')
   const stripes = Uint8Array.from({ length: 9 * 5 * 3 }, (_, place) => place)
   const photo = sharp(stripes, { raw: { width: 9, height: 5, channels: 3 } })
     .withMetadata({ orientation: 6 })
     .withIccProfile('p3')
     .withExifMerge({ IFD3: { GPSMapDatum: 'at home' } })
     .withXmp('<x:xmpmeta xmlns:x="adobe:ns:meta/">at home</x:xmpmeta>')
-  const files = { mp4: Buffer.from(film, 'latin1') } as Record<string, Buffer<ArrayBuffer>>
-  for (const kind of ['jpeg', 'png', 'webp'] as const) files[kind] = Buffer.from(await photo.toFormat(kind).toBuffer())
+  const film = filmFrom('at home')
+  const files = { mp4: film } as Record<string, Buffer<ArrayBuffer>>
+  for (const kind of ['jpeg', 'png', 'webp'] as const) {
+    // Some phones put a film behind it.
+    files[kind] = Buffer.concat([await photo.toFormat(kind).toBuffer(), film])
+  }
 
   for (const [kind, before] of Object.entries(files)) {
     const address = await send(backend.url, accessToken, before, `a.${kind}`)
     const after = Buffer.from(await (await fetch(address)).arrayBuffer())
     expect([kind, before.includes('at home'), after.includes('at home')]).toEqual([kind, true, false])
-    if (kind === 'mp4') continue
+    if (kind === 'mp4') {
+      expect(after.toString('latin1')).toContain('pictures\0\0\0\0\0\0\0more')
+      continue
+    }
     const looks = async (file: Buffer) => {
       const { orientation, icc } = await sharp(file).metadata()
       return { orientation, icc, pixels: await sharp(file).raw().toBuffer() }
@@ -200,8 +221,17 @@ test('a photo also comes small, standing upright; what cannot be made smaller co
   await backend.stop()
 })
 
+/** A picture that can be read, with so many empty pieces before it. */
+const inPieces = async (count: number) => {
+  const whole = await sharp(blue).jpeg().toBuffer()
+  const pieces = Buffer.alloc(4 * count, 'ffe10002', 'hex')
+  return new Uint8Array(Buffer.concat([whole.subarray(0, 2), pieces, whole.subarray(2)]))
+}
+
 test.each<[string, Uint8Array<ArrayBuffer> | string, string, boolean]>([
   ['a picture', picture('a'), 'a.jpg', true],
+  ['one with more in it than phones write', await inPieces(100), 'a.jpg', true],
+  ['one that would fill the memory', await inPieces(20_000), 'a.jpg', false],
   ['a broken one', 'no picture', 'a.jpg', false],
   ['a broken one of a phone', 'no picture', 'a.heif', false],
   ['an empty file', '', 'a.pdf', false],

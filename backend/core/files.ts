@@ -144,9 +144,9 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
       await pipeline(file, createWriteStream(`${path}.part`, { flush: true }))
       if (!file.bytesRead) refuse(400, '文件是空的，请重新选择')
       if (file.truncated) refuse(400, '文件过大，请压缩后再上传')
+      await forgetPlace(`${path}.part`)
       if (endings.some((one) => PICTURE.test(one)) && !(await isPicture(`${path}.part`)))
         refuse(400, '图片打不开，可能已损坏，请换一张')
-      await forgetPlace(`${path}.part`)
       await rename(`${path}.part`, path)
       return name
     } catch (error) {
