@@ -128,14 +128,18 @@ test('who leaves a space closes its card for nobody else; whom the owner sends a
   expect(await look()).not.toBe(0)
 })
 
-test('whom the owner sends away does not get in by the same card under a second number; the others stay', async () => {
-  const share = await create({ shareType: 'WECHAT', sharee: undefined })
+test('whom the owner sends away comes back by no card, also under a second number; the others stay', async () => {
+  const card = { shareType: 'WECHAT', sharee: undefined }
+  const [share, unused] = [await create(card), await create(card)]
   expect([await accept(guest, share.shareCode), await accept(stranger, share.shareCode)]).toEqual([0, 0])
   const reportId = (await received(stranger, share)).recipientId
   expect(await codeOf(owner, `share/revoke/${share.id}`, { shareId: share.id, reportId })).toBe(0)
   const { accessToken: again } = await backend.signIn('13912340001')
-  expect(await accept(again, share.shareCode)).not.toBe(0)
-  expect([await sees(again), await sees(guest)]).toEqual([NOTHING, ALL])
+  const known = [share, unused, await received(stranger, share)].map(({ shareCode }) => shareCode || 'none')
+  for (const code of known) expect([await accept(stranger, code), await accept(again, code)]).not.toContain(0)
+  expect([await sees(stranger), await sees(again), await sees(guest)]).toEqual([NOTHING, NOTHING, ALL])
+  // Once the owner has sent it again, it is good again.
+  expect(await accept(again, (await listed(unused)).shareCode)).toBe(0)
 })
 
 describe('who may do what with an invitation', () => {
@@ -173,9 +177,8 @@ describe('who may do what with an invitation', () => {
   })
 
   test('who was refused three times has to wait until tomorrow', async () => {
-    for (let times = 1; times <= 3; times++) {
-      expect(await accept(guest, (await create()).shareCode, 2)).toBe(0)
-    }
+    expect(await codeOf(guest, `share/delete/${share.id}`, { shareId: share.id, reportId })).toBe(0)
+    for (const times of [2, 3]) expect([times, await accept(guest, (await create()).shareCode, 2)]).toEqual([times, 0])
     expect(await create()).toBeNull()
     expect((await create({ shareType: 'WECHAT', sharee: undefined })).shareCode).toBeTruthy()
   })

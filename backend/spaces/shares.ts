@@ -11,28 +11,24 @@ import { defineTries, triesOf } from '../core/tries'
 
 /** Invitations from one user to another that nobody has answered. */
 const MOST_WAITING = 20
-/** The same in a day, answered or not. Three refusals use them up. */
-const INVITATIONS = defineTries('invitations')
-const MOST_A_DAY = 60
-const REFUSAL = MOST_A_DAY / 3
+/** After so many refusals in a day, who was refused invites the same user no more until tomorrow. */
+const MOST_REFUSALS = 3
+const REFUSALS = defineTries('refusedInvitations')
 /** Of one user: the phone gets the whole list. */
 const MOST = 500
 
 /** What an entry is called in calls: whose it is, and in which share. */
 const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
 
-/** Whether a recipient has this status. One who leaves closes a card for nobody else. */
-const has = ({ shareType, recipients }: Share, status: number) =>
-  recipients.some((one) => one.acceptStatus === status && (shareType === 'ACCOUNT' || !one.hasLeft))
-
-/** That of the recipient who has got furthest. */
-function statusOf(share: Share) {
+/** That of the recipient who has got furthest. One who leaves closes a card for nobody else. */
+function statusOf({ shareType, recipients }: Share) {
   const { ACCEPTED, PENDING, REJECTED, REVOKED } = SHARE_STATUS
-  return [ACCEPTED, PENDING, REJECTED, REVOKED].find((status) => has(share, status)) ?? PENDING
+  const counted = recipients.filter(({ hasLeft }) => shareType === 'ACCOUNT' || !hasLeft)
+  const found = [ACCEPTED, PENDING, REJECTED, REVOKED].find((status) =>
+    counted.some((one) => one.acceptStatus === status),
+  )
+  return found ?? PENDING
 }
-
-/** Nobody new gets in: whom the owner has sent away could come back under another number. */
-const isClosed = (share: Share) => has(share, SHARE_STATUS.REVOKED)
 
 /** Letting others into a space, and taking that back. What they may then see and do stands in `homes.ts`. */
 export const shares: Area = ({ api, store }) => {
@@ -41,7 +37,7 @@ export const shares: Area = ({ api, store }) => {
   const accounts = store.open(ACCOUNTS)
   const homes = homesOf(store)
   const phoneBook = phoneBookOf(store)
-  const invitations = triesOf(store, INVITATIONS, MOST_A_DAY)
+  const refusals = triesOf(store, REFUSALS, MOST_REFUSALS)
   const pairOf = (ownerId: number, receiverId: number) => `${ownerId}-${receiverId}`
 
   const spaceOf = (share: Share) => spaces.get(share.petSpaceId)!
@@ -81,7 +77,8 @@ export const shares: Area = ({ api, store }) => {
 
   const receivedOf = (share: Share, entry: Recipient): ReceivedShare => ({
     ...invitationOf(share),
-    shareCode: share.shareCode,
+    // Who has answered needs it no more, and may not be welcome any longer.
+    shareCode: entry.acceptStatus === SHARE_STATUS.PENDING ? share.shareCode : '',
     expireTime: share.expireTime,
     createTime: share.createTime,
     recipientStatus: entry.acceptStatus,
@@ -143,8 +140,7 @@ export const shares: Area = ({ api, store }) => {
     if (!isForAnyone) {
       const receiver = accountFor(user.id, input.text('sharee'))
       if (receiver.id === user.id) refuse(NOT_POSSIBLE, '不能分享给自己')
-      const pair = pairOf(user.id, receiver.id)
-      if (invitations.areUsedUp(pair)) refuse(NOT_POSSIBLE, '今天不能再邀请对方了，请明天再试')
+      if (refusals.areUsedUp(pairOf(user.id, receiver.id))) refuse(NOT_POSSIBLE, '今天不能再邀请对方了，请明天再试')
       // Sent again, perhaps because the answer got lost: one invitation is enough.
       for (const earlier of all.where('petSpaceId', space.id)) {
         if (entryOf(earlier, receiver.id)?.acceptStatus === SHARE_STATUS.PENDING) all.remove(earlier.id)
@@ -155,7 +151,6 @@ export const shares: Area = ({ api, store }) => {
         entryOf(share, receiver.id)?.acceptStatus === SHARE_STATUS.PENDING
       const waiting = all.where(RECEIVERS, receiver.id).filter(isWaiting)
       if (waiting.length >= MOST_WAITING) refuse(NOT_POSSIBLE, '对方还没有答复您之前的邀请，请先等一等')
-      invitations.count(pair)
       recipients.push({ recipientUserId: receiver.id, acceptStatus: SHARE_STATUS.PENDING })
       notify(
         store,
@@ -193,9 +188,9 @@ export const shares: Area = ({ api, store }) => {
   // ---- The receiving end ------------------------------------------------------------------------------------------
 
   api.post(PET_SPACE_SHARE.WX_INFO, open, ({ input }) => {
-    const share = findByCode(input.text('shareCode')) ?? refuse(NOT_POSSIBLE, '分享链接无效')
+    const share = findByCode(input.text('shareCode')) ?? refuse(NOT_POSSIBLE, '邀请已失效，请让对方重新分享')
     if (isOver(share)) refuse(GONE, '分享已过期')
-    if (isClosed(share)) refuse(NOT_POSSIBLE, '对方已取消这次分享')
+    if (statusOf(share) === SHARE_STATUS.REVOKED) refuse(NOT_POSSIBLE, '对方已取消这次分享')
     return ok(invitationOf(share))
   })
 
@@ -214,10 +209,10 @@ export const shares: Area = ({ api, store }) => {
     if (!entry && share.shareType === 'ACCOUNT') refuse(NOT_POSSIBLE, '这份邀请是发给别人的')
     // The answer got lost, and the user has tried again.
     if (entry?.acceptStatus === answer) return ok(true)
-    const isOpen = entry ? entry.acceptStatus === SHARE_STATUS.PENDING : !isClosed(share)
+    const isOpen = entry ? entry.acceptStatus === SHARE_STATUS.PENDING : statusOf(share) !== SHARE_STATUS.REVOKED
     if (isOver(share) || !isOpen) refuse(NOT_POSSIBLE, '邀请已失效，请让对方重新分享')
 
-    if (answer === SHARE_STATUS.REJECTED) invitations.count(pairOf(owner.id, user.id), REFUSAL)
+    if (answer === SHARE_STATUS.REJECTED) refusals.count(pairOf(owner.id, user.id))
     // What was agreed last holds.
     if (answer === SHARE_STATUS.ACCEPTED) homes.leave(user.id, share.petSpaceId)
     if (entry) homes.changeRecipient(share, user.id, { acceptStatus: answer })
@@ -242,10 +237,15 @@ export const shares: Area = ({ api, store }) => {
   api.post(`${PET_SPACE_SHARE.REVOKE}/:id`, ({ user, input }) => {
     const share = shareIn(user.id, input)
     const { recipientUserId, acceptStatus } = entryIn(user.id, share, input)
-    const { REVOKED } = SHARE_STATUS
+    const { REVOKED, ACCEPTED } = SHARE_STATUS
+    const hasLeft = recipientUserId === user.id
     // Who was sent away can't make it their own leaving.
-    if (acceptStatus !== REVOKED)
-      homes.changeRecipient(share, recipientUserId, { acceptStatus: REVOKED, hasLeft: recipientUserId === user.id })
+    if (acceptStatus !== REVOKED) homes.changeRecipient(share, recipientUserId, { acceptStatus: REVOKED, hasLeft })
+    // Nor come back by a card: those let in anybody, also under another number.
+    if (acceptStatus === ACCEPTED && !hasLeft) {
+      for (const { id, shareType } of all.where('petSpaceId', share.petSpaceId))
+        if (shareType === 'WECHAT') all.update(id, { shareCode: newToken('st') })
+    }
     return ok(true)
   })
 
@@ -255,6 +255,7 @@ export const shares: Area = ({ api, store }) => {
     const { recipientUserId, acceptStatus, hasLeft } = entryIn(user.id, share, input)
     if (recipientUserId !== user.id) refuse(NOT_POSSIBLE, '只能删除自己收到的邀请')
     const { PENDING, ACCEPTED, REJECTED, REVOKED } = SHARE_STATUS
+    if (acceptStatus === PENDING) refusals.count(pairOf(spaceOf(share).owner, user.id))
     const after = { [PENDING]: REJECTED, [ACCEPTED]: REVOKED }[acceptStatus] ?? acceptStatus
     homes.changeRecipient(share, user.id, {
       acceptStatus: after,
