@@ -5,6 +5,7 @@ import { AUTH } from '../../app/services/endpoints/users'
 import { ACCOUNTS, addAccount } from './accounts'
 import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
 import { placeOf, tokenOf } from '../core/door'
+import { PUSH_CLIENTS } from '../core/push'
 import { sessionsOf } from './sessions'
 import { smsCodesOf } from '../core/sms'
 import { defineTable } from '../core/store'
@@ -28,6 +29,7 @@ const keyOf = ({ headers }: FastifyRequest) => /\bphone=([\w-]{36})/.exec(header
 export const signIn: Area = ({ api, store, bus }) => {
   const accounts = store.open(ACCOUNTS)
   const links = store.open(WECHAT_LINKS)
+  const pushClients = store.open(PUSH_CLIENTS)
   const sessions = sessionsOf(store)
   const smsCodes = smsCodesOf(store)
   const sentCodes = triesOf(store, SENT_CODES, MOST_CODES)
@@ -83,9 +85,9 @@ export const signIn: Area = ({ api, store, bus }) => {
     smsCodes.use(phone, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
     smsCodes.use(phone, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
     accounts.update(user.id, { mobile })
-    // Nobody else who knows the account stays in it. This phone signs itself out.
+    // Whoever else is in the account is out, and hears nothing more of it. This phone signs itself out.
     sessions.endOthers(tokenOf(request))
-    for (const { id } of links.where('userId', user.id)) links.remove(id)
+    for (const table of [links, pushClients]) for (const { id } of table.where('userId', user.id)) table.remove(id)
     return ok(true)
   })
 
