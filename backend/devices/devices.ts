@@ -84,7 +84,10 @@ export const devices: Area = (backend) => {
       const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
       const title = `${device.name}：${event.name}`
       for (const userId of homes.peopleOf(device))
-        notify(store, userId, title, event.description ?? '', page, { deed: `${device.id} ${eventId}` })
+        notify(store, userId, title, event.description ?? '', page, {
+          by: device.owner,
+          deed: `${device.id} ${eventId}`,
+        })
     }
   }
 

@@ -1,6 +1,6 @@
 import { NOTICE } from '../../app/data/general/codes'
 import { NOTIFY_MESSAGE } from '../../app/services/endpoints/users'
-import { XIAOLIN } from './accounts'
+import { FRIEND, XIAOLIN } from './accounts'
 import { type Area, Input, ok, pageOf } from '../core/area'
 import { defineTable, type Store } from '../core/store'
 
@@ -12,7 +12,7 @@ interface Notice {
   templateContent: string
   /** The page of the app that it is about, as in push messages. */
   page?: string
-  /** Whose deed it tells. */
+  /** Whose deed it tells, or whose device: it goes with them. */
   by?: number
   /** What kind of deed, as its text names it, or which alarm of which device. */
   deed?: string
@@ -49,6 +49,7 @@ const NOTICES = defineTable<Notice>(
       templateType: NOTICE.SYSTEM,
       templateTitle: '周周接受了空间分享',
       templateContent: '现在周周也能看到「客厅鱼缸」，并操作您分享的设备。',
+      by: FRIEND,
       createTime: Date.now() - 1.5 * HOUR,
       readStatus: false,
     },
