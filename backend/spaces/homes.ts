@@ -154,7 +154,7 @@ export function homesOf(store: Store) {
     },
     ownPet(userId: number, id: Id) {
       const pet = homes.pet(userId, id)
-      return pet.owner === userId ? pet : refuse(GONE, '只有宠物主人可以这样做')
+      return pet.owner === userId ? pet : refuse(GONE, '只有宠物主人可以查看和修改')
     },
 
     /** A device that the user may see and operate, or undefined. */
