@@ -113,9 +113,9 @@ export const devices: Area = (backend) => {
     logs.add({ deviceId: device.id, type: 'WRITE_PROPERTY', item: property.id, content, guest, createTime: now })
     // The owner relies on the alarm.
     if (guest && isAlarmLimit(property.id) && value !== device.values[property.id]) {
-      const title = `${accounts.get(guest)!.nickname}调整了${device.name}的告警阈值`
+      const told = `${accounts.get(guest)!.nickname}调整了「${device.name}」，${content}`
       const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
-      notify(store, device.owner, title, content, page, { by: guest, deed: `${device.id} ${property.id}` })
+      notify(store, device.owner, '告警阈值已调整', told, page, { by: guest, deed: `${device.id} ${property.id}` })
     }
     return valuesOf(updated, now)
   }
