@@ -98,13 +98,14 @@ const IN_FILM: Record<string, RegExp> = {
   trak: /^(tkhd|mdia|edts|tref|tapt)$/,
 }
 const BOXES = /^(moov|trak|mdia|minf|stbl)$/
+/** An hour of film has as many parts. */
 const MOST_PLACES = 200_000
 
 /** MP4, MOV and 3GP. Beside pictures and sound there may be a track that tells where the camera was at each moment. */
 async function cleanFilm({ size, read, blank }: Content) {
   /** Where each part of a track begins, and whether it can be seen or heard. */
   const places = new Map<number, boolean>()
-  let isNeeded = false
+  let isNeeded = true
   let count = 0
 
   async function look(from: number, to: number, parent = ''): Promise<unknown> {
@@ -119,13 +120,14 @@ async function cleanFilm({ size, read, blank }: Content) {
         await blank(at + 4, at + 8, 'free')
         await blank(content, next)
       } else if (BOXES.test(name)) {
+        if (name === 'trak') isNeeded = true
         await look(content, next, name)
       } else if (name === 'hdlr' && parent === 'mdia') {
         isNeeded = /vide|soun/.test((await read(content + 8, 4)).toString('latin1'))
-      } else if (name === 'stco' || name === 'co64') {
+      } else if (/^(stco|co64)$/.test(name) && places.size < MOST_PLACES) {
         const width = name === 'stco' ? 4 : 8
         const table = await read(content, Math.min(next - content, width * MOST_PLACES))
-        for (let entry = 8; entry + width <= table.length && places.size < MOST_PLACES; entry += width) {
+        for (let entry = 8; entry + width <= table.length; entry += width) {
           const place = width === 4 ? table.readUInt32BE(entry) : Number(table.readBigUInt64BE(entry))
           places.set(place, isNeeded || !!places.get(place))
         }
