@@ -138,7 +138,7 @@ test('the owner learns who moved the limits of an alarm, and which guest did wha
   expect(await notices()).toEqual(before)
   await set(friend, TANK, 'low_temp_threshold', 0)
   await device(friend, `instance/${TANK}/function/execute_feeding`, { times: 3 })
-  expect(await notices()).toEqual([['告警阈值已调整', '周周调整了「主缸管家」，温度过低阈值：0℃'], ...before])
+  expect(await notices()).toEqual([['告警阈值已调整', '温度过低阈值：0℃（主缸管家），由周周调整'], ...before])
   expect(await logs(xiaolin)).toEqual(['周周：喂食，份数：3', '周周：温度过低阈值：0℃'])
   expect(await logs(friend)).toEqual(['喂食，份数：3', '温度过低阈值：0℃'])
 })

@@ -113,7 +113,7 @@ export const devices: Area = (backend) => {
     logs.add({ deviceId: device.id, type: 'WRITE_PROPERTY', item: property.id, content, guest, createTime: now })
     // The owner relies on the alarm.
     if (guest && isAlarmLimit(property.id) && value !== device.values[property.id]) {
-      const told = `${accounts.get(guest)!.nickname}调整了「${device.name}」，${content}`
+      const told = `${content}（${device.name}），由${accounts.get(guest)!.nickname}调整`
       const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
       notify(store, device.owner, '告警阈值已调整', told, page, { by: guest, deed: `${device.id} ${property.id}` })
     }
