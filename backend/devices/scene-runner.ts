@@ -161,22 +161,13 @@ export function runScenes(backend: Backend) {
     if (inTime.length) run(scene, action)
   }
 
-  /** Its space is gone, and with it the page that it stood on: what it did for the animals does not end silently. */
-  function end({ id, owner, name }: Scene) {
-    scenes.update(id, { enabled: 0 })
-    notify(store, owner, `智能场景“${name}”已停止`, '它的空间已删除，喂食、开关灯等不再自动进行，请另作安排')
-  }
-
   /** The tasks of the scenes that are switched on; one may be missing after damage to the disk. */
   function* activeTasks() {
-    for (const scene of scenes.where('enabled', 1)) {
-      if (scene.spaceId && !spaces.get(scene.spaceId)) end(scene)
-      else
-        for (const id of scene.actionIds) {
-          const action = actions.get(id)
-          if (action && isFit(action)) yield { scene, action }
-        }
-    }
+    for (const scene of scenes.where('enabled', 1).filter((one) => !one.spaceId || !!spaces.get(one.spaceId)))
+      for (const id of scene.actionIds) {
+        const action = actions.get(id)
+        if (action && isFit(action)) yield { scene, action }
+      }
   }
 
   /** Whatever is wrong with one task, the others are done. */

@@ -223,8 +223,10 @@ test('a scene ends with a word when its space is deleted, and no sensor rules th
   expect((await newestNotice()).templateContent).toBe('关灯：设备已不在这个空间')
 
   await backend.call(`/app-api/pet/space/delete?id=${TANK}`, { token: xiaolin, method: 'DELETE' })
-  await backend.control('device', { id: MAIN_TANK })
-  expect((await newestNotice()).templateTitle).toBe('智能场景“晚安”已停止')
+  expect(await newestNotice()).toMatchObject({
+    templateTitle: '智能场景“晚安”已停止',
+    templateContent: '空间已删除，关灯请先手动进行，再到新空间重新添加',
+  })
 })
 
 test('a scene means all lamps, whichever a phone has chosen, and leaves each its colour', async () => {

@@ -5,7 +5,9 @@ import { BINDING } from '../../app/data/general/codes'
 import { SCENE, SCENE_ACTION } from '../../app/services/endpoints/devices'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, GONE, TOO_LONG } from '../core/area'
-import { DEVICES, homesOf } from '../spaces/homes'
+import type { Store } from '../core/store'
+import { DEVICES, homesOf, type Space } from '../spaces/homes'
+import { notify } from '../users/notices'
 import { type Comparison, type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
 import { conditionOf, deviceIdOf, isReadable, ordersOf } from './scene-rules'
 import { runScenes } from './scene-runner'
@@ -20,6 +22,18 @@ const MOST = { scenes: 100, tasks: 200 }
 const LONGEST_RULE = 20_000
 
 const NOT_COMPARED: Comparison & Pick<SceneAction, 'owed'> = { isMet: undefined, isNear: undefined, owed: undefined }
+
+/** Its space has been deleted: what a scene did for the animals does not end without a word. */
+export function endScenesIn(store: Store, { id }: Space) {
+  const scenes = store.open(SCENES)
+  for (const scene of scenes.where('spaceId', id).filter((one) => one.enabled && one.actionIds.length)) {
+    scenes.update(scene.id, { enabled: 0 })
+    const tasks = scene.actionIds.flatMap((one) => store.open(SCENE_ACTIONS).get(one)?.actionName ?? [])
+    const ended = tasks.slice(0, 3).join('、') + (tasks.length > 3 ? '等' : '')
+    const advice = `空间已删除，${ended}请先手动进行，再到新空间重新添加`
+    notify(store, scene.owner, `智能场景“${scene.name}”已停止`, advice)
+  }
+}
 
 /** Smart scenes: what they are made of. `scene-runner.ts` has them happen. */
 export const scenes: Area = (backend) => {

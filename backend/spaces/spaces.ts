@@ -8,6 +8,7 @@ import { categoryOf, likenessOf, suits, templateOf, templatesFor } from '../pets
 import { valuesOf } from '../devices/device-simulation'
 import { type Binding, type Device, DEVICES, homesOf, PETS, type Space, SPACES } from './homes'
 import { inOrderFor, productOf } from '../devices/products'
+import { endScenesIn } from '../devices/scenes'
 
 /** Of one user: some lists of them go to the phone as a whole. */
 const MOST = 500
@@ -137,7 +138,9 @@ export const spaces: Area = ({ api, store, bus }) => {
   })
 
   api.delete(PET_SPACE.DELETE, ({ user, input }) => {
-    homes.removeSpace(homes.ownSpace(user.id, input.text('id')))
+    const space = homes.ownSpace(user.id, input.text('id'))
+    homes.removeSpace(space)
+    endScenesIn(store, space)
     return ok(true)
   })
 
