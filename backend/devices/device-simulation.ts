@@ -174,6 +174,13 @@ export function litAlike<D extends SimulatedDevice>(device: D, deed: (device: D)
 /** Whether a property or function is about a lamp's light and nothing else. */
 export const isOfLamps = (id: string) => [...LAMP, 'sunrise', 'sunset', 'dim_light'].includes(id)
 
+const FEEDS = ['execute_feeding', 'manual_feed']
+/** What people see to themselves when a device doesn't: done late, it would come on top of that. */
+export const isCare = (id: string) => [...FEEDS, 'start_water_change', 'start_drain', 'start_top_off'].includes(id)
+/** Whether a device that is to feed has done so since, by whatever button. */
+export const hasFed = ({ values }: SimulatedDevice, id: string, since: number) =>
+  FEEDS.includes(id) && Number(values.feeding_guard_since) >= since
+
 /** The device after one of its functions was called. */
 export function called<D extends SimulatedDevice>(device: D, id: string, inputs: Values, now: number): D {
   const level = Number({ ...device.values, ...waterOf(device, now) }.liquid_level)

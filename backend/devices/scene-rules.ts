@@ -1,6 +1,6 @@
 import type { SceneRule } from '../../app/data/devices/scene-rule'
 import { perRecord } from '../core/per-record'
-import { marginOf, type Values } from './device-simulation'
+import { isCare, marginOf, type Values } from './device-simulation'
 import type { Comparison } from './scene-records'
 
 /* What a task's rule wants done, and when. `scene-runner.ts` does it. */
@@ -24,13 +24,17 @@ export const ordersOf = ({ branches = [], actions = [] }: SceneRule) =>
 export const deedsOf = (rule: SceneRule) =>
   ordersOf(rule).flatMap(({ message }) => [message?.functionId ?? [], Object.keys(message?.properties ?? {})].flat())
 
+/** Whether it only sets how things are. That can be done later or twice; a meal or fresh water cannot. */
+export const canWait = (rule: SceneRule) => !deedsOf(rule).some(isCare)
+
 export const deviceIdOf = (device: { selectorValues?: { value?: unknown }[] } | null | undefined) =>
   String(device?.selectorValues?.[0]?.value ?? '')
 
-/** What a rule waits for: readings of a device, or that it comes or goes. */
+/** What a rule waits for: a time, readings of a device, or that it comes or goes. */
 export function conditionOf({ trigger, terms, branches }: SceneRule) {
   const when = (branches?.[0]?.when ?? []).flatMap((group) => group.terms ?? [])
   return {
+    timer: trigger?.timer,
     deviceId: deviceIdOf(trigger?.device),
     mode: trigger?.device?.operation?.operator ?? 'reportProperty',
     terms: [...(trigger?.terms ?? terms ?? []), ...when]

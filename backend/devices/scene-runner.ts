@@ -4,18 +4,29 @@ import { every } from '../core/every'
 import { countFor } from '../core/pace'
 import { perRecord } from '../core/per-record'
 import { defineTable } from '../core/store'
-import { valuesOf } from './device-simulation'
+import { hasFed, valuesOf } from './device-simulation'
 import { homesOf, pageOfSpace, SPACES } from '../spaces/homes'
 import { notify } from '../users/notices'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
-import { compare, conditionOf, deedsOf, deviceIdOf, holds, isDue, isReadable, ordersOf, unwrap } from './scene-rules'
+import {
+  canWait,
+  compare,
+  conditionOf,
+  deedsOf,
+  deviceIdOf,
+  holds,
+  isDue,
+  isReadable,
+  ordersOf,
+  unwrap,
+} from './scene-rules'
 
 /** The minute, since the epoch, up to which timers have been looked at. */
 const LOOKED = defineTable<{ id: 'timers'; minute: number }>('scene-clock')
 
 const TICK = 1000
 const MINUTE = 60_000
-/** In minutes. What was due or failed so long ago is made up for; animals get no breakfast in the evening. */
+/** In minutes. A meal comes late by no more than this; animals get no breakfast in the evening. */
 const GRACE = 10
 /** In minutes. A clock that has jumped ahead is believed once it has gone on there for so long. */
 const UNTIL_SURE = 2
@@ -48,36 +59,35 @@ export function runScenes(backend: Backend) {
   const excuse = ({ owner, name, spaceId }: Scene, { actionName }: SceneAction, reason: string) =>
     notify(store, owner, `智能场景“${name}”没有完成`, `${actionName}：${reason}`, pageOfSpace(spaceId))
 
-  const isAway = ({ owner }: Scene, deviceId: string) =>
-    (homes.findDevice(owner, deviceId)?.state ?? 'online') !== 'online'
-
-  /** What it cannot do while a device is offline it owes, and of that does what it can `later`. */
-  function run(scene: Scene, action: SceneAction, later?: SceneAction['owed']) {
+  /** Does what a task wants `since` then. It owes what devices that are offline can't do; of `debts` it does the rest. */
+  function run(scene: Scene, action: SceneAction, since: number, debts?: SceneAction['owed']) {
     const { trigger } = action.sceneRule
     const sensorIds = trigger?.type === 'device' ? [deviceIdOf(trigger.device)] : []
-    const away: string[] = []
+    const away = new Set<string>()
     const counts = deedsOf(action.sceneRule).map(() => countDeed(scene.owner))
     if (counts.includes(MOST_DEEDS + 1)) excuse(scene, action, '场景动作太频繁，请检查它们是否互相触发')
     if (counts.some((count) => count > MOST_DEEDS)) return
-    for (const device of ordersOf(action.sceneRule)) {
-      const deviceId = deviceIdOf(device)
-      if (later && !later.deviceIds.includes(deviceId)) continue
-      const { functionId, properties = {}, inputs = [] } = device.message ?? {}
+    for (const target of ordersOf(action.sceneRule)) {
+      const deviceId = deviceIdOf(target)
+      if (debts && !debts.deviceIds.includes(deviceId)) continue
+      const { functionId, properties = {}, inputs = [] } = target.message ?? {}
       const order = { userId: scene.owner, deviceId, cause: `智能场景“${scene.name}”` }
       try {
         const isHere = (id: string) => !scene.spaceId || homes.spaceIdOf(BINDING.DEVICE, id) === scene.spaceId
         if (![deviceId, ...sensorIds].every(isHere)) refuse(NOT_POSSIBLE, '设备已不在这个空间')
-        if (isAway(scene, deviceId)) {
-          away.push(deviceId)
+        const device = homes.device(scene.owner, deviceId)
+        if (device.state !== 'online') {
+          away.add(deviceId)
           continue
         }
+        // Somebody may have pressed the button on the feeder meanwhile.
+        const isWanted = (id: string) => !debts || !hasFed(device, id, debts.since - ahead)
         store.run(() => {
-          // Whoever has read that a meal was left out may have given it.
-          if (functionId && !later?.isTold) {
+          if (functionId && isWanted(functionId)) {
             const given = Object.fromEntries(inputs.map(({ name, value }) => [name, unwrap(value)]))
             bus.emit('operate-device', { ...order, functionId, inputs: given })
           }
-          for (const [propertyId, value] of Object.entries(properties)) {
+          for (const [propertyId, value] of Object.entries(properties).filter(([id]) => isWanted(id))) {
             bus.emit('operate-device', { ...order, propertyId, value: unwrap(value) })
           }
         })
@@ -86,40 +96,39 @@ export function runScenes(backend: Backend) {
         excuse(scene, action, failure instanceof Refusal ? failure.message : '系统异常')
       }
     }
-    const since = (later ?? action.owed)?.since ?? Date.now() + ahead
-    if (away.length) actions.update(action.id, { owed: { since, deviceIds: away, isTold: later?.isTold } })
+    const { id, owed } = action
+    if (away.size || owed)
+      actions.update(id, { owed: away.size ? { ...owed, since, deviceIds: [...away] } : undefined })
   }
 
   /**
-   * Devices that were offline for a moment do then what they have missed. Later the owner is told, and only what a
-   * condition wants is still done, for as long as it is met.
+   * A device that was offline does on its return what it has missed, as if it had been there. A meal comes late by ten
+   * minutes at most: then its owner reads that it was left out, and may have given it.
    */
-  function makeUp(scene: Scene, { id, sceneRule, owed }: SceneAction) {
+  function makeUp(scene: Scene, action: SceneAction) {
+    const { owed, sceneRule } = action
     if (!owed) return
     const isLate = Math.abs(Date.now() + ahead - owed.since) >= GRACE * MINUTE
-    if (isLate && !owed.isTold) {
-      const isWanted = sceneRule.trigger!.type === 'device'
-      const action = actions.update(id, { owed: isWanted ? { ...owed, isTold: true } : undefined })
-      excuse(scene, action, '设备离线，无法控制')
-    } else if (!owed.deviceIds.every((one) => isAway(scene, one))) {
-      run(scene, actions.update(id, { owed: undefined }), owed)
-    }
+    const isBack = owed.deviceIds.some((id) => homes.findDevice(scene.owner, id)?.state === 'online')
+    if (isBack && (canWait(sceneRule) || !isLate)) return run(scene, action, owed.since, owed)
+    if (!isLate || owed.isTold) return
+    actions.update(action.id, { owed: canWait(sceneRule) ? { ...owed, isTold: true } : undefined })
+    excuse(scene, action, canWait(sceneRule) ? '设备离线，恢复后会自动补上' : '设备离线，需要的话请手动补上')
   }
 
-  /** A condition sets a scene off when it becomes true, not for as long as it stays so. */
+  /** A condition sets a scene off when it becomes true, not for as long as it stays so. Returns whether it does. */
   function watch(scene: Scene, action: SceneAction) {
     const { deviceId, mode, terms } = conditionOf(action.sceneRule)
     const device = homes.findDevice(scene.owner, deviceId)
-    if (!device) return
-    const values = valuesOf(device, Date.now())
     const waitsForReadings = mode === 'reportProperty'
+    if (!device || (waitsForReadings && device.state !== 'online')) return false
+    const values = valuesOf(device, Date.now())
     const now = waitsForReadings ? compare(terms, values, action) : { isMet: device.state === mode, isNear: false }
-    if (now.isMet === action.isMet && now.isNear === !!action.isNear) return
+    if (now.isMet === action.isMet && now.isNear === !!action.isNear) return false
     actions.update(action.id, now.isMet || now.isNear ? now : { ...now, owed: undefined })
-    if (!now.isMet || action.isMet) return
+    if (!now.isMet || action.isMet) return false
     // A device that was online all along has not come online.
-    const isNews = action.isMet === false && terms.every((term) => holds(term, values))
-    if (waitsForReadings || isNews) run(scene, action)
+    return waitsForReadings || (action.isMet === false && terms.every((term) => holds(term, values)))
   }
 
   /** The minute to which the clock has jumped ahead, and the latest one that followed. */
@@ -144,11 +153,13 @@ export function runScenes(backend: Backend) {
   }
 
   /**
-   * For the same moment a timer goes off once. `times` has the latest first: that one is still made up for, unless it is
-   * `late` as well; whatever was missed so long ago is told.
+   * What a lamp missed it does however late. For the same moment a meal is given once: `times` has the latest first, and
+   * that one is still made up for, unless it is `late` as well; whatever was missed so long ago is told.
    */
   function goOff(scene: Scene, action: SceneAction, times: Date[], late: number) {
-    const { doneFor = [] } = actions.get(action.id)!
+    const latest = times[0]!.getTime()
+    if (canWait(action.sceneRule)) return run(scene, action, latest)
+    const { doneFor = [] } = action
     const isNew = (time: Date) => !doneFor.includes(momentOf(time))
     const missed = times.filter((time) => time.getTime() <= late && isNew(time))
     const inTime = times.slice(0, 1).filter((time) => time.getTime() > late && isNew(time))
@@ -158,7 +169,7 @@ export function runScenes(backend: Backend) {
     const [last, first] = [missed[0], missed.at(-1)].map((time) => time && momentOf(time))
     const when = first === last ? `${last} 时` : `${first} 到 ${last} 的 ${missed.length} 次，`
     if (last) excuse(scene, action, `${when}系统没有运行，需要的话请手动补上`)
-    if (inTime.length) run(scene, action)
+    if (inTime.length) run(scene, action, latest)
   }
 
   /** The tasks of the scenes that are switched on; one may be missing after damage to the disk. */
@@ -180,22 +191,22 @@ export function runScenes(backend: Backend) {
   }
 
   function tick() {
-    const minutes = minutesToLookAt(Date.now() + ahead)
-    const due: { scene: Scene; action: SceneAction; times: Date[] }[] = []
-    const owing: { scene: Scene; action: SceneAction }[] = []
+    const now = Date.now() + ahead
+    const minutes = minutesToLookAt(now)
+    const todo: { action: SceneAction; time: number; deed: (action: SceneAction) => void }[] = []
     for (const { scene, action } of activeTasks())
       alone(action, () => {
-        if (action.owed) owing.push({ scene, action })
+        const plan = (time: number, deed: (action: SceneAction) => void) => todo.push({ action, time, deed })
         const { type, timer } = action.sceneRule.trigger!
-        if (type === 'device') watch(scene, action)
         const times = type === 'timer' ? minutes.filter((time) => isDue(timer!, time)) : []
-        if (times.length) due.push({ scene, action, times })
+        const late = now - (GRACE + UNTIL_SURE + 1) * MINUTE
+        if (action.owed) plan(action.owed.since, (one) => makeUp(scene, one))
+        if (times.length) plan(times[0]!.getTime(), (one) => goOff(scene, one, times, late))
+        if (type === 'device' && watch(scene, action)) plan(now, (one) => run(scene, one, now))
       })
     // The earliest first: a light that should have gone on and off ends up off.
-    for (const { scene, action } of owing.sort((one, other) => one.action.owed!.since - other.action.owed!.since))
-      alone(action, () => makeUp(scene, actions.get(action.id)!))
-    for (const { scene, action, times } of due.sort((one, other) => Number(one.times[0]) - Number(other.times[0])))
-      alone(action, () => goOff(scene, action, times, minutes[0]!.getTime() - (GRACE + UNTIL_SURE + 1) * MINUTE))
+    for (const { action, deed } of todo.sort((one, other) => one.time - other.time))
+      alone(action, () => deed(actions.get(action.id)!))
   }
 
   every(TICK, backend, tick)

@@ -9,6 +9,7 @@ import { newDataDir, sampleBackend, startBackend } from '../testing'
 
 const TANK = 4
 const MAIN_TANK = '1965028713094516737'
+const BREEDING_TANK = '1965031946202451969'
 const PLANT_LIGHT = '1970096358231601153'
 
 const backend = await sampleBackend()
@@ -179,23 +180,51 @@ const feeding = (value: string) => ({
   message: { functionId: 'execute_feeding', inputs: [{ name: 'times', value: 1 }] },
 })
 
-test('a feeder that was offline for a moment feeds then; later its owner reads that it did not, and may have', async () => {
-  const trigger = { type: 'timer', timer: { cron: '0 0 8 * * ?' } }
-  await sceneWith({ trigger, actions: [{ device: feeding(MAIN_TANK) }] })
+test('a feeder that was offline for a moment feeds then, unless somebody has; later its owner reads that it did not', async () => {
+  const rule = (hour: number) => ({
+    trigger: { type: 'timer', timer: { cron: `0 0 ${hour} * * ?` } },
+    actions: [{ device: feeding(MAIN_TANK) }],
+  })
+  const { actionId } = await sceneWith(rule(8))
   const { fed_portions: before } = await propertiesOf(MAIN_TANK)
-  const at = async (time: string, online: boolean) => {
-    await backend.control('device', { id: MAIN_TANK, online })
-    await backend.control('clock', { at: `2027-01-${time}:00` })
+  const at = async (time: string, online: boolean, properties = {}) => {
+    await backend.control('device', { id: MAIN_TANK, online, properties })
+    await backend.control('clock', { at: `2027-${time}:00` })
     const { templateTitle, templateContent } = await newestNotice()
-    const isTold = templateTitle === '智能场景“晚安”没有完成' && templateContent === '关灯：设备离线，无法控制'
+    const isTold = templateTitle === '智能场景“晚安”没有完成' && templateContent.startsWith('关灯：设备离线')
     return [Number((await propertiesOf(MAIN_TANK)).fed_portions) - Number(before), isTold]
   }
-  expect(await at('04T08:00', false)).toEqual([0, false])
-  expect(await at('04T08:02', true)).toEqual([1, false])
-  expect(await at('04T08:03', true)).toEqual([1, false])
-  expect(await at('05T08:00', false)).toEqual([1, false])
-  expect(await at('05T08:10', false)).toEqual([1, true])
-  expect(await at('05T08:11', true)).toEqual([1, true])
+  expect(await at('01-04T08:00', false)).toEqual([0, false])
+  expect(await at('01-04T08:02', true)).toEqual([1, false])
+  expect(await at('01-04T08:03', true)).toEqual([1, false])
+  // With the button on the feeder.
+  expect(await at('01-05T08:00', false)).toEqual([1, false])
+  expect(await at('01-05T08:02', false, { manual_feed: true })).toEqual([2, false])
+  expect(await at('01-05T08:03', true)).toEqual([2, false])
+  // Its owner has chosen another time.
+  expect(await at('01-06T08:00', false)).toEqual([2, false])
+  await call('action/update', { id: actionId, actionName: '关灯', sceneRule: rule(9) }, 'PUT')
+  expect(await at('01-06T08:03', true)).toEqual([2, false])
+  expect(await at('01-06T09:00', false)).toEqual([2, false])
+  expect(await at('01-06T09:10', false)).toEqual([2, true])
+  expect(await at('01-06T09:11', true)).toEqual([2, true])
+})
+
+test('a lamp that was offline for days is on its return as its scenes wanted it last; others are left alone', async () => {
+  const lamps = [MAIN_TANK, BREEDING_TANK]
+  const areLit = async () => Promise.all(lamps.map(async (id) => (await propertiesOf(id)).light_on))
+  for (const [hour, light_on] of Object.entries({ 10: true, 18: false })) {
+    const actions = lamps.map((value) => ({
+      device: { selectorValues: [{ value }], message: { properties: { light_on } } },
+    }))
+    await sceneWith({ trigger: { type: 'timer', timer: { cron: `0 0 ${hour} * * ?` } }, actions })
+  }
+  await backend.control('device', { id: MAIN_TANK, online: false })
+  for (const at of ['04T10', '04T18', '05T10', '05T18']) await backend.control('clock', { at: `2027-01-${at}:00:00` })
+  expect(await areLit()).toEqual([true, false])
+  await backend.control('device', { id: BREEDING_TANK, properties: { light_on: true } })
+  await backend.control('device', { id: MAIN_TANK, online: true })
+  expect(await areLit()).toEqual([false, true])
 })
 
 test('a heater that was offline while it got cold goes on when it is back, if it is still cold', async () => {
@@ -266,7 +295,7 @@ test('scenes that do very much hold up nobody: their owner reads that it is too 
   expect((await logged()) - before).toBeLessThanOrEqual(500)
 })
 
-test('a feeding is made up for within ten minutes and once, whatever the clock does; an older one is told', async () => {
+test('what was due while the backend was away: a lamp follows, a meal does for ten minutes and once, then it is told', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-04T07:59:30') })
   const dataDir = newDataDir()
   let home = await startBackend(dataDir)
@@ -277,22 +306,23 @@ test('a feeding is made up for within ten minutes and once, whatever the clock d
     functionId: 'execute_feeding',
     inputs: [{ name: 'times', value: 1 }],
   }
-  const sceneRule = {
-    trigger: { type: 'timer', timer: { cron: '0 0 8 * * ?' } },
-    actions: [{ device: { selectorValues: [{ value: MAIN_TANK }], message } }],
-  }
+  const trigger = { type: 'timer', timer: { cron: '0 0 8 * * ?' } }
+  const sceneRule = { trigger, actions: [{ device: { selectorValues: [{ value: MAIN_TANK }], message } }] }
   const sceneId = await ask('iot/scene/create', { name: '早餐', spaceId: TANK, enabled: 1 })
-  const [lost, kept] = await Promise.all(
-    ['坏了', '喂食'].map((actionName) => ask('iot/scene/action/create', { actionName, sceneRule })),
+  const [lost, ...kept] = await Promise.all(
+    Object.entries({ 坏了: sceneRule, 喂食: sceneRule, 关灯: { trigger, ...write(MAIN_TANK, 'light_on', false) } }).map(
+      ([actionName, sceneRule]) => ask('iot/scene/action/create', { actionName, sceneRule }),
+    ),
   )
-  for (const id of [lost, kept]) await ask(`iot/scene/bindactions?sceneId=${sceneId}&actionId=${id}`, {})
+  for (const id of [lost, ...kept]) await ask(`iot/scene/bindactions?sceneId=${sceneId}&actionId=${id}`, {})
 
-  const portions = async () => {
+  const latest = async (property: string) => {
     // The scenes look at the time now.
     await home.control('device', { id: MAIN_TANK })
     const values = await ask(`iot/device/instance/${MAIN_TANK}/properties/latest`)
-    return values.find((one: { property: string }) => one.property === 'fed_portions').value
+    return values.find((one: { property: string }) => one.property === property).value
   }
+  const portions = () => latest('fed_portions')
   const before = await portions()
   const restartAt = async (time: string) => {
     await home.stop()
@@ -313,11 +343,13 @@ test('a feeding is made up for within ten minutes and once, whatever the clock d
     expect(await portions()).toBe(before + 1)
   }
 
+  await home.control('device', { id: MAIN_TANK, properties: { light_on: true } })
   await restartAt('2027-01-06T08:30:00')
   for (const minute of [30, 31, 32]) {
     vi.setSystemTime(new Date(`2027-01-06T08:${minute}:00`))
     expect(await portions()).toBe(before + 1)
   }
+  expect(await latest('light_on')).toBe(false)
   const { list: notices } = await ask('system/notify-message/my-page?pageNo=1&pageSize=1')
   expect(notices[0]).toMatchObject({
     templateTitle: '智能场景“早餐”没有完成',
