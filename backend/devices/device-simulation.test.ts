@@ -1,6 +1,17 @@
 import { describe, expect, test } from 'vitest'
-import { alarmsOf, called, changed, functionOf, newDevice, settingOf, type Values, valuesOf } from './device-simulation'
+import {
+  alarmsOf,
+  called,
+  changed,
+  functionOf,
+  isMissed,
+  newDevice,
+  settingOf,
+  type Values,
+  valuesOf,
+} from './device-simulation'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, productOf } from './products'
+import { DEVICES } from '../spaces/homes'
 
 const NOW = Date.UTC(2026, 4, 1, 12)
 const SECOND = 1000
@@ -137,6 +148,34 @@ test('thresholds decide what is an alarm; one that hovers at its limit is one al
     'over_tds',
   ])
   expect(alarmsOf(newDevice(HABITAT_LIGHT, NOW), NOW)).toEqual({})
+})
+
+test('a device that comes and goes is missed once a day, one that then stays away once more', () => {
+  let device = tank
+  const told: number[] = []
+  // In minutes: when it goes, and when it is back.
+  for (const [from, to] of [
+    [0, 9],
+    [20, 32],
+    [40, 52],
+    [60, 72],
+    [100, 165],
+    [170, 182],
+    [1700, 1712],
+  ] as const) {
+    device = { ...device, state: 'offline', offlineTime: NOW + from * MINUTE }
+    for (let minute = from; minute < to; minute++)
+      if (isMissed(device, NOW + minute * MINUTE)) {
+        told.push(minute)
+        device = { ...device, missedSince: device.offlineTime }
+      }
+  }
+  expect(told).toEqual([30, 160, 1710])
+})
+
+test('what had long been offline before an update is no news after it', () => {
+  const saved = { ...tank, id: '1', owner: 1, name: '', createTime: 0, state: 'offline' as const, offlineTime: NOW }
+  expect(isMissed(DEVICES.upgrade({ ...saved, missedSince: undefined! }), NOW + 600 * MINUTE)).toBe(false)
 })
 
 test('every function of every product has a behaviour', () => {

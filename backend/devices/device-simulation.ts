@@ -13,6 +13,8 @@ export interface SimulatedDevice {
   state: DeviceState
   onlineTime: number
   offlineTime: number
+  /** When it went offline the last time that its people have read of it. */
+  missedSince: number
   /** What was last set. Readings drift around theirs. */
   values: Values
   /** Each choice of `light_ctrl_sele_silent` has a light of its own; here those that are not chosen. */
@@ -56,6 +58,7 @@ export function newDevice(productId: string, now: number, values: Values = {}): 
     state: 'online',
     onlineTime: now,
     offlineTime: 0,
+    missedSince: 0,
     values: { ...Object.fromEntries(defaults), ...values },
   }
 }
@@ -90,24 +93,26 @@ const ALARMS = [
 
 export const isAlarmLimit = (id: string) => ALARMS.some(({ limit }) => limit === id)
 
-/** A short break in the network is no news. */
-const UNTIL_MISSED = 10 * MINUTE
-
 /**
- * Alarms that what the device measures gives cause for, or that it has long said nothing. A reading that hovers at its
- * limit gives one, not one each time: the alarm goes on until the reading has really moved away, or the limit has.
+ * Alarms that what the device measures gives cause for. A reading that hovers at its limit gives one, not one each time:
+ * the alarm goes on until the reading has really moved away, or the limit has.
  */
 export function alarmsOf(device: SimulatedDevice, now: number): Record<string, number> {
-  if (device.state !== 'online') {
-    const isMissed = device.state === 'offline' && now - device.offlineTime >= UNTIL_MISSED
-    return { ...device.alarms, ...(isMissed && { device_offline: device.offlineTime }) }
-  }
   const values = valuesOf(device, now)
   const isOn = ({ id, reading, limit, sign }: (typeof ALARMS)[number]) => {
     const margin = device.alarms?.[id] === values[limit] ? marginOf(reading) : 0
     return limit in values && (Number(values[reading]) - Number(values[limit])) * sign > -margin
   }
   return Object.fromEntries(ALARMS.filter(isOn).map(({ id, limit }) => [id, Number(values[limit])]))
+}
+
+/**
+ * Whether a device has been offline for so long that its people should know. A short break is no news, and after one
+ * that was, only a long one is for a day: some routers fail forty times a night.
+ */
+export function isMissed({ state, offlineTime, missedSince }: SimulatedDevice, now: number) {
+  const patience = Math.abs(offlineTime - missedSince) < DAY ? 60 * MINUTE : 10 * MINUTE
+  return state === 'offline' && offlineTime !== missedSince && Math.abs(now - offlineTime) >= patience
 }
 
 /** What a user wants to set, with the value in the property's own type. */

@@ -196,13 +196,14 @@ test('whoever looks after the animals reads once that a device stays away, or th
       .filter((one: string) => one.includes('：'))
   }
   await backend.control('device', { id: TERRARIUM_LAMP, properties: { temp: 45 } })
-  await backend.control('device', { id: TANK, online: false })
+  await backend.control('device', { id: SICK_BAY, online: true })
+  for (const id of [SICK_BAY, TANK]) await backend.control('device', { id, online: false })
   vi.advanceTimersByTime(9 * 60_000)
   expect([await told(xiaolin), await told(friend)]).toEqual([['雨林缸顶灯：温度过高'], []])
   vi.advanceTimersByTime(60 * 60_000)
   const tokens = [await backend.signIn('13800000001'), await backend.signIn('13800000003')]
   expect(await Promise.all(tokens.map(({ accessToken }) => told(accessToken)))).toEqual([
-    ['主缸管家：已离线', '雨林缸顶灯：温度过高'],
+    ['检疫缸管家：已离线', '主缸管家：已离线', '雨林缸顶灯：温度过高'],
     ['主缸管家：已离线'],
   ])
 })

@@ -12,6 +12,7 @@ import {
   changed,
   functionOf,
   isAlarmLimit,
+  isMissed,
   isOfLamps,
   litAlike,
   settingOf,
@@ -67,8 +68,9 @@ export const devices: Area = (backend) => {
   }
 
   function checkAlarms(device: Device, now: number) {
-    const { alarms: known = {} } = device
-    const alarms = alarmsOf(device, now)
+    if (isMissed(device, now)) raise(all.update(device.id, { missedSince: device.offlineTime }), 'device_offline')
+    const { state, alarms: known = {} } = device
+    const alarms = state === 'online' ? alarmsOf(device, now) : known
     if (JSON.stringify(alarms) === JSON.stringify(known)) return
     all.update(device.id, { alarms })
     for (const id of Object.keys(alarms)) if (!(id in known)) raise(device, id)

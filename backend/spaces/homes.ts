@@ -68,8 +68,13 @@ const FOREVER = 10_000
 export const SPACES = defineTable<Space>('spaces', sampleSpaces)
 export const PETS = defineTable<Pet>('pets', samplePets)
 export const DEVICES = defineTable<Device>('devices', sampleDevices, {
-  // A product may have learned something since.
-  upgrade: (device) => ({ ...device, values: { ...newDevice(device.productId, 0).values, ...device.values } }),
+  upgrade: (device) => ({
+    ...device,
+    // Whoever had a device offline before anybody was told of it knows.
+    missedSince: device.missedSince ?? device.offlineTime,
+    // A product may have learned something since.
+    values: { ...newDevice(device.productId, 0).values, ...device.values },
+  }),
 })
 export const SHARES = defineTable<Share>('shares', sampleShares, {
   upgrade: (share) => ({

@@ -208,15 +208,10 @@ function device(
 ): Device {
   const createTime = Date.now() - daysOld * DAY
   const started = Date.now() - Math.min(daysOld, 2.3 + (daysOld % 17)) * DAY
-  return { ...newDevice(productId, started, values), id, owner, name, createTime, ...more }
+  // Its owner knows when it is offline.
+  const missedSince = more.offlineTime ?? 0
+  return { ...newDevice(productId, started, values), id, owner, name, createTime, missedSince, ...more }
 }
-
-/** Its owner knows. */
-const awaySince = (offlineTime: number): Partial<SimulatedDevice> => ({
-  state: 'offline',
-  offlineTime,
-  alarms: { device_offline: offlineTime },
-})
 
 export const sampleDevices = (): Device[] => [
   device(
@@ -251,7 +246,8 @@ export const sampleDevices = (): Device[] => [
     98,
     { temp: 25 },
     {
-      ...awaySince(Date.now() - 3.2 * DAY),
+      state: 'offline',
+      offlineTime: Date.now() - 3.2 * DAY,
     },
   ),
   device(PLANT_LIGHT, XIAOLIN, '水草补光灯', HABITAT_LIGHT, 96, { temp: 24, humidity: 55, light_brightness: 90 }),
@@ -265,7 +261,8 @@ export const sampleDevices = (): Device[] => [
     88,
     { temp: 19, humidity: 48, light_on: false },
     {
-      ...awaySince(Date.now() - 0.7 * HOUR),
+      state: 'offline',
+      offlineTime: Date.now() - 0.7 * HOUR,
     },
   ),
   device('1981736540928843777', XIAOLIN, '备用生态灯', HABITAT_LIGHT, 12),
