@@ -150,6 +150,15 @@ test('thresholds decide what is an alarm; one that hovers at its limit is one al
   expect(alarmsOf(newDevice(HABITAT_LIGHT, NOW), NOW)).toEqual({})
 })
 
+test('a tank without water gives an alarm; one whose water is being changed does not', () => {
+  const isLow = (device: typeof tank, seconds = 0) => 'low_water' in alarmsOf(device, NOW + seconds * SECOND)
+  const changing = { ...tank, water: { levels: [60, 5, 60], since: NOW } }
+  const empty = { ...set(tank, { liquid_level: 5 }), alarms: { low_water: 20 } }
+  expect([isLow(changing, 10), isLow(empty), isLow(set(empty, { liquid_level: 22 }))]).toEqual([false, true, true])
+  const filling = call('start_top_off', {}, empty)
+  expect([isLow(filling, 1), isLow(filling, 60)]).toEqual([true, false])
+})
+
 test('a device that comes and goes is missed once a day, one that then stays away once more', () => {
   let device = tank
   const told: number[] = []

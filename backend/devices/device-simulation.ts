@@ -84,11 +84,16 @@ export const readingsAround = (values: Values, time: number): Values =>
     READINGS.filter((id) => id in values).map((id) => [id, rounded(id, Number(values[id]) + drift(id, time))]),
   )
 
+/** In percent. With less the app drains no water, and heaters stand in the air. */
+const LOWEST_LEVEL = 20
+
+/** Each with its limit, or the property that holds it. */
 const ALARMS = [
   { id: 'over_temperature', reading: 'temp', limit: 'high_temp_threshold', sign: 1 },
   { id: 'low_temperature', reading: 'temp', limit: 'low_temp_threshold', sign: -1 },
   { id: 'over_tds', reading: 'tds', limit: 'high_tds_threshold', sign: 1 },
   { id: 'low_tds', reading: 'tds', limit: 'low_tds_threshold', sign: -1 },
+  { id: 'low_water', reading: 'liquid_level', limit: LOWEST_LEVEL, sign: -1 },
 ]
 
 export const isAlarmLimit = (id: string) => ALARMS.some(({ limit }) => limit === id)
@@ -98,12 +103,19 @@ export const isAlarmLimit = (id: string) => ALARMS.some(({ limit }) => limit ===
  * the alarm goes on until the reading has really moved away, or the limit has.
  */
 export function alarmsOf(device: SimulatedDevice, now: number): Record<string, number> {
+  const { alarms: known = {} } = device
   const values = valuesOf(device, now)
-  const isOn = ({ id, reading, limit, sign }: (typeof ALARMS)[number]) => {
-    const margin = device.alarms?.[id] === values[limit] ? marginOf(reading) : 0
-    return limit in values && (Number(values[reading]) - Number(values[limit])) * sign > -margin
+  const limited = ALARMS.map(({ limit, ...alarm }) => ({
+    ...alarm,
+    limit: Number(typeof limit === 'string' ? values[limit] : limit),
+  }))
+  const isOn = ({ id, reading, limit, sign }: (typeof limited)[number]) => {
+    // A water change empties the tank on purpose.
+    if (reading === 'liquid_level' && values.water_proc_running) return id in known
+    const margin = known[id] === limit ? marginOf(reading) : 0
+    return (Number(values[reading]) - limit) * sign > -margin
   }
-  return Object.fromEntries(ALARMS.filter(isOn).map(({ id, limit }) => [id, Number(values[limit])]))
+  return Object.fromEntries(limited.filter(isOn).map(({ id, limit }) => [id, limit]))
 }
 
 /**

@@ -250,6 +250,7 @@ const PRODUCTS: Product[] = [
       event('water_leak', '漏水告警', 'emergency', '底柜检测到积水，请立即查看'),
       ...tempAlarms,
       event('over_tds', '水质变差', 'warning', '水中杂质偏多，建议换水'),
+      event('low_water', '水位过低', 'warning', '请先拔掉加热棒的插头再补水，并查看是否漏水'),
       event('low_tds', 'TDS过低', 'warning', '水质过软，请留意鱼只状态'),
       event('feeding_done', '喂食完成', 'info', ''),
       silence,
