@@ -288,7 +288,7 @@ function homeFacts(store: Store, pet: Pet, now: number): Facts {
     neighbours: neighbours.slice(0, 3).join('、'),
     alone: neighbours.length ? undefined : space.name,
     ...(away ? { awayDevice: away.name, awaySince: ago(away.offlineTime, now) } : readingFacts(online, now)),
-    ...feedingFacts(store, online, now),
+    ...feedingFacts(store, devices, now),
   }
 }
 
