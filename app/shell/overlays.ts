@@ -26,7 +26,7 @@ export interface ToastOptions {
 
 export interface Question {
   title?: string
-  /** A line break in it starts a new line. */
+  /** A line break in it starts a new line. A getter may tell something else while the question stands. */
   content?: string
   icon?: string
   /** "error" for what cannot be undone. */

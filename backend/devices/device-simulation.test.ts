@@ -107,8 +107,15 @@ test('pump and filter rest after a feed, for as long as the user chose', () => {
   })
 })
 
+test('a feeder says for ten minutes that it has just fed, also after a feed during the protection', () => {
+  const fed = call('execute_feeding', { times: 1 }, set(tank, { feeding_guard_minute: 5 }))
+  const again = changed(fed, 'manual_feed', true, NOW + 4 * MINUTE)
+  const saysSo = (minutes: number) => valuesOf(again, NOW + minutes * MINUTE).just_fed
+  expect([valuesOf(tank, NOW).just_fed, saysSo(13.9), saysSo(14)]).toEqual([false, true, false])
+})
+
 test.each<[id: string, inputs: Values, after: Values]>([
-  ['execute_feeding', { times: 2 }, { pump_on: true }],
+  ['execute_feeding', { times: 2 }, { pump_on: true, just_fed: false }],
   ['start_drain', {}, { liquid_level: 30, water_proc_running: false }],
   ['entering_continuous_operation_state', { duration: 30 }, { continuous_operation: false }],
 ])('%s has ended when the clock was a day ahead at its beginning', (id, inputs, after) => {

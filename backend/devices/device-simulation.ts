@@ -23,6 +23,7 @@ export interface SimulatedDevice {
   water?: { levels: number[]; since: number }
   /** Pump and filter rest until then, so that the animals can eat. */
   restUntil?: number
+  justFedUntil?: number
   runsOnUntil?: number
   /** In milliseconds. */
   runsOnFor?: number
@@ -32,6 +33,7 @@ export interface SimulatedDevice {
 
 const MINUTE = 60_000
 const LONGEST_REST = 60 * MINUTE
+const JUST_FED = 10 * MINUTE
 const DAY = 24 * 60 * MINUTE
 
 /** How far readings move to either side, and by which part of a day each lags behind the temperature. */
@@ -72,6 +74,7 @@ export function valuesOf(device: SimulatedDevice, time: number): Values {
   if (lasts(device.restUntil, LONGEST_REST)) {
     for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
   }
+  if ('fed_portions' in values) values.just_fed = lasts(device.justFedUntil, JUST_FED)
   if ('continuous_operation' in values) values.continuous_operation = lasts(device.runsOnUntil, device.runsOnFor)
   // Whole minutes, from the first on: nobody can read what a mere 0 counts.
   values.run_time = Math.floor((now - device.onlineTime) / MINUTE + 1) * 60
@@ -241,7 +244,7 @@ function fed<D extends SimulatedDevice>(device: D, portions: number, now: number
     fed_portions: Number(fed_portions) + portions,
     feeding_guard_since: isGuarded ? feeding_guard_since : now,
   }
-  return { ...device, restUntil: now + rest, values }
+  return { ...device, restUntil: now + rest, justFedUntil: now + JUST_FED, values }
 }
 
 function waterOf({ water }: SimulatedDevice, now: number): Values {

@@ -99,6 +99,7 @@ const feeder = [
   setting('manual_feed', '手动喂食', 'group_feed', false),
   setting('feeding_guard_minute', '喂食保护', 'user_feed', 0, { type: 'int', unit: 'minutes', min: 0, max: 60 }),
   reading('feeding_guard_since', '喂食保护开始时间', 'group_feed', 0, { type: 'long' }),
+  reading('just_fed', '刚喂过', 'group_feed', false),
   reading('fed_portions', '累计投喂', 'user_feed', 0, { type: 'int' }),
 ]
 

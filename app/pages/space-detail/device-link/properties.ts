@@ -71,6 +71,8 @@ export const PROPERTIES = {
   feeding_guard_minute: whole(0),
   /** When the feed was with which the protection began, whoever fed; milliseconds since the epoch. */
   feeding_guard_since: whole(0),
+  /** Within the last minutes, whoever fed. Only the device knows: clocks of phones may differ. */
+  just_fed: onOff,
   /** Percent. */
   liquid_level: whole(50),
   continuous_operation: onOff,

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { tap, unmountAll } from '../../../../testing/mount'
-import { device, openCard, openHome } from '../../device-link/testing'
+import { device, FakeSocket, openCard, openHome } from '../../device-link/testing'
 
 afterEach(() => {
   unmountAll()
@@ -30,11 +30,19 @@ test('three portions are fed once they are confirmed, and only once', async () =
   expect(calls.filter(({ path }) => path.endsWith('execute_feeding')).map(({ body }) => body)).toEqual([{ times: 3 }])
 })
 
-test('whoever feeds learns that another phone has just fed', async () => {
-  const { showConfirm } = await openCard('feeding', { ...VALUES, feeding_guard_since: Date.now() - 3000 })
-  showConfirm.mockResolvedValueOnce(false)
+test('the question names the feeder where there are several, and tells that another phone feeds meanwhile', async () => {
+  const { link, showConfirm } = await openCard('feeding', VALUES, openHome([device('a'), device('b')]))
+  const asked: unknown[] = []
+  showConfirm.mockImplementationOnce(async (question) => {
+    asked.push(question.content)
+    FakeSocket.newest.say('/device/tank/a/properties/report', { properties: { just_fed: true } })
+    asked.push(question.content)
+    return false
+  })
+  link.resume()
+  await vi.waitFor(() => FakeSocket.newest.open())
   await tap('立即喂食1份')
-  expect(showConfirm).toHaveBeenLastCalledWith({ title: '立即喂食', content: '刚刚喂过了，确定要喂食 1 份吗？' })
+  expect(asked).toEqual(['确定要用“设备a”喂食 1 份吗？', '刚刚喂过了，确定要用“设备a”喂食 1 份吗？'])
 })
 
 test.each<[string, unknown, { toast?: string; asks?: string }]>([
