@@ -76,3 +76,20 @@ test('a card follows whoever else works the same device, and shows what a produc
   const titles = await page.locator('section.card h2').allTextContents()
   expect(titles).toEqual(['智能场景', '灯光控制', '功能控制', '设备设置'])
 })
+
+test('owner and guest both hear of a leak that was raised while nobody looked, and feed the fish once', async () => {
+  await backend.control('reset', {})
+  await backend.control('device', { id: MAIN_TANK, event: 'water_leak' })
+  const [owner, guest] = [
+    await takePhone({ signedInAs: '13800000001' }),
+    await takePhone({ signedInAs: '13800000003' }),
+  ]
+  for (const { page } of [owner, guest]) {
+    await page.goto(TANK)
+    await page.getByRole('article').filter({ hasText: '[主缸管家] 漏水告警' }).tap()
+    await page.getByRole('region', { name: '喂食控制' }).getByRole('button', { name: '立即喂食' }).tap()
+    await page.getByText('确定要用“主缸管家”喂食 1 份吗？', { exact: true }).waitFor()
+  }
+  await owner.page.getByRole('dialog').last().getByRole('button', { name: '确定' }).tap()
+  await guest.page.getByText('刚刚喂过了，确定要用“主缸管家”喂食 1 份吗？').waitFor()
+})

@@ -14,6 +14,8 @@ export interface NoticeRecord {
   templateContent?: string
   /** The page that it is about. */
   page?: string
+  /** Of a device's alarm: the device's id, a space, and the event's. */
+  deed?: string
   createTime: Time
   readStatus: boolean
 }

@@ -7,7 +7,7 @@ import { storage } from '../../shell/storage'
 import { clearCache, forgetUser } from './clear-cache'
 
 const chats = ['chat_list_cache_user_1', 'chat_messages_7_user_2', 'chat_messages_index_user_anonymous']
-const own = ['access_token', 'user_info', 'hasShowGuide', 'dark_mode', 'user_points']
+const own = ['access_token', 'user_info', 'hasShowGuide', 'dark_mode', 'user_points', 'messageQueue_4']
 const caches = ['dict_cache_x', 'saved_credentials', 'selectedCoupon', 'UNI_PUSH_CLIENT_ID']
 
 test('clearing the cache keeps the user and the chats; clearing the chats takes those of everybody', async () => {
@@ -35,7 +35,7 @@ test('what the backend does not have yet stays: typed texts, and photos with the
 })
 
 test('the end of an account leaves nothing of its user here, and all of the others', async () => {
-  const own = ['form_draft_1_pet_2', 'photo_uploads_1', 'chat_messages_7_user_1', 'unanswered_pet']
+  const own = ['form_draft_1_pet_2', 'photo_uploads_1', 'chat_messages_7_user_1', 'unanswered_pet', 'messageQueue_4']
   const others = ['form_draft_2_pet_1', 'photo_uploads_12', 'chat_messages_1_user_2', 'dark_mode']
   for (const key of [...own, ...others]) storage.set(key, 1)
   storage.set('publish_idea_draft', { userId: 1 })

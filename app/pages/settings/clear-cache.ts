@@ -29,6 +29,8 @@ const KEPT = [
   'publish_idea_draft',
   'publish_article_draft',
   'order_draft',
+  // Alarms that have popped up would do so again.
+  'messageQueue_',
   // Without its count, the next start could take an older storage for the newer one.
   'storage_on_disk',
   // What a package knows of its phone.
@@ -43,7 +45,7 @@ const KEPT = [
  * Others who use this phone keep theirs.
  */
 export async function forgetUser(id: string | number): Promise<void> {
-  const isOwn = new RegExp(`^(form_draft|photo_uploads)_${id}(_|$)|_user_${id}$`)
+  const isOwn = new RegExp(`^(form_draft|photo_uploads)_${id}(_|$)|_user_${id}$|^messageQueue_`)
   // Drafts of posts say whose they are; those of an earlier version belong to whoever is there.
   const isOwnPost = (key: string) =>
     key.startsWith('publish_') && String(storage.get<{ userId?: unknown }>(key)?.userId || id) === String(id)

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { emit } from '../../services/events'
 import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
@@ -151,81 +151,93 @@ test('a space that was open before begins with what was known', async () => {
   expect(document.querySelectorAll('h1')[1].textContent).toBe('鱼缸')
 })
 
-test('alarms raised while nobody looked are told on return, each once and as grave as it is', async () => {
+describe('alarms that nobody heard', () => {
+  const NOTICES = 'GET /app-api/system/notify-message/my-page'
+  const HOUR = 3_600_000
   const events = [
     { id: 'water_leak', name: '漏水告警', level: 'emergency' },
     { id: 'over_temperature', name: '水温过高', level: 'warning' },
+    { id: 'over_tds', name: '水质变差', level: 'warning' },
+    { id: 'device_offline', name: '已离线', level: 'warning' },
   ]
-  const NOTICES = 'GET /app-api/system/notify-message/my-page'
-  const { id, answers, calls, turn } = open('', {
-    [NOTICES]: { code: 0, data: { list: [], total: 0 } },
-    [CONTENTS]: living('a'),
-    'GET /app-api/iot/device/instance/a/detail': { code: 0, data: device('a', { productId: 'alarming' }) },
-    'GET /app-api/iot/device/product/alarming': { code: 0, data: { metadata: { properties: [], events } } },
-  })
-  await vi.waitFor(() => FakeSocket.newest.open())
-  const popups = () => [...document.querySelectorAll('.notices article')].map((one) => one.textContent)
-  const asked = () => calls.filter(({ path }) => NOTICES.endsWith(path))
-  await vi.waitFor(() => expect(asked()).toHaveLength(1))
-  turn('hide')
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  FakeSocket.newest.say('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak', data: { temp: 26 } })
-  vi.advanceTimersByTime(60_000)
-  vi.useRealTimers()
-  // The phone's clock is an hour ahead.
-  const now = Date.now() - 3_600_000
-  const notice = (templateTitle: string, spaceId = id, createTime = now) => ({
-    id: templateTitle,
-    templateType: 1,
-    templateTitle,
-    page: `/pagesG/pet-detail/pet-detail?spaceId=${spaceId}`,
-    createTime,
-  })
-  const list = [
-    notice('设备a：水温过高'),
-    notice('设备a：水温过高'),
-    notice('设备a：漏水告警'),
-    notice('设备a：水温过低', '6'),
-    notice('设备a：余粮不足', id, 1),
-    notice('别的：漏水告警'),
-  ]
-  answers[NOTICES] = busy
-  turn('show')
-  await vi.waitFor(() => expect(asked()).toHaveLength(2))
-  turn('hide')
-  answers[NOTICES] = { code: 0, data: { list, total: 6, now } }
-  turn('show')
-  await vi.waitFor(() => expect(popups()).toEqual(['紧急告警[设备a] 漏水告警 | Temp: 26°C', '警告[设备a] 水温过高']))
-})
-
-test('a leak that was raised while the app was closed is told when its space is opened, once', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 6, 9) })
-  const notice = (templateTitle: string, readStatus: boolean) => ({
-    templateTitle,
-    readStatus,
-    createTime: new Date(2027, 0, 5, 12, 30).getTime(),
-  })
-  const list = [notice('设备a：漏水告警', false), notice('设备a：水温过高', true)]
-  const answers = {
-    [CONTENTS]: living('a'),
-    'GET /app-api/iot/device/instance/a/detail': { code: 0, data: device('a', { productId: 'leaking' }) },
-    'GET /app-api/iot/device/product/leaking': {
-      code: 0,
-      data: { metadata: { events: [{ id: 'water_leak', name: '漏水告警', level: 'emergency' }] } },
-    },
-    'GET /app-api/system/notify-message/my-page': { code: 0, data: { list, total: 2 } },
+  /** What the notice centre has; the phone's clock is an hour ahead. */
+  const noticed = (...notices: [deed: string, hours: number, readStatus?: boolean][]) => {
+    const now = Date.now() - HOUR
+    const list = notices.map(([deed, hours, readStatus]) => ({ deed, createTime: now - hours * HOUR, readStatus }))
+    return { code: 0, data: { list, total: list.length, now } }
   }
-  const popups = () => [...document.querySelectorAll('.notices article')].map((one) => one.textContent)
-  const { id, turn } = open('', answers)
-  await vi.waitFor(() => expect(popups()).toEqual(['紧急告警[设备a] 漏水告警（1月5日 12:30）']))
-  turn('hide')
-  // Its user has emptied the message centre.
-  storage.remove(`messageQueue_${id}`)
-  const { calls } = open(`spaceId=${id}`, answers)
-  await vi.waitFor(() => expect(calls.some(({ path }) => path.endsWith('my-page'))).toBe(true))
-  await settled()
-  expect(popups()).toHaveLength(1)
-  vi.useRealTimers()
+  const openAlarming = (list: unknown, query = '', changes = {}) =>
+    open(query, {
+      [CONTENTS]: living('a'),
+      [NOTICES]: list,
+      'GET /app-api/iot/device/instance/a/detail': {
+        code: 0,
+        data: device('a', { productId: 'alarming', ...changes }),
+      },
+      'GET /app-api/iot/device/product/alarming': { code: 0, data: { metadata: { properties: [], events } } },
+    })
+  const popups = () => [...document.querySelectorAll('.notices article')].map((one) => one.textContent!.trim())
+  /** Soon: by itself each leaves after six seconds. */
+  const shows = (...texts: string[]) => vi.waitFor(() => expect(popups()).toEqual(texts), 3000)
+
+  test('pop up on return, the gravest first, unless they are old, read or told', async () => {
+    const { answers, calls, turn } = openAlarming(noticed())
+    const asked = (times: number) =>
+      vi.waitFor(() => expect(calls.filter(({ path }) => NOTICES.endsWith(path))).toHaveLength(times))
+    await vi.waitFor(() => FakeSocket.newest.open())
+    await asked(1)
+    turn('hide')
+    // The page may be hidden by another, while its socket goes on.
+    FakeSocket.newest.say('/device/alarming/a/message/event/over_tds', { eventId: 'over_tds', data: { tds: 600 } })
+    answers[NOTICES] = busy
+    turn('show')
+    await asked(2)
+    turn('hide')
+    answers[NOTICES] = noticed(
+      ['a over_tds', 0],
+      ['a over_temperature', 2],
+      ['a water_leak', 23],
+      ['a device_offline', 3],
+      ['z water_leak', 1],
+      ['a low_temp_threshold', 1],
+    )
+    turn('show')
+    await shows(
+      '紧急告警[设备a] 漏水告警 23小时前',
+      '警告[设备a] 水温过高 2小时前',
+      '警告[设备a] 水质变差 | Tds: 600 ppm 刚刚',
+    )
+  })
+
+  test.each<[string, [string, number, boolean?]]>([
+    ['was read in the notice centre', ['a water_leak', 1, true]],
+    ['is older than a day', ['a water_leak', 25]],
+    ['is of a device that is back', ['a device_offline', 1]],
+  ])('one that %s does not pop up', async (_, notice) => {
+    openAlarming(noticed(['a over_tds', 1], notice))
+    await shows('警告[设备a] 水质变差 1小时前')
+  })
+
+  test('pop up when the space is opened, once, whatever a clock that was ahead has left', async () => {
+    const list = noticed(['a water_leak', 5])
+    const earlier = { deviceName: '设备a', eventId: 'water_leak', timestamp: Date.now() + HOUR }
+    storage.set(`messageQueue_${number + 1}`, [earlier])
+    const { id } = openAlarming(list)
+    await shows('紧急告警[设备a] 漏水告警 5小时前')
+    const { calls } = openAlarming(list, `spaceId=${id}`)
+    await vi.waitFor(() => expect(calls.some(({ path }) => NOTICES.endsWith(path))).toBe(true))
+    await settled()
+    expect(popups()).toHaveLength(1)
+  })
+
+  test('a device that is away is missed until it is back', async () => {
+    const home = openAlarming(noticed(['a device_offline', 1]), '', { state: 'offline' })
+    home.devices[0].state = 'offline'
+    await shows('警告[设备a] 已离线 1小时前')
+    FakeSocket.newest.open()
+    FakeSocket.newest.say('/device/alarming/a/online', {})
+    await shows()
+  })
 })
 
 test('trouble on return leaves the last truth, and an overtaken answer changes nothing', async () => {

@@ -19,11 +19,11 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const notice = (content: string, type: DeviceNotice['type'] = 'warning'): DeviceNotice => ({
+const notice = (content: string, type: DeviceNotice['type'] = 'warning', eventId = content): DeviceNotice => ({
   type,
   title: '警告',
   content,
-  eventId: 'water_leak',
+  eventId,
   deviceName: '主缸',
   data: {},
 })
@@ -40,23 +40,26 @@ function openPage() {
 }
 const kept = () => storage.get<{ content: string; dismissed: boolean }[]>(KEY)!
 
-test('notices pop up over each other, each with its sound and for six seconds, and not again on the next visit', async () => {
+test('notices pop up over each other, each lies on top for six seconds, and none comes again on the next visit', async () => {
   const { notices, shown } = openPage()
   notices.showMessagePopup(notice('一'))
+  await nextTick()
   vi.advanceTimersByTime(1000)
   notices.showMessagePopup(notice('二'))
   await nextTick()
   const tops = [...document.querySelectorAll('article')].map((one) => [one.textContent, one.offsetTop])
   expect(tops).toEqual([
-    ['警告二', 52],
-    ['警告一', 62],
+    ['警告二 刚刚', 52],
+    ['警告一 刚刚', 62],
   ])
   expect(play).toHaveBeenCalledTimes(2)
-  vi.advanceTimersByTime(5000)
-  expect(shown()).toEqual(['二'])
+  vi.advanceTimersByTime(6000)
+  expect(shown()).toEqual(['一'])
+  vi.advanceTimersByTime(5999)
+  expect(shown()).toEqual(['一'])
   unmountAll()
   vi.advanceTimersByTime(5000)
-  expect(kept().map(({ dismissed }) => dismissed)).toEqual([false, true])
+  expect(kept().map(({ dismissed }) => dismissed)).toEqual([true, false])
 
   const later = openPage()
   expect(later.shown()).toEqual([])
@@ -71,18 +74,29 @@ test('notices pop up over each other, each with its sound and for six seconds, a
   ])
 })
 
-test('an emergency lies on top until it has had its time, whatever comes after it', () => {
+test('of several at once each can be read, the gravest first, and a device that goes on about one thing has one', async () => {
   const { notices, shown } = openPage()
+  notices.showMessagePopup(notice('昨天以前', 'emergency'), Date.now() - 24 * 3_600_000)
   notices.showMessagePopup(notice('漏水', 'emergency'))
-  notices.showMessagePopup(notice('水温', 'warning'))
-  notices.showMessagePopup(notice('漏电', 'emergency'))
-  expect(shown()).toEqual(['漏水', '漏电', '水温'])
-  vi.advanceTimersByTime(6000)
-  expect(shown()).toEqual(['漏电'])
-  vi.advanceTimersByTime(5999)
-  expect(shown()).toEqual(['漏电'])
-  vi.advanceTimersByTime(1)
-  expect(shown()).toEqual([])
+  notices.showMessagePopup(notice('水温31℃', 'warning', '水温'))
+  notices.showMessagePopup(notice('水质', 'warning'))
+  notices.showMessagePopup(notice('水温32℃', 'warning', '水温'))
+  const order = []
+  for (; shown().length; vi.advanceTimersByTime(6000)) order.push(shown()[0])
+  expect(order).toEqual(['漏水', '水温32℃', '水质'])
+  await nextTick()
+  expect(play).toHaveBeenCalledTimes(1)
+})
+
+test('the second of a double tap puts away no other notice', async () => {
+  const { notices, shown } = openPage()
+  notices.showMessagePopup(notice('水质'))
+  notices.showMessagePopup(notice('漏水', 'emergency'))
+  for (let tap = 0; tap < 2; tap++) {
+    await nextTick()
+    document.querySelector('article')!.click()
+  }
+  expect(shown()).toEqual(['水质'])
 })
 
 test('a full phone keeps the newest notices, and one that cannot play still shows them', () => {

@@ -1,23 +1,23 @@
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { log } from '../../../shell/log'
-import { onHide, onShow, usePage } from '../../../shell/page'
+import { usePage } from '../../../shell/page'
 import { storage } from '../../../shell/storage'
 import { playSound } from '../../../shell/system'
 import type { Place } from '../device-link/choices'
-import type { DeviceNotice } from '../device-link/frames'
+import { isSameAlarm, type DeviceNotice } from '../device-link/frames'
 
 interface PopupMessage extends DeviceNotice {
   id: number
-  /** Milliseconds since the epoch. */
+  /** When it was raised, in milliseconds since the epoch. */
   timestamp: number
   dismissed: boolean
   read: boolean
 }
 
-/** ms that a notice stays by itself. */
+/** ms that a notice lies on top by itself. */
 const STAY = 6000
-/** More at once would cover the page; the others stand in the notice centre. */
-export const MOST_AT_ONCE = 3
+/** ms. What is older stands in the notice centre alone. */
+export const NEWS = 24 * 3_600_000
 /** Years of alarms would fill the phone. */
 const MOST_KEPT = 200
 
@@ -25,19 +25,19 @@ const isEmergency = ({ type }: PopupMessage) => type === 'emergency'
 
 /** What the space's devices have to report at once. Each notice pops up once, with a sound; the phone keeps them all. */
 export function usePageNotices(place: () => Place) {
+  const page = usePage()
   /** Newest first. */
   const messageQueue = shallowRef<readonly PopupMessage[]>([])
-  /** The topmost first. An emergency lies on top until it has had its time, so the older one comes before the newer. */
+  /** The topmost first: an emergency, then the newest. What pops up while nobody looks waits. */
   const activePopups = computed(() => {
-    const shown = messageQueue.value.filter(({ dismissed }) => !dismissed)
-    return [...shown.filter(isEmergency).reverse(), ...shown.filter((one) => !isEmergency(one))]
+    if (page?.shown === false) return []
+    const waiting = messageQueue.value.filter(({ dismissed, timestamp }) => !dismissed && Date.now() - timestamp < NEWS)
+    return waiting.sort((one, other) => Number(isEmergency(other)) - Number(isEmergency(one)))
   })
   const unreadMessagesCount = computed(() => messageQueue.value.filter(({ read }) => !read).length)
   /** The message centre is open; nothing until it was open once. */
   const showMessageLogModal = ref<boolean>()
-  const page = usePage()
-  const timers = new Set<ReturnType<typeof setTimeout>>()
-  let messageIdCounter = 0
+  const messageIdCounter = ref(0)
 
   const storageKey = () => `messageQueue_${place().spaceId}`
 
@@ -55,43 +55,39 @@ export function usePageNotices(place: () => Place) {
   }
   watch(storageKey, loadMessageQueue, { immediate: true })
 
-  function showMessagePopup(notice: DeviceNotice): void {
-    const id = ++messageIdCounter
-    setMessageQueue([{ ...notice, id, timestamp: Date.now(), dismissed: false, read: false }, ...messageQueue.value])
-    playSound('/static/music/tishiyin.mp3').catch((error) => log('warn', 'space-detail/notices', '提示音', error))
-    if (page?.shown ?? true) startTime(messageQueue.value[0])
+  function showMessagePopup(notice: DeviceNotice, timestamp = Date.now()): void {
+    // A device that goes on about the same has one card.
+    dismissPopups((one) => isSameAlarm(one, notice))
+    const id = ++messageIdCounter.value
+    setMessageQueue([{ ...notice, id, timestamp, dismissed: false, read: false }, ...messageQueue.value])
   }
 
-  /** Emergencies that lie above this one have their time first. */
-  function startTime(popup: PopupMessage): void {
-    const turns = isEmergency(popup) ? activePopups.value.filter(isEmergency).indexOf(popup) + 1 : 1
-    timers.add(setTimeout(() => dismissPopup(popup.id), STAY * turns))
-  }
-  function stopTime(): void {
-    timers.forEach(clearTimeout)
-    timers.clear()
-  }
+  // Several at once make one sound.
+  watch(messageIdCounter, () =>
+    playSound('/static/music/tishiyin.mp3').catch((error) => log('warn', 'space-detail/notices', '提示音', error)),
+  )
 
-  // What pops up while nobody looks waits.
-  onHide(stopTime)
-  onShow(() => {
-    const waiting = activePopups.value
-    waiting.slice(0, MOST_AT_ONCE).forEach(startTime)
-    for (const { id } of waiting.slice(MOST_AT_ONCE)) dismissPopup(id)
-  })
+  // Only the topmost can be read: those beneath have their time after it.
+  watch(
+    () => activePopups.value[0]?.id,
+    (id, _, onCleanup) => {
+      if (!id) return
+      const timer = setTimeout(dismissPopup, STAY, id)
+      onCleanup(() => clearTimeout(timer))
+    },
+    { flush: 'sync' },
+  )
 
-  /** Ids begin anew with each visit, so an old notice may have the same. */
-  function dismissPopup(id: number): void {
-    const popup = activePopups.value.find((one) => one.id === id)
-    if (!popup) return
-    setMessageQueue(messageQueue.value.map((one) => (one === popup ? { ...one, dismissed: true } : one)))
+  function dismissPopups(isMeant: (popup: PopupMessage) => boolean): void {
+    const isOver = (one: PopupMessage) => !one.dismissed && isMeant(one)
+    if (!messageQueue.value.some(isOver)) return
+    setMessageQueue(messageQueue.value.map((one) => (isOver(one) ? { ...one, dismissed: true } : one)))
   }
+  const dismissPopup = (id: number) => dismissPopups((one) => one.id === id)
 
   function markMessagesAsRead(): void {
     if (unreadMessagesCount.value) setMessageQueue(messageQueue.value.map((one) => ({ ...one, read: true })))
   }
-
-  onScopeDispose(stopTime)
 
   return {
     messageQueue,
@@ -102,6 +98,7 @@ export function usePageNotices(place: () => Place) {
     closeMessageLog: () => void (showMessageLogModal.value = false),
     showMessagePopup,
     dismissPopup,
+    dismissPopups,
     markMessagesAsRead,
     dismissMessage: (message: PopupMessage) => setMessageQueue(messageQueue.value.filter((one) => one !== message)),
     clearMessageQueue: () => setMessageQueue([]),

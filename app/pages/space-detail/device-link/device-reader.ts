@@ -92,14 +92,14 @@ export function createDeviceReader(store: DeviceStore) {
     isComing: computed(() => unreadProducts.value.length > 0),
     setStates,
 
-    /** Asks these devices anew, but none that still owes an answer, and all for their state. */
-    refresh(wanted: Iterable<string>): void {
+    /** Asks these devices anew, but none that still owes an answer, and all for their state. Settles with that. */
+    async refresh(wanted: Iterable<string>): Promise<void> {
       if (!devices.value.length) return
       for (const id of new Set(wanted)) {
         if (findDevice(id) && Date.now() - (underWay.get(id) ?? 0) > PATIENCE) void readQuietly(id)
       }
-      void readStates()
       void readModels()
+      await readStates()
     },
     /** Whether readings have told something new since this was last asked. */
     takeNews(): boolean {

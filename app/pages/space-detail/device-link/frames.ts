@@ -12,6 +12,10 @@ export interface DeviceNotice {
   data: unknown
 }
 
+/** The same alarm, as the user reads it. */
+export const isSameAlarm = (one: DeviceNotice, other: DeviceNotice) =>
+  one.deviceName === other.deviceName && one.eventId === other.eventId
+
 /** What arrives over the device socket. */
 export interface DeviceFrame {
   topic?: unknown
@@ -56,7 +60,7 @@ export function formatEventData(readings: unknown): string {
     .join(', ')
 }
 
-export const TITLES = { warning: '警告', emergency: '紧急告警' }
+const TITLES = { warning: '警告', emergency: '紧急告警' }
 
 const REPEAT_WINDOW = 3000
 const FORGET_AFTER = 10_000
@@ -67,7 +71,17 @@ interface Source {
   events: readonly ThingEvent[]
 }
 
-/** Turns events into notices: only those that a user must know of, and one of several that say the same. */
+/** An event as the user sees it; null for one that nobody must know of. `body` is the event as it came. */
+export function noticeOf(source: Source, eventId: string, body: Record<string, unknown> = {}): DeviceNotice | null {
+  const { name, description, level } = eventConfigOf(eventId, source.events)
+  if (level !== 'warning' && level !== 'emergency') return null
+  const details = formatEventData(body.data)
+  const text = details ? `${name} | ${details}` : description ? `${name}: ${description}` : name
+  const { name: deviceName } = source
+  return { type: level, title: TITLES[level], content: `[${deviceName}] ${text}`, eventId, deviceName, data: body }
+}
+
+/** Turns events into notices, one of several that say the same. */
 export function createEventReader(sourceOf: (deviceId: string) => Source) {
   /** Device and event → when it was last taken. */
   const eventCache = new Map<string, number>()
@@ -80,20 +94,15 @@ export function createEventReader(sourceOf: (deviceId: string) => Source) {
     return false
   }
 
-  return function noticeOf(frame: DeviceFrame): DeviceNotice | null {
+  return function read(frame: DeviceFrame): DeviceNotice | null {
     const body = bodyOf(frame)
     const eventId = String(body.eventId ?? body.event ?? '')
     const deviceId = deviceOfTopic(String(frame.topic)) ?? 'unknown'
     if (isRepeated(`${deviceId}_${eventId}`)) return null
 
-    const source = sourceOf(deviceId)
-    const { name, description, level } = eventConfigOf(eventId, source.events)
-    if (level !== 'warning' && level !== 'emergency') return null
-
+    const { name, events } = sourceOf(deviceId)
     const headers = isRecord(body.headers) ? (body.headers as DeviceFrame['headers']) : undefined
-    const deviceName = headers?.deviceName || frame.headers?.deviceName || source.name || '设备'
-    const details = formatEventData(body.data)
-    const text = details ? `${name} | ${details}` : description ? `${name}: ${description}` : name
-    return { type: level, title: TITLES[level], content: `[${deviceName}] ${text}`, eventId, deviceName, data: body }
+    const deviceName = headers?.deviceName || frame.headers?.deviceName || name || '设备'
+    return noticeOf({ name: deviceName, events }, eventId, body)
   }
 }
