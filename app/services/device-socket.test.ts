@@ -33,7 +33,7 @@ test('it is tried again and again, each time after a longer wait, and at once wh
     return asked.length === 1 ? { code: 0, data: 'token' } : new Error('offline')
   }
   stubBackend({ 'GET /app-api/iot/device/getwstoken': answer })
-  const socket = createDeviceSocket({ message: () => {} })
+  const socket = createDeviceSocket({ open: () => {}, message: () => {} })
   await socket.connect()
   opened[0].fail()
   await vi.advanceTimersByTimeAsync(121_000)

@@ -17,6 +17,8 @@ interface SocketDevice {
 }
 
 interface Handlers {
+  /** From here on alarms are heard. */
+  open: () => void
   message: (text: string) => void
 }
 
@@ -70,6 +72,7 @@ export function createDeviceSocket(handlers: Handlers) {
           wsConnected = true
           wsReconnectCount = 0
           for (const device of wanted) send('sub', device, ['event', 'online', 'offline'])
+          handlers.open()
         },
         message: (text) => isNewest() && handlers.message(text),
         error: () => isNewest() && attemptReconnect(),

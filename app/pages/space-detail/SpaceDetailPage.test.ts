@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { DeviceState } from '../../data/devices/device'
 import { emit } from '../../services/events'
 import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
@@ -130,10 +131,11 @@ test.each([['a'], [undefined]])(
   'the readings follow their device, also when the record names none (%s)',
   async (deviceId) => {
     const topicProp = [{ property: 'temp', propertyName: '水温', value: 20, deviceId }]
-    const { values } = open('', { [SPACE]: space({ topicProp }) })
+    const { devices, values } = open('', { [SPACE]: space({ topicProp }) })
     values.a = { temp: 21.5 }
     await vi.waitFor(() => expect(document.querySelector('dd')?.textContent).toBe('21.5'))
     // What it last said stays in sight.
+    devices[0].state = 'offline'
     FakeSocket.newest.open()
     FakeSocket.newest.say('/device/tank/a/offline', {})
     await vi.waitFor(() => expect(document.querySelector('.old dd')?.textContent).toBe('21.5'))
@@ -166,31 +168,39 @@ describe('alarms that nobody heard', () => {
     const list = notices.map(([deed, hours, readStatus]) => ({ deed, createTime: now - hours * HOUR, readStatus }))
     return { code: 0, data: { list, total: list.length, now } }
   }
-  const openAlarming = (list: unknown, query = '', changes = {}) =>
-    open(query, {
+  async function listen() {
+    await vi.waitFor(() => expect(FakeSocket.newest?.readyState).toBe(0))
+    FakeSocket.newest.open()
+  }
+  async function openAlarming(list: unknown, query = '', state: DeviceState = 'online') {
+    const page = open(query, {
       [CONTENTS]: living('a'),
       [NOTICES]: list,
       'GET /app-api/iot/device/instance/a/detail': {
         code: 0,
-        data: device('a', { productId: 'alarming', ...changes }),
+        data: device('a', { productId: 'alarming', state }),
       },
       'GET /app-api/iot/device/product/alarming': { code: 0, data: { metadata: { properties: [], events } } },
     })
+    page.devices[0].state = state
+    await listen()
+    return page
+  }
   const popups = () => [...document.querySelectorAll('.notices article')].map((one) => one.textContent!.trim())
   /** Soon: by itself each leaves after six seconds. */
   const shows = (...texts: string[]) => vi.waitFor(() => expect(popups()).toEqual(texts), 3000)
 
   test('pop up on return, the gravest first, unless they are old, read or told', async () => {
-    const { answers, calls, turn } = openAlarming(noticed())
+    const { answers, calls, turn } = await openAlarming(noticed())
     const asked = (times: number) =>
       vi.waitFor(() => expect(calls.filter(({ path }) => NOTICES.endsWith(path))).toHaveLength(times))
-    await vi.waitFor(() => FakeSocket.newest.open())
     await asked(1)
     turn('hide')
     // The page may be hidden by another, while its socket goes on.
     FakeSocket.newest.say('/device/alarming/a/message/event/over_tds', { eventId: 'over_tds', data: { tds: 600 } })
     answers[NOTICES] = busy
     turn('show')
+    await listen()
     await asked(2)
     turn('hide')
     answers[NOTICES] = noticed(
@@ -202,6 +212,7 @@ describe('alarms that nobody heard', () => {
       ['a low_temp_threshold', 1],
     )
     turn('show')
+    await listen()
     await shows(
       '紧急告警[设备a] 漏水告警 23小时前',
       '警告[设备a] 水温过高 2小时前',
@@ -214,7 +225,7 @@ describe('alarms that nobody heard', () => {
     ['is older than a day', ['a water_leak', 25]],
     ['is of a device that is back', ['a device_offline', 1]],
   ])('one that %s does not pop up', async (_, notice) => {
-    openAlarming(noticed(['a over_tds', 1], notice))
+    await openAlarming(noticed(['a over_tds', 1], notice))
     await shows('警告[设备a] 水质变差 1小时前')
   })
 
@@ -222,19 +233,17 @@ describe('alarms that nobody heard', () => {
     const list = noticed(['a water_leak', 5])
     const earlier = { deviceName: '设备a', eventId: 'water_leak', timestamp: Date.now() + HOUR }
     storage.set(`messageQueue_${number + 1}`, [earlier])
-    const { id } = openAlarming(list)
+    const { id } = await openAlarming(list)
     await shows('紧急告警[设备a] 漏水告警 5小时前')
-    const { calls } = openAlarming(list, `spaceId=${id}`)
+    const { calls } = await openAlarming(list, `spaceId=${id}`)
     await vi.waitFor(() => expect(calls.some(({ path }) => NOTICES.endsWith(path))).toBe(true))
     await settled()
     expect(popups()).toHaveLength(1)
   })
 
   test('a device that is away is missed until it is back', async () => {
-    const home = openAlarming(noticed(['a device_offline', 1]), '', { state: 'offline' })
-    home.devices[0].state = 'offline'
+    await openAlarming(noticed(['a device_offline', 1]), '', 'offline')
     await shows('警告[设备a] 已离线 1小时前')
-    FakeSocket.newest.open()
     FakeSocket.newest.say('/device/alarming/a/online', {})
     await shows()
   })

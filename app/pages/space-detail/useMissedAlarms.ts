@@ -1,10 +1,10 @@
-import { watch, type Ref } from 'vue'
+import { watch } from 'vue'
 import { askUnbidden, useWhileShown } from '../../composables/useUpkeep'
 import { isOnline } from '../../data/devices/device'
 import { parseTime } from '../../data/general/time-labels'
 import { listNotices, type NoticeRecord } from '../../data/users/notice'
 import { log } from '../../shell/log'
-import { onShow } from '../../shell/page'
+import { onHide } from '../../shell/page'
 import { NEWS, type PageNotices } from './cards/usePageNotices'
 import type { DeviceLink } from './device-link/device-link'
 import { isSameAlarm, noticeOf, type DeviceNotice } from './device-link/frames'
@@ -14,7 +14,6 @@ const SYSTEM = '1'
 interface Needs {
   link: DeviceLink
   notices: PageNotices
-  isNetworkConnected: Readonly<Ref<boolean>>
 }
 
 /** ms that an alarm may take to this page, and the answer by which the two clocks are compared. */
@@ -25,7 +24,7 @@ const UNTIL_NEXT_TRY = 10_000
  * Alarms come over a socket that tells only who listens: what was raised while nobody did pops up afterwards, once on
  * each phone, unless its user has read it in the notice centre.
  */
-export function useMissedAlarms({ link, notices, isNetworkConnected }: Needs): void {
+export function useMissedAlarms({ link, notices }: Needs): void {
   let mayBeMissing = true
 
   function alarmOf({ deed = '' }: NoticeRecord): DeviceNotice | null {
@@ -69,12 +68,12 @@ export function useMissedAlarms({ link, notices, isNetworkConnected }: Needs): v
     }
   }
 
-  function askAnew() {
+  onHide(() => void (mayBeMissing = true))
+  watch(link.connections, () => {
     mayBeMissing = true
     void tellMissed()
-  }
-  onShow(askAnew)
-  watch(isNetworkConnected, askAnew)
-  watch(isReady, tellMissed)
+  })
+  watch(isReady, () => void (link.connections.value && tellMissed()))
+  // After a lost answer, and where no socket gets through.
   useWhileShown(UNTIL_NEXT_TRY, tellMissed)
 }

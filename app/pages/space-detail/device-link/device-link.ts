@@ -51,6 +51,7 @@ export function createDeviceLink(host: LinkHost) {
     deviceFor,
     cards,
     refresh,
+    connections: news.connections,
 
     /** What a device last said of itself; undefined while that is not known. Reactive. */
     latest: store.told,

@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { createDeviceSocket } from '../../../services/device-socket'
 import { log } from '../../../shell/log'
 import type { DeviceReader } from './device-reader'
@@ -17,7 +18,8 @@ export function createDeviceNews(
     const device = reader.findDevice(deviceId)
     return { name: device?.name ?? '', events: reader.modelOf(device).events }
   })
-  const socket = createDeviceSocket({ message: handleWebSocketMessage })
+  const connections = ref(0)
+  const socket = createDeviceSocket({ open: () => connections.value++, message: handleWebSocketMessage })
   /** Since the last refresh. */
   let hasReported = false
   /** Refreshes in which only readings did; null while the socket never reported any values. */
@@ -52,6 +54,8 @@ export function createDeviceNews(
   }
 
   return {
+    /** How many there were: what was raised before the last began may not have been heard. */
+    connections,
     connect,
     follow: socket.follow,
     disconnect: socket.disconnect,
