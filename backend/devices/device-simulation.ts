@@ -23,7 +23,8 @@ export interface SimulatedDevice {
   water?: { levels: number[]; since: number }
   /** Pump and filter rest until then, so that the animals can eat. */
   restUntil?: number
-  justFedUntil?: number
+  /** Whoever fed, by whatever button. */
+  fedAt?: number
   runsOnUntil?: number
   /** In milliseconds. */
   runsOnFor?: number
@@ -74,7 +75,7 @@ export function valuesOf(device: SimulatedDevice, time: number): Values {
   if (lasts(device.restUntil, LONGEST_REST)) {
     for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
   }
-  if ('fed_portions' in values) values.just_fed = lasts(device.justFedUntil, JUST_FED)
+  if ('fed_portions' in values) values.just_fed = lasts(Number(device.fedAt) + JUST_FED, JUST_FED)
   if ('continuous_operation' in values) values.continuous_operation = lasts(device.runsOnUntil, device.runsOnFor)
   // Whole minutes, from the first on: nobody can read what a mere 0 counts.
   values.run_time = Math.floor((now - device.onlineTime) / MINUTE + 1) * 60
@@ -197,9 +198,9 @@ export const isOfLamps = (id: string) => [...LAMP, 'sunrise', 'sunset', 'dim_lig
 const FEEDS = ['execute_feeding', 'manual_feed']
 /** What people see to themselves when a device doesn't: done late, it would come on top of that. */
 export const isCare = (id: string) => [...FEEDS, 'start_water_change', 'start_drain', 'start_top_off'].includes(id)
-/** Whether a device that is to feed has done so since, by whatever button. */
-export const hasFed = ({ values }: SimulatedDevice, id: string, since: number) =>
-  FEEDS.includes(id) && Number(values.feeding_guard_since) >= since
+/** Whether a device that is to feed has done so since. */
+export const hasFed = ({ fedAt = 0 }: SimulatedDevice, id: string, since: number) =>
+  FEEDS.includes(id) && fedAt >= since
 
 /** The device after one of its functions was called. */
 export function called<D extends SimulatedDevice>(device: D, id: string, inputs: Values, now: number): D {
@@ -244,7 +245,7 @@ function fed<D extends SimulatedDevice>(device: D, portions: number, now: number
     fed_portions: Number(fed_portions) + portions,
     feeding_guard_since: isGuarded ? feeding_guard_since : now,
   }
-  return { ...device, restUntil: now + rest, justFedUntil: now + JUST_FED, values }
+  return { ...device, restUntil: now + rest, fedAt: now, values }
 }
 
 function waterOf({ water }: SimulatedDevice, now: number): Values {

@@ -14,7 +14,7 @@ export interface NoticeRecord {
   templateContent?: string
   /** The page that it is about. */
   page?: string
-  /** Of a device's alarm: the device's id, a space, and the event's. */
+  /** Of a device's alarm: the ids of the device and of the event, with a blank between them. */
   deed?: string
   createTime: Time
   readStatus: boolean
