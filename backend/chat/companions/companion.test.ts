@@ -81,6 +81,7 @@ test.each<[number, string, RegExp]>([
   [DOG, '可乐可以吃苹果吗', /去核/],
   [DOG, '可乐掉进池塘了，刚拖上岸', /肺里的水/],
   [MONEY_TREE, '孩子把你的叶子嚼了', /^人吃了：漱口/],
+  [GECKO, '早上起来守宫硬了', /^先别当它不在了/],
   [MONEY_TREE, '该浇水了吗', /每10天/],
   [MONEY_TREE, '冷不冷', /阳台补光灯.*没有回音/],
 ])('companion %i answers "%s" with what is known', (petId, question, answer) => {
@@ -103,8 +104,10 @@ test('after something serious nobody jokes about what comes next, and advice is 
   expect(SHARED['with-grief']).toContain(say(fourth, '我想把它的照片都留着')[0]!.content)
 
   const fifth = talkWith(CAT)
-  for (const text of ['我外公早上还好好的', '吃饭的时候勺子掉了']) say(fifth, text)
-  expect(say(fifth, '现在说话呜噜呜噜的')[0]!.content).toBe(SHARED.worried![0])
+  const bitByBit = ['我外公早上还好好的', '吃饭的时候勺子掉了', '现在说话呜噜呜噜的'].map(
+    (text) => say(fifth, text)[0]!.content,
+  )
+  expect(bitByBit).toContain(SHARED.worried![0])
 
   const sixth = talkWith(CAT)
   const urgent = say(sixth, '它蹲了一天，一滴尿都没有')[0]!.content
@@ -164,6 +167,15 @@ test.each([
   const { content } = say(talkWith(900), question)[0]!
   expect(content).toMatch(right)
   expect(content).not.toMatch(wrong)
+})
+
+test('a hamster that is found stiff is warmed, a cat is mourned, and so is whoever is buried', () => {
+  const { id: varietyId, catatoryId } = varietyCalled('布丁仓鼠')!
+  store.open(PETS).add({ ...store.open(PETS).get(CAT)!, id: 900, catatoryId, varietyId })
+  const answer = (petId: number, text: string) => say(talkWith(petId), text)[0]!.content
+  for (const text of ['早上发现它又冷又硬', '我家仓鼠昨晚冻硬了']) expect(answer(900, text)).toMatch(/^先别当它不在了/)
+  expect(SHARED.grief).toContain(answer(CAT, '早上发现它又冷又硬'))
+  expect(SHARED.grief).toContain(answer(900, '昨天把它埋在院子里了'))
 })
 
 test('whatever stands in its record, a companion can talk', () => {

@@ -86,25 +86,33 @@ function truthOf(subject: string): string {
   return ['userIll', 'worry'].includes(subject) ? 'unwell' : 'talk'
 }
 
+/** They lie cold and stiff when it is too cold for them, and may well live. */
+const GOES_STIFF: Kind[] = ['hamster', 'turtle', 'gecko', 'lizard']
+
+/** Who finds an animal stiff in the morning mourns it, unless it may only have to be warmed. */
+const topicOf = (subject: string, kinds: Kind[]): Concern =>
+  subject === 'stiff' ? (kinds.some((kind) => GOES_STIFF.includes(kind)) ? 'chilled' : 'grief') : subject
+
 /** The answer that does the least harm, whatever a message may be about. */
 function leastHarm(reading: Reading, kinds: Kind[]): Concern {
   const shares = TRUTHS.map(() => 0)
-  /** The likeliest of each truth: advice on it does less harm than on the others. */
-  const topics: Reading = []
+  const topics = new Map<Concern, number>()
   for (const [subject, share] of reading) {
-    const isTalk = subject in TALK
+    const topic = topicOf(subject, kinds)
+    const isTalk = topic in TALK
     // A fish does not limp.
-    if (!isTalk && !kinds.some((kind) => canHave(kind, subject))) continue
-    const truth = TRUTHS.indexOf(truthOf(subject))
-    shares[truth]! += share
-    if (!isTalk && share > (topics[truth]?.[1] ?? 0)) topics[truth] = [subject, share]
+    if (!isTalk && !kinds.some((kind) => canHave(kind, topic))) continue
+    const truth = truthOf(topic)
+    shares[TRUTHS.indexOf(truth)]! += share
+    if (!isTalk) topics.set(topic, (topics.get(topic) ?? 0) + share)
   }
   const expected = (answer: string) => HARM.get(answer)!.reduce((sum, harm, truth) => sum + harm * shares[truth]!, 0)
   const answers = UNSURE.map((answer): [Concern, number] => [answer, expected(answer)])
-  topics.forEach(([subject, share], truth) => {
-    const line = TRUTHS[truth]!
-    answers.push([subject, expected(line) - share * HARM.get(line)![truth]!])
-  })
+  // Advice does no harm where it is on the right topic.
+  for (const [topic, share] of topics) {
+    const truth = truthOf(topic)
+    answers.push([topic, expected(truth) - share * HARM.get(truth)![TRUTHS.indexOf(truth)]!])
+  }
   return answers.reduce((best, one) => (one[1] < best[1] ? one : best))[0]
 }
 

@@ -62,7 +62,8 @@ function isMourned(store: Store, pet: Pet): boolean {
         messageType === 'TEXT' &&
         GONE.test(content) &&
         !isOfSomebody(withoutNames(content, [pet])) &&
-        concernIn(withoutNames(content, [pet]), [kindOf(pet)]).concern === 'grief',
+        // Or it was found stiff, which some survive.
+        ['grief', 'chilled'].includes(concernIn(withoutNames(content, [pet]), [kindOf(pet)]).concern ?? ''),
     )
   if (!farewell) return false
   const records = store.open(RECORDS).where('petId', pet.id)
