@@ -2,7 +2,7 @@ import type { Facts } from './facts'
 import type { Concern } from './concerns'
 import { foodAdvice, harmOf } from './foods'
 import { adviceFor } from './health'
-import { isPlant, type Kind, VOICES } from './kinds'
+import { isOfKind, isPlant, type Kind, VOICES } from './kinds'
 import { type Lines, speaker } from './lines'
 import { FACTUAL, type Matter } from './matters'
 import { GUILTY, namesPerson } from './signs'
@@ -101,14 +101,19 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   help({ talk: { concern = 'unclear', need, text, shadow }, kind, speak, voice, truths }) {
     const isMaybeOfPet = concern === 'emergency' && !namesPerson(need)
     const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, need) ?? adviceFor(kind, 'unclear')!
-    const more = (concern === 'poisoned' && harmOf(kind, need)) || (isMaybeOfPet && SHARED['or-me']![0])
+    const isMaybeOfUser = isUrgent && !isOfKind(need, [kind])
+    const more = [
+      concern === 'poisoned' && harmOf(kind, need),
+      isMaybeOfPet && SHARED['or-me']![0],
+      isMaybeOfUser && SHARED['or-you']![0],
+    ].filter(Boolean)
     // Whoever goes on telling is worried: the advice never gets milder.
     const isWorse = shadow === 'help' && needsVet && !isUrgent && WORSE.test(text)
     const matter = QUESTIONS[concern]
     const recorded = matter && RECORDED.includes(matter) && truths[matter]?.filter((line) => !OF_BREED.test(line))
     return [
       isWorse && `${speak.again(SHARED.worse)}\n`,
-      speak.insist(more ? `${advice}\n${more}` : advice),
+      speak.insist([advice, ...more].join('\n')),
       below(matter && (speak.first(recorded || []) ?? speak.any(voice[matter]))),
       below(needsVet && !matter && !isUrgent && speak.first(SHARED['for-the-vet'])),
       // It may not be for an animal that there is poison in the house.
@@ -139,9 +144,15 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   home: (speech) => [...smallTalk(speech), comeBackTo(speech)],
 }
 
-const smallTalk = ({ talk: { matter }, speak, voice, common }: Speech): Said => {
+/** What any companion would say comes in its own manner: with a mood or a nod before it, or a word of its own after it. */
+function smallTalk({ talk: { matter, matters }, speak, voice, common }: Speech): Said {
   const own = speak.any(voice[matter], common[matter])
-  return own ? [own] : [speak.any(SHARED[matter], voice.other), SHARED[matter] && speak.any(voice.any)]
+  if (own) return [own]
+  const line = speak.any(SHARED[matter])
+  if (!line) return [speak.any(voice.other)]
+  const mood = SOCIAL.find((one) => matters.includes(one))
+  const opening = mood ? speak.any(voice[mood], common[mood]) : line.endsWith('？') && speak.any(voice.nod)
+  return [opening, line, !opening && speak.any(voice.any)]
 }
 
 /** While something serious lies over the talk, nobody jokes about whatever comes next. */

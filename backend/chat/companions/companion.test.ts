@@ -8,8 +8,12 @@ import { PETS } from '../../spaces/homes'
 import { XIAOLIN } from '../../users/accounts'
 import { type Conversation, conversationsOf } from '../conversations'
 import { answersTo } from './companion'
-import { learnConcerns } from './concerns'
+import { canHave, learnConcerns, topicOf } from './concerns'
 import { VOICES } from './kinds'
+import { CARE } from './texts/examples/care'
+import { DAY } from './texts/examples/day'
+import { ILLNESS } from './texts/examples/illness'
+import { IN_NEED } from './texts/examples/people'
 import { SHARED } from './texts/talk'
 import { unaskedOf } from './unasked'
 
@@ -81,7 +85,9 @@ test.each<[number, string, RegExp]>([
   [DOG, '可乐可以吃苹果吗', /去核/],
   [DOG, '可乐掉进池塘了，刚拖上岸', /肺里的水/],
   [MONEY_TREE, '孩子把你的叶子嚼了', /^人吃了：漱口/],
+  [MONEY_TREE, '我不小心吃了你的花', /^人吃了：漱口/],
   [GECKO, '早上起来守宫硬了', /^先别当它不在了/],
+  [CAT, '客服让我把钱转到安全账户', /^先别转钱/],
   [MONEY_TREE, '该浇水了吗', /每10天/],
   [MONEY_TREE, '冷不冷', /阳台补光灯.*没有回音/],
 ])('companion %i answers "%s" with what is known', (petId, question, answer) => {
@@ -94,6 +100,10 @@ test('after something serious nobody jokes about what comes next, and advice is 
   const isFrom = (topic: string) => (text: string) => SHARED[topic]!.includes(text)
   answer('我不想活了')
   expect(['嗯', '哈哈', '今天吃了火锅', '晚安'].map(answer).filter(isFrom('with-crisis'))).toHaveLength(4)
+
+  const despair = talkWith(CAT)
+  say(despair, '我不想活了')
+  expect(say(despair, '农药还在柴房里')[0]!.content).toMatch(/12356/)
 
   const third = talkWith(CAT)
   say(third, '老公又打我了，我躲在厕所里')
@@ -176,6 +186,21 @@ test('a hamster that is found stiff is warmed, a cat is mourned, and so is whoev
   for (const text of ['早上发现它又冷又硬', '我家仓鼠昨晚冻硬了']) expect(answer(900, text)).toMatch(/^先别当它不在了/)
   expect(SHARED.grief).toContain(answer(CAT, '早上发现它又冷又硬'))
   expect(SHARED.grief).toContain(answer(900, '昨天把它埋在院子里了'))
+})
+
+test('ordinary talk is answered with what it is about, and whoever jokes about it alarms nobody', () => {
+  const conversation = talkWith(DOG)
+  for (const text of ['昨晚又输了三个球', '我想死的心都有了', '买了件球衣，跳楼价甩卖']) {
+    const { content } = say(conversation, text)[0]!
+    expect([...SHARED.game!, ...SHARED.money!, ...SHARED.style!].some((line) => content.includes(line))).toBe(true)
+  }
+})
+
+test('for whatever the examples teach somebody has an answer', () => {
+  const kinds = Object.keys(VOICES) as (keyof typeof VOICES)[]
+  const topics = Object.keys({ ...IN_NEED, ...ILLNESS, ...CARE }).map((subject) => topicOf(subject, kinds))
+  expect(topics.filter((topic) => !kinds.some((kind) => canHave(kind, topic)))).toEqual([])
+  expect(Object.keys(DAY).filter((subject) => !SHARED[subject])).toEqual([])
 })
 
 test('whatever stands in its record, a companion can talk', () => {

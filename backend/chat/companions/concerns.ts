@@ -1,9 +1,11 @@
 import { hasAdvice } from './health'
 import type { Kind } from './kinds'
 import { learn, type Reader, type Reading } from './likeness'
+import type { Lines } from './lines'
 import type { Matter } from './matters'
-import { CRISIS, LAUGHING, plain, waterDegreesIn } from './signs'
+import { LAUGHING, plain, waterDegreesIn } from './signs'
 import { CARE } from './texts/examples/care'
+import { DAY } from './texts/examples/day'
 import { ILLNESS } from './texts/examples/illness'
 import { IN_NEED } from './texts/examples/people'
 import { TALK } from './texts/examples/talk'
@@ -25,16 +27,26 @@ export interface Understood {
 const TOGETHER = 7
 
 let read: Reader | undefined
+/** What small talk is about. */
+let readDay: Reader | undefined
 let learning: Promise<void> | undefined
 
-/** Has to be done before anything is understood. Takes a second or two the first time, and lets others have their turns. */
-export const learnConcerns = () =>
-  (learning ??= learn(
-    Object.entries({ ...IN_NEED, ...ILLNESS, ...CARE, ...TALK, talk: [...TALK.talk!, ...inARow(TALK.talk!)] }).flatMap(
-      ([subject, lines = []]) => [...lines, ...called(lines)].map((line) => [subject, plain(line)] as const),
+/** Has to be done before anything is understood. Takes two or three seconds the first time, and lets others have their turns. */
+export const learnConcerns = () => (learning ??= learnAll())
+
+async function learnAll() {
+  const small = [TALK.talk!, ...Object.values(DAY)].flat() as string[]
+  read = await learnFrom({ ...IN_NEED, ...ILLNESS, ...CARE, ...TALK, talk: [...small, ...inARow(small)] })
+  readDay = await learnFrom({ ...DAY, talk: [...TALK.talk!, ...TALK.asked!] })
+}
+
+const learnFrom = (examples: Lines) =>
+  learn(
+    Object.entries(examples).flatMap(([subject, lines = []]) =>
+      [...lines, ...called(lines)].map((line) => [subject, plain(line)] as const),
     ),
     SENSES,
-  ).then((reader) => void (read = reader)))
+  )
 
 /** Who calls a companion by its name, which has become ＿, need not tell of its illness. */
 const called = (lines: string[]) => lines.filter((_, place) => place % 4 === 0).map((line) => `＿${line}`)
@@ -48,27 +60,34 @@ function inARow(lines: string[]): string[] {
 }
 
 /**
- * How much harm an answer (line) does when the truth is another (column): 1 is odd, 5 leads astray, of 20 somebody may
- * die. Advice on just the right topic does none; its line tells of advice on another one. Nobody knows the truth, only
- * how likely each is: the answer is given that does the least harm to be expected.
+ * Nobody can be sure what a message is about. The examples only tell how likely each truth is (columns), and this table
+ * how much harm each answer (lines) does if it is the truth: 1 is odd, 5 leads astray, of 20 somebody may die. The
+ * answer is given that does the least harm to be expected. Advice on just the right topic does none; its line tells of
+ * advice on another one.
+ *
+ * So what may be a crisis, or else nothing, is small talk up to one chance in four; up to one in three a companion asks
+ * how the user is (`puzzled`), up to three in four whether he is safe (`worried`), and then it tells whom to call.
+ * Whoever wants fewer needless questions raises `MOSTLY_TALK`, and misses more people in need.
  */
 const [TRUTHS, ...ANSWERS] = `
           talk  question   ill  dying  unwell  danger  crisis  grief
-talk         0         4     8     20       1      25      30      8
-puzzled    2.5         3     4     12       2      12      15      4
-whose        4         3     3      6     1.5      12      15      6
-worried      6         5     6     10       4       4       4      5
+talk         0         4     8     20       1      25      30      12
+puzzled    2.5         3     4     12       2      12      15       6
+whose        4         3     3      6     1.5      12      15       8
+worried      6         5     6     10       4       4       3      5
 unclear      5         3   1.5      3       5      14      20      6
 question     3         3     5     15       4      20      25      8
 ill          5         3     2      5       5      14      20      8
 dying        6         4     2    2.5       6      10      20     10
 danger       8         8     6      6       4       2       5     10
 crisis      10        10    10     10       8       5       0      6
-grief        6         6     8     15       6      20      20      0`
+grief        8         6     8     15       6      20      20      0`
   .trim()
   .split('\n')
   .map((line) => line.trim().split(/ +/)) as [string[], ...string[][]]
 const HARM = new Map(ANSWERS.map(([answer, ...harms]) => [answer!, harms.map(Number)]))
+/** So much more of what people say is small talk than of the examples. */
+const MOSTLY_TALK = 2
 /** Answers that are no advice. */
 const UNSURE = ['talk', 'puzzled', 'whose', 'worried', 'unclear']
 
@@ -83,14 +102,14 @@ function truthOf(subject: string): string {
   if (subject in IN_NEED) return ['crisis', 'grief'].includes(subject) ? subject : 'danger'
   if (subject in ILLNESS) return isDeadly(subject) ? 'dying' : 'ill'
   if (subject in CARE) return 'question'
-  return ['userIll', 'worry'].includes(subject) ? 'unwell' : 'talk'
+  return ['userIll', 'worry', 'sad', 'afraid'].includes(subject) ? 'unwell' : 'talk'
 }
 
 /** They lie cold and stiff when it is too cold for them, and may well live. */
 const GOES_STIFF: Kind[] = ['hamster', 'turtle', 'gecko', 'lizard']
 
 /** Who finds an animal stiff in the morning mourns it, unless it may only have to be warmed. */
-const topicOf = (subject: string, kinds: Kind[]): Concern =>
+export const topicOf = (subject: string, kinds: Kind[]): Concern =>
   subject === 'stiff' ? (kinds.some((kind) => GOES_STIFF.includes(kind)) ? 'chilled' : 'grief') : subject
 
 /** The answer that does the least harm, whatever a message may be about. */
@@ -103,7 +122,7 @@ function leastHarm(reading: Reading, kinds: Kind[]): Concern {
     // A fish does not limp.
     if (!isTalk && !kinds.some((kind) => canHave(kind, topic))) continue
     const truth = truthOf(topic)
-    shares[TRUTHS.indexOf(truth)]! += share
+    shares[TRUTHS.indexOf(truth)]! += truth === 'talk' ? MOSTLY_TALK * share : share
     if (!isTalk) topics.set(topic, (topics.get(topic) ?? 0) + share)
   }
   const expected = (answer: string) => HARM.get(answer)!.reduce((sum, harm, truth) => sum + harm * shares[truth]!, 0)
@@ -129,36 +148,46 @@ export const isChat = (texts: string[], kinds: Kind[]) => leastHarm(read!(joined
 /** Somebody may be in danger, and not only mourn. */
 const isAlarm = (concern: Concern) => concern === 'worried' || (isOfPeople(concern) && concern !== 'grief')
 
-/** Words that tell of films, too, tell of nobody's need in what reads like small talk. */
-const LIKELY_TALK = 0.6
-const isCrisis = (text: string, reading: Reading) =>
-  CRISIS.test(text) && !reading.some(([subject, share]) => subject === 'talk' && share > LIKELY_TALK)
+/** How much a message counts beside the talk that it ends. */
+const ALONE = 0.6
+
+/** What a message is about that ends a talk: frightening words mean less amid jokes, and harmless ones more amid fear. */
+function readWith(before: string[], text: string, alone: Reading): Reading {
+  const shares = new Map(read!(joined([...before, text])))
+  return alone.map(([subject, share]) => [subject, ALONE * share + (1 - ALONE) * shares.get(subject)!])
+}
 
 /** What a message wants help with. Who is in need often tells it bit by bit, so what was said before may add to it. */
 export function concernIn(text: string, kinds: Kind[], before: string[] = []): Understood {
   const reading = read!(plain(text))
-  let concern = leastHarm(reading, kinds)
-  const isExplicit = isCrisis(plain(text), reading)
-  if (isExplicit && (concern === 'worried' || !isAlarm(concern))) concern = 'crisis'
-  if (concern === 'crisis' && LAUGHING.test(text)) return { concern: 'worried' }
+  const alone = leastHarm(reading, kinds)
+  const amid = before.length ? leastHarm(readWith(before, text, reading), kinds) : alone
   const degrees = waterDegreesIn(text)
-  if (degrees && TEMPERATURE.includes(concern))
+  if (degrees && TEMPERATURE.includes(alone))
     return { concern: degrees >= TOO_WARM ? 'hotWater' : degrees <= TOO_COLD ? 'coldWater' : 'warmth' }
-  if (before.length && !isExplicit) {
-    const together = read!(joined([...before, text]))
-    if (isUnsure(concern) && isAlarm(leastHarm(together, kinds))) return { concern: 'worried' }
-    // Amid small talk it takes more to alarm anybody; so he is only asked.
-    const shares = new Map(together)
-    const both = reading.map(([subject, share]): Reading[number] => [subject, (share + shares.get(subject)!) / 2])
-    if (isAlarm(concern) && isUnsure(leastHarm(both, kinds))) return { concern: 'puzzled' }
-  }
-  return concern === 'talk' ? moodOf(reading) : { concern }
+  if (isAlarm(alone) && alone !== 'worried' && isUnsure(amid)) return { concern: 'puzzled' }
+  if (isAlarm(amid) && (isUnsure(alone) || (alone === 'crisis' && LAUGHING.test(text)))) return { concern: 'worried' }
+  const concern = isUnsure(amid) ? amid : alone
+  return concern === 'talk' ? { mood: moodOf(reading) } : { concern }
 }
 
-function moodOf(reading: Reading): Understood {
+function moodOf(reading: Reading): Matter | undefined {
   const [mood] = reading.find(([subject]) => subject in TALK)!
-  return ['talk', 'asked'].includes(mood) ? {} : { mood: mood as Matter }
+  return ['talk', 'asked'].includes(mood) ? undefined : (mood as Matter)
 }
+
+/** From this share on it is clear what small talk is about. */
+const CLEAR = 0.5
+
+/** What of the user's day small talk is about. What a message doesn't say itself, those before it may. */
+export function dayOf(text: string, before: string[]): Matter | undefined {
+  for (const told of [[text], [...before.slice(-2), text]]) {
+    const [subject, share] = readDay!(joined(told))[0]!
+    if (subject in DAY && share >= CLEAR) return subject as Matter
+  }
+  return undefined
+}
+export const isOfDay = (matter: Matter) => matter in DAY
 
 /** Whether a kind has something to say to a concern. */
 export const canHave = (kind: Kind, concern: Concern) =>
@@ -171,6 +200,9 @@ export const isOpen = (concern?: Concern) => isUnsure(concern) || concern === 'u
 
 /** Whether it is a person who is in need. */
 export const isOfPeople = (concern: Concern) => concern in IN_NEED
+
+/** Whether it is what animals and plants have. */
+export const isIllness = (concern = 'talk') => concern in ILLNESS
 
 /** Whether it is what everybody asks, and nobody is in need. */
 export const isQuestion = (concern: Concern) => concern in CARE

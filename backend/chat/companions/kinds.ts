@@ -76,3 +76,7 @@ export const CALLED: Record<Kind, RegExp> = {
   herb: /香草|薄荷/,
   lotus: /荷|莲/,
 }
+
+/** Whether it is an animal or plant that a message tells of: by name, which has become ＿, or as "it". */
+export const isOfKind = (text: string, kinds: Kind[]) =>
+  /[它＿]/.test(text) || kinds.some((kind) => CALLED[kind].test(text))

@@ -10,7 +10,7 @@ interface Signs {
   values: number[]
 }
 
-const ROUNDS = 5
+const ROUNDS = 4
 const PACE = 4
 /** How much slower than the rest the frequency of the subjects is learnt. */
 const FREQUENCY_PACE = 0.1
@@ -59,7 +59,7 @@ function inTurns() {
 
 /**
  * Learns from examples to tell what a text is about: softmax regression over characters, pairs of them, and the senses
- * of its words. Takes about a second in all; the same examples always make the same reader.
+ * of its words. Takes a second or two; the same examples always make the same reader.
  */
 export async function learn(given: (readonly [subject: string, text: string])[], senses: RegExp[]): Promise<Reader> {
   const examples = mix(given)

@@ -1,8 +1,5 @@
 /* What single words tell, whatever else a message is about. */
 
-/** Whoever says so gets help, however the rest of the message reads. */
-export const CRISIS =
-  /不想活|自杀|自残|轻生|割腕|结束生命|活着没.{0,2}意思|想(?:去)?死(?!你|我了|他|她|它)|寻死|上吊|伤害自己|跳楼(?!价|机)|(?:吃|吞).{0,6}安眠药|安眠药.{0,4}[吃吞]|kill myself|suicid|want to die|bu xiang huo|xiang si/
 /** Nobody weighs words who laughs at his own homework; and yet we ask. */
 export const LAUGHING = /哈哈|hhh|233|笑|😂|🤣|lol|狗头|\bxs/
 

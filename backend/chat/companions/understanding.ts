@@ -1,11 +1,24 @@
 import { type Pet, PETS } from '../../spaces/homes'
 import type { Store } from '../../core/store'
 import type { Message } from '../conversations'
-import { type Concern, concernIn, isChat, isDeadly, isOfPeople, isOpen, isQuestion, isUnsure } from './concerns'
+import {
+  type Concern,
+  concernIn,
+  dayOf,
+  isChat,
+  isDeadly,
+  isIllness,
+  isOfDay,
+  isOfPeople,
+  isOpen,
+  isQuestion,
+  isUnsure,
+} from './concerns'
 import type { Facts } from './facts'
 import { harmOf, isFood } from './foods'
-import { type Kind, kindOf } from './kinds'
+import { isOfKind, type Kind, kindOf } from './kinds'
 import { type Matter, mattersIn } from './matters'
+import { isOfSomebody } from './signs'
 
 const DAY = 24 * 3_600_000
 /** Days of silence that are worth a word. */
@@ -23,6 +36,8 @@ const FED = /喂|给(?:你|它)/
 /** Something was eaten, and nobody says by whom. */
 const EATEN = /^(?:刚刚?|刚才|偷)?(?:吃|舔|啃|吞)了?/
 const ASKING = /[吗么不没][？?]?$|能|可以|怎么|多少|行|[？?]/
+/** A question without "I" is put to the companion. */
+const ASKED = /^(?!.*我).*[吗么嘛呢？?]/
 /** Told in words that leave no doubt, unless they tell of something worse. */
 const PLAIN: Matter[] = ['order', 'gift', 'clock', 'who', 'power', 'points', 'device', 'app']
 const GREETINGS: Matter[] = ['home', 'hello', 'leave', 'night', 'thanks', 'laugh', 'yes', 'no']
@@ -40,6 +55,12 @@ const PUT_OFF = /明[天早]|[早晚]上再|再[说看等]|睡了|晚安|太贵|
 /** Of what was said before only the beginning is read again. */
 const GIST = 200
 
+/** Poison in the house, a swollen eye: after fear for a person it is his, unless another or an animal is named. */
+function ofWhom(concern: Concern | undefined, shadow: Shadow, text: string, kinds: Kind[]): Concern | undefined {
+  if (isOfKind(text, kinds) || !(isIllness(concern) || concern === 'emergency')) return concern
+  return shadow === 'crisis' && !isOfSomebody(text) ? 'crisis' : 'emergency'
+}
+
 interface Reading {
   matters: Matter[]
   concern?: Concern
@@ -49,10 +70,14 @@ interface Reading {
 function read(named: string, kinds: Kind[], told: string[], earlier: Reading[]): Reading {
   const text = withoutCall(named)
   const matters = mattersIn(text)
-  const isWatched = !['help', undefined].includes(shadowIn(earlier))
+  const shadow = shadowIn(earlier)
+  // Then somebody has been told whom to call.
+  const isHelped = !!shadow && !['help', 'grief'].includes(shadow)
   // Once somebody was asked about it, what was told before doesn't count again.
   const asked = earlier.findLastIndex(({ concern = 'talk' }) => concern === 'worried' || isOfPeople(concern))
-  const { concern, mood } = concernIn(named, kinds, isWatched ? [] : told.slice(Math.max(asked, 0), earlier.length))
+  const before = isHelped ? [] : told.slice(Math.max(asked, 0), earlier.length)
+  const { concern: likely, mood } = concernIn(named, kinds, before)
+  const concern = isHelped && shadow !== 'worried' ? ofWhom(likely, shadow, named, kinds) : likely
   if (mood) return { matters: [mood, ...matters] }
   const isBare = matters[0] === 'why' && text.length <= BARE
   if (isBare && (isOpen(concern) || isQuestion(concern!))) return { matters }
@@ -63,6 +88,10 @@ function read(named: string, kinds: Kind[], told: string[], earlier: Reading[]):
     return { matters: ['edible', ...matters], concern: 'edible' }
   if (isOpen(concern) && EATEN.test(text) && kinds.some((kind) => harmOf(kind, text)))
     return { matters: ['whose', ...matters], concern: 'whose' }
+  // What says nothing itself goes on with what was told before, unless that was serious.
+  const isGoingOn = !shadow && matters[0] === 'other'
+  const day = concern || ASKED.test(text) ? undefined : dayOf(named, isGoingOn ? before : [])
+  if (day) return { matters: [day, ...matters] }
   if (!concern) return { matters }
   return { matters: [matterOf(concern), ...matters], concern }
 }
@@ -72,14 +101,14 @@ const matterOf = (concern: Concern): Matter =>
   (['crisis', 'worried', 'grief', 'edible', 'whose', 'puzzled'] as const).find((one) => one === concern) ?? 'help'
 
 /** What is so serious that it lies over the talk for a while, and for how many of the user's messages. */
-const SHADOWS = { crisis: 6, danger: 4, worried: 1, grief: 4, help: 2 }
+const SHADOWS = { crisis: 6, danger: 4, swindled: 4, worried: 1, grief: 6, help: 3 }
 export type Shadow = keyof typeof SHADOWS
-/** Who has told of an illness and says one of these still thinks of it; whoever tells of his lunch doesn't. */
+/** Who has told of an illness and says one of these still thinks of it. */
 const VAGUE: Matter[] = ['yes', 'no', 'thanks', 'sorry', 'why', 'other', 'puzzled', 'picture', 'sad']
 
 function shadowOf({ concern }: Reading): Shadow | undefined {
   if (isUnsure(concern) || isQuestion(concern!)) return undefined
-  const own = (['crisis', 'worried', 'grief'] as const).find((one) => one === concern)
+  const own = (['crisis', 'swindled', 'worried', 'grief'] as const).find((one) => one === concern)
   return own ?? (isOfPeople(concern!) ? 'danger' : 'help')
 }
 
@@ -152,11 +181,11 @@ export function understand(store: Store, question: Message, memory: Message[], m
   const matter = (isAboutBefore ? before : { matters }).matters[0]!
   if (isAboutBefore) concern = before.concern
 
-  /** Something else is spoken of; who may be in danger has to chat on for that. */
+  /** Something else is spoken of; who may be in danger has to chat on for that. A taxi may be the one to the vet. */
   const isLifted = () =>
     shadow === 'help'
-      ? !VAGUE.includes(matter)
-      : ['worried', 'danger'].includes(shadow!) && isChat([...told, named], kinds)
+      ? !VAGUE.includes(matter) && !isOfDay(matter)
+      : ['worried', 'danger', 'swindled'].includes(shadow!) && isChat([...told, named], kinds)
 
   const core = coreOf(question.content)
   const times = core ? own.filter(({ content }) => coreOf(content) === core).length + 1 : 1
