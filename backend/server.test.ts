@@ -237,6 +237,26 @@ test('whoever sends very many calls at once waits for them, and nobody else does
   await Promise.all(many)
 })
 
+test('of one user only so much comes at a time; it goes on once the phones that sent it have gone', async () => {
+  const { owner, stranger } = await backend.signInSamples()
+  const create = async (token: string) => (await backend.call('/app-api/pet/pet/create', { token, body: {} })).msg
+  const phones = Array.from({ length: 25 }, () => {
+    const phone = connect(Number(new URL(backend.url).port), 'localhost').on('error', () => {})
+    const headers = [
+      'host: a',
+      `authorization: ${stranger}`,
+      'content-type: application/json',
+      'content-length: 250000',
+    ]
+    phone.write(`POST /api/app-api/pet/pet/create HTTP/1.1\r\n${headers.join('\r\n')}\r\n\r\n[`)
+    return phone
+  })
+  await expect.poll(() => create(stranger)).toBe('操作太频繁，请稍后再试')
+  expect(await create(owner)).toBe('请填写昵称并选择种类')
+  for (const phone of phones) phone.destroy()
+  await expect.poll(() => create(stranger)).toBe('请填写昵称并选择种类')
+})
+
 test('a connection on which thousands of calls come without waiting for answers ends; others go on', async () => {
   const { port } = new URL(backend.url)
   const ask = (count: number) => {

@@ -1,6 +1,7 @@
 import { createServer, type RequestListener, type Server, type ServerResponse } from 'node:http'
 import { isIPv6, type Socket } from 'node:net'
 import { setImmediate } from 'node:timers/promises'
+import { promisify } from 'node:util'
 import { gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { NOT_POSSIBLE, refuse, TOO_LONG } from './area'
@@ -12,11 +13,8 @@ import { createTurns } from './turns'
 export const LARGEST_BODY = 256 * 1024
 const SMALL_BODY = 16 * 1024
 const DEEPEST_BODY = 20
-const TOO_COMPLEX = '内容过于复杂，无法保存'
 /** Texts, numbers, lists and records in a body. A scene has two hundred, photos that move to another album one each. */
 const MOST_VALUES = 5000
-/** Of all bodies of one caller that arrive or wait just now. */
-const MOST_WAITING_BYTES = 5 * 1024 * 1024
 /** What one user's calls may bring in a day, in bytes: hundreds of times what anybody needs. */
 const MOST_SENT = 50 * 1024 * 1024
 /** Counted on top for each call and for each value in it: what the smallest take in memory. */
@@ -29,6 +27,8 @@ const SMALL_ANSWER = 1000
 const MOST_CONNECTIONS = 1000
 /** Calls on one connection that wait for an answer. */
 const MOST_WAITING = 10
+/** Of one caller's bodies that come just now or wait for their turn, in bytes. */
+const MOST_IN_LINE = 5 * 1024 * 1024
 /** A connection on which nothing has come or gone for so long is dropped. */
 const SILENCE = 120_000
 /** In bytes, for one caller. */
@@ -102,18 +102,40 @@ const PACKAGED = ['https://localhost', 'capacitor://localhost']
 
 /**
  * Callers take turns: of a thousand calls that somebody sends at once, others wait for one. JSON waits as the text that
- * came, since it may take twenty times as much memory once it is read. Returns what has all other calls wait.
+ * came, since it may take twenty times as much memory once it is read; no other text is taken. Returns what has all other
+ * calls wait.
  */
 export function takeTurns(site: FastifyInstance) {
   const inTurn = createTurns(1)
   const waitFor = (request: FastifyRequest) => inTurn(callerOf(request), () => setImmediate())
-  const parseJson = site.getDefaultJsonParser('error', 'ignore')
-  site.removeContentTypeParser('application/json')
-  site.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) => {
-    void waitFor(request).then(() => (text.length ? parseJson(request, text as string, done) : done(null, {})))
+  const parseJson = promisify(site.getDefaultJsonParser('error', 'ignore'))
+  const readJson = async (request: FastifyRequest, text: string) => {
+    await waitFor(request)
+    return text ? parseJson(request, text) : {}
+  }
+  site.removeAllContentTypeParsers()
+  site.addContentTypeParser('application/json', { parseAs: 'string' }, readJson)
+
+  /** In bytes, by caller. */
+  const line = new Map<string, number>()
+  site.addHook('onRequest', async (request, { raw: answer }) => {
+    const length = lengthOf(request)
+    if (!length) return
+    const caller = callerOf(request)
+    const others = line.get(caller) ?? 0
+    if (others > MOST_IN_LINE) refuse(NOT_POSSIBLE, '操作太频繁，请稍后再试')
+    line.set(caller, others + length)
+    async function leave() {
+      const left = line.get(caller)! - length
+      if (left) line.set(caller, left)
+      else line.delete(caller)
+    }
+    // When the phone has gone, its text still waits.
+    answer.once('close', () => void inTurn(caller, leave))
   })
+
   return async (request: FastifyRequest) => {
-    if (typeof request.body !== 'object') await waitFor(request)
+    if (request.body === undefined) await waitFor(request)
   }
 }
 
@@ -150,32 +172,19 @@ function lengthOf({ headers }: FastifyRequest): number {
 }
 
 /**
- * All records are held in memory, and so is a body while it arrives and waits. So that nobody can fill it, calls without
- * a sign-in must be short, only so much waits for one caller, and a user's calls have a limit for the day.
+ * All records are held in memory, and so is a body while it arrives. So that nobody can fill it, calls without a sign-in
+ * must be short, and a user's calls have a limit for the day.
  */
 export function limitCalls(site: FastifyInstance, store: Store) {
   const sent = triesOf(store, SENT, MOST_SENT)
-  const waiting = new Map<string, number>()
 
-  site.addHook('onRequest', async (request, { raw: answer }) => {
-    const length = lengthOf(request)
-    if (!length) return
-    if (length > SMALL_BODY) void (tokenOf(request) ? request.user : refuse(NOT_POSSIBLE, TOO_LONG))
-    const caller = callerOf(request)
-    const all = (waiting.get(caller) ?? 0) + length
-    if (all > MOST_WAITING_BYTES) refuse(NOT_POSSIBLE, '操作太频繁，请稍后再试')
-    waiting.set(caller, all)
-    answer.once('close', () => {
-      const others = waiting.get(caller)! - length
-      if (others) waiting.set(caller, others)
-      else waiting.delete(caller)
-    })
+  site.addHook('onRequest', async (request) => {
+    if (lengthOf(request) > SMALL_BODY) void (tokenOf(request) ? request.user : refuse(NOT_POSSIBLE, TOO_LONG))
   })
 
   site.addHook('preValidation', async (request) => {
     const { method, url, body, routeOptions } = request
     const values = valuesIn(body)
-    if (values > MOST_VALUES) refuse(400, TOO_COMPLEX)
     if (method === 'GET' || routeOptions.config.open || routeOptions.config.free) return
     const caller = callerOf(request)
     if (caller === placeOf(request)) return
@@ -213,13 +222,18 @@ export function compressAnswers(api: FastifyInstance) {
 }
 
 /**
- * How many there are. Refuses what is nested without end, and what has a "toString" of its own, which breaks whoever
- * makes a text of it.
+ * How many there are. Refuses too many, what is nested without end, and what has a "toString" of its own, which breaks
+ * whoever makes a text of it.
  */
-function valuesIn(value: unknown, levels = DEEPEST_BODY): number {
-  if (typeof value !== 'object' || value === null) return 1
-  if (levels === 0 || Object.hasOwn(value, 'toString')) refuse(400, TOO_COMPLEX)
-  return Object.values(value).reduce((count: number, one) => count + valuesIn(one, levels - 1), 1)
+function valuesIn(body: unknown): number {
+  let count = 0
+  function look(value: unknown, levels: number) {
+    const hasOwnText = Object.hasOwn(Object(value), 'toString')
+    if (++count > MOST_VALUES || levels < 0 || hasOwnText) refuse(400, '内容过于复杂，无法保存')
+    if (value instanceof Object) for (const one of Object.values(value)) look(one, levels - 1)
+  }
+  look(body, DEEPEST_BODY)
+  return count
 }
 
 /** Browsers say where a call comes from, older ones and those on plain http by its origin alone. */
