@@ -30,8 +30,9 @@ async function drawPoster(film: string): Promise<void> {
 
 /** False where it is not installed. Films come from anybody: they may lead to no other file, and not fill the memory. */
 async function drawByFfmpeg(film: string, picture: string): Promise<boolean> {
-  const kinds = ['-protocol_whitelist', 'file', '-format_whitelist', 'mov,matroska,avi,asf,flv']
-  const limits = [...kinds, '-max_pixels', MOST_PIXELS, '-threads', '1']
+  const kinds = ['-protocol_whitelist', 'file', '-format_whitelist', 'mov,matroska,avi,asf']
+  // Else it would read the beginning of every picture track first, and a small file may have hundreds.
+  const limits = [...kinds, '-max_pixels', MOST_PIXELS, '-threads', '1', '-nofind_stream_info']
   const scale = `scale='min(1,${LONGEST_SIDE}/max(iw,ih))*iw':-2`
   const still = ['-frames:v', '1', '-vf', scale, '-f', 'image2', '-c:v', 'mjpeg', '-q:v', '4']
   const args = ['-nostdin', '-loglevel', 'error', ...limits, '-i', film, ...still, '-y', picture]
@@ -49,7 +50,8 @@ async function drawByBrowser(film: string, picture: string): Promise<boolean> {
   const executablePath = findChromium()
   if (!executablePath) return false
   const { chromium } = await import('playwright-core')
-  const browser = await chromium.launch({ executablePath, chromiumSandbox: true })
+  // Each thread holds whole pictures of its own.
+  const browser = await chromium.launch({ executablePath, chromiumSandbox: true, args: ['--video-threads=1'] })
   // A browser saves films with the ending that phones give them (.mov), instead of playing them.
   const playable = `${film}.part.mp4`
   try {
