@@ -198,6 +198,7 @@ test('an article may have 200,000 characters, also Chinese ones; so long ones ar
   for (const piece of ['<b>', 'a\u05d0'])
     expect((await post('post/add', stranger, { ...article, content: piece.repeat(20_000) })).msg).toBe(msg)
   for (let count = 0; count < 6; count++) expect((await post('post/add', stranger, article)).code).toBe(0)
+  expect((await get(`search/search?keyword=${'a'.repeat(51)}`)).msg).toBe(msg)
   const listed = async (token: string) =>
     (await post('post/list', token, { userId: 2, type: 2 })).data.list[0].content.length
   expect([await listed(stranger), await listed(me)]).toEqual([200_000, 5000])

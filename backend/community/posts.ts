@@ -2,7 +2,19 @@ import type { PostDetail, PostRecord } from '../../app/data/community/post'
 import { POST_MODULE, POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
-import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, route, sameId, TOO_LONG } from '../core/area'
+import {
+  type Area,
+  type Input,
+  LONGEST_NAME,
+  NOT_POSSIBLE,
+  ok,
+  open,
+  pageOf,
+  refuse,
+  route,
+  sameId,
+  TOO_LONG,
+} from '../core/area'
 import { callerOf } from '../core/door'
 import { perRecord } from '../core/per-record'
 import { hotWordsOf } from './hot-words'
@@ -116,7 +128,8 @@ export const posts: Area = ({ api, store, bus }) => {
 
   api.get(COMMUNITY.SEARCH, open, (request) => {
     const { input } = request
-    const keyword = input.text('keyword').toLowerCase()
+    // To look for a long word in a long article may take a quarter of a second.
+    const keyword = input.text('keyword', LONGEST_NAME).toLowerCase()
     if (!keyword) refuse(NOT_POSSIBLE, '请输入搜索关键词')
     const isBySuch = (id: number) => !!writings.person(id).username?.toLowerCase().includes(keyword)
     const finds = (post: Post) =>
