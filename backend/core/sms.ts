@@ -34,7 +34,7 @@ const WRONG_CODES = defineTries('wrongSmsCodes')
 const STRANGERS_CODES = defineTries('strangersSmsCodes')
 const KNOWN_PHONES = defineTable<{ id: string; mobile: string }>('knownPhones', undefined, { keep: 100_000 })
 
-/** `from` names the phone that calls: by its key, if it has signed in before, and by its address. */
+/** `from` has the names of the phone that calls: the key that it keeps, and its address. */
 export function smsCodesOf(store: Store) {
   const codes = store.open(SMS_CODES)
   const knownPhones = store.open(KNOWN_PHONES)
@@ -88,7 +88,7 @@ export function smsCodesOf(store: Store) {
       }
     },
 
-    /** Its owner leaves for good. */
+    /** Its owner has another one now, or leaves for good. */
     forget(mobile: string) {
       for (const table of [codes, knownPhones]) for (const { id } of table.where('mobile', mobile)) table.remove(id)
     },

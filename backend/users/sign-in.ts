@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { FastifyRequest } from 'fastify'
+import type { FastifyReply, FastifyRequest } from 'fastify'
 import { SMS_SCENE } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
 import { ACCOUNTS, addAccount } from './accounts'
@@ -23,8 +23,12 @@ function openIdOf(code: string) {
   return code ? `openid-${code}` : refuse(NOT_POSSIBLE, '微信授权已失效，请重试')
 }
 
-/** A phone that has signed in keeps a key, by which it is known at any address. */
-const keyOf = ({ headers }: FastifyRequest) => /\bphone=([\w-]{36})/.exec(headers.cookie ?? '')?.[1]
+/** By what a phone is known once it has signed in: a key that it keeps, whatever its address is then, and this address. */
+function namesOf(request: FastifyRequest, reply: FastifyReply): string[] {
+  const key = /\bphone=([\w-]{36})/.exec(request.headers.cookie ?? '')?.[1] ?? randomUUID()
+  void reply.header('Set-Cookie', `phone=${key}; Path=/api; Max-Age=31536000; HttpOnly; SameSite=Strict`)
+  return [key, placeOf(request)]
+}
 
 export const signIn: Area = ({ api, store, bus }) => {
   const accounts = store.open(ACCOUNTS)
@@ -48,9 +52,7 @@ export const signIn: Area = ({ api, store, bus }) => {
   api.post(AUTH.PHONE_LOGIN, open, (request, reply) => {
     const { input } = request
     const mobile = input.text('mobile')
-    const key = keyOf(request) ?? randomUUID()
-    smsCodes.use([key, placeOf(request)], mobile, SMS_SCENE.SIGN_IN, input.text('code'))
-    void reply.header('Set-Cookie', `phone=${key}; Max-Age=31536000; HttpOnly; SameSite=Strict`)
+    smsCodes.use(namesOf(request, reply), mobile, SMS_SCENE.SIGN_IN, input.text('code'))
     const account = accounts.where('mobile', mobile)[0] ?? addAccount(accounts, mobile)
     return ok(sessions.start(account.id))
   })
@@ -73,9 +75,9 @@ export const signIn: Area = ({ api, store, bus }) => {
 
   api.post(AUTH.REFRESH_TOKEN, open, ({ input }) => ok(sessions.refresh(input.text('refreshToken'))))
 
-  api.put(AUTH.UPDATE_MOBILE, (request) => {
+  api.put(AUTH.UPDATE_MOBILE, (request, reply) => {
     const { input, user } = request
-    const phone = [keyOf(request) ?? [], placeOf(request)].flat()
+    const phone = namesOf(request, reply)
     const mobile = input.text('mobile')
     if (mobile === user.mobile) refuse(NOT_POSSIBLE, '新手机号不能与原手机号相同')
     // Both are looked at before one is used up, and before anybody learns whether a number is registered.
@@ -83,7 +85,8 @@ export const signIn: Area = ({ api, store, bus }) => {
     smsCodes.check(phone, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
     if (accounts.where('mobile', mobile).length) refuse(NOT_POSSIBLE, '该手机号已被其他账号使用')
     smsCodes.use(phone, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
-    smsCodes.use(phone, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    // Whoever gets the old number next has phones of their own.
+    smsCodes.forget(user.mobile)
     accounts.update(user.id, { mobile })
     // Whoever else is in the account is out, and hears nothing more of it. This phone signs itself out.
     sessions.endOthers(tokenOf(request))
