@@ -4,7 +4,8 @@ import { newDataDir } from '../testing'
 
 test('wrong guesses lock out whoever makes them, not the owner of the number', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  vi.useFakeTimers({ toFake: ['Date'] })
+  // At midnight everybody may guess again.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12) })
   const server = await buildServer({ dataDir: newDataDir(), control: true })
   const mobile = '13800000001'
   const call = (path: string, payload: object, remoteAddress = '192.168.1.20', cookie = '') =>
