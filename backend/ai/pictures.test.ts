@@ -74,6 +74,11 @@ test.each([
   ['an AVIF', () => plain(9).avif().toBuffer()],
   ['a few kB that unfold into 64 million pixels', () => plain(8000).toColourspace('b-w').png().toBuffer()],
   ['a large photo that may have a thousand layers', () => plain(4100).jpeg({ progressive: true }).toBuffer()],
+  [
+    'a photo with more notes than picture',
+    async () =>
+      Buffer.concat([Buffer.from(`ffd8${'ffe10002'.repeat(11_000)}`, 'hex'), await plain(9).jpeg().toBuffer()]),
+  ],
 ])('%s is not even read: a small one can take all memory, or minutes', async (_, draw) => {
   const file = await draw()
   const headers = { authorization: tokens.owner }

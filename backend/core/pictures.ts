@@ -17,11 +17,22 @@ const MOST_LAYERED = 1.6e7
 const read = (input: SharpInput, options?: SharpOptions) => sharp(input, { limitInputPixels: MOST_PIXELS, ...options })
 export default read
 
-/** Whether it is a picture, and one that can be drawn in good time. */
-export const isPicture = (input: SharpInput): Promise<boolean> =>
-  read(input)
+/** Notes in a JPEG, each of which takes memory while it is read. By chance some bytes look like one. */
+const MOST_NOTES = 10_000
+
+function hasManyNotes(jpeg: Buffer): boolean {
+  let count = 0
+  for (let at = 0; at < jpeg.length; at++) if (jpeg[at] === 0xff && jpeg[at + 1]! >> 4 === 0xe) count++
+  return count > MOST_NOTES
+}
+
+/** Whether it is a picture, and one that can be drawn in good time. Those on the disk have been looked through before. */
+export const isPicture = async (input: SharpInput): Promise<boolean> => {
+  if (input instanceof Buffer && hasManyNotes(input)) return false
+  return read(input)
     .metadata()
     .then(
       ({ width, height, isProgressive }) => !isProgressive || width * height <= MOST_LAYERED,
       () => false,
     )
+}
