@@ -4,7 +4,7 @@ import { emit } from '../../services/events'
 import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
 import type { RecordedCall } from '../../testing/backend'
-import { mountPage } from '../../testing/mount'
+import { mountPage, unmountAll } from '../../testing/mount'
 import { delayed, device, FakeSocket, openHome } from './device-link/testing'
 import SpaceDetailPage from './SpaceDetailPage.vue'
 
@@ -239,6 +239,16 @@ describe('alarms that nobody heard', () => {
     await vi.waitFor(() => expect(calls.some(({ path }) => NOTICES.endsWith(path))).toBe(true))
     await settled()
     expect(popups()).toHaveLength(1)
+  })
+
+  test('one that came while the page was hidden pops up on the next visit, if it did not before', async () => {
+    const { id, turn } = await openAlarming(noticed(['a over_tds', 1]))
+    await shows('警告[设备a] 水质变差 1小时前')
+    turn('hide')
+    FakeSocket.newest.say('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak' })
+    unmountAll()
+    await openAlarming(noticed(), `spaceId=${id}`)
+    await shows('紧急告警[设备a] 漏水告警 刚刚')
   })
 
   test('a device that is away is missed until it is back', async () => {

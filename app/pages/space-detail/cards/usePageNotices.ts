@@ -10,6 +10,8 @@ interface PopupMessage extends DeviceNotice {
   id: number
   /** When it was raised, in milliseconds since the epoch. */
   timestamp: number
+  /** It has lain on top, so that it could be read. */
+  wasOnTop?: boolean
   dismissed: boolean
   read: boolean
 }
@@ -42,16 +44,17 @@ export function usePageNotices(place: () => Place) {
   const storageKey = () => `messageQueue_${place().spaceId}`
 
   function setMessageQueue(queue: readonly PopupMessage[]): void {
-    messageQueue.value = queue
     let kept = queue.slice(0, MOST_KEPT)
     // On a full phone the oldest go first.
     while (!storage.trySet(storageKey(), kept) && kept.length) kept = kept.slice(0, Math.floor(kept.length * 0.8))
+    messageQueue.value = queue
   }
 
-  /** What popped up on earlier visits stays down. */
+  /** Only what nobody could read on earlier visits still pops up. Its id may be given again, so it gets another. */
   function loadMessageQueue(key: string): void {
     const stored = storage.get<PopupMessage[]>(key)
-    messageQueue.value = Array.isArray(stored) ? stored.map((one) => ({ ...one, dismissed: true })) : []
+    const queue = Array.isArray(stored) ? stored : []
+    messageQueue.value = queue.map((one, place) => ({ ...one, id: ~place, dismissed: one.dismissed || !!one.wasOnTop }))
   }
   watch(storageKey, loadMessageQueue, { immediate: true })
 
@@ -72,10 +75,11 @@ export function usePageNotices(place: () => Place) {
     () => activePopups.value[0]?.id,
     (id, _, onCleanup) => {
       if (!id) return
+      setMessageQueue(messageQueue.value.map((one) => (one.id === id ? { ...one, wasOnTop: true } : one)))
       const timer = setTimeout(dismissPopup, STAY, id)
       onCleanup(() => clearTimeout(timer))
     },
-    { flush: 'sync' },
+    { immediate: true, flush: 'sync' },
   )
 
   function dismissPopups(isMeant: (popup: PopupMessage) => boolean): void {
