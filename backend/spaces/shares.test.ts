@@ -138,8 +138,11 @@ test('whom the owner sends away comes back by no card, also under a second numbe
   const known = [share, unused, await received(stranger, share)].map(({ shareCode }) => shareCode || 'none')
   for (const code of known) expect([await accept(stranger, code), await accept(again, code)]).not.toContain(0)
   expect([await sees(stranger), await sees(again), await sees(guest)]).toEqual([NOTHING, NOTHING, ALL])
-  // Once the owner has sent it again, it is good again.
-  expect(await accept(again, (await listed(unused)).shareCode)).toBe(0)
+  // Once the owner has sent it again, it is good again, until the next who came is sent away with their share.
+  const { shareCode } = await listed(unused)
+  expect(await accept(again, shareCode)).toBe(0)
+  expect(await codeOf(owner, `share/delete/${share.id}`, { shareId: share.id })).toBe(0)
+  expect(await accept(stranger, shareCode)).not.toBe(0)
 })
 
 describe('who may do what with an invitation', () => {

@@ -234,6 +234,12 @@ export const shares: Area = ({ api, store }) => {
     return entry && mayChange ? entry : refuse(NOT_POSSIBLE, '没有找到这位成员')
   }
 
+  /** Whom the owner sends away may have any card of the space, and cards let in anybody: none that was sent is good. */
+  function endCards(spaceId: number) {
+    for (const { id, shareType } of all.where('petSpaceId', spaceId))
+      if (shareType === 'WECHAT') all.update(id, { shareCode: newToken('st') })
+  }
+
   api.post(`${PET_SPACE_SHARE.REVOKE}/:id`, ({ user, input }) => {
     const share = shareIn(user.id, input)
     const { recipientUserId, acceptStatus } = entryIn(user.id, share, input)
@@ -241,20 +247,20 @@ export const shares: Area = ({ api, store }) => {
     const hasLeft = recipientUserId === user.id
     // Who was sent away can't make it their own leaving.
     if (acceptStatus !== REVOKED) homes.changeRecipient(share, recipientUserId, { acceptStatus: REVOKED, hasLeft })
-    // Nor come back by a card: those let in anybody, also under another number.
-    if (acceptStatus === ACCEPTED && !hasLeft) {
-      for (const { id, shareType } of all.where('petSpaceId', share.petSpaceId))
-        if (shareType === 'WECHAT') all.update(id, { shareCode: newToken('st') })
-    }
+    if (acceptStatus === ACCEPTED && !hasLeft) endCards(share.petSpaceId)
     return ok(true)
   })
 
   api.post(`${PET_SPACE_SHARE.DELETE}/:id`, ({ user, input }) => {
-    if (!input.has('reportId')) return ok(all.remove(ownShare(user.id, input).id))
+    const { PENDING, ACCEPTED, REJECTED, REVOKED } = SHARE_STATUS
+    if (!input.has('reportId')) {
+      const { id, petSpaceId, recipients } = ownShare(user.id, input)
+      if (recipients.some((one) => one.acceptStatus === ACCEPTED)) endCards(petSpaceId)
+      return ok(all.remove(id))
+    }
     const share = shareIn(user.id, input)
     const { recipientUserId, acceptStatus, hasLeft } = entryIn(user.id, share, input)
     if (recipientUserId !== user.id) refuse(NOT_POSSIBLE, '只能删除自己收到的邀请')
-    const { PENDING, ACCEPTED, REJECTED, REVOKED } = SHARE_STATUS
     if (acceptStatus === PENDING) refusals.count(pairOf(spaceOf(share).owner, user.id))
     const after = { [PENDING]: REJECTED, [ACCEPTED]: REVOKED }[acceptStatus] ?? acceptStatus
     homes.changeRecipient(share, user.id, {
