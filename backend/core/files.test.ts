@@ -128,7 +128,7 @@ test('a photo goes with the last record that names it, and everything with its u
   await next.stop()
 })
 
-test('what no record names goes after a month, a drawing after a day, unless a damaged disk has lost records', async () => {
+test('what no record names goes after a month, what was drawn for strangers after a day, unless a damaged disk has lost records', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const dataDir = newDataDir()
   const first = await startBackend(dataDir)

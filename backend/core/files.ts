@@ -19,8 +19,8 @@ import { defineTries, triesOf } from './tries'
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
-/** How long a file stays that no record names: what a user has sent may be in a text that is still being written. */
-const GRACE = { sent: 30 * DAY, drawn: DAY }
+/** How long a file stays that no record names: a user's may be in a text that is still being written. */
+const GRACE = { users: 30 * DAY, strangers: DAY }
 
 /** The address of an uploaded file, under whatever name this machine had when it came. */
 const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
@@ -94,7 +94,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     // Still pictures stay for as long as their films.
     const posters = new Set(names.map(posterOf))
     for (const name of names.filter((one) => !posters.has(one) && !store.namesFile(one))) {
-      const grace = uploads.get(parse(name).name) ? GRACE.sent : GRACE.drawn
+      const grace = uploads.get(parse(name).name) ? GRACE.users : GRACE.strangers
       if ((await stat(join(folder, name))).mtimeMs < Date.now() - grace) await remove([name])
     }
   }

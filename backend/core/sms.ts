@@ -16,7 +16,7 @@ interface SmsCode {
   mobile: string
   code: string
   sentAt: number
-  /** By the address of the phone that made them. */
+  /** By the phone that made them. */
   wrongTries: Record<string, number>
 }
 
