@@ -59,7 +59,10 @@ export function runScenes(backend: Backend) {
   const excuse = ({ owner, name, spaceId }: Scene, { actionName }: SceneAction, reason: string) =>
     notify(store, owner, `智能场景“${name}”没有完成`, `${actionName}：${reason}`, pageOfSpace(spaceId))
 
-  /** Does what a task wants `since` then. It owes what devices that are offline can't do; of `debts` it does the rest. */
+  /**
+   * Does what a task has wanted `since` then, and notes what devices that are offline could not do. Given such `debts`,
+   * does only those.
+   */
   function run(scene: Scene, action: SceneAction, since: number, debts?: SceneAction['owed']) {
     const { trigger } = action.sceneRule
     const sensorIds = trigger?.type === 'device' ? [deviceIdOf(trigger.device)] : []

@@ -8,7 +8,7 @@ import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, GONE, TOO_LONG
 import type { Store } from '../core/store'
 import { DEVICES, homesOf, type Space } from '../spaces/homes'
 import { notify } from '../users/notices'
-import { type Comparison, type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
+import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
 import { conditionOf, deviceIdOf, isReadable, ordersOf } from './scene-rules'
 import { runScenes } from './scene-runner'
 import { SYSTEM_SCENES } from './scene-samples'
@@ -21,7 +21,8 @@ const MOST = { scenes: 100, tasks: 200 }
 /** Those of the app take two thousand characters. */
 const LONGEST_RULE = 20_000
 
-const NOT_COMPARED: Comparison & Pick<SceneAction, 'owed'> = { isMet: undefined, isNear: undefined, owed: undefined }
+/** A task that looks at its condition as if for the first time. */
+const AFRESH: Partial<SceneAction> = { isMet: undefined, isNear: undefined, owed: undefined }
 
 /** Its space has been deleted: what a scene did for the animals does not end without a word. */
 export function endScenesIn(store: Store, { id }: Space) {
@@ -96,7 +97,7 @@ export const scenes: Area = (backend) => {
 
   /** A scene that is switched on looks at its conditions afresh; one that was on already does nothing again. */
   function lookAfresh({ enabled, actionIds }: Scene) {
-    if (!enabled) for (const { id } of tasksIn(actionIds)) actions.update(id, NOT_COMPARED)
+    if (!enabled) for (const { id } of tasksIn(actionIds)) actions.update(id, AFRESH)
   }
 
   api.get(SCENE.LIST, ({ user, input }) => {
@@ -203,7 +204,7 @@ export const scenes: Area = (backend) => {
     const task = taskIn(user.id, input)
     // Only another condition is looked at afresh: what was done for this one is not done again.
     const isSameCondition = isDeepStrictEqual(conditionOf(task.sceneRule), conditionOf(sceneRule))
-    actions.update(id, isSameCondition ? task : { ...task, ...NOT_COMPARED })
+    actions.update(id, isSameCondition ? task : { ...task, ...AFRESH })
     return ok(true)
   })
 
