@@ -82,8 +82,8 @@ test('of several at once each can be read, the gravest first, and a device that 
   notices.showMessagePopup(notice('水质', 'warning'))
   notices.showMessagePopup(notice('水温32℃', 'warning', '水温'))
   const order = []
-  for (; shown().length; vi.advanceTimersByTime(6000)) order.push(shown()[0])
-  expect(order).toEqual(['漏水', '水温32℃', '水质'])
+  for (let turn = 0; turn < 4; turn++, vi.advanceTimersByTime(6000)) order.push(shown()[0])
+  expect(order).toEqual(['漏水', '水温32℃', '水质', undefined])
   await nextTick()
   expect(play).toHaveBeenCalledTimes(1)
 })
