@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -18,28 +19,37 @@ function run(stdout, args) {
 
 export const npm = (...args) => void run('inherit', args)
 
-/** npm reads this file in place of the lock. */
-const ADDRESSED = `${root}/npm-shrinkwrap.json`
-const forgetAddresses = () => rmSync(ADDRESSED, { force: true })
+/** Each installation that is under way has a folder of this name beside `node_modules`. */
+const UNDER_WAY = '.installing-'
 
 /**
  * `npm ci` in two thirds of the time. The lock tells no addresses, so npm would ask for a list of all versions of each
- * package before it fetches one. Where the registry has its packages at other places than most, npm asks after all.
+ * package before it fetches one. The lock that tells them lies apart, with what is fetched: however this ends, npm never
+ * takes it for the project's own. Where the registry has its packages at other places than most, npm asks after all.
  */
 export function installAnew(...options) {
-  const lock = JSON.parse(readFileSync(`${root}/package-lock.json`, 'utf8'))
+  const remove = (name) => rmSync(join(root, name), { recursive: true, force: true, maxRetries: 5 })
+  // Interrupted ones leave theirs behind, and older versions a lock that npm reads in place of the true one.
+  readdirSync(root)
+    .filter((name) => name.startsWith(UNDER_WAY) || name === 'npm-shrinkwrap.json')
+    .forEach(remove)
+
+  const lock = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'))
   const registry = run('pipe', ['config', 'get', 'registry']).trim().replace(/\/?$/, '/')
   for (const [place, entry] of Object.entries(lock.packages)) {
     const name = entry.name ?? place.split('node_modules/').at(-1)
     if (place) entry.resolved ??= `${registry}${name}/-/${name.split('/').at(-1)}-${entry.version}.tgz`
   }
-  writeFileSync(ADDRESSED, JSON.stringify(lock))
+  const folder = mkdtempSync(join(root, UNDER_WAY))
+  copyFileSync(join(root, 'package.json'), join(folder, 'package.json'))
+  writeFileSync(join(folder, 'package-lock.json'), JSON.stringify(lock))
   try {
-    npm('ci', ...options)
+    npm('ci', `--prefix=${folder}`, ...options)
+    remove('node_modules')
+    renameSync(join(folder, 'node_modules'), join(root, 'node_modules'))
   } catch {
-    forgetAddresses()
     npm('ci', ...options)
   } finally {
-    forgetAddresses()
+    remove(basename(folder))
   }
 }
