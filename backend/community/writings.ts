@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import { POST_TYPE } from '../../app/data/general/codes'
+import { pageOfPost, type POST_TYPE } from '../../app/data/general/codes'
 import { refuse, GONE } from '../core/area'
 import { tokenOf } from '../core/door'
 import { defineTable, type Id, type Store, type Table } from '../core/store'
@@ -85,11 +85,7 @@ export function writingsOf(store: Store) {
 
     /** Where the app shows a post, or what was said to it. */
     pageOf({ id, postId, questionId }: Pick<Writing, 'id'> & { postId?: number; questionId?: number }) {
-      const postOf = posts.get(postId ?? questionId ?? id)
-      const page =
-        { [POST_TYPE.ARTICLE]: 'forum-detail', [POST_TYPE.QUESTION]: 'question-detail' }[postOf?.type as number] ??
-        'detail'
-      return `/pagesE/community/${page}?id=${postOf?.id}`
+      return pageOfPost(posts.get(postId ?? questionId ?? id)!)
     },
 
     post: (id: Id) => posts.get(id) ?? refuse(GONE, '内容不存在或已被删除'),

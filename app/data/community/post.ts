@@ -4,7 +4,7 @@ import type { ApiResponse, PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { storedCopy } from '../../services/stored-copy'
 import { storage } from '../../shell/storage'
-import { ENTITY, POST_TYPE } from '../general/codes'
+import { ENTITY } from '../general/codes'
 import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 import type { CommunityUser, Id } from './person'
@@ -53,12 +53,6 @@ export interface PostDetail {
   followStatus?: number
   collectedCount?: number
   collectedStatus?: number
-}
-
-/** The page on which a post opens as what it is. */
-export const pageOfPost = ({ id, type }: Pick<PostRecord, 'type'> & { id: Id }): string => {
-  const page = { [POST_TYPE.ARTICLE]: 'forum-detail', [POST_TYPE.QUESTION]: 'question-detail' }[type ?? 0] ?? 'detail'
-  return fillPath(`/pagesE/community/${page}`, { id })
 }
 
 /** Some installations answer with the post alone. */

@@ -74,6 +74,16 @@ export const EXCHANGE_STATUS = { COMING: 0, RUNNING: 1, OVER: 2 } as const
 
 /** What users write for each other. */
 export const POST_TYPE = { IDEA: 1, ARTICLE: 2, QUESTION: 3 } as const
+const POST_PAGES: Partial<Record<number, string>> = {
+  [POST_TYPE.IDEA]: 'detail',
+  [POST_TYPE.ARTICLE]: 'forum-detail',
+  [POST_TYPE.QUESTION]: 'question-detail',
+}
+/** The page on which a post opens as what it is. */
+export const pageOfPost = ({ id, type = 0 }: { id: number | string; type?: number }): string =>
+  `/pagesE/community/${POST_PAGES[type] ?? POST_PAGES[POST_TYPE.IDEA]}?id=${id}`
+/** Phones keep an old app for long, while the service learns new kinds: they open as ideas. */
+export const isNewKindOfPost = (type = 0): boolean => !!type && !POST_PAGES[type]
 /** Where it stands: articles in the forum, all else in the community. */
 export const POST_MODULE = { COMMUNITY: 1, FORUM: 2 } as const
 

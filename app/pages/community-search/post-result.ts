@@ -70,4 +70,5 @@ const CHANNELS: Record<string, string> = {
   garden: '园艺',
   daily: '日常',
 }
-export const channelOf = (type: number | string): string => CHANNELS[type] ?? String(type)
+/** The number of a kind that is newer than this app tells nobody anything. */
+export const channelOf = (type: number | string = ''): string => CHANNELS[type] ?? (Number(type) ? '' : String(type))

@@ -50,6 +50,16 @@ async function type(text: string) {
   field.dispatchEvent(new Event('input'))
 }
 
+test('a post of a kind that is newer than the app is asked for once, and shown as far as it can be', async () => {
+  const content = '<p>去看水草展吗？</p>'
+  const { calls, shows } = open(PostPage, {
+    [`GET ${COMMUNITY}/post/detail/5`]: ok({ post: { id: 5, type: 9, title: '投票', content } }),
+  })
+  await shows('投票去看水草展吗？这篇内容用到了新功能')
+  await shows('什么草？')
+  expect(calls.filter(({ path }) => path.endsWith('/post/detail/5'))).toHaveLength(1)
+})
+
 test('a star that the backend refuses goes out again', async () => {
   const { host, shows } = open(PostPage, { [`POST ${COMMUNITY}/favourite/toggle`]: REFUSED })
   await shows('水草爆了')

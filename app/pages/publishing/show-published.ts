@@ -1,5 +1,5 @@
 import type { Id } from '../../data/community/person'
-import { pageOfPost } from '../../data/community/post'
+import { pageOfPost } from '../../data/general/codes'
 import { showToast } from '../../shell/overlays'
 import { closePage, pageStack, redirectTo, topPage, type OpenPage } from '../../shell/page-stack'
 
