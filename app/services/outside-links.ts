@@ -1,5 +1,6 @@
 import { ENTRY_PAGE, HOME_PAGE, MINE_PAGE, SIGN_IN_PAGE } from '../first-pages'
 import { log } from '../shell/log'
+import { showToast } from '../shell/overlays'
 import { navigateTo, pageStack, pathOf, redirectTo, reLaunch, switchTab, topPage } from '../shell/page-stack'
 import { storage } from '../shell/storage'
 import { fillPath } from './fill-path'
@@ -22,7 +23,11 @@ function takeLink(): string {
 }
 
 const isTab = (path: string) => [HOME_PAGE, MINE_PAGE].includes(pathOf(path))
-const complain = (error: unknown) => log('warn', 'services/outside-links', error)
+function complain(error: unknown): void {
+  log('warn', 'services/outside-links', error)
+  // It may be a page that only newer versions have.
+  showToast({ title: '页面打不开，请检查网络或更新 App', duration: 2500 })
+}
 const orRelaunch =
   (open: Opener): Opener =>
   (path) =>
