@@ -37,6 +37,27 @@ test('a first morning: new agreements, the guide, the spaces, and a fish that st
   await page.waitForURL(`**/pagesG/pet-detail/pet-detail?spaceId=${TANK}`)
 })
 
+test('from home a first device is searched for; those that live nowhere yet are there to choose', async () => {
+  const { accessToken: token } = await backend.signIn('13800000002')
+  const plant = { spaceId: 101, objectId: 101, objectType: 1 }
+  await backend.call('/app-api/pet/space/createBind', { token, body: plant })
+
+  async function addDevice(signedInAs: string, key: string) {
+    const { page } = await takePhone({ signedInAs })
+    await page.goto(HOME)
+    await page.getByRole('button', { name: '同意', exact: true }).click()
+    await page.getByRole('button', { name: '跳过' }).click()
+    await page.locator('.pager').press(key)
+    await page.getByRole('button', { name: '添加设备', exact: true }).tap()
+    return page
+  }
+  await (await addDevice('13800000003', 'ArrowRight')).waitForURL('**/add-device?spaceId=5')
+
+  const page = await addDevice('13800000002', 'ArrowLeft')
+  await page.getByRole('dialog').getByRole('button', { name: '柜子灯7号' }).tap()
+  await page.getByRole('region', { name: '灯光控制' }).waitFor()
+})
+
 test('spaces stay while the backend is gone, and follow it when it is back', async () => {
   const { page } = await takePhone({ signedInAs: XIAOLIN })
   await page.goto(HOME)

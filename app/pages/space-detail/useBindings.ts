@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { useDeeds } from '../../composables/useDeeds'
 import { useRecord } from '../../composables/useRecord'
@@ -8,6 +8,7 @@ import type { PetRecord } from '../../data/pets/pet'
 import { bindToSpace, listDevicesForBinding, unbindFromSpace } from '../../data/spaces/space'
 import { fillPath } from '../../services/fill-path'
 import { showToast, useAsk } from '../../shell/overlays'
+import { usePage } from '../../shell/page'
 import { navigateTo } from '../../shell/page-stack'
 import type { Space } from './useSpace'
 
@@ -25,6 +26,15 @@ export function useBindings(space: Space) {
   function offer(newcomers: 'newPet' | 'newDevice'): void {
     sheet.value = space.id ? newcomers : ''
     if (!space.id) showToast({ title: '空间信息加载中，请稍后' })
+  }
+
+  // Whoever has tapped "添加设备" at home need not do so again.
+  if (usePage()!.query.sheet === 'newDevice') {
+    watch(
+      () => space.deviceCount === 0,
+      () => offer('newDevice'),
+      { once: true },
+    )
   }
 
   async function confirmDeleteBind(objectId: string | number, isDevice: boolean): Promise<void> {
