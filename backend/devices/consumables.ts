@@ -2,6 +2,7 @@ import type { ConsumableItem, ConsumableRecord } from '../../app/data/devices/co
 import { UPKEEP } from '../../app/data/general/codes'
 import { CONSUMABLE, CONSUMABLE_RECORD } from '../../app/services/endpoints/devices'
 import { type Area, ok, refuse, GONE } from '../core/area'
+import { zoneOfDays } from '../core/periods'
 import { type Device, DEVICES, homesOf } from '../spaces/homes'
 import { AQUARIUM_KEEPER, SMART_FEEDER } from './products'
 import { sampleDevices } from '../spaces/sample-homes'
@@ -113,7 +114,9 @@ export const consumables: Area = ({ api, store }) => {
     ok(uses.where('deviceId', homes.device(user.id, input.text('deviceId')).id).map(recordOf)),
   )
 
-  api.get(CONSUMABLE_RECORD.DETAIL, ({ user, input }) => ok(recordOf(use(user.id, input.text('id')))))
+  api.get(CONSUMABLE_RECORD.DETAIL, ({ user, input }) =>
+    ok({ ...recordOf(use(user.id, input.text('id'))), ...zoneOfDays() }),
+  )
 
   api.put(CONSUMABLE_RECORD.COMPLETE, ({ user, input }) => {
     const lastTime = new Date(input.text('lastTime')).getTime()

@@ -2,6 +2,7 @@ import { CONSUMABLE, CONSUMABLE_RECORD } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
 import { request } from '../../services/request'
 import { UPKEEP } from '../general/codes'
+import { atHome, hearZone, type TellsZone } from '../general/home-clock'
 import { formatTime, parseTime, type Time } from '../general/time-labels'
 
 /** One part of a device that is replaced or cleaned every so many days. */
@@ -47,13 +48,17 @@ export const formatDay = (time: Time) => (parseTime(time) ? formatTime(time, 'YY
 export const listConsumables = (deviceId: string) =>
   request<ConsumableRecord[]>({ url: CONSUMABLE_RECORD.DEVICE_LIST, data: { deviceId } })
 
-export const getConsumable = (id: string) => request<ConsumableRecord>({ url: CONSUMABLE_RECORD.DETAIL, data: { id } })
+export async function getConsumable(id: string) {
+  const reply = await request<ConsumableRecord & TellsZone>({ url: CONSUMABLE_RECORD.DETAIL, data: { id } })
+  hearZone(reply.data)
+  return reply
+}
 
 export const getConsumableItem = (id: string) => request<ConsumableItem>({ url: CONSUMABLE.DETAIL, data: { id } })
 
-/** The part was replaced or cleaned just now. */
+/** The part was replaced or cleaned just now. The service takes a time without a zone for one by its own clock. */
 export const restartCycle = (id: string) =>
   request({
-    url: fillPath(CONSUMABLE_RECORD.COMPLETE, { id, lastTime: new Date().toISOString() }),
+    url: fillPath(CONSUMABLE_RECORD.COMPLETE, { id, lastTime: formatTime(atHome(), 'YYYY-MM-DDTHH:mm:ss') }),
     method: 'PUT',
   })
