@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import serveFiles from '@fastify/static'
 import { chromium } from 'playwright-core'
 import { build } from 'vite'
+import { learnConcerns } from '../../backend/chat/companions/concerns.ts'
 import { buildServer } from '../../backend/server.ts'
 import { ensureChromium } from '../chromium.mjs'
 import { root } from '../prepare.mjs'
@@ -43,6 +44,8 @@ export async function openStage() {
   const server = await buildServer({ dataDir: join(folder, 'data') })
   await server.register(serveFiles, { root: join(folder, 'pages'), prefix: '/bench/', decorateReply: false })
   const url = await server.listen({ port: 0 })
+  // Else the backend does so after its first answers, and whatever is measured first is slower.
+  await learnConcerns()
   const browser = await chromium.launch({ executablePath: await ensureChromium(), args: ['--js-flags=--expose-gc'] })
 
   const stage = {
