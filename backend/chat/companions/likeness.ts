@@ -98,9 +98,11 @@ export async function learn(given: (readonly [subject: string, text: string])[],
 
   function sharesFor({ rows, values }: Signs): Float32Array {
     const shares = usual.slice()
-    for (let sign = 0; sign < rows.length; sign++)
-      for (let subject = 0; subject < size; subject++)
-        shares[subject]! += weights[rows[sign]! + subject]! * values[sign]!
+    for (let sign = 0; sign < rows.length; sign++) {
+      const row = rows[sign]!
+      const value = values[sign]!
+      for (let subject = 0; subject < size; subject++) shares[subject]! += weights[row + subject]! * value
+    }
     const highest = Math.max(...shares)
     let sum = 0
     for (let subject = 0; subject < size; subject++) sum += shares[subject] = Math.exp(shares[subject]! - highest)
