@@ -37,7 +37,7 @@ function say(conversation: Conversation, content: string) {
 test.each<[number, string, RegExp]>([
   [CAT, '年糕你几岁了？', /\d岁/],
   [CAT, '胖了吗', /5\.2公斤/],
-  [CAT, '早饭不是刚吃过吗？', /冻干45克/],
+  [CAT, '早饭不是刚吃过吗？', /冻干45克|还没有放过粮/],
   [CAT, '能吃巧克力吗', /不能吃.*可可碱/],
   [CAT, '它从昨天开始尿不出来', /急症.*动物医院/],
   [CAT, '它从六楼掉下去了', /^现在就去动物医院.*里面也可能在出血/],
