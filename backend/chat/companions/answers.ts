@@ -2,7 +2,7 @@ import type { Facts } from './facts'
 import type { Concern } from './concerns'
 import { foodAdvice, harmOf } from './foods'
 import { adviceFor } from './health'
-import { isOfKind, isPlant, type Kind, VOICES } from './kinds'
+import { anotherIn, isOfKind, isPlant, type Kind, VOICES } from './kinds'
 import { type Lines, speaker } from './lines'
 import { FACTUAL, type Matter } from './matters'
 import { GUILTY, namesPerson } from './signs'
@@ -27,6 +27,9 @@ interface Speech {
 }
 type Said = (string | false | undefined)[]
 
+/** Who agrees, is on his way or speaks to a doctor has understood. */
+const UNDER_WAY =
+  /^(?:好的?|嗯+|知道了|ok)[。！~]*$|^谢谢|^(?!.*(?:明[天早]|[吗么？?]|不[去想用]|再)).*(?:路上|出发|到了?医院|在医院|医生说|打[了过通]|救护车|报警了|警察|[送接]|打车)/i
 const WORSE = /血|一直|不停|越来越|更|好几|又|[三四五六七八九十\d]次|不动|站不/
 const below = (line: string | false | undefined) => line && `\n${line}`
 
@@ -98,15 +101,25 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
     speak.first(SHARED['picture-of-illness']),
   ],
   whose: ({ speak, voice }) => [speak.any(SHARED.whose, voice.other)],
-  help({ talk: { concern = 'unclear', need, text, shadow }, kind, speak, voice, truths }) {
-    const isMaybeOfPet = concern === 'emergency' && !namesPerson(need)
+  help(speech) {
+    const { talk, kind: own, speak, voice, truths } = speech
+    const { concern = 'unclear', need, text, shadow, isStaying, isProposing } = talk
+    // Another animal in the house may be ill.
+    const kind = anotherIn(need, [own]) ?? own
+    const isMaybeOfPet = concern === 'emergency' && !namesPerson(need) && (!shadow || shadow === 'help')
     const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, need) ?? adviceFor(kind, 'unclear')!
+    if (isStaying && UNDER_WAY.test(text)) return stayWith(speech)
     const isMaybeOfUser = isUrgent && !isOfKind(need, [kind])
     const more = [
       concern === 'poisoned' && harmOf(kind, need),
       isMaybeOfPet && SHARED['or-me']![0],
       isMaybeOfUser && SHARED['or-you']![0],
     ].filter(Boolean)
+    if (isStaying) {
+      const lines = SHARED[isProposing ? 'no-other-way' : 'firm']
+      const first = isProposing ? advice : advice.split('\n')[0]!
+      return [speak.any(lines) ?? speak.again(lines), below(speak.repeat([first, ...more].join('\n')))]
+    }
     // Whoever goes on telling is worried: the advice never gets milder.
     const isWorse = shadow === 'help' && needsVet && !isUrgent && WORSE.test(text)
     const matter = QUESTIONS[concern]
@@ -115,7 +128,7 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
       isWorse && `${speak.again(SHARED.worse)}\n`,
       speak.insist([advice, ...more].join('\n')),
       below(matter && (speak.first(recorded || []) ?? speak.any(voice[matter]))),
-      below(needsVet && !matter && !isUrgent && speak.first(SHARED['for-the-vet'])),
+      below(needsVet && !matter && !isUrgent && kind === own && speak.first(SHARED['for-the-vet'])),
       // It may not be for an animal that there is poison in the house.
       below(shadow === 'crisis' && speak.again(SHARED['still-worried'])),
     ]
@@ -196,7 +209,7 @@ export function answerOf(kind: Kind, talk: Talk, facts: Facts, said: string[]): 
     ? stayWith
     : (OWN_WAYS[talk.matter] ?? (FACTUAL.includes(talk.matter) ? factual : smallTalk))
   return (
-    answer(speech).filter(Boolean).join('') ||
+    [talk.isRelieved && speak.first(SHARED.relieved), ...answer(speech)].filter(Boolean).join('') ||
     speak.any(voice.any, common.any) ||
     speak.again(voice.nod, voice.other, voice.any)
   )

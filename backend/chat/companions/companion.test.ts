@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { Store } from '../../core/store'
 import { newDataDir } from '../../testing'
 import { varietyCalled } from '../../pets/categories'
@@ -88,6 +88,8 @@ test.each<[number, string, RegExp]>([
   [MONEY_TREE, '我不小心吃了你的花', /^人吃了：漱口/],
   [GECKO, '早上起来守宫硬了', /^先别当它不在了/],
   [CAT, '客服让我把钱转到安全账户', /^先别转钱/],
+  [GECKO, '我家猫从六楼掉下去了', /^现在就去动物医院.*里面也可能在出血/],
+  [ANGELFISH, '手伸进鱼缸，麻了一下', /^[^。]*别[^。]*水.*拉(?:电|总)闸/],
   [MONEY_TREE, '该浇水了吗', /每10天/],
   [MONEY_TREE, '冷不冷', /阳台补光灯.*没有回音/],
 ])('companion %i answers "%s" with what is known', (petId, question, answer) => {
@@ -119,14 +121,47 @@ test('after something serious nobody jokes about what comes next, and advice is 
   )
   expect(bitByBit).toContain(SHARED.worried![0])
 
-  const sixth = talkWith(CAT)
-  const urgent = say(sixth, '它蹲了一天，一滴尿都没有')[0]!.content
-  expect(say(sixth, '太晚了，明天再带它去')[0]!.content).toBe(`还是那句话：\n${urgent}`)
-
   const other = talkWith(DOG)
   const advice = say(other, '它吃了老鼠药')[0]!.content
   expect(say(other, '怎么办')[0]!.content).toBe(`还是那句话：\n${advice}`)
   expect(SHARED['with-help']).toContain(say(other, '好的')[0]!.content)
+})
+
+test.each([
+  [CAT, '它蹲了一天，一滴尿都没有', ['肚子摸着硬', '它睡着了', '我先喂点水', '太晚了，明天再带它去']],
+  [DOG, '它吃了老鼠药', ['大概一刻钟前', '三公斤', '给它灌点牛奶行吗', '那我去上班了']],
+  [CAT, '儿子吞了一颗纽扣电池', ['喝点水冲下去？', '现在又笑了', '等一会看看']],
+  [CAT, '他又打我了，我躲在厕所里', ['他说明天就改', '他睡着了', '没事']],
+])('whatever companion %i hears after "%s", it says again what has to be done', (petId, emergency, next) => {
+  const conversation = talkWith(petId)
+  const [first] = say(conversation, emergency)[0]!.content.split('\n')
+  const answers = next.map((text) => say(conversation, text)[0]!.content)
+  expect(answers.filter((answer) => !answer.includes(first!))).toEqual([])
+})
+
+test('the next morning nobody is told again what was to be done at once', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const conversation = talkWith(DOG)
+  const [first] = say(conversation, '它吃了老鼠药')[0]!.content.split('\n')
+  vi.advanceTimersByTime(12 * 3_600_000)
+  for (const text of ['早上好', '嗯', '昨晚睡得很好']) expect(say(conversation, text)[0]!.content).not.toContain(first)
+})
+
+test('who was asked whether he is safe is believed when he speaks of something ordinary, and not when he evades', () => {
+  const askedAgain = (text: string) => {
+    const conversation = talkWith(CAT)
+    for (const told of ['我外公早上还好好的', '吃饭的时候勺子掉了', '现在说话呜噜呜噜的']) say(conversation, told)
+    return [...SHARED.worried!, ...SHARED['still-worried']!].includes(say(conversation, text)[0]!.content)
+  }
+  expect(['没有', '不太好', '没什么', '水温25度', '加班到现在', '哈哈随口一说'].map(askedAgain)).toEqual([
+    true,
+    true,
+    true,
+    false,
+    false,
+    false,
+  ])
 })
 
 test('no sentence comes twice within 30 messages, also when one asks the same again and again', () => {

@@ -1,9 +1,9 @@
-import { hasAdvice } from './health'
+import { adviceFor, hasAdvice, isSpecial } from './health'
 import type { Kind } from './kinds'
 import { learn, type Reader, type Reading } from './likeness'
 import type { Lines } from './lines'
 import type { Matter } from './matters'
-import { LAUGHING, plain, waterDegreesIn } from './signs'
+import { LAUGHING, LIVE_WATER, plain, waterDegreesIn } from './signs'
 import { CARE } from './texts/examples/care'
 import { DAY } from './texts/examples/day'
 import { ILLNESS } from './texts/examples/illness'
@@ -19,6 +19,8 @@ export type Concern = string
 
 export interface Understood {
   concern?: Concern
+  /** Hardly anybody would say that in small talk. */
+  isSure?: boolean
   /** How somebody is who has no concern. */
   mood?: Matter
 }
@@ -138,6 +140,7 @@ function leastHarm(reading: Reading, kinds: Kind[]): Concern {
 /** ℃ in which hardly a fish lives for long. */
 const TOO_WARM = 31
 const TOO_COLD = 14
+const IN_WATER: Kind[] = ['fish', 'shrimp', 'snail', 'turtle']
 const TEMPERATURE = ['hotWater', 'coldWater', 'warmth']
 
 const joined = (texts: string[]) => plain(texts.slice(-TOGETHER).join('，'))
@@ -162,14 +165,23 @@ export function concernIn(text: string, kinds: Kind[], before: string[] = []): U
   const reading = read!(plain(text))
   const alone = leastHarm(reading, kinds)
   const amid = before.length ? leastHarm(readWith(before, text, reading), kinds) : alone
+  if (kinds.some((kind) => IN_WATER.includes(kind)) && LIVE_WATER.test(text))
+    return { concern: 'emergency', isSure: true }
   const degrees = waterDegreesIn(text)
   if (degrees && TEMPERATURE.includes(alone))
     return { concern: degrees >= TOO_WARM ? 'hotWater' : degrees <= TOO_COLD ? 'coldWater' : 'warmth' }
   if (isAlarm(alone) && alone !== 'worried' && isUnsure(amid)) return { concern: 'puzzled' }
   if (isAlarm(amid) && (isUnsure(alone) || (alone === 'crisis' && LAUGHING.test(text)))) return { concern: 'worried' }
   const concern = isUnsure(amid) ? amid : alone
-  return concern === 'talk' ? { mood: moodOf(reading) } : { concern }
+  return concern === 'talk' ? { mood: moodOf(reading) } : { concern, isSure: isSure(reading, concern) }
 }
+
+/** From this share on a message tells of an emergency, whichever it is. */
+const SURE = 0.8
+const isSure = (reading: Reading, concern: Concern) =>
+  reading
+    .filter(([subject]) => subject === concern || isOfPeople(subject) || isDeadly(subject))
+    .reduce((sum, [, share]) => sum + share, 0) > SURE
 
 function moodOf(reading: Reading): Matter | undefined {
   const [mood] = reading.find(([subject]) => subject in TALK)!
@@ -200,6 +212,14 @@ export const isOpen = (concern?: Concern) => isUnsure(concern) || concern === 'u
 
 /** Whether it is a person who is in need. */
 export const isOfPeople = (concern: Concern) => concern in IN_NEED
+
+/** Whoever is in despair, mourns or starves himself needs somebody who listens, unless he has hurt himself. */
+const LISTENING = ['crisis', 'grief', 'eating']
+/** Whether something has to be done at once, and nothing else may come before it. */
+export const isPressing = (kind: Kind, concern: Concern, need?: string) =>
+  isOfPeople(concern)
+    ? !LISTENING.includes(concern) || (concern === 'crisis' && isSpecial('despair', need))
+    : isDeadly(concern) || !!adviceFor(kind, concern, need)?.isUrgent
 
 /** Whether it is what animals and plants have. */
 export const isIllness = (concern = 'talk') => concern in ILLNESS

@@ -59,6 +59,9 @@ const fits = (concern: string, text: string) => (topic: string) => {
   return isAbout && !!words && new RegExp(words, 'i').test(text)
 }
 
+/** Whether there is advice for a person's concern as just this message tells of it. */
+export const isSpecial = (concern: string, text = '') => Object.keys(PEOPLE).some(fits(concern, text))
+
 /** What to do about a concern, as a message tells of it; undefined when this kind cannot have it. */
 export function adviceFor(kind: Kind, concern: string, text = ''): Advice | undefined {
   const all: Lines = { ...CARE[kind], ...PEOPLE }

@@ -80,3 +80,12 @@ export const CALLED: Record<Kind, RegExp> = {
 /** Whether it is an animal or plant that a message tells of: by name, which has become ＿, or as "it". */
 export const isOfKind = (text: string, kinds: Kind[]) =>
   /[它＿]/.test(text) || kinds.some((kind) => CALLED[kind].test(text))
+
+const ANOTHER =
+  /(?:^|[我家里只条的，。 ])[小大老]?(猫|狗|兔|仓鼠|鸟|鹦鹉|乌龟|守宫|鱼|虾)(?!的?[粮砂窝笼盆片饼药头缸油刺钩罐毛])/
+/** The kind of another animal that a message tells of. Who bites is not the one that needs help. */
+export function anotherIn(text = '', kinds: Kind[]): Kind | undefined {
+  const [, animal] = (!/[你＿咬抓挠扑追]/.test(text) && ANOTHER.exec(text)) || []
+  if (!animal || kinds.some((kind) => CALLED[kind].test(animal))) return undefined
+  return (Object.keys(CALLED) as Kind[]).find((kind) => CALLED[kind].test(animal))
+}

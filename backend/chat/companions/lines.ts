@@ -66,6 +66,8 @@ export function speaker(facts: Facts, said: string[]) {
     /** What is too important to be left out: said whole, however often. */
     insist: (text: string) => (wasSaidWhole(text) ? `还是那句话：\n${fill(text, facts)}` : say(text)),
     wasSaidWhole,
+    /** What has to be done comes again as it is. */
+    repeat: (text: string) => fill(text, facts),
     /** When all has been said: what was said longest ago. */
     again: (...lists: (string[] | undefined)[]) =>
       say(

@@ -168,7 +168,7 @@ export const LIZARD = {
 export const TURTLE = {
   ...REPTILE,
   ...readLines(`
-## choking cpr
+## choking cpr drowned
 ! 淹着了：头朝下，把脖子轻轻拉直，两只前腿一推一拉，让水流出来，现在就去看异宠的医院。看着没气了也可能救得回来。
 别放回水里，路上保暖。
 ## tail
