@@ -189,9 +189,13 @@ test('a device that comes and goes is missed once a day, one that then stays awa
   expect(told).toEqual([30, 160, 1710])
 })
 
-test('what had long been offline before an update is no news after it', () => {
-  const saved = { ...tank, id: '1', owner: 1, name: '', createTime: 0, state: 'offline' as const, offlineTime: NOW }
-  expect(isMissed(DEVICES.upgrade({ ...saved, missedSince: undefined! }), NOW + 600 * MINUTE)).toBe(false)
+test('what had long been offline before an update is no news after it, what went just before it is', () => {
+  const saved = { ...tank, id: '1', owner: 1, name: '', createTime: 0, state: 'offline' as const }
+  const isNews = (hours: number) => {
+    const offlineTime = Date.now() - hours * 60 * MINUTE
+    return isMissed(DEVICES.upgrade({ ...saved, offlineTime, missedSince: undefined! }), Date.now())
+  }
+  expect([70, 1].map(isNews)).toEqual([false, true])
 })
 
 test('every function of every product has a behaviour', () => {

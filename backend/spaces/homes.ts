@@ -64,14 +64,15 @@ export interface Share {
   createTime: number
 }
 const FOREVER = 10_000
+const DAY = 24 * 3_600_000
 
 export const SPACES = defineTable<Space>('spaces', sampleSpaces)
 export const PETS = defineTable<Pet>('pets', samplePets)
 export const DEVICES = defineTable<Device>('devices', sampleDevices, {
   upgrade: (device) => ({
     ...device,
-    // Whoever had a device offline before anybody was told of it knows.
-    missedSince: device.missedSince ?? device.offlineTime,
+    // Whoever had a device offline for long before anybody was told of it knows.
+    missedSince: device.missedSince ?? (Date.now() - device.offlineTime < DAY ? 0 : device.offlineTime),
     // A product may have learned something since.
     values: { ...newDevice(device.productId, 0).values, ...device.values },
   }),
