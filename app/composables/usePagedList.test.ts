@@ -1,6 +1,7 @@
 import { effectScope, nextTick, ref } from 'vue'
 import { expect, test } from 'vitest'
-import type { ApiResponse, PageQuery, PageResult } from '../services/reply'
+import { GONE } from '../services/endpoints/general'
+import { RequestFailure, type ApiResponse, type PageQuery, type PageResult } from '../services/reply'
 import { saveLoginData } from '../services/session'
 import { storedCopy } from '../services/stored-copy'
 import { usePagedList } from './usePagedList'
@@ -161,6 +162,12 @@ test('the phone’s copy stands until the backend answers, also while it does no
   asked[0].fail({})
   await expect.poll(() => list.trouble.value).toBe('加载失败')
   expect([ids(), list.isKnown.value]).toEqual([[1, 2, 3], true])
+
+  // Somebody else's pictures do not stay with whoever may no longer see them.
+  void list.refresh()
+  asked[1].fail(new RequestFailure(200, GONE, '只有宠物主人可以查看', null))
+  await expect.poll(() => list.trouble.value).toBe('只有宠物主人可以查看')
+  expect([ids(), list.isKnown.value, storedCopy('rows').get()]).toEqual([[], false, null])
 })
 
 test.each<[string, (list: ReturnType<typeof setUp>) => void]>([

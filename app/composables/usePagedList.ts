@@ -70,7 +70,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const running = ref<'' | 'anew' | 'more'>('')
   /** Why the list may be out of date. It stays until the list is not. */
   const trouble = ref('')
-  /** What the list belongs to is no longer there. */
+  /** What the list belongs to is no longer there, or no longer for this user: then its rows go, too. */
   const isGone = ref(false)
   /** Why the next page did not come. */
   const troubleWithMore = ref('')
@@ -149,6 +149,12 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     isGone.value = outcome.isGone
     const { answer } = outcome
     if (!answer) {
+      if (outcome.isGone) {
+        if (isKnown.value) copy?.set(null)
+        isKnown.value = hasMore.value = false
+        total.value = 0
+        trouble.value = outcome.trouble
+      }
       if (!isKnown.value) items.value = []
       return false
     }
