@@ -26,8 +26,8 @@ import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 import { emptyRecord, hasMedia, isBegun, isChanged, renewDraft, MINUTES, partsOf, takeOver } from './record-values'
 
-/** The last change that was sent, perhaps from a form that has been left: the next one goes over what comes of it. */
-let changing: Promise<unknown> = Promise.resolve()
+/** Of each record the last change, perhaps from a form that has been left: the next one goes over what comes of it. */
+const changing = new Map<string, Promise<unknown>>()
 
 /** A growth record that is being written, or changed where the page was given one. */
 export function useRecordForm() {
@@ -128,8 +128,13 @@ export function useRecordForm() {
     takeOver(values, dataOf(await getGrowthRecord(recordId)), types.data.value!.list)
     return saveGrowthRecord(content())
   }
-  const send = () =>
-    recordId ? (changing = changing.then(saveOverNewest, saveOverNewest)) : saveGrowthRecord(content())
+  function change() {
+    const before = changing.get(recordId) ?? Promise.resolve()
+    const saved = before.then(saveOverNewest, saveOverNewest)
+    changing.set(recordId, saved)
+    return saved
+  }
+  const send = () => (recordId ? change() : saveGrowthRecord(content()))
 
   async function save(): Promise<boolean> {
     if (!petId) {
