@@ -7,6 +7,7 @@ import { homesOf, isOver, RECEIVERS, type Recipient, type Share, SHARES, SPACES 
 import { notify } from '../users/notices'
 import { newToken } from '../users/sessions'
 import { phoneBookOf } from '../users/phone-book'
+import { defineTable } from '../core/store'
 import { defineTries, triesOf } from '../core/tries'
 
 /** Invitations from one user to another that nobody has answered. */
@@ -16,6 +17,8 @@ const MOST_REFUSALS = 3
 const REFUSALS = defineTries('refusedInvitations')
 /** Of one user: the phone gets the whole list. */
 const MOST = 500
+/** Earlier versions left the cards to whoever was sent away. A record here says that those have been renewed since. */
+const RENEWED = defineTable<{ id: 'cards' }>('renewedCards')
 
 /** What an entry is called in calls: whose it is, and in which share. */
 const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
@@ -43,6 +46,18 @@ export const shares: Area = ({ api, store }) => {
   const spaceOf = (share: Share) => spaces.get(share.petSpaceId)!
   const ownerOf = (share: Share) => accounts.get(spaceOf(share).owner)!
   const entryOf = (share: Share, userId: number) => share.recipients.find((one) => one.recipientUserId === userId)
+
+  /** Whom the owner has sent away comes back by no card: those let in anybody, also under another number. */
+  function renewCards({ petSpaceId }: Share) {
+    for (const { id, shareType } of all.where('petSpaceId', petSpaceId))
+      if (shareType === 'WECHAT') all.update(id, { shareCode: newToken('st') })
+  }
+  const renewed = store.open(RENEWED)
+  if (!renewed.get('cards')) {
+    const isAway = ({ acceptStatus, hasLeft }: Recipient) => acceptStatus === SHARE_STATUS.REVOKED && !hasLeft
+    all.filter(({ recipients }) => recipients.some(isAway)).forEach(renewCards)
+    renewed.add({ id: 'cards' })
+  }
 
   function recordOf(share: Share): ShareRecord {
     const { id, petSpaceId, shareType, shareCode, expireTime, createTime, excludeItems, recipients } = share
@@ -234,12 +249,6 @@ export const shares: Area = ({ api, store }) => {
     return entry && mayChange ? entry : refuse(NOT_POSSIBLE, '没有找到这位成员')
   }
 
-  /** Whom the owner sends away may have any card of the space, and cards let in anybody: none that was sent is good. */
-  function endCards(spaceId: number) {
-    for (const { id, shareType } of all.where('petSpaceId', spaceId))
-      if (shareType === 'WECHAT') all.update(id, { shareCode: newToken('st') })
-  }
-
   api.post(`${PET_SPACE_SHARE.REVOKE}/:id`, ({ user, input }) => {
     const share = shareIn(user.id, input)
     const { recipientUserId, acceptStatus } = entryIn(user.id, share, input)
@@ -247,20 +256,21 @@ export const shares: Area = ({ api, store }) => {
     const hasLeft = recipientUserId === user.id
     // Who was sent away can't make it their own leaving.
     if (acceptStatus !== REVOKED) homes.changeRecipient(share, recipientUserId, { acceptStatus: REVOKED, hasLeft })
-    if (acceptStatus === ACCEPTED && !hasLeft) endCards(share.petSpaceId)
+    if (acceptStatus === ACCEPTED && !hasLeft) renewCards(share)
     return ok(true)
   })
 
   api.post(`${PET_SPACE_SHARE.DELETE}/:id`, ({ user, input }) => {
-    const { PENDING, ACCEPTED, REJECTED, REVOKED } = SHARE_STATUS
     if (!input.has('reportId')) {
-      const { id, petSpaceId, recipients } = ownShare(user.id, input)
-      if (recipients.some((one) => one.acceptStatus === ACCEPTED)) endCards(petSpaceId)
-      return ok(all.remove(id))
+      const share = ownShare(user.id, input)
+      all.remove(share.id)
+      if (statusOf(share) === SHARE_STATUS.ACCEPTED && !isOver(share)) renewCards(share)
+      return ok(true)
     }
     const share = shareIn(user.id, input)
     const { recipientUserId, acceptStatus, hasLeft } = entryIn(user.id, share, input)
     if (recipientUserId !== user.id) refuse(NOT_POSSIBLE, '只能删除自己收到的邀请')
+    const { PENDING, ACCEPTED, REJECTED, REVOKED } = SHARE_STATUS
     if (acceptStatus === PENDING) refusals.count(pairOf(spaceOf(share).owner, user.id))
     const after = { [PENDING]: REJECTED, [ACCEPTED]: REVOKED }[acceptStatus] ?? acceptStatus
     homes.changeRecipient(share, user.id, {
