@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ApiResponse } from '../../services/reply'
+import { draftKey } from '../../services/session'
 import { TransportFailure } from '../../shell/http'
+import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { createAlbum } from '../pets/album'
 import { saveGrowthRecord } from '../pets/growth'
@@ -37,6 +39,15 @@ test('only a record whose answer was lost is looked for; the same one may well b
   // One that never arrived is not taken for those.
   await expect(plant('薄荷', false, false)).rejects.toThrow()
   expect(await plant('薄荷', true)).toMatchObject({ data: 3 })
+})
+
+test('an answer that was lost before an update makes no second record after it', async () => {
+  const { made, plant } = garden()
+  made.push({ id: 1, name: '罗勒' })
+  storage.set('unanswered_test', [JSON.stringify({ name: '罗勒' })])
+  storage.remove(draftKey('unanswered_test'))
+  expect(await plant('罗勒', true)).toMatchObject({ data: 1 })
+  expect(made).toHaveLength(1)
 })
 
 const meal = {

@@ -21,9 +21,11 @@ const MOST = 20
 /** Texts that this phone keeps for its user, past a restart. */
 function remembered(name: string) {
   const key = draftKey(name)
-  const others = (text: string) => (storage.get<string[]>(key) ?? []).filter((one) => one !== text)
+  // An earlier version kept them for all users together, and before that a single one.
+  const all = () => [storage.get<string | string[]>(key) ?? storage.get<string | string[]>(name) ?? []].flat()
+  const others = (text: string) => all().filter((one) => one !== text)
   return {
-    has: (text: string) => !!storage.get<string[]>(key)?.includes(text),
+    has: (text: string) => all().includes(text),
     add: (text: string) => storage.trySet(key, [...others(text), text].slice(-MOST)),
     remove: (text: string) => storage.trySet(key, others(text)),
   }
