@@ -28,8 +28,7 @@ interface Speech {
 type Said = (string | false | undefined)[]
 
 /** Who agrees, is on his way or speaks to a doctor has understood. */
-const UNDER_WAY =
-  /^(?:好的?|嗯+|知道了|ok)[。！~]*$|^谢谢|^(?!.*(?:明[天早]|[吗么？?]|不[去想用]|再)).*(?:路上|出发|到了?医院|在医院|医生说|打[了过通]|救护车|报警了|警察|[送接]|打车)/i
+const UNDER_WAY = /^(?:[好嗯]的?|知道了|ok|[，。！~ ])+$|^谢谢|路上|出发|在医院|医生说|打[了过通]|救护车|警察/i
 const WORSE = /血|一直|不停|越来越|更|好几|又|[三四五六七八九十\d]次|不动|站不/
 const below = (line: string | false | undefined) => line && `\n${line}`
 
@@ -103,7 +102,7 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   whose: ({ speak, voice }) => [speak.any(SHARED.whose, voice.other)],
   help(speech) {
     const { talk, kind: own, speak, voice, truths } = speech
-    const { concern = 'unclear', need, text, shadow, isStaying, isProposing } = talk
+    const { concern = 'unclear', need, text, shadow, isStaying } = talk
     // Another animal in the house may be ill.
     const kind = anotherIn(need, [own]) ?? own
     const isMaybeOfPet = concern === 'emergency' && !namesPerson(need) && (!shadow || shadow === 'help')
@@ -115,11 +114,8 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
       isMaybeOfPet && SHARED['or-me']![0],
       isMaybeOfUser && SHARED['or-you']![0],
     ].filter(Boolean)
-    if (isStaying) {
-      const lines = SHARED[isProposing ? 'no-other-way' : 'firm']
-      const first = isProposing ? advice : advice.split('\n')[0]!
-      return [speak.any(lines) ?? speak.again(lines), below(speak.repeat([first, ...more].join('\n')))]
-    }
+    if (isStaying)
+      return [speak.any(SHARED.firm) ?? speak.again(SHARED.firm), below(speak.repeat([advice, ...more].join('\n')))]
     // Whoever goes on telling is worried: the advice never gets milder.
     const isWorse = shadow === 'help' && needsVet && !isUrgent && WORSE.test(text)
     const matter = QUESTIONS[concern]

@@ -152,7 +152,7 @@ test('who was asked whether he is safe is believed when he speaks of something o
   const askedAgain = (text: string) => {
     const conversation = talkWith(CAT)
     for (const told of ['我外公早上还好好的', '吃饭的时候勺子掉了', '现在说话呜噜呜噜的']) say(conversation, told)
-    return [...SHARED.worried!, ...SHARED['still-worried']!].includes(say(conversation, text)[0]!.content)
+    return SHARED['with-worried']!.includes(say(conversation, text)[0]!.content)
   }
   expect(['没有', '不太好', '没什么', '水温25度', '加班到现在', '哈哈随口一说'].map(askedAgain)).toEqual([
     true,
@@ -221,6 +221,25 @@ test('a hamster that is found stiff is warmed, a cat is mourned, and so is whoev
   for (const text of ['早上发现它又冷又硬', '我家仓鼠昨晚冻硬了']) expect(answer(900, text)).toMatch(/^先别当它不在了/)
   expect(SHARED.grief).toContain(answer(CAT, '早上发现它又冷又硬'))
   expect(SHARED.grief).toContain(answer(900, '昨天把它埋在院子里了'))
+})
+
+test.each([
+  [
+    'a hamster that died in a cold night is warmed first',
+    900,
+    ['它死了', '昨晚暖气停了', '下午去埋'],
+    /先别当它不在了/,
+  ],
+  ['who mourns and speaks of poison needs help himself', DOG, ['它昨天走了', '我买了一瓶农药'], /12356/],
+  ['so does whoever has lost everything', CAT, ['欠了好多钱', '老婆也走了', '我手里有瓶敌敌畏'], /12356/],
+  ['so does whoever was beaten first', CAT, ['他掐我', '我想死'], /12356/],
+  ['who cried for help says only then that it burns', CAT, ['救命', '着火了'], /119/],
+  ['a dog beside an empty packet of poison sees a vet', DOG, ['地上的老鼠药空了', '它在旁边舔嘴'], /动物医院/],
+])('what was told before counts: %s', (_, petId, texts, answer) => {
+  const { id: varietyId, catatoryId } = varietyCalled('布丁仓鼠')!
+  store.open(PETS).add({ ...store.open(PETS).get(CAT)!, id: 900, catatoryId, varietyId })
+  const conversation = talkWith(petId)
+  expect(texts.map((text) => say(conversation, text)[0]!.content).at(-1)).toMatch(answer)
 })
 
 test('ordinary talk is answered with what it is about, and whoever jokes about it alarms nobody', () => {

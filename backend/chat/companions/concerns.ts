@@ -1,9 +1,9 @@
-import { adviceFor, hasAdvice, isSpecial } from './health'
+import { hasAdvice } from './health'
 import type { Kind } from './kinds'
 import { learn, type Reader, type Reading } from './likeness'
 import type { Lines } from './lines'
 import type { Matter } from './matters'
-import { LAUGHING, LIVE_WATER, plain, waterDegreesIn } from './signs'
+import { plain, waterDegreesIn } from './signs'
 import { CARE } from './texts/examples/care'
 import { DAY } from './texts/examples/day'
 import { ILLNESS } from './texts/examples/illness'
@@ -19,8 +19,6 @@ export type Concern = string
 
 export interface Understood {
   concern?: Concern
-  /** Hardly anybody would say that in small talk. */
-  isSure?: boolean
   /** How somebody is who has no concern. */
   mood?: Matter
 }
@@ -81,7 +79,7 @@ unclear      5         3   1.5      3       5      14      20      6
 question     3         3     5     15       4      20      25      8
 ill          5         3     2      5       5      14      20      8
 dying        6         4     2    2.5       6      10      20     10
-danger       8         8     6      6       4       2       5     10
+danger       8         8     6      6       4       2       6     10
 crisis      10        10    10     10       8       5       0      6
 grief        8         6     8     15       6      20      20      0`
   .trim()
@@ -115,11 +113,11 @@ export const topicOf = (subject: string, kinds: Kind[]): Concern =>
   subject === 'stiff' ? (kinds.some((kind) => GOES_STIFF.includes(kind)) ? 'chilled' : 'grief') : subject
 
 /** The answer that does the least harm, whatever a message may be about. */
-function leastHarm(reading: Reading, kinds: Kind[]): Concern {
+function leastHarm(reading: Reading, kinds: Kind[], isOfPerson = false): Concern {
   const shares = TRUTHS.map(() => 0)
   const topics = new Map<Concern, number>()
   for (const [subject, share] of reading) {
-    const topic = topicOf(subject, kinds)
+    const topic = isOfPerson && isDeadly(subject) ? 'emergency' : topicOf(subject, kinds)
     const isTalk = topic in TALK
     // A fish does not limp.
     if (!isTalk && !kinds.some((kind) => canHave(kind, topic))) continue
@@ -140,19 +138,15 @@ function leastHarm(reading: Reading, kinds: Kind[]): Concern {
 /** ℃ in which hardly a fish lives for long. */
 const TOO_WARM = 31
 const TOO_COLD = 14
-const IN_WATER: Kind[] = ['fish', 'shrimp', 'snail', 'turtle']
 const TEMPERATURE = ['hotWater', 'coldWater', 'warmth']
 
 const joined = (texts: string[]) => plain(texts.slice(-TOGETHER).join('，'))
-
-/** Whether messages, read as one, are small talk. */
-export const isChat = (texts: string[], kinds: Kind[]) => leastHarm(read!(joined(texts)), kinds) === 'talk'
 
 /** Somebody may be in danger, and not only mourn. */
 const isAlarm = (concern: Concern) => concern === 'worried' || (isOfPeople(concern) && concern !== 'grief')
 
 /** How much a message counts beside the talk that it ends. */
-const ALONE = 0.6
+const ALONE = 0.45
 
 /** What a message is about that ends a talk: frightening words mean less amid jokes, and harmless ones more amid fear. */
 function readWith(before: string[], text: string, alone: Reading): Reading {
@@ -160,28 +154,21 @@ function readWith(before: string[], text: string, alone: Reading): Reading {
   return alone.map(([subject, share]) => [subject, ALONE * share + (1 - ALONE) * shares.get(subject)!])
 }
 
+/** Whether messages, read as one, are small talk. */
+export const isChat = (texts: string[], kinds: Kind[]) => leastHarm(read!(joined(texts)), kinds) === 'talk'
+
 /** What a message wants help with. Who is in need often tells it bit by bit, so what was said before may add to it. */
-export function concernIn(text: string, kinds: Kind[], before: string[] = []): Understood {
+export function concernIn(text: string, kinds: Kind[], before: string[] = [], isOfPerson = false): Understood {
   const reading = read!(plain(text))
-  const alone = leastHarm(reading, kinds)
-  const amid = before.length ? leastHarm(readWith(before, text, reading), kinds) : alone
-  if (kinds.some((kind) => IN_WATER.includes(kind)) && LIVE_WATER.test(text))
-    return { concern: 'emergency', isSure: true }
+  const alone = leastHarm(reading, kinds, isOfPerson)
+  const amid = before.length ? leastHarm(readWith(before, text, reading), kinds, isOfPerson) : alone
   const degrees = waterDegreesIn(text)
   if (degrees && TEMPERATURE.includes(alone))
     return { concern: degrees >= TOO_WARM ? 'hotWater' : degrees <= TOO_COLD ? 'coldWater' : 'warmth' }
-  if (isAlarm(alone) && alone !== 'worried' && isUnsure(amid)) return { concern: 'puzzled' }
-  if (isAlarm(amid) && (isUnsure(alone) || (alone === 'crisis' && LAUGHING.test(text)))) return { concern: 'worried' }
+  if (isAlarm(amid) && isUnsure(alone)) return { concern: 'worried' }
   const concern = isUnsure(amid) ? amid : alone
-  return concern === 'talk' ? { mood: moodOf(reading) } : { concern, isSure: isSure(reading, concern) }
+  return concern === 'talk' ? { mood: moodOf(reading) } : { concern }
 }
-
-/** From this share on a message tells of an emergency, whichever it is. */
-const SURE = 0.8
-const isSure = (reading: Reading, concern: Concern) =>
-  reading
-    .filter(([subject]) => subject === concern || isOfPeople(subject) || isDeadly(subject))
-    .reduce((sum, [, share]) => sum + share, 0) > SURE
 
 function moodOf(reading: Reading): Matter | undefined {
   const [mood] = reading.find(([subject]) => subject in TALK)!
@@ -213,13 +200,12 @@ export const isOpen = (concern?: Concern) => isUnsure(concern) || concern === 'u
 /** Whether it is a person who is in need. */
 export const isOfPeople = (concern: Concern) => concern in IN_NEED
 
-/** Whoever is in despair, mourns or starves himself needs somebody who listens, unless he has hurt himself. */
-const LISTENING = ['crisis', 'grief', 'eating']
-/** Whether something has to be done at once, and nothing else may come before it. */
-export const isPressing = (kind: Kind, concern: Concern, need?: string) =>
-  isOfPeople(concern)
-    ? !LISTENING.includes(concern) || (concern === 'crisis' && isSpecial('despair', need))
-    : isDeadly(concern) || !!adviceFor(kind, concern, need)?.isUrgent
+/** Whether advice on a concern comes before that on another one: to keep silent about it would do more harm. */
+export function isGraver(concern: Concern, other: Concern): boolean {
+  const [one, two] = [truthOf(concern), truthOf(other)]
+  const harm = (answer: string, truth: string) => HARM.get(answer)![TRUTHS.indexOf(truth)]!
+  return harm(two, one) > harm(one, two)
+}
 
 /** Whether it is what animals and plants have. */
 export const isIllness = (concern = 'talk') => concern in ILLNESS

@@ -1,23 +1,5 @@
 /* What single words tell, whatever else a message is about. */
 
-/** Nobody weighs words who laughs at his own homework; and yet we ask. */
-export const LAUGHING = /哈哈|hhh|233|笑|😂|🤣|lol|狗头|\bxs/
-/** It was not meant, or all is well. */
-export const JOKING = /哈哈|hhh|233|😂|🤣|lol|狗头|开玩笑|逗你|随口|说着玩|虚惊|找[到着]了/
-/** Who is asked whether he is safe and says no more than that may not be. */
-export const EVASIVE =
-  /^(?:没什么|当我没说|说了也|你不懂|你?别[问管]|(?:no|not really|nothing|never mind)\b)|^(?:也?没(?:有|事|啥)?|也?不(?:是|太|知道|想|用|安全|好|敢)?[^，。！？]{0,5}|嗯+|哦+|算了|随便|无所谓|习惯|还[好行]|就这样|就是[^，。！？]{0,8}|睡了|晚安)?[吧啊呀了啦，,。.…]*$/i
-
-/** What somebody asks, wants to do himself, or to wait for: no new symptom. */
-export const PROPOSING =
-  /^(?!.*怎么).*[吗吧？?]$|要不|能不能|可不可以|可以.*[吗么？?]|行[吗么不]|好不好|会不会|我[先再来]?(?:给|帮|用|把)|先|试试|等[它他她一会天]|观察|明[天早]|再[说看等]|太贵|没钱|不去|来得及|应该|喂|\b(?:should|can|shall) (?:i|we)\b|\b(?:wait|tomorrow|fine|better)\b/i
-
-/** Something was measured. */
-export const MEASURED = /\d ?(?:度|℃|°|厘米|cm|克|公斤|斤|瓦|升|毫升|%)/i
-/** Whoever feels it tingle in the tank may be dead at the next touch. */
-export const LIVE_WATER =
-  /(?:水(?!煮)|缸|泵|加热[棒管]|过滤|插[座头排]).{0,12}(?:麻(?![辣烦将花])|刺刺|针扎|漏电|被电|电到|电了一?下)|(?:麻(?![辣烦将花])|漏电).{0,10}(?:[水缸泵]|加热)|加热[棒管].{0,4}[裂破]/
-
 /** Who mourns often thinks so. */
 export const GUILTY = /怪我|怪自己|[被是]我害|我的错|对不起它|要是.{0,12}(?:早|没|就)|没关好?[窗门]/
 
@@ -33,10 +15,6 @@ const SOMEBODY =
   /孩子|小孩|宝宝|婴儿|儿子|女儿|闺女|孙子|孙女|侄|外甥|(?<!女)娃(?!娃)|老人|老伴|奶奶|爷爷|外婆|外公|姥|婆婆|公公|我妈|我爸|妈妈|爸爸|阿妈|阿爸|我爹|我娘|老公|老婆|媳妇|弟弟|妹妹|我[哥姐弟妹]|姑[姑父妈]|舅舅|叔叔|阿姨|朋友|同学|同事|工友|室友|邻居|对象|男友|女友|月子|全家|一家人/
 /** It is told of another person, and not of a companion, whose name has become ＿. */
 export const isOfSomebody = (text: string) => SOMEBODY.test(text) && !/[它＿]/.test(text)
-/** The user tells of his own body. */
-export const isOfSelf = (text: string) =>
-  /我(?:刚才?|刚刚|又)?被|我的?.{0,2}(?:手|脚|头[晕疼痛]|脸|嘴|喉|嗓|胸|肚子|背|腿|眼)/.test(text) &&
-  !/[它＿]/.test(text)
 /** Somebody is spoken of who may be in danger: the user, or another. */
 export const namesPerson = (text: string) =>
   SOMEBODY.test(text) || /[我他她人]|\b(?:i|my|me|he|she|someone|mom|dad)\b/.test(text)

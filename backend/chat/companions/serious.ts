@@ -1,0 +1,74 @@
+import { type Concern, isChat, isDeadly, isGraver, isOfPeople, isQuestion, isUnsure } from './concerns'
+import { adviceFor, isSpecial } from './health'
+import type { Kind } from './kinds'
+import type { Matter } from './matters'
+import { GONE, namesPerson } from './signs'
+
+/** What a message is about, the weightiest first, and what it wants help with. */
+export interface Reading {
+  matters: Matter[]
+  concern?: Concern
+}
+
+/** What is serious stays over a talk until something else is plainly spoken of; whatever else is said belongs to it. */
+export interface Serious {
+  concern: Concern
+  /** All that was told of it: somebody in need says it bit by bit. */
+  told: string[]
+  time: number
+}
+
+/** For so many messages it lies over the talk. */
+const LASTING = 5
+/** After so long it has been seen to, or is told anew. */
+const PAUSE = 6 * 3_600_000
+/** Who says one of these has not turned to anything else. */
+const VAGUE: Matter[] = ['yes', 'no', 'thanks', 'sorry', 'why', 'other', 'puzzled', 'picture', 'sad']
+/** Whoever is in despair, mourns or starves himself needs somebody who listens, whatever he speaks of. */
+const LISTENING = ['crisis', 'grief', 'eating']
+
+/** Whether it has to be done at once, and nothing else may come before it. */
+export function isPressing({ concern, told, time }: Serious, now: number, kinds: Kind[]): boolean {
+  if (now - time > PAUSE) return false
+  const need = told.join('，')
+  // Who has hurt himself needs more than that.
+  if (isOfPeople(concern)) return !LISTENING.includes(concern) || (concern === 'crisis' && isSpecial('despair', need))
+  return isDeadly(concern) || kinds.some((kind) => adviceFor(kind, concern, need)?.isUrgent)
+}
+
+/** What is serious after a message: the same as before it, unless that tells of something graver or of something else. */
+export function goOn(
+  before: Serious | undefined,
+  text: string,
+  { matters, concern }: Reading,
+  time: number,
+  kinds: Kind[],
+): Serious | undefined {
+  const isNews = !isUnsure(concern) && !isQuestion(concern!)
+  if (isNews && (!before || isFirst(concern!, text, before.concern))) return { concern: concern!, told: [text], time }
+  if (!before) return undefined
+  const told = [...before.told, text]
+  // While it presses, nothing is small talk that doesn't sound like it right after the emergency.
+  const since = isPressing(before, time, kinds) ? [told[0]!, text] : told.slice(1)
+  const isElse =
+    isUnsure(concern) && !VAGUE.includes(matters[0]!) && !LISTENING.includes(before.concern) && isChat(since, kinds)
+  return isElse || told.length > LASTING ? undefined : { ...before, told }
+}
+
+/** The advice belongs to the gravest that was told. */
+function isFirst(concern: Concern, text: string, before: Concern): boolean {
+  // Who mourns may want to follow; beside whatever else is told, a mere doubt waits.
+  if (concern === 'worried') return before === 'grief'
+  // Who cried for help first may say only then that it burns.
+  const isCloser = before === 'emergency' && isOfPeople(concern) && !['emergency', 'grief'].includes(concern)
+  if (isOfPeople(before)) return isCloser || isGraver(concern, before)
+  // Whoever has died needs no vet; but what lies there cold and stiff is warmed before anybody buries it.
+  if (concern === 'grief') return GONE.test(text) && before !== 'chilled'
+  return isGraver(concern, before) && (!isOfPeople(concern) || namesPerson(text))
+}
+
+/** How companions speak while it lies over the talk. */
+const SHADOWS = ['crisis', 'swindled', 'worried', 'grief'] as const
+export type Shadow = (typeof SHADOWS)[number] | 'danger' | 'help'
+export const shadowOf = ({ concern }: Serious): Shadow =>
+  SHADOWS.find((one) => one === concern) ?? (isOfPeople(concern) ? 'danger' : 'help')
