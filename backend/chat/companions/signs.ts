@@ -12,7 +12,7 @@ const EXAGGERATED =
 export const plain = (text: string) => text.toLowerCase().replace(EXAGGERATED, '极')
 
 const SOMEBODY =
-  /孩子|小孩|宝宝|婴儿|儿子|女儿|闺女|孙子|孙女|侄|外甥|(?<!女)娃(?!娃)|老人|老伴|奶奶|爷爷|外婆|外公|姥|婆婆|公公|我妈|我爸|妈妈|爸爸|阿妈|阿爸|我爹|我娘|老公|老婆|媳妇|弟弟|妹妹|我[哥姐弟妹]|姑[姑父妈]|舅舅|叔叔|阿姨|朋友|同学|同事|工友|室友|邻居|对象|男友|女友|月子|全家|一家人/
+  /孩子|小孩|宝宝|婴儿|儿子|女儿|闺女|孙子|孙女|侄|外甥|(?<!女)娃(?!娃)|老人|老伴|奶奶|爷爷|外婆|外公|姥|婆婆|公公|我妈|我爸|妈妈|爸爸|阿妈|阿爸|我爹|我娘|老公|老婆|丈夫|妻子|爱人|媳妇|弟弟|妹妹|我[哥姐弟妹]|姑[姑父妈]|舅舅|叔叔|阿姨|朋友|同学|同事|工友|室友|邻居|对象|男友|女友|月子|全家|一家人/
 /** It is told of another person, and not of a companion, whose name has become ＿. */
 export const isOfSomebody = (text: string) => SOMEBODY.test(text) && !/[它＿]/.test(text)
 /** Somebody is spoken of who may be in danger: the user, or another. */
