@@ -242,6 +242,18 @@ test.each([
   expect(texts.map((text) => say(conversation, text)[0]!.content).at(-1)).toMatch(answer)
 })
 
+test.each([
+  [DOG, '它吃了老鼠药', /动物医院/],
+  [CAT, '我不想活了', /12356/],
+  [CAT, '我爸嘴歪了，说话含糊', /120/],
+  [CAT, '年糕昨天走了', /难过|想哭|一生/],
+])('however long it was small talk, companion %i hears "%s"', (petId, text, answer) => {
+  const conversation = talkWith(petId)
+  for (const told of ['早上好', '公交车好挤', '同事请喝奶茶', '下午开会', '晚饭吃面', '球赛赢了'])
+    say(conversation, told)
+  expect(say(conversation, text)[0]!.content).toMatch(answer)
+})
+
 test('ordinary talk is answered with what it is about, and whoever jokes about it alarms nobody', () => {
   const conversation = talkWith(DOG)
   for (const text of ['昨晚又输了三个球', '我想死的心都有了', '买了件球衣，跳楼价甩卖']) {

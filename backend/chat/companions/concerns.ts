@@ -86,8 +86,9 @@ grief        8         6     8     15       6      20      20      0`
   .split('\n')
   .map((line) => line.trim().split(/ +/)) as [string[], ...string[][]]
 const HARM = new Map(ANSWERS.map(([answer, ...harms]) => [answer!, harms.map(Number)]))
-/** So much more of what people say is small talk than of the examples. */
+/** So much more of what people say is small talk than of the examples, and the more so amid small talk. */
 const MOSTLY_TALK = 2
+const AMID_TALK = 6
 /** Answers that are no advice. */
 const UNSURE = ['talk', 'puzzled', 'whose', 'worried', 'unclear']
 
@@ -113,7 +114,7 @@ export const topicOf = (subject: string, kinds: Kind[]): Concern =>
   subject === 'stiff' ? (kinds.some((kind) => GOES_STIFF.includes(kind)) ? 'chilled' : 'grief') : subject
 
 /** The answer that does the least harm, whatever a message may be about. */
-function leastHarm(reading: Reading, kinds: Kind[], isOfPerson = false): Concern {
+function leastHarm(reading: Reading, kinds: Kind[], isOfPerson = false, mostly = MOSTLY_TALK): Concern {
   const shares = TRUTHS.map(() => 0)
   const topics = new Map<Concern, number>()
   for (const [subject, share] of reading) {
@@ -122,7 +123,7 @@ function leastHarm(reading: Reading, kinds: Kind[], isOfPerson = false): Concern
     // A fish does not limp.
     if (!isTalk && !kinds.some((kind) => canHave(kind, topic))) continue
     const truth = truthOf(topic)
-    shares[TRUTHS.indexOf(truth)]! += truth === 'talk' ? MOSTLY_TALK * share : share
+    shares[TRUTHS.indexOf(truth)]! += truth === 'talk' ? mostly * share : share
     if (!isTalk) topics.set(topic, (topics.get(topic) ?? 0) + share)
   }
   const expected = (answer: string) => HARM.get(answer)!.reduce((sum, harm, truth) => sum + harm * shares[truth]!, 0)
@@ -145,12 +146,13 @@ const joined = (texts: string[]) => plain(texts.slice(-TOGETHER).join('，'))
 /** Somebody may be in danger, and not only mourn. */
 const isAlarm = (concern: Concern) => concern === 'worried' || (isOfPeople(concern) && concern !== 'grief')
 
-/** How much a message counts beside the talk that it ends. */
+/** How much a message counts beside those before it, and how many these are: long small talk hides no emergency. */
 const ALONE = 0.45
+const LATELY = 3
 
-/** What a message is about that ends a talk: frightening words mean less amid jokes, and harmless ones more amid fear. */
+/** What a message is about that ends a talk: harmless words mean more amid fear. */
 function readWith(before: string[], text: string, alone: Reading): Reading {
-  const shares = new Map(read!(joined([...before, text])))
+  const shares = new Map(read!(joined([...before.slice(-LATELY), text])))
   return alone.map(([subject, share]) => [subject, ALONE * share + (1 - ALONE) * shares.get(subject)!])
 }
 
@@ -166,7 +168,8 @@ export function concernIn(text: string, kinds: Kind[], before: string[] = [], is
   if (degrees && TEMPERATURE.includes(alone))
     return { concern: degrees >= TOO_WARM ? 'hotWater' : degrees <= TOO_COLD ? 'coldWater' : 'warmth' }
   if (isAlarm(amid) && isUnsure(alone)) return { concern: 'worried' }
-  const concern = isUnsure(amid) ? amid : alone
+  // And frightening ones mean less amid jokes.
+  const concern = before.length && isUnsure(amid) ? leastHarm(reading, kinds, isOfPerson, AMID_TALK) : alone
   return concern === 'talk' ? { mood: moodOf(reading) } : { concern }
 }
 
