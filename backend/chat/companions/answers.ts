@@ -205,7 +205,7 @@ export function answerOf(kind: Kind, talk: Talk, facts: Facts, said: string[]): 
     ? stayWith
     : (OWN_WAYS[talk.matter] ?? (FACTUAL.includes(talk.matter) ? factual : smallTalk))
   return (
-    [talk.isRelieved && speak.first(SHARED.relieved), ...answer(speech)].filter(Boolean).join('') ||
+    answer(speech).filter(Boolean).join('') ||
     speak.any(voice.any, common.any) ||
     speak.again(voice.nod, voice.other, voice.any)
   )

@@ -3,7 +3,7 @@ import type { Kind } from './kinds'
 import { learn, type Reader, type Reading } from './likeness'
 import type { Lines } from './lines'
 import type { Matter } from './matters'
-import { plain, waterDegreesIn } from './signs'
+import { LIVE_WATER, plain, waterDegreesIn } from './signs'
 import { CARE } from './texts/examples/care'
 import { DAY } from './texts/examples/day'
 import { ILLNESS } from './texts/examples/illness'
@@ -139,6 +139,7 @@ function leastHarm(reading: Reading, kinds: Kind[], isOfPerson = false, mostly =
 /** ℃ in which hardly a fish lives for long. */
 const TOO_WARM = 31
 const TOO_COLD = 14
+const IN_WATER: Kind[] = ['fish', 'shrimp', 'snail', 'turtle']
 const TEMPERATURE = ['hotWater', 'coldWater', 'warmth']
 
 const joined = (texts: string[]) => plain(texts.slice(-TOGETHER).join('，'))
@@ -161,6 +162,7 @@ export const isChat = (texts: string[], kinds: Kind[]) => leastHarm(read!(joined
 
 /** What a message wants help with. Who is in need often tells it bit by bit, so what was said before may add to it. */
 export function concernIn(text: string, kinds: Kind[], before: string[] = [], isOfPerson = false): Understood {
+  if (LIVE_WATER.test(text) && kinds.some((kind) => IN_WATER.includes(kind))) return { concern: 'emergency' }
   const reading = read!(plain(text))
   const alone = leastHarm(reading, kinds, isOfPerson)
   const amid = before.length ? leastHarm(readWith(before, text, reading), kinds, isOfPerson) : alone

@@ -23,7 +23,20 @@ const LASTING = 5
 /** After so long it has been seen to, or is told anew. */
 const PAUSE = 6 * 3_600_000
 /** Who says one of these has not turned to anything else. */
-const VAGUE: Matter[] = ['yes', 'no', 'thanks', 'sorry', 'why', 'other', 'puzzled', 'picture', 'sad']
+const VAGUE: Matter[] = [
+  'yes',
+  'no',
+  'thanks',
+  'sorry',
+  'why',
+  'other',
+  'puzzled',
+  'picture',
+  'sad',
+  'afraid',
+  'worry',
+  'userIll',
+]
 /** Whoever is in despair, mourns or starves himself needs somebody who listens, whatever he speaks of. */
 const LISTENING = ['crisis', 'grief', 'eating']
 
@@ -45,7 +58,7 @@ export function goOn(
   kinds: Kind[],
 ): Serious | undefined {
   const isNews = !isUnsure(concern) && !isQuestion(concern!)
-  if (isNews && (!before || isFirst(concern!, text, before.concern))) return { concern: concern!, told: [text], time }
+  if (isNews && (!before || isFirst(concern!, text, before))) return { concern: concern!, told: [text], time }
   if (!before) return undefined
   const told = [...before.told, text]
   // While it presses, nothing is small talk that doesn't sound like it right after the emergency.
@@ -56,11 +69,12 @@ export function goOn(
 }
 
 /** The advice belongs to the gravest that was told. */
-function isFirst(concern: Concern, text: string, before: Concern): boolean {
+function isFirst(concern: Concern, text: string, { concern: before, told }: Serious): boolean {
   // Who mourns may want to follow; beside whatever else is told, a mere doubt waits.
   if (concern === 'worried') return before === 'grief'
   // Who cried for help first may say only then that it burns.
-  const isCloser = before === 'emergency' && isOfPeople(concern) && !['emergency', 'grief'].includes(concern)
+  const isVague = before === 'emergency' && !isSpecial(before, told.join('，'))
+  const isCloser = isVague && isOfPeople(concern) && !['emergency', 'grief'].includes(concern)
   if (isOfPeople(before)) return isCloser || isGraver(concern, before)
   // Whoever has died needs no vet; but what lies there cold and stiff is warmed before anybody buries it.
   if (concern === 'grief') return GONE.test(text) && before !== 'chilled'

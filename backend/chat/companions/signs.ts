@@ -1,5 +1,9 @@
 /* What single words tell, whatever else a message is about. */
 
+/** Whoever feels it tingle in the tank may be dead at the next touch. */
+export const LIVE_WATER =
+  /(?:水(?!煮)|缸|泵|加热[棒管]|过滤|插[座头排]).{0,12}(?:麻(?![辣烦将花])|刺刺|针扎|漏电|被电|电到|电了一?下)|(?:麻(?![辣烦将花])|漏电).{0,10}(?:[水缸泵]|加热)|加热[棒管].{0,4}[裂破]/
+
 /** Who mourns often thinks so. */
 export const GUILTY = /怪我|怪自己|[被是]我害|我的错|对不起它|要是.{0,12}(?:早|没|就)|没关好?[窗门]/
 

@@ -100,8 +100,6 @@ export interface Talk {
   isFollowUp: boolean
   /** It goes on with an emergency: what has to be done is still the same. */
   isStaying: boolean
-  /** The user was asked whether he is safe, and speaks of something ordinary. */
-  isRelieved: boolean
   /** What it wants help with, and the words that told of it. */
   concern?: Concern
   need: string
@@ -175,7 +173,6 @@ export function understand(store: Store, question: Message, memory: Message[], m
     concern,
     need: (isAboutBefore || isStaying) && next ? next.told.join('，') : text,
     isStaying: isStaying && !isAboutBefore,
-    isRelieved: serious?.concern === 'worried' && !next,
     shadow: serious && shadowOf(serious),
     alarm: own.findLast((_, place) => ['crisis', 'worried'].includes(earlier[place]!.concern ?? ''))?.id,
     isOvershadowed: isOfSerious && isUnsure(concern),

@@ -1,8 +1,5 @@
 import { readLines } from '../../lines'
-
-/** Whoever feels it tingle in the tank may be dead at the next touch. */
-const LIVE_WATER =
-  /(?:水(?!煮)|缸|泵|加热[棒管]|过滤|插[座头排]).{0,12}(?:麻(?![辣烦将花])|刺刺|针扎|漏电|被电|电到|电了一?下)|(?:麻(?![辣烦将花])|漏电).{0,10}(?:[水缸泵]|加热)|加热[棒管].{0,4}[裂破]/
+import { LIVE_WATER } from '../../signs'
 
 /** Air that makes people ill, in the words of those who don't know yet why they feel dizzy. */
 const BAD_AIR = '煤气|蜂窝煤|烧煤|燃气|天然气|一氧化碳|沼气|臭鸡蛋|漏气|气.{0,4}漏|炭|煤炉|炉子|火盆|热水器'
