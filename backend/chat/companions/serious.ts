@@ -70,8 +70,9 @@ export function goOn(
 
 /** The advice belongs to the gravest that was told. */
 function isFirst(concern: Concern, text: string, { concern: before, told }: Serious): boolean {
-  // Who mourns may want to follow; beside whatever else is told, a mere doubt waits.
+  // Who mourns may want to follow; beside whatever else is told, a mere doubt waits, and it gives way to all of that.
   if (concern === 'worried') return before === 'grief'
+  if (before === 'worried') return true
   // Who cried for help first may say only then that it burns.
   const isVague = before === 'emergency' && !isSpecial(before, told.join('，'))
   const isCloser = isVague && isOfPeople(concern) && !['emergency', 'grief'].includes(concern)
