@@ -2,7 +2,7 @@ import { type Concern, isChat, isDeadly, isGraver, isOfPeople, isQuestion, isUns
 import { adviceFor, isSpecial } from './health'
 import type { Kind } from './kinds'
 import type { Matter } from './matters'
-import { GONE, namesPerson } from './signs'
+import { GONE, LIVE_WATER, namesPerson } from './signs'
 
 /** What a message is about, the weightiest first, and what it wants help with. */
 export interface Reading {
@@ -79,7 +79,7 @@ function isFirst(concern: Concern, text: string, { concern: before, told }: Seri
   if (isOfPeople(before)) return isCloser || isGraver(concern, before)
   // Whoever has died needs no vet; but what lies there cold and stiff is warmed before anybody buries it.
   if (concern === 'grief') return GONE.test(text) && before !== 'chilled'
-  return isGraver(concern, before) && (!isOfPeople(concern) || namesPerson(text))
+  return isGraver(concern, before) && (!isOfPeople(concern) || namesPerson(text) || LIVE_WATER.test(text))
 }
 
 /** How companions speak while it lies over the talk. */
