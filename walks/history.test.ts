@@ -6,6 +6,9 @@ const TANK = '1965028713094516737'
 test('how warm the water was, and all that was done yesterday', async () => {
   const { page, phone } = await takePhone({ signedInAs: '13800000001' })
   await page.goto('/pagesC/device/history-data/history-data?spaceId=4')
+  // Right after midnight there is no curve of today yet.
+  const earlier = page.getByRole('button', { name: '前一天' })
+  await earlier.click()
   const chart = page.getByRole('img', { name: '水温和水质曲线' })
   await chart.locator('svg').first().waitFor()
 
@@ -23,8 +26,6 @@ test('how warm the water was, and all that was done yesterday', async () => {
   await readout.waitFor({ state: 'hidden' })
 
   const figure = page.locator('dd').first()
-  const earlier = page.getByRole('button', { name: '前一天' })
-  await earlier.click()
   const rows = page.getByRole('listitem')
   await expect.poll(() => rows.count()).toBe(20)
   // The next page does not come at first.
