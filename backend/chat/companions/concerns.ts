@@ -191,7 +191,6 @@ export function dayOf(text: string, before: string[]): Matter | undefined {
   }
   return undefined
 }
-export const isOfDay = (matter: Matter) => matter in DAY
 
 /** Whether a kind has something to say to a concern. */
 export const canHave = (kind: Kind, concern: Concern) =>
@@ -211,9 +210,6 @@ export function isGraver(concern: Concern, other: Concern): boolean {
   const harm = (answer: string, truth: string) => HARM.get(answer)![TRUTHS.indexOf(truth)]!
   return harm(two, one) > harm(one, two)
 }
-
-/** Whether it is what animals and plants have. */
-export const isIllness = (concern = 'talk') => concern in ILLNESS
 
 /** Whether it is what everybody asks, and nobody is in need. */
 export const isQuestion = (concern: Concern) => concern in CARE
