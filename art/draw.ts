@@ -5,6 +5,11 @@ export interface Picture {
   art: string
 }
 
+export type Point = [x: number, y: number]
+
+/** A number with one decimal, as drawings have them: nobody sees a smaller part of a pixel. */
+export const short = (value: number) => Math.round(value * 10) / 10
+
 export const picture = (width: number, height: number, ...layers: string[]): Picture => ({
   width,
   height,
