@@ -43,6 +43,8 @@ export default ts.config(
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', ignoreRestSiblings: true }],
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
+      // The type check takes a component whose import is missing for an element of the browser.
+      'vue/no-undef-components': 'error',
       'vue/require-default-prop': 'off',
       'vue/one-component-per-file': 'off',
       // Prettier's business.
