@@ -3,7 +3,7 @@ import { storage } from '../shell/storage'
 import { runtime } from '../shell/system'
 
 export const ENV = { DEVELOPMENT: 'development', PRODUCTION: 'production' } as const
-export type EnvName = (typeof ENV)[keyof typeof ENV]
+type EnvName = (typeof ENV)[keyof typeof ENV]
 
 interface ServiceRecord {
   BASE_URL: string

@@ -6,7 +6,7 @@ export type { NetworkType }
 
 const listeners = createListeners<{ isConnected: boolean; networkType: NetworkType }>('shell/network')
 
-export function networkType(): NetworkType {
+function networkType(): NetworkType {
   if (simulatedPhone.network) return simulatedPhone.network
   if (!navigator.onLine) return 'none'
   const { effectiveType } = (navigator as { connection?: { effectiveType?: string } }).connection ?? {}

@@ -57,7 +57,7 @@ export interface OpenPage {
   gone: boolean
 }
 
-export type NavigateType = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab'
+type NavigateType = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab'
 
 const MOST_PAGES = 10
 
@@ -101,7 +101,7 @@ function decode(text: string): string {
  * Decodes each value exactly once; one that does not decode arrives as it came. A key that stands there several times
  * is a list, and arrives as one text with commas.
  */
-export function parseQuery(text: string): Record<string, string> {
+function parseQuery(text: string): Record<string, string> {
   const query = new Map<string, string>()
   for (const pair of text.split('&')) {
     if (!pair) continue

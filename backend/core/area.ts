@@ -30,7 +30,7 @@ export interface AnswerPlan {
   text?: string
 }
 
-export interface ChatControl {
+interface ChatControl {
   userId: number
   points?: number
   /** A companion writes unasked, once or many times. */
@@ -44,7 +44,7 @@ export interface ChatControl {
 export type Area = (backend: Backend) => void | Promise<void>
 
 /** A property to write or a function to call, on behalf of a user; the device's log names the cause. */
-export interface DeviceOrder {
+interface DeviceOrder {
   userId: number
   deviceId: string
   cause: string

@@ -4,7 +4,7 @@ import type { MessageRecord } from './message'
 type Id = number | string
 
 /** One companion's answer while it is being written; `requestId` tells answers apart. */
-export interface StreamPart {
+interface StreamPart {
   conversationId: Id
   requestId: string
   /** The message that is answered. */
@@ -14,7 +14,7 @@ export interface StreamPart {
 }
 
 /** What has changed about a conversation; the other fields stay as they are. */
-export interface ConversationChange {
+interface ConversationChange {
   chatId: Id
   name?: string
   avatar?: string

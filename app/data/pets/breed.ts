@@ -77,7 +77,7 @@ interface KnowledgeField {
 }
 
 /** Fields below a heading; or a single field. */
-export interface KnowledgeSection extends KnowledgeField {
+interface KnowledgeSection extends KnowledgeField {
   sectionTitle?: string
   fields?: KnowledgeField[]
   title?: string

@@ -44,7 +44,7 @@ export interface PointActivityRecord {
   products?: PointActivityProduct[]
 }
 
-export interface PointActivityProduct {
+interface PointActivityProduct {
   spuId: number
   skuId: number
   discountType?: number

@@ -8,7 +8,7 @@ import { getUserInfo } from '../../services/session'
 import { SEX } from '../general/codes'
 import { settings } from '../../settings'
 
-export interface UserLevel {
+interface UserLevel {
   id: number | null
   name: string
   level: number

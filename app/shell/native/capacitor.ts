@@ -64,7 +64,7 @@ export interface NetworkStatus {
   connectionType: 'wifi' | 'cellular' | 'none' | 'unknown'
 }
 
-export interface Capacitor {
+interface Capacitor {
   getPlatform(): string
   /** The address of a file of this phone, as the page can load it. */
   convertFileSrc(uri: string): string

@@ -30,7 +30,7 @@ interface Commands {
 export type Refusal = [isRefused: boolean, text?: string]
 
 /** What goes with an order of the user. */
-export interface Operation<Reply> {
+interface Operation<Reply> {
   /** The first that holds counts. */
   refusals?: Refusal[]
   ask?: Question

@@ -6,7 +6,7 @@
 export const isOn = (value: unknown): boolean => value === true || value === 'true' || value === 1
 
 /** For modules and outlets that a device may have: also "1", and "TRUE" in any case. */
-export const isFitted = (value: unknown): boolean =>
+const isFitted = (value: unknown): boolean =>
   isOn(value) || (typeof value === 'string' && ['true', '1'].includes(value.toLowerCase()))
 
 /** The back light's module has a rule of its own: of texts only "true" says yes, of numbers all but 0. */

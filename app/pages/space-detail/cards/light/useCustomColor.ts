@@ -4,7 +4,7 @@ import { useCardDialog } from '../host'
 import { showToast } from '../../../../shell/overlays'
 
 /** None of the favourites. */
-export const CUSTOM_COLOUR = 255
+const CUSTOM_COLOUR = 255
 
 const LIGHTS = {
   light: {
