@@ -62,7 +62,7 @@ export interface LoginData {
   userInfo?: UserInfo
 }
 
-const GENDERS: Record<number, string> = { [SEX.MALE]: '男', [SEX.FEMALE]: '女' }
+export const GENDERS: Record<number, string> = { [SEX.MALE]: '男', [SEX.FEMALE]: '女' }
 
 /** Part of the record, though nobody fills them in yet. */
 const PLACEHOLDERS = {
