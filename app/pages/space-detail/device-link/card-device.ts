@@ -8,7 +8,9 @@ import {
 } from '../../../data/devices/device'
 import type { ThingLists } from '../../../data/devices/thing-model'
 import { isOutcomeUnknown } from '../../../services/reply'
-import type { createDeviceStore } from './device-store'
+import type { DeviceOrders } from './device-orders'
+import type { DeviceReader } from './device-reader'
+import type { DeviceStore } from './device-store'
 import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'
 import { type Question, type ToastOptions, ask, showSpinner, showToast } from '../../../shell/overlays'
 
@@ -77,17 +79,15 @@ export interface CardDevice extends Commands {
 
 interface Needs {
   current: () => DeviceRecord | undefined
-  model: () => ThingLists
   choices: () => readonly DeviceRecord[]
   choose: (deviceId: string) => Promise<void>
-  refresh: (deviceId: string) => Promise<boolean>
-  store: ReturnType<typeof createDeviceStore>
-  write: (property: string, value: unknown, deviceId: string, follows?: Values) => Promise<WriteReply>
-  call: (functionId: string, inputs: Values, deviceId: string) => Promise<CallReply>
+  reader: DeviceReader
+  store: DeviceStore
+  orders: DeviceOrders
 }
 
-export function createCardDevice(needs: Needs): CardDevice {
-  const { current, model, choices, choose, refresh, store, write, call } = needs
+export function createCardDevice({ current, choices, choose, reader, store, orders }: Needs): CardDevice {
+  const model = () => reader.modelOf(current())
   const locks = shallowReactive(new Set<string>())
   const idOf = () => current()?.id ?? ''
 
@@ -99,8 +99,8 @@ export function createCardDevice(needs: Needs): CardDevice {
   }
 
   const commandsTo = (deviceId: string): Commands => ({
-    set: (property, value, follows) => write(property, value, deviceId, follows),
-    call: (functionId, inputs = {}) => call(functionId, inputs, deviceId),
+    set: (property, value, follows) => orders.writeDeviceProperty(property, value, deviceId, follows),
+    call: (functionId, inputs = {}) => orders.callFunction(functionId, inputs, deviceId),
   })
 
   /** A toast that names its type has a look of its own. */
@@ -165,7 +165,7 @@ export function createCardDevice(needs: Needs): CardDevice {
     has: (property) => model().properties.some(({ id }) => id === property),
     value: (property: string) => read(property, store.shown(idOf(), property)) as never,
     told: (property) => read(property, store.told(idOf(), property)) as never,
-    refresh: async () => !!idOf() && refresh(idOf()),
+    refresh: async () => !!idOf() && reader.readQuietly(idOf()),
     show: (property, value) => store.draft(idOf(), property, value),
     set: (...order) => commandsTo(idOf()).set(...order),
     call: (...order) => commandsTo(idOf()).call(...order),

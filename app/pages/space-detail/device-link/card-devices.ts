@@ -5,7 +5,7 @@ import { messageOf } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
 import { createCardDevice, type CardDevice } from './card-device'
 import { recallChoices, saveChoices, type Place } from './choices'
-import type { createDeviceOrders } from './device-orders'
+import type { DeviceOrders } from './device-orders'
 import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
 
@@ -22,14 +22,14 @@ const PATIENCE = 3000
 interface Needs {
   reader: DeviceReader
   store: DeviceStore
-  orders: ReturnType<typeof createDeviceOrders>
+  orders: DeviceOrders
   /** Whose choices are remembered. */
   place: () => Place
 }
 
 /** Which device each card works on. */
 export function createCardDevices({ reader, store, orders, place }: Needs) {
-  const { devices, modelOf, read, readQuietly } = reader
+  const { devices, modelOf, read } = reader
   const cards = new Map<string, CardDevice>()
   /** Card → device, as it was chosen by the user or by itself. It stays as long as the device is there. */
   const chosen = shallowReactive<Record<string, string>>({})
@@ -64,13 +64,11 @@ export function createCardDevices({ reader, store, orders, place }: Needs) {
 
     const device = createCardDevice({
       current: () => current.value,
-      model: () => modelOf(current.value),
       choices: () => choices.value,
       choose,
-      refresh: readQuietly,
+      reader,
       store,
-      write: orders.writeDeviceProperty,
-      call: orders.callFunction,
+      orders,
     })
     cards.set(card, device)
     return device

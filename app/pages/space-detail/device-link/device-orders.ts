@@ -105,3 +105,5 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
 
   return { writeDeviceProperty, callFunction }
 }
+
+export type DeviceOrders = ReturnType<typeof createDeviceOrders>
