@@ -210,7 +210,7 @@ function handleMessage(raw: unknown): void {
 const isComplete = (chatId: string) => wsConnected && completeSince.get(chatId) === connection
 const statusIn = (chatId: string): MessageStatus => (isComplete(chatId) ? 'sent' : 'apart')
 
-/** Where something may be missing, nothing is stored behind the gap but the fate of what was written here. */
+/** Brings a stored message up to date. Another one is added only if none can be missing before it. */
 function keepMessage(message: ChatMessage): ChatMessage {
   const { chatId, id, requestId, status } = message
   const known = { ...message, status: status === 'sent' ? statusIn(chatId) : status }

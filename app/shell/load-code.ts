@@ -3,7 +3,7 @@ import { windowStorage } from './storage'
 
 export type Load<Code> = () => Promise<Code>
 
-/** For whoever need not go on, because the app starts anew. */
+/** Awaited by callers that are not to go on: the app is about to start anew. */
 const never = new Promise<never>(() => {})
 
 /**

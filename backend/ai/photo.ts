@@ -6,7 +6,7 @@ import type { Store } from '../core/store'
 import { defineTries, triesOf } from '../core/tries'
 
 const MB = 1024 * 1024
-/** Of one caller at the same time. Not one: a phone that lost its network tries again at once. */
+/** Photos of one caller at the same time. More than one, since a phone that lost its network tries again at once. */
 const MOST_AT_ONCE = 3
 /** What is drawn from a photo lies on the disk for a day. */
 const MOST_A_DAY = 200
@@ -15,7 +15,7 @@ const PHOTOS = defineTries('photos-to-draw')
 /** Takes in photos from which something is to be drawn, as they come. */
 export function photoReceiver(store: Store) {
   const received = triesOf(store, PHOTOS, MOST_A_DAY)
-  /** Who waits for an answer, each as often as they do: until then their photo is held in memory. */
+  /** The callers whose photos are held in memory until they have their answers, once for each photo. */
   const callers: string[] = []
 
   return async (request: FastifyRequest, reply: FastifyReply, largest = 50 * MB): Promise<Buffer> => {

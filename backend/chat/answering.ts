@@ -29,7 +29,7 @@ export function answering({ api, site, store, bus }: Backend, connections: Conne
   const questions = store.open(QUESTIONS)
   const points = chatPointsOf(store)
   const model = languageModel()
-  /** Of a thousand answers that somebody waits for, others wait for one. */
+  /** Users take turns: when somebody waits for a thousand answers, the others wait for one of them, not for all. */
   const inTurn = createTurns(1)
   let plans: AnswerPlan[] = []
   /** Conversations in which somebody answers; one thing after the other. */

@@ -13,11 +13,11 @@ import { createTurns } from './turns'
 export const LARGEST_BODY = 256 * 1024
 const SMALL_BODY = 16 * 1024
 const DEEPEST_BODY = 20
-/** Texts, numbers, lists and records in a body. A scene has two hundred, photos that move to another album one each. */
+/** Texts, numbers, lists and records in one body. A scene has two hundred; to move photos takes one for each. */
 const MOST_VALUES = 5000
 /** What one user's calls may bring in a day, in bytes: hundreds of times what anybody needs. */
 const MOST_SENT = 50 * 1024 * 1024
-/** Counted on top for each call and for each value in it: what the smallest take in memory. */
+/** Bytes that count besides for each call, and for each value in its body: the smallest take that much memory. */
 const CALL = 1500
 const VALUE = 100
 const SENT = defineTries('sent', { saved: false })
@@ -27,11 +27,11 @@ const SMALL_ANSWER = 1000
 const MOST_CONNECTIONS = 1000
 /** Calls on one connection that wait for an answer. */
 const MOST_WAITING = 10
-/** Of one caller's bodies that come just now or wait for their turn, in bytes. */
+/** Bytes that one caller's bodies may have while they arrive or wait for their turn. */
 const MOST_IN_LINE = 5 * 1024 * 1024
 /** A connection on which nothing has come or gone for so long is dropped. */
 const SILENCE = 120_000
-/** In bytes, for one caller. */
+/** Bytes of answers that wait until one caller reads them. */
 const MOST_UNREAD = 20 * 1024 * 1024
 
 /** The access token of a call, sent raw or as "Bearer …". */
@@ -101,9 +101,9 @@ export function callerOf(request: FastifyRequest): string {
 const PACKAGED = ['https://localhost', 'capacitor://localhost']
 
 /**
- * Callers take turns: of a thousand calls that somebody sends at once, others wait for one. JSON waits as the text that
- * came, since it may take twenty times as much memory once it is read; no other text is taken. Returns what has all other
- * calls wait.
+ * Callers take turns: when somebody sends a thousand calls at once, the others wait for one of them, not for all. JSON
+ * waits as the text that came, since it may take twenty times as much memory once it is read; no other text is taken.
+ * The returned function has calls without JSON wait.
  */
 export function takeTurns(site: FastifyInstance) {
   const inTurn = createTurns(1)

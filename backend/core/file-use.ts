@@ -35,7 +35,7 @@ export class FileUse {
     this.doubted.add(name)
   }
 
-  /** Those of the doubted files that no record names. Each is told once. */
+  /** The doubted files that no record names. After this call no file is in doubt. */
   takeUnused(): string[] {
     const unused = [...this.doubted].filter((name) => !this.isNamed(name))
     this.doubted.clear()

@@ -4,14 +4,14 @@ import { countFor } from './pace'
 import { createTurns } from './turns'
 
 const MOST_SOCKETS = 10
-/** Bytes that may wait for a phone. One that lets more come together has gone, or means harm. */
+/** Bytes that may wait to be sent to one phone. A phone that reads less has lost its network, or means harm. */
 const MOST_WAITING = 1024 * 1024
 
 const PERIOD = 2000
 /** So many characters more count as one more frame. */
 const LONG = 1000
 
-/** Of a thousand frames that somebody sends at once, others wait for one. */
+/** Users take turns: when somebody sends a thousand frames at once, the others wait for one of them, not for all. */
 const inTurn = createTurns(1)
 
 /** The websockets of one kind that users have open just now. Of each user `mostFrames` are heard in two seconds. */

@@ -6,7 +6,7 @@ import { dayAfter, daysOf, zoneOfDays } from '../core/periods'
 import { sampleStretches } from '../spaces/sample-homes'
 import { defineTable, type Store } from '../core/store'
 
-/** What a device's readings hovered around from a time on. */
+/** The values around which a device's readings wavered from `from` until the next stretch. */
 export interface Stretch {
   id: string | number
   deviceId: string

@@ -13,9 +13,9 @@ export interface SimulatedDevice {
   state: DeviceState
   onlineTime: number
   offlineTime: number
-  /** When it went offline the last time that its people have read of it. */
+  /** The `offlineTime` of the last outage that its people were told of. */
   missedSince: number
-  /** What was last set. Readings drift around theirs. */
+  /** What was last set; for a reading, the value around which it drifts. */
   values: Values
   /** Each choice of `light_ctrl_sele_silent` has a light of its own; here those that are not chosen. */
   lamps?: Record<number, Values>
@@ -23,7 +23,7 @@ export interface SimulatedDevice {
   water?: { levels: number[]; since: number }
   /** Pump and filter rest until then, so that the animals can eat. */
   restUntil?: number
-  /** Whoever fed, by whatever button. */
+  /** When it last fed, by whatever button or scene. */
   fedAt?: number
   runsOnUntil?: number
   /** In milliseconds. */

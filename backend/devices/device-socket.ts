@@ -16,7 +16,7 @@ const MOST_TOPICS = 1000
 const MOST_FRAMES = 3 * MOST_TOPICS
 const LONGEST_TOPIC = 200
 
-/** A token opens one kind of door for a short time: it stands in an address. */
+/** Tokens that open this websocket. They stand in an address, which is easily seen, so they are good for a minute. */
 const SOCKET_TOKENS = defineTable<{ id: string; userId: number; signIn?: string; expiresAt: number }>(
   'socket-tokens',
   undefined,

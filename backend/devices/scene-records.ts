@@ -14,10 +14,10 @@ export interface Scene extends Omit<SceneRecord, 'id' | 'isSystem' | 'spaceId'> 
   updateTime: number
 }
 
-/** What a condition came to when last looked at; without `isMet` that says nothing of the present rule. */
+/** How a task's condition stood when it was last checked. Without `isMet` the present rule has not been checked yet. */
 export interface Comparison {
   isMet?: boolean
-  /** It was met, and is missed by no more than a reading moves by itself. */
+  /** The condition was met, and the reading has gone back by no more than it wavers by itself. */
   isNear?: boolean
 }
 
@@ -29,7 +29,7 @@ export interface SceneAction extends Comparison {
   sceneRule: SceneRule
   /** The last times for which its timer has gone off: a clock may be set back. */
   doneFor?: string[]
-  /** What it has not done since then, as these devices were offline. */
+  /** What the task wanted of these devices at that time: they were offline, and still have to do it. */
   owed?: { since: number; deviceIds: string[]; isTold?: boolean }
   createTime: number
   updateTime: number

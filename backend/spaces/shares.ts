@@ -17,13 +17,16 @@ const MOST_REFUSALS = 3
 const REFUSALS = defineTries('refusedInvitations')
 /** Of one user: the phone gets the whole list. */
 const MOST = 500
-/** Earlier versions left the cards to whoever was sent away. A record here says that those have been renewed since. */
+/** Earlier versions let people who had been sent away come back by old cards. A record here: those are renewed. */
 const RENEWED = defineTable<{ id: 'cards' }>('renewedCards')
 
-/** What an entry is called in calls: whose it is, and in which share. */
+/** The id that the app has for one recipient's entry in a share. */
 const entryId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
 
-/** That of the recipient who has got furthest. One who leaves closes a card for nobody else. */
+/**
+ * A share has the status of the recipient who has got furthest. On a card for WeChat those who have left don't count:
+ * it stays open for others.
+ */
 function statusOf({ shareType, recipients }: Share) {
   const { ACCEPTED, PENDING, REJECTED, REVOKED } = SHARE_STATUS
   const counted = recipients.filter(({ hasLeft }) => shareType === 'ACCOUNT' || !hasLeft)

@@ -12,7 +12,7 @@ interface Notice {
   templateContent: string
   /** The page of the app that it is about, as in push messages. */
   page?: string
-  /** Whose deed it tells, or whose device: it goes with them. */
+  /** The user whose deed or device it is about. The notice goes when that user's account does. */
   by?: number
   /** What kind of deed, as its text names it, or which alarm of which device. */
   deed?: string

@@ -23,7 +23,7 @@ function openIdOf(code: string) {
   return code ? `openid-${code}` : refuse(NOT_POSSIBLE, '微信授权已失效，请重试')
 }
 
-/** By what a phone is known once it has signed in: a key that it keeps, whatever its address is then, and this address. */
+/** The names by which a phone is known again after a sign-in: a key that it keeps, and its present address. */
 function namesOf(request: FastifyRequest, reply: FastifyReply): string[] {
   const key = /\bphone=([\w-]{36})/.exec(request.headers.cookie ?? '')?.[1] ?? randomUUID()
   void reply.header('Set-Cookie', `phone=${key}; Path=/api; Max-Age=31536000; HttpOnly; SameSite=Strict`)

@@ -39,7 +39,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
 
   const isTold = ({ serverId, status }: ChatMessage) => !!serverId && status === 'sent'
   const lastTold = () => messages.value.findLast(isTold)?.timestamp ?? 0
-  /** As long as something may be missing: up to when nothing is. */
+  /** Up to this time no message is missing; null when none is missing at all. */
   const completeUpTo = ref<number | null>(lastTold())
   let newestQuestion = 0
 

@@ -111,17 +111,17 @@ function completeOption(given: GrowthChartOption, span: Span, date: Date): Chart
   } as ChartOption
 }
 
-/** What a record has on average; where nobody tells how many there are, a place. */
+/** The average of all records; where the backend does not tell how many each place stands for, that of all places. */
 function averageOf(series: GrowthSeries, isMeasure?: boolean): number {
   const known = numbersOf(series).flatMap((value, place) =>
     isThere(value) ? { value, count: series.counts?.[place] ?? 1 } : [],
   )
-  // The value of a place is a sum, but of a measure the mean.
+  // A place has the sum of its records, or their mean when they are measurements, such as weights.
   const sum = sumOf(known.map(({ value, count }) => (isMeasure ? value * count : value)))
   return sum / sumOf(known.map(({ count }) => count))
 }
 
-/** When everything was measured, and how often; empty where there is more than one place to it. */
+/** When everything was measured, and how often, if all of it stands at one place of the chart; else empty. */
 function lonePlace(series: GrowthSeries[], places: string[]): string {
   const found = series.flatMap((one) =>
     numbersOf(one).flatMap((value, place) => (isThere(value) ? { place, count: one.counts?.[place] } : [])),
@@ -137,7 +137,7 @@ export function readChart(given: GrowthChartOption, span: Span, date: Date): Gro
   const values = series.flatMap((one) => numbersOf(one).filter(isThere))
   return {
     name: given.title?.text || given.label || '属性',
-    // What was weighed twice does not weigh double.
+    // Measurements are not added up: of two weights the last one counts.
     figure: `${(isMeasure ? values.at(-1) : sumOf(values)) ?? 0}`,
     unit: series[0]?.unit ?? '',
     // The places of a day are hours apart.

@@ -5,7 +5,7 @@ import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
 import { createEventReader, deviceOfTopic, propertiesOf, type DeviceFrame, type DeviceNotice } from './frames'
 
-/** So many refreshes in a row may bring news that the socket kept to itself. */
+/** After more refreshes than this with news that the socket has not reported, the socket counts as dead. */
 const UNREPORTED = 2
 
 /** What devices report by themselves, over the socket: values, alarms, and that they come and go. */
@@ -20,9 +20,9 @@ export function createDeviceNews(
   })
   const connections = ref(0)
   const socket = createDeviceSocket({ open: () => connections.value++, message: handleWebSocketMessage })
-  /** Since the last refresh. */
+  /** The socket has reported values since the last refresh. */
   let hasReported = false
-  /** Refreshes in which only readings did; null while the socket never reported any values. */
+  /** Refreshes with news since the socket last reported values; null while it has never reported any. */
   let unreported: number | null = null
 
   function handleWebSocketMessage(text: string): void {
@@ -61,8 +61,8 @@ export function createDeviceNews(
     disconnect: socket.disconnect,
 
     /**
-     * At each refresh: a socket that used to report values and now leaves them for the readings to find only claims to
-     * be open. One that never reports any proves nothing by its silence.
+     * To be called at each refresh. Connects anew when the socket used to report values and no longer does, though
+     * there is news: it only seems to be open. Where it never reports any values its silence means nothing.
      */
     check(): void {
       if (hasReported) unreported = 0

@@ -24,7 +24,7 @@ export const isSame = (property: string, one: unknown, other: unknown) =>
 /** What the user wants of one property. */
 interface Order {
   key: string
-  /** What a device was asked for earlier says nothing of its obedience. */
+  /** By the store's clock. What the device answers to an earlier reading does not tell whether it obeys. */
   placedAt: number
   value: unknown
   /** What was wanted before: it counts again when the device refuses this. */

@@ -14,7 +14,7 @@ export function createLampTurns() {
     if (!isChoice && !OF_LAMP.includes(property)) return send()
     const [own, others] = isChoice ? [choices, orders] : [orders, choices]
     const sent = others.get(deviceId)?.then(send) ?? send()
-    // Without its lamp an order fails; a lamp is chosen whatever became of the last one's orders.
+    // An order must not go out when the choice of its lamp has failed; a choice goes out whatever became of the orders.
     const all = isChoice ? sent : Promise.allSettled([own.get(deviceId), sent])
     const forget = () => void (own.get(deviceId) === all && own.delete(deviceId))
     own.set(deviceId, all)
