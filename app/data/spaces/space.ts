@@ -1,9 +1,9 @@
 import { PET_SPACE } from '../../services/endpoints/spaces'
 import { fillPath } from '../../services/fill-path'
+import { createNewestOnly } from '../../services/newest-only'
 import { orGone, RequestFailure, succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { getUserInfo } from '../../services/session'
-import { createTurns } from '../../services/turns'
 import { BINDING, isYes, type BindingType } from '../general/codes'
 import type { BindableDevice, DeviceState } from '../devices/device'
 import { storage } from '../../shell/storage'
@@ -194,10 +194,10 @@ export const listPetsInSpace = (spaceId: number | string) =>
 export const takeCartoonFromPet = (spaceId: number | string, petId: number | string) =>
   request({ url: fillPath(PET_SPACE.UPDATE_CARTOON, { spaceId, petId }), method: 'PUT' })
 
-const inTurn = createTurns<ApiResponse>()
-/** For the user who asks; others keep their own mark. Quick taps arrive in their order. */
+const sendNewest = createNewestOnly<ApiResponse>()
+/** For the user who asks; others keep their own mark. Of several quick taps the last one counts. */
 export const markFavorite = (spaceId: number | string, isFavorite: boolean) =>
-  inTurn(String(spaceId), () =>
+  sendNewest(String(spaceId), () =>
     request({ url: fillPath(PET_SPACE.FAVORITE, { spaceId, isFavorite: isFavorite ? 1 : 0 }), method: 'POST' }),
   )
 

@@ -1,6 +1,6 @@
 import { callDeviceFunction, isOnline, setDeviceProperty } from '../../../data/devices/device'
+import { createNewestOnly } from '../../../services/newest-only'
 import { isOutcomeUnknown, succeeded } from '../../../services/reply'
-import { createTurns } from '../../../services/turns'
 import type { DeviceReader } from './device-reader'
 import { isSame, type DeviceStore } from './device-store'
 import { createLampTurns } from './lamp-turns'
@@ -23,7 +23,7 @@ const MOST_TRIES = 3
 
 /** Tells devices what to do. */
 export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, store: DeviceStore) {
-  const inTurn = createTurns<WriteReply>()
+  const sendNewest = createNewestOnly<WriteReply>()
   const afterOthers = createLampTurns()
   /** Turn → what the user wants. */
   const newest = new Map<string, Setting & { isSent?: boolean }>()
@@ -55,7 +55,7 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
       const isHeard = await readQuietly(deviceId)
       const isUndone = !isHeard || (isTold(overtaken) && !isTold(last))
       if (!isUndone || last !== newest.get(turn)) return
-      await inTurn(turn, () => send(deviceId, last)).catch(() => {})
+      await sendNewest(turn, () => send(deviceId, last)).catch(() => {})
     }
   }
 
@@ -73,7 +73,7 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
     function sendInTurn() {
       const turn = turnOf(deviceId, propertyId)
       newest.set(turn, { propertyId, value })
-      return inTurn(turn, () => send(deviceId, { propertyId, value }))
+      return sendNewest(turn, () => send(deviceId, { propertyId, value }))
     }
     try {
       const reply = await afterOthers(deviceId, propertyId, sendInTurn)

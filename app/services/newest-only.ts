@@ -5,7 +5,7 @@ const PATIENCE = 3000
  * On a slow network what was sent first can arrive last, and stay. So whatever has the same key waits for the one
  * before it; of several that wait only the newest is sent, and its outcome is that of all.
  */
-export function createTurns<Reply>() {
+export function createNewestOnly<Reply>() {
   type Send = () => Promise<Reply>
   const underWay = new Map<string, Promise<Reply>>()
   const waiting = new Map<string, { send: Send; reply: Promise<Reply> }>()
@@ -25,7 +25,7 @@ export function createTurns<Reply>() {
     return start(key, send)
   }
 
-  return function inTurn(key: string, send: Send): Promise<Reply> {
+  return function sendNewest(key: string, send: Send): Promise<Reply> {
     const next = waiting.get(key)
     const before = underWay.get(key)
     if (next) next.send = send
