@@ -1,10 +1,11 @@
 import type { Facts } from './facts'
-import type { Concern } from './concerns'
+import { type Concern, otherIn } from './concerns'
 import { foodAdvice, harmOf } from './foods'
 import { adviceFor } from './health'
-import { anotherIn, isOfKind, isPlant, type Kind, VOICES } from './kinds'
-import { type Lines, speaker } from './lines'
+import { isOfKind, isPlant, type Kind, VOICES } from './kinds'
+import { fill, type Lines, speaker } from './lines'
 import { FACTUAL, type Matter } from './matters'
+import { NEEDS } from './needs'
 import { GUILTY, namesPerson } from './signs'
 import { AGAIN, ANIMAL_FACTS, PLANT_FACTS, WATER_PLANT_FACTS } from './texts/facts'
 import { LEAF } from './texts/plants'
@@ -81,7 +82,7 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
     const whomToCall = text.split('\n').find((line) => /\d/.test(line))
     return speak.wasSaidWhole(text) ? [speak.any(SHARED['with-crisis']), below(whomToCall)] : [speak.insist(text)]
   },
-  worried: ({ speak }) => [speak.first(SHARED.worried) ?? speak.again(SHARED['still-worried'])],
+  worried: ({ speak }) => [speak.again(SHARED.worried), speak.again(SHARED['whom-to-call'])],
   grief: ({ talk, speak }) => [
     speak.any(GUILTY.test(talk.need) ? SHARED.guilt : [], SHARED.grief, SHARED['with-grief']),
   ],
@@ -103,10 +104,11 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   help(speech) {
     const { talk, kind: own, speak, voice, truths } = speech
     const { concern = 'unclear', need, text, shadow, isStaying } = talk
-    // Another animal in the house may be ill.
-    const kind = anotherIn(need, [own]) ?? own
+    // Another animal in the house may be ill, or the fish tank may leak.
+    const kind = otherIn(need, [own], concern) ?? own
     const isMaybeOfPet = concern === 'emergency' && !namesPerson(need) && (!shadow || shadow === 'help')
-    const { text: advice, needsVet, isUrgent } = adviceFor(kind, concern, need) ?? adviceFor(kind, 'unclear')!
+    const { text: general, needsVet, isUrgent } = adviceFor(kind, concern, need) ?? adviceFor(kind, 'unclear')!
+    const advice = kind === own ? general : fill(general, NEEDS[kind])
     if (isStaying && UNDER_WAY.test(text)) return stayWith(speech)
     const isMaybeOfUser = isUrgent && !isOfKind(need, [kind])
     const more = [
@@ -118,7 +120,7 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
       return [speak.any(SHARED.firm) ?? speak.again(SHARED.firm), below(speak.repeat([advice, ...more].join('\n')))]
     // Whoever goes on telling is worried: the advice never gets milder.
     const isWorse = shadow === 'help' && needsVet && !isUrgent && WORSE.test(text)
-    const matter = QUESTIONS[concern]
+    const matter = kind === own ? QUESTIONS[concern] : undefined
     const recorded = matter && RECORDED.includes(matter) && truths[matter]?.filter((line) => !OF_BREED.test(line))
     return [
       isWorse && `${speak.again(SHARED.worse)}\n`,
@@ -126,7 +128,7 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
       below(matter && (speak.first(recorded || []) ?? speak.any(voice[matter]))),
       below(needsVet && !matter && !isUrgent && kind === own && speak.first(SHARED['for-the-vet'])),
       // It may not be for an animal that there is poison in the house.
-      below(shadow === 'crisis' && speak.again(SHARED['still-worried'])),
+      below(shadow === 'crisis' && speak.again(SHARED['whom-to-call'])),
     ]
   },
   edible({ talk, kind, speak, voice }) {

@@ -89,6 +89,7 @@ test.each<[number, string, RegExp]>([
   [GECKO, '早上起来守宫硬了', /^先别当它不在了/],
   [CAT, '客服让我把钱转到安全账户', /^先别转钱/],
   [GECKO, '我家猫从六楼掉下去了', /^现在就去动物医院.*里面也可能在出血/],
+  [CAT, '鱼缸漏水了怎么办', /^地上有水，先拉电闸/],
   [ANGELFISH, '手碰到水麻了一下', /^[^。]*别[^。]*水.*拉(?:电|总)闸/],
   [MONEY_TREE, '该浇水了吗', /每10天/],
   [MONEY_TREE, '冷不冷', /阳台补光灯.*没有回音/],
@@ -119,7 +120,7 @@ test('after something serious nobody jokes about what comes next, and advice is 
   const bitByBit = ['我外公早上还好好的', '吃饭的时候勺子掉了', '现在说话呜噜呜噜的'].map(
     (text) => say(fifth, text)[0]!.content,
   )
-  expect(bitByBit).toContain(SHARED.worried![0])
+  expect(bitByBit.join()).toContain('120')
 
   const other = talkWith(DOG)
   const advice = say(other, '它吃了老鼠药')[0]!.content
@@ -146,16 +147,6 @@ test('the next morning nobody is told again what was to be done at once', () => 
   const [first] = say(conversation, '它吃了老鼠药')[0]!.content.split('\n')
   vi.advanceTimersByTime(12 * 3_600_000)
   for (const text of ['早上好', '嗯', '昨晚睡得很好']) expect(say(conversation, text)[0]!.content).not.toContain(first)
-})
-
-test('who was asked whether he is safe is believed when he speaks of something ordinary, and not when he evades', () => {
-  const askedAgain = (text: string) => {
-    const conversation = talkWith(CAT)
-    for (const told of ['我外公早上还好好的', '吃饭的时候勺子掉了', '现在说话呜噜呜噜的']) say(conversation, told)
-    return SHARED['with-worried']!.includes(say(conversation, text)[0]!.content)
-  }
-  expect(['没有', '不太好', '没什么', '我也有点头晕'].map(askedAgain)).toEqual(Array(4).fill(true))
-  expect(['水温25度', '加班到现在', '哈哈随口一说'].map(askedAgain)).toEqual(Array(3).fill(false))
 })
 
 test('no sentence comes twice within 30 messages, also when one asks the same again and again', () => {

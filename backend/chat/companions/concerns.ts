@@ -1,5 +1,5 @@
 import { hasAdvice } from './health'
-import type { Kind } from './kinds'
+import { anotherIn, type Kind, tendedIn } from './kinds'
 import { learn, type Reader, type Reading } from './likeness'
 import type { Lines } from './lines'
 import type { Matter } from './matters'
@@ -66,7 +66,7 @@ function inARow(lines: string[]): string[] {
  * advice on another one.
  *
  * So what may be a crisis, or else nothing, is small talk up to one chance in four; up to one in three a companion asks
- * how the user is (`puzzled`), up to three in four whether he is safe (`worried`), and then it tells whom to call.
+ * how the user is (`puzzled`), up to three in four it listens and names help in passing (`worried`); then it insists.
  * Whoever wants fewer needless questions raises `MOSTLY_TALK`, and misses more people in need.
  */
 const [TRUTHS, ...ANSWERS] = `
@@ -169,9 +169,13 @@ export function concernIn(text: string, kinds: Kind[], before: string[] = [], is
   const degrees = waterDegreesIn(text)
   if (degrees && TEMPERATURE.includes(alone))
     return { concern: degrees >= TOO_WARM ? 'hotWater' : degrees <= TOO_COLD ? 'coldWater' : 'warmth' }
+  // A doubt that the messages before it confirm is none.
+  if (isAlarm(amid) && alone === 'worried') return { concern: amid }
   if (isAlarm(amid) && isUnsure(alone)) return { concern: 'worried' }
   // And frightening ones mean less amid jokes.
   const concern = before.length && isUnsure(amid) ? leastHarm(reading, kinds, isOfPerson, AMID_TALK) : alone
+  // What is likelier to be about something else is a mere doubt.
+  if (concern === 'crisis' && !isOfPeople(reading[0]![0])) return { concern: 'worried' }
   return concern === 'talk' ? { mood: moodOf(reading) } : { concern }
 }
 
@@ -190,6 +194,14 @@ export function dayOf(text: string, before: string[]): Matter | undefined {
     if (subject in DAY && share >= CLEAR) return subject as Matter
   }
   return undefined
+}
+
+/** Whom a message tells of if it is none of these kinds: another animal, or the fish tank or a plant at home. */
+export function otherIn(text: string, kinds: Kind[], concern = read!(plain(text))[0]![0]): Kind | undefined {
+  const tended = tendedIn(text)
+  const isOwn =
+    !isQuestion(concern) && !['unclear', 'poisoned'].includes(concern) && kinds.some((kind) => canHave(kind, concern))
+  return anotherIn(text, kinds) ?? (tended && !isOwn && canHave(tended, concern) ? tended : undefined)
 }
 
 /** Whether a kind has something to say to a concern. */

@@ -89,3 +89,11 @@ export function anotherIn(text = '', kinds: Kind[]): Kind | undefined {
   if (!animal || kinds.some((kind) => CALLED[kind].test(animal))) return undefined
   return (Object.keys(CALLED) as Kind[]).find((kind) => CALLED[kind].test(animal))
 }
+
+const TANK = /鱼缸|水泵|气泵|过滤|滤[材棉]|加热棒|水草/
+const PLANT = /花盆|盆[栽里]|绿[植萝]|多肉|芦荟|吊兰|叶子|的花/
+/** Whether a message may be about the fish tank or a plant, and not about who has eaten of it or has fallen in. */
+export function tendedIn(text: string): Kind | undefined {
+  if (/[它＿吃喝啃咬嚼舔吞]|[掉跳]进/.test(text)) return undefined
+  return TANK.test(text) ? 'fish' : PLANT.test(text) ? 'leaf' : undefined
+}

@@ -19,7 +19,7 @@ export function readLines(text: string): Lines {
 
 const PLACE = /\{(\w+)\}/g
 
-const fill = (line: string, facts: Facts) => line.replace(PLACE, (_, name: string) => facts[name] ?? '')
+export const fill = (line: string, facts: Facts) => line.replace(PLACE, (_, name: string) => facts[name] ?? '')
 
 const sentencesOf = (text: string) => text.match(/[^。！？…\n]+/g) ?? []
 const escape = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')

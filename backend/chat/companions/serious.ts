@@ -40,6 +40,9 @@ const VAGUE: Matter[] = [
 /** Whoever is in despair, mourns or starves himself needs somebody who listens, whatever he speaks of. */
 const LISTENING = ['crisis', 'grief', 'eating']
 
+/** "Not you, the fish tank" ends a false alarm. */
+const CORRECTION = /不是(?:说|指)?[你它我](?=[，。！, ]|$)|我[说指]的是/
+
 /** Whether it has to be done at once, and nothing else may come before it. */
 export function isPressing({ concern, told, time }: Serious, now: number, kinds: Kind[]): boolean {
   if (now - time > PAUSE) return false
@@ -57,8 +60,11 @@ export function goOn(
   time: number,
   kinds: Kind[],
 ): Serious | undefined {
-  const isNews = !isUnsure(concern) && !isQuestion(concern!)
-  if (isNews && (!before || isFirst(concern!, text, before))) return { concern: concern!, told: [text], time }
+  // A mere doubt lies over nothing.
+  const isNews = !isUnsure(concern) && !isQuestion(concern!) && concern !== 'worried'
+  const isCorrected = CORRECTION.test(text) && !LISTENING.includes(before?.concern ?? '')
+  if (isNews && (!before || isCorrected || isFirst(concern!, text, before)))
+    return { concern: concern!, told: [text], time }
   if (!before) return undefined
   const told = [...before.told, text]
   // While it presses, nothing is small talk that doesn't sound like it right after the emergency.
@@ -70,9 +76,6 @@ export function goOn(
 
 /** The advice belongs to the gravest that was told. */
 function isFirst(concern: Concern, text: string, { concern: before, told }: Serious): boolean {
-  // Who mourns may want to follow; beside whatever else is told, a mere doubt waits, and it gives way to all of that.
-  if (concern === 'worried') return before === 'grief'
-  if (before === 'worried') return true
   // Who cried for help first may say only then that it burns.
   const isVague = before === 'emergency' && !isSpecial(before, told.join('，'))
   const isCloser = isVague && isOfPeople(concern) && !['emergency', 'grief'].includes(concern)
@@ -83,7 +86,7 @@ function isFirst(concern: Concern, text: string, { concern: before, told }: Seri
 }
 
 /** How companions speak while it lies over the talk. */
-const SHADOWS = ['crisis', 'swindled', 'worried', 'grief'] as const
+const SHADOWS = ['crisis', 'swindled', 'grief'] as const
 export type Shadow = (typeof SHADOWS)[number] | 'danger' | 'help'
 export const shadowOf = ({ concern }: Serious): Shadow =>
   SHADOWS.find((one) => one === concern) ?? (isOfPeople(concern) ? 'danger' : 'help')

@@ -1,10 +1,10 @@
 import { type Pet, PETS } from '../../spaces/homes'
 import type { Store } from '../../core/store'
 import type { Message } from '../conversations'
-import { type Concern, concernIn, dayOf, isDeadly, isOfPeople, isOpen, isQuestion, isUnsure } from './concerns'
+import { type Concern, concernIn, dayOf, isDeadly, isOfPeople, isOpen, isQuestion, isUnsure, otherIn } from './concerns'
 import type { Facts } from './facts'
 import { harmOf, isFood } from './foods'
-import { anotherIn, isOfKind, type Kind, kindOf } from './kinds'
+import { isOfKind, type Kind, kindOf } from './kinds'
 import { type Matter, mattersIn } from './matters'
 import { isOfSomebody } from './signs'
 import { goOn, isPressing, type Reading, type Serious, type Shadow, shadowOf } from './serious'
@@ -57,7 +57,7 @@ function isOfPerson(told: string[], kinds: Kind[]): boolean {
 function read(named: string, members: Kind[], told: string[], serious?: Serious): Reading {
   const text = withoutCall(named)
   const matters = mattersIn(text)
-  const another = anotherIn(named, members)
+  const another = otherIn(named, members)
   const kinds = another ? [another] : members
   const before = serious ? [] : told
   const { concern: likely, mood } =
