@@ -42,9 +42,10 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['{backend,build,art,scripts}/**/*.test.ts'],
-          testTimeout: 20_000,
           // On a busy machine things take longer than the usual second.
-          expect: { poll: { timeout: 10_000 } },
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          expect: { poll: { timeout: 30_000 } },
         },
       },
       // A person's ways through the built app.

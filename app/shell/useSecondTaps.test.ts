@@ -49,15 +49,19 @@ const end = defineComponent(
 /** Gives way to what lies beneath, where the same button submits. */
 const saving = defineComponent(() => () => h('button', { style: here, onClick: () => void navigateBack() }))
 
+/** When a finger taps, in ms. On a busy machine more time may pass until the page has moved. */
+let time = 0
 /** A finger on the lower edge: whatever lies there gets it. */
 function tap() {
   const at = { clientX: 100, clientY: innerHeight - 40 }
-  const init = { ...at, detail: 1, bubbles: true, cancelable: true }
-  document.elementFromPoint(at.clientX, at.clientY)!.dispatchEvent(new MouseEvent('click', init))
+  const click = new MouseEvent('click', { ...at, detail: 1, bubbles: true, cancelable: true })
+  Object.defineProperty(click, 'timeStamp', { value: time })
+  document.elementFromPoint(at.clientX, at.clientY)!.dispatchEvent(click)
 }
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
 test('the second of two quick taps is not for what the first one opened or uncovered; on the way back it counts', async () => {
+  submitted = 0
   history.replaceState(null, '', '/')
   const pages = { product, order, choice, list, growing, end, saving }
   const routes = Object.entries(pages).map(([path, page]) => ({
@@ -72,9 +76,10 @@ test('the second of two quick taps is not for what the first one opened or uncov
 
   /** A slow one, if nothing else is said: what the first tap opens has slid in by the second. */
   async function taps(count: number, apart = 400) {
-    for (let left = count; left; left--) {
+    time += 1000
+    for (let left = count; left; left--, time += apart) {
       tap()
-      await pause(left > 1 ? apart : 600)
+      await pause(apart)
     }
     return [topPage()!.route, submitted]
   }

@@ -3,6 +3,7 @@ import WebSocket from 'ws'
 import type { ConversationRecord } from '../../app/data/chat/conversation'
 import type { MessageRecord } from '../../app/data/chat/message'
 import { startBackend } from '../testing'
+import { learnConcerns } from './companions/concerns'
 import { connectPhone } from './testing'
 
 const CONVERSATIONS = '/app-api/pet/chat/conversations'
@@ -13,6 +14,7 @@ let token: string
 beforeAll(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   backend = await startBackend()
+  await learnConcerns()
 })
 beforeEach(async () => {
   await backend.control('reset', {})
