@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { createWriteStream, existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rename, rm, stat, statfs, writeFile } from 'node:fs/promises'
 import { extname, join, parse } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { MultipartFile } from '@fastify/multipart'
@@ -68,6 +68,13 @@ export const LARGEST_FILE = 200 * 1024 ** 2
 /** How many bytes each user has sent. Albums of years take longer than a day: the app sends the rest on the next. */
 const SENT = defineTries('sentBytes')
 const MOST_SENT = 2 * 1024 ** 3
+/** In bytes. Uploads leave so much of the disk free, or a twentieth of a small disk: a full one saves no record or meal. */
+const RESERVE = 1024 ** 3
+
+async function isDiskFull(path: string): Promise<boolean> {
+  const { bavail, blocks, bsize } = await statfs(path)
+  return bavail * bsize < Math.min(RESERVE, (blocks * bsize) / 20)
+}
 
 /** A file and all that may have been made from it: they go together. */
 const madeOf = (path: string) => [path, posterOf(path)].flatMap((one) => [one, smallVersionOf(one)])
@@ -157,6 +164,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
 
   api.post(FILE.UPLOAD, async (request) => {
     const owner = request.user.id
+    if (await isDiskFull(folder)) refuse(USED_UP, '服务器空间已满，内容没有保存')
     if (sent.areUsedUp(owner)) refuse(USED_UP, '今天上传的照片和视频已到上限，明天可以继续')
     // Counted before it arrives: many at once would go far beyond the limit together.
     const announced = Number(request.headers['content-length'] ?? LARGEST_FILE)
