@@ -89,10 +89,14 @@ const timesOf = perRecord(({ cron, once, when }: Timer) => {
   })
 })
 
-/** Whether a timer goes off in this minute. */
+/** Whether a timer goes off in this minute. In the hour that summer time skips it does so an hour later. */
 export function isDue(timer: Timer, time: Date): boolean {
   const [minutes, hours, days] = timesOf(timer)
-  return !!days && minutes![time.getMinutes()]! && hours![time.getHours()]! && days[time.getDay() || 7]!
+  if (!days || !minutes![time.getMinutes()] || !days[time.getDay() || 7]) return false
+  const hour = time.getHours()
+  // There is no 02:30 on that day: `Date` takes it for 03:30.
+  const isAfterGap = () => new Date(time).setHours(hour - 1) === time.getTime()
+  return hours![hour]! || (!!hours![hour - 1] && isAfterGap())
 }
 
 /** Whether a rule has the form that is needed to carry it out, and doesn't take more time than others can spare. */

@@ -431,3 +431,12 @@ test('times of other apps: an hour with weekdays beside it, and ranges', () => {
   expect(isDue({ once: { time: '07:30:00' }, when: [1] }, sunday)).toBe(false)
   expect(isDue({ cron: '0 30 7 ? * 5-7' }, sunday)).toBe(true)
 })
+
+test('a timer in the hour that summer time skips goes off an hour later', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  const dueAt = (cron: string) =>
+    ['01:30', '03:30', '04:30'].filter((time) => isDue({ cron }, new Date(`2027-03-28T${time}`)))
+  expect(dueAt('0 30 2 * * ?')).toEqual(['03:30'])
+  expect(dueAt('0 30 1,3 * * ?')).toEqual(['01:30', '03:30'])
+  vi.unstubAllEnvs()
+})
