@@ -20,7 +20,7 @@ export const ALBUMS = defineTable<Album>('albums', sampleAlbums)
 export const PHOTOS = defineTable<Photo>('photos', samplePhotos)
 
 /** The same file under whatever name this machine has. */
-const fileOf = (url: string) => url.replace(/^https?:\/\/[^/]+/, '')
+export const fileOf = (url: string) => url.replace(/^https?:\/\/[^/]+/, '')
 const FILE = ({ photoUrl }: Photo) => fileOf(photoUrl)
 
 /** The album that the backend keeps for a pet. */

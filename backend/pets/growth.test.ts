@@ -46,6 +46,14 @@ test('the pet’s own album follows its records, but leaves the user what was mo
   expect((await call('album/update', { id: auto, title: '我的' }, 'PUT')).code).not.toBe(0)
 })
 
+test('a change that arrives late leaves what another phone has done to the photos', async () => {
+  const { data: id } = await call('growth/create', record({ photoUrls: ['/new/1', '/new/2'] }))
+  const photoUrlsBefore = ['http://phone.example/new/1', 'http://phone.example/new/2']
+  await call('growth/update', record({ id, photoUrls: ['/new/1', '/new/3'], photoUrlsBefore }), 'PUT')
+  await call('growth/update', record({ id, photoUrls: [...photoUrlsBefore, '/new/4'], photoUrlsBefore }), 'PUT')
+  expect((await call(`growth/detail/${id}`)).data.photoUrls).toEqual([photoUrlsBefore[0], '/new/4', '/new/3'])
+})
+
 test('charts put what was recorded in its place and tell how often; a period without any says so', async () => {
   const chart = async (type: string, date: string, part = 'data') => {
     const { code, data } = await call('growth/get-chart', { petId: String(CAT), type, date })

@@ -1,6 +1,6 @@
 import type { GrowthRecord, SentGrowthRecord, SentMetricValue } from '../../app/data/pets/growth'
 import { PET } from '../../app/services/endpoints/pets'
-import { recordAlbumsOf } from './albums'
+import { fileOf, recordAlbumsOf } from './albums'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route, GONE } from '../core/area'
 import { posterOf } from '../core/film-posters'
 import { composeCharts } from './growth-charts'
@@ -9,7 +9,7 @@ import { homesOf, PETS, type Pet } from '../spaces/homes'
 import { sampleRecords } from './sample-moments'
 import { defineTable } from '../core/store'
 
-export interface KeptRecord extends Omit<SentGrowthRecord, 'id' | 'petId'> {
+export interface KeptRecord extends Omit<SentGrowthRecord, 'id' | 'petId' | 'photoUrlsBefore' | 'videoUrlsBefore'> {
   id: number
   petId: number
   createTime: number
@@ -31,6 +31,24 @@ function recordOf({ createTime, isEarly, ...record }: KeptRecord): GrowthRecord 
   return { ...told, photoUrls: JSON.stringify(photoUrls), videoUrls: JSON.stringify(videoUrls) }
 }
 
+/**
+ * The list of files that a phone sends, with what others have added to the record and without what they have removed
+ * since the phone read it. A phone that does not tell what it read replaces the list.
+ */
+function filesOf(input: Input, name: 'photoUrls' | 'videoUrls', now: string[] = []): string[] {
+  const sent = input.texts(name)
+  if (!input.has(`${name}Before`)) return sent
+  const isIn = (urls: string[]) => {
+    const files = new Set(urls.map(fileOf))
+    return (url: string) => files.has(fileOf(url))
+  }
+  const [isSent, wasKnown, isThere] = [isIn(sent), isIn(input.texts(`${name}Before`)), isIn(now)]
+  return [
+    ...sent.filter((url) => isThere(url) || !wasKnown(url)),
+    ...now.filter((url) => !isSent(url) && !wasKnown(url)),
+  ]
+}
+
 /** What happened in a pet's life, and how it grew: for its owner alone. */
 export const growth: Area = ({ api, store, bus }) => {
   const all = store.open(RECORDS)
@@ -48,17 +66,17 @@ export const growth: Area = ({ api, store, bus }) => {
     return found
   }
 
-  function contentOf(input: Input, pet: Pet) {
+  function contentOf(input: Input, pet: Pet, before?: KeptRecord) {
     const { code, name } =
       growthTypeOf(input.text('eventTypeCode'), pet.catatoryId) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
     const occurredAt = input.text('occurredAt')
     const sent = input.records('metricDataList') as unknown as SentMetricValue[]
     const metricDataList = inTodaysForm(sent, pet.catatoryId)
-    const photoUrls = input.texts('photoUrls')
+    const photoUrls = filesOf(input, 'photoUrls', before?.photoUrls)
     if (!MOMENT.test(occurredAt)) refuse(NOT_POSSIBLE, '请选择时间')
     if (!metricDataList.length) refuse(NOT_POSSIBLE, '请至少填写一项')
     if (photoUrls.length > MOST_PHOTOS) refuse(NOT_POSSIBLE, `最多只能上传${MOST_PHOTOS}张图片`)
-    const videoUrls = input.texts('videoUrls')
+    const videoUrls = filesOf(input, 'videoUrls', before?.videoUrls)
     if (videoUrls.length > MOST_PHOTOS) refuse(NOT_POSSIBLE, `最多只能上传${MOST_PHOTOS}个视频`)
     return { eventTypeCode: code, eventTypeName: name, occurredAt, photoUrls, videoUrls, metricDataList }
   }
@@ -89,7 +107,7 @@ export const growth: Area = ({ api, store, bus }) => {
 
   api.put(PET.GROWTH_UPDATE, ({ user, input }) => {
     const before = ownRecord(user.id, input.text('id'))
-    const content = contentOf(input, homes.ownPet(user.id, before.petId))
+    const content = contentOf(input, homes.ownPet(user.id, before.petId), before)
     const keepsFilms = content.videoUrls.join() === before.videoUrls.join()
     all.update(before.id, { ...content, isEarly: false, ...(!keepsFilms && { posterUrls: undefined }) })
     albums.follow(before.petId, before.id, before.photoUrls, content.photoUrls)

@@ -65,6 +65,9 @@ export interface SentGrowthRecord {
   occurredAt: string
   photoUrls: string[]
   videoUrls: string[]
+  /** Only in a change: both lists as this phone last read them. What others have changed since stays. */
+  photoUrlsBefore?: string[]
+  videoUrlsBefore?: string[]
   metricDataList: SentMetricValue[]
 }
 

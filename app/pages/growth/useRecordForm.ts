@@ -10,6 +10,7 @@ import {
   getGrowthRecord,
   listBehaviorTypes,
   saveGrowthRecord,
+  urlsIn,
   type BehaviorType,
   type SentMetricValue,
 } from '../../data/pets/growth'
@@ -125,8 +126,10 @@ export function useRecordForm() {
 
   /** Another phone may have changed the record since: only what this user has changed goes over it. */
   async function saveOverNewest() {
-    takeOver(values, dataOf(await getGrowthRecord(recordId)), types.data.value!.list)
-    return saveGrowthRecord(content())
+    const newest = dataOf(await getGrowthRecord(recordId))
+    takeOver(values, newest, types.data.value!.list)
+    const [photoUrlsBefore, videoUrlsBefore] = [urlsIn(newest.photoUrls), urlsIn(newest.videoUrls)]
+    return saveGrowthRecord({ ...content(), photoUrlsBefore, videoUrlsBefore })
   }
   function change() {
     const before = changing.get(recordId) ?? Promise.resolve()
