@@ -31,8 +31,10 @@ const UNITS: Record<string, string> = {
 }
 
 /** What was set, in words. */
-export function describe({ name, valueType: { type, elements, unit = '', max } }: ThingInput, value: unknown) {
+export function describe({ id, name, valueType: { type, elements, unit = '', max } }: ThingInput, value: unknown) {
   if (type === 'array') return name
+  // The app counts favourites from 1.
+  if (id === 'favorite_color_index') return `${name}：${Number(value) + 1}`
   if (type === 'boolean') return `${name}：${value ? '开启' : '关闭'}`
   if (max === 0xffffff) return `${name}：#${Number(value).toString(16).padStart(6, '0').toUpperCase()}`
   return `${name}：${elements?.find((one) => one.value === value)?.text ?? `${value}${UNITS[unit] ?? ''}`}`
