@@ -197,6 +197,7 @@ test('whoever looks after the animals reads once that a device stays away, or th
   }
   await backend.control('device', { id: TERRARIUM_LAMP, properties: { temp: 45 } })
   await backend.control('device', { id: SICK_BAY, online: true })
+  await backend.call('/app-api/iot/scene/enablescene?sceneId=102&enable=true', { token: xiaolin, body: {} })
   for (const id of [SICK_BAY, TANK]) await backend.control('device', { id, online: false })
   vi.advanceTimersByTime(9 * 60_000)
   expect([await told(xiaolin), await told(friend)]).toEqual([['雨林缸顶灯：温度过高'], []])
@@ -206,6 +207,8 @@ test('whoever looks after the animals reads once that a device stays away, or th
     ['检疫缸管家：已离线', '主缸管家：已离线', '雨林缸顶灯：温度过高'],
     ['主缸管家：已离线'],
   ])
+  const { data } = await backend.call('/app-api/system/notify-message/my-page', { token: tokens[0]!.accessToken })
+  expect(data.list[1].templateContent).toContain('智能场景“夏日清凉”暂停')
 })
 
 test('an alarm that comes again and again is one notice, and hides no other', async () => {

@@ -23,6 +23,7 @@ import { openDeviceSocket } from './device-socket'
 import { type Device, DEVICES, homesOf, pageOfSpace, SPACES } from '../spaces/homes'
 import { notify } from '../users/notices'
 import { type Product, productOf } from './products'
+import { scenesWaitingFor } from './scene-runner'
 
 const MINUTE = 60_000
 
@@ -85,11 +86,13 @@ export const devices: Area = (backend) => {
     if (event && event.level !== 'info') {
       const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
       const title = `${device.name}：${event.name}`
-      for (const userId of homes.peopleOf(device))
-        notify(store, userId, title, event.description ?? '', page, {
-          by: device.owner,
-          deed: `${device.id} ${eventId}`,
-        })
+      for (const userId of homes.peopleOf(device)) {
+        const still = eventId === 'device_offline' ? scenesWaitingFor(store, userId, device.id) : []
+        // A heater that such a scene has switched on stays on.
+        const names = still.map(({ name }) => `“${name}”`).join('')
+        const advice = (names && `智能场景${names}暂停，它控制的设备保持现状。`) + (event.description ?? '')
+        notify(store, userId, title, advice, page, { by: device.owner, deed: `${device.id} ${eventId}` })
+      }
     }
   }
 

@@ -3,7 +3,7 @@ import { type Backend, NOT_POSSIBLE, Refusal, refuse } from '../core/area'
 import { every } from '../core/every'
 import { countFor } from '../core/pace'
 import { perRecord } from '../core/per-record'
-import { defineTable } from '../core/store'
+import { defineTable, type Store } from '../core/store'
 import { hasFed, valuesOf } from './device-simulation'
 import { homesOf, pageOfSpace, SPACES } from '../spaces/homes'
 import { notify } from '../users/notices'
@@ -39,6 +39,21 @@ const MOST_DEEDS = 500
 
 /** Older versions took any. */
 const isFit = perRecord(({ sceneRule }: SceneAction) => isReadable(sceneRule))
+
+/** A user's scenes that do nothing while a device does not report. */
+export function scenesWaitingFor(store: Store, userId: number, deviceId: string): Scene[] {
+  const waits = (action?: SceneAction) => {
+    if (!action || !isFit(action)) return false
+    const condition = conditionOf(action.sceneRule)
+    return condition.mode === 'reportProperty' && condition.deviceId === deviceId
+  }
+  const actions = store.open(SCENE_ACTIONS)
+  const enabled = store
+    .open(SCENES)
+    .where('owner', userId)
+    .filter((scene) => scene.enabled)
+  return enabled.filter(({ actionIds }) => actionIds.some((id) => waits(actions.get(id))))
+}
 
 /** 2030-01-31 08:15, by the clock on the wall: an hour that comes twice in autumn counts once. */
 const momentOf = perRecord((time: Date) => time.toLocaleString('sv').slice(0, 16))
