@@ -120,7 +120,7 @@ export const devices: Area = (backend) => {
     if (guest && isAlarmLimit(property.id) && value !== device.values[property.id]) {
       const told = `${content}（${device.name}），由${accounts.get(guest)!.nickname}调整`
       const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
-      notify(store, device.owner, '告警阈值已调整', told, page, { by: guest, deed: `${device.id} ${property.id}` })
+      notify(store, device.owner, '告警阈值已调整', told, page, { by: guest, deed: `${device.id}/${property.id}` })
     }
     return valuesOf(updated, now)
   }

@@ -23,7 +23,7 @@ export interface NoticeRecord {
 /** A notice as it is shown. */
 export interface NotifyMessageItem {
   id: number
-  type: 'follow' | 'like' | 'system' | 'activity'
+  type: 'alarm' | 'follow' | 'like' | 'system' | 'activity'
   title: string
   content: string
   time: string
@@ -38,7 +38,8 @@ export interface NotifyTab extends DictItem {
   bgColor: string
 }
 
-function getMessageType({ templateType, templateTitle = '', templateContent = '' }: NoticeRecord) {
+function getMessageType({ templateType, templateTitle = '', templateContent = '', deed = '' }: NoticeRecord) {
+  if (/^\d+ \w+$/.test(deed)) return 'alarm'
   const text = `${templateContent} ${templateTitle}`
   if (text.includes('关注')) return 'follow'
   if (text.includes('赞')) return 'like'
