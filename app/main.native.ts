@@ -44,5 +44,5 @@ if (isAndroid && storage.get(PROMPT.key) !== PROMPT.version) await askForPrivacy
 const { connectPhone, followLinks } = await import('./shell/native/connect')
 await connectPhone()
 await import('./main.ts')
-const { openLinkInUse } = await import('./services/outside-links')
+const { openLinkInRunningApp: openLinkInUse } = await import('./services/outside-links')
 followLinks(openLinkInUse)

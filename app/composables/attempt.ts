@@ -1,10 +1,10 @@
-import { messageOf, succeeded, type ApiResponse } from '../services/reply'
+import { getErrorMessage, hasSucceeded, type ApiResponse } from '../services/reply'
 import { overlays, hideToast, showLoading, showToast } from '../shell/overlays'
 import { isConnected } from '../shell/network'
 
 /** Why a call failed, in words for the user: without a network nothing else counts. */
 export const reasonOf = (failure: unknown, fallback: string): string =>
-  isConnected() ? messageOf(failure, fallback) : '您的网络故障了，请检查网络再试'
+  isConnected() ? getErrorMessage(failure, fallback) : '您的网络故障了，请检查网络再试'
 
 interface FailureTexts {
   /** For a failure that does not explain itself. */
@@ -26,11 +26,11 @@ export async function troubleWith(
   const before = overlays.toast
   try {
     const reply = await call()
-    if (!reply || succeeded(reply)) return null
+    if (!reply || hasSucceeded(reply)) return null
     // The client answers some refusals with an empty record, and says why in a toast of its own.
     const reason = Object.keys(reply).length || overlays.toast === before ? '' : overlays.toast?.title
     takeBackToast(before)
-    return messageOf(reply, reason || refused)
+    return getErrorMessage(reply, reason || refused)
   } catch (failure) {
     takeBackToast(before)
     return reasonOf(failure, failed)
@@ -59,7 +59,7 @@ export async function answerTo<Data>(
   let data: Data | undefined
   await attempt(async () => {
     const reply = await call()
-    if (!succeeded(reply)) return reply
+    if (!hasSucceeded(reply)) return reply
     data = reply.data
     return data ? reply : {}
   }, texts)

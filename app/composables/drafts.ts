@@ -1,5 +1,5 @@
 import { effectScope, reactive, watch } from 'vue'
-import { draftKey } from '../services/session'
+import { buildDraftKey } from '../services/session'
 import { filesIn, releaseFile } from '../shell/files'
 import { storage } from '../shell/storage'
 
@@ -34,7 +34,7 @@ function keep<Values extends object>(name: string, values: Values, isBegun: (val
 
 /** What was last written into a form and is not sent yet, past a way back, a reload or an expired sign-in; else `start`. */
 export function openDraft<Values extends object>(form: string, start: Values, isBegun: (values: Values) => boolean) {
-  const name = nameFor(draftKey(form))
+  const name = nameFor(buildDraftKey(form))
   const kept = storage.get<Values>(name)
   // The same object as before: a photo that was chosen then may still be on its way into it.
   const known = drafts.get(name) as Values | undefined

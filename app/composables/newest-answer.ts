@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
-import { isGone, succeeded, type ApiResponse } from '../services/reply'
-import { currentSession, onSessionEnd } from '../services/session'
+import { isGone, hasSucceeded, type ApiResponse } from '../services/reply'
+import { getSessionNumber, onSessionEnd } from '../services/session'
 import { TransportFailure } from '../shell/http'
 import { reasonOf } from './attempt'
 
@@ -11,7 +11,7 @@ export type Outcome<Answer> =
 
 /** The data of a reply that counts as a success; anything else is thrown. */
 export function dataOf<Data>(reply: ApiResponse<Data>): Data {
-  if (!succeeded(reply)) throw reply
+  if (!hasSucceeded(reply)) throw reply
   // Its `msg` says that all went well.
   if (reply.data === undefined || reply.data === null) throw new Error()
   return reply.data
@@ -55,7 +55,7 @@ export function createQuestions({ choice, startOver, forget, failed = '加载失
   async function ask<Answer>(call: () => Promise<Answer>): Promise<Outcome<Answer> | null> {
     const mine = ++newest
     askedFor = chosen()
-    const session = currentSession()
+    const session = getSessionNumber()
     const outcome = await call().then(
       (answer): Outcome<Answer> => ({ answer, trouble: '', isGone: false, isRefused: false }),
       (failure): Outcome<Answer> => ({
@@ -64,7 +64,7 @@ export function createQuestions({ choice, startOver, forget, failed = '加载失
         isRefused: !(failure instanceof TransportFailure),
       }),
     )
-    const isWanted = mine === newest && session === currentSession() && askedFor === chosen()
+    const isWanted = mine === newest && session === getSessionNumber() && askedFor === chosen()
     return isWanted ? outcome : null
   }
 

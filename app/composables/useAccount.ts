@@ -2,12 +2,12 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 import { loadUser, type StoredUser } from '../data/users/user'
 import { cacheImage } from '../services/image-cache'
 import { getUserInfo, isLoggedIn as isSignedIn, onSessionEnd, onUserInfoChange } from '../services/session'
-import type { StoredCopy } from '../services/stored-copy'
+import type { ResponseCache } from '../services/response-cache'
 import { storage } from '../shell/storage'
 import { useRecord } from './useRecord'
 import { useSecondTries } from './useUpkeep'
 
-const copy = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as StoredCopy
+const copy = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as ResponseCache
 
 /** The signed-in user's record: at once as last known, then as the backend says. */
 export function useAccount() {

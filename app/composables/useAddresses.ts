@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { listAddresses, viewAddress, type AddressView } from '../data/shop/address'
-import { storedCopy } from '../services/stored-copy'
+import { createResponseCache } from '../services/response-cache'
 import { useRecord } from './useRecord'
 
 /** Where the user's orders can be sent, as the backend lists them. */
@@ -10,7 +10,7 @@ export function useAddresses() {
       const { data, ...reply } = await listAddresses()
       return { ...reply, data: data && { list: await Promise.all(data.map(viewAddress)) } }
     },
-    { copy: storedCopy('addresses'), failed: '加载地址失败' },
+    { copy: createResponseCache('addresses'), failed: '加载地址失败' },
   )
   return { addresses, addressList: computed(() => addresses.data.value?.list ?? []) }
 }

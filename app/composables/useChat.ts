@@ -1,7 +1,7 @@
 import { onScopeDispose, readonly, ref, shallowRef, watch } from 'vue'
 import { forgetChat } from '../data/chat/chat-list'
 import { getConversation } from '../data/chat/conversation'
-import { chatCache, readMember, type ChatListItem } from '../services/chat-cache'
+import { chatCache, toChatMember, type ChatListItem } from '../services/chat-cache'
 import { chatWebSocketManager } from '../services/chat-connection'
 import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
@@ -36,7 +36,7 @@ export function useChat(chatId: string, chatType?: string) {
       ...(mute !== undefined && { isMuted: mute }),
       ...(pinned !== undefined && { pinned }),
       ...(conversationType && { chatType: conversationType === 'GROUP' ? 'group' : 'single' }),
-      ...(participants && { groupMembers: participants.map(readMember) }),
+      ...(participants && { groupMembers: participants.map(toChatMember) }),
     }
     change(fields)
     chatCache.updateChatItem(chatId, fields)

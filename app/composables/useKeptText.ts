@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { draftKey } from '../services/session'
+import { buildDraftKey } from '../services/session'
 import { storage } from '../shell/storage'
 
 /**
@@ -7,7 +7,7 @@ import { storage } from '../shell/storage'
  * emptied: as a rule because it has been sent. Each name has a text of its own, and so has each user.
  */
 export function useKeptText(name: () => string) {
-  const key = () => draftKey(name())
+  const key = () => buildDraftKey(name())
   const texts = reactive<Record<string, string>>({})
 
   return computed({

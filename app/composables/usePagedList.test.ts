@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { GONE } from '../services/endpoints/general'
 import { RequestFailure, type ApiResponse, type PageQuery, type PageResult } from '../services/reply'
 import { saveLoginData } from '../services/session'
-import { storedCopy } from '../services/stored-copy'
+import { createResponseCache } from '../services/response-cache'
 import { usePagedList } from './usePagedList'
 
 interface Row {
@@ -153,7 +153,7 @@ test('what lies beyond the largest page keeps its place when the list is brought
 })
 
 test('the phone’s copy stands until the backend answers, also while it does not', async () => {
-  const options = { copy: storedCopy('rows') }
+  const options = { copy: createResponseCache('rows') }
   const first = setUp(options)
   await first.load(first.list.refresh, page(rows(1, 3), 7))
   const { asked, list, ids } = setUp(options)
@@ -167,7 +167,7 @@ test('the phone’s copy stands until the backend answers, also while it does no
   void list.refresh()
   asked[1].fail(new RequestFailure(200, GONE, '只有宠物主人可以查看', null))
   await expect.poll(() => list.trouble.value).toBe('只有宠物主人可以查看')
-  expect([ids(), list.isKnown.value, storedCopy('rows').get()]).toEqual([[], false, null])
+  expect([ids(), list.isKnown.value, createResponseCache('rows').get()]).toEqual([[], false, null])
 })
 
 test.each<[string, (list: ReturnType<typeof setUp>) => void]>([
@@ -175,11 +175,11 @@ test.each<[string, (list: ReturnType<typeof setUp>) => void]>([
   ['the page is gone', ({ scope }) => scope.stop()],
 ])('an answer counts for nobody once %s', async (_, happens) => {
   saveLoginData({ userId: 1, accessToken: 'a' })
-  const one = setUp({ copy: storedCopy('rows') })
+  const one = setUp({ copy: createResponseCache('rows') })
   const done = one.list.refresh()
   happens(one)
   one.asked[0].answer(page(rows(1, 3), 3))
   expect(await done).toBe(false)
   expect(one.ids()).toEqual([])
-  expect(storedCopy('rows').get()).toBeUndefined()
+  expect(createResponseCache('rows').get()).toBeUndefined()
 })

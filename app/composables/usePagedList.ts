@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { ApiResponse, PageQuery } from '../services/reply'
-import type { StoredCopy } from '../services/stored-copy'
+import type { ResponseCache } from '../services/response-cache'
 import { createReach } from './list-reach'
 import { createQuestions, dataOf } from './newest-answer'
 
@@ -23,7 +23,7 @@ interface PagedListOptions<Raw, Item> {
    */
   choice?: () => unknown
   /** Shown at once, until the backend answers. */
-  copy?: StoredCopy
+  copy?: ResponseCache
   /** For a failure that does not explain itself. */
   failed?: string
 }

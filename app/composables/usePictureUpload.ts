@@ -1,8 +1,8 @@
 import { computed, ref, type Ref } from 'vue'
 import { $staticUrl } from '../services/environment'
-import { chooseImages, chooseSource } from '../services/media-choice'
-import { messageOf } from '../services/reply'
-import { addressOf, findFiles, sendFile } from '../services/sent-files'
+import { chooseImages, askForSource } from '../services/media-choice'
+import { getErrorMessage } from '../services/reply'
+import { getUploadedUrl, findFiles, uploadFileOnce } from '../services/uploaded-files'
 import { showToast } from '../shell/overlays'
 import { keepFile, releaseFile } from '../shell/files'
 import { reasonOf } from './attempt'
@@ -14,13 +14,13 @@ import { reasonOf } from './attempt'
  */
 export function usePictureUpload(address: Ref<string>, directory: string, path = ref('')) {
   const isSending = ref(false)
-  const isMissing = () => !!path.value && !addressOf(path.value)
+  const isMissing = () => !!path.value && !getUploadedUrl(path.value)
   let arrival = Promise.resolve()
 
   async function upload(picture: string) {
     isSending.value = true
     try {
-      const url = await sendFile(picture, directory)
+      const url = await uploadFileOnce(picture, directory)
       // Another one may have been chosen since.
       if (path.value !== picture) return
       address.value = url
@@ -35,7 +35,7 @@ export function usePictureUpload(address: Ref<string>, directory: string, path =
   const send = () => (arrival = upload(path.value))
 
   async function choose() {
-    const source = await chooseSource()
+    const source = await askForSource()
     if (!source) return
     try {
       const [chosen] = await chooseImages({ sourceType: [source] })
@@ -43,7 +43,7 @@ export function usePictureUpload(address: Ref<string>, directory: string, path =
       if (!isSending.value) releaseFile(path.value)
       path.value = next
     } catch (failure) {
-      return showToast({ title: messageOf(failure, '选择图片失败'), duration: 2000 })
+      return showToast({ title: getErrorMessage(failure, '选择图片失败'), duration: 2000 })
     }
     void send()
   }
@@ -60,7 +60,7 @@ export function usePictureUpload(address: Ref<string>, directory: string, path =
   async function arrive(): Promise<boolean> {
     await arrival
     if (isMissing()) await send()
-    if (path.value) address.value = addressOf(path.value) || address.value
+    if (path.value) address.value = getUploadedUrl(path.value) || address.value
     return !isMissing()
   }
 

@@ -2,7 +2,7 @@ import { effectScope, nextTick, ref } from 'vue'
 import { expect, test } from 'vitest'
 import type { ApiResponse } from '../services/reply'
 import { clearAuthStorage, saveLoginData } from '../services/session'
-import { storedCopy } from '../services/stored-copy'
+import { createResponseCache } from '../services/response-cache'
 import { useRecord } from './useRecord'
 
 interface Pet {
@@ -15,7 +15,7 @@ function setUp() {
   const id = ref(1)
   const asked: { id: number; answer: (reply: ApiResponse<Pet>) => void }[] = []
   const ask = () => new Promise<ApiResponse<Pet>>((answer) => asked.push({ id: id.value, answer }))
-  const options = { choice: () => id.value, copy: storedCopy(() => `pet_${id.value}`) }
+  const options = { choice: () => id.value, copy: createResponseCache(() => `pet_${id.value}`) }
   const pet = effectScope().run(() => useRecord(ask, options))!
   return { id, asked, pet }
 }
@@ -60,7 +60,7 @@ test('while there is nothing to ask for there is no record and no trouble; an an
 
 test('a refusal says why and leaves the phone’s copy; both go with the session', async () => {
   saveLoginData({ userId: 1, accessToken: 'a' })
-  storedCopy('pet_1').set({ name: '年糕' })
+  createResponseCache('pet_1').set({ name: '年糕' })
   const { asked, pet } = setUp()
   const done = pet.refresh()
   expect(pet.data.value).toEqual({ name: '年糕' })
@@ -68,5 +68,5 @@ test('a refusal says why and leaves the phone’s copy; both go with the session
   expect(await done).toBe(false)
   expect([pet.data.value?.name, pet.trouble.value]).toEqual(['年糕', '今天休息'])
   clearAuthStorage()
-  expect([pet.data.value, pet.isKnown.value, storedCopy('pet_1').get()]).toEqual([null, false, undefined])
+  expect([pet.data.value, pet.isKnown.value, createResponseCache('pet_1').get()]).toEqual([null, false, undefined])
 })

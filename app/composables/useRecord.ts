@@ -1,13 +1,13 @@
 import { ref, shallowRef } from 'vue'
 import type { ApiResponse } from '../services/reply'
-import type { StoredCopy } from '../services/stored-copy'
+import type { ResponseCache } from '../services/response-cache'
 import { createQuestions, dataOf } from './newest-answer'
 
 interface RecordOptions {
   /** What decides which record it is, such as an id. When it changes, the old one is gone. */
   choice?: () => unknown
   /** Shown at once, until the backend answers. */
-  copy?: StoredCopy
+  copy?: ResponseCache
   /** For a failure that does not explain itself. */
   failed?: string
 }

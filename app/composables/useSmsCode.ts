@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { sendSmsCode } from '../data/users/sign-in'
-import { succeeded } from '../services/reply'
+import { hasSucceeded } from '../services/reply'
 import { overlays, showToast } from '../shell/overlays'
 import { reasonOf } from './attempt'
 import { useSmsCountdown } from './useSmsCountdown'
@@ -25,7 +25,7 @@ export function useSmsCode({ getMobile, scene, sent, failed }: Needs) {
     const before = code.value
     try {
       const reply = await sendSmsCode(mobile, scene)
-      if (succeeded(reply)) {
+      if (hasSucceeded(reply)) {
         if (sent) showToast({ title: sent, icon: 'success', duration: 2000 })
         // The code from before no longer counts, and would leave no room for the new one. That may be here already: an
         // SMS can be quicker than the answer.

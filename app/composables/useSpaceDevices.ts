@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { copyOfContents, type SpaceContents } from '../data/spaces/space-contents'
 import { loadSpaceDevices } from '../data/spaces/space-devices'
-import { storedCopy, type StoredCopy } from '../services/stored-copy'
+import { createResponseCache, type ResponseCache } from '../services/response-cache'
 import { usePage } from '../shell/page'
 import { useRecord } from './useRecord'
 
@@ -9,11 +9,11 @@ import { useRecord } from './useRecord'
 export function useSpaceDevices() {
   const { spaceId = '', deviceId = '' } = usePage()!.query
   const chosenId = ref(deviceId)
-  const copy = storedCopy(`space_devices_${spaceId}`)
+  const copy = createResponseCache(`space_devices_${spaceId}`)
   /** As the page of the space has shown them. */
   const inside = copyOfContents(() => spaceId)
   const devices = useRecord(async () => ({ code: 0, data: spaceId ? await loadSpaceDevices(spaceId) : [] }), {
-    copy: { get: () => copy.get() ?? inside.get<SpaceContents>()?.devices, set: copy.set } as StoredCopy,
+    copy: { get: () => copy.get() ?? inside.get<SpaceContents>()?.devices, set: copy.set } as ResponseCache,
   })
   return {
     spaceId,

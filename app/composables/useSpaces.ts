@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { onSpaceChange } from '../data/spaces/home-cards'
 import { isInvited, listSpaces, type SpaceKind, type SpaceRecord } from '../data/spaces/space'
-import type { StoredCopy } from '../services/stored-copy'
+import type { ResponseCache } from '../services/response-cache'
 import { usePagedList } from './usePagedList'
 import { useWhileShown } from './useUpkeep'
 
@@ -10,7 +10,7 @@ const UNTIL_NEXT_LOOK = 10_000
 
 interface Options {
   pageSize: number
-  copy: StoredCopy
+  copy: ResponseCache
   /** None: all kinds. */
   kind?: () => SpaceKind | undefined
 }

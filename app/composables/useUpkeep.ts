@@ -1,5 +1,5 @@
 import { onScopeDispose, watch, type Ref } from 'vue'
-import { quietly } from '../services/request'
+import { withoutErrorToasts } from '../services/request'
 import { isConnected, onNetworkChange } from '../shell/network'
 import { usePage } from '../shell/page'
 import { onLateEnd } from '../shell/page-stack'
@@ -23,7 +23,7 @@ export function useWhileShown(milliseconds: number, task: () => void): void {
     () => page?.shown ?? true,
     (isShown) => {
       stop()
-      if (isShown) timer = setInterval(quietly, milliseconds, task)
+      if (isShown) timer = setInterval(withoutErrorToasts, milliseconds, task)
     },
     { immediate: true, flush: 'sync' },
   )
@@ -31,7 +31,7 @@ export function useWhileShown(milliseconds: number, task: () => void): void {
 }
 
 /** For what a page asks by itself and says itself when the network is gone: there is no toast about it as well. */
-export const askUnbidden = <Result>(ask: () => Result): Result => (isConnected() ? ask() : quietly(ask))
+export const askUnbidden = <Result>(ask: () => Result): Result => (isConnected() ? ask() : withoutErrorToasts(ask))
 
 /** Mostly an answer was only lost on the way. */
 const UNTIL_SECOND_TRY = 1000
@@ -48,7 +48,7 @@ export function useSecondTries(loaded: () => Omit<Loaded, 'isKnown'>): void {
     if ((page?.shown ?? true) && trouble.value && !isGone?.value && !isLoading.value) void refresh()
   }
   useWhileShown(UNTIL_NEXT_TRY, tryAgain)
-  onScopeDispose(onNetworkChange(() => quietly(tryAgain)))
+  onScopeDispose(onNetworkChange(() => withoutErrorToasts(tryAgain)))
 
   let secondTry: ReturnType<typeof setTimeout> | undefined
   const stopSecondTry = () => clearTimeout(secondTry)
@@ -56,7 +56,7 @@ export function useSecondTries(loaded: () => Omit<Loaded, 'isKnown'>): void {
     () => loaded().trouble.value,
     (trouble) => {
       stopSecondTry()
-      if (trouble) secondTry = setTimeout(quietly, UNTIL_SECOND_TRY, tryAgain)
+      if (trouble) secondTry = setTimeout(withoutErrorToasts, UNTIL_SECOND_TRY, tryAgain)
     },
   )
   onScopeDispose(stopSecondTry)
@@ -66,7 +66,7 @@ export function useSecondTries(loaded: () => Omit<Loaded, 'isKnown'>): void {
 export function useUpkeep(loaded: () => Loaded): void {
   const page = usePage()
   function ask({ trouble, refresh }: Loaded) {
-    void (trouble.value ? quietly(refresh) : askUnbidden(refresh))
+    void (trouble.value ? withoutErrorToasts(refresh) : askUnbidden(refresh))
   }
   watch([loaded, () => page?.shown ?? true], ([now, isShown]) => isShown && ask(now), {
     immediate: true,

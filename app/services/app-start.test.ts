@@ -7,7 +7,7 @@ import { storage } from '../shell/storage'
 import { vibrateShort } from '../shell/system'
 import { stubBackend } from '../testing/backend'
 import { startServices } from './app-start'
-import { keepLink } from './outside-links'
+import { savePendingLink } from './outside-links'
 import { saveLoginData } from './session'
 
 const NOTICES = '/pagesF/message/message'
@@ -39,7 +39,7 @@ test('the first show opens a forgotten link; every show looks after the sign-in'
   await vi.waitFor(() => expect(refreshes()).toBeGreaterThan(0), { interval: 0 })
   const before = refreshes()
 
-  keepLink(HOME_PAGE)
+  savePendingLink(HOME_PAGE)
   simulatedPhone.hide()
   simulatedPhone.show()
   await vi.advanceTimersByTimeAsync(2000)

@@ -1,37 +1,37 @@
 import { onAppShow } from '../shell/app-life'
 import { onSystemThemeChange, silenceVibration } from '../shell/system'
 import { darkModeManager, initTabBarTheme } from './dark-mode'
-import { openForgottenLink } from './outside-links'
+import { openPendingLink } from './outside-links'
 import {
   bindPushClientAfterLogin,
   hasPrivacyConsent,
   initPushClient,
-  keepLaunchLink,
+  saveLaunchLink,
   listenPushMessages,
 } from './push-client'
 import { checkAndRefreshToken } from './request'
 import { activateTracker } from './tracker'
 
-function handleShow(): void {
+function resumeServices(): void {
   void initPushClient().then(bindPushClientAfterLogin)
-  // The tab bar may come into view only now, and the phone paints none that is covered.
+  // Repeated, because the phone refuses to style the tab bar while a page covers it, and a tab may be just opening.
   initTabBarTheme()
   setTimeout(initTabBarTheme, 100)
   setTimeout(initTabBarTheme, 300)
   void checkAndRefreshToken()
 }
 
-/** Starts what runs beside the pages; call it before the app is shown for the first time. */
+/** Starts push messages, usage events, dark mode and token renewal. Call it before the first page is shown. */
 export function startServices(): void {
   if (hasPrivacyConsent()) activateTracker()
   listenPushMessages()
-  keepLaunchLink()
+  saveLaunchLink()
   void initPushClient()
   onSystemThemeChange((theme) => darkModeManager.setMode(theme === 'dark'))
   setTimeout(initTabBarTheme, 100)
-  // By then the splash page has had its turn at it.
-  setTimeout(openForgottenLink, 600)
+  // The splash page opens a pending link itself, so wait until it has done that.
+  setTimeout(openPendingLink, 600)
   setTimeout(checkAndRefreshToken, 1000)
   silenceVibration()
-  onAppShow(handleShow)
+  onAppShow(resumeServices)
 }

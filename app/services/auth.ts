@@ -9,10 +9,10 @@ import { request } from './request'
 import { clearAuthData, getUserInfo, isLoggedIn } from './session'
 import { trackEventAsync } from './tracker'
 
-/** ms that a sign-out waits for the backend. */
-const PATIENCE = 2000
+/** Milliseconds that a sign-out waits for the backend. */
+const MAX_WAIT = 2000
 
-async function tellSignOut(): Promise<boolean> {
+async function requestLogout(): Promise<boolean> {
   try {
     await request({ url: AUTH.LOGOUT, method: 'POST' })
     return true
@@ -22,17 +22,17 @@ async function tellSignOut(): Promise<boolean> {
   }
 }
 
-/** Signs out here, whether or not the backend answers; false when it could not be told. */
+/** Signs out on this phone, also when the backend can't be reached. Then the result is false. */
 export async function logout(): Promise<boolean> {
   trackEventAsync('退出登录', { user_id: getUserInfo()?.id ?? 'unknown', timestamp: Date.now() })
-  const timeIsUp = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false))
+  const timeIsUp = new Promise<false>((resolve) => setTimeout(resolve, MAX_WAIT, false))
   await Promise.race([unbindPushClient(), timeIsUp])
-  const isTold = await Promise.race([tellSignOut(), timeIsUp])
+  const isReported = await Promise.race([requestLogout(), timeIsUp])
   clearAuthData()
-  return isTold
+  return isReported
 }
 
-/** True when signed in; otherwise opens the sign-in page, which comes back to `redirect`. */
+/** Returns true when the user is signed in. Otherwise opens the sign-in page, which then continues to `redirect`. */
 export function requireLogin(redirect = ''): boolean {
   if (isLoggedIn()) return true
   navigateTo(fillPath(SIGN_IN_PAGE, { redirect: redirect || null })).catch(() => showToast({ title: '请先登录' }))

@@ -24,7 +24,7 @@ beforeEach(() => {
   storage.set('user_id', 1)
 })
 afterEach(() => {
-  chatCache.dropPieces('7')
+  chatCache.dropChunks('7')
   vi.restoreAllMocks()
 })
 
@@ -156,7 +156,7 @@ test('on a full phone the chats that were used longest ago make room', () => {
 
 test('a chat that was emptied remembers up to where', () => {
   chatCache.addMessages('7', [said('msg_1', 1, { serverId: '1' }), said('local_2', 2, { serverId: '2', isMine: true })])
-  chatCache.emptyChat('7')
-  expect([chatCache.getMessages('7'), chatCache.getAllChatIds(), chatCache.clearedUpTo(7)]).toEqual([[], [], '2'])
-  expect(chatCache.clearedUpTo('8')).toBeUndefined()
+  chatCache.clearHistory('7')
+  expect([chatCache.getMessages('7'), chatCache.getAllChatIds(), chatCache.getLastClearedId(7)]).toEqual([[], [], '2'])
+  expect(chatCache.getLastClearedId('8')).toBeUndefined()
 })

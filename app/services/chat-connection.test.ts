@@ -144,7 +144,7 @@ test('messages are stored only behind a history without gaps', () => {
   sockets[0].open()
   sockets[0].say('chat_message', reply(2))
   expect(states()).toEqual([])
-  chatWebSocketManager.keepHistory('7', history, chatWebSocketManager.getConnection())
+  chatWebSocketManager.saveHistory('7', history, chatWebSocketManager.getConnection())
   sockets[0].say('chat_message', reply(3))
   sockets[0].say('chat_message', reply(3))
   expect(states()).toEqual(['msg_1 sent', 'msg_3 sent'])
@@ -154,7 +154,7 @@ test('messages are stored only behind a history without gaps', () => {
   vi.advanceTimersByTime(2000)
   sockets[1].open()
   // Read before the break: something may be missing since.
-  chatWebSocketManager.keepHistory('7', history, before)
+  chatWebSocketManager.saveHistory('7', history, before)
   sockets[1].say('chat_message', reply(5))
   expect(states()).toEqual(['msg_1 sent'])
   expect(events).toHaveLength(4)
@@ -194,9 +194,9 @@ test('frames are told with the chat they belong to; what nobody can read is not'
 
 test('the next user gets nothing that was meant for the one before, even before this window knows of the change', () => {
   sockets[0].open()
-  chatWebSocketManager.keepHistory('7', [], chatWebSocketManager.getConnection())
+  chatWebSocketManager.saveHistory('7', [], chatWebSocketManager.getConnection())
   storage.set('user_id', 2)
   sockets[0].say('chat_message', { id: 9, conversationId: 7, senderType: 'PET', content: '喵' })
-  chatWebSocketManager.keepHistory('7', [written('msg_1', '喵')], chatWebSocketManager.getConnection())
+  chatWebSocketManager.saveHistory('7', [written('msg_1', '喵')], chatWebSocketManager.getConnection())
   expect(storage.keys().filter((key) => key.endsWith('_user_2'))).toEqual([])
 })

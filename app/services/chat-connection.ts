@@ -4,42 +4,42 @@ import { log } from '../shell/log'
 import { isConnected, onNetworkChange } from '../shell/network'
 import { connectSocket, type Socket } from '../shell/socket'
 import { storage } from '../shell/storage'
-import { chatCache, getChatUserId, readMember, type ChatListItem } from './chat-cache'
+import { chatCache, getChatUserId, toChatMember, type ChatListItem } from './chat-cache'
 import {
   isBlank,
-  newMessageId,
-  outgoing,
-  readMessage,
-  streamOf,
+  createMessageId,
+  toServerMessage,
+  toChatMessage,
+  getAnswerId,
   type ChatMessage,
   type MessageStatus,
-  type ToldMessage,
+  type ServerMessage,
 } from './chat-message'
 import { getWebSocketBaseUrl } from './environment'
 import { refreshAccessToken } from './request'
 import { getAccessToken, onSessionBegin, onSessionEnd } from './session'
 
-const PLACE = 'services/chat-connection'
+const LOG_SOURCE = 'services/chat-connection'
 
-/** Close code of a backend that does not know the token. */
+/** Close code that the backend sends for an invalid token. */
 const TOKEN_REFUSED = 1008
-const MOST_TRIES = 10
-const LONGEST_WAIT = 30_000
-/** ms; a connection that takes a message and then says nothing is dead, whatever it claims. */
-const PATIENCE = 10_000
+const MAX_RETRIES = 10
+const MAX_RETRY_DELAY = 30_000
+/** Milliseconds. If the backend sends nothing for so long after a message, the connection is dead and is replaced. */
+const REPLY_TIMEOUT = 10_000
 
 const POINTS = 'user_points'
-const FIRST_POINTS = 10
+const DEFAULT_POINTS = 10
 
 type Id = string | number
 
-/** What the backend says about one chat. An answer that is being written always has a `requestId`. */
+/** A frame from the backend about one chat. The first type is for answers that are generated bit by bit. */
 export type ChatSocketFrame =
-  | { type: 'chat_start' | 'chat_delta' | 'chat_complete'; data: ToldMessage & { chatId: string; requestId: string } }
-  | { type: 'chat_message'; data: ToldMessage & { chatId: string } }
+  | { type: 'chat_start' | 'chat_delta' | 'chat_complete'; data: ServerMessage & { chatId: string; requestId: string } }
+  | { type: 'chat_message'; data: ServerMessage & { chatId: string } }
 
-/** A message on its way out; it has no `type`. */
-export interface OutgoingMessage extends ToldMessage {
+/** A message from this phone. Listeners can distinguish it from a `ChatSocketFrame`, because it has no `type`. */
+export interface OutgoingMessage extends ServerMessage {
   type?: undefined
   chatId: string
   id: string
@@ -50,25 +50,28 @@ export interface OutgoingMessage extends ToldMessage {
 
 type ChatInfoUpdate = Partial<ChatListItem> & { chatId: string }
 
-const messages = createListeners<ChatSocketFrame | OutgoingMessage>(PLACE)
-const connections = createListeners<boolean>(PLACE)
-const points = createListeners<{ points?: number }>(PLACE)
-const chatInfos = createListeners<ChatInfoUpdate>(PLACE)
+const messageListeners = createListeners<ChatSocketFrame | OutgoingMessage>(LOG_SOURCE)
+const connectionListeners = createListeners<boolean>(LOG_SOURCE)
+const pointsListeners = createListeners<{ points?: number }>(LOG_SOURCE)
+const chatInfoListeners = createListeners<ChatInfoUpdate>(LOG_SOURCE)
 
 let ws: Socket | null = null
 let wsConnected = false
-/** Tries since the last connection that stood. */
+/** Attempts to reconnect since the last successful connection. */
 let wsReconnectCount = 0
 let wsReconnectTimer: ReturnType<typeof setTimeout> | undefined
-let answerTimer: ReturnType<typeof setTimeout> | undefined
+let replyTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Whose connection it is. Another window may have changed the user a moment ago: the next one gets nothing of it. */
-let owner = getChatUserId()
-const isOwnersTurn = () => owner === getChatUserId()
+/**
+ * The user for whom the connection was opened. If another user signs in in another browser window, messages that still
+ * arrive for the old one must be ignored.
+ */
+let connectionUserId = getChatUserId()
+const isSameUser = () => connectionUserId === getChatUserId()
 
-/** Numbers the connections: between two of them something may have been missed. */
-let connection = 0
-/** For each chat the connection since which the phone has missed nothing of it. */
+/** Increases with each connection. Messages may have been missed between two connections. */
+let connectionNumber = 0
+/** Chat id → number of the connection during which the whole history was loaded. No message is missing since then. */
 const completeSince = new Map<string, number>()
 
 let currentChatId: string | null = null
@@ -81,88 +84,88 @@ function connect(): void {
   const token = getAccessToken()
   const base = getWebSocketBaseUrl().replace(/\/$/, '')
   if (ws || !token || !base) return
-  owner = getChatUserId()
+  connectionUserId = getChatUserId()
   try {
-    // The address carries the token: it is never logged, nor is an error that may quote it.
+    // The address contains the token, so neither it nor an error that may include it is logged.
     const opened = connectSocket(`${base}/pet/chat/ws/${token}`, {
       open() {
         wsConnected = true
-        connection++
-        sendWaiting()
-        connections.tell(true)
+        connectionNumber++
+        sendPendingMessages()
+        connectionListeners.notify(true)
       },
       message(text) {
-        if (ws !== opened || !isOwnersTurn()) return
-        clearTimeout(answerTimer)
-        answerTimer = undefined
+        if (ws !== opened || !isSameUser()) return
+        clearTimeout(replyTimer)
+        replyTimer = undefined
         handleMessage(text)
       },
       async close(code) {
         if (ws !== opened) return
         const isRefused = code === TOKEN_REFUSED
         if (wsConnected && !isRefused) wsReconnectCount = 0
-        drop()
+        closeConnection()
         if (isRefused && token === getAccessToken()) await refreshAccessToken()
         attemptReconnect()
       },
     })
     ws = opened
   } catch {
-    log('error', PLACE, 'WebSocket连接失败')
+    log('error', LOG_SOURCE, 'WebSocket连接失败')
   }
 }
 
-/** Whatever the old connection still says is ignored. */
-function drop(): void {
+/** Closes the connection. Messages that still arrive over it are ignored. */
+function closeConnection(): void {
   const old = ws
   const wasConnected = wsConnected
   clearTimeout(wsReconnectTimer)
-  clearTimeout(answerTimer)
-  answerTimer = undefined
+  clearTimeout(replyTimer)
+  replyTimer = undefined
   ws = null
   wsConnected = false
   old?.close()
-  // Nobody will send the rest of what was being written.
-  chatCache.dropPieces()
-  if (wasConnected) connections.tell(false)
+  // The rest of an unfinished answer is not sent over a new connection.
+  chatCache.dropChunks()
+  if (wasConnected) connectionListeners.notify(false)
 }
 
 function attemptReconnect(): void {
-  if (wsReconnectCount >= MOST_TRIES) return log('warn', PLACE, 'WebSocket重连次数已达上限')
+  if (wsReconnectCount >= MAX_RETRIES) return log('warn', LOG_SOURCE, 'WebSocket重连次数已达上限')
   wsReconnectCount++
-  wsReconnectTimer = setTimeout(connect, Math.min(1000 * 2 ** wsReconnectCount, LONGEST_WAIT))
+  wsReconnectTimer = setTimeout(connect, Math.min(1000 * 2 ** wsReconnectCount, MAX_RETRY_DELAY))
 }
 
-function connectAnew(): void {
+function reconnectNow(): void {
   wsReconnectCount = 0
   connect()
 }
 
-// Nobody waits for half a minute once the network is back.
-onNetworkChange(() => isConnected() && isAppInForeground() && connectAnew())
+// Reconnect as soon as the network is back, instead of waiting for the retry timer.
+onNetworkChange(() => isConnected() && isAppInForeground() && reconnectNow())
 
 // ---- What goes out ----------------------------------------------------------------------------------------------------
 
-function send(type: 'chat_message' | 'heartbeat', data: object): void {
+function sendFrame(type: 'chat_message' | 'heartbeat', data: object): void {
   if (!wsConnected || !ws?.send(JSON.stringify({ type, data })) || type === 'heartbeat') return
-  answerTimer ??= setTimeout(() => {
-    drop()
+  replyTimer ??= setTimeout(() => {
+    closeConnection()
     attemptReconnect()
-  }, PATIENCE)
+  }, REPLY_TIMEOUT)
 }
 
-function outgoingFrame(chatId: Id, message: ToldMessage & { content: string }): OutgoingMessage {
-  const id = String(message.clientMessageId ?? message.id ?? newMessageId())
+function createOutgoingMessage(chatId: Id, message: ServerMessage & { content: string }): OutgoingMessage {
+  const id = String(message.clientMessageId ?? message.id ?? createMessageId())
   const { timestamp = Date.now() } = message
   return { ...message, chatId: String(chatId), id, clientMessageId: id, timestamp }
 }
 
-/** Sends what could not be sent before, in the order in which it was written. */
-function sendWaiting(): void {
+/** Sends the text messages that could not be sent before, oldest first. */
+function sendPendingMessages(): void {
   for (const chatId of chatCache.getAllChatIds()) {
     for (const message of chatCache.getMessages(chatId)) {
       if (message.status === 'sending' && message.messageType === 'TEXT') {
-        send('chat_message', outgoingFrame(chatId, outgoing(message)))
+        sendFrame('chat_message', createOutgoingMessage(chatId, toServerMessage(message)))
       }
     }
   }
@@ -170,61 +173,64 @@ function sendWaiting(): void {
 
 // ---- What comes in ----------------------------------------------------------------------------------------------------
 
-function parse(raw: unknown): { type?: string; data?: unknown } | null {
+function parseFrame(raw: unknown): { type?: string; data?: unknown } | null {
   try {
     const frame = typeof raw === 'string' ? JSON.parse(raw) : raw
     if (frame && typeof frame === 'object') return frame
-    log('warn', PLACE, '收到无效消息对象')
+    log('warn', LOG_SOURCE, '收到无效消息对象')
   } catch {
-    log('warn', PLACE, '解析WebSocket消息失败:', `${String(raw).length}字符`)
+    log('warn', LOG_SOURCE, '解析WebSocket消息失败:', `${String(raw).length}字符`)
   }
   return null
 }
 
-/** Takes in a frame, as text or read already. */
+/** Processes a frame, given as JSON text or as an object. */
 function handleMessage(raw: unknown): void {
-  const frame = parse(raw)
+  const frame = parseFrame(raw)
   const type = frame?.type
-  // Some backends put the fields beside the type.
-  const told = (frame?.data ?? frame) as ToldMessage & { points?: number }
-  if (type === 'points_update') return updatePoints(told)
-  if (type === 'chat_info_update') return handleChatInfoUpdate(told)
+  // Some backends send the fields next to `type` instead of in `data`.
+  const fields = (frame?.data ?? frame) as ServerMessage & { points?: number }
+  if (type === 'points_update') return updatePoints(fields)
+  if (type === 'chat_info_update') return handleChatInfoUpdate(fields)
   if (type !== 'chat_start' && type !== 'chat_delta' && type !== 'chat_message' && type !== 'chat_complete') return
-  if (type === 'chat_message' && isBlank(told)) return log('warn', PLACE, '收到空白消息，已过滤:', told.id)
-  const data = { ...told, chatId: String(told.chatId ?? told.conversationId ?? '') }
-  // A piece of an answer may also be known by the message that it answers.
-  if (!data.chatId && type !== 'chat_delta') return log('warn', PLACE, '消息缺少会话ID:', type)
+  if (type === 'chat_message' && isBlank(fields)) return log('warn', LOG_SOURCE, '收到空白消息，已过滤:', fields.id)
+  const data = { ...fields, chatId: String(fields.chatId ?? fields.conversationId ?? '') }
+  // A chunk may have no chat id. Listeners then recognise its answer by the `requestId`, see `getAnswerId`.
+  if (!data.chatId && type !== 'chat_delta') return log('warn', LOG_SOURCE, '消息缺少会话ID:', type)
   if (type === 'chat_message') {
-    data.isMine = keepMessage(readMessage(data, data.chatId)).isMine
-    return messages.tell({ type, data })
+    data.isMine = saveMessage(toChatMessage(data, data.chatId)).isMine
+    return messageListeners.notify({ type, data })
   }
-  const part = { ...data, requestId: streamOf(data) }
-  if (type === 'chat_delta' && data.chatId) keepPiece(part)
-  // An answer also tells that the message was received, should the backend say nothing else about it.
+  const chunk = { ...data, requestId: getAnswerId(data) }
+  if (type === 'chat_delta' && data.chatId) saveChunk(chunk)
+  // An answer proves that the backend has the user's message, even if it has not confirmed it.
   if (type === 'chat_start' && data.clientMessageId) {
-    chatCache.updateMessage(data.chatId, String(data.clientMessageId), { status: statusIn(data.chatId) })
+    chatCache.updateMessage(data.chatId, String(data.clientMessageId), { status: getSentStatus(data.chatId) })
   }
-  messages.tell({ type, data: part })
+  messageListeners.notify({ type, data: chunk })
 }
 
-const isComplete = (chatId: string) => wsConnected && completeSince.get(chatId) === connection
-const statusIn = (chatId: string): MessageStatus => (isComplete(chatId) ? 'sent' : 'apart')
+const hasCompleteHistory = (chatId: string) => wsConnected && completeSince.get(chatId) === connectionNumber
+const getSentStatus = (chatId: string): MessageStatus => (hasCompleteHistory(chatId) ? 'sent' : 'apart')
 
-/** Brings a stored message up to date. Another one is added only if none can be missing before it. */
-function keepMessage(message: ChatMessage): ChatMessage {
+/**
+ * Stores a message. If earlier messages of the chat may be missing, only updates messages that are already stored, so
+ * that the stored history has no gap.
+ */
+function saveMessage(message: ChatMessage): ChatMessage {
   const { chatId, id, requestId, status } = message
-  const known = { ...message, status: status === 'sent' ? statusIn(chatId) : status }
-  if (!chatCache.updateMessage(chatId, id, known) && isComplete(chatId)) chatCache.addMessage(chatId, message)
-  if (requestId) chatCache.dropPieces(chatId, requestId)
+  const known = { ...message, status: status === 'sent' ? getSentStatus(chatId) : status }
+  if (!chatCache.updateMessage(chatId, id, known) && hasCompleteHistory(chatId)) chatCache.addMessage(chatId, message)
+  if (requestId) chatCache.dropChunks(chatId, requestId)
   return message
 }
 
-function keepPiece(data: ChatSocketFrame['data']): void {
+function saveChunk(data: ChatSocketFrame['data']): void {
   if (!data.content) return
-  const piece = readMessage({ ...data, senderType: 'PET' }, data.chatId)
-  const id = String(data.id ?? newMessageId())
+  const chunk = toChatMessage({ ...data, senderType: 'PET' }, data.chatId)
+  const id = String(data.id ?? createMessageId())
   const clientMessageId = data.clientMessageId ? String(data.clientMessageId) : undefined
-  chatCache.addMessage(data.chatId, { ...piece, id, type: 'chat_delta', clientMessageId })
+  chatCache.addMessage(data.chatId, { ...chunk, id, type: 'chat_delta', clientMessageId })
 }
 
 const INFO_FIELDS = [
@@ -239,85 +245,87 @@ const INFO_FIELDS = [
   'unreadCount',
 ] as const
 
-function handleChatInfoUpdate(told: { chatId?: Id | null; groupMembers?: object[] }): void {
-  if (!told.chatId) return log('warn', PLACE, '会话信息更新缺少会话ID')
-  const update = { ...told, chatId: String(told.chatId) } as ChatInfoUpdate
-  if (told.groupMembers) update.groupMembers = told.groupMembers.map(readMember)
+function handleChatInfoUpdate(info: { chatId?: Id | null; groupMembers?: object[] }): void {
+  if (!info.chatId) return log('warn', LOG_SOURCE, '会话信息更新缺少会话ID')
+  const update = { ...info, chatId: String(info.chatId) } as ChatInfoUpdate
+  if (info.groupMembers) update.groupMembers = info.groupMembers.map(toChatMember)
   const fields = [...INFO_FIELDS, 'groupMembers' as const].filter((name) => update[name] !== undefined)
   if (fields.length) {
     chatCache.updateChatItem(update.chatId, Object.fromEntries(fields.map((name) => [name, update[name]])))
   }
-  chatInfos.tell(update)
+  chatInfoListeners.notify(update)
 }
 
 // ---- Points -----------------------------------------------------------------------------------------------------------
 
-/** The last known number serves until the backend tells the user's own, which it does with every new connection. */
+/** Returns the last known points of the user. The backend sends the current number after each new connection. */
 function loadPointsFromCache(): number {
   const stored = storage.get<number | string>(POINTS)
   if (stored !== undefined && stored !== null && stored !== '') return Number(stored) || 0
-  storage.trySet(POINTS, FIRST_POINTS)
-  return FIRST_POINTS
+  storage.trySet(POINTS, DEFAULT_POINTS)
+  return DEFAULT_POINTS
 }
 
-function updatePoints(told: { points?: number }): void {
-  currentPoints = Number(told.points) || 0
+function updatePoints(update: { points?: number }): void {
+  currentPoints = Number(update.points) || 0
   storage.trySet(POINTS, currentPoints)
-  points.tell(told)
+  pointsListeners.notify(update)
 }
 
 /**
- * The app's one connection for chat messages; it lives as long as a user is signed in. What comes over it is kept in the
- * chat cache and told to the pages; what could not be sent goes out as soon as there is a connection.
+ * The WebSocket connection for chat messages. It is open while a user is signed in. Received messages are stored in the
+ * chat cache and passed to listeners. Messages that can't be sent are sent after the next connection.
  */
 export const chatWebSocketManager = {
-  init: connectAnew,
+  init: reconnectNow,
   onAppShow(): void {
-    if (wsConnected) send('heartbeat', { timestamp: Date.now() })
-    else connectAnew()
+    if (wsConnected) sendFrame('heartbeat', { timestamp: Date.now() })
+    else reconnectNow()
   },
-  /** The connection itself stays open in the background. */
+  /** Stops reconnecting in the background, but keeps an open connection. */
   onAppHide: (): void => clearTimeout(wsReconnectTimer),
 
-  /** Hears what the backend says about any chat, and what is sent from here. The returned function ends it. */
-  onMessage: messages.add,
-  onPointsUpdate: points.add,
-  onChatInfoUpdate: chatInfos.add,
-  /** Hears true when a connection opens and false when it is lost. */
-  onConnectionChange: connections.add,
+  /** Adds a listener for received and sent messages of all chats. The returned function removes it. */
+  onMessage: messageListeners.add,
+  onPointsUpdate: pointsListeners.add,
+  onChatInfoUpdate: chatInfoListeners.add,
+  /** Adds a listener that receives true when a connection opens and false when it is lost. */
+  onConnectionChange: connectionListeners.add,
 
-  /** 0 while there is none; otherwise the number of the connection. */
-  getConnection: (): number => (wsConnected ? connection : 0),
+  /** Returns the number of the current connection, or 0 without connection. */
+  getConnection: (): number => (wsConnected ? connectionNumber : 0),
   getCurrentPoints: (): number => currentPoints,
 
-  /** The chat in view, whose messages do not count as unread. */
+  /** Returns the id of the open chat. Its new messages don't count as unread. */
   getCurrentChat: (): string | null => currentChatId,
   setCurrentChat: (chatId: Id | null): void => void (currentChatId = chatId === null ? null : String(chatId)),
 
-  /** Sends a stored text, now or as soon as there is a connection. Null for a blank one. */
-  sendMessage(chatId: Id, message: ToldMessage & { content: string }): OutgoingMessage | null {
+  /**
+   * Sends a text message that is already in the cache, now or after the next connection. Returns null if it is blank.
+   */
+  sendMessage(chatId: Id, message: ServerMessage & { content: string }): OutgoingMessage | null {
     if (isBlank({ content: message.content })) {
-      log('warn', PLACE, '尝试发送空白消息，已阻止')
+      log('warn', LOG_SOURCE, '尝试发送空白消息，已阻止')
       return null
     }
-    const payload = outgoingFrame(chatId, message)
-    send('chat_message', payload)
-    messages.tell(payload)
+    const payload = createOutgoingMessage(chatId, message)
+    sendFrame('chat_message', payload)
+    messageListeners.notify(payload)
     return payload
   },
 
   /**
-   * Keeps a stretch of a chat without gaps up to now, as read from the backend while this connection stood. What comes
-   * from now on is stored behind it.
+   * Stores the latest messages of a chat after they were requested from the backend. `since` is the connection number
+   * at the time of the request. If it is still the same, no message was missed, and new ones can be appended.
    */
-  keepHistory(chatId: Id, rows: ChatMessage[], since: number): void {
-    if (!isOwnersTurn()) return
+  saveHistory(chatId: Id, rows: ChatMessage[], since: number): void {
+    if (!isSameUser()) return
     chatCache.replaceMessages(chatId, rows)
-    if (since && since === connection && wsConnected) completeSince.set(String(chatId), connection)
+    if (since && since === connectionNumber && wsConnected) completeSince.set(String(chatId), connectionNumber)
   },
 
-  /** Takes in what the backend has said on another way, as if it had come over the connection. */
-  handleMessage: (frame: { type: 'chat_message'; data: ToldMessage }): void => handleMessage(frame),
+  /** Processes a message that was received by HTTP as if it had arrived over the WebSocket. */
+  handleMessage: (frame: { type: 'chat_message'; data: ServerMessage }): void => handleMessage(frame),
 
   cacheMessage: chatCache.addMessage,
   getChatMessagesPage: chatCache.getMessagesPage,
@@ -329,9 +337,9 @@ export const chatWebSocketManager = {
   removeMessagesIndex: chatCache.removeMessagesIndex,
 }
 
-onSessionBegin(connectAnew)
+onSessionBegin(reconnectNow)
 onSessionEnd(() => {
   currentChatId = null
   completeSince.clear()
-  drop()
+  closeConnection()
 })

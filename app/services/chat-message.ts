@@ -1,27 +1,29 @@
 import { getUserInfo } from './session'
 
 /**
- * `sending` and `failed`: the backend does not have it yet. `apart`: it has, but what was said before it may be missing
- * on this phone.
+ * - `sending`, `failed`: the backend does not have the message yet.
+ * - `apart`: the backend has it, but earlier messages may be missing on this phone.
+ * - `sent`: the backend has it, and no earlier message is missing.
  */
 export type MessageStatus = 'sending' | 'failed' | 'apart' | 'sent'
 
-/** A message as the phone keeps and draws it, whichever way it came. */
+/** A chat message in the form that is stored on the phone and shown in the chat. */
 export interface ChatMessage {
   /**
-   * An own message is known by its `clientMessageId`, any other by "msg_" and the backend's id, and an answer that is
-   * still being written by its `requestId`. So a message that comes on two ways stands once.
+   * The `clientMessageId` for the user's own messages, the `requestId` for an answer that is still being generated, and
+   * "msg_" with the backend's id for all others. So a message that arrives twice, by WebSocket and by HTTP, is shown
+   * once.
    */
   id: string
   chatId: string
   messageType: string
-  /** "chat_delta" for one piece of an answer that is being written. */
+  /** "chat_delta" for a chunk of an answer that is still being generated. */
   type?: string
-  /** The text, or where the picture or film is. */
+  /** The text, or the address of the picture or video. */
   content: string
-  /** Milliseconds, by the backend's clock as soon as it has the message. */
+  /** Milliseconds since the epoch. From the phone's clock at first, and from the backend's when it has the message. */
   timestamp: number
-  /** Hour and minute. */
+  /** Hour and minute, such as "09:30". */
   time?: string
   isMine?: boolean
   status?: MessageStatus
@@ -29,18 +31,18 @@ export interface ChatMessage {
   senderName?: string
   clientMessageId?: string
   requestId?: string
-  /** The backend's id. */
+  /** The id that the backend has given to the message. */
   serverId?: string
-  /** Seconds of speech. */
+  /** Length of a voice message in seconds. */
   duration?: number
-  /** What it is drawn by, where that is no longer its id. */
+  /** Vue key for the list. Set when `id` has changed, so that the message is not rendered as a new one. */
   key?: string
 }
 
 type Id = string | number | null
 
-/** A message as the backend tells it, in its history or over the connection. */
-export interface ToldMessage {
+/** A chat message in the form that the backend sends, by WebSocket or in the history. */
+export interface ServerMessage {
   id?: Id
   chatId?: Id
   conversationId?: Id
@@ -59,75 +61,80 @@ export interface ToldMessage {
   duration?: number
 }
 
-const textOf = (id: Id | undefined) => (id === null || id === undefined || id === '' ? undefined : String(id))
+const toIdText = (id: Id | undefined) => (id === null || id === undefined || id === '' ? undefined : String(id))
 
-/** Nothing to read in it. A piece of an answer may well be a blank or a line break. */
+/** Whether a message has no visible content. A chunk of an answer counts even if it is only a space or a line break. */
 export function isBlank(message: Pick<ChatMessage, 'type'> & { content?: unknown }): boolean {
   const { content, type } = message
   return !content || (typeof content === 'string' && type !== 'chat_delta' && !content.trim())
 }
 
-export const clockText = (time: number): string => new Date(time).toTimeString().slice(0, 5)
+export const formatClockTime = (time: number): string => new Date(time).toTimeString().slice(0, 5)
 
-function timeOf({ sendTime, timestamp }: ToldMessage): number {
+function readTimestamp({ sendTime, timestamp }: ServerMessage): number {
   const text = String(sendTime ?? '')
   return (/^\d*$/.test(text) ? Number(text) : Date.parse(text.replace(' ', 'T'))) || timestamp || Date.now()
 }
 
-/** Who has written it: a companion may have the number of the user, so the kind of sender decides where it is told. */
-export function isOwn({ senderType, senderId, operatorUserId, isMine = false }: ToldMessage): boolean {
+/**
+ * Whether the user wrote a message. `senderType` is checked first, because a pet can have the same id as the user.
+ */
+export function isOwnMessage({ senderType, senderId, operatorUserId, isMine = false }: ServerMessage): boolean {
   if (senderType) return senderType === 'USER'
-  const user = textOf(getUserInfo<{ id?: Id }>()?.id)
-  const sender = textOf(senderId) ?? textOf(operatorUserId)
+  const user = toIdText(getUserInfo<{ id?: Id }>()?.id)
+  const sender = toIdText(senderId) ?? toIdText(operatorUserId)
   return user && sender ? user === sender : isMine
 }
 
-const LOCAL = 'local_'
-let lastLocal = 0
+const LOCAL_PREFIX = 'local_'
+let lastLocalNumber = 0
 
-/** A name for a message that is written here. It tells when that was, and no two are alike. */
-export function newMessageId(): string {
-  lastLocal = Math.max(lastLocal + 1, Date.now())
-  return LOCAL + lastLocal
+/** Creates a unique id for a message that is written on this phone. It contains the time. */
+export function createMessageId(): string {
+  lastLocalNumber = Math.max(lastLocalNumber + 1, Date.now())
+  return LOCAL_PREFIX + lastLocalNumber
 }
 
-/** Some backends tell the phone's own name for a message without its beginning. */
-const localId = (clientMessageId: string) =>
-  clientMessageId.startsWith(LOCAL) ? clientMessageId : LOCAL + clientMessageId
+/** Some backends return the `clientMessageId` without its prefix. This adds it again. */
+const addLocalPrefix = (clientMessageId: string) =>
+  clientMessageId.startsWith(LOCAL_PREFIX) ? clientMessageId : LOCAL_PREFIX + clientMessageId
 
-/** The one form in which messages are kept, for whatever the backend tells. */
-export function readMessage(told: ToldMessage, chatId: string): ChatMessage {
-  const isMine = isOwn(told)
-  const clientMessageId = textOf(told.clientMessageId)
-  const requestId = textOf(told.requestId)
-  const isRefused = isMine && told.status === 'FAILED'
-  const serverId = isRefused ? undefined : textOf(told.id)
-  const timestamp = timeOf(told)
+/** Converts a message from the backend into the form that is stored and shown. */
+export function toChatMessage(message: ServerMessage, chatId: string): ChatMessage {
+  const isMine = isOwnMessage(message)
+  const clientMessageId = toIdText(message.clientMessageId)
+  const requestId = toIdText(message.requestId)
+  const isRefused = isMine && message.status === 'FAILED'
+  const serverId = isRefused ? undefined : toIdText(message.id)
+  const timestamp = readTimestamp(message)
   return {
     id:
       isMine && clientMessageId
-        ? localId(clientMessageId)
+        ? addLocalPrefix(clientMessageId)
         : serverId
           ? `msg_${serverId}`
-          : (requestId ?? newMessageId()),
+          : (requestId ?? createMessageId()),
     chatId,
-    messageType: told.messageType || 'TEXT',
-    content: String(told.content ?? ''),
+    messageType: message.messageType || 'TEXT',
+    content: String(message.content ?? ''),
     timestamp,
-    time: clockText(timestamp),
+    time: formatClockTime(timestamp),
     isMine,
     status: isRefused ? 'failed' : 'sent',
-    senderId: textOf(told.senderId) ?? textOf(told.operatorUserId),
-    senderName: told.senderName,
-    ...(isMine && clientMessageId && { clientMessageId: localId(clientMessageId) }),
+    senderId: toIdText(message.senderId) ?? toIdText(message.operatorUserId),
+    senderName: message.senderName,
+    ...(isMine && clientMessageId && { clientMessageId: addLocalPrefix(clientMessageId) }),
     ...(requestId && { requestId }),
     ...(serverId && { serverId }),
-    ...(told.duration && { duration: told.duration }),
+    ...(message.duration && { duration: message.duration }),
   }
 }
 
-/** A text as the backend takes it. Sent again under the same name, it is stored once. */
-export const outgoing = ({ id, chatId, content, senderId, timestamp }: ChatMessage) => ({
+/**
+ * Converts a stored text message into the form that is sent to the backend. It can be sent again: the backend stores
+ * messages with the same `clientMessageId` only once.
+ */
+export const toServerMessage = ({ id, chatId, content, senderId, timestamp }: ChatMessage) => ({
   clientMessageId: id,
   conversationId: chatId,
   content,
@@ -139,39 +146,42 @@ export const outgoing = ({ id, chatId, content, senderId, timestamp }: ChatMessa
   isMine: true,
 })
 
-/** What names an answer while it is being written. */
-export const streamOf = ({ requestId, clientMessageId, id }: ToldMessage): string =>
-  textOf(requestId) ?? (textOf(clientMessageId) ? `answer_to_${clientMessageId}` : String(id))
+/** Returns the id that all chunks of one answer share while it is being generated. */
+export const getAnswerId = ({ requestId, clientMessageId, id }: ServerMessage): string =>
+  toIdText(requestId) ?? (toIdText(clientMessageId) ? `answer_to_${clientMessageId}` : String(id))
 
-/** Whether the backend has yet to get it. */
+/** Whether the backend does not have a message yet. */
 export const isUnsent = ({ status }: Pick<ChatMessage, 'status'>): boolean =>
   status === 'sending' || status === 'failed'
 
-/** As the backend has them; what it does not have yet stands last. */
-const inOrder = (one: ChatMessage, other: ChatMessage) =>
+/** Sorts messages in the order of the backend, with unsent ones at the end. */
+const compareMessages = (one: ChatMessage, other: ChatMessage) =>
   Number(isUnsent(one)) - Number(isUnsent(other)) ||
   (one.timestamp || 0) - (other.timestamp || 0) ||
   Number(one.serverId ?? 0) - Number(other.serverId ?? 0) ||
   0
 
-/** Whether a message says nothing that the other does not. */
-const saysNothingNew = (told: ChatMessage, known: ChatMessage) =>
-  Object.entries(told).every(([name, value]) => value === undefined || known[name as keyof ChatMessage] === value)
+/** Whether all fields of `news` have the same value in `known`. */
+const isAlreadyKnown = (news: ChatMessage, known: ChatMessage) =>
+  Object.entries(news).every(([name, value]) => value === undefined || known[name as keyof ChatMessage] === value)
 
-/** Puts news in their places among the messages of a chat: each message once, as it was told last. */
-export function joinMessages(rows: ChatMessage[], news: ChatMessage[]): ChatMessage[] {
+/**
+ * Merges new messages into the sorted messages of a chat. If a message is already there, its fields are updated.
+ * Returns the same array if nothing has changed.
+ */
+export function mergeMessages(rows: ChatMessage[], news: ChatMessage[]): ChatMessage[] {
   const known = new Map(rows.map((row) => [row.id, row]))
   let isChanged = false
-  for (const told of news) {
-    const written = told.requestId === told.id ? undefined : known.get(told.requestId ?? '')
-    const before = written ?? known.get(told.id)
-    // What the backend has once had does not fail any more.
-    if (before && isUnsent(told) && !isUnsent(before)) continue
-    const status = before?.status === 'sent' ? 'sent' : told.status
-    if (before && saysNothingNew({ ...told, status }, before)) continue
-    if (written) known.delete(written.id)
-    known.set(told.id, before ? { ...before, ...told, status, key: before.key ?? before.id } : told)
+  for (const message of news) {
+    const partialAnswer = message.requestId === message.id ? undefined : known.get(message.requestId ?? '')
+    const previous = partialAnswer ?? known.get(message.id)
+    // Once the backend has a message, it can't become unsent again.
+    if (previous && isUnsent(message) && !isUnsent(previous)) continue
+    const status = previous?.status === 'sent' ? 'sent' : message.status
+    if (previous && isAlreadyKnown({ ...message, status }, previous)) continue
+    if (partialAnswer) known.delete(partialAnswer.id)
+    known.set(message.id, previous ? { ...previous, ...message, status, key: previous.key ?? previous.id } : message)
     isChanged = true
   }
-  return isChanged || rows.length !== known.size ? [...known.values()].sort(inOrder) : rows
+  return isChanged || rows.length !== known.size ? [...known.values()].sort(compareMessages) : rows
 }

@@ -3,9 +3,9 @@ import { log } from '../shell/log'
 import { storage } from '../shell/storage'
 import { PET } from './endpoints/pets'
 import { PET_SPACE } from './endpoints/spaces'
-import { succeeded, type PageResult } from './reply'
+import { hasSucceeded, type PageResult } from './reply'
 import { request, type RequestOptions } from './request'
-import { currentSession, onSessionEnd } from './session'
+import { getSessionNumber, onSessionEnd } from './session'
 
 const STORAGE_KEYS = {
   deviceCount: 'global_deviceCount',
@@ -19,53 +19,56 @@ const STORAGE_KEYS = {
 type Counter = keyof typeof STORAGE_KEYS
 export type Counters = Record<Counter, number>
 
-const names = Object.keys(STORAGE_KEYS) as Counter[]
-const countersFrom = (read: (name: Counter) => number) =>
-  Object.fromEntries(names.map((name) => [name, read(name)])) as Counters
+const counterNames = Object.keys(STORAGE_KEYS) as Counter[]
+const createCounters = (read: (name: Counter) => number) =>
+  Object.fromEntries(counterNames.map((name) => [name, read(name)])) as Counters
 
-const counters = countersFrom((name) => storage.get<number>(STORAGE_KEYS[name]) || 0)
+const counters = createCounters((name) => storage.get<number>(STORAGE_KEYS[name]) || 0)
 const listeners = createListeners<Counters>('services/counters')
-/** Told by the backend since the start or the sign-in. Before that a zero means nothing. */
-const heard = new Set<Counter>()
-/** Of several questions about the same numbers only the newest counts. */
-const newest = new Map<string, symbol>()
+/** Counters that the backend has sent since the app start or the sign-in. For all others, 0 means "unknown". */
+const reported = new Set<Counter>()
+/** The latest request for each address. Replies to older ones are ignored. */
+const latestRequests = new Map<string, symbol>()
 
-/** Asks the backend for some of the counters; they keep their values when that fails. */
+/** Requests some of the counters. They keep their values when that fails. */
 async function fetchCounters<T>(call: RequestOptions, read: (data: T) => Partial<Counters>): Promise<void> {
-  const session = currentSession()
-  const question = Symbol()
-  newest.set(call.url, question)
+  const session = getSessionNumber()
+  const thisRequest = Symbol()
+  latestRequests.set(call.url, thisRequest)
   try {
     const reply = await request<T>(call)
-    if (session !== currentSession() || newest.get(call.url) !== question) return
-    if (succeeded(reply) && reply.data) globalDataStore.updateData(read(reply.data))
+    if (session !== getSessionNumber() || latestRequests.get(call.url) !== thisRequest) return
+    if (hasSucceeded(reply) && reply.data) globalDataStore.updateData(read(reply.data))
   } catch (error) {
     log('warn', 'services/counters', '❌ 获取数据失败:', call.url, error)
   }
 }
 
-/** The user's numbers as both tabs show them: at once from the last run, then from the backend. */
+/**
+ * Numbers of the user's devices, pets, posts and so on, for the home and profile tabs. Starts with the values that were
+ * stored when the app ran last.
+ */
 export const globalDataStore = {
   addListener: listeners.add,
   removeListener: listeners.remove,
   getData: (): Counters => ({ ...counters }),
-  /** False while the number is no more than a guess. */
-  isKnown: (name: Counter): boolean => counters[name] > 0 || heard.has(name),
+  /** False for a 0 that the backend has not confirmed. */
+  isKnown: (name: Counter): boolean => counters[name] > 0 || reported.has(name),
 
-  /** Takes new values, stores them and tells the listeners once; nothing happens when nothing differs. */
+  /** Stores new values and notifies the listeners once. Does nothing if no value has changed. */
   updateData(values: Partial<Counters>): void {
-    const given = names.filter((name) => typeof values[name] === 'number')
+    const given = counterNames.filter((name) => typeof values[name] === 'number')
     const changed = given.filter((name) => values[name] !== counters[name] || !globalDataStore.isKnown(name))
-    for (const name of given) heard.add(name)
+    for (const name of given) reported.add(name)
     if (!changed.length) return
     for (const name of changed) counters[name] = values[name]!
-    for (const name of names) storage.trySet(STORAGE_KEYS[name], counters[name])
-    listeners.tell(counters)
+    for (const name of counterNames) storage.trySet(STORAGE_KEYS[name], counters[name])
+    listeners.notify(counters)
   },
 
   clear(): void {
-    globalDataStore.updateData(countersFrom(() => 0))
-    heard.clear()
+    globalDataStore.updateData(createCounters(() => 0))
+    reported.clear()
   },
 
   fetchHomeData: () =>
@@ -81,7 +84,7 @@ export const globalDataStore = {
     ),
 
   async fetchPostCount(): Promise<void> {
-    // The home tab needs none of the community's paths.
+    // Loaded only here, to keep the paths of the community out of the home tab's bundle.
     const { COMMUNITY } = await import('./endpoints/community')
     await fetchCounters<PageResult<unknown>>(
       { url: COMMUNITY.POST_LIST_MY, method: 'POST', data: { pageNo: 1, pageSize: 1 } },
@@ -89,7 +92,10 @@ export const globalDataStore = {
     )
   },
 
-  /** Posts, fans and following come with the user's record: who loads that hands them to `updateData`. */
+  /**
+   * Requests the counters of devices, pets, plants and spaces. The numbers of posts, fans and followed users are part
+   * of the user's record. Code that loads the record passes them to `updateData`.
+   */
   async refreshAll(): Promise<void> {
     await Promise.all([globalDataStore.fetchHomeData(), globalDataStore.fetchSpaceData()])
   },

@@ -19,31 +19,31 @@ export const TABBAR_DARK_THEME: TabBarStyle = {
   borderStyle: 'black',
 }
 
-const MOST_RETRIES = 8
-const tabBarTheme = (dark: boolean) => (dark ? TABBAR_DARK_THEME : TABBAR_LIGHT_THEME)
+const MAX_RETRIES = 8
+const getTabBarTheme = (dark: boolean) => (dark ? TABBAR_DARK_THEME : TABBAR_LIGHT_THEME)
 
-/** Paints the tab bar. The phone refuses while another page covers it, so this tries for about two seconds. */
+/** Sets the colours of the tab bar. This fails while a page covers the tab bar, so it is retried for two seconds. */
 export async function applyTabBarTheme(dark: boolean, attempt = 0): Promise<void> {
   try {
-    await setTabBarStyle(tabBarTheme(dark))
+    await setTabBarStyle(getTabBarTheme(dark))
   } catch (error) {
     if (!String(error).includes('not TabBar page')) log('error', 'services/dark-mode', '❌ TabBar 主题切换失败:', error)
-    else if (attempt < MOST_RETRIES) setTimeout(() => void applyTabBarTheme(dark, attempt + 1), 220)
+    else if (attempt < MAX_RETRIES) setTimeout(() => void applyTabBarTheme(dark, attempt + 1), 220)
   }
 }
 
-/** Paints the tab bar as the stored mode says; for whoever brings it into view. */
+/** Sets the colours of the tab bar from the stored mode. Call it when the tab bar becomes visible. */
 export const initTabBarTheme = (): void =>
   void applyTabBarTheme([true, 'true', 1, '1'].includes(storage.get('dark_mode') as string))
 
 const isDark = ref(storage.get('dark_mode') === true)
 setAppearance(isDark.value)
-// Its first colours are the app's own; only later ones need the phone's leave.
-tabBar.style = tabBarTheme(isDark.value)
+// The first colours can be set directly. Later changes must go through `setTabBarStyle`, which can fail.
+tabBar.style = getTabBarTheme(isDark.value)
 
 const listeners = createListeners<boolean>('services/dark-mode')
 
-/** The one owner of the display mode. Screens take it from `useDarkMode`; the colours follow by themselves. */
+/** Stores and changes the display mode. Components read it with `useDarkMode`. */
 export const darkModeManager = {
   get isDark() {
     return isDark.value
@@ -54,7 +54,7 @@ export const darkModeManager = {
     setAppearance(dark)
     if (!storage.trySet('dark_mode', dark)) log('error', 'services/dark-mode', '保存夜间模式设置失败')
     void applyTabBarTheme(dark)
-    listeners.tell(dark)
+    listeners.notify(dark)
     emit('darkModeChanged', dark)
   },
   toggle(): boolean {
@@ -63,22 +63,22 @@ export const darkModeManager = {
   },
   addListener: listeners.add,
   removeListener: listeners.remove,
-  notifyListeners: (): void => listeners.tell(isDark.value),
+  notifyListeners: (): void => listeners.notify(isDark.value),
 }
 
 const darkMode = computed(() => isDark.value)
-const paddingTop = (px: number) => ({ paddingTop: `${px}px` })
-const $capsuleHeaderPad = computed(() => (statusBarHeight.value ? paddingTop(statusBarHeight.value) : {}))
-const $capsuleFullPad = computed(() => paddingTop(statusBarHeight.value || 10))
-/** px from the top of the screen to what floats below a header. */
+const createPaddingTop = (px: number) => ({ paddingTop: `${px}px` })
+const $capsuleHeaderPad = computed(() => (statusBarHeight.value ? createPaddingTop(statusBarHeight.value) : {}))
+const $capsuleFullPad = computed(() => createPaddingTop(statusBarHeight.value || 10))
+/** Distance in px from the top of the screen to elements that float below a header. */
 const $capsuleTop = computed(() => statusBarHeight.value + (screenSize.value.width > 650 ? 80 : 50))
 
-/** The display mode, and the room that a header of its own leaves for the phone's status bar. */
+/** The display mode, and the padding that a page with a custom header needs below the phone's status bar. */
 export const useDarkMode = () => ({ darkMode, statusBarHeight, $capsuleHeaderPad, $capsuleFullPad, $capsuleTop })
 
-const NAVIGATION_BAR = 44
-const navigationBarHeight = ref(NAVIGATION_BAR)
-const safeAreaTop = computed(() => statusBarHeight.value + NAVIGATION_BAR)
+const NAVIGATION_BAR_HEIGHT = 44
+const navigationBarHeight = ref(NAVIGATION_BAR_HEIGHT)
+const safeAreaTop = computed(() => statusBarHeight.value + NAVIGATION_BAR_HEIGHT)
 
-/** px that a header of the usual height takes. */
+/** Height in px of the status bar and of a standard header, for pages that draw their own. */
 export const useSafeArea = () => ({ statusBarHeight, navigationBarHeight, safeAreaTop })

@@ -5,8 +5,8 @@ import { DEVICE } from './endpoints/devices'
 import { getWebSocketBaseUrl } from './environment'
 import { request } from './request'
 
-const PLACE = 'services/device-socket'
-const LONGEST_WAIT = 30_000
+const LOG_SOURCE = 'services/device-socket'
+const MAX_RETRY_DELAY = 30_000
 
 const TOPICS = { event: 'message/event/**', property: 'properties/**', online: 'online', offline: 'offline' }
 type TopicKind = keyof typeof TOPICS
@@ -17,29 +17,28 @@ interface SocketDevice {
 }
 
 interface Handlers {
-  /** From here on alarms are heard. */
+  /** Called after each successful connection. From then on alarms are received. */
   open: () => void
   message: (text: string) => void
 }
 
 /**
- * A connection over which devices report. Once asked for it is kept up until `disconnect`, however many tries that takes:
- * it carries alarms. Whatever a replaced connection still says is ignored.
+ * Creates a WebSocket connection that receives the states and alarms of devices. After `connect` it reconnects without
+ * limit until `disconnect`, because no alarm may be missed.
  */
 export function createDeviceSocket(handlers: Handlers) {
   let ws: Socket | null = null
   let wsConnected = false
-  /** Tries since the last connection that stood. */
+  /** Failed attempts since the last successful connection. */
   let wsReconnectCount = 0
   let wsReconnectTimer: ReturnType<typeof setTimeout> | undefined
-  /** The number of the latest try to connect: what belongs to an earlier one no longer counts. */
-  let newest = 0
-  /** The devices to follow. */
-  let wanted: readonly SocketDevice[] = []
-  let stopWatching: (() => void) | undefined
+  /** Number of the latest attempt to connect. Events that belong to an earlier attempt are ignored. */
+  let latestAttempt = 0
+  let followedDevices: readonly SocketDevice[] = []
+  let stopWatchingNetwork: (() => void) | undefined
 
-  function drop(): void {
-    newest++
+  function closeSocket(): void {
+    latestAttempt++
     clearTimeout(wsReconnectTimer)
     wsReconnectTimer = undefined
     wsConnected = false
@@ -48,47 +47,47 @@ export function createDeviceSocket(handlers: Handlers) {
   }
 
   function attemptReconnect(): void {
-    drop()
+    closeSocket()
     wsReconnectCount++
-    wsReconnectTimer = setTimeout(connect, Math.min(1000 * 2 ** wsReconnectCount, LONGEST_WAIT))
+    wsReconnectTimer = setTimeout(connect, Math.min(1000 * 2 ** wsReconnectCount, MAX_RETRY_DELAY))
   }
 
   async function connect(): Promise<void> {
-    drop()
-    const number = newest
-    const isNewest = () => number === newest
+    closeSocket()
+    const attempt = latestAttempt
+    const isLatestAttempt = () => attempt === latestAttempt
     const token = await request<string>({ url: DEVICE.GET_WS_TOKEN }).catch((failure) => {
-      log('warn', PLACE, '获取WebSocket token失败:', failure)
+      log('warn', LOG_SOURCE, '获取WebSocket token失败:', failure)
       return null
     })
-    if (!isNewest()) return
+    if (!isLatestAttempt()) return
     const base = getWebSocketBaseUrl().replace(/\/$/, '')
     if (!token?.data || !base) return attemptReconnect()
     try {
-      // The address carries the token: it is never logged, nor is an error that may quote it.
+      // The address contains the token, so neither it nor an error that may include it is logged.
       ws = connectSocket(`${base}/messaging/${token.data}`, {
         open() {
-          if (!isNewest()) return
+          if (!isLatestAttempt()) return
           wsConnected = true
           wsReconnectCount = 0
-          for (const device of wanted) send('sub', device, ['event', 'online', 'offline'])
+          for (const device of followedDevices) sendSubscription('sub', device, ['event', 'online', 'offline'])
           handlers.open()
         },
-        message: (text) => isNewest() && handlers.message(text),
-        error: () => isNewest() && attemptReconnect(),
+        message: (text) => isLatestAttempt() && handlers.message(text),
+        error: () => isLatestAttempt() && attemptReconnect(),
         close(code) {
-          if (!isNewest()) return
-          if (code === 1000) drop()
+          if (!isLatestAttempt()) return
+          if (code === 1000) closeSocket()
           else attemptReconnect()
         },
       })
     } catch {
-      log('error', PLACE, 'WebSocket连接失败')
+      log('error', LOG_SOURCE, 'WebSocket连接失败')
       attemptReconnect()
     }
   }
 
-  function send(type: 'sub' | 'unsub', { id, productId }: SocketDevice, kinds: TopicKind[]): void {
+  function sendSubscription(type: 'sub' | 'unsub', { id, productId }: SocketDevice, kinds: TopicKind[]): void {
     if (!id || !productId) return
     for (const kind of kinds) {
       if (!ws || !wsConnected) return
@@ -102,28 +101,32 @@ export function createDeviceSocket(handlers: Handlers) {
   }
 
   return {
-    /** Also replaces a connection that may only claim to be open. Settles once there is an answer to it. */
+    /**
+     * Connects, also when a connection seems to be open, because it may be dead. Resolves when the attempt has started
+     * or failed, not when the connection is open.
+     */
     connect(): Promise<void> {
       wsReconnectCount = 0
-      // Nobody waits for half a minute once the network is back.
-      stopWatching ??= onNetworkChange(() => void (isConnected() && wsReconnectTimer && connect()))
+      // Reconnects as soon as the network is back, instead of waiting for the retry timer.
+      stopWatchingNetwork ??= onNetworkChange(() => void (isConnected() && wsReconnectTimer && connect()))
       return connect()
     },
 
     disconnect(): void {
-      stopWatching?.()
-      stopWatching = undefined
-      drop()
+      stopWatchingNetwork?.()
+      stopWatchingNetwork = undefined
+      closeSocket()
     },
 
-    /** Hears these devices and no others. */
-    follow(devices: readonly SocketDevice[]): void {
-      const isIn = (list: readonly SocketDevice[]) => (one: SocketDevice) => list.some(({ id }) => id === one.id)
-      const gone = wanted.filter((one) => !isIn(devices)(one))
-      const added = devices.filter((one) => !isIn(wanted)(one))
-      wanted = devices
-      for (const device of gone) send('unsub', device, ['event', 'property', 'online', 'offline'])
-      for (const device of added) send('sub', device, ['event', 'online', 'offline'])
+    /** Subscribes to these devices, and unsubscribes from all others. */
+    setFollowedDevices(devices: readonly SocketDevice[]): void {
+      const isIncludedIn = (list: readonly SocketDevice[]) => (one: SocketDevice) =>
+        list.some(({ id }) => id === one.id)
+      const removed = followedDevices.filter((one) => !isIncludedIn(devices)(one))
+      const added = devices.filter((one) => !isIncludedIn(followedDevices)(one))
+      followedDevices = devices
+      for (const device of removed) sendSubscription('unsub', device, ['event', 'property', 'online', 'offline'])
+      for (const device of added) sendSubscription('sub', device, ['event', 'online', 'offline'])
     },
   }
 }

@@ -23,30 +23,30 @@ export const ENV_CONFIGS: Record<EnvName, ServiceRecord> = {
 const isEnvName = (name: unknown): name is EnvName => typeof name === 'string' && Object.hasOwn(ENV_CONFIGS, name)
 
 const stored = storage.get('api_env')
-let current: EnvName = isEnvName(stored) ? stored : ENV.DEVELOPMENT
+let currentEnv: EnvName = isEnvName(stored) ? stored : ENV.DEVELOPMENT
 
-export const getCurrentEnv = (): EnvName => current
+export const getCurrentEnv = (): EnvName => currentEnv
 
-/** False, and no change, for a name that is no environment. */
+/** Returns false and changes nothing if no environment has this name. */
 export function setCurrentEnv(name: string): boolean {
   if (!isEnvName(name)) return false
-  current = name
+  currentEnv = name
   storage.trySet('api_env', name)
   return true
 }
 
 export function toggleCurrentEnv(): EnvName {
-  setCurrentEnv(current === ENV.DEVELOPMENT ? ENV.PRODUCTION : ENV.DEVELOPMENT)
-  return current
+  setCurrentEnv(currentEnv === ENV.DEVELOPMENT ? ENV.PRODUCTION : ENV.DEVELOPMENT)
+  return currentEnv
 }
 
-/** Always true: both environments are the live service. Ask `getCurrentEnv` to tell them apart. */
+/** Always true, because both environments use the live service. To distinguish them, call `getCurrentEnv`. */
 export const isProdEnv = (): boolean => true
 
-export const getCurrentConfig = (): ServiceRecord => ENV_CONFIGS[current]
+export const getCurrentConfig = (): ServiceRecord => ENV_CONFIGS[currentEnv]
 export const buildApiUrl = (path: string): string => getCurrentConfig().BASE_URL + path
 
-/** An installation without a websocket address of its own serves them beside the REST interface, on another port. */
+/** Without a configured WebSocket address, it is derived from the address of the REST API, which has another port. */
 export function getWebSocketBaseUrl({ WS_BASE_URL, BASE_URL } = getCurrentConfig()): string {
   if (WS_BASE_URL || !BASE_URL) return WS_BASE_URL
   const base = BASE_URL.replace(/^http/, 'ws')
@@ -55,18 +55,18 @@ export function getWebSocketBaseUrl({ WS_BASE_URL, BASE_URL } = getCurrentConfig
 
 export const getPublicFileBaseUrl = (): string => getCurrentConfig().BASE_URL.replace('/116-48080', '/112-9000')
 
-/** Where the backend's health and its static JSON files are found. Fixed until the app starts anew. */
+/** Addresses of the backend's health check and static JSON files. They don't change until the app is restarted. */
 export const STATIC_CONFIG = {
-  BASE_URL: current === ENV.DEVELOPMENT ? buildApiUrl('/actuator/member/health') : `${settings.serviceHost}/wechat/`,
+  BASE_URL: currentEnv === ENV.DEVELOPMENT ? buildApiUrl('/actuator/member/health') : `${settings.serviceHost}/wechat/`,
   FILES: { PRODUCT_PROPERTY_MAPPING: '/config/product-property-mapping.json' },
 }
 
-/** A picture address as it may be drawn: trimmed; nothing becomes the empty text. */
+/** Prepares the address of a picture for `src`: trims it, and turns null and undefined into "". */
 export function $staticUrl(value: unknown): string {
   return typeof value === 'string' ? value.trim() : value ? (value as string) : ''
 }
 
-/** The same for a tile or an avatar: whole photos would take seconds on a slow network. */
+/** Like `$staticUrl()`, but returns the address of a small version of an uploaded photo, for tiles and avatars. */
 export const $smallUrl = (value: unknown): string =>
   $staticUrl(value).replace(/\/api\/files\/(?=[\da-f-]{36}\.(jpe?g|png|webp|avif|heic)$)/, '/api/files/small/')
 

@@ -2,12 +2,12 @@ import { createListeners } from '../shell/listeners'
 
 type Id = string | number
 
-/** What one page or service tells all others, each with its payload. */
+/** App-wide events and the types of their payloads. */
 export interface AppEvents {
   darkModeChanged: boolean
   refreshPetList: void
   refreshSpaceList: void
-  /** A pet was changed, or what lives in a space. */
+  /** A pet was changed, or a pet or device was added to or removed from a space. */
   reloadPetDetail: { petId?: Id; spaceId?: Id; source?: string }
   shareCreated: void
 }
@@ -16,12 +16,11 @@ type Name = keyof AppEvents
 
 const events = new Map<Name, ReturnType<typeof createListeners<never>>>()
 
-/** Tells everybody who listens to the event. */
 export function emit<N extends Name>(name: N, ...[payload]: AppEvents[N] extends void ? [] : [AppEvents[N]]): void {
-  events.get(name)?.tell(payload as never)
+  events.get(name)?.notify(payload as never)
 }
 
-/** Listens to an app-wide event until the returned function is called. */
+/** Adds a listener to an app-wide event. The returned function removes it. */
 export function on<N extends Name>(name: N, handler: (payload: AppEvents[N]) => void): () => void {
   const listeners = events.get(name) ?? createListeners<never>(`services/events ${name}`)
   events.set(name, listeners)

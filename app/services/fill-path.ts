@@ -1,8 +1,8 @@
 type QueryValue = string | number | boolean | null | undefined
 
 /**
- * An address of the backend or of a page: each placeholder gets the value of its name, and what is left becomes the
- * query. Values are encoded; null and undefined are left out, 0 and false are sent. A record travels as its JSON text.
+ * Fills the placeholders such as `{id}` in the path of an endpoint or a page. Values without a placeholder become the
+ * query. Null and undefined are left out, 0 and false are not. Pass an object as JSON text.
  */
 export function fillPath(path: string, values: Record<string, QueryValue | readonly QueryValue[]>): string {
   const query = { ...values }

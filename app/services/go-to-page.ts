@@ -2,7 +2,7 @@ import { showToast } from '../shell/overlays'
 import { navigateTo } from '../shell/page-stack'
 import { fillPath } from './fill-path'
 
-/** Opens a page. True when it is open; when it can't be, the user reads `failed`. */
+/** Opens a page. If that fails, shows a toast with the text `failed` and resolves to false. */
 export const goToPage = (
   path: string,
   query: Parameters<typeof fillPath>[1] = {},

@@ -5,62 +5,65 @@ import { log } from '../shell/log'
 import { storage } from '../shell/storage'
 
 const STORAGE_KEY = 'IMAGE_LOCAL_CACHE_MAP'
-const COOL_DOWN = 600_000
+const RETRY_DELAY = 600_000
 
-/** Address of a picture → its saved copy. */
-const saved = new Map(Object.entries(storage.get<Record<string, string>>(STORAGE_KEY) ?? {}))
+/** Address of a picture → local path of its saved copy. */
+const savedCopies = new Map(Object.entries(storage.get<Record<string, string>>(STORAGE_KEY) ?? {}))
 const inFlight = new Set<string>()
 /** Address → time of the last failure. */
-const failed = new Map<string, number>()
+const failureTimes = new Map<string, number>()
 
-const isRemote = (url: string) => /^(https?:\/\/|\d+$)/.test(url) && !settings.runsInBrowserPage
+const canBeCached = (url: string) => /^(https?:\/\/|\d+$)/.test(url) && !settings.runsInBrowserPage
 
-/** What to show for a picture's address: the saved copy, else the address itself while a copy is being saved. */
+/** Returns the path of the saved copy of a picture. If there is none, returns the address and starts to save a copy. */
 export function getCachedImageUrl<T>(value: T): T | string {
   const url = typeof value === 'number' ? String(value) : value
-  if (typeof url !== 'string' || !isRemote(url)) return url
-  const copy = saved.get(url)
+  if (typeof url !== 'string' || !canBeCached(url)) return url
+  const copy = savedCopies.get(url)
   if (!copy) cacheImage(url)
   return copy ?? url
 }
 
-/** Saves a copy of a picture for later starts, when that is worth it. */
+/** Saves a local copy of a picture, unless there is one already or the download failed a short time ago. */
 export function cacheImage(value: unknown): void {
   const url = String(value ?? '')
-  if (!isRemote(url) || saved.has(url) || inFlight.has(url) || !canSaveFiles()) return
-  if (Date.now() - (failed.get(url) ?? -Infinity) < COOL_DOWN) return
+  if (!canBeCached(url) || savedCopies.has(url) || inFlight.has(url) || !canSaveFiles()) return
+  if (Date.now() - (failureTimes.get(url) ?? -Infinity) < RETRY_DELAY) return
   inFlight.add(url)
-  void save(url).finally(() => inFlight.delete(url))
+  void downloadCopy(url).finally(() => inFlight.delete(url))
 }
 
-async function save(url: string): Promise<void> {
+async function downloadCopy(url: string): Promise<void> {
   let tempFilePath = ''
   try {
     const answer = await download({ url })
     if (answer.status !== 200) throw new Error(`HTTP ${answer.status}`)
     tempFilePath = answer.tempFilePath
-    saved.set(url, await saveFile(tempFilePath))
-    failed.delete(url)
-    store()
+    savedCopies.set(url, await saveFile(tempFilePath))
+    failureTimes.delete(url)
+    storeCopyPaths()
   } catch (error) {
-    failed.set(url, Date.now())
+    failureTimes.set(url, Date.now())
     releaseFile(tempFilePath)
     log('warn', 'services/image-cache', '❌ 缓存图片失败，进入冷却:', error)
   }
 }
 
-const store = () => storage.trySet(STORAGE_KEY, Object.fromEntries(saved))
+const storeCopyPaths = () => storage.trySet(STORAGE_KEY, Object.fromEntries(savedCopies))
 
-/** The phone may have cleared its files: a picture whose copy is gone shows its address again, wherever it stands. */
+/**
+ * Handles `error` events of all pictures in the app. The phone may have deleted a saved copy. Its picture then loads
+ * from the original address again.
+ */
 function replaceLostCopy(event: Event): void {
   const picture = event.target
   if (!(picture instanceof HTMLImageElement)) return
   const path = picture.getAttribute('src')
-  const url = [...saved].find(([, copy]) => copy === path)?.[0]
+  const url = [...savedCopies].find(([, copy]) => copy === path)?.[0]
   if (!url) return
-  saved.delete(url)
-  store()
-  // Every other fallback is for an address that does not load either.
+  savedCopies.delete(url)
+  storeCopyPaths()
+  // Other error handlers show a placeholder, which is only needed if the original address fails too.
   event.stopImmediatePropagation()
   picture.src = url
 }

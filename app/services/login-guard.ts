@@ -21,7 +21,7 @@ const LOGIN_REQUIRED_PATHS = [
   '/pagesD/plant/',
   '/pagesD/space/',
   '/pagesD/knowledge/',
-  // Without a slash at the end: all four pages for publishing.
+  // No slash at the end, so that it also matches `publish-question`, `publish-idea` and `publish-article`.
   '/pagesE/community/publish',
   '/pagesE/share/',
   '/pagesE/pet/',
@@ -56,24 +56,30 @@ const PUBLIC_PATHS = [
 
 export function needsLogin(url: string): boolean {
   const path = pathOf(url)
-  const holds = (part: string) => path.includes(part)
-  return !PUBLIC_PATHS.some(holds) && LOGIN_REQUIRED_PATHS.some(holds)
+  const isInPath = (part: string) => path.includes(part)
+  return !PUBLIC_PATHS.some(isInPath) && LOGIN_REQUIRED_PATHS.some(isInPath)
 }
 
-/** Shows an invitation also to those who have no account yet. */
+/** Can be opened without signing in, so that invited people without an account see the invitation. */
 const INVITATION_PAGE = '/pagesE/share/share-receive/share-receive'
 
-/** Pages hand names, phone numbers, addresses and share codes to each other in these. */
-const PERSONAL = /([?&](?:orderInfo|resultInfo|productInfo|data|shareCode|share_code|code)=)[^&]*/g
-/** The query of an address that is itself a value, such as that of the page to return to. */
-const INNER_QUERY = /%3F[^&]*/gi
+/**
+ * Query parameters that may contain names, phone numbers, addresses or share codes. Usage events leave out their
+ * values.
+ */
+const PERSONAL_PARAMETERS = /([?&](?:orderInfo|resultInfo|productInfo|data|shareCode|share_code|code)=)[^&]*/g
+/** The encoded query of an address that is itself a parameter, such as `redirect`. */
+const NESTED_QUERY = /%3F[^&]*/gi
 
-let onTheWay = false
+let isRedirecting = false
 
-/** However many pages are refused at once, there is one toast and one sign-in page. The first of them follows it. */
+/**
+ * Shows a toast and opens the sign-in page, which then continues to the refused page. If several pages are refused at
+ * once, this happens only for the first.
+ */
 function redirectToLogin(refused: string): void {
-  if (onTheWay) return
-  onTheWay = true
+  if (isRedirecting) return
+  isRedirecting = true
   showToast({ title: '请先登录', duration: 1500 })
   setTimeout(() => {
     try {
@@ -81,35 +87,34 @@ function redirectToLogin(refused: string): void {
     } catch (error) {
       log('error', 'services/login-guard', error)
     }
-    setTimeout(() => (onTheWay = false), 500)
+    setTimeout(() => (isRedirecting = false), 500)
   }, 300)
 }
 
-/** The page can show something to this user. */
-const mayOpen = (url: string) => isLoggedIn() || !needsLogin(url) || pathOf(url) === INVITATION_PAGE
+const canOpen = (url: string) => isLoggedIn() || !needsLogin(url) || pathOf(url) === INVITATION_PAGE
 
-/** From here on every navigation is counted, and pages of a user's own ask for a sign-in first. */
+/** Starts to track every navigation, and to open the sign-in page instead of pages that need a signed-in user. */
 export function startLoginGuard(): void {
   guardNavigation((type, url) => {
     trackEventAsync(type === 'switchTab' ? 'Tab切换' : '页面跳转', {
       navigate_type: type,
       from_page: topPage() ? `/${topPage()!.route}` : '',
-      to_page: url.replace(PERSONAL, '$1').replace(INNER_QUERY, ''),
+      to_page: url.replace(PERSONAL_PARAMETERS, '$1').replace(NESTED_QUERY, ''),
       timestamp: Date.now(),
     })
-    if (mayOpen(url)) return true
+    if (canOpen(url)) return true
     redirectToLogin(url)
     return false
   })
 }
 
 /**
- * A link from outside opens its page past the guard. Where that page can show nothing without a user, it waits behind
- * the sign-in.
+ * Checks the page with which the app starts, because a link from outside opens it without navigation. If it needs a
+ * signed-in user, the sign-in page is opened first.
  */
 export function guardFirstPage(): void {
   const { fullPath } = topPage()!
-  if (mayOpen(fullPath)) return
+  if (canOpen(fullPath)) return
   showToast({ title: '请先登录', duration: 1500 })
   void reLaunch(fillPath(SIGN_IN_PAGE, { redirect: fullPath }))
 }

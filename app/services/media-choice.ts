@@ -13,12 +13,12 @@ import { systemInfo } from '../shell/system'
 
 const MB = 1024 * 1024
 const bothSources: MediaSource[] = ['album', 'camera']
-const positive = <T>(limit: number | undefined, otherwise: T) => (limit && limit > 0 ? limit : otherwise)
+const positiveOr = <T>(limit: number | undefined, otherwise: T) => (limit && limit > 0 ? limit : otherwise)
 
-/** The ending of a file name or path, in lower case; "" where there is none. */
+/** Returns the extension of a file name or path in lower case, without the dot, or "". */
 export function getFileExtension(name: unknown): string {
   if (typeof name !== 'string') return ''
-  // Some phones write a full-width dot.
+  // Some phones use a full-width dot in file names.
   const [path] = name.trim().replaceAll('．', '.').split(/[?#]/)
   const pieces = path.split('/').at(-1)!.split('.')
   return pieces.length > 1 ? pieces.at(-1)!.toLowerCase() : ''
@@ -41,10 +41,10 @@ export function validateUploadFile(file: FileToCheck, extensions: string[], maxS
 }
 
 /**
- * Lets the user choose. A cancel is no failure: the promise then never settles, and the page hears nothing.
- * A refused permission leads to the phone's settings.
+ * Opens a picker for photos or videos. If the user cancels, the promise never settles, so callers need no code for
+ * that. If the app has no permission, offers to open the phone's settings, and rejects.
  */
-async function choose<T>(open: () => Promise<T>, permission: string, hint: string): Promise<T> {
+async function pickWithPermission<T>(open: () => Promise<T>, permission: string, hint: string): Promise<T> {
   try {
     return await open()
   } catch (failure) {
@@ -63,10 +63,10 @@ async function choose<T>(open: () => Promise<T>, permission: string, hint: strin
   }
 }
 
-/** Asks whether to use the camera, as `taking` names it, or the album; null when the user wants neither after all. */
-export async function chooseSource(taking = '拍照'): Promise<MediaSource | null> {
+/** Asks the user to choose between camera and album. Returns null if they cancel. */
+export async function askForSource(cameraLabel = '拍照'): Promise<MediaSource | null> {
   const choice = await showActionSheet([
-    { text: taking, icon: 'ri:camera-line' },
+    { text: cameraLabel, icon: 'ri:camera-line' },
     { text: '从相册选择', icon: 'ri:image-line' },
   ])
   return choice < 0 ? null : choice ? 'album' : 'camera'
@@ -76,25 +76,25 @@ export interface ImageChoice {
   count?: number
   sizeType?: string[]
   sourceType?: MediaSource[]
-  /** In lower case. */
+  /** In lower case, without the dot. */
   allowedExtensions?: string[]
-  /** MB for each picture. */
+  /** Limit for each picture, in MB. */
   maxSize?: number
-  /** Tell the user how many pictures were left out. */
+  /** Whether to show a toast with the number of pictures that were left out. */
   showTip?: boolean
-  /** Without it, one unfit picture refuses the whole choice. */
+  /** Whether to leave out invalid pictures. If false, one invalid picture makes the whole selection fail. */
   continueOnError?: boolean
 }
 
-/** Local paths of the pictures that the user chose and that may be uploaded. */
+/** Lets the user choose pictures, and returns the local paths of those that are valid. */
 export async function chooseImages(options: ImageChoice = {}): Promise<string[]> {
   const { count = 1, sizeType = ['compressed'], sourceType = bothSources } = options
   const { allowedExtensions = ['jpg', 'jpeg', 'png', 'heic'], showTip = true, continueOnError = true } = options
   const extensions = allowedExtensions.length ? allowedExtensions : ['jpg', 'jpeg', 'png']
-  const maxSize = positive(options.maxSize, undefined)
+  const maxSize = positiveOr(options.maxSize, undefined)
   const kinds = extensions.join('/')
 
-  const { tempFiles, leftOut } = await choose(
+  const { tempFiles, leftOut } = await pickWithPermission(
     () => chooseImage({ count, sizeType, sourceType }),
     '需要相册权限',
     '请在设置中开启相册访问权限',
@@ -103,40 +103,40 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
 
   let badFormats = 0
   let badSizes = 0
-  const fit = tempFiles.filter((file) => {
+  const validFiles = tempFiles.filter((file) => {
     const { isFormatErr, isSizeErr } = validateUploadFile(file, extensions, maxSize)
-    // Some albums name no ending at all; the backend looks for itself then.
+    // Some albums return names without an extension. The backend checks the type of these files itself.
     const isBadFormat = isFormatErr && !!(getFileExtension(file.name) || getFileExtension(file.path))
     if (isBadFormat) badFormats++
     if (isSizeErr) badSizes++
     return !isBadFormat && !isSizeErr
   })
-  const arePictures = await Promise.all(fit.map(({ path }) => isPicture(path)))
-  const readable = fit.filter((_, place) => arePictures[place])
-  const broken = fit.filter((_, place) => !arePictures[place])
-  for (const { path } of broken) releaseFile(path)
-  const bad = badFormats + badSizes
+  const arePictures = await Promise.all(validFiles.map(({ path }) => isPicture(path)))
+  const readable = validFiles.filter((_, place) => arePictures[place])
+  const brokenFiles = validFiles.filter((_, place) => !arePictures[place])
+  for (const { path } of brokenFiles) releaseFile(path)
+  const invalidCount = badFormats + badSizes
   let tip = ''
   let refusal = ''
   if (badFormats && badSizes) {
-    tip = `已过滤${bad}张（格式${badFormats}张、大小${badSizes}张）`
+    tip = `已过滤${invalidCount}张（格式${badFormats}张、大小${badSizes}张）`
     refusal = `图片格式或大小不符合要求（支持 ${kinds}，≤${maxSize}MB）`
   } else if (badSizes) {
-    tip = `已过滤${bad}张，单图不超过${maxSize}MB`
+    tip = `已过滤${invalidCount}张，单图不超过${maxSize}MB`
     refusal = `图片大小不能超过 ${maxSize}MB`
   } else if (badFormats) {
-    tip = `已过滤${bad}张，仅支持 ${kinds}`
+    tip = `已过滤${invalidCount}张，仅支持 ${kinds}`
     refusal = `仅支持 ${kinds} 格式图片`
   }
-  const places = broken.map((file) => tempFiles.indexOf(file) + 1)
+  const brokenPositions = brokenFiles.map((file) => tempFiles.indexOf(file) + 1)
   const allBroken = '图片打不开，可能已损坏，请换一张'
-  const loss = readable.length ? `第${places.join('、')}张打不开，可能已损坏，未添加` : allBroken
+  const loss = readable.length ? `第${brokenPositions.join('、')}张打不开，可能已损坏，未添加` : allBroken
   const surplus = leftOut && `最多选择${count}张，多选的${leftOut}张未添加`
-  const title = [tip, broken.length && loss, surplus].filter(Boolean).join('；')
+  const title = [tip, brokenFiles.length && loss, surplus].filter(Boolean).join('；')
   if (title && showTip) showToast({ title, duration: 2000 })
-  if (!fit.length) throw new Error(refusal)
+  if (!validFiles.length) throw new Error(refusal)
   if (!readable.length) throw new Error(allBroken)
-  if ((bad || broken.length) && !continueOnError) throw new Error('存在不符合要求的图片，请重新选择')
+  if ((invalidCount || brokenFiles.length) && !continueOnError) throw new Error('存在不符合要求的图片，请重新选择')
   return readable.map(({ path }) => path)
 }
 
@@ -146,17 +146,21 @@ export interface VideoChoice {
   maxDuration?: number
   /** MB. */
   maxSize?: number
-  /** Tell the user when the video is beyond a limit. */
+  /** Whether to show a toast when the video is invalid. */
   showTip?: boolean
 }
 
-/** One video within the limits. */
+/** Lets the user choose a video. Rejects if it is too long, too large or damaged. */
 export async function chooseVideo(options: VideoChoice = {}): Promise<Required<PickedVideo>> {
   const { sourceType = bothSources, showTip = true } = options
-  const maxDuration = positive(options.maxDuration, 60)
-  const maxSize = positive(options.maxSize, 30)
+  const maxDuration = positiveOr(options.maxDuration, 60)
+  const maxSize = positiveOr(options.maxSize, 30)
 
-  const video = await choose(() => pickVideo({ sourceType }), '需要相册/相机权限', '请在设置中开启相册或相机权限')
+  const video = await pickWithPermission(
+    () => pickVideo({ sourceType }),
+    '需要相册/相机权限',
+    '请在设置中开启相册或相机权限',
+  )
   if (!video?.tempFilePath) throw new Error('未选择任何视频')
   const { tempFilePath, thumbTempFilePath = '', duration = 0, size = 0 } = video
 

@@ -1,18 +1,19 @@
 import { readonly, ref } from 'vue'
 
 /**
- * A deed that runs once at a time: what is asked for meanwhile is not done, and answers undefined.
+ * Wraps an async function so that it can't run twice at once, for example after a double tap. A call during a running
+ * one does nothing and returns undefined.
  *
  *     const { run: save, isRunning: isSaving } = oneAtATime(async (name: string) => { … })
  */
-export function oneAtATime<Given extends unknown[], Result>(deed: (...given: Given) => Promise<Result>) {
+export function oneAtATime<Args extends unknown[], Result>(action: (...args: Args) => Promise<Result>) {
   const isRunning = ref(false)
 
-  async function run(...given: Given): Promise<Result | undefined> {
+  async function run(...args: Args): Promise<Result | undefined> {
     if (isRunning.value) return
     isRunning.value = true
     try {
-      return await deed(...given)
+      return await action(...args)
     } finally {
       isRunning.value = false
     }

@@ -3,7 +3,7 @@ import { HOME_PAGE } from '../first-pages'
 import { allPages } from '../testing/all-pages'
 import { guardNavigation, navigateTo, pageStack, reLaunch, startPages } from '../shell/page-stack'
 import { storage } from '../shell/storage'
-import { handOffLink, keepLink, openForgottenLink, openLinkInUse } from './outside-links'
+import { openPendingLinkAfterSplash, savePendingLink, openPendingLink, openLinkInRunningApp } from './outside-links'
 import { saveLoginData } from './session'
 
 const MINE = '/pages/profile/profile'
@@ -38,7 +38,7 @@ test.each<[string, string[], string, string[]]>([
   ['no page at all', [], '/nowhere', ['navigateTo /nowhere', 'reLaunch /nowhere']],
 ])('a link while the app is in use: %s', async (_, above, link, expected) => {
   await openApp(above)
-  openLinkInUse(link)
+  openLinkInRunningApp(link)
   await settle()
   expect(went).toEqual(expected)
 })
@@ -54,11 +54,11 @@ test.each<[string, boolean, string, string[]]>([
   ],
 ])('the link that waits at the start is taken once: %s', async (_, signedIn, link, expected) => {
   await openApp()
-  expect(handOffLink()).toBe(false)
+  expect(openPendingLinkAfterSplash()).toBe(false)
   if (signedIn) saveLoginData({ userId: 1, accessToken: 'a' })
-  keepLink(link)
-  expect(handOffLink()).toBe(true)
-  expect(handOffLink()).toBe(false)
+  savePendingLink(link)
+  expect(openPendingLinkAfterSplash()).toBe(true)
+  expect(openPendingLinkAfterSplash()).toBe(false)
   await settle(299)
   expect(went).toEqual(expected.slice(0, 1))
   await settle(1)
@@ -67,11 +67,11 @@ test.each<[string, boolean, string, string[]]>([
 
 test('a forgotten link waits for a signed-in user, and starts anew where many pages are open', async () => {
   await openApp(Array(8).fill(CHATS))
-  keepLink(NOTICES)
-  openForgottenLink()
+  savePendingLink(NOTICES)
+  openPendingLink()
   expect(storage.get('PUSH_REDIRECT_PATH')).toBe(NOTICES)
   saveLoginData({ userId: 1, accessToken: 'a' })
-  openForgottenLink()
+  openPendingLink()
   await settle()
   expect(went).toEqual([`reLaunch ${NOTICES}`])
 })

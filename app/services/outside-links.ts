@@ -7,46 +7,46 @@ import { fillPath } from './fill-path'
 import { getAccessToken } from './session'
 
 /**
- * Pages that somebody outside the app asks for, by a push message or a link. One may wait in the storage until the app
- * can open it; whoever comes first takes it.
+ * Storage key of a page that a push message or a link wants to open. It is stored until the app is ready to open it,
+ * and removed when it is read, so that it is opened only once.
  */
-const WAITING = 'PUSH_REDIRECT_PATH'
+const PENDING_LINK = 'PUSH_REDIRECT_PATH'
 
 type Opener = (url: string) => Promise<void>
 
-export const keepLink = (path: string): void => void storage.trySet(WAITING, path)
+export const savePendingLink = (path: string): void => void storage.trySet(PENDING_LINK, path)
 
-function takeLink(): string {
-  const path = storage.get(WAITING)
-  storage.remove(WAITING)
+function takePendingLink(): string {
+  const path = storage.get(PENDING_LINK)
+  storage.remove(PENDING_LINK)
   return typeof path === 'string' ? path : ''
 }
 
 const isTab = (path: string) => [HOME_PAGE, MINE_PAGE].includes(pathOf(path))
-function complain(error: unknown): void {
+function showLinkError(error: unknown): void {
   log('warn', 'services/outside-links', error)
-  // It may be a page that only newer versions have.
+  // The link may lead to a page that this version of the app doesn't have yet.
   showToast({ title: '页面打不开，请检查网络或更新 App', duration: 2500 })
 }
-const orRelaunch =
+const withRelaunchFallback =
   (open: Opener): Opener =>
   (path) =>
     open(path).catch(() => reLaunch(path))
 
-/** Opens a page that the app did not choose itself: a tab is switched to, without its query. Never rejects. */
+/** Opens the page of a link. For a tab, the query is ignored. Shows a toast if that fails, and never rejects. */
 export const openLink = (path: string, open: Opener = navigateTo): Promise<void> =>
-  (isTab(path) ? switchTab : open)(path).catch(complain)
+  (isTab(path) ? switchTab : open)(path).catch(showLinkError)
 
-/** Opens a link while the app is in use; a page that is already in front is not opened twice. */
-export function openLinkInUse(path: string): void {
+/** Opens a link while the app is running. Does nothing if its page is already shown. */
+export function openLinkInRunningApp(path: string): void {
   const top = topPage()
   const isInFront = `/${top?.route}` === pathOf(path)
   if (isInFront && top?.fullPath === path) return
-  void openLink(path, orRelaunch(isInFront ? redirectTo : navigateTo))
+  void openLink(path, withRelaunchFallback(isInFront ? redirectTo : navigateTo))
 }
 
-/** The way back from a link that starts the app leads to the home tab. */
-export function openLinkOverHome(path: string): void {
+/** Opens the home tab and then the link, so that the back button leads to the home tab. */
+export function openHomeThenLink(path: string): void {
   const openIn = (wait: number) => void setTimeout(() => void openLink(path), wait)
   if (isTab(path)) void openLink(path)
   else {
@@ -55,30 +55,33 @@ export function openLinkOverHome(path: string): void {
         () => openIn(300),
         () => reLaunch(HOME_PAGE).then(() => openIn(500)),
       )
-      .catch(complain)
+      .catch(showLinkError)
   }
 }
 
-/** The splash page's turn at the waiting link; who is signed out signs in first. False when none waits. */
-export function handOffLink(): boolean {
-  const path = takeLink()
+/**
+ * Called by the splash page when it closes: opens the pending link, after the sign-in page if necessary. Returns false
+ * if there is no pending link.
+ */
+export function openPendingLinkAfterSplash(): boolean {
+  const path = takePendingLink()
   if (!path) return false
-  if (getAccessToken()) openLinkOverHome(path)
-  else reLaunch(fillPath(SIGN_IN_PAGE, { redirect: path })).catch(complain)
+  if (getAccessToken()) openHomeThenLink(path)
+  else reLaunch(fillPath(SIGN_IN_PAGE, { redirect: path })).catch(showLinkError)
   return true
 }
 
 /**
- * The waiting link, for whoever opens it in the running app. While the splash page stands, the link is left to it: it
- * closes whatever lies there when it goes.
+ * Returns and removes the pending link. Returns "" while the splash page is open: it opens the link itself, and would
+ * close a page that was opened before.
  */
-export function takeLinkInUse(): string {
+export function takePendingLinkInRunningApp(): string {
   const isStarting = pageStack.some(({ route }) => `/${route}` === ENTRY_PAGE)
-  return getAccessToken() && !isStarting ? takeLink() : ''
+  return getAccessToken() && !isStarting ? takePendingLink() : ''
 }
 
-/** Opens what still waits when the app did not start with the splash page. */
-export function openForgottenLink(): void {
-  const path = takeLinkInUse()
-  if (path) void openLink(path, pageStack.length >= 9 ? reLaunch : orRelaunch(navigateTo))
+/** Opens the pending link if the app was started without the splash page. */
+export function openPendingLink(): void {
+  const path = takePendingLinkInRunningApp()
+  if (path) void openLink(path, pageStack.length >= 9 ? reLaunch : withRelaunchFallback(navigateTo))
 }

@@ -5,7 +5,7 @@ import { pageStack, reLaunch, startPages, topPage } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
 import { stubBackend } from '../testing/backend'
-import { bindPushClient, initPushClient, keepLaunchLink, listenPushMessages, unbindPushClient } from './push-client'
+import { bindPushClient, initPushClient, saveLaunchLink, listenPushMessages, unbindPushClient } from './push-client'
 import { clearAuthStorage, saveLoginData } from './session'
 
 const NOTICES = '/pagesF/message/message'
@@ -70,7 +70,7 @@ test.each<[string, unknown, string | undefined]>([
   ['nothing', null, undefined],
 ])('what started the app: %s', (_, options, page) => {
   simulatedPhone.launchOptions = options
-  keepLaunchLink()
+  saveLaunchLink()
   expect(waiting()).toBe(page)
 })
 

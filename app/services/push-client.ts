@@ -3,7 +3,7 @@ import { pushService, type PushMessage } from '../shell/push'
 import { storage } from '../shell/storage'
 import { privacyPrompt, systemInfo } from '../shell/system'
 import { PUSH_PATHS } from './endpoints/users'
-import { keepLink, openLinkInUse, takeLinkInUse } from './outside-links'
+import { savePendingLink, openLinkInRunningApp, takePendingLinkInRunningApp } from './outside-links'
 import type { ApiResponse } from './reply'
 import { request } from './request'
 import { getAccessToken, onSessionBegin } from './session'
@@ -12,18 +12,18 @@ const CLIENT_ID = 'UNI_PUSH_CLIENT_ID'
 const REGISTERED = 'UNI_PUSH_CLIENT_ID_REGISTER'
 const BOUND = 'UNI_PUSH_CLIENT_ID_BOUND'
 
-const storedClientId = () => storage.get<string>(CLIENT_ID) ?? ''
-/** The stored one may have been cleared since. */
+const getStoredClientId = () => storage.get<string>(CLIENT_ID) ?? ''
+/** The last push id, also in memory, because the stored one is removed whenever a session ends. */
 let lastClientId = ''
 
-/** The user has agreed, on the splash page or in the phone's own prompt. */
+/** Whether the user has accepted the privacy policy, on the splash page or in the phone's own dialog. */
 export function hasPrivacyConsent(): boolean {
   const isYes = (key: string) => [true, 1, '1', 'true', 'yes'].includes(storage.get(key) as string)
   if (isYes('splash_privacy_consent_v1') || isYes('user_privacy_consented')) return true
   return ['android', 'ios'].includes(systemInfo().osName) && privacyPrompt.agreed()
 }
 
-/** What the push service's backend wants to know of this phone; every value a text. */
+/** Returns the data about this phone that the push endpoints require. All values must be strings. */
 export function collectDeviceInfo(): Record<string, string> {
   const info = systemInfo()
   return {
@@ -43,15 +43,15 @@ export function collectDeviceInfo(): Record<string, string> {
   }
 }
 
-/** An empty record is a refusal that the request client has already told the user. */
-function accepted(reply: ApiResponse): boolean {
+/** Whether a push endpoint accepted the request. An empty reply is an error that was already shown to the user. */
+function isAccepted(reply: ApiResponse): boolean {
   const { code } = Object(reply.data ?? reply) as ApiResponse
   return Object.keys(reply).length > 0 && (code === undefined || code === 0 || code === 200)
 }
 
-async function tell(url: string, data: object): Promise<boolean> {
+async function postToBackend(url: string, data: object): Promise<boolean> {
   try {
-    const done = accepted(await request({ url, method: 'POST', data }))
+    const done = isAccepted(await request({ url, method: 'POST', data }))
     if (!done) log('warn', 'services/push-client', url, '未被接受')
     return done
   } catch (error) {
@@ -60,39 +60,39 @@ async function tell(url: string, data: object): Promise<boolean> {
   }
 }
 
-/** Asks the push service for this installation's id. Fails where there is no service. */
+/** Requests the push id of this installation, and stores it. Rejects if the phone has no push service. */
 export async function fetchPushClientId(): Promise<string> {
   const { cid } = await pushService.clientId()
   if (cid) storage.trySet(CLIENT_ID, cid)
   return (lastClientId = cid || '')
 }
 
-/** Makes this installation known to the backend, once for each id. */
-export async function registerPushClient(cid = storedClientId()): Promise<boolean> {
+/** Registers this installation at the backend, once for each push id. */
+export async function registerPushClient(cid = getStoredClientId()): Promise<boolean> {
   if (!cid || cid === storage.get(REGISTERED)) return false
-  const done = await tell(PUSH_PATHS.REGISTER, { pushClientid: cid, ...collectDeviceInfo() })
+  const done = await postToBackend(PUSH_PATHS.REGISTER, { pushClientid: cid, ...collectDeviceInfo() })
   if (done) storage.trySet(REGISTERED, cid)
   return done
 }
 
-/** From here on the signed-in user's messages come to this phone. */
-export async function bindPushClient(cid = storedClientId()): Promise<boolean> {
+/** Makes this phone receive the push messages of the signed-in user. */
+export async function bindPushClient(cid = getStoredClientId()): Promise<boolean> {
   if (!cid || cid === storage.get(BOUND) || !getAccessToken()) return false
-  const done = await tell(PUSH_PATHS.BIND, { pushClientid: cid, ...collectDeviceInfo() })
+  const done = await postToBackend(PUSH_PATHS.BIND, { pushClientid: cid, ...collectDeviceInfo() })
   if (done) storage.trySet(BOUND, cid)
   return done
 }
 
-/** The user's messages no longer come to this phone. */
-export async function unbindPushClient(cid = storedClientId() || lastClientId): Promise<boolean> {
-  return !!cid && tell(`${PUSH_PATHS.UNBIND}?pushClientid=${cid}`, {})
+/** Stops push messages for the user on this phone. */
+export async function unbindPushClient(cid = getStoredClientId() || lastClientId): Promise<boolean> {
+  return !!cid && postToBackend(`${PUSH_PATHS.UNBIND}?pushClientid=${cid}`, {})
 }
 
 /** Binds this phone to the user who has just signed in. Never rejects. */
 export async function bindPushClientAfterLogin(): Promise<void> {
   if (!hasPrivacyConsent()) return
   try {
-    await bindPushClient(storedClientId() || (await fetchPushClientId()))
+    await bindPushClient(getStoredClientId() || (await fetchPushClientId()))
   } catch (error) {
     log('warn', 'services/push-client', error)
   }
@@ -100,8 +100,8 @@ export async function bindPushClientAfterLogin(): Promise<void> {
 
 onSessionBegin(() => void bindPushClientAfterLogin())
 
-/** The page that a message leads to; its payload is a record or the JSON text of one. */
-function pageOf(payload: unknown): string {
+/** Reads the page to open from the payload of a push message, which is an object or its JSON text. */
+function readPagePath(payload: unknown): string {
   try {
     const { page } = Object(typeof payload === 'string' ? JSON.parse(payload) : payload) as { page?: unknown }
     return typeof page === 'string' ? page : ''
@@ -110,33 +110,33 @@ function pageOf(payload: unknown): string {
   }
 }
 
-function openTapped({ type, data }: PushMessage): void {
-  const page = type === 'click' && pageOf(data?.payload)
+function openTappedMessage({ type, data }: PushMessage): void {
+  const page = type === 'click' && readPagePath(data?.payload)
   if (!page) return
-  keepLink(page)
+  savePendingLink(page)
   setTimeout(() => {
-    const path = takeLinkInUse()
-    if (path) openLinkInUse(path)
+    const path = takePendingLinkInRunningApp()
+    if (path) openLinkInRunningApp(path)
   }, 300)
 }
 
-/** When a tapped message started the app, its page waits for the splash page. */
-export function keepLaunchLink(): void {
+/** If a push message started the app, stores its page. The splash page opens it later. */
+export function saveLaunchLink(): void {
   const options = pushService.launchOptions()
-  const page = pageOf((Object(options) as { payload?: unknown }).payload ?? options)
-  if (page) keepLink(page)
+  const page = readPagePath((Object(options) as { payload?: unknown }).payload ?? options)
+  if (page) savePendingLink(page)
 }
 
-let listening = false
+let isListening = false
 
-/** Taps on messages are followed with or without the user's consent. */
+/** Starts to open pages when the user taps a push message. This needs no privacy consent. */
 export function listenPushMessages(): void {
-  if (listening) return
-  listening = true
-  pushService.onMessage(openTapped)
+  if (isListening) return
+  isListening = true
+  pushService.onMessage(openTappedMessage)
 }
 
-async function start(): Promise<string> {
+async function startPushClient(): Promise<string> {
   listenPushMessages()
   try {
     const cid = await fetchPushClientId()
@@ -149,11 +149,14 @@ async function start(): Promise<string> {
   }
 }
 
-let starting: Promise<string> | null = null
+let runningStart: Promise<string> | null = null
 
-/** Registers this phone and binds it to the user; what is done already is not sent again. "" without consent. */
+/**
+ * Registers this phone for push messages and binds it to the user, unless that was done before. Resolves to the push
+ * id, or to "" without privacy consent.
+ */
 export function initPushClient(): Promise<string> {
   if (!hasPrivacyConsent()) return Promise.resolve('')
-  starting ??= start().finally(() => (starting = null))
-  return starting
+  runningStart ??= startPushClient().finally(() => (runningStart = null))
+  return runningStart
 }

@@ -6,34 +6,37 @@ import { buildApiUrl, getAppVersion } from './environment'
 import { RequestFailure, type ApiResponse } from './reply'
 import type { RequestOptions } from './request'
 
-/** What the log and the usage events may tell of an address: neither its query nor the code of an invitation. */
-const placeOf = (url: string) => pathOf(url).replace(/(\/share\/accept\/).*/, '$1')
+/** Removes the query and the code of an invitation from an address, so that it can be logged. */
+const removePrivateParts = (url: string) => pathOf(url).replace(/(\/share\/accept\/).*/, '$1')
 
-/** These are asked every few seconds; on a dead network there would be a toast for each. */
+/** Requests that are repeated every few seconds. Without network, each would show a toast. */
 const isDevicePoll = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
 const sendsBodyOnGet = (call: RequestOptions) => !!call.forceBody && (call.method ?? 'GET') === 'GET'
 
-type TroubleReporter = (eventName: string, data: Record<string, unknown>) => void
-let reportTrouble: TroubleReporter = () => {}
-/** The usage tracker, which itself sends through this client, takes the backend's troubles from here. */
-export const reportTroubleTo = (reporter: TroubleReporter): void => void (reportTrouble = reporter)
+type ErrorReporter = (eventName: string, data: Record<string, unknown>) => void
+let reportError: ErrorReporter = () => {}
+/**
+ * Sets the function that sends server errors to the usage tracker. The tracker can't be imported here, because it
+ * imports the request client.
+ */
+export const setErrorReporter = (reporter: ErrorReporter): void => void (reportError = reporter)
 
-const TROUBLE_PAUSE = 30_000
-let lastTroubleToast = -Infinity
+const ERROR_TOAST_INTERVAL = 30_000
+let lastErrorToast = -Infinity
 
-/** One toast in half a minute, whatever the trouble. True when it showed. */
-function troubleToast(call: RequestOptions, toast: ToastOptions): boolean {
-  if (call.isQuiet || Date.now() - lastTroubleToast <= TROUBLE_PAUSE) return false
-  lastTroubleToast = Date.now()
+/** Shows an error toast, unless another one was shown in the last 30 seconds. Returns whether it was shown. */
+function showErrorToast(call: RequestOptions, toast: ToastOptions): boolean {
+  if (call.isQuiet || Date.now() - lastErrorToast <= ERROR_TOAST_INTERVAL) return false
+  lastErrorToast = Date.now()
   showToast(toast)
   return true
 }
 
-function report(name: string, call: RequestOptions, code: unknown, msg: string): void {
-  if (call.unnoticed) return
-  reportTrouble(`服务器异常-${name}`, {
+function reportServerError(name: string, call: RequestOptions, code: unknown, msg: string): void {
+  if (call.isBackground) return
+  reportError(`服务器异常-${name}`, {
     source: '请求控制器',
-    url: placeOf(buildApiUrl(call.url)),
+    url: removePrivateParts(buildApiUrl(call.url)),
     code: code ?? '未知错误',
     msg,
     appVersion: getAppVersion(),
@@ -41,7 +44,7 @@ function report(name: string, call: RequestOptions, code: unknown, msg: string):
   })
 }
 
-export const bodyOf = <T>({ body }: HttpReply) => Object(typeof body === 'object' ? body : null) as ApiResponse<T>
+export const getBody = <T>({ body }: HttpReply) => Object(typeof body === 'object' ? body : null) as ApiResponse<T>
 
 function isSuccess(body: ApiResponse, bodyOnGet: boolean): boolean {
   const { code, status, success, result } = body
@@ -51,61 +54,64 @@ function isSuccess(body: ApiResponse, bodyOnGet: boolean): boolean {
   return bodyOnGet || Number(code) !== 10000
 }
 
-const serverMessage = (body: ApiResponse, bodyOnGet: boolean): string =>
+const getServerMessage = (body: ApiResponse, bodyOnGet: boolean): string =>
   (bodyOnGet ? body.message || body.msg : body.msg || body.message) || body.error || '请求失败'
 
-/** Nobody answered: tells the user and fails. */
-export function failUnanswered(call: RequestOptions, failure: unknown): never {
-  log('warn', 'services/request', call.method ?? 'GET', placeOf(call.url), failure)
+/** Handles a request that got no reply: shows a toast and throws. */
+export function throwNetworkError(call: RequestOptions, failure: unknown): never {
+  log('warn', 'services/request', call.method ?? 'GET', removePrivateParts(call.url), failure)
   if (sendsBodyOnGet(call)) {
     throw new Error(/timeout/.test(String(failure)) ? '请求超时' : '网络请求失败', { cause: failure })
   }
-  if (!isDevicePoll(call.url)) troubleToast(call, { title: '网络开小差了！', duration: 2000 })
+  if (!isDevicePoll(call.url)) showErrorToast(call, { title: '网络开小差了！', duration: 2000 })
   throw failure
 }
 
-/** A refusal that is no 401: some are answered here, so that the caller gets an empty record. */
-function refuse<T>(call: RequestOptions, reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
+/**
+ * Handles an error reply other than 401. Some errors are shown in a toast here, and the caller gets an empty reply. All
+ * others are thrown.
+ */
+function handleError<T>(call: RequestOptions, reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
   const { status } = reply
   if (status === 200) {
     const { code } = body
-    const message = serverMessage(body, false)
+    const message = getServerMessage(body, false)
     if (code === 201 || code === 400) {
       if (!call.isQuiet) showToast({ title: message, duration: 2000, mask: true })
       return {}
     }
     if (code === 500 || code === 503) {
       const busy = '服务器开小差了,小的正在紧急抢修中！'
-      if (troubleToast(call, { title: busy, duration: 2000 })) report('200-500||503', call, code, message)
+      if (showErrorToast(call, { title: busy, duration: 2000 })) reportServerError('200-500||503', call, code, message)
       return {}
     }
-    report('200-*', call, code ?? status, message)
+    reportServerError('200-*', call, code ?? status, message)
     throw new RequestFailure(200, code, message, reply.body)
   }
   if (status === 400) {
     const message = body.message || body.msg || '请求参数错误'
-    report('400', call, status, message)
+    reportServerError('400', call, status, message)
     throw new RequestFailure(400, body.code, message, reply.body)
   }
-  if (troubleToast(call, { title: '服务器开小差了！' })) report('*', call, status, body.msg || '请求失败')
+  if (showErrorToast(call, { title: '服务器开小差了！' })) reportServerError('*', call, status, body.msg || '请求失败')
   throw reply
 }
 
-function refuseBodyOnGet<T>(reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
+function handleBodyOnGetError<T>(reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
   if (reply.status !== 200) {
     throw new Error(body.message || body.msg || `请求失败，状态码: ${reply.status}`)
   }
   if (typeof reply.body === 'string') throw new SyntaxError('the reply is no JSON')
-  const message = serverMessage(body, true)
+  const message = getServerMessage(body, true)
   if (body.code !== 400) throw new Error(message)
   showToast({ title: message, duration: 2000 })
   return {}
 }
 
-/** What became of a call that met no 401. */
+/** Returns the body of a successful reply, or handles the error. A 401 must be handled before. */
 export function readReply<T>(call: RequestOptions, reply: HttpReply): ApiResponse<T> {
-  const body = bodyOf<T>(reply)
+  const body = getBody<T>(reply)
   if (reply.status === 200 && isSuccess(body, sendsBodyOnGet(call))) return body
-  log('warn', 'services/request', call.method ?? 'GET', placeOf(call.url), reply.status, body.code)
-  return sendsBodyOnGet(call) ? refuseBodyOnGet(reply, body) : refuse(call, reply, body)
+  log('warn', 'services/request', call.method ?? 'GET', removePrivateParts(call.url), reply.status, body.code)
+  return sendsBodyOnGet(call) ? handleBodyOnGetError(reply, body) : handleError(call, reply, body)
 }

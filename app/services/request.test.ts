@@ -5,7 +5,7 @@ import { stubBackend, type RecordedCall } from '../testing/backend'
 import { DEVICE } from './endpoints/devices'
 import { AUTH } from './endpoints/users'
 import { fillPath } from './fill-path'
-import { reportTroubleTo } from './read-reply'
+import { setErrorReporter } from './read-reply'
 import { refreshAccessToken, request, requestOnce } from './request'
 import { isLoggedIn, saveLoginData } from './session'
 
@@ -79,7 +79,7 @@ describe('what becomes of a reply', () => {
     '%s is reported without it',
     async (url) => {
       const reporter = vi.fn()
-      reportTroubleTo(reporter)
+      setErrorReporter(reporter)
       stubBackend({ [`GET ${url.split('?')[0]}`]: { code: 7, msg: '不行' } })
       await expect(request({ url })).rejects.toThrow()
       expect(reporter.mock.calls[0][0]).toBe('服务器异常-200-*')
@@ -209,7 +209,7 @@ describe('an expired sign-in', () => {
   test('a usage event neither renews the sign-in nor ends it', async () => {
     signIn(60_000)
     const calls = stubBackend({ [`GET ${PATH}`]: { code: 401 } })
-    for (let i = 0; i < 3; i++) await expect(request({ url: PATH, unnoticed: true })).rejects.toThrow()
+    for (let i = 0; i < 3; i++) await expect(request({ url: PATH, isBackground: true })).rejects.toThrow()
     expect(calls).toHaveLength(3)
     expect(isLoggedIn()).toBe(true)
     expect(overlays.toast).toBeNull()

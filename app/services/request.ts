@@ -7,10 +7,10 @@ import { oneWindowAtATime } from '../shell/storage'
 import { AUTH } from './endpoints/users'
 import { fillPath } from './fill-path'
 import { buildApiUrl, getCurrentConfig } from './environment'
-import { bodyOf, failUnanswered, readReply } from './read-reply'
+import { getBody, throwNetworkError, readReply } from './read-reply'
 import { isOutcomeUnknown, RequestFailure, type ApiResponse } from './reply'
 import {
-  currentSession,
+  getSessionNumber,
   endSession,
   getAccessToken,
   getRefreshToken,
@@ -20,10 +20,10 @@ import {
 } from './session'
 
 export interface RequestOptions {
-  /** A path of `endpoints/`, its placeholders filled by `fillPath`. */
+  /** A path from `endpoints/`. Placeholders must have been filled with `fillPath`. */
   url: string
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
-  /** GET: the query. Every other method: the JSON body. */
+  /** The query of a GET, or the JSON body for other methods. */
   data?: object
   header?: Record<string, string>
   /** Milliseconds. */
@@ -32,9 +32,11 @@ export interface RequestOptions {
   skipAuth?: boolean
   /** Sends the data of a GET as its JSON body. */
   forceBody?: boolean
-  /** Nobody waits for it: it shows nothing and leaves the sign-in alone. */
-  unnoticed?: boolean
-  /** The user has not asked for it and hears of no trouble; see `quietly`. */
+  /**
+   * For requests that the user doesn't know about, such as usage events: shows no errors, and a 401 doesn't sign out.
+   */
+  isBackground?: boolean
+  /** Shows no error toasts. See `withoutErrorToasts`. */
   isQuiet?: boolean
 }
 
@@ -42,27 +44,31 @@ const EXPIRED = '登录已过期，请重新登录'
 
 // ---- The renewal of the sign-in ----------------------------------------------------------------------------------
 
-/** False once a token that has just come seems to have ended: the phone's clock is wrong, and only a 401 counts. */
+/**
+ * False if a new token seems to have expired already, because then the phone's clock is wrong. Tokens are renewed only
+ * after a 401 then.
+ */
 let isClockRight = true
-/** Calls refused although their token was new. */
-let refusals = 0
-const MOST_REFUSALS = 2
+/** Number of requests that got a 401 although their token had just been renewed. */
+let unauthorizedCount = 0
+const MAX_UNAUTHORIZED = 2
 
-function signOutExpired(): void {
-  refusals = 0
+function endExpiredSession(): void {
+  unauthorizedCount = 0
   endSession({ title: EXPIRED, duration: 2000 }, 2000, { isUnwanted: true })
 }
 
 /**
- * What the last refresh brought, and the refresh token that it spent. Another window may read the old tokens in the
- * storage for a moment longer, but never an old secret.
+ * Key of a secret with the latest tokens and the refresh token that was used to get them. Another browser window may
+ * still read the old tokens from the storage for a moment. Secrets are always up to date, so it finds the new ones
+ * here.
  */
 const LAST_RENEWAL = 'last_renewal'
 
 async function fetchNewTokens(): Promise<boolean> {
   const spent = getRefreshToken()
   if (!spent) return false
-  // Whoever signed out, or in as somebody else, meanwhile stays so.
+  // False if the user has signed out or changed in the meantime. The new tokens must not be saved then.
   const isCurrent = () => getRefreshToken() === spent
   try {
     const last = JSON.parse((await getSecret(LAST_RENEWAL)) || '{}') as { spent?: string; data?: LoginData }
@@ -73,33 +79,33 @@ async function fetchNewTokens(): Promise<boolean> {
     saveLoginData(data)
     await keepSecret(LAST_RENEWAL, JSON.stringify({ spent, data }))
     isClockRight = !isTokenExpiringSoon()
-    refusals = 0
+    unauthorizedCount = 0
     return true
   } catch (error) {
     log('warn', 'services/request', '刷新登录状态失败:', error)
-    if (error instanceof RequestFailure && error.statusCode === 401 && isCurrent()) signOutExpired()
+    if (error instanceof RequestFailure && error.statusCode === 401 && isCurrent()) endExpiredSession()
     return false
   }
 }
 
-let renewal: Promise<boolean> | null = null
+let runningRenewal: Promise<boolean> | null = null
 
-/** Renews the tokens; a refresh token serves once, so all callers share one refresh. Never rejects. */
+/** Renews the tokens. A refresh token can be used only once, so simultaneous calls share one request. Never rejects. */
 export function refreshAccessToken(): Promise<boolean> {
   const token = getAccessToken()
-  // Another window may have been quicker.
-  const fetchUnlessThere = async () => getAccessToken() !== token || fetchNewTokens()
-  renewal ??= oneWindowAtATime('renew-tokens', fetchUnlessThere).finally(() => (renewal = null))
-  return renewal
+  // Another browser window may have renewed the tokens while this one was waiting.
+  const fetchUnlessRenewed = async () => getAccessToken() !== token || fetchNewTokens()
+  runningRenewal ??= oneWindowAtATime('renew-tokens', fetchUnlessRenewed).finally(() => (runningRenewal = null))
+  return runningRenewal
 }
 
-/** The tokens end within five minutes. */
+/** Whether the access token must be renewed, because it expires within five minutes. */
 const isRenewalDue = () => isLoggedIn() && isClockRight && isTokenExpiringSoon()
 export const checkAndRefreshToken = async (): Promise<boolean> => isRenewalDue() && refreshAccessToken()
 
 // ---- One call ----------------------------------------------------------------------------------------------------
 
-/** The headers of every call, with the user's token while there is one. */
+/** Returns the headers for a request, with the user's token if there is one. */
 export function getRequestHeaders(skipAuth = false): Record<string, string> {
   const token = skipAuth ? null : getAccessToken()
   return {
@@ -109,10 +115,13 @@ export function getRequestHeaders(skipAuth = false): Record<string, string> {
   }
 }
 
-/** Browsers repeat a call by themselves when the connection breaks; by this the backend knows it again. */
-const newKey = (): string => crypto.getRandomValues(new Uint32Array(4)).join('-')
+/**
+ * Creates an id for a request. Browsers repeat a request when the connection breaks. The id tells the backend that it
+ * is the same one.
+ */
+const createIdempotencyKey = (): string => crypto.getRandomValues(new Uint32Array(4)).join('-')
 
-function sendCall(call: RequestOptions): Promise<HttpReply> {
+function sendRequest(call: RequestOptions): Promise<HttpReply> {
   const method = call.method ?? 'GET'
   const asQuery = method === 'GET' && !call.forceBody
   return send({
@@ -120,7 +129,7 @@ function sendCall(call: RequestOptions): Promise<HttpReply> {
     method,
     headers: {
       ...getRequestHeaders(call.skipAuth),
-      ...(method !== 'GET' && { 'Idempotency-Key': newKey() }),
+      ...(method !== 'GET' && { 'Idempotency-Key': createIdempotencyKey() }),
       ...call.header,
     },
     timeout: call.timeout ?? getCurrentConfig().TIMEOUT,
@@ -128,49 +137,57 @@ function sendCall(call: RequestOptions): Promise<HttpReply> {
   })
 }
 
-/** The backend says it as HTTP status or as business code. */
+/** Whether a reply is a 401. The backend sends it as the HTTP status or as `code` in the body. */
 const isUnauthorized = (reply: HttpReply): boolean =>
-  reply.status === 401 || (reply.status === 200 && bodyOf(reply).code === 401)
+  reply.status === 401 || (reply.status === 200 && getBody(reply).code === 401)
 
-function unauthorized(reply?: HttpReply, fallback = EXPIRED): RequestFailure {
-  const { code = 401, msg, message } = reply ? bodyOf(reply) : {}
+function createUnauthorizedError(reply?: HttpReply, fallback = EXPIRED): RequestFailure {
+  const { code = 401, msg, message } = reply ? getBody(reply) : {}
   return new RequestFailure(401, code, msg || message || fallback, reply?.body)
 }
 
 /**
- * Sends a call in the name of the user, again with new tokens where the old ones had ended. Whatever a 401 means is
- * decided here. Fails when the session has ended: nothing may be done, or follow, in the name of the next user.
+ * Sends a request with the user's token. After a 401 it renews the tokens and sends the request again, or signs the
+ * user out. Rejects if the session ends in the meantime, so that nothing is done in the name of the next user.
  */
-export async function sendSignedIn(sendOnce: () => Promise<HttpReply>): Promise<HttpReply> {
-  const session = currentSession()
+export async function sendAuthenticated(sendOnce: () => Promise<HttpReply>): Promise<HttpReply> {
+  const session = getSessionNumber()
   if (isRenewalDue()) await refreshAccessToken()
   for (let isRepeated = false; ; isRepeated = true) {
-    if (session !== currentSession()) throw unauthorized()
+    if (session !== getSessionNumber()) throw createUnauthorizedError()
     const token = getAccessToken()
     const reply = await sendOnce()
     if (!token) return reply
-    if (session !== currentSession()) throw unauthorized()
+    if (session !== getSessionNumber()) throw createUnauthorizedError()
     if (!isUnauthorized(reply)) return reply
 
-    // The tokens were renewed while the call was under way.
+    // The tokens were renewed while this request was running, so try again with the new one.
     if (token !== getAccessToken()) continue
     const canRenew = getRefreshToken() !== null
     if (isRepeated || !canRenew) {
-      if (!canRenew || ++refusals >= MOST_REFUSALS) signOutExpired()
-      throw unauthorized(reply)
+      if (!canRenew || ++unauthorizedCount >= MAX_UNAUTHORIZED) endExpiredSession()
+      throw createUnauthorizedError(reply)
     }
     const isRenewed = await refreshAccessToken()
-    // Pages take a 401 for the end of the sign-in, which may well be good and only could not be renewed just now.
-    if (!isRenewed && session === currentSession()) throw new RequestFailure(0, undefined, 'Token刷新失败', reply.body)
+    // Not a 401, because pages would treat the user as signed out. The renewal may only have failed for lack of
+    // network.
+    if (!isRenewed && session === getSessionNumber())
+      throw new RequestFailure(0, undefined, 'Token刷新失败', reply.body)
   }
 }
 
-/** They prove who the user is, so their 401 says nothing of the stored sign-in. */
-const PROOFS: string[] = [AUTH.LOGIN, AUTH.PHONE_LOGIN, AUTH.SEND_SMS, AUTH.REFRESH_TOKEN]
+/**
+ * Requests that send a password, an SMS code or a refresh token. A 401 means that this is wrong, not that a session
+ * ended.
+ */
+const CREDENTIAL_PATHS: string[] = [AUTH.LOGIN, AUTH.PHONE_LOGIN, AUTH.SEND_SMS, AUTH.REFRESH_TOKEN]
 
 let isQuiet = false
-/** For what the app asks again by itself: of the calls that `ask` sends at once the user hears no trouble. */
-export function quietly<Result>(ask: () => Result): Result {
+/**
+ * Turns off error toasts for the requests that `ask` sends before its first `await`. For data that the app reloads
+ * without being asked.
+ */
+export function withoutErrorToasts<Result>(ask: () => Result): Result {
   isQuiet = true
   try {
     return ask()
@@ -180,29 +197,32 @@ export function quietly<Result>(ask: () => Result): Result {
 }
 
 /**
- * The one way to the backend. Resolves with the whole reply, or with an empty record for refusals that the user has
- * already been told; test `succeeded(reply)`. Fails with a `RequestFailure` for other refusals.
+ * Sends a request to the backend and resolves to the body of the reply. For some errors it shows a toast and resolves
+ * to an empty reply, so check `hasSucceeded(reply)`. For others it rejects with a `RequestFailure`.
  */
 export async function request<T = unknown>(options: RequestOptions): Promise<ApiResponse<T>> {
-  const call = { isQuiet: isQuiet || options.unnoticed, ...options }
-  const sendOnce = () => sendCall(call).catch((failure) => failUnanswered(call, failure))
-  const isProof = PROOFS.includes(pathOf(call.url))
-  const reply = await (call.skipAuth || call.unnoticed || isProof ? sendOnce() : sendSignedIn(sendOnce))
-  if (isUnauthorized(reply)) throw unauthorized(reply, isProof ? '用户名或密码错误' : EXPIRED)
+  const call = { isQuiet: isQuiet || options.isBackground, ...options }
+  const sendOnce = () => sendRequest(call).catch((failure) => throwNetworkError(call, failure))
+  const isProof = CREDENTIAL_PATHS.includes(pathOf(call.url))
+  const reply = await (call.skipAuth || call.isBackground || isProof ? sendOnce() : sendAuthenticated(sendOnce))
+  if (isUnauthorized(reply)) throw createUnauthorizedError(reply, isProof ? '用户名或密码错误' : EXPIRED)
   return readReply(call, reply)
 }
 
-/** Calls whose answer was lost, by their address, and the keys by which the backend knows them again. */
-const unanswered = new Map<string, { told: string; key: string }>()
+/** The last request to each address whose reply was lost, with its idempotency key. */
+const unansweredRequests = new Map<string, { told: string; key: string }>()
 
-/** For what must not happen twice: the same call again after a lost answer gets the answer to the first. */
+/**
+ * Like `request()`, for actions that must not happen twice, such as adding to the cart. If the reply is lost and the
+ * user tries again, the backend recognises the request by its key and only repeats the reply.
+ */
 export async function requestOnce<T>(call: RequestOptions): Promise<ApiResponse<T>> {
-  const told = JSON.stringify(call)
-  const last = unanswered.get(call.url)
-  const key = last?.told === told ? last.key : newKey()
-  unanswered.delete(call.url)
+  const callText = JSON.stringify(call)
+  const last = unansweredRequests.get(call.url)
+  const key = last?.told === callText ? last.key : createIdempotencyKey()
+  unansweredRequests.delete(call.url)
   return request<T>({ ...call, header: { 'Idempotency-Key': key } }).catch((failure) => {
-    if (isOutcomeUnknown(failure)) unanswered.set(call.url, { told, key })
+    if (isOutcomeUnknown(failure)) unansweredRequests.set(call.url, { told: callText, key })
     throw failure
   })
 }

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { savedPath } from '../shell/files'
 import { overlays } from '../shell/overlays'
 import { stubBackend } from '../testing/backend'
-import { addressOf, findFiles, sendFile } from './sent-files'
+import { getUploadedUrl, findFiles, uploadFileOnce } from './uploaded-files'
 
 const HOUR = 3_600_000
 
@@ -18,19 +18,22 @@ it('a file is sent once, and anew before the backend has removed it from where n
     [`GET ${path}`]: () => new Response('cat'),
     'POST /app-api/infra/file/upload': () => ({ code: 0, data: `https://files/${++count}` }),
   })
-  expect(await Promise.all([sendFile(path), sendFile(path)])).toEqual(['https://files/1', 'https://files/1'])
+  expect(await Promise.all([uploadFileOnce(path), uploadFileOnce(path)])).toEqual([
+    'https://files/1',
+    'https://files/1',
+  ])
   vi.useFakeTimers({ now: Date.now() + 19 * HOUR, toFake: ['Date'] })
-  expect(await sendFile(path)).toBe('https://files/1')
+  expect(await uploadFileOnce(path)).toBe('https://files/1')
   vi.setSystemTime(Date.now() + 4 * HOUR)
-  expect(addressOf(path)).toBe('')
-  expect(await sendFile(path)).toBe('https://files/2')
+  expect(getUploadedUrl(path)).toBe('')
+  expect(await uploadFileOnce(path)).toBe('https://files/2')
   expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(2)
 })
 
 it('what a phone could not put away is found where it was sent, else the user hears of it', async () => {
   const file = URL.createObjectURL(new Blob(['cat']))
   stubBackend({ 'POST /app-api/infra/file/upload': { code: 0, data: 'https://files/cat' } })
-  expect(await sendFile(file)).toBe('https://files/cat')
+  expect(await uploadFileOnce(file)).toBe('https://files/cat')
   URL.revokeObjectURL(file)
   const pathNow = await findFiles([file, 'blob:lost', 'https://files/dog'])
   expect([file, 'blob:lost', 'https://files/dog'].map(pathNow)).toEqual(['https://files/cat', '', 'https://files/dog'])

@@ -6,7 +6,7 @@ import { reLaunch, topPage } from '../shell/page-stack'
 import { forgetSecrets } from '../shell/secrets'
 import { onOtherWindowChange, storage } from '../shell/storage'
 import { fillPath } from './fill-path'
-import { removeCopies } from './stored-copy'
+import { clearResponseCaches } from './response-cache'
 
 const SESSION_KEYS = [
   'is_logged_in',
@@ -39,64 +39,66 @@ const HOME_KEYS = [
   'plantCount',
 ]
 const PET_POSITION = 'pet_pos_'
-/** The counters, whose module may not have been loaded yet when the session ends. */
+/** Prefix of the keys in `counters.ts`. They are removed here, because that module may not be loaded yet. */
 const COUNTER = 'global_'
-/** What the devices last said. */
+/** Prefix of the keys with the last values of devices. */
 const DEVICE_VALUES = 'ws_device_props_'
 
-const begins = createListeners('services/session')
-const ends = createListeners('services/session')
-let session = 0
+const beginListeners = createListeners('services/session')
+const endListeners = createListeners('services/session')
+let sessionNumber = 0
 
-/** Runs whenever a user has signed in; a refreshed token is no new session. */
-export const onSessionBegin = begins.add
-/** Runs whenever a session has ended, however that came: whoever keeps a user's data in memory forgets it here. */
-export const onSessionEnd = ends.add
+/** Adds a listener that runs after each sign-in, but not after a token renewal. */
+export const onSessionBegin = beginListeners.add
+/** Adds a listener that runs whenever a session has ended. Use it to clear user data in memory. */
+export const onSessionEnd = endListeners.add
 
-/** Tells sessions apart: an answer that was asked for in another session is nobody's any more. */
-export const currentSession = (): number => session
+/**
+ * Returns a number that changes with each session. Compare it before and after a request, to ignore outdated replies.
+ */
+export const getSessionNumber = (): number => sessionNumber
 
-function changeSession(told: typeof begins): void {
-  session++
-  told.tell()
+function startNextSession(listeners: typeof beginListeners): void {
+  sessionNumber++
+  listeners.notify()
 }
 
 onOtherWindowChange('is_logged_in', (isSignedIn) => {
-  changeSession(isSignedIn ? begins : ends)
-  // What is open here belongs to the user who left.
+  startNextSession(isSignedIn ? beginListeners : endListeners)
+  // The open pages may show data of the user who has signed out.
   if (!isSignedIn) void reLaunch(HOME_PAGE)
 })
 
 export const isLoggedIn = (): boolean => !!storage.get('is_logged_in')
-/** The user's record as the backend or a profile page stored it; `data/user` reads both forms. */
+/** Returns the stored record of the user. It has one of two forms, which `data/users/user.ts` can read. */
 export const getUserInfo = <T = Record<string, unknown>>(): T | null => storage.get<T>('user_info') ?? null
 
 const userChanges = createListeners<object>('services/session')
-/** Hears which fields of the signed-in user's record have changed. */
+/** Adds a listener that receives the changed fields of the user's record. */
 export const onUserInfoChange = userChanges.add
 
-/** Changes these fields of the user's record; the others stay as they are. */
+/** Changes the given fields of the user's record. */
 export function patchUserInfo(fields: object): void {
   if (!isLoggedIn()) return
   storage.trySet('user_info', { ...getUserInfo<object>(), ...fields })
-  userChanges.tell(fields)
+  userChanges.notify(fields)
 }
 
 export const getAccessToken = (): string | null => storage.get<string>('access_token') || null
 export const getRefreshToken = (): string | null => storage.get<string>('refresh_token') || null
 
-/** Milliseconds since the epoch; a stored date text is read as well. */
-function tokenExpiry(): number | null {
+/** Returns when the access token expires, in milliseconds since the epoch. The stored value may also be a date text. */
+function getTokenExpiry(): number | null {
   const stored = storage.get<number | string>('token_expires_time')
   return stored ? new Date(stored).getTime() : null
 }
 
 export function isTokenExpiringSoon(minutes = 5): boolean {
-  const expiry = tokenExpiry()
+  const expiry = getTokenExpiry()
   return expiry !== null && expiry - Date.now() <= minutes * 60_000
 }
 
-/** Raises the failure of the last try. */
+/** Tries to store a value up to `tries` times, then throws the last error. */
 export function setStorageWithRetry(key: string, value: unknown, tries = 3): true {
   for (let left = tries; ; left--) {
     try {
@@ -108,7 +110,9 @@ export function setStorageWithRetry(key: string, value: unknown, tries = 3): tru
   }
 }
 
-/** Begins a session, or renews the tokens of the running one. Another user's session ends first. */
+/**
+ * Starts a session, or stores new tokens for the current one. If another user was signed in, their session ends first.
+ */
 export function saveLoginData(data: LoginData): void {
   const before = storage.get('user_id')
   const isOther = data.userId !== undefined && before !== undefined && String(before) !== String(data.userId)
@@ -128,36 +132,39 @@ export function saveLoginData(data: LoginData): void {
   for (const [key, value] of values) {
     if (value !== undefined && value !== null && value !== '') setStorageWithRetry(key, value)
   }
-  if (isNew) changeSession(begins)
+  if (isNew) startNextSession(beginListeners)
 }
 
-const keysFrom = (start: string) => storage.keys().filter((key) => key.startsWith(start))
+const findKeysStartingWith = (start: string) => storage.keys().filter((key) => key.startsWith(start))
 
-/** What the home tab keeps of the user's spaces. */
-export const clearHomeCache = (): void => [...HOME_KEYS, ...keysFrom(PET_POSITION)].forEach(storage.remove)
+/** Removes the data that the home tab has stored about the user's spaces. */
+export const clearHomeCache = (): void => [...HOME_KEYS, ...findKeysStartingWith(PET_POSITION)].forEach(storage.remove)
 
-/** Ends the session on this phone. */
+/** Ends the session and removes the user's data from this phone. */
 export function clearAuthStorage(): void {
   const wasSignedIn = isLoggedIn()
-  for (const key of [...SESSION_KEYS, ...keysFrom(COUNTER), ...keysFrom(DEVICE_VALUES)]) storage.remove(key)
-  removeCopies()
+  for (const key of [...SESSION_KEYS, ...findKeysStartingWith(COUNTER), ...findKeysStartingWith(DEVICE_VALUES)])
+    storage.remove(key)
+  clearResponseCaches()
   clearHomeCache()
   void forgetSecrets()
-  if (wasSignedIn) changeSession(ends)
+  if (wasSignedIn) startNextSession(endListeners)
 }
 
-/** The same, and forgets that usage may be counted. */
+/** Like `clearAuthStorage()`, but also removes the tracker's record of the user's consent. */
 export function clearAuthData(): void {
   clearAuthStorage()
   storage.remove('user_privacy_consented')
 }
 
-/** Where this phone keeps what its user is writing, until it is sent. The next user does not find it. */
-export const draftKey = (name: string): string => `form_draft_${storage.get('user_id') ?? ''}_${name}`
+/**
+ * Returns the storage key for a draft. It contains the user id, so that another user of this phone can't see the draft.
+ */
+export const buildDraftKey = (name: string): string => `form_draft_${storage.get('user_id') ?? ''}_${name}`
 
 /**
- * Ends the session, says why, and opens the sign-in page once that could be read. Whom it has overtaken comes back to
- * the page in front; another user doesn't.
+ * Ends the session, shows a toast with the reason, and opens the sign-in page after `pause` milliseconds. If the user
+ * did not want to sign out, they return to the current page after signing in again. Another user doesn't.
  */
 export function endSession(toast: ToastOptions, pause: number, { isUnwanted = false } = {}): void {
   const user = storage.get<number>('user_id')
@@ -165,7 +172,7 @@ export function endSession(toast: ToastOptions, pause: number, { isUnwanted = fa
   showToast(toast)
   setTimeout(() => {
     const page = topPage()
-    // The user may have found the way back alone.
+    // The user may have opened the sign-in page or signed in during the pause.
     if (`/${page?.route}` === SIGN_IN_PAGE || isLoggedIn()) return
     const comesBack = isUnwanted && page?.definition.tab === undefined
     void reLaunch(fillPath(SIGN_IN_PAGE, comesBack ? { redirect: page?.fullPath, user } : {}))

@@ -1,14 +1,14 @@
 import { expect, it, vi } from 'vitest'
 import { storage } from '../shell/storage'
-import { removeCopies, storedCopies, storedCopy } from './stored-copy'
+import { clearResponseCaches, createResponseCacheByKey, createResponseCache } from './response-cache'
 
 it('keeps a copy for each of the last choices, and none for the next user', () => {
   let day = 1
-  const copies = storedCopies('readings', () => `day ${day}`, 2)
+  const copies = createResponseCacheByKey('readings', () => `day ${day}`, 2)
   for (day = 1; day <= 3; day++) copies.set(day * 10)
   const known = () => [1, 2, 3].map((one) => ((day = one), copies.get()))
   expect(known()).toEqual([undefined, 20, 30])
-  removeCopies()
+  clearResponseCaches()
   expect(known()).toEqual([undefined, undefined, undefined])
 })
 
@@ -19,7 +19,7 @@ it('copies make room for what only the phone has, and not for each other', () =>
     setItem.call(this, key, value)
   })
   localStorage.clear()
-  const [photos, posts] = [storedCopy('photos'), storedCopy('posts')]
+  const [photos, posts] = [createResponseCache('photos'), createResponseCache('posts')]
   photos.set(1)
   storage.set('typed', 'a')
   posts.set(2)

@@ -4,7 +4,7 @@ import { pageStack } from '../shell/page-stack'
 import { storage } from '../shell/storage'
 import { systemInfo } from '../shell/system'
 import { USER_TRACK } from './endpoints/general'
-import { reportTroubleTo } from './read-reply'
+import { setErrorReporter } from './read-reply'
 import { request } from './request'
 
 type EventData = Record<string, unknown>
@@ -13,13 +13,13 @@ type TrackRecord = ReturnType<typeof buildTrackRecord>
 const QUEUE_LIMIT = 10
 const QUEUE_WAIT = 5000
 
-/** Before the user's consent nothing is recorded, and nothing is kept for later. */
-let active = false
-let flush: Promise<void> | null = null
+/** False until the user has given consent. Events before that are dropped, not queued. */
+let isActive = false
+let runningFlush: Promise<void> | null = null
 const queue: TrackRecord[] = []
 let timer: ReturnType<typeof setTimeout> | undefined
 
-/** What happened, and where the user was then. Addresses go without their query. */
+/** Creates the record of an event, with the current page but without its query. */
 function buildTrackRecord(eventName: string, eventData: EventData) {
   const [page, below] = pageStack.slice(-2).reverse()
   const { model, language, windowWidth, windowHeight, platform, system } = systemInfo()
@@ -36,56 +36,56 @@ function buildTrackRecord(eventName: string, eventData: EventData) {
   }
 }
 
-function mayTrack(name: string): boolean {
+function canTrack(name: string): boolean {
   if (!name) log('warn', 'services/tracker', '事件名不能为空')
-  return !!name && active
+  return !!name && isActive
 }
 
-/** A failed event is lost: counting never disturbs anybody. */
+/** Sends one event. If that fails, it is dropped and the user sees no error. */
 export async function sendTrackEvent(record: TrackRecord): Promise<void> {
-  if (!active) return
+  if (!isActive) return
   try {
-    await request({ url: USER_TRACK.SEND, method: 'POST', data: record, unnoticed: true })
+    await request({ url: USER_TRACK.SEND, method: 'POST', data: record, isBackground: true })
   } catch (error) {
     log('warn', 'services/tracker', record.eventName, error)
   }
 }
 
-/** Sends one usage event at once. Never rejects. */
+/** Sends an event immediately. Never rejects. */
 export async function trackEvent(name: string, data: EventData = {}): Promise<void> {
-  if (mayTrack(name)) await sendTrackEvent(buildTrackRecord(name, data))
+  if (canTrack(name)) await sendTrackEvent(buildTrackRecord(name, data))
 }
 
-/** Counts one usage event; it is sent with others, ten at a time or when the user rests for five seconds. */
+/** Adds an event to the queue. The queue is sent when it has ten events, or five seconds after the last one. */
 export function trackEventAsync(name: string, data: EventData = {}): void {
-  if (!mayTrack(name)) return
+  if (!canTrack(name)) return
   queue.push(buildTrackRecord(name, data))
   clearTimeout(timer)
   timer = setTimeout(flushTrackQueue, QUEUE_WAIT)
   if (queue.length >= QUEUE_LIMIT) void flushTrackQueue()
 }
 
-async function sendInTurn() {
+async function sendQueue() {
   while (queue.length) await sendTrackEvent(queue.shift()!)
 }
 
 /**
- * Sends what waits, one event after another: ten calls at once would hold up on a slow network what the user waits for.
- * Resolves when all have arrived.
+ * Sends the queued events one after the other. On a slow network, ten requests at once would delay those that the user
+ * is waiting for.
  */
-export const flushTrackQueue = (): Promise<void> => (flush ??= sendInTurn().finally(() => (flush = null)))
+export const flushTrackQueue = (): Promise<void> => (runningFlush ??= sendQueue().finally(() => (runningFlush = null)))
 
-/** The user has agreed that usage is counted; later starts remember it. */
+/** Stores the user's consent to usage events, and starts to send them. */
 export function activateTracker(): void {
   storage.trySet('user_privacy_consented', true)
-  if (active) return
-  active = true
+  if (isActive) return
+  isActive = true
   onAppShow(() => trackEventAsync('app_show', { timestamp: Date.now() }))
   onAppHide(() => {
-    // The phone may stop the app at any moment, and nobody waits for a page.
+    // All at once, because the phone may stop the app soon, and no other request can be delayed now.
     queue.splice(0).forEach(sendTrackEvent)
     trackEventAsync('app_hide', { timestamp: Date.now() })
   })
 }
 
-reportTroubleTo(trackEventAsync)
+setErrorReporter(trackEventAsync)

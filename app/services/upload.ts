@@ -4,34 +4,34 @@ import { compress } from '../shell/media'
 import { FILE } from './endpoints/general'
 import { fillPath } from './fill-path'
 import { buildApiUrl } from './environment'
-import { bodyOf } from './read-reply'
+import { getBody } from './read-reply'
 import { RequestFailure, type ApiResponse } from './reply'
-import { getRequestHeaders, sendSignedIn } from './request'
+import { getRequestHeaders, sendAuthenticated } from './request'
 
 export interface UploadOptions {
   filePath: string
-  /** Another path than the plain upload. */
+  /** Endpoint, if not the general one for uploads. */
   url?: string
   /** Folder on the server. */
   directory?: string
-  /** Name of the form's part that carries the file. */
+  /** Name of the form field with the file. */
   name?: string
   formData?: Record<string, string>
   /** Milliseconds. */
   timeout?: number
 }
 
-const SERVER_SLOW = [502, 503, 504]
+const TIMEOUT_STATUSES = [502, 503, 504]
 
-function read<T>(reply: HttpReply): ApiResponse<T> {
+function readUploadReply<T>(reply: HttpReply): ApiResponse<T> {
   const { body } = reply
-  if (typeof body !== 'string') return bodyOf<T>(reply)
+  if (typeof body !== 'string') return getBody<T>(reply)
   throw new Error(body.trimStart().startsWith('<') ? '服务返回异常内容，请稍后重试' : '上传响应解析失败，请稍后重试')
 }
 
 /**
- * Sends one file, large pictures as smaller ones, and answers what the backend says of it: as a rule its address.
- * Failures carry a text to show; that of a dead network is empty, for the page's own.
+ * Uploads one file and returns the `data` of the reply, usually the file's address. Large pictures are reduced first.
+ * Errors have a message for the user, except network errors: for these the page must provide the text.
  */
 export async function uploadFile<T = string>(options: UploadOptions): Promise<T> {
   const { filePath, directory, name = 'file', timeout = 180_000 } = options
@@ -48,16 +48,16 @@ export async function uploadFile<T = string>(options: UploadOptions): Promise<T>
       prepare: compress,
     })
   }
-  const reply = await sendSignedIn(sendOnce).catch((failure: unknown) => {
+  const reply = await sendAuthenticated(sendOnce).catch((failure: unknown) => {
     const wasCut = failure instanceof TransportFailure && failure.errMsg === 'uploadFile:fail statusCode: null'
     throw wasCut ? new Error('上传失败，建议不超过50MB') : failure
   })
   if (reply.status !== 200) {
-    const isSlow = SERVER_SLOW.includes(reply.status)
+    const isSlow = TIMEOUT_STATUSES.includes(reply.status)
     const message = isSlow ? '服务响应超时，请稍后重试' : `上传失败（HTTP ${reply.status}）`
     throw new RequestFailure(reply.status, undefined, message, reply.body)
   }
-  const body = read<T>(reply)
+  const body = readUploadReply<T>(reply)
   if (body.code !== 0)
     throw new RequestFailure(reply.status, body.code, body.msg || body.message || '上传失败', reply.body)
   noteSent(filePath)

@@ -8,8 +8,8 @@ let inForeground = false
 function setForeground(now: boolean): void {
   if (now === inForeground) return
   inForeground = now
-  if (now) shows.tell()
-  else hides.tell()
+  if (now) shows.notify()
+  else hides.notify()
 }
 
 /** Runs at the start and at every return to the foreground, until the returned function is called. */

@@ -18,7 +18,7 @@ export function createListeners<T = void>(place: string) {
       return () => remove(listener)
     },
     remove,
-    tell(value: T): void {
+    notify(value: T): void {
       for (const listener of [...listeners]) {
         try {
           listener(value)

@@ -15,7 +15,7 @@ function networkType(): NetworkType {
 
 export const isConnected = (): boolean => networkType() !== 'none'
 
-const tell = (): void => listeners.tell({ isConnected: isConnected(), networkType: networkType() })
+const tell = (): void => listeners.notify({ isConnected: isConnected(), networkType: networkType() })
 
 window.addEventListener('online', tell)
 window.addEventListener('offline', tell)

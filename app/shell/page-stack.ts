@@ -352,7 +352,7 @@ export const onLateEnd = lateEnds.add
 export async function closePage(page: OpenPage, wait = 0): Promise<void> {
   if (wait) await new Promise((done) => setTimeout(done, wait))
   const place = pageStack.indexOf(page)
-  if (place < 0) return lateEnds.tell()
+  if (place < 0) return lateEnds.notify()
   if (pageStack.length === 1) return reLaunch(home)
   changeStack(page === topPage() ? 'back' : 'none', () => close(pageStack.splice(place, 1)))
 }

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { storage } from './storage'
-import { storedCopy } from '../services/stored-copy'
+import { createResponseCache } from '../services/response-cache'
 import { keepStorageOnDisk } from './storage-on-disk'
 
 const restart = vi.fn()
@@ -15,7 +15,7 @@ it('brings back what was written last when the phone has lost it, and nothing th
 
   storage.set('typed', { text: '它第一次上沙发' })
   storage.remove('sent')
-  storedCopy('posts').set([1])
+  createResponseCache('posts').set([1])
   await written()
   expect(restart).not.toHaveBeenCalled()
 

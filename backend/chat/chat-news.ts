@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { type Backend, refuse, GONE } from '../core/area'
 import { every } from '../core/every'
-import { type Pet, PETS } from '../spaces/homes'
+import { type Pet, PETS } from '../spaces/space-access'
 import type { Answering } from './answering'
 import { chatPointsOf } from './chat-points'
 import { learnConcerns } from './companions/concerns'

@@ -1,6 +1,6 @@
 import { PET_CHAT } from '../../app/services/endpoints/chat'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route } from '../core/area'
-import { homesOf } from '../spaces/homes'
+import { createSpaceAccess } from '../spaces/space-access'
 import { answering } from './answering'
 import { followNews } from './chat-news'
 import { openChatSocket } from './chat-socket'
@@ -15,7 +15,7 @@ const MOST = 2000
 /** Conversations with the companions of a user's pets: their list and their histories here, the talk itself beside it. */
 export const chat: Area = (backend) => {
   const { api, store } = backend
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
   const conversations = conversationsOf(store)
   const connections = openConnections(store)
   const answers = answering(backend, connections)
@@ -33,14 +33,14 @@ export const chat: Area = (backend) => {
 
   api.post(PET_CHAT.CONVERSATIONS, ({ user, input }) => {
     if (input.text('conversationType') !== 'GROUP') {
-      const pet = homes.ownPet(user.id, input.text('petId'))
+      const pet = access.requireOwnPet(user.id, input.text('petId'))
       return ok((conversations.withPet(user.id, pet.id) ?? conversations.start(user.id, [pet.id], false)).id)
     }
     const chosen = [...new Set(input.texts('petIds'))]
     const { least, most } = GROUP_SIZE
     if (chosen.length < least) refuse(NOT_POSSIBLE, `至少选择${least}个宠物`)
     if (chosen.length > most) refuse(NOT_POSSIBLE, `最多只能选择${most}个`)
-    const petIds = chosen.map((id) => homes.ownPet(user.id, id).id)
+    const petIds = chosen.map((id) => access.requireOwnPet(user.id, id).id)
     if (conversations.of(user.id).flatMap((one) => one.petIds).length >= MOST)
       refuse(NOT_POSSIBLE, `所有会话最多共有${MOST}个成员，请先删除不再需要的`)
     return ok(conversations.start(user.id, petIds, true).id)

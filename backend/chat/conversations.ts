@@ -5,7 +5,7 @@ import { refuse, sameId, GONE } from '../core/area'
 import { defineTable, type Id, type Store } from '../core/store'
 import { sampleConversations, sampleMessages } from './sample-talks'
 import { categoryOf, likenessOf } from '../pets/categories'
-import { type Pet, PETS } from '../spaces/homes'
+import { type Pet, PETS } from '../spaces/space-access'
 
 export interface Conversation {
   id: number

@@ -3,7 +3,7 @@ import { UPKEEP } from '../../app/data/general/codes'
 import { CONSUMABLE, CONSUMABLE_RECORD } from '../../app/services/endpoints/devices'
 import { type Area, ok, refuse, GONE } from '../core/area'
 import { zoneOfDays } from '../core/periods'
-import { type Device, DEVICES, homesOf } from '../spaces/homes'
+import { type Device, DEVICES, createSpaceAccess } from '../spaces/space-access'
 import { AQUARIUM_KEEPER, SMART_FEEDER } from './products'
 import { sampleDevices } from '../spaces/sample-homes'
 import { defineTable } from '../core/store'
@@ -86,7 +86,7 @@ export const USES = defineTable<ConsumableUse>('consumables', sampleUses)
 /** Parts of devices that wear out or get dirty, and when it is time again. */
 export const consumables: Area = ({ api, store }) => {
   const uses = store.open(USES)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
 
   /** The parts of a new device are as new as it is. */
   function beginCounting(device: Device) {
@@ -106,12 +106,12 @@ export const consumables: Area = ({ api, store }) => {
 
   function use(userId: number, id: string) {
     const found = uses.get(id) ?? refuse(GONE, '耗材数据不存在')
-    homes.device(userId, found.deviceId)
+    access.requireDevice(userId, found.deviceId)
     return found
   }
 
   api.get(CONSUMABLE_RECORD.DEVICE_LIST, ({ user, input }) =>
-    ok(uses.where('deviceId', homes.device(user.id, input.text('deviceId')).id).map(recordOf)),
+    ok(uses.where('deviceId', access.requireDevice(user.id, input.text('deviceId')).id).map(recordOf)),
   )
 
   api.get(CONSUMABLE_RECORD.DETAIL, ({ user, input }) =>
@@ -126,7 +126,7 @@ export const consumables: Area = ({ api, store }) => {
   })
 
   api.post(CONSUMABLE_RECORD.INIT_DEVICE_RECORDS, ({ user, input }) => {
-    beginCounting(homes.ownDevice(user.id, input.text('deviceId')))
+    beginCounting(access.requireOwnDevice(user.id, input.text('deviceId')))
     return ok(true)
   })
 

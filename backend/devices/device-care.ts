@@ -4,7 +4,7 @@ import { type Area, NOT_POSSIBLE, ok, refuse, route } from '../core/area'
 import { USES } from './consumables'
 import { DEVICE_LOGS } from './device-logs'
 import { STRETCHES } from './device-readings'
-import { type Device, DEVICES, homesOf } from '../spaces/homes'
+import { type Device, DEVICES, createSpaceAccess } from '../spaces/space-access'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
 import { SCENE_ACTIONS, SCENES } from './scene-records'
 import { deviceIdOf, ordersOf } from './scene-rules'
@@ -40,7 +40,7 @@ export const deviceCare: Area = ({ api, store, bus }) => {
   const uses = store.open(USES)
   const scenes = store.open(SCENES)
   const tasks = store.open(SCENE_ACTIONS)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
 
   const versionOf = ({ id, productId }: { id: string; productId: string }) =>
     firmware.get(id)?.version ?? releasesOf(productId)[0]![0]
@@ -48,14 +48,14 @@ export const deviceCare: Area = ({ api, store, bus }) => {
   api.post(DEVICE.PROPERTY_BATCH_QUERY, ({ user, body }) =>
     ok(
       ([body].flat() as ({ deviceId: string } | null)[]).flatMap((asked) => {
-        const device = homes.findDevice(user.id, String(asked?.deviceId))
+        const device = access.findDevice(user.id, String(asked?.deviceId))
         return device ? { deviceId: device.id, prop: { deviceId: device.id, value: versionOf(device) } } : []
       }),
     ),
   )
 
   api.post(route(DEVICE.RENAME), ({ user, input }) => {
-    const { id } = homes.ownDevice(user.id, input.text('deviceId'))
+    const { id } = access.requireOwnDevice(user.id, input.text('deviceId'))
     const name = input.text('deviceName') || refuse(NOT_POSSIBLE, '设备名称不能为空')
     if (name.length > LONGEST_NAME) refuse(NOT_POSSIBLE, `设备名称不能超过${LONGEST_NAME}个字`)
     devices.update(id, { name })
@@ -75,22 +75,24 @@ export const deviceCare: Area = ({ api, store, bus }) => {
     for (const task of orphans) tasks.remove(task)
     // Whoever binds the device next learns nothing of the time before.
     for (const table of [logs, readings, uses]) for (const one of table.where('deviceId', id)) table.remove(one.id)
-    homes.unbind(BINDING.DEVICE, id)
+    access.unbind(BINDING.DEVICE, id)
     firmware.remove(id)
     return devices.remove(id)
   }
 
-  api.post(route(DEVICE.DELETE), ({ user, input }) => ok(remove(homes.ownDevice(user.id, input.text('deviceId')))))
+  api.post(route(DEVICE.DELETE), ({ user, input }) =>
+    ok(remove(access.requireOwnDevice(user.id, input.text('deviceId')))),
+  )
   bus.on('account-deleted', (userId) => devices.where('owner', userId).forEach(remove))
 
   api.post(DEVICE.CHECK_UPDATE, ({ user, input }) => {
-    const device = homes.ownDevice(user.id, input.text('deviceId'))
+    const device = access.requireOwnDevice(user.id, input.text('deviceId'))
     const [versionCode, taskId] = newest(device.productId)
     return ok(versionOf(device) === versionCode ? {} : { taskId, versionCode })
   })
 
   api.post(DEVICE.CONFIRM_UPGRADE, ({ user, input }) => {
-    const { id, productId, state } = homes.ownDevice(user.id, input.text('deviceId'))
+    const { id, productId, state } = access.requireOwnDevice(user.id, input.text('deviceId'))
     const [version, task] = newest(productId)
     if (task !== input.text('taskId')) refuse(NOT_POSSIBLE, '升级任务已失效，请重新检查更新')
     if (state !== 'online') refuse(NOT_POSSIBLE, '设备离线，请在设备上线后升级')

@@ -3,7 +3,7 @@ import type { FunctionCount } from '../../app/data/devices/device-history'
 import { DEVICE } from '../../app/services/endpoints/devices'
 import { ACCOUNTS } from '../users/accounts'
 import { type Area, ok, pageOf, route } from '../core/area'
-import { homesOf } from '../spaces/homes'
+import { createSpaceAccess } from '../spaces/space-access'
 import { dayAfter, daysOf, zoneOfDays } from '../core/periods'
 import { productOf } from './products'
 import { sampleLogs } from '../spaces/sample-homes'
@@ -44,10 +44,10 @@ export function describe({ id, name, valueType: { type, elements, unit = '', max
 export const deviceLogs: Area = ({ api, store }) => {
   const logs = store.open(DEVICE_LOGS)
   const accounts = store.open(ACCOUNTS)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
 
   api.post(DEVICE.LOGS_QUERY, ({ user, input }) => {
-    const device = homes.device(user.id, input.text('deviceId'))
+    const device = access.requireDevice(user.id, input.text('deviceId'))
     const midnight = (day: string, otherwise: number) => (day ? new Date(`${day}T00:00`).getTime() : otherwise)
     const from = midnight(input.text('startTime'), 0)
     const to = midnight(input.text('endTime'), Infinity)
@@ -64,7 +64,7 @@ export const deviceLogs: Area = ({ api, store }) => {
 
   /** How often each function was called in a week or month, the most frequent first. */
   api.post(route(DEVICE.LOGS_AGG_QUERY), ({ user, input }) => {
-    const device = homes.device(user.id, input.text('deviceId'))
+    const device = access.requireDevice(user.id, input.text('deviceId'))
     const days = daysOf(input.text('reqType'), input.text('reqDate'))
     const [from, to] = [days[0]!.getTime(), dayAfter(days.at(-1)!).getTime()]
     const calls = logs

@@ -1,7 +1,7 @@
 import { DEVICE } from '../../app/services/endpoints/devices'
 import { type Area, ok, route } from '../core/area'
 import { READINGS, readingsAround, type Values } from './device-simulation'
-import { type Device, homesOf } from '../spaces/homes'
+import { type Device, createSpaceAccess } from '../spaces/space-access'
 import { dayAfter, daysOf, zoneOfDays } from '../core/periods'
 import { sampleStretches } from '../spaces/sample-homes'
 import { defineTable, type Store } from '../core/store'
@@ -77,11 +77,11 @@ const MOST_COLUMNS = 100
 
 /** Readings over a day by the hour, over a week or a month by the day. Where there are none, the answer says null. */
 export const deviceReadings: Area = ({ api, store }) => {
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
   const readings = readingsOf(store)
 
   api.post(route(DEVICE.PROPERTY_AGG_MULTI), ({ user, input }) => {
-    const device = homes.device(user.id, input.text('deviceId'))
+    const device = access.requireDevice(user.id, input.text('deviceId'))
     const days = daysOf(input.text('reqType'), input.text('reqRang'))
     const hours = days.map((day) => readings.hoursOf(device, day, Date.now()))
     const isDay = days.length === 1

@@ -11,7 +11,7 @@ import {
   valuesOf,
 } from './device-simulation'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, productOf } from './products'
-import { DEVICES } from '../spaces/homes'
+import { DEVICES } from '../spaces/space-access'
 
 const NOW = Date.UTC(2026, 4, 1, 12)
 const SECOND = 1000

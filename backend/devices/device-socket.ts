@@ -2,7 +2,7 @@ import type { WebSocket } from '@fastify/websocket'
 import { DEVICE } from '../../app/services/endpoints/devices'
 import { type Backend, ok, open } from '../core/area'
 import { type Values, valuesOf } from './device-simulation'
-import { type Device, DEVICES, homesOf } from '../spaces/homes'
+import { type Device, DEVICES, createSpaceAccess } from '../spaces/space-access'
 import { tokenOf } from '../core/door'
 import { openSockets, sendFrame } from '../core/sockets'
 import { newToken, POLICY_VIOLATION, sessionsOf } from '../users/sessions'
@@ -41,7 +41,7 @@ export function openDeviceSocket(backend: Backend) {
   const { api, store } = backend
   const tokens = store.open(SOCKET_TOKENS)
   const devices = store.open(DEVICES)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
   const sessions = sessionsOf(store)
   const sockets = openSockets(MOST_FRAMES)
   /** Who listens to a device, by its id, and to which of its topics. */
@@ -88,7 +88,7 @@ export function openDeviceSocket(backend: Backend) {
   function send(device: Device, payload: unknown, ...topics: string[]) {
     for (const [{ socket, userId }, subscribed] of listeners.get(device.id) ?? []) {
       const wanted = [...subscribed].some((one) => topics.some((topic) => covers(one, topic)))
-      if (wanted && homes.findDevice(userId, device.id))
+      if (wanted && access.findDevice(userId, device.id))
         sendFrame(socket, JSON.stringify({ topic: topics[0], payload }))
     }
   }

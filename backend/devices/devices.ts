@@ -20,7 +20,7 @@ import {
   valuesOf,
 } from './device-simulation'
 import { openDeviceSocket } from './device-socket'
-import { type Device, DEVICES, homesOf, pageOfSpace, SPACES } from '../spaces/homes'
+import { type Device, DEVICES, createSpaceAccess, buildSpacePagePath, SPACES } from '../spaces/space-access'
 import { notify } from '../users/notices'
 import { type Product, productOf } from './products'
 import { scenesWaitingFor } from './scene-runner'
@@ -36,13 +36,13 @@ export const devices: Area = (backend) => {
   const logs = store.open(DEVICE_LOGS)
   const accounts = store.open(ACCOUNTS)
   const spaces = store.open(SPACES)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
   const readings = readingsOf(store)
   const live = openDeviceSocket(backend)
 
   function recordOf({ id, owner, name, productId, state, createTime, onlineTime, offlineTime }: Device): DeviceRecord {
     const { name: productName, photoUrl } = productOf(productId)!
-    const spaceId = homes.spaceIdOf(BINDING.DEVICE, id)
+    const spaceId = access.findSpaceId(BINDING.DEVICE, id)
     return {
       id,
       name,
@@ -84,9 +84,9 @@ export const devices: Area = (backend) => {
     live.event(device, eventId, data)
     const event = productOf(device.productId)!.events.find((one) => one.id === eventId)
     if (event && event.level !== 'info') {
-      const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
+      const page = buildSpacePagePath(access.findSpaceId(BINDING.DEVICE, device.id))
       const title = `${device.name}：${event.name}`
-      for (const userId of homes.peopleOf(device)) {
+      for (const userId of access.getDeviceUserIds(device)) {
         const still = eventId === 'device_offline' ? scenesWaitingFor(store, userId, device.id) : []
         // A heater that such a scene has switched on stays on.
         const names = still.map(({ name }) => `“${name}”`).join('')
@@ -98,7 +98,7 @@ export const devices: Area = (backend) => {
 
   /** A device that a user may operate, and can. */
   function reachable(userId: number, id: string) {
-    const device = homes.device(userId, id)
+    const device = access.requireDevice(userId, id)
     return device.state === 'online' ? device : refuse(NOT_POSSIBLE, '设备离线，无法控制')
   }
 
@@ -119,7 +119,7 @@ export const devices: Area = (backend) => {
     // The owner relies on the alarm.
     if (guest && isAlarmLimit(property.id) && value !== device.values[property.id]) {
       const told = `${content}（${device.name}），由${accounts.get(guest)!.nickname}调整`
-      const page = pageOfSpace(homes.spaceIdOf(BINDING.DEVICE, device.id))
+      const page = buildSpacePagePath(access.findSpaceId(BINDING.DEVICE, device.id))
       notify(store, device.owner, '告警阈值已调整', told, page, { by: guest, deed: `${device.id}/${property.id}` })
     }
     return valuesOf(updated, now)
@@ -135,15 +135,15 @@ export const devices: Area = (backend) => {
   }
 
   api.get(route(DEVICE.DETAIL), ({ user, input }) => {
-    const record = recordOf(homes.device(user.id, input.text('id')))
+    const record = recordOf(access.requireDevice(user.id, input.text('id')))
     // The state may come in two forms: in lists it is the plain word.
     return ok({ ...record, state: { value: record.state } })
   })
 
-  api.get(route(DEVICE.STATE), ({ user, input }) => ok(homes.device(user.id, input.text('id')).state))
+  api.get(route(DEVICE.STATE), ({ user, input }) => ok(access.requireDevice(user.id, input.text('id')).state))
 
   api.post(DEVICE.STATE_DETAIL, { config: { free: true } }, ({ user, body }) => {
-    const found = [body].flat().map((id) => homes.findDevice(user.id, String(id)))
+    const found = [body].flat().map((id) => access.findDevice(user.id, String(id)))
     // With its zone: the phone may be in another.
     const textOf = (time: number) => (time ? new Date(time).toISOString() : '')
     return ok(
@@ -170,7 +170,7 @@ export const devices: Area = (backend) => {
   })
 
   api.get(route(DEVICE.PROPERTIES), ({ user, input }) => {
-    const values = valuesOf(homes.device(user.id, input.text('deviceId')), Date.now())
+    const values = valuesOf(access.requireDevice(user.id, input.text('deviceId')), Date.now())
     return ok(Object.entries(values).map(([property, value]): DeviceProperty => ({ property, value })))
   })
 

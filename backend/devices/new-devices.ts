@@ -2,7 +2,7 @@ import { createHmac, randomBytes } from 'node:crypto'
 import { DEVICE } from '../../app/services/endpoints/devices'
 import { type Area, NOT_POSSIBLE, ok, refuse } from '../core/area'
 import { newDevice } from './device-simulation'
-import { DEVICES, homesOf } from '../spaces/homes'
+import { DEVICES, createSpaceAccess } from '../spaces/space-access'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, productOf, SMART_FEEDER } from './products'
 import { defineTable } from '../core/store'
 
@@ -36,7 +36,7 @@ const sign = (...parts: unknown[]) => createHmac('sha256', FACTORY_KEY).update(J
 /** New devices: how they get into the Wi-Fi and whose they become. */
 export const newDevices: Area = ({ api, site, store }) => {
   const devices = store.open(DEVICES)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
   const joined = store.open(JOINED)
 
   const unbound = () => IN_THE_BOX.filter(({ id }) => !devices.get(id))
@@ -75,7 +75,7 @@ export const newDevices: Area = ({ api, site, store }) => {
 
   api.get(DEVICE.ONLINE, ({ user, input }) => {
     const id = input.text('deviceId')
-    return ok({ isOnline: !!joined.get(id) || homes.findDevice(user.id, id)?.state === 'online' })
+    return ok({ isOnline: !!joined.get(id) || access.findDevice(user.id, id)?.state === 'online' })
   })
 
   api.post(DEVICE.BIND, ({ user, input }) => {

@@ -5,7 +5,7 @@ import { countFor } from '../core/pace'
 import { perRecord } from '../core/per-record'
 import { defineTable, type Store } from '../core/store'
 import { hasFed, valuesOf } from './device-simulation'
-import { homesOf, pageOfSpace, SPACES } from '../spaces/homes'
+import { createSpaceAccess, buildSpacePagePath, SPACES } from '../spaces/space-access'
 import { notify } from '../users/notices'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
 import {
@@ -65,14 +65,14 @@ export function runScenes(backend: Backend) {
   const actions = store.open(SCENE_ACTIONS)
   const looked = store.open(LOOKED)
   const spaces = store.open(SPACES)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
   /** How far a test has set the clock forward. */
   let ahead = 0
   const countDeed = countFor(MINUTE)
 
   /** Tells the owner why a task was not done. */
   const excuse = ({ owner, name, spaceId }: Scene, { actionName }: SceneAction, reason: string) =>
-    notify(store, owner, `智能场景“${name}”没有完成`, `${actionName}：${reason}`, pageOfSpace(spaceId))
+    notify(store, owner, `智能场景“${name}”没有完成`, `${actionName}：${reason}`, buildSpacePagePath(spaceId))
 
   /**
    * Does what a task has wanted `since` then, and notes what devices that are offline could not do. Given such `debts`,
@@ -91,9 +91,9 @@ export function runScenes(backend: Backend) {
       const { functionId, properties = {}, inputs = [] } = target.message ?? {}
       const order = { userId: scene.owner, deviceId, cause: `智能场景“${scene.name}”` }
       try {
-        const isHere = (id: string) => !scene.spaceId || homes.spaceIdOf(BINDING.DEVICE, id) === scene.spaceId
+        const isHere = (id: string) => !scene.spaceId || access.findSpaceId(BINDING.DEVICE, id) === scene.spaceId
         if (![deviceId, ...sensorIds].every(isHere)) refuse(NOT_POSSIBLE, '设备已不在这个空间')
-        const device = homes.device(scene.owner, deviceId)
+        const device = access.requireDevice(scene.owner, deviceId)
         if (device.state !== 'online') {
           away.add(deviceId)
           continue
@@ -127,7 +127,7 @@ export function runScenes(backend: Backend) {
     const { owed, sceneRule } = action
     if (!owed) return
     const isLate = Math.abs(Date.now() + ahead - owed.since) >= GRACE * MINUTE
-    const isBack = owed.deviceIds.some((id) => homes.findDevice(scene.owner, id)?.state === 'online')
+    const isBack = owed.deviceIds.some((id) => access.findDevice(scene.owner, id)?.state === 'online')
     if (isBack && (canWait(sceneRule) || !isLate)) return run(scene, action, owed.since, owed)
     if (!isLate || owed.isTold) return
     actions.update(action.id, { owed: canWait(sceneRule) ? { ...owed, isTold: true } : undefined })
@@ -137,7 +137,7 @@ export function runScenes(backend: Backend) {
   /** A condition sets a scene off when it becomes true, not for as long as it stays so. Returns whether it does. */
   function watch(scene: Scene, action: SceneAction) {
     const { deviceId, mode, terms } = conditionOf(action.sceneRule)
-    const device = homes.findDevice(scene.owner, deviceId)
+    const device = access.findDevice(scene.owner, deviceId)
     const waitsForReadings = mode === 'reportProperty'
     if (!device || (waitsForReadings && device.state !== 'online')) return false
     const values = valuesOf(device, Date.now())

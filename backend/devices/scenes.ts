@@ -6,7 +6,7 @@ import { SCENE, SCENE_ACTION } from '../../app/services/endpoints/devices'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, GONE, TOO_LONG } from '../core/area'
 import type { Store } from '../core/store'
-import { DEVICES, homesOf, type Space } from '../spaces/homes'
+import { DEVICES, createSpaceAccess, type Space } from '../spaces/space-access'
 import { notify } from '../users/notices'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
 import { conditionOf, deviceIdOf, isReadable, ordersOf } from './scene-rules'
@@ -42,7 +42,7 @@ export const scenes: Area = (backend) => {
   const all = store.open(SCENES)
   const actions = store.open(SCENE_ACTIONS)
   const devices = store.open(DEVICES)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
   runScenes(backend)
 
   function recordOf({ owner, actionIds: _, ...scene }: Scene): SceneRecord & { creator: number } {
@@ -79,7 +79,7 @@ export const scenes: Area = (backend) => {
     if (changes.name === '') refuse(NOT_POSSIBLE, '场景名称不能为空')
     if (input.has('enabled')) changes.enabled = input.text('enabled') === '1' ? 1 : 0
     if (input.has('systemSceneId')) changes.systemSceneId = input.number('systemSceneId')
-    if (input.has('spaceId')) changes.spaceId = homes.ownSpace(userId, input.text('spaceId')).id
+    if (input.has('spaceId')) changes.spaceId = access.requireOwnSpace(userId, input.text('spaceId')).id
     return changes
   }
 
@@ -91,7 +91,7 @@ export const scenes: Area = (backend) => {
     // It would fail again each second.
     if (!isReadable(sceneRule)) refuse(NOT_POSSIBLE, '任务内容不正确，请重新添加')
     const involved = [sceneRule.trigger.device, ...ordersOf(sceneRule)].filter((device) => !!device)
-    for (const device of involved) homes.ownDevice(userId, deviceIdOf(device))
+    for (const device of involved) access.requireOwnDevice(userId, deviceIdOf(device))
     return { actionName, description: input.text('description'), sceneRule, updateTime: Date.now() }
   }
 
@@ -102,9 +102,9 @@ export const scenes: Area = (backend) => {
 
   api.get(SCENE.LIST, ({ user, input }) => {
     const own = all.where('owner', user.id).filter((one) => input.takes('spaceId', one.spaceId))
-    const space = input.has('spaceId') && homes.space(user.id, input.text('spaceId'))
+    const space = input.has('spaceId') && access.requireSpace(user.id, input.text('spaceId'))
     if (!space || space.owner !== user.id) return ok(own.map(recordOf))
-    const inside = homes.bindingsFor(user.id, space).filter((one) => one.objectType === BINDING.DEVICE)
+    const inside = access.getVisibleBindings(user.id, space).filter((one) => one.objectType === BINDING.DEVICE)
     const products = inside.map((one) => devices.get(one.objectId)!.productId)
     const toStartFrom = SYSTEM_SCENES.filter((one) => products.includes(one.productId))
     return ok([...own.map(recordOf), ...toStartFrom.map(({ productId: _, tasks: __, ...scene }) => scene)])

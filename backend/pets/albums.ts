@@ -2,7 +2,7 @@ import type { PetAlbum, PetPhoto } from '../../app/data/pets/album'
 import { PET_ALBUM, PET_PHOTO } from '../../app/services/endpoints/pets'
 import { type Area, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse, sameId, GONE } from '../core/area'
 import { isFileThere } from '../core/files'
-import { homesOf } from '../spaces/homes'
+import { createSpaceAccess } from '../spaces/space-access'
 import { sampleAlbums, samplePhotos } from './sample-moments'
 import { defineTable, type Id, type Store } from '../core/store'
 
@@ -50,7 +50,7 @@ export function recordAlbumsOf(store: Store) {
 export const albums: Area = ({ api, store, bus, dataDir }) => {
   const all = store.open(ALBUMS)
   const photos = store.open(PHOTOS)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
 
   const newestFirst = (albumId: Id) =>
     photos.where('albumId', albumId).sort((a, b) => b.createTime - a.createTime || b.id - a.id)
@@ -63,7 +63,7 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
 
   function albumFor(userId: number, id: string) {
     const album = all.get(id) ?? refuse(GONE, '相册不存在或已被删除')
-    homes.ownPet(userId, album.petId)
+    access.requireOwnPet(userId, album.petId)
     return album
   }
   function ownAlbum(userId: number, id: string) {
@@ -72,7 +72,7 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
   }
   function ownPhoto(userId: number, id: string) {
     const photo = photos.get(id) ?? refuse(GONE, '照片不存在或已被删除')
-    homes.ownPet(userId, photo.petId)
+    access.requireOwnPet(userId, photo.petId)
     return photo
   }
 
@@ -82,7 +82,7 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
   }
 
   api.get(PET_ALBUM.PAGE, ({ user, input }) => {
-    const { list, total } = pageOf(all.where('petId', homes.ownPet(user.id, input.text('petId')).id), input)
+    const { list, total } = pageOf(all.where('petId', access.requireOwnPet(user.id, input.text('petId')).id), input)
     return ok({ list: list.map(recordOf), total })
   })
 
@@ -90,7 +90,7 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
 
   api.post(PET_ALBUM.CREATE, ({ user, input }) => {
     const title = input.text('title', LONGEST_NAME) || refuse(NOT_POSSIBLE, '请输入相册名称')
-    const { id: petId } = homes.ownPet(user.id, input.text('petId'))
+    const { id: petId } = access.requireOwnPet(user.id, input.text('petId'))
     return ok(all.add({ petId, title, description: input.text('description'), isAuto: false, coverPhotoId: null }).id)
   })
 

@@ -5,7 +5,7 @@ import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route, GONE } 
 import { posterOf } from '../core/film-posters'
 import { composeCharts } from './growth-charts'
 import { growthTypeOf, growthTypesFor, inTodaysForm } from './growth-types'
-import { homesOf, PETS, type Pet } from '../spaces/homes'
+import { createSpaceAccess, PETS, type Pet } from '../spaces/space-access'
 import { sampleRecords } from './sample-moments'
 import { defineTable } from '../core/store'
 
@@ -52,7 +52,7 @@ function filesOf(input: Input, name: 'photoUrls' | 'videoUrls', now: string[] = 
 /** What happened in a pet's life, and how it grew: for its owner alone. */
 export const growth: Area = ({ api, store, bus }) => {
   const all = store.open(RECORDS)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
   const albums = recordAlbumsOf(store)
 
   for (const { id, petId, metricDataList } of all.filter((one) => ['weight', 'food'].includes(one.eventTypeCode))) {
@@ -62,7 +62,7 @@ export const growth: Area = ({ api, store, bus }) => {
 
   function ownRecord(userId: number, id: string) {
     const found = all.get(id) ?? refuse(GONE, '记录不存在或已被删除')
-    homes.ownPet(userId, found.petId)
+    access.requireOwnPet(userId, found.petId)
     return found
   }
 
@@ -99,7 +99,7 @@ export const growth: Area = ({ api, store, bus }) => {
   })
 
   api.post(PET.GROWTH_CREATE, ({ user, input }) => {
-    const pet = homes.ownPet(user.id, input.text('petId'))
+    const pet = access.requireOwnPet(user.id, input.text('petId'))
     const { id, photoUrls } = all.add({ ...contentOf(input, pet), petId: pet.id, createTime: Date.now() })
     albums.follow(pet.id, id, [], photoUrls)
     return ok(id)
@@ -107,7 +107,7 @@ export const growth: Area = ({ api, store, bus }) => {
 
   api.put(PET.GROWTH_UPDATE, ({ user, input }) => {
     const before = ownRecord(user.id, input.text('id'))
-    const content = contentOf(input, homes.ownPet(user.id, before.petId), before)
+    const content = contentOf(input, access.requireOwnPet(user.id, before.petId), before)
     const keepsFilms = content.videoUrls.join() === before.videoUrls.join()
     all.update(before.id, { ...content, isEarly: false, ...(!keepsFilms && { posterUrls: undefined }) })
     albums.follow(before.petId, before.id, before.photoUrls, content.photoUrls)
@@ -124,13 +124,13 @@ export const growth: Area = ({ api, store, bus }) => {
   })
 
   api.post(PET.GROWTH_PAGE, ({ user, input }) => {
-    const { id } = homes.ownPet(user.id, input.text('petId'))
+    const { id } = access.requireOwnPet(user.id, input.text('petId'))
     const { list, total } = pageOf(between(id, input.text('startTime'), input.text('endTime')), input)
     return ok({ list: list.map(recordOf), total })
   })
 
   api.post(PET.GROWTH_GET_CHART, ({ user, input }, reply) => {
-    const { id } = homes.ownPet(user.id, input.text('petId'))
+    const { id } = access.requireOwnPet(user.id, input.text('petId'))
     const charts = composeCharts(all.where('petId', id), input.text('type'), input.text('date'))
     if (charts.length) return ok(charts)
     reply.code(400)

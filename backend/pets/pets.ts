@@ -3,7 +3,7 @@ import { BINDING, CARTOON, LIFE, SEX } from '../../app/data/general/codes'
 import { PET } from '../../app/services/endpoints/pets'
 import { type Area, type Input, LONGEST_ADDRESS, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
 import { categoryOf, likenessOf, varietyOf } from './categories'
-import { DEVICES, homesOf, type Pet, PETS, SPACES } from '../spaces/homes'
+import { DEVICES, createSpaceAccess, type Pet, PETS, SPACES } from '../spaces/space-access'
 import { asksFor, formOf } from './pet-forms'
 
 type Answers = Record<string, string>
@@ -49,13 +49,13 @@ export const pets: Area = ({ api, store, bus }) => {
   const all = store.open(PETS)
   const spaces = store.open(SPACES)
   const devices = store.open(DEVICES)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
 
   /** A pet as one user sees it. */
   function recordOf(userId: number, { owner, ...pet }: Pet): PetRecord {
     const category = categoryOf(pet.catatoryId)!
-    const space = spaces.get(homes.spaceIdOf(BINDING.PET, pet.id))
-    const neighbours = space ? homes.bindingsFor(userId, space) : []
+    const space = spaces.get(access.findSpaceId(BINDING.PET, pet.id))
+    const neighbours = space ? access.getVisibleBindings(userId, space) : []
     return {
       ...pet,
       avatarUrl: likenessOf(pet),
@@ -120,13 +120,13 @@ export const pets: Area = ({ api, store, bus }) => {
     return ok({ list: list.map((pet) => recordOf(user.id, pet)), total })
   })
 
-  api.get(PET.GET, ({ user, input }) => ok(recordOf(user.id, homes.pet(user.id, input.text('id')))))
+  api.get(PET.GET, ({ user, input }) => ok(recordOf(user.id, access.requirePet(user.id, input.text('id')))))
 
   api.post(PET.CREATE, ({ user, input }) => {
     const { name, catatoryId, ...rest } = changesIn(input)
     if (!name || !catatoryId) refuse(NOT_POSSIBLE, '请填写昵称并选择种类')
     if (all.where('owner', user.id).length >= MOST) refuse(NOT_POSSIBLE, `最多添加${MOST}只宠物或植物`)
-    const space = input.text('spaceId') && homes.ownSpace(user.id, input.text('spaceId'))
+    const space = input.text('spaceId') && access.requireOwnSpace(user.id, input.text('spaceId'))
     const pet = all.add({
       ...rest,
       name,
@@ -135,13 +135,13 @@ export const pets: Area = ({ api, store, bus }) => {
       cartoonStatus: rest.isCartoon ? CARTOON.DRAWING : CARTOON.DRAWN,
     })
     if (rest.isCartoon) drawCartoon(pet)
-    if (space) homes.bind(space.id, BINDING.PET, pet.id)
+    if (space) access.bind(space.id, BINDING.PET, pet.id)
     return ok(pet.id)
   })
 
   for (const path of [PET.UPDATE, PET.UPDATE_CARTOON]) {
     api.put(path, ({ user, input }) => {
-      const pet = homes.ownPet(user.id, input.text('id'))
+      const pet = access.requireOwnPet(user.id, input.text('id'))
       const changes = changesIn(input, pet)
       // The picture that is still being drawn would replace the one that the owner has chosen.
       if (changes.cartoonImg) changes.cartoonStatus = CARTOON.DRAWN
@@ -152,20 +152,20 @@ export const pets: Area = ({ api, store, bus }) => {
   }
 
   function remove({ id }: Pet) {
-    homes.unbind(BINDING.PET, id)
+    access.unbind(BINDING.PET, id)
     all.remove(id)
     bus.emit('pet-removed', id)
   }
 
   api.delete(PET.DELETE, ({ user, input }) => {
-    remove(homes.ownPet(user.id, input.text('id')))
+    remove(access.requireOwnPet(user.id, input.text('id')))
     return ok(true)
   })
   bus.on('account-deleted', (userId) => all.where('owner', userId).forEach(remove))
 
   /** Those who live in no space yet. */
   api.get(PET.GET_PET_FORBIND, ({ user, input }) => {
-    const free = search(user.id, input).filter((pet) => !homes.spaceIdOf(BINDING.PET, pet.id))
+    const free = search(user.id, input).filter((pet) => !access.findSpaceId(BINDING.PET, pet.id))
     return ok(pageOf(free, input).list.map((pet) => recordOf(user.id, pet)))
   })
 

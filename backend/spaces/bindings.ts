@@ -4,19 +4,19 @@ import type { SpaceBinding } from '../../app/data/spaces/space'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
 import { type Area, type Input, NOT_POSSIBLE, ok, refuse } from '../core/area'
 import { categoryOf, likenessOf, varietyOf } from '../pets/categories'
-import { type Binding, DEVICES, homesOf, PETS } from './homes'
+import { type Binding, DEVICES, createSpaceAccess, PETS } from './space-access'
 import { productOf } from '../devices/products'
 
-/** The app answers this code by moving what lives elsewhere. */
-const LIVES_ELSEWHERE = 400
+/** When the app gets this code for a pet, it calls `UPDATE_BIND` to move the pet from its other space. */
+const BOUND_ELSEWHERE = 400
 
-/** Which animals, plants and devices are in which space. */
+/** Routes that list, add, move and remove the pets, plants and devices in a space. */
 export const bindings: Area = ({ api, store }) => {
   const pets = store.open(PETS)
   const devices = store.open(DEVICES)
-  const homes = homesOf(store)
+  const access = createSpaceAccess(store)
 
-  function recordOf({ objectType, objectId }: Binding): SpaceBinding {
+  function toSpaceBinding({ objectType, objectId }: Binding): SpaceBinding {
     if (objectType === BINDING.DEVICE) {
       const { id, name, productId, state } = devices.get(objectId)!
       const objectIcon = productOf(productId)!.photoUrl
@@ -38,47 +38,48 @@ export const bindings: Area = ({ api, store }) => {
     }
   }
 
-  /** What a call is about: a space, and a pet or device, all of them the caller's own. */
-  function ownIn(userId: number, input: Input) {
-    const spaceId = homes.ownSpace(userId, input.text('spaceId')).id
+  /** Reads the space and the pet or device from a request. Refuses unless the user owns both. */
+  function requireOwnBinding(userId: number, input: Input) {
+    const spaceId = access.requireOwnSpace(userId, input.text('spaceId')).id
     const id = input.text('objectId')
     const type = input.number('objectType')
-    if (type === BINDING.PET) return { spaceId, type, id: homes.ownPet(userId, id).id }
+    if (type === BINDING.PET) return { spaceId, type, id: access.requireOwnPet(userId, id).id }
     if (type === BINDING.DEVICE && devices.get(id)?.owner === userId) return { spaceId, type, id }
     refuse(NOT_POSSIBLE, '没有找到要绑定的宠物或设备')
   }
 
   api.get(PET_SPACE.GET_BIND, ({ user, input }) => {
-    const inside = homes.bindingsFor(user.id, homes.space(user.id, input.text('spaceId')))
-    return ok(inside.filter((one) => input.takes('objectType', one.objectType)).map(recordOf))
+    const bindings = access.getVisibleBindings(user.id, access.requireSpace(user.id, input.text('spaceId')))
+    return ok(bindings.filter((one) => input.takes('objectType', one.objectType)).map(toSpaceBinding))
   })
 
   api.post(PET_SPACE.CREATE_BIND, ({ user, input }) => {
-    const { spaceId, type, id } = ownIn(user.id, input)
-    const home = homes.spaceIdOf(type, id) ?? spaceId
-    if (home !== spaceId) refuse(LIVES_ELSEWHERE, type === BINDING.PET ? '该宠物已在其他空间' : '该设备已在其他空间')
-    return ok(homes.bind(spaceId, type, id).id)
+    const { spaceId, type, id } = requireOwnBinding(user.id, input)
+    const currentSpaceId = access.findSpaceId(type, id) ?? spaceId
+    if (currentSpaceId !== spaceId)
+      refuse(BOUND_ELSEWHERE, type === BINDING.PET ? '该宠物已在其他空间' : '该设备已在其他空间')
+    return ok(access.bind(spaceId, type, id).id)
   })
 
   api.put(PET_SPACE.UPDATE_BIND, ({ user, input }) => {
-    const { spaceId, type, id } = ownIn(user.id, input)
-    return ok(homes.bind(spaceId, type, id).id)
+    const { spaceId, type, id } = requireOwnBinding(user.id, input)
+    return ok(access.bind(spaceId, type, id).id)
   })
 
   api.delete(PET_SPACE.DELETE_BIND, ({ user, input }) => {
-    const { spaceId, type, id } = ownIn(user.id, input)
-    if (homes.spaceIdOf(type, id) === spaceId) homes.unbind(type, id)
+    const { spaceId, type, id } = requireOwnBinding(user.id, input)
+    if (access.findSpaceId(type, id) === spaceId) access.unbind(type, id)
     return ok(true)
   })
 
   api.get(PET_SPACE.GET_DEVICE_FOR_BIND, ({ user }) => {
-    const free = devices.where('owner', user.id).filter((one) => !homes.spaceIdOf(BINDING.DEVICE, one.id))
-    const recordOf = ({ id, name, productId, state }: (typeof free)[number]): BindableDevice => ({
+    const unbound = devices.where('owner', user.id).filter((one) => !access.findSpaceId(BINDING.DEVICE, one.id))
+    const toBindableDevice = ({ id, name, productId, state }: (typeof unbound)[number]): BindableDevice => ({
       deviceId: id,
       deviceName: name,
       productName: productOf(productId)!.name,
       state,
     })
-    return ok(free.map(recordOf))
+    return ok(unbound.map(toBindableDevice))
   })
 }

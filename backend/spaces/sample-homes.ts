@@ -4,18 +4,19 @@ import { templateOf, varietyOf } from '../pets/categories'
 import type { DeviceLog } from '../devices/device-logs'
 import type { Stretch } from '../devices/device-readings'
 import { newDevice, type SimulatedDevice, type Values } from '../devices/device-simulation'
-import type { Binding, Device, Pet, Resident, Share, Space } from './homes'
+import type { Binding, Device, Pet, BoundType, Share, Space } from './space-access'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from '../devices/products'
 import { newToken } from '../users/sessions'
 
 /*
- * 小林 keeps a tank with four devices, a terrarium, a cat corner and a balcony; a dog and a spare light live nowhere yet.
- * 阿满 has 25 spaces, 25 plants and 24 devices, more than fit on a page. 周周 was invited into 小林's tank.
+ * Sample content for three users. 小林 has a tank with four devices, a terrarium, a cat corner and a balcony, and also
+ * a dog and a light that are in no space. 阿满 has 25 spaces, 25 plants and 24 devices, so that lists have several
+ * pages. 周周 can use 小林's tank, which is shared with her.
  */
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
-const picture = (path: string) => `/static/sample/${path}`
+const buildPictureUrl = (path: string) => `/static/sample/${path}`
 
 export const BALCONY = 1
 const CAT_CORNER = 2
@@ -27,7 +28,7 @@ const BREEDING_TANK = '1965031946202451969'
 const SICK_BAY = '1968427731650277377'
 const PLANT_LIGHT = '1970096358231601153'
 
-function space(
+function createSpace(
   id: number,
   owner: number,
   name: string,
@@ -50,19 +51,19 @@ function space(
 }
 
 export const sampleSpaces = (): Space[] => [
-  space(BALCONY, XIAOLIN, '南阳台小花园', 101, 412, {
+  createSpace(BALCONY, XIAOLIN, '南阳台小花园', 101, 412, {
     description: '早上有三个小时直射光',
-    spaceCartoonImag: picture('plant/sunflower.png'),
+    spaceCartoonImag: buildPictureUrl('plant/sunflower.png'),
   }),
-  space(CAT_CORNER, XIAOLIN, '年糕的小天地', 51, 365, { spaceCartoonImag: picture('pet/cat.png') }),
-  space(TERRARIUM, XIAOLIN, '苔藓雨林缸', 41, 203, { spaceCartoonImag: picture('pet/lizard.png') }),
-  space(TANK, XIAOLIN, '客厅鱼缸', 12, 158, {
+  createSpace(CAT_CORNER, XIAOLIN, '年糕的小天地', 51, 365, { spaceCartoonImag: buildPictureUrl('pet/cat.png') }),
+  createSpace(TERRARIUM, XIAOLIN, '苔藓雨林缸', 41, 203, { spaceCartoonImag: buildPictureUrl('pet/lizard.png') }),
+  createSpace(TANK, XIAOLIN, '客厅鱼缸', 12, 158, {
     description: '60厘米草缸，养了一年多终于稳定了',
-    spaceCartoonImag: picture('pet/angelfish.png'),
+    spaceCartoonImag: buildPictureUrl('pet/angelfish.png'),
     favouriteOf: [XIAOLIN],
   }),
-  space(5, FRIEND, '花卷的笼子', 81, 64, { spaceCartoonImag: picture('pet/hamster.png') }),
-  ...COLLECTOR_SPACES.map(([name, templateId], i) => space(101 + i, COLLECTOR, name, templateId, 700 - i * 27)),
+  createSpace(5, FRIEND, '花卷的笼子', 81, 64, { spaceCartoonImag: buildPictureUrl('pet/hamster.png') }),
+  ...COLLECTOR_SPACES.map(([name, templateId], i) => createSpace(101 + i, COLLECTOR, name, templateId, 700 - i * 27)),
 ]
 
 const COLLECTOR_SPACES: [name: string, templateId: number][] = [
@@ -93,24 +94,31 @@ const COLLECTOR_SPACES: [name: string, templateId: number][] = [
   ['卧室花瓶', 123],
 ]
 
-function pet(id: number, owner: number, name: string, varietyId: number, birthday: string, more: Partial<Pet>): Pet {
+function createPet(
+  id: number,
+  owner: number,
+  name: string,
+  varietyId: number,
+  birthday: string,
+  more: Partial<Pet>,
+): Pet {
   const { catatoryId, imgUrl } = varietyOf(varietyId)!
   return { id, owner, name, varietyId, catatoryId, birthday, avatar: imgUrl, cartoonImg: imgUrl, ...more }
 }
 
 export const samplePets = (): Pet[] => [
-  pet(1, XIAOLIN, '发财', 1001, '2024-02-10', {
+  createPet(1, XIAOLIN, '发财', 1001, '2024-02-10', {
     feature: '春节搬回来的，已经换过一次大盆',
     fields: { birthday: '2024-02-10', light: '散射光', waterDays: '10', potSize: '28', repotted: '2025-03-02' },
   }),
-  pet(2, XIAOLIN, '小太阳', 1202, '2025-04-06', {
-    cartoonImg: picture('plant/sunflower.png'),
+  createPet(2, XIAOLIN, '小太阳', 1202, '2025-04-06', {
+    cartoonImg: buildPictureUrl('plant/sunflower.png'),
   }),
-  pet(3, XIAOLIN, '年糕', 501, '2022-05-18', {
-    cartoonImg: picture('pet/cat.png'),
+  createPet(3, XIAOLIN, '年糕', 501, '2022-05-18', {
+    cartoonImg: buildPictureUrl('pet/cat.png'),
     sex: SEX.MALE,
     weight: 5.2,
-    avatar: picture('selfie/cat.jpg'),
+    avatar: buildPictureUrl('selfie/cat.jpg'),
     feature: '橘猫，见到罐头会自己坐好',
     fields: {
       sex: '公',
@@ -124,27 +132,27 @@ export const samplePets = (): Pet[] => [
       dewormed: '2026-04-20',
     },
   }),
-  pet(4, XIAOLIN, '抹茶', 402, '2024-08-03', {
-    cartoonImg: picture('pet/lizard.png'),
+  createPet(4, XIAOLIN, '抹茶', 402, '2024-08-03', {
+    cartoonImg: buildPictureUrl('pet/lizard.png'),
     sex: SEX.FEMALE,
     weight: 0.04,
-    avatar: picture('selfie/lizard.jpg'),
+    avatar: buildPictureUrl('selfie/lizard.jpg'),
     feature: '白天趴在树枝上，晚上才肯出来',
     fields: { sex: '母', birthday: '2024-08-03', weight: '40', food: '["蟋蟀","果泥"]', shed: '2026-12-12' },
   }),
-  pet(5, XIAOLIN, '泡泡', 101, '2024-11-20', {
-    cartoonImg: picture('pet/angelfish.png'),
-    avatar: picture('selfie/angelfish.jpg'),
+  createPet(5, XIAOLIN, '泡泡', 101, '2024-11-20', {
+    cartoonImg: buildPictureUrl('pet/angelfish.png'),
+    avatar: buildPictureUrl('selfie/angelfish.jpg'),
     feature: '缸里的老大，喂食时总是第一个到',
     fields: { length: '9.5', homeDate: '2025-01-04', birthday: '2024-11-20' },
   }),
-  pet(6, XIAOLIN, '小蓝', 105, '2025-01-12', {
-    avatar: picture('selfie/gourami.jpg'),
+  createPet(6, XIAOLIN, '小蓝', 105, '2025-01-12', {
+    avatar: buildPictureUrl('selfie/gourami.jpg'),
   }),
-  pet(7, XIAOLIN, '可乐', 602, '2023-09-30', {
+  createPet(7, XIAOLIN, '可乐', 602, '2023-09-30', {
     sex: SEX.MALE,
     weight: 9.8,
-    avatar: picture('selfie/dog.jpg'),
+    avatar: buildPictureUrl('selfie/dog.jpg'),
     feature: '柴犬，平时住在爸妈家',
     fields: {
       sex: '公',
@@ -158,14 +166,14 @@ export const samplePets = (): Pet[] => [
       vaccinated: '2026-09-12 10:30:00',
     },
   }),
-  pet(8, FRIEND, '花卷', 801, '2025-06-01', {
-    cartoonImg: picture('pet/hamster.png'),
+  createPet(8, FRIEND, '花卷', 801, '2025-06-01', {
+    cartoonImg: buildPictureUrl('pet/hamster.png'),
     sex: SEX.FEMALE,
     weight: 0.12,
     fields: { sex: '母', birthday: '2025-06-01', weight: '120' },
   }),
   ...COLLECTOR_PLANTS.map(([name, varietyId], i) =>
-    pet(101 + i, COLLECTOR, name, varietyId, `20${20 + (i % 6)}-0${1 + (i % 9)}-1${i % 10}`, {}),
+    createPet(101 + i, COLLECTOR, name, varietyId, `20${20 + (i % 6)}-0${1 + (i % 9)}-1${i % 10}`, {}),
   ),
 ]
 
@@ -197,7 +205,7 @@ const COLLECTOR_PLANTS: [name: string, varietyId: number][] = [
   ['阳台栀子', 1208],
 ]
 
-function device(
+function createDevice(
   id: string,
   owner: number,
   name: string,
@@ -208,13 +216,13 @@ function device(
 ): Device {
   const createTime = Date.now() - daysOld * DAY
   const started = Date.now() - Math.min(daysOld, 2.3 + (daysOld % 17)) * DAY
-  // Its owner knows when it is offline.
+  // A sample device that is offline counts as reported, so that no notice about it is sent at the first start.
   const missedSince = more.offlineTime ?? 0
   return { ...newDevice(productId, started, values), id, owner, name, createTime, missedSince, ...more }
 }
 
 export const sampleDevices = (): Device[] => [
-  device(
+  createDevice(
     MAIN_TANK,
     XIAOLIN,
     '主缸管家',
@@ -222,14 +230,14 @@ export const sampleDevices = (): Device[] => [
     157,
     { feeding_guard_minute: 5, fed_portions: 462 },
     {
-      // The lamps left and right, for when one of them is chosen.
+      // Settings of the left and the right lamp. The app shows them when the user selects one lamp instead of both.
       lamps: {
         1: { light_on: true, light_brightness: 60, light_color: 0x5cc8ff, favorite_color_index: 3 },
         2: { light_on: false, light_brightness: 40, light_color: 0xb28dff, favorite_color_index: 5 },
       },
     },
   ),
-  device(BREEDING_TANK, XIAOLIN, '繁殖缸管家', AQUARIUM_KEEPER, 157, {
+  createDevice(BREEDING_TANK, XIAOLIN, '繁殖缸管家', AQUARIUM_KEEPER, 157, {
     temp: 27.5,
     tds: 120,
     liquid_level: 85,
@@ -238,7 +246,7 @@ export const sampleDevices = (): Device[] => [
     back_module_active: false,
     top_off_available: false,
   }),
-  device(
+  createDevice(
     SICK_BAY,
     XIAOLIN,
     '检疫缸管家',
@@ -250,10 +258,10 @@ export const sampleDevices = (): Device[] => [
       offlineTime: Date.now() - 3.2 * DAY,
     },
   ),
-  device(PLANT_LIGHT, XIAOLIN, '水草补光灯', HABITAT_LIGHT, 96, { temp: 24, humidity: 55, light_brightness: 90 }),
-  device('1972541880437428225', XIAOLIN, '雨林缸顶灯', HABITAT_LIGHT, 201, { temp: 25.5, humidity: 82 }),
-  device('1973288016459321345', XIAOLIN, '年糕的饭碗', SMART_FEEDER, 340, { fed_portions: 1287 }),
-  device(
+  createDevice(PLANT_LIGHT, XIAOLIN, '水草补光灯', HABITAT_LIGHT, 96, { temp: 24, humidity: 55, light_brightness: 90 }),
+  createDevice('1972541880437428225', XIAOLIN, '雨林缸顶灯', HABITAT_LIGHT, 201, { temp: 25.5, humidity: 82 }),
+  createDevice('1973288016459321345', XIAOLIN, '年糕的饭碗', SMART_FEEDER, 340, { fed_portions: 1287 }),
+  createDevice(
     '1974410672290816001',
     XIAOLIN,
     '阳台补光灯',
@@ -265,14 +273,14 @@ export const sampleDevices = (): Device[] => [
       offlineTime: Date.now() - 0.7 * HOUR,
     },
   ),
-  device('1981736540928843777', XIAOLIN, '备用生态灯', HABITAT_LIGHT, 12),
-  device('1979012654387826689', COLLECTOR, '六尺缸管家', AQUARIUM_KEEPER, 300),
+  createDevice('1981736540928843777', XIAOLIN, '备用生态灯', HABITAT_LIGHT, 12),
+  createDevice('1979012654387826689', COLLECTOR, '六尺缸管家', AQUARIUM_KEEPER, 300),
   ...Array.from({ length: 23 }, (_, i) =>
-    device(`19790126543878300${10 + i}`, COLLECTOR, `柜子灯${i + 1}号`, HABITAT_LIGHT, 290 - i),
+    createDevice(`19790126543878300${10 + i}`, COLLECTOR, `柜子灯${i + 1}号`, HABITAT_LIGHT, 290 - i),
   ),
 ]
 
-const HOMES: Record<number, { pets: number[]; devices: string[] }> = {
+const RESIDENTS_BY_SPACE: Record<number, { pets: number[]; devices: string[] }> = {
   [BALCONY]: { pets: [1, 2], devices: ['1974410672290816001'] },
   [CAT_CORNER]: { pets: [3], devices: ['1973288016459321345'] },
   [TERRARIUM]: { pets: [4], devices: ['1972541880437428225'] },
@@ -282,8 +290,8 @@ const HOMES: Record<number, { pets: number[]; devices: string[] }> = {
 }
 
 export const sampleBindings = (): Binding[] =>
-  Object.entries(HOMES).flatMap(([spaceId, { pets, devices }]) => {
-    const bind = (objectType: Resident) => (objectId: number | string) => ({
+  Object.entries(RESIDENTS_BY_SPACE).flatMap(([spaceId, { pets, devices }]) => {
+    const bind = (objectType: BoundType) => (objectId: number | string) => ({
       id: `${objectType}-${objectId}`,
       spaceId: Number(spaceId),
       objectType,
@@ -292,7 +300,7 @@ export const sampleBindings = (): Binding[] =>
     return [...pets.map(bind(BINDING.PET)), ...devices.map(bind(BINDING.DEVICE))]
   })
 
-function share(id: number, petSpaceId: number, daysOld: number, days: number, more: Partial<Share>): Share {
+function createShare(id: number, petSpaceId: number, daysOld: number, days: number, more: Partial<Share>): Share {
   const createTime = Date.now() - daysOld * DAY
   return {
     id,
@@ -308,16 +316,19 @@ function share(id: number, petSpaceId: number, daysOld: number, days: number, mo
 }
 
 export const sampleShares = (): Share[] => [
-  share(1, TANK, 1, 180, {
+  createShare(1, TANK, 1, 180, {
     excludeItems: [{ objectType: BINDING.DEVICE, objectId: SICK_BAY }],
     recipients: [{ recipientUserId: FRIEND, acceptStatus: SHARE_STATUS.ACCEPTED }],
   }),
-  share(2, BALCONY, 40, 7, { recipients: [{ recipientUserId: COLLECTOR, acceptStatus: SHARE_STATUS.ACCEPTED }] }),
-  share(3, CAT_CORNER, 0.1, 7, { shareType: 'WECHAT' }),
-  share(4, 104, 0.2, 30, { recipients: [{ recipientUserId: XIAOLIN, acceptStatus: SHARE_STATUS.PENDING }] }),
+  createShare(2, BALCONY, 40, 7, { recipients: [{ recipientUserId: COLLECTOR, acceptStatus: SHARE_STATUS.ACCEPTED }] }),
+  createShare(3, CAT_CORNER, 0.1, 7, { shareType: 'WECHAT' }),
+  createShare(4, 104, 0.2, 30, { recipients: [{ recipientUserId: XIAOLIN, acceptStatus: SHARE_STATUS.PENDING }] }),
 ]
 
-/** Times at which nobody could reach the main tank: hours before the last midnight. The second leaves a lone reading. */
+/**
+ * Start and end of the times when the main tank was offline, in hours before last midnight. Between the second and the
+ * third is only one hour, so the chart has a single reading between two gaps.
+ */
 const OUTAGES = [
   [45, 42],
   [118, 110.5],
@@ -325,10 +336,12 @@ const OUTAGES = [
   [240, 216],
 ]
 
-/** Two months of water and air: a little warmer or colder each day, and fresh water every week. */
+/**
+ * Readings of two months. The temperature changes a little each day, and `tds` drops once a week with a water change.
+ */
 export function sampleStretches(): Stretch[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
-  const stretchesOf = ({ id: deviceId, values: { temp, tds, humidity } }: Device): Stretch[] => {
+  const createStretches = ({ id: deviceId, values: { temp, tds, humidity } }: Device): Stretch[] => {
     const valuesAt = (daysAgo: number) => ({
       temp: Number(temp) + 0.9 * Math.sin(daysAgo / 3.3) + 0.3 * Math.sin(daysAgo * 1.7),
       ...(tds !== undefined && { tds: Number(tds) + ((700 - daysAgo) % 7) * 5 }),
@@ -350,26 +363,29 @@ export function sampleStretches(): Stretch[] {
   }
   return sampleDevices()
     .filter(({ id }) => [MAIN_TANK, BREEDING_TANK, PLANT_LIGHT].includes(id))
-    .flatMap(stretchesOf)
+    .flatMap(createStretches)
 }
 
-/** Entries of yesterday: more than two pages of the log. */
-const YESTERDAY = 45
+/** Log entries of yesterday, enough for more than two pages. */
+const YESTERDAY_ENTRIES = 45
 
-/** A week of the main tank by the clock, and yesterday evening somebody who could not decide on the light. */
+/**
+ * Log of the main tank: the daily routine of the last week, many changes of the light yesterday evening, and the
+ * regular care of the two months before.
+ */
 export function sampleLogs(): DeviceLog[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
-  // What is still to come today happened eight days ago, so that there are as many entries at any hour.
-  const lastTime = (time: number) => (time < Date.now() ? time : time - 8 * DAY)
+  // Entries that would be in the future are moved back by eight days, so that their number doesn't depend on the time.
+  const toPastTime = (time: number) => (time < Date.now() ? time : time - 8 * DAY)
   const week = [7, 6, 5, 4, 3, 2, 1, 0].flatMap((daysAgo) =>
     DAILY_ROUTINE.map(([hour, type, item, content]) => ({
       type,
       item,
       content,
-      createTime: lastTime(midnight - daysAgo * DAY + hour * HOUR),
+      createTime: toPastTime(midnight - daysAgo * DAY + hour * HOUR),
     })),
   )
-  const dimming = Array.from({ length: YESTERDAY - DAILY_ROUTINE.length }, (_, i) => ({
+  const dimming = Array.from({ length: YESTERDAY_ENTRIES - DAILY_ROUTINE.length }, (_, i) => ({
     type: 'WRITE_PROPERTY',
     item: 'light_brightness',
     content: `亮度：${20 + ((i * 17) % 80)}%`,
@@ -379,7 +395,7 @@ export function sampleLogs(): DeviceLog[] {
     .sort((a, b) => a.createTime - b.createTime)
     .map((log, index) => ({ ...log, id: index + 1 }))
   const earlier = Array.from({ length: 60 }, (_, i) => i + 2).flatMap((daysAgo) =>
-    CARE.filter(([, , , , every]) => daysAgo % every === 0).map(([hour, type, item, content], i) => ({
+    REGULAR_CARE.filter(([, , , , every]) => daysAgo % every === 0).map(([hour, type, item, content], i) => ({
       id: 10_000 + daysAgo * 10 + i,
       type,
       item,
@@ -390,8 +406,8 @@ export function sampleLogs(): DeviceLog[] {
   return [...earlier.reverse(), ...recent].map((log) => ({ ...log, deviceId: MAIN_TANK }))
 }
 
-/** What is done every so many days, for the reports of weeks and months. */
-const CARE: [hour: number, type: string, item: string, content: string, every: number][] = [
+/** Care that is repeated every few days. It gives the weekly and monthly reports something to show. */
+const REGULAR_CARE: [hour: number, type: string, item: string, content: string, every: number][] = [
   [7, 'INVOKE_FUNCTION', 'sunrise', '日出模式', 1],
   [10.1, 'INVOKE_FUNCTION', 'start_water_change', '自动换水', 4],
   [16.5, 'INVOKE_FUNCTION', 'start_top_off', '补水', 3],

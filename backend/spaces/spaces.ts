@@ -6,34 +6,34 @@ import { type Area, type Input, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse, 
 import { zoneOfDays } from '../core/periods'
 import { categoryOf, likenessOf, suits, templateOf, templatesFor } from '../pets/categories'
 import { valuesOf } from '../devices/device-simulation'
-import { type Binding, type Device, DEVICES, homesOf, PETS, type Space, SPACES } from './homes'
+import { type Binding, type Device, DEVICES, createSpaceAccess, PETS, type Space, SPACES } from './space-access'
 import { inOrderFor, productOf } from '../devices/products'
 import { endScenesIn } from '../devices/scenes'
 
-/** Of one user: some lists of them go to the phone as a whole. */
-const MOST = 500
+/** Spaces that one user may create. There is a limit because some responses contain all of them, without pages. */
+const MAX_SPACES = 500
 
-/** Habitats: a tank, a terrarium, a cage, a balcony, with the animals, plants and devices in them. */
+/** Routes for spaces. A space is a habitat such as a tank, a cage or a balcony, with its pets, plants and devices. */
 export const spaces: Area = ({ api, store, bus }) => {
-  const all = store.open(SPACES)
+  const table = store.open(SPACES)
   const pets = store.open(PETS)
   const devices = store.open(DEVICES)
-  const homes = homesOf(store)
-  bus.on('account-deleted', homes.forget)
+  const access = createSpaceAccess(store)
+  bus.on('account-deleted', access.removeUser)
 
-  /** Who is to be seen in a space for which nobody has chosen: the first that lives there. */
-  function residentIn(inside: Binding[]): string {
-    const pet = pets.get(inside.find((one) => one.objectType === BINDING.PET)?.objectId ?? '')
+  /** The picture of the first pet in a space. It is shown while the owner has chosen no cartoon picture. */
+  function getFirstPetImage(bindings: Binding[]): string {
+    const pet = pets.get(bindings.find((one) => one.objectType === BINDING.PET)?.objectId ?? '')
     return pet ? pet.cartoonImg || likenessOf(pet) : ''
   }
 
-  /** A space as one user sees it. */
-  function recordOf(userId: number, space: Space): SpaceRecord {
+  /** The response for one user: favourites, and the devices and pets that are visible, differ from user to user. */
+  function toSpaceRecord(userId: number, space: Space): SpaceRecord {
     const { id, name, description, catatoryId, spaceTemplateId, createTime } = space
     const category = categoryOf(catatoryId)!
     const template = templateOf(spaceTemplateId)
     const defaultSpaceImg = template?.cover ?? category.cover
-    const bindings = homes.bindingsFor(userId, space)
+    const bindings = access.getVisibleBindings(userId, space)
     const inside = bindings.filter((one) => one.objectType === BINDING.DEVICE).map((one) => devices.get(one.objectId)!)
     return {
       id,
@@ -46,20 +46,23 @@ export const spaces: Area = ({ api, store, bus }) => {
       spaceTemplateName: template?.name,
       spaceImag: space.spaceImag || defaultSpaceImg,
       defaultSpaceImg,
-      spaceCartoonImag: space.spaceCartoonImag || residentIn(bindings),
+      spaceCartoonImag: space.spaceCartoonImag || getFirstPetImage(bindings),
       isFavorite: space.favouriteOf.includes(userId) ? 1 : 0,
       isInvited: space.owner !== userId,
       creator: space.owner,
       isAllOffline: inside.length > 0 && inside.every((device) => device.state !== 'online'),
       deviceCount: inside.length,
       petCount: bindings.filter((one) => one.objectType === BINDING.PET).length,
-      topicProp: readingsOf(inside, category.id),
+      topicProp: getShownReadings(inside, category.id),
       createTime,
     }
   }
 
-  /** What a call wants to change; a cover equal to the default one is no choice of its own. */
-  function changesIn(input: Input, space?: Space): Partial<Space> {
+  /**
+   * Reads and checks the fields that a request changes. A cover equal to the default one is saved as empty, so that it
+   * changes with the template.
+   */
+  function readChanges(input: Input, space?: Space): Partial<Space> {
     const changes: Partial<Space> = {}
     for (const field of ['name', 'description', 'spaceImag', 'spaceCartoonImag'] as const) {
       if (input.has(field)) changes[field] = input.text(field, field === 'name' ? LONGEST_NAME : undefined)
@@ -70,46 +73,48 @@ export const spaces: Area = ({ api, store, bus }) => {
     if (input.text('catatoryId') && !categoryOf(input.text('catatoryId'))) refuse(NOT_POSSIBLE, '没有这个种类')
     const category = categoryOf(input.text('catatoryId')) ?? templateOf(changes.spaceTemplateId)?.category
     if (category) changes.catatoryId = category.id
-    if (space && changes.spaceImag === recordOf(space.owner, space).defaultSpaceImg) changes.spaceImag = ''
+    if (space && changes.spaceImag === toSpaceRecord(space.owner, space).defaultSpaceImg) changes.spaceImag = ''
     return changes
   }
 
   api.get(PET_SPACE.PAGE, ({ user, input }) => {
-    const found = homes
-      .spacesFor(user.id)
+    const found = access
+      .getVisibleSpaces(user.id)
       .filter(
         (one) =>
           input.takes('catatoryId', one.catatoryId) && input.takes('catatoryType', categoryOf(one.catatoryId)?.type),
       )
     const { list, total } = pageOf(found, input)
-    return ok({ list: list.map((space) => recordOf(user.id, space)), total })
+    return ok({ list: list.map((space) => toSpaceRecord(user.id, space)), total })
   })
 
   api.get(PET_SPACE.GETSHARE, ({ user, input }) => {
-    const found = homes
-      .spacesOf(user.id)
+    const found = access
+      .getOwnSpaces(user.id)
       .filter(
         (one) => suits(one.catatoryId, input.text('catatoryId')) && input.takes('spaceTemplateId', one.spaceTemplateId),
       )
-    return ok(pageOf(found, input).list.map((space) => recordOf(user.id, space)))
+    return ok(pageOf(found, input).list.map((space) => toSpaceRecord(user.id, space)))
   })
 
   api.get(PET_SPACE.GET_MY_SPACE, ({ user, input }) =>
-    ok(pageOf(homes.spacesOf(user.id), input).list.map((space) => recordOf(user.id, space))),
+    ok(pageOf(access.getOwnSpaces(user.id), input).list.map((space) => toSpaceRecord(user.id, space))),
   )
 
-  api.get(PET_SPACE.GET_FOR_BIND, ({ user }) => ok(homes.spacesOf(user.id).map((space) => recordOf(user.id, space))))
+  api.get(PET_SPACE.GET_FOR_BIND, ({ user }) =>
+    ok(access.getOwnSpaces(user.id).map((space) => toSpaceRecord(user.id, space))),
+  )
 
   api.get(PET_SPACE.GET, ({ user, input }) =>
-    ok({ ...recordOf(user.id, homes.space(user.id, input.text('id'))), ...zoneOfDays() }),
+    ok({ ...toSpaceRecord(user.id, access.requireSpace(user.id, input.text('id'))), ...zoneOfDays() }),
   )
 
   api.post(PET_SPACE.CREATE, ({ user, input }) => {
-    const { name, catatoryId, ...rest } = changesIn(input)
+    const { name, catatoryId, ...rest } = readChanges(input)
     if (!name) refuse(NOT_POSSIBLE, '空间名称不能为空')
     if (!catatoryId) refuse(NOT_POSSIBLE, '请选择空间类型')
-    if (homes.spacesOf(user.id).length >= MOST) refuse(NOT_POSSIBLE, `最多添加${MOST}个空间`)
-    const space = all.add({
+    if (access.getOwnSpaces(user.id).length >= MAX_SPACES) refuse(NOT_POSSIBLE, `最多添加${MAX_SPACES}个空间`)
+    const space = table.add({
       spaceTemplateId: null,
       spaceImag: '',
       spaceCartoonImag: '',
@@ -124,37 +129,37 @@ export const spaces: Area = ({ api, store, bus }) => {
   })
 
   api.put(PET_SPACE.UPDATE, ({ user, input }) => {
-    const space = homes.ownSpace(user.id, input.text('id'))
-    all.update(space.id, changesIn(input, space))
+    const space = access.requireOwnSpace(user.id, input.text('id'))
+    table.update(space.id, readChanges(input, space))
     return ok(true)
   })
 
   api.put(PET_SPACE.UPDATE_CARTOON, ({ user, input }) => {
-    const space = homes.ownSpace(user.id, input.text('spaceId'))
-    const pet = homes.ownPet(user.id, input.text('petId'))
+    const space = access.requireOwnSpace(user.id, input.text('spaceId'))
+    const pet = access.requireOwnPet(user.id, input.text('petId'))
     if (!pet.cartoonImg) refuse(NOT_POSSIBLE, '该宠物还没有卡通图')
-    all.update(space.id, { spaceCartoonImag: pet.cartoonImg })
+    table.update(space.id, { spaceCartoonImag: pet.cartoonImg })
     return ok(true)
   })
 
   api.delete(PET_SPACE.DELETE, ({ user, input }) => {
-    const space = homes.ownSpace(user.id, input.text('id'))
-    homes.removeSpace(space)
+    const space = access.requireOwnSpace(user.id, input.text('id'))
+    access.removeSpace(space)
     endScenesIn(store, space)
     return ok(true)
   })
 
   api.post(route(PET_SPACE.FAVORITE), ({ user, input }) => {
-    const space = homes.space(user.id, input.text('spaceId'))
+    const space = access.requireSpace(user.id, input.text('spaceId'))
     const others = space.favouriteOf.filter((id) => id !== user.id)
-    all.update(space.id, { favouriteOf: input.text('isFavorite') === '1' ? [...others, user.id] : others })
+    table.update(space.id, { favouriteOf: input.text('isFavorite') === '1' ? [...others, user.id] : others })
     return ok(true)
   })
 
   api.post(route(PET_SPACE.INVITED_DELETE), ({ user, input }) => {
-    const space = homes.space(user.id, input.text('spaceId'))
+    const space = access.requireSpace(user.id, input.text('spaceId'))
     if (space.owner === user.id) refuse(NOT_POSSIBLE, '这是您自己的空间')
-    homes.leave(user.id, space.id)
+    access.leaveSpace(user.id, space.id)
     return ok(true)
   })
 
@@ -163,8 +168,11 @@ export const spaces: Area = ({ api, store, bus }) => {
   )
 }
 
-/** Of each kind of reading the one of the first device; while that is away, what it last said: no other stands in. */
-function readingsOf(devices: Device[], category: number): SpaceReading[] {
+/**
+ * One value for each kind of reading, such as the temperature. It always comes from the first device that has it, even
+ * while that device is offline: then it is the last known value.
+ */
+function getShownReadings(devices: Device[], category: number): SpaceReading[] {
   const found = new Map<string, SpaceReading>()
   for (const device of inOrderFor(category, devices)) {
     const { id: deviceId, state } = device

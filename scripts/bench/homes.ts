@@ -3,7 +3,7 @@ import { SCENES } from '../../backend/devices/scene-records'
 import { conversationsOf } from '../../backend/chat/conversations'
 import { Store } from '../../backend/core/store'
 import { ALBUMS, PHOTOS } from '../../backend/pets/albums'
-import { DEVICES, homesOf, SPACES } from '../../backend/spaces/homes'
+import { DEVICES, createSpaceAccess, SPACES } from '../../backend/spaces/space-access'
 import { BALCONY, MAIN_TANK } from '../../backend/spaces/sample-homes'
 import { COLLECTOR, XIAOLIN } from '../../backend/users/accounts'
 import { sessionsOf } from '../../backend/users/sessions'
@@ -14,7 +14,7 @@ export const MANY_PHOTOS = 101
 function addTank(store: Store, owner: number, spaceId: number, number: number) {
   const { id, ...tank } = store.open(DEVICES).get(MAIN_TANK)!
   const device = store.open(DEVICES).add({ ...tank, id: id.slice(0, -4) + number, owner, name: `管家${number}` })
-  homesOf(store).bind(spaceId, BINDING.DEVICE, device.id)
+  createSpaceAccess(store).bind(spaceId, BINDING.DEVICE, device.id)
 }
 
 /** 5000 messages between 小林 and one of her companions. */

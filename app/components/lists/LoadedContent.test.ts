@@ -4,7 +4,7 @@ import { usePagedList } from '../../composables/usePagedList'
 import { useRecord } from '../../composables/useRecord'
 import { RequestFailure } from '../../services/reply'
 import { request } from '../../services/request'
-import { storedCopy } from '../../services/stored-copy'
+import { createResponseCache } from '../../services/response-cache'
 import { overlays } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { mountComponent } from '../../testing/mount'
@@ -17,11 +17,11 @@ test.each([
   ['a busy backend is asked again, and the last truth stays', 500, '年糕', 5],
   ['what the backend has no more goes from the screen and is not asked for again', 404, '返回', 1],
 ])('%s', async (_, code, shown, times) => {
-  storedCopy('pet').set({ name: '年糕' })
+  createResponseCache('pet').set({ name: '年糕' })
   const ask = vi.fn(() => Promise.reject(new RequestFailure(200, code, '没有', null)))
   const { host } = mountComponent({
     setup() {
-      const source = useRecord<{ name: string }>(ask, { copy: storedCopy('pet') })
+      const source = useRecord<{ name: string }>(ask, { copy: createResponseCache('pet') })
       return () => h(LoadedContent, { source }, { default: ({ data }: { data: { name: string } }) => data.name })
     },
   })

@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { usePagedList } from '../../composables/usePagedList'
 import type { PageQuery } from '../../services/reply'
-import { storedCopy } from '../../services/stored-copy'
+import { createResponseCache } from '../../services/response-cache'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { mountPage } from '../../testing/mount'
 import PagedList from './PagedList.vue'
 
 type Row = { id: number }
-const copy = storedCopy('rows')
+const copy = createResponseCache('rows')
 let backend: Row[] | Error
 let asked: PageQuery[]
 

@@ -1,7 +1,7 @@
 import { pictureAgents } from '../../settings'
 import { PET_SPACE } from '../../services/endpoints/spaces'
 import { fillPath } from '../../services/fill-path'
-import { messageOf } from '../../services/reply'
+import { getErrorMessage } from '../../services/reply'
 import { request } from '../../services/request'
 import { uploadFile } from '../../services/upload'
 
@@ -50,7 +50,7 @@ export function pictureIn({ imageUrl = '' }: CartoonTaskStatus): string {
 
 /** Why a picture was not made, in words that help the user. */
 export function hintOf(failure: unknown): string {
-  const message = messageOf(failure, '')
+  const message = getErrorMessage(failure, '')
   if (/timeout|超时|50[234]/i.test(message)) return '请求超时，请稍后重试'
   if (message.includes('BACKGROUND_ABORT')) return '请求被中断，请重试'
   return message && !message.includes('undefined') ? message : '网络波动或服务开小差，请重试'

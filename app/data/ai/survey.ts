@@ -1,8 +1,8 @@
 import { PET } from '../../services/endpoints/pets'
 import { fillPath } from '../../services/fill-path'
-import { succeeded, type ApiResponse } from '../../services/reply'
+import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import { checkAndRefreshToken, request } from '../../services/request'
-import { currentSession, getAccessToken } from '../../services/session'
+import { getSessionNumber, getAccessToken } from '../../services/session'
 import { settings } from '../../settings'
 import { systemInfo } from '../../shell/system'
 
@@ -70,16 +70,16 @@ const PATIENCE = 60_000
  */
 async function withToken<Data>(given: string | undefined, send: (token: string) => Promise<ApiResponse<Data>>) {
   if (given) return send(given)
-  const session = currentSession()
+  const session = getSessionNumber()
   await checkAndRefreshToken()
   const token = getAccessToken() ?? ''
-  const isRenewed = () => session === currentSession() && token !== getAccessToken()
+  const isRenewed = () => session === getSessionNumber() && token !== getAccessToken()
   const repeat = () => send(getAccessToken()!)
   const reply = await send(token).catch((failure) => {
     if (isRenewed()) return repeat()
     throw failure
   })
-  return succeeded(reply) || !isRenewed() ? reply : repeat()
+  return hasSucceeded(reply) || !isRenewed() ? reply : repeat()
 }
 
 export const loadProject = (projectId: string, answerId: Id, given?: string) =>

@@ -1,7 +1,7 @@
-import { chatCache, readMember, type ChatListItem } from '../../services/chat-cache'
+import { chatCache, toChatMember, type ChatListItem } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
-import { readMessage } from '../../services/chat-message'
-import { draftKey } from '../../services/session'
+import { toChatMessage } from '../../services/chat-message'
+import { buildDraftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 import { formatChatListTime, parseTime } from '../general/time-labels'
 import type { ConversationRecord } from './conversation'
@@ -23,7 +23,7 @@ export function rowOf(record: ConversationRecord): ChatListItem {
     pinned: record.pinned ?? false,
     isMuted: record.mute ?? false,
     isDraft: false,
-    groupMembers: (record.participant ?? record.participants ?? []).map(readMember),
+    groupMembers: (record.participant ?? record.participants ?? []).map(toChatMember),
   }
 }
 
@@ -37,7 +37,7 @@ export function putChatFirst(row: ChatListItem): void {
 /** The backend no longer has it. False when this phone did not know it either. */
 export function forgetChat(chatId: string): boolean {
   chatCache.clearMessages(chatId)
-  storage.remove(draftKey(`chat_${chatId}`))
+  storage.remove(buildDraftKey(`chat_${chatId}`))
   return chatCache.deleteChatItem(chatId)
 }
 
@@ -65,16 +65,16 @@ const heard = new Map<string, number>()
 /** Keeps the phone's chat list true to what is said, whichever page is open. */
 export function followChats(): void {
   // Before a connection stood, nobody told what was said.
-  chatWebSocketManager.onConnectionChange((isOpen) => isOpen && chatCache.forgetSyncTime())
+  chatWebSocketManager.onConnectionChange((isOpen) => isOpen && chatCache.removeSyncTime())
 
   chatWebSocketManager.onMessage((told) => {
     if (told.type !== 'chat_message') return
     const { chatId } = told.data
-    const message = readMessage(told.data, chatId)
+    const message = toChatMessage(told.data, chatId)
     if (message.status === 'failed' || message.timestamp <= (heard.get(chatId) ?? 0)) return
     heard.set(chatId, message.timestamp)
     if (!chatCache.updateChatListLastMessage(chatId, { ...message, content: previewOf(message) })) {
-      chatCache.forgetSyncTime()
+      chatCache.removeSyncTime()
     } else if (!message.isMine && chatWebSocketManager.getCurrentChat() !== chatId) {
       const row = chatCache.getCachedChatList()?.find(({ id }) => id === chatId)
       chatCache.updateChatItem(chatId, { unreadCount: (row?.unreadCount ?? 0) + 1 })

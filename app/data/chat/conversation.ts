@@ -1,6 +1,6 @@
 import { PET_CHAT } from '../../services/endpoints/chat'
 import { fillPath } from '../../services/fill-path'
-import { orGone } from '../../services/reply'
+import { treatGoneAsDeleted } from '../../services/reply'
 import { request } from '../../services/request'
 import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
@@ -72,7 +72,7 @@ export const startGroup = (petIds: Id[]) =>
   })
 
 export const deleteConversation = (conversationId: Id) =>
-  orGone(request({ url: fillPath(PET_CHAT.CONVERSATION_DETAIL, { conversationId }), method: 'DELETE' }))
+  treatGoneAsDeleted(request({ url: fillPath(PET_CHAT.CONVERSATION_DETAIL, { conversationId }), method: 'DELETE' }))
 
 /** Nobody waits for it: what was read here will be told again with the next message. */
 export const markConversationRead = (conversationId: Id) =>

@@ -1,6 +1,6 @@
 import { COMMUNITY } from '../../services/endpoints/community'
 import { fillPath } from '../../services/fill-path'
-import { succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import { hasSucceeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import type { Time } from '../general/time-labels'
 import type { Id } from './person'
@@ -58,7 +58,7 @@ async function changeRegistration(activityId: Id, joins: boolean): Promise<ApiRe
     return await request({ url: fillPath(url, { activityId }), method: 'POST', data })
   } catch (failure) {
     const reply = await checkRegistration(activityId).catch(() => null)
-    if (succeeded(reply) && reply.data === joins) return { code: 0 }
+    if (hasSucceeded(reply) && reply.data === joins) return { code: 0 }
     throw failure
   }
 }

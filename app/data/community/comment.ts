@@ -1,5 +1,5 @@
 import { COMMUNITY } from '../../services/endpoints/community'
-import { orGone, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import { treatGoneAsDeleted, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
@@ -73,4 +73,4 @@ export function addComment(postId: Id, content: string, target?: ReplyTarget | n
 
 /** A comment takes the replies to it along. */
 export const deleteComment = (id: Id) =>
-  orGone(request({ url: `${COMMUNITY.COMMENT_DELETE}/${id}`, method: 'POST' }))
+  treatGoneAsDeleted(request({ url: `${COMMUNITY.COMMENT_DELETE}/${id}`, method: 'POST' }))

@@ -1,4 +1,4 @@
-import { succeeded, type ApiResponse } from '../../services/reply'
+import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import type { Time } from '../general/time-labels'
 import { picturesOf } from './media'
 import type { Id } from './person'
@@ -66,7 +66,7 @@ export async function loadPost(id: Id): Promise<ApiResponse<PostView>> {
     unlessFailed(getFavouriteStatus(id)),
     unlessFailed(countFavourites(id)),
   ])
-  if (!succeeded(reply) || !reply.data) return { ...reply, data: undefined }
+  if (!hasSucceeded(reply) || !reply.data) return { ...reply, data: undefined }
   const data = reply.data
   const view = viewOf('post' in data ? data : { post: data as PostRecord }, id)
   return {

@@ -2,7 +2,7 @@ import { COMMUNITY } from '../../services/endpoints/community'
 import { fillPath } from '../../services/fill-path'
 import type { ApiResponse, PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
-import { storedCopy } from '../../services/stored-copy'
+import { createResponseCache } from '../../services/response-cache'
 import { storage } from '../../shell/storage'
 import { ENTITY } from '../general/codes'
 import { createOnce } from '../general/create-once'
@@ -107,7 +107,7 @@ export const searchFromProfile = (keyword: string, page: PageQuery) =>
 
 type HotWord = string | { keyword?: string; word?: string; text?: string }
 
-export const copyOfHotWords = storedCopy('hot_words')
+export const copyOfHotWords = createResponseCache('hot_words')
 
 /** What many look for. */
 export async function listHotWords(): Promise<ApiResponse<string[]>> {

@@ -1,7 +1,7 @@
 import { AUTH } from '../../services/endpoints/users'
-import { succeeded, type ApiResponse } from '../../services/reply'
+import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
-import type { StoredCopy } from '../../services/stored-copy'
+import type { ResponseCache } from '../../services/response-cache'
 import { storage } from '../../shell/storage'
 import { getPerson, isMe, type Id, type PersonInfo } from './person'
 
@@ -44,12 +44,12 @@ export const NO_NUMBER = '0000000000'
 /** Of the signed-in user unless another one is named. */
 export async function loadProfile(userId?: Id): Promise<ApiResponse<ProfileHeader>> {
   const reply = await (userId ? getPerson(userId) : request<Told>({ url: AUTH.USER_INFO }))
-  const data = succeeded(reply) && reply.data ? headerOf(reply.data, userId ?? NO_NUMBER) : undefined
+  const data = hasSucceeded(reply) && reply.data ? headerOf(reply.data, userId ?? NO_NUMBER) : undefined
   return { ...reply, data }
 }
 
 /** The signed-in user's own header, as the phone keeps it. Another user of the same phone does not see it. */
-export const ownProfileCopy: StoredCopy = {
+export const ownProfileCopy: ResponseCache = {
   get: <Value>() => {
     const kept = storage.get<ProfileHeader>('userInfo')
     return isMe(kept?.userId) ? (kept as Value) : undefined

@@ -1,6 +1,6 @@
 import { COMMUNITY, COMMUNITY_PATHS } from '../../services/endpoints/community'
 import { fillPath } from '../../services/fill-path'
-import { succeeded, type ApiResponse } from '../../services/reply'
+import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { ENTITY } from '../general/codes'
 import type { Id } from './person'
@@ -59,7 +59,7 @@ export const countFavourites = (postId: Id) => request<number>({ url: COMMUNITY.
 /** One call adds and removes. Where the user's other phone has been quicker, it would undo that. */
 export async function setFavourite({ id, authorId }: Writing, isFavourite: boolean): Promise<ApiResponse> {
   const now = await getFavouriteStatus(id)
-  if (succeeded(now) && !!now.data === isFavourite) return now
+  if (hasSucceeded(now) && !!now.data === isFavourite) return now
   return request({
     url: COMMUNITY.FAVOURITE_TOGGLE,
     method: 'POST',

@@ -1,7 +1,7 @@
 import { CONSUMABLE_RECORD, DEVICE } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
-import { orGone, type ApiResponse, type PageQuery } from '../../services/reply'
-import { quietly, request } from '../../services/request'
+import { treatGoneAsDeleted, type ApiResponse, type PageQuery } from '../../services/reply'
+import { withoutErrorToasts, request } from '../../services/request'
 import { getMySpacePage } from '../spaces/space'
 import { getDevice, stateOf, type DeviceRecord } from './device'
 
@@ -95,7 +95,7 @@ export const asListed = (devices: SentDevice[]): ListedDevice[] =>
 export async function detailsOf(devices: ListedDevice[]) {
   const ids = [...new Set(devices.map(({ id }) => id).filter(Boolean))]
   const ask = (question: typeof firmwareOf) =>
-    ids.length ? quietly(() => question(ids)).catch((): Told => new Map()) : new Map<string, string>()
+    ids.length ? withoutErrorToasts(() => question(ids)).catch((): Told => new Map()) : new Map<string, string>()
   const [versions, offlineTimes, spaces] = await Promise.all([ask(firmwareOf), ask(offlineTimesOf), ask(spaceNames)])
   return devices.map(({ id, firmwareVersion, spaceId }) => ({
     id,
@@ -110,17 +110,17 @@ export const renameDevice = (deviceId: string, deviceName: string) =>
 
 /** Takes the device out of the account, with its scenes and its history. */
 export const deleteDevice = (deviceId: string) =>
-  orGone(request({ url: fillPath(DEVICE.DELETE, { deviceId }), method: 'POST' }))
+  treatGoneAsDeleted(request({ url: fillPath(DEVICE.DELETE, { deviceId }), method: 'POST' }))
 
 /** From now on the filters and other consumables of a new device are counted. The user has no part in it. */
 export const createConsumableRecords = (deviceId: string, productId: string) =>
-  quietly(() =>
+  withoutErrorToasts(() =>
     request({ url: CONSUMABLE_RECORD.INIT_DEVICE_RECORDS, method: 'POST', data: { deviceId, productId } }),
   )
 
 /** Forgets when the filters and other consumables of a device were changed. The user has no part in it. */
 export const deleteConsumableRecords = (deviceId: string) =>
-  quietly(() => request({ url: fillPath(CONSUMABLE_RECORD.DELETE_DEVICE_RECORDS, { deviceId }), method: 'DELETE' }))
+  withoutErrorToasts(() => request({ url: fillPath(CONSUMABLE_RECORD.DELETE_DEVICE_RECORDS, { deviceId }), method: 'DELETE' }))
 
 export const findUpdate = ({ id, productId, firmwareVersion }: ListedDevice) =>
   request<FirmwareUpdate>({
@@ -136,7 +136,7 @@ export const startUpdate = (deviceId: string, taskId: string) =>
  * that of the device's record.
  */
 export async function getDeviceWithState(id: string): Promise<ApiResponse<DeviceRecord>> {
-  const state = quietly(() => request<DeviceRecord['state']>({ url: fillPath(DEVICE.STATE, { id }) }))
+  const state = withoutErrorToasts(() => request<DeviceRecord['state']>({ url: fillPath(DEVICE.STATE, { id }) }))
     .then((reply) => stateOf({ state: reply.data! }))
     .catch(() => null)
   const reply = await getDevice(id)
@@ -147,6 +147,6 @@ export async function getDeviceWithState(id: string): Promise<ApiResponse<Device
 
 /** What a device's product is called and looks like. Somebody waits for it who could do without. */
 export const getProduct = (id: string) =>
-  quietly(() =>
+  withoutErrorToasts(() =>
     request<{ name?: string; photoUrl?: string }>({ url: fillPath(DEVICE.GET_PRODUCT, { id }), timeout: 5000 }),
   )

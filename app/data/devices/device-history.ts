@@ -1,6 +1,6 @@
 import { DEVICE } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
-import { succeeded, type ApiResponse } from '../../services/reply'
+import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { formatDate, formatTime, parseTime, spanAround } from '../general/time-labels'
 import { hearZone, type TellsZone } from '../general/home-clock'
@@ -94,7 +94,7 @@ export async function getReadings(deviceId: string, range: HistoryRange, date: D
     data: { columns: READING_KEYS, reqType: range, reqRang: periodText(range, date) },
   })
   hearZone(reply.data)
-  return { ...reply, data: succeeded(reply) ? readSeries(reply.data ?? {}, range, date) : undefined }
+  return { ...reply, data: hasSucceeded(reply) ? readSeries(reply.data ?? {}, range, date) : undefined }
 }
 
 // ---- Functions ----------------------------------------------------------------------------------------------------

@@ -1,6 +1,6 @@
 import { DEVICE } from '../../services/endpoints/devices'
-import { succeeded } from '../../services/reply'
-import { quietly, request } from '../../services/request'
+import { hasSucceeded } from '../../services/reply'
+import { withoutErrorToasts, request } from '../../services/request'
 import { getSecret, keepSecret } from '../../shell/secrets'
 import { storage } from '../../shell/storage'
 import { isYes } from '../general/codes'
@@ -21,8 +21,8 @@ export const listModelNames = () => request<Record<string, string>>({ url: DEVIC
 /** Whether a device has joined its network; it need not be bound. A failure means that nobody knows. */
 export async function hasJoined(deviceId: string): Promise<boolean> {
   const ask = () => request<{ isOnline?: unknown; online?: unknown }>({ url: DEVICE.ONLINE, data: { deviceId } })
-  const reply = await quietly(ask).catch(() => null)
-  return succeeded(reply) && [reply.data?.isOnline, reply.data?.online].some(isYes)
+  const reply = await withoutErrorToasts(ask).catch(() => null)
+  return hasSucceeded(reply) && [reply.data?.isOnline, reply.data?.online].some(isYes)
 }
 
 /** Makes the device the user's own. */

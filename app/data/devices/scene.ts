@@ -1,8 +1,8 @@
 import { SCENE, SCENE_ACTION } from '../../services/endpoints/devices'
 import { PET_SPACE } from '../../services/endpoints/spaces'
 import { fillPath } from '../../services/fill-path'
-import { orGone, type PageQuery, type PageResult } from '../../services/reply'
-import { quietly, request } from '../../services/request'
+import { treatGoneAsDeleted, type PageQuery, type PageResult } from '../../services/reply'
+import { withoutErrorToasts, request } from '../../services/request'
 import { log } from '../../shell/log'
 import { createOnce } from '../general/create-once'
 import type { SceneRule } from './scene-rule'
@@ -69,7 +69,7 @@ export const createScene = (scene: SceneChanges) =>
 export const updateScene = (scene: SceneChanges & { id: Id }) =>
   request({ url: SCENE.UPDATE, method: 'PUT', data: scene })
 
-export const deleteScene = (id: Id) => orGone(request({ url: fillPath(SCENE.DELETE, { id }), method: 'DELETE' }))
+export const deleteScene = (id: Id) => treatGoneAsDeleted(request({ url: fillPath(SCENE.DELETE, { id }), method: 'DELETE' }))
 
 export const enableScene = (sceneId: Id, enable: boolean) =>
   request({ url: fillPath(SCENE.ENABLE, { sceneId, enable }), method: 'POST' })
@@ -85,7 +85,7 @@ export const listTasks = ({ id, isSystem }: Pick<SceneRecord, 'id' | 'isSystem'>
 /** Undefined when it cannot be told. */
 export async function countTasks(scene: SceneRecord): Promise<number | undefined> {
   try {
-    return (await quietly(() => listTasks(scene))).data?.length
+    return (await withoutErrorToasts(() => listTasks(scene))).data?.length
   } catch (failure) {
     log('warn', 'data/scene', '获取场景任务失败:', scene.id, failure)
     return undefined

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import { getCurrentConfig } from '../../services/environment'
-import { isGone, isPassing, succeeded, type ApiResponse } from '../../services/reply'
-import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd, patchUserInfo } from '../../services/session'
-import { findFiles, sendFile } from '../../services/sent-files'
+import { isGone, isTemporary, hasSucceeded, type ApiResponse } from '../../services/reply'
+import { getSessionNumber, isLoggedIn, onSessionBegin, onSessionEnd, patchUserInfo } from '../../services/session'
+import { findFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { onAppShow } from '../../shell/app-life'
 import { keepFile, releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
@@ -68,28 +68,28 @@ function show(place: Place, url: string): void {
 export async function sendPicture(place: Place, hand = deliver): Promise<ApiResponse | null> {
   const picture = chosenPictures.get(place)
   if (!picture) return null
-  const session = currentSession()
-  const isWanted = () => session === currentSession() && chosenPictures.get(place) === picture
+  const session = getSessionNumber()
+  const isWanted = () => session === getSessionNumber() && chosenPictures.get(place) === picture
   picture.isSending = true
   try {
     const directory = place === 'avatar' ? undefined : 'space/cover'
-    const url = absolute(await sendFile(picture.path, directory))
+    const url = absolute(await uploadFileOnce(picture.path, directory))
     const reply = isWanted() ? await hand(place, url) : null
     if (!isWanted()) return null
-    picture.isRefused = !succeeded(reply)
+    picture.isRefused = !hasSucceeded(reply)
     if (!picture.isRefused) {
       show(place, url)
       forgetPicture(place)
     }
     return reply
   } catch (failure) {
-    picture.isRefused = !isPassing(failure)
+    picture.isRefused = !isTemporary(failure)
     // There is nobody left to have it.
     if (isGone(failure) && isWanted()) forgetPicture(place)
     throw failure
   } finally {
     picture.isSending = false
-    if (session === currentSession()) {
+    if (session === getSessionNumber()) {
       store()
       if (!isWanted()) releaseFile(picture.path)
     }

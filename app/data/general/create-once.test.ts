@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ApiResponse } from '../../services/reply'
-import { draftKey } from '../../services/session'
+import { buildDraftKey } from '../../services/session'
 import { TransportFailure } from '../../shell/http'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
@@ -45,7 +45,7 @@ test('an answer that was lost before an update makes no second record after it',
   const { made, plant } = garden()
   made.push({ id: 1, name: '罗勒' })
   storage.set('unanswered_test', [JSON.stringify({ name: '罗勒' })])
-  storage.remove(draftKey('unanswered_test'))
+  storage.remove(buildDraftKey('unanswered_test'))
   expect(await plant('罗勒', true)).toMatchObject({ data: 1 })
   expect(made).toHaveLength(1)
 })

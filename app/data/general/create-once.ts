@@ -1,5 +1,5 @@
-import { isOutcomeUnknown, messageOf, succeeded, type ApiResponse, type PageResult } from '../../services/reply'
-import { draftKey } from '../../services/session'
+import { isOutcomeUnknown, getErrorMessage, hasSucceeded, type ApiResponse, type PageResult } from '../../services/reply'
+import { buildDraftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 
 interface Creation<Listed extends { id: Id }, Id> {
@@ -20,7 +20,7 @@ const MOST = 20
 
 /** Texts that this phone keeps for its user, past a restart. */
 function remembered(name: string) {
-  const key = draftKey(name)
+  const key = buildDraftKey(name)
   // An earlier version kept them for all users together, and before that a single one.
   const all = () => [storage.get<string | string[]>(key) ?? storage.get<string | string[]>(name) ?? []].flat()
   const others = (text: string) => all().filter((one) => one !== text)
@@ -45,7 +45,7 @@ export async function createOnce<Listed extends { id: Id }, Id extends number | 
 
   async function findMade(): Promise<ApiResponse<Id> | undefined> {
     const reply = await list()
-    if (!succeeded(reply)) throw new Error(messageOf(reply, ''))
+    if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, ''))
     const all = Array.isArray(reply.data) ? reply.data : reply.data?.list
     for (const one of all?.filter(isSame) ?? [])
       if (!answered.has(String(one.id)) && (await isUnused(one))) return { code: 0, data: one.id }
@@ -59,6 +59,6 @@ export async function createOnce<Listed extends { id: Id }, Id extends number | 
     throw failure
   })
   unanswered.remove(told)
-  if (succeeded(reply)) answered.add(String(reply.data))
+  if (hasSucceeded(reply)) answered.add(String(reply.data))
   return reply
 }

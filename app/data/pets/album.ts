@@ -1,7 +1,7 @@
 import { PET_ALBUM, PET_PHOTO } from '../../services/endpoints/pets'
 import { fillPath } from '../../services/fill-path'
 import { $smallUrl } from '../../services/environment'
-import { orGone, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import { treatGoneAsDeleted, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { createOnce } from '../general/create-once'
 import { parseTime } from '../general/time-labels'
@@ -63,7 +63,7 @@ export async function updateAlbum({ id }: PetAlbum, changes: Partial<PetAlbum>):
 }
 
 /** Its photos go with it. */
-export const deleteAlbum = (id: number) => orGone(request({ url: fillPath(PET_ALBUM.DELETE, { id }), method: 'DELETE' }))
+export const deleteAlbum = (id: number) => treatGoneAsDeleted(request({ url: fillPath(PET_ALBUM.DELETE, { id }), method: 'DELETE' }))
 
 /** Newest first. */
 export const listPhotos = (albumId: number, page: PageQuery) =>
@@ -77,7 +77,7 @@ export const addPhoto = ({ petId, albumId, photoUrl }: Pick<PetPhoto, 'petId' | 
     data: { petId, photoUrl, thumbUrl: photoUrl, description: '', albumId },
   })
 
-export const deletePhoto = (id: number) => orGone(request({ url: fillPath(PET_PHOTO.DELETE, { id }), method: 'DELETE' }))
+export const deletePhoto = (id: number) => treatGoneAsDeleted(request({ url: fillPath(PET_PHOTO.DELETE, { id }), method: 'DELETE' }))
 
 export const movePhotos = (ids: number[], albumId: number) =>
   request({ url: PET_ALBUM.UPDATE_ALBUM, method: 'PUT', data: { photoId: ids, albumId } })

@@ -1,6 +1,6 @@
 import { PET } from '../../services/endpoints/pets'
 import { $staticUrl } from '../../services/environment'
-import { succeeded } from '../../services/reply'
+import { hasSucceeded } from '../../services/reply'
 import { request } from '../../services/request'
 import type { DictItem } from '../general/dictionary'
 import type { KnowledgeCategory, VarietyRecord } from './pet'
@@ -119,7 +119,7 @@ export interface BreedQuestion {
 export async function getBreedKnowledge(question: BreedQuestion) {
   if (!question.name && !question.varietyId) return { code: 0, data: {} }
   const reply = await request<BreedKnowledge>({ url: PET.KNOWLEDGE_GET, method: 'POST', data: question })
-  return succeeded(reply) ? { ...reply, data: reply.data ?? {} } : reply
+  return hasSucceeded(reply) ? { ...reply, data: reply.data ?? {} } : reply
 }
 
 /** One line of a page: a text, some words, or pictures. */

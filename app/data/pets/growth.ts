@@ -1,6 +1,6 @@
 import { PET } from '../../services/endpoints/pets'
 import { fillPath } from '../../services/fill-path'
-import { orGone, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import { treatGoneAsDeleted, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import type { GrowthMetricDef, StoredMetricValue } from './growth-fields'
 import { createOnce } from '../general/create-once'
@@ -105,7 +105,7 @@ export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse>
 }
 
 export const deleteGrowthRecord = (id: number) =>
-  orGone(request({ url: fillPath(PET.GROWTH_DELETE, { id }), method: 'DELETE' }))
+  treatGoneAsDeleted(request({ url: fillPath(PET.GROWTH_DELETE, { id }), method: 'DELETE' }))
 
 const SECONDS = 'YYYY-MM-DD HH:mm:ss'
 

@@ -2,7 +2,7 @@ import { globalDataStore } from '../../services/counters'
 import { PET } from '../../services/endpoints/pets'
 import { $staticUrl } from '../../services/environment'
 import { fillPath } from '../../services/fill-path'
-import { orGone, succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import { treatGoneAsDeleted, hasSucceeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { LIFE, type LifeType } from '../general/codes'
 import { createOnce } from '../general/create-once'
@@ -123,7 +123,7 @@ export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
     list: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
     isSame: (one) => one.name === name && (one.avatar ?? '') === avatar && (one.spaceId ?? null) === spaceId,
   })
-  if (succeeded(reply)) count(type, 1)
+  if (hasSucceeded(reply)) count(type, 1)
   return reply
 }
 
@@ -133,8 +133,8 @@ export const updatePet = (changes: Partial<PetRecord> & { id: number | string })
 
 /** The pet's albums and growth records go with it. */
 export async function deletePet({ id, type }: Pick<PetRecord, 'id' | 'type'>) {
-  const reply = await orGone(request({ url: fillPath(PET.DELETE, { id }), method: 'DELETE' }))
-  if (succeeded(reply)) count(type, -1)
+  const reply = await treatGoneAsDeleted(request({ url: fillPath(PET.DELETE, { id }), method: 'DELETE' }))
+  if (hasSucceeded(reply)) count(type, -1)
   return reply
 }
 

@@ -1,8 +1,8 @@
 import { reactive, ref } from 'vue'
-import { isGone, isPassing, messageOf, succeeded, uploadTrouble } from '../../services/reply'
-import { quietly } from '../../services/request'
-import { currentSession, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
-import { findFiles, sendFile } from '../../services/sent-files'
+import { isGone, isTemporary, getErrorMessage, hasSucceeded, getUploadErrorMessage } from '../../services/reply'
+import { withoutErrorToasts } from '../../services/request'
+import { getSessionNumber, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
+import { findFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { onAppShow } from '../../shell/app-life'
 import { keepFile, releaseFile, whereIs } from '../../shell/files'
@@ -48,7 +48,7 @@ let restoredFor = -1
 
 /** Holds the present state of photos, or forgets those that are no longer among them. */
 function keep(changed: PhotoUpload[]): void {
-  if (restoredFor !== currentSession()) return
+  if (restoredFor !== getSessionNumber()) return
   const ids = new Set(changed.map(({ id }) => id))
   const wanted = uploads.filter(({ id }) => ids.has(id))
   const isKept = storage.trySet(key(), [...kept().filter(({ id }) => !ids.has(id)), ...wanted])
@@ -57,8 +57,8 @@ function keep(changed: PhotoUpload[]): void {
 
 /** Takes up what an earlier run of the app has left behind. */
 export async function resumeUploads(): Promise<void> {
-  if (!isLoggedIn() || restoredFor === currentSession()) return goOn()
-  restoredFor = currentSession()
+  if (!isLoggedIn() || restoredFor === getSessionNumber()) return goOn()
+  restoredFor = getSessionNumber()
   // An earlier version gave them no id, and held for refused what only had no network.
   const old = kept().filter(({ id }) => !id)
   const known = kept().map((one) => (one.id ? one : { ...one, id: one.path, state: 'waiting' as const }))
@@ -101,11 +101,11 @@ export async function queuePhotos(paths: string[], petId: number, albumId?: numb
 
 /** The album for photos without one. */
 async function findDefaultAlbum(petId: number): Promise<number> {
-  const known = await quietly(() => listAlbums(petId))
+  const known = await withoutErrorToasts(() => listAlbums(petId))
   const album = known.data?.list.find(({ title, isAuto }) => title === DEFAULT_ALBUM && !isAuto)
   if (album) return album.id
-  const reply = await quietly(() => createAlbum(petId, DEFAULT_ALBUM, '自动创建的默认相册'))
-  if (!succeeded(reply) || !reply.data) throw new Error(messageOf(reply, '创建相册失败'))
+  const reply = await withoutErrorToasts(() => createAlbum(petId, DEFAULT_ALBUM, '自动创建的默认相册'))
+  if (!hasSucceeded(reply) || !reply.data) throw new Error(getErrorMessage(reply, '创建相册失败'))
   return reply.data
 }
 
@@ -118,16 +118,16 @@ async function send(upload: PhotoUpload): Promise<boolean> {
   }
   const hadAlbum = !!upload.albumId
   try {
-    const photoUrl = await sendFile(upload.path)
+    const photoUrl = await uploadFileOnce(upload.path)
     upload.albumId ??= await findDefaultAlbum(upload.petId)
     const { petId, albumId } = upload
-    const reply = await quietly(() => addPhoto({ petId, albumId, photoUrl }))
-    if (!succeeded(reply) || !reply.data) throw new Error(messageOf(reply, ''))
+    const reply = await withoutErrorToasts(() => addPhoto({ petId, albumId, photoUrl }))
+    if (!hasSucceeded(reply) || !reply.data) throw new Error(getErrorMessage(reply, ''))
     Object.assign(upload, { photoId: reply.data, photoUrl, state: 'done' })
   } catch (failure) {
     log('warn', 'photo-uploads', '上传照片失败:', failure)
-    enoughForToday.value = uploadTrouble(failure, '')
-    if (isPassing(failure)) return false
+    enoughForToday.value = getUploadErrorMessage(failure, '')
+    if (isTemporary(failure)) return false
     // Somebody has deleted its album: it goes into the default one.
     if (isGone(failure) && hadAlbum) upload.albumId = undefined
     else upload.state = 'failed'
@@ -153,9 +153,9 @@ export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; 
   const count = { done: 0, failed: 0 }
   const next = () => uploads.find(({ state }) => state === 'waiting')
   for (let upload = next(); upload; upload = next()) {
-    const session = currentSession()
+    const session = getSessionNumber()
     const goesOn = await oneWindowAtATime(`photo-${upload.id}`, () => send(upload))
-    if (session !== currentSession()) continue
+    if (session !== getSessionNumber()) continue
     isHeldUp.value = !goesOn
     if (!goesOn) break
     enoughForToday.value = ''

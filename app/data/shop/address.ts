@@ -1,6 +1,6 @@
 import { GONE } from '../../services/endpoints/general'
 import { ADDRESS } from '../../services/endpoints/shop'
-import { orGone, succeeded, type ApiResponse } from '../../services/reply'
+import { treatGoneAsDeleted, hasSucceeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
 import { createOnce } from '../general/create-once'
@@ -41,7 +41,7 @@ export const createAddress = (fields: AddressFields) =>
 /** Changes some fields of an address. The others stay as they are by now: another phone may have edited it, too. */
 export async function changeAddress(id: number, changes: Partial<AddressFields>): Promise<ApiResponse> {
   const reply = await listAddresses()
-  if (!succeeded(reply)) return reply
+  if (!hasSucceeded(reply)) return reply
   const address = reply.data?.find((one) => String(one.id) === String(id))
   if (!address) return { code: GONE, msg: '这个地址已被删除，请新增一个' }
   const { name, mobile, areaId, detailAddress, defaultStatus } = address
@@ -50,7 +50,7 @@ export async function changeAddress(id: number, changes: Partial<AddressFields>)
 }
 
 export const deleteAddress = (id: number) =>
-  orGone(request({ url: `${ADDRESS.DELETE}?id=${id}`, method: 'DELETE' }))
+  treatGoneAsDeleted(request({ url: `${ADDRESS.DELETE}?id=${id}`, method: 'DELETE' }))
 
 /** An address as it is shown, and as pages hand it to each other. */
 export interface AddressView {

@@ -1,8 +1,8 @@
 import { GONE } from '../../services/endpoints/general'
 import { CART } from '../../services/endpoints/shop'
-import { isOutcomeUnknown, succeeded, type ApiResponse } from '../../services/reply'
-import { quietly, request, requestOnce } from '../../services/request'
-import { storedCopy } from '../../services/stored-copy'
+import { isOutcomeUnknown, hasSucceeded, type ApiResponse } from '../../services/reply'
+import { withoutErrorToasts, request, requestOnce } from '../../services/request'
+import { createResponseCache } from '../../services/response-cache'
 import type { SkuRecord } from './product'
 
 /** One row of the user's cart. */
@@ -22,12 +22,12 @@ interface CartLists {
 }
 
 /** The cart as this phone last knew it, to be shown until the backend answers. */
-export const copyOfCart = storedCopy('cart')
+export const copyOfCart = createResponseCache('cart')
 
 export const getCart = () => request<CartLists>({ url: CART.LIST })
 
 /** The same for those who only count: nobody hears of trouble. */
-export const peekIntoCart = () => quietly(getCart)
+export const peekIntoCart = () => withoutErrorToasts(getCart)
 
 /**
  * Puts pieces of a variant into the cart, on top of those that are there already. The same tap after a lost answer
@@ -42,7 +42,7 @@ export const addToCart = (skuId: number, count: number) =>
  */
 export async function changeCartCount(id: number, more: number): Promise<ApiResponse<number>> {
   const { data: cart, ...reply } = await getCart()
-  if (!succeeded(reply)) return reply
+  if (!hasSucceeded(reply)) return reply
   const row = cart?.validList?.find((one) => one.id === id)
   if (!row) return { code: GONE, msg: '商品已下架或已从购物车移除' }
   const count = Math.max(1, (row.count || 1) + more)

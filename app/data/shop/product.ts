@@ -1,7 +1,7 @@
 import { FAVORITE, PRODUCT_SPU } from '../../services/endpoints/shop'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
-import { storedCopies, type StoredCopy } from '../../services/stored-copy'
+import { createResponseCacheByKey, type ResponseCache } from '../../services/response-cache'
 import type { Time } from '../general/time-labels'
 
 /** One value that makes a variant, such as the colour white. */
@@ -84,7 +84,7 @@ export interface ProductQuery extends ProductOrder {
 }
 
 /** A product as this phone last saw it, to be shown until the backend answers. */
-export const copyOfProduct = (id: number | string): StoredCopy => storedCopies('products', () => String(id))
+export const copyOfProduct = (id: number | string): ResponseCache => createResponseCacheByKey('products', () => String(id))
 
 /** Lists know most of a product already. */
 export function rememberProduct(product: SpuRecord): void {

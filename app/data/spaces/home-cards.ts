@@ -1,5 +1,5 @@
 import { globalDataStore } from '../../services/counters'
-import type { StoredCopy } from '../../services/stored-copy'
+import type { ResponseCache } from '../../services/response-cache'
 import { createListeners } from '../../shell/listeners'
 import { storage } from '../../shell/storage'
 import type { SpaceRecord } from './space'
@@ -22,7 +22,7 @@ export const copyOfHomeCards = (fits?: (space: SpaceRecord) => boolean) =>
       return rows && { rows, total: rows.length }
     },
     set: ({ rows }: { rows: SpaceRecord[] }) => !fits && keepHomeCards(rows),
-  }) as StoredCopy
+  }) as ResponseCache
 
 export const homeCardOf = (id: number | string) => getHomeCards()?.find((card) => String(card?.id) === String(id))
 
@@ -44,5 +44,5 @@ export function changeHomeCard(id: number | string, changes: Partial<SpaceRecord
     keepHomeCards(cards)
   }
   if (!changes) globalDataStore.updateData({ spaceTotalCount: Math.max(0, globalDataStore.getData().spaceTotalCount - 1) })
-  listeners.tell({ id: Number(id), changes })
+  listeners.notify({ id: Number(id), changes })
 }

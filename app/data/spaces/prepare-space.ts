@@ -1,4 +1,4 @@
-import { quietly } from '../../services/request'
+import { withoutErrorToasts } from '../../services/request'
 import { getLatestProperties, type DeviceRecord } from '../devices/device'
 import { keepValues, valuesIn } from '../devices/kept-values'
 import { loadThingModel } from '../devices/thing-model'
@@ -15,9 +15,9 @@ async function prepareDevice({ id }: DeviceRecord): Promise<void> {
  */
 export async function prepareSpace(spaceId: string): Promise<void> {
   const copy = copyOfContents(() => spaceId)
-  const { data } = await quietly(() => getSpaceContents(spaceId, copy.get() ?? null))
+  const { data } = await withoutErrorToasts(() => getSpaceContents(spaceId, copy.get() ?? null))
   if (!data) return
   copy.set(data)
   const products = new Set(data.devices.map(({ productId }) => productId).filter(Boolean))
-  await quietly(() => Promise.all([...data.devices.map(prepareDevice), ...[...products].map(loadThingModel)]))
+  await withoutErrorToasts(() => Promise.all([...data.devices.map(prepareDevice), ...[...products].map(loadThingModel)]))
 }

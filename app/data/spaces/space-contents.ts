@@ -1,6 +1,6 @@
 import { $staticUrl } from '../../services/environment'
 import type { ApiResponse } from '../../services/reply'
-import { storedCopies } from '../../services/stored-copy'
+import { createResponseCacheByKey } from '../../services/response-cache'
 import type { DeviceRecord } from '../devices/device'
 import { BINDING, type BindingType } from '../general/codes'
 import { getPet } from '../pets/pet'
@@ -26,7 +26,7 @@ export interface SpaceContents {
 }
 
 /** Of the last few spaces. */
-export const copyOfContents = (spaceId: () => string) => storedCopies('space_contents', spaceId)
+export const copyOfContents = (spaceId: () => string) => createResponseCacheByKey('space_contents', spaceId)
 
 const askForPicture = (petId: SpacePet['id']) =>
   getPet(petId).then(

@@ -1,4 +1,4 @@
-import { RequestFailure, succeeded } from '../../services/reply'
+import { RequestFailure, hasSucceeded } from '../../services/reply'
 import { getDevice, listDevicesOfProducts, type DeviceRecord } from '../devices/device'
 import { BINDING, type BindingType } from '../general/codes'
 import { getSpaceDevices, type SpaceBinding } from './space'
@@ -13,7 +13,7 @@ export async function boundDevice(binding: SpaceBinding): Promise<DeviceRecord |
   if (productId && state) return { id, name, productId, productName: '', state }
   try {
     const reply = await getDevice(id)
-    return succeeded(reply) ? reply.data : undefined
+    return hasSucceeded(reply) ? reply.data : undefined
   } catch (failure) {
     if (failure instanceof RequestFailure) return undefined
     throw failure

@@ -1,9 +1,9 @@
 import { PET_SPACE } from '../../services/endpoints/spaces'
 import { fillPath } from '../../services/fill-path'
-import { createNewestOnly } from '../../services/newest-only'
-import { orGone, RequestFailure, succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import { treatGoneAsDeleted, RequestFailure, hasSucceeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { getUserInfo } from '../../services/session'
+import { createLatestSender } from '../../services/latest-sender'
 import { BINDING, isYes, type BindingType } from '../general/codes'
 import type { BindableDevice, DeviceState } from '../devices/device'
 import { storage } from '../../shell/storage'
@@ -184,7 +184,7 @@ export async function updateCover(id: number, spaceImag: string) {
 }
 
 export const deleteSpace = (id: number | string) =>
-  orGone(request({ url: fillPath(PET_SPACE.DELETE, { id }), method: 'DELETE' }))
+  treatGoneAsDeleted(request({ url: fillPath(PET_SPACE.DELETE, { id }), method: 'DELETE' }))
 
 /** Only the pets, plants included. */
 export const listPetsInSpace = (spaceId: number | string) =>
@@ -194,8 +194,8 @@ export const listPetsInSpace = (spaceId: number | string) =>
 export const takeCartoonFromPet = (spaceId: number | string, petId: number | string) =>
   request({ url: fillPath(PET_SPACE.UPDATE_CARTOON, { spaceId, petId }), method: 'PUT' })
 
-const sendNewest = createNewestOnly<ApiResponse>()
-/** For the user who asks; others keep their own mark. Of several quick taps the last one counts. */
+const sendNewest = createLatestSender<ApiResponse>()
+/** Marks a space as a favourite of the signed-in user only. Of several quick taps the last one counts. */
 export const markFavorite = (spaceId: number | string, isFavorite: boolean) =>
   sendNewest(String(spaceId), () =>
     request({ url: fillPath(PET_SPACE.FAVORITE, { spaceId, isFavorite: isFavorite ? 1 : 0 }), method: 'POST' }),
@@ -203,7 +203,7 @@ export const markFavorite = (spaceId: number | string, isFavorite: boolean) =>
 
 /** Gives up a space that somebody else shared. */
 export const leaveSharedSpace = (spaceId: number | string) =>
-  orGone(request({ url: fillPath(PET_SPACE.INVITED_DELETE, { spaceId }), method: 'POST' }))
+  treatGoneAsDeleted(request({ url: fillPath(PET_SPACE.INVITED_DELETE, { spaceId }), method: 'POST' }))
 
 // Ids travel as text: a long one would be rounded as a number.
 const bindingOf = (spaceId: number | string, objectType: BindingType, objectId: number | string) => ({
@@ -224,7 +224,7 @@ export async function movePetToSpace(spaceId: number | string, petId: number | s
     if (failure instanceof RequestFailure && failure.statusCode === 200) return null
     throw failure
   })
-  return succeeded(reply) ? reply : request({ url: PET_SPACE.UPDATE_BIND, method: 'PUT', data })
+  return hasSucceeded(reply) ? reply : request({ url: PET_SPACE.UPDATE_BIND, method: 'PUT', data })
 }
 
 export const unbindFromSpace = (...binding: Parameters<typeof bindingOf>) =>

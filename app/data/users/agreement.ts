@@ -1,8 +1,8 @@
 import { AGREEMENT, CONSENT_PATHS } from '../../services/endpoints/users'
 import { fillPath } from '../../services/fill-path'
-import { succeeded } from '../../services/reply'
+import { hasSucceeded } from '../../services/reply'
 import { request } from '../../services/request'
-import { currentSession } from '../../services/session'
+import { getSessionNumber } from '../../services/session'
 import { log } from '../../shell/log'
 import { storage } from '../../shell/storage'
 import { systemInfo } from '../../shell/system'
@@ -63,7 +63,7 @@ export function getDeviceType(): string {
 export async function submitAgreementConsent(agreementId: number): Promise<boolean> {
   try {
     const url = fillPath(CONSENT_PATHS.GIVE, { agreementId, deviceType: getDeviceType() })
-    return succeeded(await request({ url, method: 'POST' }))
+    return hasSucceeded(await request({ url, method: 'POST' }))
   } catch (error) {
     log('warn', 'data/agreement', '记录协议同意失败:', error)
     return false
@@ -76,7 +76,7 @@ export async function consentToLatestAgreements(): Promise<boolean> {
     const recorded: boolean[] = []
     for (const type of ['user_agreement', 'privacy_agreement'] as const) {
       const reply = await latestAgreement(type)
-      recorded.push(succeeded(reply) && !!reply.data && (await submitAgreementConsent(reply.data.id)))
+      recorded.push(hasSucceeded(reply) && !!reply.data && (await submitAgreementConsent(reply.data.id)))
     }
     return recorded.every(Boolean)
   } catch (error) {
@@ -112,10 +112,10 @@ export function recordSignInConsent(): boolean {
   if (!isConsentDue()) return false
   if (!isBeingRecorded) {
     isBeingRecorded = true
-    const session = currentSession()
+    const session = getSessionNumber()
     void consentToLatestAgreements().then((isRecorded) => {
       isBeingRecorded = false
-      if (isRecorded && session === currentSession()) storage.remove(CONSENT_DUE)
+      if (isRecorded && session === getSessionNumber()) storage.remove(CONSENT_DUE)
     })
   }
   return true

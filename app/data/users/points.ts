@@ -1,7 +1,7 @@
 import { POINT_ACTIVITY } from '../../services/endpoints/shop'
 import { POINT_RECORD, SIGN_IN } from '../../services/endpoints/users'
-import { succeeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
-import { quietly, request } from '../../services/request'
+import { hasSucceeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import { withoutErrorToasts, request } from '../../services/request'
 import { log } from '../../shell/log'
 import { getProduct } from '../shop/product'
 
@@ -68,10 +68,10 @@ export const listPointActivities = (page: PageQuery) =>
 /** One offer, with name and pictures of its product as the shop has them now. */
 export async function getPointActivity(id: string): Promise<ApiResponse<PointActivityRecord>> {
   const reply = await request<PointActivityRecord>({ url: POINT_ACTIVITY.GET_DETAIL, data: { id } })
-  if (!succeeded(reply) || !reply.data) return reply
+  if (!hasSucceeded(reply) || !reply.data) return reply
   const activity = { ...reply.data }
   try {
-    const { data: product } = activity.spuId ? await quietly(() => getProduct(activity.spuId)) : {}
+    const { data: product } = activity.spuId ? await withoutErrorToasts(() => getProduct(activity.spuId)) : {}
     if (product) {
       activity.spuName = product.name
       activity.picUrl = product.picUrl
@@ -86,4 +86,4 @@ export async function getPointActivity(id: string): Promise<ApiResponse<PointAct
 
 /** Offers to look at beside another one; the user hears of no trouble with them. */
 export const listPointActivitiesById = (ids: number[]) =>
-  quietly(() => request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: ids.join() } }))
+  withoutErrorToasts(() => request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: ids.join() } }))

@@ -2,7 +2,7 @@ import { globalDataStore, type Counters } from '../../services/counters'
 import { AUTH } from '../../services/endpoints/users'
 import { fillPath } from '../../services/fill-path'
 import { $staticUrl } from '../../services/environment'
-import { isOutcomeUnknown, succeeded, type ApiResponse } from '../../services/reply'
+import { isOutcomeUnknown, hasSucceeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { getUserInfo } from '../../services/session'
 import { SEX } from '../general/codes'
@@ -120,7 +120,7 @@ export function toStoredUser(
 /** The signed-in user's own record, ready to be kept. */
 export async function loadUser(): Promise<ApiResponse<StoredUser>> {
   const reply = await request<UserInfo>({ url: AUTH.USER_INFO })
-  if (!succeeded(reply) || !reply.data) return { ...reply, data: undefined }
+  if (!hasSucceeded(reply) || !reply.data) return { ...reply, data: undefined }
   const { postCount, fansCount, followingCount } = reply.data
   globalDataStore.updateData({ postCount, fansCount, followingCount })
   return { ...reply, data: toStoredUser(reply.data, getUserInfo(), globalDataStore.getData()) }

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { useWhileShown } from '../../composables/useUpkeep'
 import { pictureIn, queryTaskStatus, type CartoonTaskStatus } from '../../data/ai/picture'
-import { isGone, succeeded } from '../../services/reply'
+import { isGone, hasSucceeded } from '../../services/reply'
 import { isConnected } from '../../shell/network'
 import { showToast } from '../../shell/overlays'
 import { onShow, usePage } from '../../shell/page'
@@ -104,7 +104,7 @@ export function useCartoonTask({ place, photo, subject, obstacle, begun }: Carto
     mine.isAsking = false
     if (!isCurrent(mine) || !page.shown) return
 
-    const status = !(reply instanceof Error) && succeeded(reply) ? reply.data : undefined
+    const status = !(reply instanceof Error) && hasSucceeded(reply) ? reply.data : undefined
     if (status?.status === 'SUCCESS') return handleTaskSuccess(status, mine, isNews)
     if (status?.status === 'FAIL' || isGone(reply)) {
       clearCurrentTaskCache(place)

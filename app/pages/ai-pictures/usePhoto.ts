@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { chooseImages } from '../../services/media-choice'
-import { messageOf } from '../../services/reply'
-import { draftKey } from '../../services/session'
+import { getErrorMessage } from '../../services/reply'
+import { buildDraftKey } from '../../services/session'
 import { keepFile, releaseFile, whereIs } from '../../shell/files'
 import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
@@ -11,7 +11,7 @@ import { storage } from '../../shell/storage'
  * or the end of the app.
  */
 export function usePhoto(draft?: string) {
-  const key = draft && draftKey(draft)
+  const key = draft && buildDraftKey(draft)
   const kept = (key && storage.get<string>(key)) || ''
   /** Its path on the phone; empty while there is none. */
   const uploadedImage = ref(kept)
@@ -34,7 +34,7 @@ export function usePhoto(draft?: string) {
       put(key ? await keepFile(path) : path)
       return true
     } catch (failure) {
-      const reason = messageOf(failure, '选择图片失败，请重试')
+      const reason = getErrorMessage(failure, '选择图片失败，请重试')
       // The picker has said it already.
       if (!reason.includes('权限')) showToast({ title: reason })
       return false

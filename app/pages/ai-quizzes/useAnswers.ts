@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import type { GivenAnswers, SurveyOption, SurveyQuestion } from '../../data/ai/survey'
-import { draftKey } from '../../services/session'
+import { buildDraftKey } from '../../services/session'
 import { onUnload } from '../../shell/page'
 import { storage } from '../../shell/storage'
 
@@ -9,7 +9,7 @@ import { storage } from '../../shell/storage'
  * user who leaves.
  */
 export function useAnswers(quiz: string) {
-  const key = draftKey(`quiz_${quiz}`)
+  const key = buildDraftKey(`quiz_${quiz}`)
   const questions = shallowRef<SurveyQuestion[]>([])
   /** From 0; equals the number of questions once all are answered. */
   const currentStep = ref(0)

@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import { reasonOf } from '../../composables/attempt'
 import { saveAnswer, type GivenAnswers, type SurveyQuestion } from '../../data/ai/survey'
-import { messageOf, succeeded, type ApiResponse } from '../../services/reply'
+import { getErrorMessage, hasSucceeded, type ApiResponse } from '../../services/reply'
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { useAnswers } from './useAnswers'
@@ -107,9 +107,9 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
     try {
       const { token, ...where } = survey
       const reply = await whileOpen(saveAnswer({ ...where, answer, startTime: startTime.value }, token))
-      const id = succeeded(reply) && reply.data?.answerId
+      const id = hasSucceeded(reply) && reply.data?.answerId
       if (id) saved = { answers: answer, id }
-      else showToast({ title: messageOf(succeeded(reply) ? null : reply, '保存答案失败') })
+      else showToast({ title: getErrorMessage(hasSucceeded(reply) ? null : reply, '保存答案失败') })
       return !!id
     } catch (failure) {
       log('error', 'ai-quizzes', '保存答案失败:', failure)
@@ -123,8 +123,8 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
     waitingFor.value = texts.evaluating
     try {
       const reply = await whileOpen(script.evaluate(saved!.id))
-      const result = succeeded(reply) && reply.data ? script.read(reply.data) : undefined
-      const reason = succeeded(reply) ? texts.nothing : messageOf(reply, texts.refused)
+      const result = hasSucceeded(reply) && reply.data ? script.read(reply.data) : undefined
+      const reason = hasSucceeded(reply) ? texts.nothing : getErrorMessage(reply, texts.refused)
       return result ? { result } : { complain: () => showToast({ title: reason }) }
     } catch (failure) {
       log('error', 'ai-quizzes', '获取结果失败:', failure)

@@ -2,7 +2,7 @@ import { computed, getCurrentScope, ref, shallowReactive, watch } from 'vue'
 import { usePagedList, type PagedList } from '../../composables/usePagedList'
 import { useSecondTries } from '../../composables/useUpkeep'
 import { coverOf, listAlbums, listPhotos, type PetAlbum, type PetPhoto } from '../../data/pets/album'
-import { storedCopy } from '../../services/stored-copy'
+import { createResponseCache } from '../../services/response-cache'
 import { onShow } from '../../shell/page'
 
 /** Photos that are asked for at a time: a finger goes through fewer faster than they come. */
@@ -17,7 +17,7 @@ const SCREEN = 30
 export function useAlbums(petId: string) {
   const albums = usePagedList<PetAlbum>((page) => listAlbums(petId, page), {
     pageSize: 100,
-    copy: storedCopy(`pet_albums_${petId}`),
+    copy: createResponseCache(`pet_albums_${petId}`),
   })
 
   const photosByAlbum = shallowReactive(new Map<string, PagedList<PetPhoto>>())
@@ -27,7 +27,7 @@ export function useAlbums(petId: string) {
     const photos = scope.run(() =>
       usePagedList<PetPhoto>((page) => listPhotos(id, page), {
         pageSize: PAGE,
-        copy: storedCopy(`album_photos_${id}`),
+        copy: createResponseCache(`album_photos_${id}`),
       }),
     )!
     photosByAlbum.set(String(id), photos)

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { attempt } from '../../composables/attempt'
 import { deletePhoto, movePhotos, updateAlbum, type PetAlbum, type PetPhoto } from '../../data/pets/album'
-import { succeeded } from '../../services/reply'
+import { hasSucceeded } from '../../services/reply'
 import { showToast, useAsk } from '../../shell/overlays'
 import type { Albums } from './useAlbums'
 
@@ -41,7 +41,7 @@ export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) 
   async function deleteMarked() {
     for (const photo of [...marked.value]) {
       const reply = await deletePhoto(photo.id)
-      if (!succeeded(reply)) return reply
+      if (!hasSucceeded(reply)) return reply
       drop(photo)
       unmark(photo)
     }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { chatCache } from '../../services/chat-cache'
-import { readMessage } from '../../services/chat-message'
+import { toChatMessage } from '../../services/chat-message'
 import { PET_CHAT } from '../../services/endpoints/chat'
 import { clearAuthStorage, saveLoginData } from '../../services/session'
 import { nextFrame } from '../../shell/next-frame'
@@ -171,7 +171,7 @@ test('an answer is missed only once the backend has none, and long after the que
   const asked = (minutesAgo: number, status: 'sent' | 'sending') => {
     const id = `local_${Date.now() - minutesAgo * 60_000}`
     const told = { id, clientMessageId: id, conversationId: 7, senderType: 'USER', messageType: 'TEXT', content: id }
-    return { ...readMessage({ ...told, sendTime: Date.now() - minutesAgo * 60_000 }, '7'), status }
+    return { ...toChatMessage({ ...told, sendTime: Date.now() - minutesAgo * 60_000 }, '7'), status }
   }
   const late = asked(5, 'sending')
   chatCache.replaceMessages('7', [asked(10, 'sent'), late])

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { ChatSocketFrame } from '../../services/chat-connection'
-import { clockText, isUnsent, readMessage, type ChatMessage } from '../../services/chat-message'
+import { formatClockTime, isUnsent, toChatMessage, type ChatMessage } from '../../services/chat-message'
 import { keyOf, type History } from './history'
 
 type Told = ChatSocketFrame['data']
@@ -41,7 +41,7 @@ export function createAnswers(chatId: string, history: History, typewriterMessag
         messageType: 'TEXT',
         content: '',
         timestamp,
-        time: clockText(timestamp),
+        time: formatClockTime(timestamp),
         isMine: false,
         status: 'sent',
         senderId: String(told.senderId ?? told.operatorUserId ?? ''),
@@ -90,7 +90,7 @@ export function createAnswers(chatId: string, history: History, typewriterMessag
   }
 
   function handleWsMessage(told: Told, isWatched: boolean): void {
-    const message = readMessage(told, chatId)
+    const message = toChatMessage(told, chatId)
     if (message.isMine) return join([message])
     confirm(told)
     // A backend that does not name the stream means the one that this companion is writing.

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { chatCache } from '../../services/chat-cache'
-import { readMessage } from '../../services/chat-message'
+import { toChatMessage } from '../../services/chat-message'
 import { createHistory, type GetPage } from './history'
 
 const CHAT = '7'
@@ -29,7 +29,7 @@ const open = () => createHistory(CHAT, getPage, () => false)
 const seen = (history: ReturnType<typeof open>) => history.messages.value.map(({ id }) => id)
 const ids = (from: number, to = COUNT) => all.slice(from - 1, to).map(({ id }) => `msg_${id}`)
 const unsent = {
-  ...readMessage({ ...told(1), senderType: 'USER', clientMessageId: 'local_5' }, CHAT),
+  ...toChatMessage({ ...told(1), senderType: 'USER', clientMessageId: 'local_5' }, CHAT),
   status: 'sending' as const,
 }
 
@@ -43,7 +43,7 @@ test.each([
   ['a few missing messages are found', 150, 215, 151, [1, 2]],
   ['after a long absence the chat begins anew, without a gap', 100, 140, 151, [1, 2, 3, 4, 5]],
 ])('%s', async (_, from, to, first, pages) => {
-  chatCache.replaceMessages(CHAT, [...all.slice(from, to).map((one) => readMessage(one, CHAT)), unsent])
+  chatCache.replaceMessages(CHAT, [...all.slice(from, to).map((one) => toChatMessage(one, CHAT)), unsent])
   const history = open()
   expect(seen(history)).toEqual([...ids(from + 1, to), unsent.id])
   expect(await history.catchUp()).toBe(true)
@@ -59,14 +59,14 @@ test('older pages follow without gaps or repeats, whatever is said meanwhile', a
     // Shifts what lies on each page.
     const next = told(all.length + 1)
     all.push(next)
-    history.join([readMessage(next, CHAT)])
+    history.join([toChatMessage(next, CHAT)])
   }
   expect(seen(history)).toEqual(ids(1, all.length))
 })
 
 test('what was cleared away does not come back', async () => {
-  chatCache.addMessage(CHAT, readMessage(all[COUNT - 4]!, CHAT))
-  chatCache.emptyChat(CHAT)
+  chatCache.addMessage(CHAT, toChatMessage(all[COUNT - 4]!, CHAT))
+  chatCache.clearHistory(CHAT)
   const history = open()
   await history.catchUp()
   await history.loadMore()

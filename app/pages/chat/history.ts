@@ -4,7 +4,7 @@ import { dataOf } from '../../composables/newest-answer'
 import type { MessageRecord } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
-import { isUnsent, joinMessages, readMessage, type ChatMessage } from '../../services/chat-message'
+import { isUnsent, mergeMessages, toChatMessage, type ChatMessage } from '../../services/chat-message'
 import type { ApiResponse, PageQuery, PageResult } from '../../services/reply'
 
 export type GetPage = (conversationId: string, page: PageQuery) => Promise<ApiResponse<PageResult<MessageRecord>>>
@@ -31,7 +31,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
   /** The backend has told what there is, or the phone knew. */
   const isKnown = ref(messages.value.length > 0)
 
-  const join = (news: ChatMessage[]) => void (messages.value = joinMessages(messages.value, news))
+  const join = (news: ChatMessage[]) => void (messages.value = mergeMessages(messages.value, news))
   function filter(passes: (message: ChatMessage) => boolean): void {
     const rest = messages.value.filter(passes)
     if (rest.length < messages.value.length) messages.value = rest
@@ -46,9 +46,9 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
   async function ask(pageNo: number): Promise<{ rows: ChatMessage[]; isLast: boolean }> {
     const { list = [] } = dataOf(await getPage(chatId, { pageNo, pageSize: PAGE_SIZE }))
     // What the user has cleared away ends the history.
-    const cleared = chatCache.clearedUpTo(chatId)
+    const cleared = chatCache.getLastClearedId(chatId)
     const end = cleared ? list.findIndex(({ id }) => String(id) === cleared) : -1
-    const rows = (end < 0 ? list : list.slice(0, end)).map((one) => readMessage(one, chatId))
+    const rows = (end < 0 ? list : list.slice(0, end)).map((one) => toChatMessage(one, chatId))
     return { rows, isLast: end >= 0 || list.length < PAGE_SIZE }
   }
 
@@ -93,7 +93,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
     isKnown.value = true
     trouble.value = ''
     const lasting = messages.value.filter((one) => isUnsent(one) || one.serverId)
-    chatWebSocketManager.keepHistory(chatId, lasting, connection)
+    chatWebSocketManager.saveHistory(chatId, lasting, connection)
     return true
   }
 

@@ -3,9 +3,9 @@ import { sendMedia } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { isUnsent, type ChatMessage } from '../../services/chat-message'
-import { isPassing, isUsedUp, messageOf, succeeded } from '../../services/reply'
-import { currentSession } from '../../services/session'
-import { addressOf, sendFile } from '../../services/sent-files'
+import { isTemporary, isDailyLimitReached, getErrorMessage, hasSucceeded } from '../../services/reply'
+import { getSessionNumber } from '../../services/session'
+import { getUploadedUrl, uploadFileOnce } from '../../services/uploaded-files'
 import { isOnPhone, releaseFile, whereIs } from '../../shell/files'
 import { log } from '../../shell/log'
 import { showToast } from '../../shell/overlays'
@@ -29,8 +29,8 @@ export function sendFiles(messages: Media[]): void {
   for (const message of messages) {
     if (onTheWay.has(message.id)) continue
     onTheWay.add(message.id)
-    const session = currentSession()
-    lastSent = lastSent.then(() => (session === currentSession() ? send(message) : undefined))
+    const session = getSessionNumber()
+    lastSent = lastSent.then(() => (session === getSessionNumber() ? send(message) : undefined))
     void lastSent.finally(() => onTheWay.delete(message.id))
   }
 }
@@ -47,16 +47,16 @@ async function send(message: Media): Promise<void> {
     senderId,
   }
   try {
-    const address = await sendFile(content)
+    const address = await uploadFileOnce(content)
     const reply = await sendMedia({ ...told, content: address })
-    if (!succeeded(reply)) throw new Error(messageOf(reply, '发送失败'))
+    if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, '发送失败'))
     chatWebSocketManager.handleMessage({ type: 'chat_message', data: reply.data ?? { ...told, content: address } })
     if (files.has(id)) arrived.add(id)
   } catch (failure) {
     log('warn', 'pages/chat', '发送图片失败:', failure)
-    if (isUsedUp(failure)) showToast({ title: messageOf(failure, '') })
+    if (isDailyLimitReached(failure)) showToast({ title: getErrorMessage(failure, '') })
     // Nothing is wrong with it: it goes out with the next connection.
-    if (isPassing(failure)) return
+    if (isTemporary(failure)) return
     chatWebSocketManager.handleMessage({ type: 'chat_message', data: { ...told, timestamp, status: 'FAILED' } })
   }
 }
@@ -64,7 +64,7 @@ async function send(message: Media): Promise<void> {
 /** A file of an earlier run may have another address now. A message whose file is gone goes, too. */
 async function takeUp(message: Media): Promise<void> {
   const { id, chatId } = message
-  const content = (await whereIs(message.content)) || addressOf(message.content)
+  const content = (await whereIs(message.content)) || getUploadedUrl(message.content)
   if (!content) return void chatCache.removeMessage(chatId, id)
   if (content !== message.content) chatCache.updateMessage(chatId, id, { content })
   if (isOnPhone(content)) files.set(id, content)

@@ -2,7 +2,13 @@ import { reactive } from 'vue'
 import { previewOf } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
-import { clockText, isUnsent, newMessageId, outgoing, type ChatMessage } from '../../services/chat-message'
+import {
+  formatClockTime,
+  isUnsent,
+  createMessageId,
+  toServerMessage,
+  type ChatMessage,
+} from '../../services/chat-message'
 import { keepFile } from '../../shell/files'
 import { showToast } from '../../shell/overlays'
 import type { History } from './history'
@@ -20,7 +26,7 @@ export function createSending(chatId: string, myUserId: string, { join }: Histor
   const triedAt = reactive(new Map<string, number>())
 
   function say(messageType: string, content: string): ChatMessage {
-    const id = newMessageId()
+    const id = createMessageId()
     const timestamp = Date.now()
     const message: ChatMessage = {
       id,
@@ -29,7 +35,7 @@ export function createSending(chatId: string, myUserId: string, { join }: Histor
       messageType,
       content,
       timestamp,
-      time: clockText(timestamp),
+      time: formatClockTime(timestamp),
       isMine: true,
       status: 'sending',
       senderId: myUserId,
@@ -46,7 +52,7 @@ export function createSending(chatId: string, myUserId: string, { join }: Histor
     if (!hasPoints) showToast({ title: '积分不足，无法发送消息', duration: 2000 })
     return hasPoints
   }
-  const sendText = (message: ChatMessage) => void chatWebSocketManager.sendMessage(chatId, outgoing(message))
+  const sendText = (message: ChatMessage) => void chatWebSocketManager.sendMessage(chatId, toServerMessage(message))
   const lastTry = (message: ChatMessage) => triedAt.get(message.id) ?? writtenAt(message)
 
   return {

@@ -1,11 +1,11 @@
 import { ref, watch } from 'vue'
 import { chatCache } from '../../services/chat-cache'
-import { draftKey } from '../../services/session'
+import { buildDraftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 
 /** What the user has begun to write in a chat. It stays on the phone until it is sent. */
 export function useDraft(chatId: string) {
-  const key = draftKey(`chat_${chatId}`)
+  const key = buildDraftKey(`chat_${chatId}`)
   const inputText = ref(storage.get<string>(key) ?? '')
 
   watch(inputText, (text, before) => {

@@ -7,7 +7,7 @@ import { showToast, useAsk } from '../../shell/overlays'
 import { onHide } from '../../shell/page'
 import { startRecording, type Recording } from '../../shell/recorder'
 import { openAppSettings } from '../../shell/permissions'
-import { messageOf } from '../../services/reply'
+import { getErrorMessage } from '../../services/reply'
 
 /** Seconds. */
 const LONGEST = 60
@@ -40,7 +40,7 @@ export function useSpeechInput(write: (text: string) => void) {
       if (mine !== turn) return recording.cancel()
       recorderManager = recording
     } catch (failure) {
-      if (mine === turn) await explain(String(messageOf(failure, '')))
+      if (mine === turn) await explain(String(getErrorMessage(failure, '')))
       return
     }
     isRecording.value = true
@@ -70,7 +70,7 @@ export function useSpeechInput(write: (text: string) => void) {
       showToast(text ? { title: '识别成功', duration: 1500 } : { title: '未识别到文字', duration: 2000 })
     } catch (failure) {
       log('warn', 'pages/chat', '语音识别失败:', failure)
-      const title = isConnected() ? messageOf(failure, '语音识别失败，请重试') : '语音识别失败，请重试'
+      const title = isConnected() ? getErrorMessage(failure, '语音识别失败，请重试') : '语音识别失败，请重试'
       showToast({ title, duration: 2000 })
     } finally {
       releaseFile(path)

@@ -7,7 +7,7 @@ import {
   pinConversation,
 } from '../../data/chat/conversation'
 import { chatCache, type ChatListItem } from '../../services/chat-cache'
-import { succeeded, type ApiResponse } from '../../services/reply'
+import { hasSucceeded, type ApiResponse } from '../../services/reply'
 
 /** What the user decides about a whole chat. The phone follows once the backend has agreed; if not, the user reads why. */
 async function change(id: string, fields: Partial<ChatListItem>, call: () => Promise<ApiResponse>, failed: string) {
@@ -30,7 +30,7 @@ export const deletionOf = (id: string) => ({
   failed: '删除失败',
   async deed() {
     const reply = await deleteConversation(id)
-    if (succeeded(reply)) forgetChat(id)
+    if (hasSucceeded(reply)) forgetChat(id)
     return reply
   },
 })

@@ -6,7 +6,7 @@ import { previewOf } from '../../data/chat/message'
 import { formatChatListTime } from '../../data/general/time-labels'
 import { chatCache, type ChatListItem } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
-import { draftKey } from '../../services/session'
+import { buildDraftKey } from '../../services/session'
 import { usePage } from '../../shell/page'
 import { storage } from '../../shell/storage'
 
@@ -22,7 +22,8 @@ function shownRow(row: ChatListItem): ChatListItem {
   return {
     ...row,
     lastMessage:
-      (row.isDraft && storage.get<string>(draftKey(`chat_${row.id}`))) || (isNewer ? previewOf(last) : row.lastMessage),
+      (row.isDraft && storage.get<string>(buildDraftKey(`chat_${row.id}`))) ||
+      (isNewer ? previewOf(last) : row.lastMessage),
     lastTime: timestamp && !isJustBegun ? formatChatListTime(timestamp) : row.lastTime,
     timestamp,
   }
@@ -68,7 +69,7 @@ export function useChatList() {
     chatWebSocketManager.onConnectionChange((isOpen) => {
       if (!isOpen || !isShown()) return
       // Nobody has told what was said since the last answer.
-      chatCache.forgetSyncTime()
+      chatCache.removeSyncTime()
       void loadChatList()
     }),
   )

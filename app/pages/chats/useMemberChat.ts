@@ -28,7 +28,7 @@ export function useMemberChat() {
     )
     if (found || !isAnswered) return found
     const begun = await answerTo(() => startConversation(id), { ...texts, loading: '创建中...' })
-    chatCache.forgetSyncTime()
+    chatCache.removeSyncTime()
     return begun
   }
 

@@ -36,7 +36,7 @@ export function useNewChat() {
   const { run: make, isRunning: isBusy } = oneAtATime(async (...[create, [loading, failed], name]: Creation) => {
     const id = await answerTo(create, { loading, failed })
     // From here on there is a chat that the list does not know.
-    if (id) chatCache.forgetSyncTime()
+    if (id) chatCache.removeSyncTime()
     const told = id && (await answerTo(() => getConversation(id), { loading, failed: '获取会话详情失败' }))
     if (told) {
       const row = rowOf(told)

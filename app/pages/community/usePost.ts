@@ -7,8 +7,8 @@ import { getFollowing, isMe, type Id } from '../../data/community/person'
 import { loadPost, type PostView } from '../../data/community/post-view'
 import { setFavourite, setLiked } from '../../data/community/reaction'
 import { ENTITY } from '../../data/general/codes'
-import { succeeded } from '../../services/reply'
-import { storedCopies } from '../../services/stored-copy'
+import { hasSucceeded } from '../../services/reply'
+import { createResponseCacheByKey } from '../../services/response-cache'
 import { showToast, type ToastOptions } from '../../shell/overlays'
 import { SAMPLE_POST } from './samples'
 
@@ -26,7 +26,7 @@ export function usePost(
     isAsked = true
     return isGiven ? { code: 0, data: given } : loadPost(id)
   }
-  const post = useRecord<PostView>(ask, { copy: storedCopies('community_posts', () => String(id)) })
+  const post = useRecord<PostView>(ask, { copy: createResponseCacheByKey('community_posts', () => String(id)) })
   const deeds = useDeeds(obstacle)
 
   const isOwn = computed(() => isMe(post.data.value?.authorId))
@@ -37,7 +37,7 @@ export function usePost(
   watch(post.data, async (now) => {
     if (!now?.authorId || now.isFollowed !== undefined || isOwn.value) return
     const reply = await getFollowing(now.authorId).catch(() => null)
-    if (succeeded(reply) && post.data.value?.authorId === now.authorId) isFollowed.value = !!reply.data
+    if (hasSucceeded(reply) && post.data.value?.authorId === now.authorId) isFollowed.value = !!reply.data
   })
 
   /** The heart changes once the backend has agreed. */

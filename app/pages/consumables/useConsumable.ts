@@ -6,8 +6,8 @@ import {
   type ConsumableItem,
   type ConsumableRecord,
 } from '../../data/devices/consumable'
-import { succeeded, type ApiResponse } from '../../services/reply'
-import { storedCopies } from '../../services/stored-copy'
+import { hasSucceeded, type ApiResponse } from '../../services/reply'
+import { createResponseCacheByKey } from '../../services/response-cache'
 import { usePage } from '../../shell/page'
 
 /** What is known of one part of a device, and of such parts in general; either may be missing. */
@@ -25,7 +25,7 @@ export function useConsumable() {
       consumableId ? getConsumableItem(consumableId) : undefined,
     ])
     const dataOf = <Data>(part: PromiseSettledResult<ApiResponse<Data> | undefined>) =>
-      part.status === 'fulfilled' && part.value && succeeded(part.value) ? part.value.data : undefined
+      part.status === 'fulfilled' && part.value && hasSucceeded(part.value) ? part.value.data : undefined
     // The days are in the record: without it the answer tells less than what is shown already.
     const shown = consumable.data.value
     if (record.status === 'rejected' && shown?.record) throw record.reason
@@ -35,7 +35,7 @@ export function useConsumable() {
   }
 
   const consumable = useRecord(loadAll, {
-    copy: storedCopies('consumable', () => [recordId, consumableId].join()),
+    copy: createResponseCacheByKey('consumable', () => [recordId, consumableId].join()),
   })
   return { recordId, consumable, known: computed(() => consumable.data.value ?? {}) }
 }

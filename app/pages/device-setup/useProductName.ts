@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { getDevice } from '../../data/devices/device'
 import { getProduct } from '../../data/devices/device-care'
-import { succeeded } from '../../services/reply'
+import { hasSucceeded } from '../../services/reply'
 
 const UNNAMED = '智能设备'
 /** A name that begins so says nothing about the device. */
@@ -32,7 +32,7 @@ export function useProductName() {
 
     if (!productId.value && device.deviceId) {
       const reply = await getDevice(device.deviceId).catch(() => null)
-      if (succeeded(reply)) {
+      if (hasSucceeded(reply)) {
         productId.value = String(reply.data?.productId ?? '')
         suggest(reply.data?.productName)
       }
@@ -40,7 +40,7 @@ export function useProductName() {
     if (productId.value) {
       isFetchingName.value = PLACEHOLDER.test(given) && deviceName.value === given
       const reply = await getProduct(productId.value).catch(() => null)
-      if (succeeded(reply)) {
+      if (hasSucceeded(reply)) {
         suggest(reply.data?.name)
         productImageUrl.value = reply.data?.photoUrl ?? ''
       }

@@ -7,7 +7,7 @@ import {
   type SpaceTemplate,
 } from '../../data/spaces/new-space'
 import type { SpaceRecord } from '../../data/spaces/space'
-import { succeeded, type ApiResponse } from '../../services/reply'
+import { hasSucceeded, type ApiResponse } from '../../services/reply'
 
 /** The space that a new device moves into: one that is there, or one that is made for it. */
 export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) {
@@ -44,7 +44,7 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
     const wishes = JSON.stringify(space)
     if (made.wishes === wishes) return { code: 0, data: made.id }
     const reply = await createSpace(space)
-    if (succeeded(reply)) made = { wishes, id: reply.data! }
+    if (hasSucceeded(reply)) made = { wishes, id: reply.data! }
     return reply
   }
 

@@ -1,8 +1,8 @@
 import { computed, reactive } from 'vue'
 import { useFileKeeping } from '../../composables/useFileKeeping'
 import { chooseImages, chooseVideo } from '../../services/media-choice'
-import { uploadTrouble } from '../../services/reply'
-import { addressOf, findFiles, sendFile } from '../../services/sent-files'
+import { getUploadErrorMessage } from '../../services/reply'
+import { getUploadedUrl, findFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { releaseFile, whereIs } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
@@ -38,18 +38,18 @@ export function useAttachments(draft: AttachmentDraft) {
   const { coming, keep } = useFileKeeping()
 
   const items = computed<Attachment[]>(() => [
-    ...draft.pictures.map((url) => ({ url, isSending: sending.has(url), isUnsent: !addressOf(url) })),
+    ...draft.pictures.map((url) => ({ url, isSending: sending.has(url), isUnsent: !getUploadedUrl(url) })),
     ...draft.videos.map(({ localPath, thumbPath }) => ({ url: localPath, poster: thumbPath, isVideo: true })),
   ])
 
   async function upload(path: string): Promise<boolean> {
     sending.add(path)
     try {
-      await sendFile(path)
+      await uploadFileOnce(path)
       return true
     } catch (failure) {
       log('warn', 'pages/feedback', '上传图片', failure)
-      showToast({ title: uploadTrouble(failure, '部分文件上传失败') })
+      showToast({ title: getUploadErrorMessage(failure, '部分文件上传失败') })
       return false
     } finally {
       sending.delete(path)
@@ -77,7 +77,7 @@ export function useAttachments(draft: AttachmentDraft) {
     pictures.splice(0, Infinity, ...pictures.map(pathNow).filter(Boolean))
     for (const video of videos) video.localPath = pathNow(video.localPath)
     videos.splice(0, Infinity, ...videos.filter(({ localPath }) => localPath))
-    for (const path of [...pictures]) if (!addressOf(path)) await upload(path)
+    for (const path of [...pictures]) if (!getUploadedUrl(path)) await upload(path)
   }
   void takeUp()
 
@@ -108,14 +108,14 @@ export function useAttachments(draft: AttachmentDraft) {
   /** Sends what the backend still lacks: the addresses of all, or null when something did not get through. */
   async function finish() {
     const { pictures, videos } = draft
-    for (const path of pictures) if (!addressOf(path) && !(await upload(path))) return null
+    for (const path of pictures) if (!getUploadedUrl(path) && !(await upload(path))) return null
     const videoUrls: string[] = []
     try {
-      for (const { localPath } of videos) videoUrls.push(await sendFile(localPath))
-      return { imageUrls: pictures.map(addressOf), videoUrls }
+      for (const { localPath } of videos) videoUrls.push(await uploadFileOnce(localPath))
+      return { imageUrls: pictures.map(getUploadedUrl), videoUrls }
     } catch (failure) {
       log('warn', 'pages/feedback', '上传视频', failure)
-      showToast({ title: uploadTrouble(failure, '视频上传失败，请重试') })
+      showToast({ title: getUploadErrorMessage(failure, '视频上传失败，请重试') })
       return null
     }
   }

@@ -4,14 +4,14 @@ import { usePagedList } from '../../composables/usePagedList'
 import { useUpkeep } from '../../composables/useUpkeep'
 import { addFriend, listFriendRequests, rejectFriend } from '../../data/community/friend'
 import { searchPeople, type CommunityUser } from '../../data/community/person'
-import { storedCopy } from '../../services/stored-copy'
+import { createResponseCache } from '../../services/response-cache'
 import { showToast, useAsk } from '../../shell/overlays'
 
 /** Who wants to be a friend, whom the search has found, and what the user decides about them. */
 export function useFriends(keyword: () => string) {
   const ask = useAsk()
   const { run } = useDeeds()
-  const requests = usePagedList<CommunityUser>(listFriendRequests, { copy: storedCopy('friend_requests') })
+  const requests = usePagedList<CommunityUser>(listFriendRequests, { copy: createResponseCache('friend_requests') })
   /** Without a word the backend tells whom the user may like. */
   const people = usePagedList((page) => searchPeople(keyword(), page), { choice: keyword })
   useUpkeep(() => requests)

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { draftKey } from '../../services/session'
+import { buildDraftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, unmountAll } from '../../testing/mount'
@@ -20,7 +20,7 @@ test('a record half written in an earlier version still happened when its user s
     video: { url: '/sample-clips/cat.mp4', thumbUrl: '' },
     ...moment,
   }
-  storage.set(draftKey('growth_record_5'), draft)
+  storage.set(buildDraftKey('growth_record_5'), draft)
   const { host } = mountPage(RecordPage, '/pages/test/test?petId=5&categoryId=1')
   await vi.waitFor(() => expect(host.textContent).toContain('2026-12-24'))
   expect(host.textContent).toContain('18:30')

@@ -1,7 +1,7 @@
 import { momentOf, urlsIn, type BehaviorType, type GrowthRecord } from '../../data/pets/growth'
 import { metricAnswer, prepareMetrics, readMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
 import { formatTime } from '../../data/general/time-labels'
-import { addressOf } from '../../services/sent-files'
+import { getUploadedUrl } from '../../services/uploaded-files'
 
 export interface RecordVideo {
   url: string
@@ -98,7 +98,7 @@ function overNewest<One>(newest: One[], own: One[], urlOf: (one: One) => string,
   const [urlsNow, ownUrls] = [newest.map(urlOf), own.map(urlOf)]
   return [
     ...newest.filter((one) => ownUrls.includes(urlOf(one)) || !before.includes(urlOf(one))),
-    ...own.filter((one) => !before.includes(urlOf(one)) && !urlsNow.includes(addressOf(urlOf(one)))),
+    ...own.filter((one) => !before.includes(urlOf(one)) && !urlsNow.includes(getUploadedUrl(urlOf(one)))),
   ]
 }
 

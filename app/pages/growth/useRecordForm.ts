@@ -16,10 +16,10 @@ import {
 } from '../../data/pets/growth'
 import { areMetricsComplete, metricAnswer, prepareMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
 import { formatTime } from '../../data/general/time-labels'
-import { messageOf } from '../../services/reply'
-import { storedCopy } from '../../services/stored-copy'
+import { getErrorMessage } from '../../services/reply'
+import { createResponseCache } from '../../services/response-cache'
 import { trackEventAsync } from '../../services/tracker'
-import { addressOf, findFiles, sendFile } from '../../services/sent-files'
+import { getUploadedUrl, findFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { showLoading, showToast } from '../../shell/overlays'
 import { whereIs } from '../../shell/files'
 import { isConnected } from '../../shell/network'
@@ -35,7 +35,9 @@ export function useRecordForm() {
   const page = usePage()!
   const { petId = '', categoryId = '', recordId = '' } = page.query
 
-  const types = useRecord(() => listBehaviorTypes(categoryId), { copy: storedCopy(`growth_types_${categoryId}`) })
+  const types = useRecord(() => listBehaviorTypes(categoryId), {
+    copy: createResponseCache(`growth_types_${categoryId}`),
+  })
   const record = useRecord(() => getGrowthRecord(recordId))
 
   const { values, isBusy, submit, giveUp } = useForm({
@@ -89,14 +91,14 @@ export function useRecordForm() {
   const failed = '提交失败，内容已存在手机上'
 
   async function sendFiles(): Promise<boolean> {
-    const missing = hasMedia(values) ? paths().filter((path) => !addressOf(path)) : []
+    const missing = hasMedia(values) ? paths().filter((path) => !getUploadedUrl(path)) : []
     if (!missing.length) return true
     const endLoading = showLoading('上传文件中...')
     try {
-      for (const path of missing) await sendFile(path, 'pet-growth')
+      for (const path of missing) await uploadFileOnce(path, 'pet-growth')
       return true
     } catch (failure) {
-      showToast({ title: messageOf(failure, failed), duration: 2000 })
+      showToast({ title: getErrorMessage(failure, failed), duration: 2000 })
       return false
     } finally {
       endLoading()
@@ -118,8 +120,8 @@ export function useRecordForm() {
       eventTypeCode: code,
       eventTypeName: name,
       occurredAt: `${moment.value}:00`,
-      photoUrls: photos.map(addressOf),
-      videoUrls: videos.map(({ url }) => addressOf(url)),
+      photoUrls: photos.map(getUploadedUrl),
+      videoUrls: videos.map(({ url }) => getUploadedUrl(url)),
       metricDataList,
     }
   }

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { checkAgreement, recordSignInConsent } from '../../data/users/agreement'
-import { succeeded } from '../../services/reply'
-import { currentSession, isLoggedIn, onSessionEnd } from '../../services/session'
+import { hasSucceeded } from '../../services/reply'
+import { getSessionNumber, isLoggedIn, onSessionEnd } from '../../services/session'
 import { activateTracker } from '../../services/tracker'
 import { log } from '../../shell/log'
 
@@ -16,12 +16,12 @@ export function useAgreementCheck() {
 
   async function checkAgreementConsent() {
     if (!isLoggedIn()) return
-    const session = currentSession()
+    const session = getSessionNumber()
     try {
       if (recordSignInConsent()) return activateTracker()
       const answers = [await checkAgreement('user_agreement'), await checkAgreement('privacy_agreement')]
-      if (session !== currentSession()) return
-      if (answers.some((answer) => succeeded(answer) && answer.data === false)) showAgreementModal.value = true
+      if (session !== getSessionNumber()) return
+      if (answers.some((answer) => hasSucceeded(answer) && answer.data === false)) showAgreementModal.value = true
       else activateTracker()
     } catch (error) {
       log('warn', 'pages/home', '检查协议失败:', error)

@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { countUnreadNotices } from '../../data/users/unread-notices'
 import { isLoggedIn } from '../../services/session'
-import { storedCopy } from '../../services/stored-copy'
+import { createResponseCache } from '../../services/response-cache'
 
 /** Notices that wait to be read. */
 export function useUnreadCount() {
@@ -10,7 +10,7 @@ export function useUnreadCount() {
     const reply = await countUnreadNotices()
     return { ...reply, data: reply.data ?? 0 }
   }
-  const count = useRecord(ask, { copy: storedCopy('unread_notices') })
+  const count = useRecord(ask, { copy: createResponseCache('unread_notices') })
   return {
     unreadMessageCount: computed(() => count.data.value ?? 0),
     fetchUnreadMessageCount: async () => void (isLoggedIn() && (await count.refresh())),

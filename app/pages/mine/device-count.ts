@@ -1,6 +1,6 @@
 import { countDevices } from '../../data/devices/device'
 import { globalDataStore } from '../../services/counters'
-import { succeeded } from '../../services/reply'
+import { hasSucceeded } from '../../services/reply'
 import { patchUserInfo } from '../../services/session'
 import { log } from '../../shell/log'
 
@@ -8,7 +8,7 @@ import { log } from '../../shell/log'
 export async function refreshDeviceCount(): Promise<void> {
   try {
     const reply = await countDevices()
-    if (!succeeded(reply) || !reply.data) return
+    if (!hasSucceeded(reply) || !reply.data) return
     const deviceCount = reply.data.total || 0
     globalDataStore.updateData({ deviceCount })
     patchUserInfo({ deviceCount })

@@ -1,6 +1,6 @@
 import { troubleWith } from '../../composables/attempt'
 import { findUpdate, startUpdate, type FirmwareUpdate, type ListedDevice } from '../../data/devices/device-care'
-import { succeeded } from '../../services/reply'
+import { hasSucceeded } from '../../services/reply'
 import { showLoading, showToast, useAsk } from '../../shell/overlays'
 
 /** Looks for a newer firmware and has the device install it. */
@@ -15,7 +15,7 @@ export function useFirmware() {
       async () => {
         const reply = await findUpdate(device)
         update = reply.data
-        return succeeded(reply) && !update ? {} : reply
+        return hasSucceeded(reply) && !update ? {} : reply
       },
       { failed: '检查更新失败，请稍后重试', refused: '检查更新失败' },
     )

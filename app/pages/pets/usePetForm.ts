@@ -3,7 +3,7 @@ import { useRecord } from '../../composables/useRecord'
 import { formatDate } from '../../data/general/time-labels'
 import { listFormFields, type PetRecord } from '../../data/pets/pet'
 import { normaliseField, normaliseFields, readFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
-import { storedCopy } from '../../services/stored-copy'
+import { createResponseCache } from '../../services/response-cache'
 
 export type PetAnswers = NonNullable<PetRecord['fields']>
 
@@ -29,7 +29,7 @@ export function usePetForm(
   /** For `LoadedContent`. */
   const definitions = useRecord(() => (categoryId() ? listFormFields(categoryId()!) : null), {
     choice: categoryId,
-    copy: storedCopy(() => `pet_form_${categoryId()}`),
+    copy: createResponseCache(() => `pet_form_${categoryId()}`),
   })
   // From now on they are fetched as soon as there is a category, so that the form comes into view whole.
   void definitions.refresh()

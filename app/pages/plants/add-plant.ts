@@ -1,11 +1,11 @@
 import { LIFE } from '../../data/general/codes'
 import { createPet, getPetVarietyPage, type VarietyRecord } from '../../data/pets/pet'
-import { messageOf, succeeded } from '../../services/reply'
+import { getErrorMessage, hasSucceeded } from '../../services/reply'
 
 /** The backend's own record of a breed; several kinds may have one of that name. */
 async function findBreed(kind: string, name: string): Promise<VarietyRecord> {
   const reply = await getPetVarietyPage({ pageNo: 1, pageSize: 100, name })
-  if (!succeeded(reply)) throw new Error(messageOf(reply, '添加失败'))
+  if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, '添加失败'))
   const called = (reply.data?.list ?? []).filter((breed) => breed.name === name)
   const found = called.find(({ catatoryName }) => catatoryName === kind) ?? called[0]
   if (!found) throw new Error(`图鉴里还没有"${name}"，请换一个品种`)
@@ -31,5 +31,5 @@ export async function addPlant(plant: {
     ...(plant.avatar && { avatar: plant.avatar }),
     ...(plant.features.length && { feature: plant.features.join('、') }),
   })
-  if (!succeeded(reply)) throw new Error(messageOf(reply, '添加失败'))
+  if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, '添加失败'))
 }

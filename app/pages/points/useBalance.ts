@@ -3,10 +3,10 @@ import { useRecord } from '../../composables/useRecord'
 import { useSecondTries } from '../../composables/useUpkeep'
 import { loadUser, type StoredUser } from '../../data/users/user'
 import { getUserInfo, onUserInfoChange, patchUserInfo } from '../../services/session'
-import type { StoredCopy } from '../../services/stored-copy'
+import type { ResponseCache } from '../../services/response-cache'
 import { onShow } from '../../shell/page'
 
-const copy = { get: getUserInfo, set: patchUserInfo } as StoredCopy
+const copy = { get: getUserInfo, set: patchUserInfo } as ResponseCache
 
 /** The user's points: a field of the record that the phone keeps of its user. */
 export function useBalance() {

@@ -3,7 +3,7 @@ import { attempt } from '../../composables/attempt'
 import { useRecord } from '../../composables/useRecord'
 import { useUpkeep } from '../../composables/useUpkeep'
 import { getSignInSummary, signInToday, type SignInSummary } from '../../data/users/points'
-import type { StoredCopy } from '../../services/stored-copy'
+import type { ResponseCache } from '../../services/response-cache'
 import { useAsk } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import type { Balance } from './useBalance'
@@ -40,7 +40,7 @@ const copy = {
     }
     storage.trySet(KEY, kept)
   },
-} as StoredCopy
+} as ResponseCache
 
 /** Signing in once a day for points. */
 export function useSignIn(balance: Balance) {

@@ -3,7 +3,7 @@ import { usePagedList } from '../../composables/usePagedList'
 import type { Id } from '../../data/community/person'
 import { listPosts, type PostQuery, type PostRecord } from '../../data/community/post'
 import { POST_MODULE, POST_TYPE } from '../../data/general/codes'
-import { storedCopies } from '../../services/stored-copy'
+import { createResponseCacheByKey } from '../../services/response-cache'
 import { tileOf, type PostTile } from './post-tile'
 
 type Tab = 'community' | 'forum' | 'qa' | 'collection'
@@ -38,7 +38,7 @@ export function useUserPosts(userId: () => Id) {
       pageSize: 20,
       read: (records) => records.map(tileOf),
       choice,
-      copy: storedCopies('profile_posts', choice),
+      copy: createResponseCacheByKey('profile_posts', choice),
     },
   )
   return { activeTab, filterType, list, emptyText: computed(() => tab.value.emptyText) }

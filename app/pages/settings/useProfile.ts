@@ -3,7 +3,7 @@ import { attempt, troubleWith } from '../../composables/attempt'
 import { chosenPictures, choosePicture, forgetPicture, sendPicture } from '../../data/general/chosen-pictures'
 import { SEX } from '../../data/general/codes'
 import { describeUser, updateUser, type ProfileChange } from '../../data/users/user'
-import { chooseImages, chooseSource } from '../../services/media-choice'
+import { chooseImages, askForSource } from '../../services/media-choice'
 import { getUserInfo, patchUserInfo } from '../../services/session'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { showActionSheet, showLoading, showToast, useAsk } from '../../shell/overlays'
@@ -56,7 +56,7 @@ export function useProfile() {
   }
 
   async function changeAvatar() {
-    const source = await chooseSource()
+    const source = await askForSource()
     if (!source) return
     try {
       const [picture] = await chooseImages({ sourceType: [source] })

@@ -1,6 +1,6 @@
 import { listVersions, platformCode, storeLink, type AppVersion } from '../../data/users/app-version'
 import { getAppPkg, getAppVersionCode } from '../../services/environment'
-import { succeeded } from '../../services/reply'
+import { hasSucceeded } from '../../services/reply'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { showSpinner, showToast, useAsk } from '../../shell/overlays'
 import { log } from '../../shell/log'
@@ -14,7 +14,7 @@ export function useUpdateCheck() {
   async function findNewer(packageName: string, type: number): Promise<AppVersion | undefined> {
     const currentVersionCode = getAppVersionCode()
     const reply = await listVersions({ packageName, type, currentVersionCode })
-    if (!succeeded(reply)) throw reply
+    if (!hasSucceeded(reply)) throw reply
     const newest = Array.isArray(reply.data) ? reply.data[0] : undefined
     return Number(newest?.versionCode) > currentVersionCode ? newest : undefined
   }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { addDays } from '../../data/general/time-labels'
 import { on } from '../../services/events'
-import { storedCopy } from '../../services/stored-copy'
+import { createResponseCache } from '../../services/response-cache'
 import { hideToast } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
@@ -119,7 +119,7 @@ test('a space that was asked for is the only one, and goes out as a card', async
 })
 
 test('the space that is seen is the one that is shared, also when a newer list begins with another', async () => {
-  storedCopy('spaces_to_share_').set([spaces[1]])
+  createResponseCache('spaces_to_share_').set([spaces[1]])
   let answer!: (list: unknown) => void
   const list = () => new Promise((resolve) => (answer = resolve))
   const { seen } = open('', { [`GET ${SPACE}/get-my-all`]: list })

@@ -1,7 +1,7 @@
 import { BINDING } from '../../data/general/codes'
 import { getSpaceDevices, type SpaceBinding } from '../../data/spaces/space'
 import { $staticUrl } from '../../services/environment'
-import { succeeded } from '../../services/reply'
+import { hasSucceeded } from '../../services/reply'
 
 /** A device of a space that others may, or may not, use. */
 export interface SharedDevice {
@@ -23,7 +23,7 @@ export const devicesAmong = (bindings: SpaceBinding[] | null | undefined): Share
 /** Ids of all devices of a space but those that others may use: also of one that moved in while its owner chose. */
 export async function withheldIn(spaceId: number, granted: SharedDevice[]): Promise<string[]> {
   const bindings = await getSpaceDevices(spaceId)
-  if (!succeeded(bindings)) throw bindings
+  if (!hasSucceeded(bindings)) throw bindings
   const open = new Set(granted.map(({ id }) => id))
   return devicesAmong(bindings.data)
     .map(({ id }) => id)

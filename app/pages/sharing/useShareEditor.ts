@@ -4,7 +4,7 @@ import { dataOf } from '../../composables/newest-answer'
 import { editShare, expiryIn, FOREVER, getSharedDevices, listShares } from '../../data/spaces/share'
 import { getSpaceDevices } from '../../data/spaces/space'
 import { formatExpiryText } from '../../data/general/time-labels'
-import { succeeded } from '../../services/reply'
+import { hasSucceeded } from '../../services/reply'
 import { showLoading, showToast } from '../../shell/overlays'
 import { devicesAmong, withheldIn, type SharedDevice } from './shared-devices'
 import { termOf, type OwnShare } from './shares-list'
@@ -31,7 +31,7 @@ export function useShareEditor(saved: () => unknown) {
       getSpaceDevices(wanted.petSpaceId),
     ]).catch(() => [])
     endLoading()
-    if (!succeeded(granted) || !granted.data || !succeeded(bindings)) return showToast({ title: '加载失败' })
+    if (!hasSucceeded(granted) || !granted.data || !hasSucceeded(bindings)) return showToast({ title: '加载失败' })
     shared = (granted.data.devices ?? []).map(({ deviceId }) => String(deviceId))
     share.value = wanted
     devices.value = devicesAmong(bindings.data)

@@ -12,8 +12,8 @@ import { BINDING } from '../../data/general/codes'
 import { getSpace, getSpaceDevices } from '../../data/spaces/space'
 import { parseTime } from '../../data/general/time-labels'
 import { getDictResponse } from '../../services/dictionary'
-import { succeeded, type ApiResponse } from '../../services/reply'
-import { storedCopy } from '../../services/stored-copy'
+import { hasSucceeded, type ApiResponse } from '../../services/reply'
+import { createResponseCache } from '../../services/response-cache'
 import { on } from '../../services/events'
 import { devicesAmong } from './shared-devices'
 import { passes, recipientsOf, shareFilters, type OwnShare, type ShareFilter } from './shares-list'
@@ -25,7 +25,7 @@ interface Shares {
 
 /** An answer without data is an empty list. */
 function listOf<Item>(reply: ApiResponse<Item[]>): Item[] {
-  if (!succeeded(reply)) throw reply
+  if (!hasSucceeded(reply)) throw reply
   return reply.data ?? []
 }
 
@@ -75,7 +75,7 @@ export function useShares() {
       known = JSON.stringify([own, received])
       return { code: 0, data: { own: await describe(own), received } }
     },
-    { copy: storedCopy('shares') },
+    { copy: createResponseCache('shares') },
   )
   async function look() {
     const now = await listAll().catch(() => null)

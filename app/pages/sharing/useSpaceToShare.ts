@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { getMySpacePage, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
-import { storedCopy } from '../../services/stored-copy'
+import { createResponseCache } from '../../services/response-cache'
 import { devicesAmong } from './shared-devices'
 
 /**
@@ -19,7 +19,7 @@ export function useSpaceToShare(wantedId?: string) {
         deviceCount > 0 && (!wantedId || String(id) === wantedId)
       return { ...reply, data: reply.data?.filter(isOffered) }
     },
-    { copy: storedCopy(`spaces_to_share_${wantedId ?? ''}`), failed: '加载空间列表失败' },
+    { copy: createResponseCache(`spaces_to_share_${wantedId ?? ''}`), failed: '加载空间列表失败' },
   )
   /** The first until another is chosen; it stays when a newer list begins with another. */
   const space = computed((shown?: SpaceRecord) => {

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { peekIntoCart } from '../../data/shop/cart'
-import { succeeded } from '../../services/reply'
+import { hasSucceeded } from '../../services/reply'
 import { isLoggedIn, onSessionBegin } from '../../services/session'
 import { onShow } from '../../shell/page'
 import { storage } from '../../shell/storage'
@@ -27,7 +27,7 @@ export function useCartCount() {
   /** Asks the backend. False when the cart is known to be empty. */
   async function recount(): Promise<boolean> {
     const reply = await peekIntoCart().catch(() => null)
-    if (!succeeded(reply)) return true
+    if (!hasSucceeded(reply)) return true
     const { validList = [], invalidList = [] } = reply.data ?? {}
     keepCartCount(validList.reduce((sum, row) => sum + (row.count || 1), 0))
     update()

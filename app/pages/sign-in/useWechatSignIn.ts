@@ -4,7 +4,7 @@ import { useSmsForm, type SmsForm } from '../../composables/useSmsForm'
 import { MAINLAND } from '../../data/users/phone-number'
 import { bindWechat, signInByPhone, signInByWechat, type WechatGrant } from '../../data/users/sign-in'
 import type { LoginData } from '../../data/users/user'
-import { messageOf, RequestFailure, succeeded } from '../../services/reply'
+import { getErrorMessage, RequestFailure, hasSucceeded } from '../../services/reply'
 import { oneAtATime } from '../../services/one-at-a-time'
 import type { SignInPage } from './usePhoneSignIn'
 import { getWechatGrant } from './wechat-grant'
@@ -14,7 +14,7 @@ const SOCIAL_LOGIN_UNAVAILABLE = 1002018000
 
 function failureText(failure: unknown): string {
   // WeChat's own words first: it may be the user who thought better of it.
-  const message = messageOf(failure, reasonOf(failure, '微信授权失败，请重试'))
+  const message = getErrorMessage(failure, reasonOf(failure, '微信授权失败，请重试'))
   const isUnavailable =
     (failure instanceof RequestFailure && Number(failure.code) === SOCIAL_LOGIN_UNAVAILABLE) ||
     /appsecret|appid|社交授权失败/.test(message)
@@ -33,7 +33,7 @@ export function useWechatSignIn(
 
   async function signIn(grant: WechatGrant) {
     const reply = await signInByWechat(grant)
-    if (!succeeded(reply)) throw new Error(messageOf(reply, '微信授权失败，请重试'))
+    if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, '微信授权失败，请重试'))
     const { data } = reply
     if (data?.accessToken) return handleLoginSuccessFlow(data)
     wechatTempData.value = { ...grant, openId: data?.openid || data?.openId || '' }
@@ -63,7 +63,7 @@ export function useWechatSignIn(
     const { captcha } = wechatBindForm.form
     if (proof?.mobile === mobile && proof.captcha === captcha) return proof.login
     const reply = await signInByPhone(mobile, captcha, true)
-    if (!reply.data?.accessToken) throw new Error(messageOf(reply, '手机号登录失败，请重试'))
+    if (!reply.data?.accessToken) throw new Error(getErrorMessage(reply, '手机号登录失败，请重试'))
     proof = { mobile, captcha, login: reply.data }
     return reply.data
   }
@@ -86,7 +86,7 @@ export function useWechatSignIn(
       // The user has given up and gone back.
       if (account !== wechatTempData.value) return
       const reply = await bindWechat(account, login)
-      if (!succeeded(reply)) throw new Error('绑定失败，请重试')
+      if (!hasSucceeded(reply)) throw new Error('绑定失败，请重试')
       forgetBinding()
       handleLoginSuccessFlow(login)
     } catch (failure) {

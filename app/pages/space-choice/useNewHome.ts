@@ -3,8 +3,8 @@ import { attempt } from '../../composables/attempt'
 import { useRecord } from '../../composables/useRecord'
 import { createSpace as createRecord, listSpaceTemplates } from '../../data/spaces/new-space'
 import { isInvited, listSpaces, movePetToSpace } from '../../data/spaces/space'
-import { succeeded } from '../../services/reply'
-import { storedCopy } from '../../services/stored-copy'
+import { hasSucceeded } from '../../services/reply'
+import { createResponseCache } from '../../services/response-cache'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
@@ -27,7 +27,7 @@ export function useNewHome() {
       // A pet cannot move in with somebody else.
       return { ...reply, data: reply.data && (reply.data.list ?? []).filter((space) => !isInvited(space)) }
     },
-    { copy: storedCopy(`spaces_for_${categoryId}`) },
+    { copy: createResponseCache(`spaces_for_${categoryId}`) },
   )
 
   /** One deed at a time, also through the moments in which the user reads what came of it. */
@@ -43,14 +43,14 @@ export function useNewHome() {
   /** A template saves work, but a space can do without. */
   const firstTemplate = () =>
     listSpaceTemplates(categoryId).then(
-      (reply) => (succeeded(reply) && reply.data?.[0]?.id) || null,
+      (reply) => (hasSucceeded(reply) && reply.data?.[0]?.id) || null,
       () => null,
     )
 
   async function create(name: string) {
     const spaceTemplateId = await firstTemplate()
     const reply = await createRecord({ name, catatoryId: Number(categoryId), spaceTemplateId })
-    if (succeeded(reply)) chosenSpaceId.value = reply.data!
+    if (hasSucceeded(reply)) chosenSpaceId.value = reply.data!
     return reply
   }
 

@@ -6,14 +6,14 @@ import { changeHomeCard, homeCardOf } from '../../data/spaces/home-cards'
 import { copyOfContents, getSpaceContents, type SpaceContents } from '../../data/spaces/space-contents'
 import { getSpace, isInvited, type SpaceRecord } from '../../data/spaces/space'
 import type { ApiResponse } from '../../services/reply'
-import { storedCopies, storedCopy, type StoredCopy } from '../../services/stored-copy'
+import { createResponseCacheByKey, createResponseCache, type ResponseCache } from '../../services/response-cache'
 
 /** Milliseconds until the page has what another phone changed: a device may have moved to other animals. */
 const UNTIL_NEXT_LOOK = 5000
 
 /** What the home tab and this page know of a space is the same. */
-function copyOfSpace(id: () => string): StoredCopy {
-  const others = storedCopies('space', id)
+function copyOfSpace(id: () => string): ResponseCache {
+  const others = createResponseCacheByKey('space', id)
   return {
     get: <Value>() => (homeCardOf(id()) as Value | undefined) ?? others.get<Value>(),
     set(space) {
@@ -33,7 +33,7 @@ async function readSpace(id: string): Promise<ApiResponse<SpaceRecord>> {
 
 /** What the page knows of its space. A pet's page shows the space in which the pet lives. */
 export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string>) {
-  const pet = useRecord(() => (petId ? getPet(petId) : null), { copy: storedCopy(`pet_${petId}`) })
+  const pet = useRecord(() => (petId ? getPet(petId) : null), { copy: createResponseCache(`pet_${petId}`) })
   /** Empty while unknown, and for a pet without a home. */
   const id = computed(() => (petId ? String(pet.data.value?.spaceId ?? '') : spaceId))
   const choice = () => id.value

@@ -3,8 +3,8 @@ import { useRecord } from '../../composables/useRecord'
 import { getPetCategoryPage, type CategoryRecord } from '../../data/pets/pet'
 import type { SpaceKind } from '../../data/spaces/space'
 import { $getDict } from '../../services/dictionary'
-import { storedCopy } from '../../services/stored-copy'
-import { succeeded, type ApiResponse, type PageResult } from '../../services/reply'
+import { createResponseCache } from '../../services/response-cache'
+import { hasSucceeded, type ApiResponse, type PageResult } from '../../services/reply'
 import { onLoad } from '../../shell/page'
 
 const KINDS: { key: SpaceKind; label: string }[] = [
@@ -36,12 +36,12 @@ export function useCategoryChoice() {
   async function listCategories() {
     const type = kind.value
     const reply = known.get(type) ?? (await getPetCategoryPage({ pageNo: 1, pageSize: 100, type }))
-    if (succeeded(reply) && reply.data?.list?.length) known.set(type, reply)
+    if (hasSucceeded(reply) && reply.data?.list?.length) known.set(type, reply)
     return reply
   }
   const categories = useRecord(listCategories, {
     choice: () => kind.value,
-    copy: storedCopy(() => `pet_categories_${kind.value}_`),
+    copy: createResponseCache(() => `pet_categories_${kind.value}_`),
     failed: '加载分类失败',
   })
 

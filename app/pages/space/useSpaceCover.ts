@@ -3,7 +3,7 @@ import { attempt } from '../../composables/attempt'
 import { choosePicture, chosenPictures, sendPicture } from '../../data/general/chosen-pictures'
 import { updateCover, type SpaceRecord } from '../../data/spaces/space'
 import { chooseImages } from '../../services/media-choice'
-import { messageOf } from '../../services/reply'
+import { getErrorMessage } from '../../services/reply'
 import { showToast, useAsk } from '../../shell/overlays'
 import type { MediaSource } from '../../shell/media'
 import { counted } from './counted'
@@ -28,7 +28,7 @@ export function useSpaceCover({ spaces, change }: SpaceList) {
       const [picture] = await chooseImages({ sourceType: [source] })
       await choosePicture(target.id, picture)
     } catch (failure) {
-      return showToast({ title: messageOf(failure, '更新失败') })
+      return showToast({ title: getErrorMessage(failure, '更新失败') })
     }
     await send(target)
   }

@@ -11,7 +11,6 @@ export const PET_CHAT = {
   WS_TOKEN: '/app-api/pet/chat/ws-token',
 } as const
 
-/** Chat. */
 export const CHAT = {
   LIST: '/app-api/chat/list',
   INFO: '/app-api/chat/info',

@@ -65,7 +65,7 @@ export const ARTICLE_CATEGORY = {
   LIST: '/app-api/promotion/article-category/list',
 } as const
 
-/** What users put on what others have written, and take away again. */
+/** Dislikes, reports, and the removal of likes, dislikes and follows. */
 export const COMMUNITY_PATHS = {
   UNLIKE: '/app-api/community/unlike',
   DISLIKE: '/app-api/community/dislike',

@@ -2,7 +2,7 @@
 export const DEVICE = {
   MODEL_NAMES: '/app-api/pet/product-model/get-all-map',
   BIND: '/app-api/iot/device/bind',
-  /** Whether a device is in the network, also before it is bound. */
+  /** Whether a device is online. Also works for a device that is not bound to a user yet. */
   ONLINE: '/app-api/iot/device/online',
   RENAME: '/app-api/iot/device/{deviceId}/rename',
   DELETE: '/app-api/iot/device/delete/{deviceId}',

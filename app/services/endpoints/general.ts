@@ -1,14 +1,12 @@
-/** The code of an answer about what is no longer there, or no longer for this user: the app takes it from the screen. */
+/** `code` for a record that was deleted or that the user may no longer see. The app removes it from the screen. */
 export const GONE = 404
-/** The same about what works again tomorrow: the app then goes on by itself where it can. */
+/** `code` for a daily limit that was reached. The app retries some of these requests later by itself. */
 export const USED_UP = 429
 
-/** File upload. */
 export const UPLOAD = {
   FILE: '/app-api/infra/file/upload',
 } as const
 
-/** File upload. */
 export const FILE = {
   UPLOAD: '/app-api/infra/file/upload',
 } as const
@@ -18,12 +16,12 @@ export const USER_TRACK = {
   SEND: '/app-api/system/user-track/send',
 } as const
 
-/** Backend dictionaries. */
+/** Dictionaries: lists of values with their labels, such as the types of notices. */
 export const DICT = {
   LIST_BY_TYPE: '/app-api/system/dict-data/type',
 } as const
 
-/** The region tree. */
+/** Provinces, cities and districts as a tree. */
 export const AREA = {
   TREE: '/app-api/system/area/tree',
 } as const

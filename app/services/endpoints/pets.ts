@@ -1,4 +1,7 @@
-/** Pets and plants, categories, varieties, knowledge, growth records, form fields, the questionnaire and the personality test. */
+/**
+ * Pets and plants, categories, varieties, knowledge, growth records, form fields, the questionnaire and the personality
+ * test.
+ */
 export const PET = {
   PAGE: '/app-api/pet/pet/page',
   GET: '/app-api/pet/pet/get',

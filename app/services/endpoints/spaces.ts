@@ -21,7 +21,7 @@ export const PET_SPACE = {
   GET_SCENE_TEMPLATE: '/app-api/pet/space/get-scene-template',
   GET_SCENE_TEMPLATE_TASK: '/app-api/pet/space/get-scene-task',
   MEME_GENERATE: '/app-api/pet/coze/get-agent-img',
-  /** The same for pages without a sign-in. */
+  /** Like `MEME_GENERATE`, but works without signing in. */
   MEME_TEXT: '/app-api/pet/coze/get-agent',
   DELETE_BIND: '/app-api/pet/space/deleteBind',
   INVITED_DELETE: '/app-api/pet/space/share/delforreceiver/{spaceId}',

@@ -17,12 +17,10 @@ export const AUTH = {
   DELETE_USER: '/app-api/member/user/delete',
 } as const
 
-/** Agreements. */
 export const AGREEMENT = {
   LATEST: '/app-api/member/app/agreement/latest',
 } as const
 
-/** Feedback. */
 export const OPINION_FEEDBACK = {
   CREATE: '/app-api/member/app/opinion-feedback/create',
   PAGE: '/app-api/member/app/opinion-feedback/page',
@@ -61,13 +59,13 @@ export const AD = {
   LIST: '/app-api/pet/ad/list',
 } as const
 
-/** Whether a user has consented to an agreement, and that they do. */
+/** Reads and stores the user's consent to an agreement. */
 export const CONSENT_PATHS = {
   CHECK: '/app-api/member/app/agreement/check',
   GIVE: '/app-api/member/app/agreement/consent',
 } as const
 
-/** Which phones get push messages, and whose. */
+/** Registers phones for push messages and binds them to users. */
 export const PUSH_PATHS = {
   REGISTER: '/app-api/member/uni/register',
   BIND: '/app-api/member/uni/bind',

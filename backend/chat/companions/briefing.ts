@@ -1,6 +1,6 @@
 import { MESSAGE_PREVIEWS } from '../../../app/data/general/codes'
 import { categoryOf } from '../../pets/categories'
-import type { Pet } from '../../spaces/homes'
+import type { Pet } from '../../spaces/space-access'
 import type { Message } from '../conversations'
 import type { Turn } from '../language-model'
 import type { Facts } from './facts'

@@ -1,5 +1,5 @@
 import type { Store } from '../../core/store'
-import type { Pet } from '../../spaces/homes'
+import type { Pet } from '../../spaces/space-access'
 import { type Conversation, conversationsOf, type Message } from '../conversations'
 import type { Turn } from '../language-model'
 import { additionOf, answerOf } from './answers'

@@ -9,7 +9,7 @@ import { type KeptRecord, RECORDS } from '../../pets/growth'
 import { guideTo, lineIn } from '../../pets/guides'
 import type { Guide } from '../../pets/guides/guide'
 import { asksFor } from '../../pets/pet-forms'
-import { type Device, DEVICES, homesOf, type Pet, PETS } from '../../spaces/homes'
+import { type Device, DEVICES, createSpaceAccess, type Pet, PETS } from '../../spaces/space-access'
 import { ACCOUNTS } from '../../users/accounts'
 import { kindOf } from './kinds'
 import { NEEDS } from './needs'
@@ -265,11 +265,11 @@ function growthFacts(records: readonly KeptRecord[], now: number): Facts {
 
 /** Where it lives, with whom, and what the devices there say. */
 function homeFacts(store: Store, pet: Pet, now: number): Facts {
-  const homes = homesOf(store)
-  const spaceId = homes.spaceIdOf(BINDING.PET, pet.id)
+  const access = createSpaceAccess(store)
+  const spaceId = access.findSpaceId(BINDING.PET, pet.id)
   if (!spaceId) return { homeless: '还没有自己的空间' }
-  const space = homes.space(pet.owner, spaceId)
-  const residents = homes.bindingsFor(pet.owner, space)
+  const space = access.requireSpace(pet.owner, spaceId)
+  const residents = access.getVisibleBindings(pet.owner, space)
   const neighbours = residents
     .filter(({ objectType, objectId }) => objectType === BINDING.PET && objectId !== pet.id)
     .flatMap(({ objectId }) => store.open(PETS).get(objectId)?.name ?? [])

@@ -1,6 +1,6 @@
 import { CATEGORY } from '../../../app/data/general/codes'
 import { varietyOf } from '../../pets/categories'
-import type { Pet } from '../../spaces/homes'
+import type { Pet } from '../../spaces/space-access'
 import type { Lines } from './lines'
 import { BIRD, FISH, GECKO, LIZARD, SHRIMP, SNAIL, TURTLE } from './texts/cool'
 import { CAT, DOG, HAMSTER, RABBIT } from './texts/furry'

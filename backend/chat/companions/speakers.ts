@@ -1,4 +1,4 @@
-import type { Pet } from '../../spaces/homes'
+import type { Pet } from '../../spaces/space-access'
 import { canHave } from './concerns'
 import { CALLED, type Kind, kindOf } from './kinds'
 import type { Matter } from './matters'

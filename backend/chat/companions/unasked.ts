@@ -1,6 +1,6 @@
 import { defineTable, type Store } from '../../core/store'
 import { RECORDS } from '../../pets/growth'
-import type { Pet } from '../../spaces/homes'
+import type { Pet } from '../../spaces/space-access'
 import { conversationsOf } from '../conversations'
 import { concernIn } from './concerns'
 import { type Facts, factsOf } from './facts'

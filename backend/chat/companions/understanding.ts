@@ -1,4 +1,4 @@
-import { type Pet, PETS } from '../../spaces/homes'
+import { type Pet, PETS } from '../../spaces/space-access'
 import type { Store } from '../../core/store'
 import type { Message } from '../conversations'
 import { type Concern, concernIn, dayOf, isDeadly, isOfPeople, isOpen, isQuestion, isUnsure, otherIn } from './concerns'

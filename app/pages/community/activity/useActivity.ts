@@ -12,8 +12,8 @@ import {
 } from '../../../data/community/activity'
 import { ACTIVITY_STATUS } from '../../../data/general/codes'
 import { parseTime } from '../../../data/general/time-labels'
-import { succeeded, type ApiResponse } from '../../../services/reply'
-import { storedCopies } from '../../../services/stored-copy'
+import { hasSucceeded, type ApiResponse } from '../../../services/reply'
+import { createResponseCacheByKey } from '../../../services/response-cache'
 import { showToast, useAsk } from '../../../shell/overlays'
 
 /** So many faces stand on the page; the others on a sheet. */
@@ -21,8 +21,8 @@ export const FACES = 10
 
 async function loadActivity(id: string): Promise<ApiResponse<ActivityRecord>> {
   const [reply, check] = await Promise.all([getActivity(id), checkRegistration(id).catch(() => null)])
-  if (!succeeded(reply) || !reply.data) return reply
-  const hasRegistered = (succeeded(check) ? check.data : null) ?? reply.data.hasRegistered
+  if (!hasSucceeded(reply) || !reply.data) return reply
+  const hasRegistered = (hasSucceeded(check) ? check.data : null) ?? reply.data.hasRegistered
   return { ...reply, data: { ...reply.data, hasRegistered } }
 }
 
@@ -43,7 +43,7 @@ export function useActivity(id: string, obstacle: () => string) {
   const ask = useAsk()
   const deeds = useDeeds(obstacle)
   const activity = useRecord<ActivityRecord>(() => loadActivity(id), {
-    copy: storedCopies('community_activities', () => id),
+    copy: createResponseCacheByKey('community_activities', () => id),
   })
   const faces = usePagedList<ActivityParticipant>((page) => listParticipants(id, page), { pageSize: FACES })
 

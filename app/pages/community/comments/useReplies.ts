@@ -2,7 +2,7 @@ import { onScopeDispose, reactive, watch, type Ref } from 'vue'
 import type { PagedList } from '../../../composables/usePagedList'
 import { listReplies, type CommentOrder, type CommentRecord } from '../../../data/community/comment'
 import type { Id } from '../../../data/community/person'
-import { succeeded, type PageQuery } from '../../../services/reply'
+import { hasSucceeded, type PageQuery } from '../../../services/reply'
 import { log } from '../../../shell/log'
 import type { ThreadKind } from './kinds'
 
@@ -52,7 +52,7 @@ export function useReplies(comments: PagedList<CommentRecord>, order: Readonly<R
     })
     if (question !== talk.question) return
     talk.isLoading = false
-    const { list, total } = (succeeded(reply) && reply.data) || {}
+    const { list, total } = (hasSucceeded(reply) && reply.data) || {}
     if (!list) return
     const known = page.pageNo === 1 ? [] : talk.rows
     const isNew = ({ id }: CommentRecord) => !known.some((one) => String(one.id) === String(id))

@@ -13,7 +13,7 @@ import {
 } from '../../../data/community/question'
 import { setDisliked, setLiked } from '../../../data/community/reaction'
 import { ENTITY } from '../../../data/general/codes'
-import { storedCopies } from '../../../services/stored-copy'
+import { createResponseCacheByKey } from '../../../services/response-cache'
 import { showToast, useAsk } from '../../../shell/overlays'
 
 const FAILED = { failed: '操作失败，请重试', refused: '操作失败' }
@@ -27,11 +27,11 @@ export function useQuestion(id: string, obstacle: () => string) {
   const ask = useAsk()
   const deeds = useDeeds(obstacle)
   const question = useRecord<QuestionRecord>(() => getQuestion(id), {
-    copy: storedCopies('community_questions', () => id),
+    copy: createResponseCacheByKey('community_questions', () => id),
   })
   const answers = usePagedList<AnswerRecord>((page) => listAnswers(id, page), {
     pageSize: 100,
-    copy: storedCopies('community_answers', () => id),
+    copy: createResponseCacheByKey('community_answers', () => id),
   })
   const refresh = () => Promise.all([question.refresh(), answers.refresh()])
 

@@ -2,8 +2,8 @@ import { computed, reactive, ref, watch } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
 import { isCalled } from '../../../data/pets/breed'
 import { getPetCategoryPage, getPetVarietyPage, type CategoryRecord, type VarietyRecord } from '../../../data/pets/pet'
-import { succeeded } from '../../../services/reply'
-import { storedCopy } from '../../../services/stored-copy'
+import { hasSucceeded } from '../../../services/reply'
+import { createResponseCache } from '../../../services/response-cache'
 import type { PetDraft } from './pet-draft'
 
 interface Shelf {
@@ -28,7 +28,7 @@ export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
     () => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: draft.type, spaceTemplateId }),
     {
       choice: () => draft.type,
-      copy: storedCopy(() => `pet_categories_${draft.type}_${spaceTemplateId ?? ''}`),
+      copy: createResponseCache(() => `pet_categories_${draft.type}_${spaceTemplateId ?? ''}`),
       failed: '加载分类失败',
     },
   )
@@ -45,7 +45,7 @@ export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
       shelves.set(id, { breeds, total, isLoading: true, hasFailed: false })
       const page = { pageNo: Math.floor(breeds.length / PAGE) + 1, pageSize: PAGE }
       const reply = await getPetVarietyPage({ ...page, catatoryId: id, isAllStatus: true }).catch(() => null)
-      hasFailed = !succeeded(reply)
+      hasFailed = !hasSucceeded(reply)
       const list = (!hasFailed && reply?.data?.list) || []
       breeds = [...breeds, ...list]
       if (list.length) total = reply?.data?.total ?? breeds.length

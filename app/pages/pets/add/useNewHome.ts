@@ -2,7 +2,7 @@ import { computed, toRef, toRefs, watch, type Ref } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
 import { createSpace, listSpaceTemplates } from '../../../data/spaces/new-space'
 import { getSpaceDevices, listSpacesForPet, updateSpace } from '../../../data/spaces/space'
-import { isGone, succeeded } from '../../../services/reply'
+import { isGone, hasSucceeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import type { PetDraft } from './pet-draft'
 
@@ -84,7 +84,7 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
       if (isGone(failure)) return null
       throw failure
     })
-    const isFree = succeeded(reply) && reply.data?.every(({ objectName }) => objectName === draft.name.trim())
+    const isFree = hasSucceeded(reply) && reply.data?.every(({ objectName }) => objectName === draft.name.trim())
     return isFree ? id : undefined
   }
 
@@ -93,9 +93,9 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
     if (mode.value === 'select') return space.value!.id
     const wishes = { name: spaceName.value.trim(), catatoryId: choice()!, spaceTemplateId: template.value!.id }
     const id = await findMade()
-    if (id) return succeeded(await updateSpace({ id, ...wishes })) ? id : undefined
+    if (id) return hasSucceeded(await updateSpace({ id, ...wishes })) ? id : undefined
     const reply = await createSpace(wishes)
-    if (!succeeded(reply)) return undefined
+    if (!hasSucceeded(reply)) return undefined
     made.value = { id: reply.data!, breedId: draft.breed!.id }
     return reply.data
   }

@@ -2,7 +2,7 @@ import { reasonOf } from '../../../composables/attempt'
 import { PICTURE_MISSING, type PictureUpload } from '../../../composables/usePictureUpload'
 import { createPet, getPet, type NewPet } from '../../../data/pets/pet'
 import { movePetToSpace } from '../../../data/spaces/space'
-import { messageOf, succeeded } from '../../../services/reply'
+import { getErrorMessage, hasSucceeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import { emit } from '../../../services/events'
 import { overlays, showLoading, showToast, useAsk } from '../../../shell/overlays'
@@ -15,7 +15,7 @@ const FAILED = '创建失败，请稍后重试'
 
 /** Puts a pet into a space. True when it lives there, also when the answer was lost. */
 async function settle(petId: number, spaceId: number): Promise<boolean> {
-  if (await movePetToSpace(spaceId, petId).then(succeeded, () => false)) return true
+  if (await movePetToSpace(spaceId, petId).then(hasSucceeded, () => false)) return true
   const pet = await getPet(petId).catch(() => null)
   return String(pet?.data?.spaceId) === String(spaceId)
 }
@@ -35,8 +35,8 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
     const spaceId = await home.provide()
     if (!spaceId) return null
     const reply = await createPet({ ...pet, spaceId })
-    trackEventAsync(succeeded(reply) ? '创建宠物成功' : '创建宠物失败', data)
-    if (!succeeded(reply)) throw new Error(messageOf(reply, '创建宠物失败'))
+    trackEventAsync(hasSucceeded(reply) ? '创建宠物成功' : '创建宠物失败', data)
+    if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, '创建宠物失败'))
     const isAtHome = await settle(reply.data!, spaceId)
     return { name: pet.name, isAtHome, hasPicture }
   }

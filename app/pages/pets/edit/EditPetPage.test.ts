@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { storedCopy } from '../../../services/stored-copy'
+import { createResponseCache } from '../../../services/response-cache'
 import { stubBackend } from '../../../testing/backend'
 import { mountPage, tap, unmountAll } from '../../../testing/mount'
 import EditPetPage from './EditPetPage.vue'
@@ -47,8 +47,8 @@ test('who leaves right after "save" has saved all the same, over what another ph
 })
 
 test('a pet that the phone knows can be changed at once; what is newer comes in where nobody has typed', async () => {
-  storedCopy('pet_7').set(pet)
-  storedCopy('pet_form_5').set(form)
+  createResponseCache('pet_7').set(pet)
+  createResponseCache('pet_form_5').set(form)
   const { answer } = open()
   await isFilledIn('年糕', '橘色', '鸡肉')
   type(2, '三文鱼')

@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { chooseImages } from '../../../services/media-choice'
-import { uploadTrouble } from '../../../services/reply'
-import { addressOf, findFiles, sendFile } from '../../../services/sent-files'
+import { getUploadErrorMessage } from '../../../services/reply'
+import { getUploadedUrl, findFiles, uploadFileOnce } from '../../../services/uploaded-files'
 import { keepFile } from '../../../shell/files'
 import { log } from '../../../shell/log'
 import { isConnected, onNetworkChange } from '../../../shell/network'
@@ -10,14 +10,14 @@ import type { useArticleEditor } from './useArticleEditor'
 
 /** A picture is part of the text at once and travels to the backend meanwhile. */
 export function useArticlePictures(text: ReturnType<typeof useArticleEditor>) {
-  const send = (path: string) => sendFile(path, 'article')
+  const send = (path: string) => uploadFileOnce(path, 'article')
 
   async function upload(path: string): Promise<void> {
     try {
       await send(path)
     } catch (failure) {
       log('warn', 'pages/publishing', failure)
-      showToast({ title: uploadTrouble(failure, '图片上传失败') })
+      showToast({ title: getUploadErrorMessage(failure, '图片上传失败') })
     }
   }
   const sendRest = () => text.localPictures().forEach((path) => void upload(path))
@@ -49,7 +49,7 @@ export function useArticlePictures(text: ReturnType<typeof useArticleEditor>) {
       const paths = text.localPictures()
       for (const path of paths) await send(path)
       const addressIn = (html: string, path: string) =>
-        html.replaceAll(path, () => addressOf(path).replaceAll('&', '&amp;'))
+        html.replaceAll(path, () => getUploadedUrl(path).replaceAll('&', '&amp;'))
       return paths.reduce(addressIn, text.getHtml())
     },
   }

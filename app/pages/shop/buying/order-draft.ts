@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 import type { CouponView } from '../../../data/shop/coupon'
-import { draftKey, isLoggedIn } from '../../../services/session'
+import { buildDraftKey, isLoggedIn } from '../../../services/session'
 import { onShow, onUnload } from '../../../shell/page'
 import { storage } from '../../../shell/storage'
 
@@ -22,7 +22,7 @@ interface Kept {
 }
 
 /** It outlives an expired sign-in. */
-const key = () => draftKey('order')
+const key = () => buildDraftKey('order')
 
 export const forgetOrderDraft = (): void => storage.remove(key())
 

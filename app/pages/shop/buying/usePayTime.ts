@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { useWhileShown } from '../../../composables/useUpkeep'
 import { formatClock } from '../../../data/general/time-labels'
-import { storedCopy } from '../../../services/stored-copy'
+import { createResponseCache } from '../../../services/response-cache'
 import { showToast } from '../../../shell/overlays'
 import { onShow } from '../../../shell/page'
 
@@ -10,7 +10,7 @@ const TIME_TO_PAY = 900
 const WARNING = 300
 
 /** The order that is being paid, and when its time ends: a reload gives no more of it. */
-const copy = storedCopy('pay_until')
+const copy = createResponseCache('pay_until')
 
 function deadlineOf(orderId: string | undefined): number {
   const known = copy.get<{ orderId: string; until: number }>()

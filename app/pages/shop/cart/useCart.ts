@@ -11,7 +11,7 @@ import {
 } from '../../../data/shop/cart'
 import { describeVariant } from '../../../data/shop/product'
 import { $staticUrl } from '../../../services/environment'
-import { succeeded, type ApiResponse } from '../../../services/reply'
+import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
 import { storage } from '../../../shell/storage'
 import { keepCartCount } from '../useCartCount'
@@ -100,7 +100,7 @@ export function useCart() {
     await sending
     const reply = await removeFromCart(ids)
     const staying = ({ id }: CartRecord) => !ids.includes(id)
-    if (succeeded(reply))
+    if (hasSucceeded(reply))
       cart.change(({ validList = [], invalidList = [] }) => ({
         validList: validList.filter(staying),
         invalidList: invalidList.filter(staying),

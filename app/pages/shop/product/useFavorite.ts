@@ -1,7 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { attempt } from '../../../composables/attempt'
 import { isProductMarked, markProduct, unmarkProduct } from '../../../data/shop/product'
-import { succeeded } from '../../../services/reply'
+import { hasSucceeded } from '../../../services/reply'
 import { isLoggedIn, onSessionBegin, onSessionEnd } from '../../../services/session'
 import { showToast } from '../../../shell/overlays'
 import type { Buying } from '../useBuying'
@@ -15,7 +15,7 @@ export function useFavorite(productId: string, { run }: Buying) {
     if (!productId || !isLoggedIn()) return
     const reply = await isProductMarked(productId).catch(() => null)
     // The user may have decided while this answer was on its way.
-    isFavorite.value ??= succeeded(reply) && reply.data === true
+    isFavorite.value ??= hasSucceeded(reply) && reply.data === true
   }
   void checkFavoriteStatus()
   onScopeDispose(onSessionBegin(checkFavoriteStatus))

@@ -18,7 +18,7 @@ import {
   type RewardRule,
 } from '../../../data/shop/reward'
 import { attempt } from '../../../composables/attempt'
-import { succeeded, type ApiResponse, type PageResult } from '../../../services/reply'
+import { hasSucceeded, type ApiResponse, type PageResult } from '../../../services/reply'
 import { isLoggedIn } from '../../../services/session'
 import { showToast } from '../../../shell/overlays'
 import type { Buying } from '../useBuying'
@@ -26,7 +26,7 @@ import type { Buying } from '../useBuying'
 const nothing = () => null
 
 function rowsOf<Row>(reply: ApiResponse<PageResult<Row> | Row[]> | null): Row[] {
-  const data = succeeded(reply) ? reply.data : null
+  const data = hasSucceeded(reply) ? reply.data : null
   return (Array.isArray(data) ? data : data?.list) ?? []
 }
 
@@ -59,7 +59,7 @@ async function findCoupons(): Promise<Offer[]> {
   const found: Offer[] = []
   for (const id of NUMBERS) {
     const reply = await getCoupon(id).catch(nothing)
-    if (succeeded(reply) && reply.data) found.push(offerOf(reply.data, reply.data.templateId))
+    if (hasSucceeded(reply) && reply.data) found.push(offerOf(reply.data, reply.data.templateId))
   }
   if (trouble && !found.length) throw trouble
   return found
@@ -115,7 +115,7 @@ async function findPromotions(productId: number): Promise<Promotion[]> {
   const promotions = activities.filter((activity) => covers(activity, productId)).flatMap(formatRewardActivity)
   if (promotions.length) return promotions
   const reply = await getRewardActivity(FOR_ALL_OTHERS).catch(nothing)
-  return succeeded(reply) && reply.data ? formatRewardActivity(reply.data) : []
+  return hasSucceeded(reply) && reply.data ? formatRewardActivity(reply.data) : []
 }
 
 /** What can be had besides the product's own price. */

@@ -1,7 +1,7 @@
 import { computed, ref, shallowReactive } from 'vue'
 import { isOnline } from '../../../data/devices/device'
 import type { ThingLists } from '../../../data/devices/thing-model'
-import { messageOf } from '../../../services/reply'
+import { getErrorMessage } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
 import { createCardDevice, type CardDevice } from './card-device'
 import { recallChoices, saveChoices, type Place } from './choices'
@@ -50,7 +50,7 @@ export function createCardDevices({ reader, store, orders, place }: Needs) {
 
     async function choose(deviceId: string): Promise<void> {
       const reading = read(deviceId).catch((failure) =>
-        showToast({ title: messageOf(failure, ''), type: 'error', simple: true }),
+        showToast({ title: getErrorMessage(failure, ''), type: 'error', simple: true }),
       )
       if (!store.hasSpoken(deviceId)) {
         isDeviceSwitching.value = true

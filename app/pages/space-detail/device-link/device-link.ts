@@ -1,6 +1,6 @@
 import { askUnbidden } from '../../../composables/useUpkeep'
 import type { DeviceRecord } from '../../../data/devices/device'
-import { currentSession } from '../../../services/session'
+import { getSessionNumber } from '../../../services/session'
 import { createCardDevices } from './card-devices'
 import type { Place } from './choices'
 import { createDeviceNews } from './device-news'
@@ -24,7 +24,7 @@ export interface LinkHost {
  * of them report, and hands each card the device that it works on (`deviceFor`).
  */
 export function createDeviceLink(host: LinkHost) {
-  const session = currentSession()
+  const session = getSessionNumber()
   const store = createDeviceStore()
   const reader = createDeviceReader(store)
   const news = createDeviceNews(reader, store, host.showMessagePopup)
@@ -102,7 +102,7 @@ export function createDeviceLink(host: LinkHost) {
       isShown = false
       clearInterval(timer)
       // The page is also hidden because its user has signed out.
-      if (session === currentSession()) store.save()
+      if (session === getSessionNumber()) store.save()
     },
 
     /** On unload. */

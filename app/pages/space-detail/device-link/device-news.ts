@@ -57,7 +57,7 @@ export function createDeviceNews(
     /** How many there were: what was raised before the last began may not have been heard. */
     connections,
     connect,
-    follow: socket.follow,
+    follow: socket.setFollowedDevices,
     disconnect: socket.disconnect,
 
     /**

@@ -1,6 +1,6 @@
 import { callDeviceFunction, isOnline, setDeviceProperty } from '../../../data/devices/device'
-import { createNewestOnly } from '../../../services/newest-only'
-import { isOutcomeUnknown, succeeded } from '../../../services/reply'
+import { isOutcomeUnknown, hasSucceeded } from '../../../services/reply'
+import { createLatestSender } from '../../../services/latest-sender'
 import type { DeviceReader } from './device-reader'
 import { isSame, type DeviceStore } from './device-store'
 import { createLampTurns } from './lamp-turns'
@@ -23,7 +23,7 @@ const MOST_TRIES = 3
 
 /** Tells devices what to do. */
 export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, store: DeviceStore) {
-  const sendNewest = createNewestOnly<WriteReply>()
+  const sendNewest = createLatestSender<WriteReply>()
   const afterOthers = createLampTurns()
   /** Turn → what the user wants. */
   const newest = new Map<string, Setting & { isSent?: boolean }>()
@@ -35,7 +35,7 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
     wanted.isSent = true
     try {
       const reply = await setDeviceProperty(deviceId, propertyId, value)
-      if (!succeeded(reply)) throw new Error(reply.msg ?? '')
+      if (!hasSucceeded(reply)) throw new Error(reply.msg ?? '')
       return reply
     } catch (failure) {
       // Its user is told, and does not expect it any more.
@@ -98,7 +98,7 @@ export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, st
   async function callFunction(functionId: string, inputs: Record<string, unknown>, deviceId: string) {
     if (!deviceId) throw new Error('请先选择设备')
     const reply = await callDeviceFunction(deviceId, functionId, inputs)
-    if (!succeeded(reply)) throw new Error(reply.msg ?? '')
+    if (!hasSucceeded(reply)) throw new Error(reply.msg ?? '')
     void readQuietly(deviceId)
     return reply
   }

@@ -7,7 +7,7 @@ import {
   type DeviceState,
 } from '../../../data/devices/device'
 import { cachedThingModel, loadThingModel, NO_MODEL } from '../../../data/devices/thing-model'
-import { isPassing, succeeded } from '../../../services/reply'
+import { isTemporary, hasSucceeded } from '../../../services/reply'
 import { log } from '../../../shell/log'
 import type { DeviceStore } from './device-store'
 
@@ -33,7 +33,7 @@ export function createDeviceReader(store: DeviceStore) {
         throw new Error(isSignedOut ? '登录已过期' : '数据加载失败')
       })
       .finally(() => underWay.delete(deviceId))
-    if (!succeeded(reply) || !Array.isArray(reply.data)) throw new Error('数据格式错误')
+    if (!hasSucceeded(reply) || !Array.isArray(reply.data)) throw new Error('数据格式错误')
     // A device that left the space meanwhile has no say any more.
     if (findDevice(deviceId) && take(reply.data)) hasNews = true
   }
@@ -56,7 +56,7 @@ export function createDeviceReader(store: DeviceStore) {
       (model) => void (model ?? silent.add(productId)),
       (failure) => {
         log('warn', 'space-detail/device-reader', '加载产品物模型失败:', failure)
-        if (!isPassing(failure)) silent.add(productId)
+        if (!isTemporary(failure)) silent.add(productId)
       },
     )
   /** What the devices can do. What could not be read is asked for at the next refresh. */
@@ -78,7 +78,7 @@ export function createDeviceReader(store: DeviceStore) {
   async function readStates(): Promise<void> {
     const askedAt = ++clock
     const reply = await listDeviceStates(devices.value.map(({ id }) => id)).catch(() => null)
-    if (!succeeded(reply) || !Array.isArray(reply.data)) return
+    if (!hasSucceeded(reply) || !Array.isArray(reply.data)) return
     setStates(new Map(reply.data.flatMap(({ id, state }) => (state ? [[String(id), state]] : []))), askedAt)
   }
 

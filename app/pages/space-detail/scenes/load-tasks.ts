@@ -2,12 +2,12 @@ import { listTasks, type SceneRecord } from '../../../data/devices/scene'
 import { convertConfigToTask } from '../../../data/devices/scene-rule'
 import type { SceneTaskRecord } from '../../../data/devices/scene-task'
 import { cachedThingModel, loadThingModel } from '../../../data/devices/thing-model'
-import { succeeded, type ApiResponse } from '../../../services/reply'
+import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 
 /** The tasks of a scene, with the thing models at hand that tell what each is about. */
 export async function loadTasks(scene: Pick<SceneRecord, 'id' | 'isSystem'>): Promise<ApiResponse<SceneTaskRecord[]>> {
   const reply = await listTasks(scene)
-  if (!succeeded(reply)) return { ...reply, data: undefined }
+  if (!hasSucceeded(reply)) return { ...reply, data: undefined }
 
   const read = () =>
     (reply.data ?? []).map(({ id, actionName, name, description, config }) => {

@@ -3,12 +3,12 @@ import { bindSceneAction, createSceneAction, updateSceneAction, type SceneRecord
 import { convertConfigToTask, convertTaskToSceneRule } from '../../../data/devices/scene-rule'
 import type { SceneTaskRecord } from '../../../data/devices/scene-task'
 import { cachedThingModel } from '../../../data/devices/thing-model'
-import { succeeded, type ApiResponse } from '../../../services/reply'
+import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 
 /** The data of a reply that agrees. Anything else fails with the reason, or with `failed` when there is none. */
 export async function agreed<Data>(call: Promise<ApiResponse<Data>>, failed: string): Promise<Data> {
   const reply = await call.catch((failure: unknown) => failure as ApiResponse<Data>)
-  if (succeeded(reply)) return reply.data as Data
+  if (hasSucceeded(reply)) return reply.data as Data
   throw new Error(reasonOf(reply, failed), { cause: reply })
 }
 

@@ -4,7 +4,7 @@ import { usePagedList } from '../../../composables/usePagedList'
 import { askUnbidden, useUpkeep, useWhileShown } from '../../../composables/useUpkeep'
 import type { DeviceRecord } from '../../../data/devices/device'
 import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } from '../../../data/devices/scene'
-import { storedCopy } from '../../../services/stored-copy'
+import { createResponseCache } from '../../../services/response-cache'
 import { showToast, useAsk } from '../../../shell/overlays'
 
 /** What scenes need of the page of their space. */
@@ -31,7 +31,7 @@ export function useSmartScenes(host: SceneHost) {
   const list = usePagedList<SceneRecord, SceneTile>(askForScenes, {
     pageSize: 100,
     choice: host.spaceId,
-    copy: storedCopy(() => `scenes_${host.spaceId()}`),
+    copy: createResponseCache(() => `scenes_${host.spaceId()}`),
     read: (scenes) => Promise.all(scenes.map(withTaskCount)),
   })
   useUpkeep(() => list)

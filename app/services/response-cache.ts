@@ -1,13 +1,16 @@
 import { COPY, storage } from '../shell/storage'
 
-/** A last answer of the backend, kept on the phone to be shown at once next time. */
-export interface StoredCopy {
+/** Stores the last reply of the backend on the phone, so that a page can show it before the new one arrives. */
+export interface ResponseCache {
   get: <Value>() => Value | undefined
   set: (value: unknown) => unknown
 }
 
-/** Give a function for a name that changes, as with the tab of a page. The copy goes when its user signs out. */
-export function storedCopy(name: string | (() => string)): StoredCopy {
+/**
+ * Creates a cache for one value. `name` can be a function, for example to use one cache for each tab. Cleared at
+ * sign-out.
+ */
+export function createResponseCache(name: string | (() => string)): ResponseCache {
   const key = () => COPY + (typeof name === 'string' ? name : name())
   return {
     get: () => storage.get(key()),
@@ -15,9 +18,9 @@ export function storedCopy(name: string | (() => string)): StoredCopy {
   }
 }
 
-/** A copy for each of the last few choices, such as the days that somebody turned to. */
-export function storedCopies(name: string, choice: () => string, most = 20): StoredCopy {
-  const copies = storedCopy(name)
+/** Creates a cache with one value for each of the last keys that `choice` returned, such as the selected day. */
+export function createResponseCacheByKey(name: string, choice: () => string, most = 20): ResponseCache {
+  const copies = createResponseCache(name)
   const all = () => copies.get<[choice: string, value: unknown][]>() ?? []
   return {
     get: <Value>() => all().find(([one]) => one === choice())?.[1] as Value | undefined,
@@ -25,7 +28,7 @@ export function storedCopies(name: string, choice: () => string, most = 20): Sto
   }
 }
 
-export const removeCopies = (): void =>
+export const clearResponseCaches = (): void =>
   storage
     .keys()
     .filter((key) => key.startsWith(COPY))

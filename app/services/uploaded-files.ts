@@ -1,0 +1,70 @@
+import { reactive } from 'vue'
+import { isOnPhone, whereIs } from '../shell/files'
+import { showToast } from '../shell/overlays'
+import { storage } from '../shell/storage'
+import { uploadFile } from './upload'
+
+/**
+ * Milliseconds for which an uploaded file can be used. The backend may delete a file after a day if no record refers to
+ * it. The four hours less give the user time to complete a form.
+ */
+const MAX_AGE = 20 * 3_600_000
+const STORAGE_KEY = 'sent_files'
+
+/**
+ * Local path of each uploaded file → its address at the backend. Drafts contain only local paths, which are replaced by
+ * addresses when the record is saved. So an old draft never refers to a deleted upload, and a file is not uploaded
+ * again when the app is restarted.
+ */
+const uploads = reactive(new Map(storage.get<[path: string, file: { url: string; at: number }][]>(STORAGE_KEY)))
+
+/**
+ * Returns the address of an uploaded file, or "" if it must be uploaded (again). If `path` is already an address,
+ * returns it unchanged.
+ */
+export function getUploadedUrl(path: string): string {
+  if (!isOnPhone(path)) return path
+  const { url = '', at = 0 } = uploads.get(path) ?? {}
+  return Math.abs(Date.now() - at) < MAX_AGE ? url : ''
+}
+
+function saveUpload(path: string, url: string, at = Date.now()): string {
+  uploads.set(path, { url, at })
+  for (const old of uploads.keys()) if (!getUploadedUrl(old)) uploads.delete(old)
+  storage.trySet(STORAGE_KEY, [...uploads])
+  return url
+}
+
+const runningUploads = new Map<string, Promise<string>>()
+
+/** Returns the address of a file, and uploads it first if necessary. */
+export function uploadFileOnce(path: string, directory?: string): Promise<string> {
+  const known = getUploadedUrl(path)
+  if (known) return Promise.resolve(known)
+  const sending =
+    runningUploads.get(path) ??
+    uploadFile({ filePath: path, directory })
+      .then((url) => saveUpload(path, url))
+      .finally(() => runningUploads.delete(path))
+  runningUploads.set(path, sending)
+  return sending
+}
+
+/** Returns the current path of a file. If it is no longer on the phone, returns the address of its upload, or "". */
+async function findFile(path: string): Promise<string> {
+  const now = await whereIs(path)
+  const known = uploads.get(path)
+  if (now !== path && now && known) saveUpload(now, known.url, known.at)
+  return now || getUploadedUrl(path)
+}
+
+/**
+ * Finds the files of a restored draft, which may have moved. The result maps an old path to the current path or
+ * address, or to "" if the file is lost. A toast says how many files are lost.
+ */
+export async function findFiles(paths: string[]): Promise<(path: string) => string> {
+  const found = new Map(await Promise.all(paths.map(async (path) => [path, await findFile(path)] as const)))
+  const lost = [...found].filter(([path, now]) => path && !now).length
+  if (lost) showToast({ title: `有${lost}个文件没能留在手机上，请重新选择`, duration: 3000 })
+  return (path) => found.get(path) ?? path
+}

@@ -1,0 +1,253 @@
+import type { PetRecord } from '../../app/data/pets/pet'
+import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
+import type { ShareItem, ShareType } from '../../app/data/spaces/share'
+import type { SpaceRecord } from '../../app/data/spaces/space'
+import { NOT_POSSIBLE, refuse, sameId, GONE } from '../core/area'
+import { newDevice, type SimulatedDevice } from '../devices/device-simulation'
+import { newToken } from '../users/sessions'
+import { sampleBindings, sampleDevices, samplePets, sampleShares, sampleSpaces } from './sample-homes'
+import { defineTable, type Id, type Store } from '../core/store'
+
+export type Space = Pick<SpaceRecord, 'id' | 'name' | 'description' | 'catatoryId' | 'spaceTemplateId'> & {
+  owner: number
+  /** Address of the cover. Empty while the owner has chosen none. */
+  spaceImag: string
+  spaceCartoonImag: string
+  /** Users who marked it as a favourite. */
+  favouriteOf: number[]
+  createTime: number
+}
+
+/** These fields are not saved with a pet. They are computed from its category, its breed and its space. */
+type DerivedField = 'type' | 'catatoryName' | 'varietyName' | 'spaceId' | 'spaceTemplateId' | 'deviceIds' | 'creator'
+export type Pet = Omit<PetRecord, DerivedField> & { owner: number }
+
+export interface Device extends SimulatedDevice {
+  id: string
+  owner: number
+  name: string
+  createTime: number
+}
+
+export type BoundType = typeof BINDING.PET | typeof BINDING.DEVICE
+
+/**
+ * Says in which space a pet or device is. The id consists of the type and id of the pet or device, so that each of them
+ * can be in one space only.
+ */
+export interface Binding {
+  id: string
+  spaceId: number
+  objectType: BoundType
+  objectId: Id
+}
+
+/** A user who was invited by a share, with their answer. */
+export interface Recipient {
+  recipientUserId: number
+  /** One of `SHARE_STATUS`. */
+  acceptStatus: number
+  /** True when the recipient left the space, false when the owner removed them. */
+  hasLeft?: boolean
+  /** True when the recipient has deleted the invitation from their own list. */
+  isPutAway?: boolean
+}
+
+export interface Share {
+  id: number
+  petSpaceId: number
+  shareType: ShareType
+  /**
+   * Secret part of the invitation link. Whoever has it can read who invites them to which space. If the share is not
+   * addressed to one account, they can also join.
+   */
+  shareCode: string
+  /** Milliseconds since the epoch. Values up to `MAX_NON_DATE_EXPIRY` mean that the share never expires. */
+  expireTime: number
+  /** Devices of the space that the recipients can't see or operate. */
+  excludeItems: ShareItem[]
+  recipients: Recipient[]
+  createTime: number
+}
+const MAX_NON_DATE_EXPIRY = 10_000
+const DAY = 24 * 3_600_000
+
+export const SPACES = defineTable<Space>('spaces', sampleSpaces)
+export const PETS = defineTable<Pet>('pets', samplePets)
+export const DEVICES = defineTable<Device>('devices', sampleDevices, {
+  upgrade: (device) => ({
+    ...device,
+    // Earlier versions sent no notice when a device went offline. Users know already about one that has been offline
+    // for more than a day, so it counts as reported.
+    missedSince: device.missedSince ?? (Date.now() - device.offlineTime < DAY ? 0 : device.offlineTime),
+    // Adds default values for properties that the product did not have when the device was saved.
+    values: { ...newDevice(device.productId, 0).values, ...device.values },
+  }),
+})
+export const SHARES = defineTable<Share>('shares', sampleShares, {
+  upgrade: (share) => ({
+    ...share,
+    shareType: share.shareType ?? 'ACCOUNT',
+    shareCode: share.shareCode ?? newToken('st'),
+    createTime: share.createTime ?? Date.now(),
+  }),
+})
+const BINDINGS = defineTable<Binding>('bindings', sampleBindings)
+
+/** A key for `where`: `shares.where(getRecipientIds, userId)` returns the shares that a user has received. */
+export const getRecipientIds = ({ recipients }: Share) => recipients.map((one) => one.recipientUserId)
+
+export const isExpired = ({ expireTime }: Pick<Share, 'expireTime'>) =>
+  expireTime > MAX_NON_DATE_EXPIRY && expireTime < Date.now()
+
+/** The app page that a notice about a pet or device opens: the space where it is. */
+export const buildSpacePagePath = (id: Id | null) => (id ? `/pagesG/pet-detail/pet-detail?spaceId=${id}` : undefined)
+
+const sortNewestFirst = (found: Readonly<Space>[]) => found.sort((one, other) => other.id - one.id)
+
+/**
+ * Finds spaces, pets and devices, and checks what a user may do with them. Functions named `require…` end the request
+ * with an error when the user may not see the record, and those named `requireOwn…` also when the user doesn't own it.
+ */
+export function createSpaceAccess(store: Store) {
+  const spaces = store.open(SPACES)
+  const pets = store.open(PETS)
+  const devices = store.open(DEVICES)
+  const shares = store.open(SHARES)
+  const bindings = store.open(BINDINGS)
+
+  const findBinding = (type: BoundType, id: Id) => bindings.get(`${type}-${id}`)
+
+  /** The share that currently gives a user access to another user's space. */
+  const findAcceptedShare = (userId: number, spaceId: Id) =>
+    shares
+      .where('petSpaceId', spaceId)
+      .find(
+        (share) =>
+          !isExpired(share) &&
+          share.recipients.some((one) => one.recipientUserId === userId && one.acceptStatus === SHARE_STATUS.ACCEPTED),
+      )
+
+  const canRecipientSee = (share: Share, { objectType, objectId }: Binding) =>
+    !share.excludeItems.some((item) => item.objectType === objectType && sameId(item.objectId, objectId))
+
+  /** Whether a user can see another user's pet or device because its space is shared with them. */
+  const isSharedWith = (userId: number, type: BoundType, id: Id) => {
+    const binding = findBinding(type, id)
+    const share = binding && findAcceptedShare(userId, binding.spaceId)
+    return !!share && canRecipientSee(share, binding)
+  }
+
+  const access = {
+    canRecipientSee,
+
+    /** The space of a pet or device, or null. */
+    findSpaceId: (type: BoundType, id: Id) => spaces.get(findBinding(type, id)?.spaceId)?.id ?? null,
+
+    /** A user's own spaces, newest first. */
+    getOwnSpaces: (userId: number) => sortNewestFirst(spaces.where('owner', userId)),
+
+    /** A user's own spaces and those that others share with them, newest first. */
+    getVisibleSpaces(userId: number) {
+      const received = shares.where(getRecipientIds, userId).map(({ petSpaceId }) => petSpaceId)
+      const shared = received.flatMap((id) => (findAcceptedShare(userId, id) && spaces.get(id)) ?? [])
+      return sortNewestFirst([...new Set([...spaces.where('owner', userId), ...shared])])
+    },
+
+    requireSpace(userId: number, id: Id) {
+      const space = spaces.get(id)
+      return space && (space.owner === userId || findAcceptedShare(userId, id))
+        ? space
+        : refuse(GONE, '空间不存在或已被删除')
+    },
+    requireOwnSpace(userId: number, id: Id) {
+      const space = access.requireSpace(userId, id)
+      return space.owner === userId ? space : refuse(NOT_POSSIBLE, '只有空间主人可以这样做')
+    },
+
+    requirePet(userId: number, id: Id) {
+      const pet = pets.get(id)
+      const mayLook = pet?.owner === userId || isSharedWith(userId, BINDING.PET, id)
+      return pet && mayLook ? pet : refuse(GONE, '宠物不存在或已被删除')
+    },
+    requireOwnPet(userId: number, id: Id) {
+      const pet = access.requirePet(userId, id)
+      return pet.owner === userId ? pet : refuse(GONE, '只有宠物主人可以查看和修改')
+    },
+
+    /** A device that the user may see and operate, or undefined. */
+    findDevice(userId: number, id: Id) {
+      const device = devices.get(id)
+      return device?.owner === userId || isSharedWith(userId, BINDING.DEVICE, id) ? device : undefined
+    },
+    requireDevice: (userId: number, id: Id) => access.findDevice(userId, id) ?? refuse(GONE, '设备不存在或已解绑'),
+    /**
+     * The owner and all users who may operate the device. They all get its alarms, because any of them may be looking
+     * after the animals.
+     */
+    getDeviceUserIds({ id, owner }: Device) {
+      const guests = shares.where('petSpaceId', access.findSpaceId(BINDING.DEVICE, id)).flatMap(getRecipientIds)
+      return [...new Set([owner, ...guests.filter((userId) => access.findDevice(userId, id))])]
+    },
+    requireOwnDevice(userId: number, id: Id) {
+      const device = access.requireDevice(userId, id)
+      return device.owner === userId ? device : refuse(NOT_POSSIBLE, '只有设备主人可以这样做')
+    },
+
+    /** The pets and devices in a space that the user may see. */
+    getVisibleBindings(userId: number, space: Space) {
+      const isOwner = space.owner === userId
+      const share = findAcceptedShare(userId, space.id)
+      return (
+        bindings
+          .where('spaceId', space.id)
+          // An update can add a sample binding for a sample pet or device that the owner has removed.
+          .filter((one) => (one.objectType === BINDING.PET ? pets : devices).get(one.objectId))
+          .filter((one) => isOwner || (share && canRecipientSee(share, one)))
+      )
+    },
+
+    /** Puts a pet or device into a space, and removes it from its previous one. */
+    bind(spaceId: number, objectType: BoundType, objectId: Id) {
+      if (objectType === BINDING.DEVICE && access.findSpaceId(objectType, objectId) !== spaceId) {
+        // Existing shares exclude the new device, because the owner could not yet decide about it when they were made.
+        for (const { id, excludeItems } of shares.where('petSpaceId', spaceId)) {
+          const others = excludeItems.filter((item) => !sameId(item.objectId, objectId))
+          shares.update(id, { excludeItems: [...others, { objectType, objectId }] })
+        }
+      }
+      access.unbind(objectType, objectId)
+      return bindings.add({ id: `${objectType}-${objectId}`, spaceId, objectType, objectId })
+    },
+    unbind: (type: BoundType, id: Id) => bindings.remove(`${type}-${id}`),
+
+    removeSpace(space: Space) {
+      for (const binding of bindings.where('spaceId', space.id)) bindings.remove(binding.id)
+      for (const share of shares.where('petSpaceId', space.id)) shares.remove(share.id)
+      spaces.remove(space.id)
+    },
+
+    /**
+     * After an account was deleted: removes the user's own spaces, and leaves the spaces that others shared with them.
+     */
+    removeUser(userId: number) {
+      for (const space of access.getVisibleSpaces(userId)) {
+        if (space.owner === userId) access.removeSpace(space)
+        else access.leaveSpace(userId, space.id)
+      }
+    },
+
+    /** Changes the entry of one recipient in a share. */
+    updateRecipient(share: Share, userId: number, changes: Partial<Recipient>) {
+      const recipients = share.recipients.map((one) => (one.recipientUserId === userId ? { ...one, ...changes } : one))
+      return shares.update(share.id, { recipients })
+    },
+
+    /** Ends a user's access to a shared space, at the user's own wish. Several shares can give access to one space. */
+    leaveSpace(userId: number, spaceId: Id) {
+      for (let share = findAcceptedShare(userId, spaceId); share; share = findAcceptedShare(userId, spaceId))
+        access.updateRecipient(share, userId, { acceptStatus: SHARE_STATUS.REVOKED, hasLeft: true })
+    },
+  }
+  return access
+}
