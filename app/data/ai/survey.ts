@@ -83,9 +83,7 @@ async function withToken<Data>(given: string | undefined, send: (token: string) 
 }
 
 export const loadProject = (projectId: string, answerId: Id, given?: string) =>
-  withToken(given, (token) =>
-    request<SurveyProject>({ url: PET.LOAD_PROJECT, data: { projectId, answerId, token } }),
-  )
+  withToken(given, (token) => request<SurveyProject>({ url: PET.LOAD_PROJECT, data: { projectId, answerId, token } }))
 
 export const getMyAnswer = (projectId: string, given?: string) =>
   withToken(given, (token) => request<SurveyAnswerRecord[]>({ url: PET.GET_MY_ANSWER, data: { projectId, token } }))

@@ -51,7 +51,7 @@ export const getConversation = (conversationId: Id) =>
 
 /** The user's conversation with one pet alone; null while there is none. */
 export const findConversationWith = (petId: Id) =>
-  request<Pick<ConversationRecord, 'conversationType'> & { id?: Id; conversationId?: Id } | null>({
+  request<(Pick<ConversationRecord, 'conversationType'> & { id?: Id; conversationId?: Id }) | null>({
     url: fillPath(PET_CHAT.CONVERSATION_BY_PET, { petId }),
   })
 

@@ -60,7 +60,11 @@ function viewOf(detail: PostDetail, asked: Id): PostView {
 
 /** The post with the reader's marks on it. What is known of favourites counts more than what the post says itself. */
 export async function loadPost(id: Id): Promise<ApiResponse<PostView>> {
-  const unlessFailed = <Data>(call: Promise<ApiResponse<Data>>) => call.then(({ data }) => data, () => undefined)
+  const unlessFailed = <Data>(call: Promise<ApiResponse<Data>>) =>
+    call.then(
+      ({ data }) => data,
+      () => undefined,
+    )
   const [reply, status, count] = await Promise.all([
     getPost(id),
     unlessFailed(getFavouriteStatus(id)),

@@ -56,8 +56,7 @@ export interface PostDetail {
 }
 
 /** Some installations answer with the post alone. */
-export const getPost = (id: Id) =>
-  request<PostDetail | PostRecord>({ url: fillPath(COMMUNITY.POST_DETAIL, { id }) })
+export const getPost = (id: Id) => request<PostDetail | PostRecord>({ url: fillPath(COMMUNITY.POST_DETAIL, { id }) })
 
 /** What to list of one user's posts. */
 export interface PostQuery extends PageQuery {
@@ -113,9 +112,11 @@ export const copyOfHotWords = createResponseCache('hot_words')
 export async function listHotWords(): Promise<ApiResponse<string[]>> {
   const reply = await request<HotWord[] | Record<string, unknown>>({ url: COMMUNITY.SEARCH_HOT, data: { topN: 8 } })
   const { data } = reply
-  const wordOf = (one: HotWord | null) =>
-    typeof one === 'string' ? one : one?.keyword || one?.word || one?.text || ''
-  return { ...reply, data: Array.isArray(data) ? data.map(wordOf).filter(Boolean) : Object.keys(data ?? {}).slice(0, 8) }
+  const wordOf = (one: HotWord | null) => (typeof one === 'string' ? one : one?.keyword || one?.word || one?.text || '')
+  return {
+    ...reply,
+    data: Array.isArray(data) ? data.map(wordOf).filter(Boolean) : Object.keys(data ?? {}).slice(0, 8),
+  }
 }
 
 // ---- Favourites ----------------------------------------------------------------------------------------------------

@@ -78,5 +78,4 @@ interface ReportSubmission {
   content: string
 }
 
-export const submitReport = (data: ReportSubmission) =>
-  request({ url: COMMUNITY_PATHS.REPORT, method: 'POST', data })
+export const submitReport = (data: ReportSubmission) => request({ url: COMMUNITY_PATHS.REPORT, method: 'POST', data })

@@ -33,17 +33,22 @@ export interface ConsumableItem {
   remark?: string
 }
 
-export const consumableTypeNames: Record<number, string> = { 1: '过滤模块', 2: '培菌模块', 3: '益菌模块', 4: '出水模块' }
+export const consumableTypeNames: Record<number, string> = {
+  1: '过滤模块',
+  2: '培菌模块',
+  3: '益菌模块',
+  4: '出水模块',
+}
 
 export const actionOf = (useType: number | undefined) => (Number(useType) === UPKEEP.REPLACE ? '更换' : '清洗')
 
 /** From so many days on the user is warned. */
 const SOON = 7
-export const isDueSoon = (remainDays: number | null | undefined) =>
-  typeof remainDays === 'number' && remainDays <= SOON
+export const isDueSoon = (remainDays: number | null | undefined) => typeof remainDays === 'number' && remainDays <= SOON
 
 /** A day, as YYYY-MM-DD; of a text that is no date its beginning. */
-export const formatDay = (time: Time) => (parseTime(time) ? formatTime(time, 'YYYY-MM-DD') : String(time ?? '').slice(0, 10))
+export const formatDay = (time: Time) =>
+  parseTime(time) ? formatTime(time, 'YYYY-MM-DD') : String(time ?? '').slice(0, 10)
 
 export const listConsumables = (deviceId: string) =>
   request<ConsumableRecord[]>({ url: CONSUMABLE_RECORD.DEVICE_LIST, data: { deviceId } })

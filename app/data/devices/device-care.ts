@@ -120,7 +120,9 @@ export const createConsumableRecords = (deviceId: string, productId: string) =>
 
 /** Forgets when the filters and other consumables of a device were changed. The user has no part in it. */
 export const deleteConsumableRecords = (deviceId: string) =>
-  withoutErrorToasts(() => request({ url: fillPath(CONSUMABLE_RECORD.DELETE_DEVICE_RECORDS, { deviceId }), method: 'DELETE' }))
+  withoutErrorToasts(() =>
+    request({ url: fillPath(CONSUMABLE_RECORD.DELETE_DEVICE_RECORDS, { deviceId }), method: 'DELETE' }),
+  )
 
 export const findUpdate = ({ id, productId, firmwareVersion }: ListedDevice) =>
   request<FirmwareUpdate>({

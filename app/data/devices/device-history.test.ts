@@ -29,7 +29,10 @@ it.each<[string, AggregatedReadings, (number | null)[] | undefined]>([
 })
 
 it('puts each reading in its place', () => {
-  const week = { xAxis: ['2025-03-09 00:00:00', '2025-03-03 08:00:00', '2025-03-03 20:00:00'], series: { temp_avg: [7, 5, 0] } }
+  const week = {
+    xAxis: ['2025-03-09 00:00:00', '2025-03-03 08:00:00', '2025-03-03 20:00:00'],
+    series: { temp_avg: [7, 5, 0] },
+  }
   expect(readSeries(week, 'week', MARCH).temp).toEqual({
     list: [2.5, null, null, null, null, null, 7],
     avg: null,

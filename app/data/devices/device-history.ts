@@ -58,7 +58,12 @@ function meanOf(values: (number | null)[]): number | null {
   return rounded(known.reduce((sum, value) => sum + value, 0) / known.length, 2)
 }
 
-function seriesOf(told: AggregatedReadings, key: ReadingKey, range: HistoryRange, date: Date): ReadingSeries | undefined {
+function seriesOf(
+  told: AggregatedReadings,
+  key: ReadingKey,
+  range: HistoryRange,
+  date: Date,
+): ReadingSeries | undefined {
   const averages = told.series?.[`${key}_avg`]
   const { avg = null, max = null, min = null } = told[key] ?? {}
   const isSummedUp = [avg, max, min].some((value) => value !== null)
@@ -74,7 +79,12 @@ function seriesOf(told: AggregatedReadings, key: ReadingKey, range: HistoryRange
   const list = places.some((values) => values.length) ? places.map(meanOf) : places.map(() => rounded(avg))
   if (isSummedUp) return { list, avg: rounded(avg), max: rounded(max), min: rounded(min) }
   const known = list.filter((value) => value !== null)
-  return { list, avg: null, max: known.length ? Math.max(...known) : null, min: known.length ? Math.min(...known) : null }
+  return {
+    list,
+    avg: null,
+    max: known.length ? Math.max(...known) : null,
+    min: known.length ? Math.min(...known) : null,
+  }
 }
 
 export function readSeries(told: AggregatedReadings, range: HistoryRange, date: Date): DataMap {

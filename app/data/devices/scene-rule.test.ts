@@ -1,7 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import type { ThingProperty } from './device'
 import type { ModelOf } from './scene-catalogue'
-import { convertConfigToTask, convertTaskToSceneRule, convertTimeToCron, parseCronExpression, type SceneRule } from './scene-rule'
+import {
+  convertConfigToTask,
+  convertTaskToSceneRule,
+  convertTimeToCron,
+  parseCronExpression,
+  type SceneRule,
+} from './scene-rule'
 import { newTask, type SceneTaskRecord, type TaskAction, type TaskCondition } from './scene-task'
 import type { ThingLists } from './thing-model'
 
@@ -34,7 +40,8 @@ function taskWith({ condition, action, ...rest }: Parts): SceneTaskRecord {
   const task = newTask()
   return { ...task, ...rest, condition: { ...task.condition, ...condition }, action: { ...task.action, ...action } }
 }
-const read = (config: unknown, modelOf = withModel) => convertConfigToTask(config, { id: 7, name: 'Lights on' }, modelOf)
+const read = (config: unknown, modelOf = withModel) =>
+  convertConfigToTask(config, { id: 7, name: 'Lights on' }, modelOf)
 const write = (task: SceneTaskRecord, modelOf = withModel) => convertTaskToSceneRule(task, SCENE, modelOf)
 
 const LIGHTS_ON = taskWith({
@@ -136,7 +143,14 @@ const FOREIGN: [what: string, rule: object, read: Parts][] = [
     'a time with weekdays beside it, and two actions in a row',
     {
       trigger: { type: 'timer', timer: { once: { time: '07:30:00' }, when: [1, 7] } },
-      branches: [{ then: [{ parallel: false, actions: [] }, { parallel: false, actions: [order(ON), order(RING)] }] }],
+      branches: [
+        {
+          then: [
+            { parallel: false, actions: [] },
+            { parallel: false, actions: [order(ON), order(RING)] },
+          ],
+        },
+      ],
     },
     { triggerType: 'time', triggerTime: '07:30', repeat: [1, 0], action: { device: '501', value: true } },
   ],
@@ -174,7 +188,11 @@ const FOREIGN: [what: string, rule: object, read: Parts][] = [
     },
     { condition: { operator: 'eq', value: 1 } },
   ],
-  ['a trigger that only other apps know', { trigger: { type: 'manual' }, branches: [branch] }, { triggerType: 'manual' }],
+  [
+    'a trigger that only other apps know',
+    { trigger: { type: 'manual' }, branches: [branch] },
+    { triggerType: 'manual' },
+  ],
 ]
 
 describe('stored, read and stored again', () => {
@@ -214,7 +232,10 @@ test('the device chosen for a template carries out all of its orders', () => {
   const orders = [true, false].map((value) => ({
     device: { ...open, message: { messageType: 'WRITE_PROPERTY', properties: { light_on: value } } },
   }))
-  const task = read({ trigger: { type: 'timer', timer: {} }, branches: [{ then: [{ parallel: true, actions: orders }] }] })
+  const task = read({
+    trigger: { type: 'timer', timer: {} },
+    branches: [{ then: [{ parallel: true, actions: orders }] }],
+  })
   const { actions } = write({ ...task, action: { ...task.action, ...LAMP } }).branches![0].then![0]
   expect(actions!.map(({ device }) => device!.selectorValues![0].value)).toEqual(['501', '501'])
 })

@@ -1,13 +1,6 @@
 import { log } from '../../shell/log'
 import type { ThingProperty } from './device'
-import {
-  fromDeviceValue,
-  isBoolean,
-  labelOfAction,
-  propertyOf,
-  toDeviceValue,
-  type ModelOf,
-} from './scene-catalogue'
+import { fromDeviceValue, isBoolean, labelOfAction, propertyOf, toDeviceValue, type ModelOf } from './scene-catalogue'
 import {
   isEmpty,
   isPlaceholder,

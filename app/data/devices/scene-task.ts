@@ -52,7 +52,14 @@ export interface TaskAction extends TaskDevice {
 }
 
 const NO_DEVICE: TaskDevice = { device: '', deviceName: '', productId: '' }
-export const NOTHING_WATCHED = { param: '', paramName: '', operator: '', value: '', minValue: '', maxValue: '' } as const
+export const NOTHING_WATCHED = {
+  param: '',
+  paramName: '',
+  operator: '',
+  value: '',
+  minValue: '',
+  maxValue: '',
+} as const
 export const NOTHING_DONE = {
   actionType: '',
   propertyId: '',

@@ -69,7 +69,8 @@ export const createScene = (scene: SceneChanges) =>
 export const updateScene = (scene: SceneChanges & { id: Id }) =>
   request({ url: SCENE.UPDATE, method: 'PUT', data: scene })
 
-export const deleteScene = (id: Id) => treatGoneAsDeleted(request({ url: fillPath(SCENE.DELETE, { id }), method: 'DELETE' }))
+export const deleteScene = (id: Id) =>
+  treatGoneAsDeleted(request({ url: fillPath(SCENE.DELETE, { id }), method: 'DELETE' }))
 
 export const enableScene = (sceneId: Id, enable: boolean) =>
   request({ url: fillPath(SCENE.ENABLE, { sceneId, enable }), method: 'POST' })

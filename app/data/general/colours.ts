@@ -12,7 +12,10 @@ const channel = (value: number) => Math.min(255, Math.max(0, Math.round(value)))
 /** Reads #RRGGBB, #RGB, both also without "#", and rgb(…); null for anything else. */
 export function hexToRgb(text: string | undefined): Rgb | null {
   const colour = text?.trim() ?? ''
-  const short = /^#?([\da-f])([\da-f])([\da-f])$/i.exec(colour)?.slice(1).map((digit) => digit + digit)
+  const short = /^#?([\da-f])([\da-f])([\da-f])$/i
+    .exec(colour)
+    ?.slice(1)
+    .map((digit) => digit + digit)
   const pairs = short ?? /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(colour)?.slice(1)
   const parts = colour.startsWith('rgb') ? colour.match(/\d+/g)?.map(Number) : pairs?.map((pair) => parseInt(pair, 16))
   return parts && parts.length >= 3 ? { r: parts[0], g: parts[1], b: parts[2] } : null

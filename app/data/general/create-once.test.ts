@@ -57,11 +57,15 @@ const meal = {
   occurredAt: '2027-01-01 08:00:00',
   photoUrls: [],
   videoUrls: [],
-  metricDataList: [{ metricCode: 'g', metricName: '重量', stringValue: 20, dataType: 'int', typeCode: 'feed', typeName: '' }],
+  metricDataList: [
+    { metricCode: 'g', metricName: '重量', stringValue: 20, dataType: 'int', typeCode: 'feed', typeName: '' },
+  ],
 }
 const opinion = { sceneType: '1', problemDesc: '灯不亮', satisfaction: '5', imageUrls: '', videoUrls: '', version: '' }
 
-test.each<[what: string, create: () => Promise<ApiResponse>, path: string, method: string, made: object, other: object]>([
+test.each<
+  [what: string, create: () => Promise<ApiResponse>, path: string, method: string, made: object, other: object]
+>([
   [
     'growth record',
     () => saveGrowthRecord(meal),
@@ -70,7 +74,14 @@ test.each<[what: string, create: () => Promise<ApiResponse>, path: string, metho
     { ...meal, id: 9, metricDataList: [{ stringValue: '20' }] },
     { ...meal, id: 8, metricDataList: [{ stringValue: '10' }] },
   ],
-  ['album', () => createAlbum(3, '海边'), '/app-api/pet/album', 'GET', { id: 9, title: '海边' }, { id: 8, title: '山里' }],
+  [
+    'album',
+    () => createAlbum(3, '海边'),
+    '/app-api/pet/album',
+    'GET',
+    { id: 9, title: '海边' },
+    { id: 8, title: '山里' },
+  ],
   [
     'feedback',
     () => createFeedback(opinion),

@@ -1,4 +1,10 @@
-import { isOutcomeUnknown, getErrorMessage, hasSucceeded, type ApiResponse, type PageResult } from '../../services/reply'
+import {
+  isOutcomeUnknown,
+  getErrorMessage,
+  hasSucceeded,
+  type ApiResponse,
+  type PageResult,
+} from '../../services/reply'
 import { buildDraftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 
@@ -35,9 +41,14 @@ function remembered(name: string) {
  * Creates a record and answers its id. Asked for the same record once more after an answer was lost, it looks whether
  * the first one is there.
  */
-export async function createOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>(
-  { kind, record, create, list, isSame, isUnused = async () => true }: Creation<Listed, Id>,
-): Promise<ApiResponse<Id>> {
+export async function createOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>({
+  kind,
+  record,
+  create,
+  list,
+  isSame,
+  isUnused = async () => true,
+}: Creation<Listed, Id>): Promise<ApiResponse<Id>> {
   const told = JSON.stringify(record)
   const unanswered = remembered(`unanswered_${kind}`)
   /** Ids of records that are others, however alike. */

@@ -1,5 +1,13 @@
 import { describe, expect, test } from 'vitest'
-import { cleanNumber, fitToOptions, toggleOption, withPoint, writeMoment, writeNumber, type FormFieldRecord } from './form-fields'
+import {
+  cleanNumber,
+  fitToOptions,
+  toggleOption,
+  withPoint,
+  writeMoment,
+  writeNumber,
+  type FormFieldRecord,
+} from './form-fields'
 import { PET_FORM } from '../pets/pet-fields'
 
 test.each([
@@ -41,7 +49,9 @@ test.each([
   [['其他'], 'A', ['A']],
   [['A'], 'A', []],
   [['A'], 'B', ['A', 'B']],
-])('with %o chosen, a tap on %s gives %o', (chosen, option, after) => expect(toggleOption(chosen, option)).toEqual(after))
+])('with %o chosen, a tap on %s gives %o', (chosen, option, after) =>
+  expect(toggleOption(chosen, option)).toEqual(after),
+)
 
 describe('a stored choice that is none of the options', () => {
   const choice = (options: string[], fieldValue: unknown, more = {}) => {

@@ -192,7 +192,12 @@ export function checkNumbers(fields: FormFieldRecord[], kind: FormKind): void {
 export const formatTimeValue = (time: unknown): string => `${time ?? ''}`.split(':').slice(0, 2).join(':')
 
 /** Takes a picked half of a date and time: a date alone counts from midnight, a time alone means today. */
-export function writeMoment(field: FormFieldRecord, { valueKey }: FormKind, half: 'dateValue' | 'timeValue', picked: string) {
+export function writeMoment(
+  field: FormFieldRecord,
+  { valueKey }: FormKind,
+  half: 'dateValue' | 'timeValue',
+  picked: string,
+) {
   field[half] = picked
   const { dateValue, timeValue } = field
   field[valueKey] = dateValue || timeValue ? `${dateValue || formatDate(new Date())} ${timeValue || '00:00'}` : ''

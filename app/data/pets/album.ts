@@ -63,7 +63,8 @@ export async function updateAlbum({ id }: PetAlbum, changes: Partial<PetAlbum>):
 }
 
 /** Its photos go with it. */
-export const deleteAlbum = (id: number) => treatGoneAsDeleted(request({ url: fillPath(PET_ALBUM.DELETE, { id }), method: 'DELETE' }))
+export const deleteAlbum = (id: number) =>
+  treatGoneAsDeleted(request({ url: fillPath(PET_ALBUM.DELETE, { id }), method: 'DELETE' }))
 
 /** Newest first. */
 export const listPhotos = (albumId: number, page: PageQuery) =>
@@ -77,7 +78,8 @@ export const addPhoto = ({ petId, albumId, photoUrl }: Pick<PetPhoto, 'petId' | 
     data: { petId, photoUrl, thumbUrl: photoUrl, description: '', albumId },
   })
 
-export const deletePhoto = (id: number) => treatGoneAsDeleted(request({ url: fillPath(PET_PHOTO.DELETE, { id }), method: 'DELETE' }))
+export const deletePhoto = (id: number) =>
+  treatGoneAsDeleted(request({ url: fillPath(PET_PHOTO.DELETE, { id }), method: 'DELETE' }))
 
 export const movePhotos = (ids: number[], albumId: number) =>
   request({ url: PET_ALBUM.UPDATE_ALBUM, method: 'PUT', data: { photoId: ids, albumId } })

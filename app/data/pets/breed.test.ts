@@ -50,7 +50,9 @@ test('a document is put in order and told apart', () => {
     name: '猫',
     tabs: [
       tab('last', [], { content: '就这些' }),
-      tab('b', [{ title: '喂食', sections: [{ field: 'dietType', label: '属性', value: '["肉","鱼"]' }] }], { sort: 2 }),
+      tab('b', [{ title: '喂食', sections: [{ field: 'dietType', label: '属性', value: '["肉","鱼"]' }] }], {
+        sort: 2,
+      }),
       tab(
         'a',
         [

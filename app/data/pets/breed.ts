@@ -211,7 +211,8 @@ export function readBreed(document: BreedKnowledge, known: BreedKnowledge = {}):
   // A field that is there twice keeps its first place and its last value.
   const fields = new Map<string, KnowledgeField>()
   for (const section of tabs.flatMap((tab) => tab.sections)) {
-    for (const item of [...inOrder(section.fields), section]) if (item.field && isFilled(item)) fields.set(item.field, item)
+    for (const item of [...inOrder(section.fields), section])
+      if (item.field && isFilled(item)) fields.set(item.field, item)
   }
   const valueOf = (key: string) => fields.get(key)?.value ?? ''
   const textOf = (key: string) => String(valueOf(key))

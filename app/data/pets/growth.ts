@@ -78,8 +78,7 @@ export const listBehaviorTypes = (petCategoryId: string) =>
     data: { pageNo: 1, pageSize: 50, petCategoryId, isActive: 1 },
   })
 
-export const getGrowthRecord = (id: string) =>
-  request<GrowthRecord>({ url: fillPath(PET.GROWTH_DETAIL, { id }) })
+export const getGrowthRecord = (id: string) => request<GrowthRecord>({ url: fillPath(PET.GROWTH_DETAIL, { id }) })
 
 type Content = Pick<GrowthRecord, 'eventTypeCode' | 'metricDataList' | 'photoUrls' | 'videoUrls'>
 /** As a text that can be compared. */
@@ -182,16 +181,19 @@ export function mediaOf({ photoUrls, videoUrls, posterUrls, posterUrl }: GrowthR
   const posters = urlsIn(posterUrls)
   return [
     ...urlsIn(photoUrls).map((url): GrowthMedia => ({ type: 'image', url })),
-    ...urlsIn(videoUrls).map(
-      (url, place): GrowthMedia => ({ type: 'video', url, poster: posters[place] ?? posterUrl ?? '' }),
-    ),
+    ...urlsIn(videoUrls).map((url, place): GrowthMedia => ({
+      type: 'video',
+      url,
+      poster: posters[place] ?? posterUrl ?? '',
+    })),
   ]
 }
 
 /** A value as it reads in the record, with its unit. */
 export function metricText(metric: GrowthMetricValue): string {
   const { stringValue, numberValue, booleanValue, dateValue, timeValue, jsonValue, datetimeValue, unit } = metric
-  const value = stringValue ?? numberValue ?? booleanValue ?? (dateValue || timeValue || jsonValue || datetimeValue || '')
+  const value =
+    stringValue ?? numberValue ?? booleanValue ?? (dateValue || timeValue || jsonValue || datetimeValue || '')
   if (`${value}` === 'true') return '是'
   if (`${value}` === 'false') return '否'
   // What was chosen among options.

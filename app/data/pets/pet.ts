@@ -2,7 +2,13 @@ import { globalDataStore } from '../../services/counters'
 import { PET } from '../../services/endpoints/pets'
 import { $staticUrl } from '../../services/environment'
 import { fillPath } from '../../services/fill-path'
-import { treatGoneAsDeleted, hasSucceeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import {
+  treatGoneAsDeleted,
+  hasSucceeded,
+  type ApiResponse,
+  type PageQuery,
+  type PageResult,
+} from '../../services/reply'
 import { request } from '../../services/request'
 import { LIFE, type LifeType } from '../general/codes'
 import { createOnce } from '../general/create-once'

@@ -24,7 +24,11 @@ test('a photo that the backend could not take goes out by itself later, one that
         ? { code: 0, data: 9 }
         : { code: 1004, msg: '空间不足' },
   })
-  await queuePhotos(['a', 'b'].map((name) => URL.createObjectURL(new Blob([name]))), 3, 7)
+  await queuePhotos(
+    ['a', 'b'].map((name) => URL.createObjectURL(new Blob([name]))),
+    3,
+    7,
+  )
   vi.useFakeTimers()
   expect(await sendPhotos()).toEqual({ done: 0, failed: 0 })
   expect(uploads.map(({ state }) => state)).toEqual(['waiting', 'waiting'])
@@ -45,7 +49,11 @@ test('what is too much for a day waits for the next without a tap, and the other
       isNextDay ? { code: 0, data: 'its address' } : { code: 429, msg: '今天到上限了' },
     'POST /app-api/pet/photos/create': { code: 0, data: 9 },
   })
-  await queuePhotos(['a', 'b', 'c'].map((name) => URL.createObjectURL(new Blob([name]))), 3, 7)
+  await queuePhotos(
+    ['a', 'b', 'c'].map((name) => URL.createObjectURL(new Blob([name]))),
+    3,
+    7,
+  )
   vi.useFakeTimers()
   await sendPhotos()
   window.dispatchEvent(new Event('online'))

@@ -63,8 +63,8 @@ export async function resumeUploads(): Promise<void> {
   const old = kept().filter(({ id }) => !id)
   const known = kept().map((one) => (one.id ? one : { ...one, id: one.path, state: 'waiting' as const }))
   const isKept = storage.trySet(key(), known)
-  const left = known.map(
-    (one): PhotoUpload => reactive({ ...one, isKept, state: one.state === 'waiting' ? 'saving' : one.state }),
+  const left = known.map((one): PhotoUpload =>
+    reactive({ ...one, isKept, state: one.state === 'waiting' ? 'saving' : one.state }),
   )
   uploads.push(...left)
   forgetUploads(left.filter(({ state }) => state === 'done'))

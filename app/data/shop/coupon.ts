@@ -111,8 +111,7 @@ export function discountOf({ rawData }: CouponView, goods: number): number {
   return discountType === DISCOUNT.SHARE ? goods - Math.round((goods * discountPercent) / 100) : 0
 }
 
-export const listCoupons = (page: PageQuery) =>
-  request<PageResult<CouponRecord>>({ url: COUPON.PAGE, data: page })
+export const listCoupons = (page: PageQuery) => request<PageResult<CouponRecord>>({ url: COUPON.PAGE, data: page })
 
 /** Coupons that anybody can take; a template's `id` is what `takeCoupon` wants. */
 export const listCouponTemplates = (page: PageQuery) =>

@@ -15,4 +15,5 @@ export interface PayChannelRecord {
 
 export const listPayChannels = () => request<PayChannelRecord[]>({ url: PAY_CHANNEL.LIST })
 
-export const getPayChannel = (code: string) => request<PayChannelRecord>({ url: PAY_CHANNEL.GET, data: { code }, isQuiet: true })
+export const getPayChannel = (code: string) =>
+  request<PayChannelRecord>({ url: PAY_CHANNEL.GET, data: { code }, isQuiet: true })

@@ -84,7 +84,8 @@ export interface ProductQuery extends ProductOrder {
 }
 
 /** A product as this phone last saw it, to be shown until the backend answers. */
-export const copyOfProduct = (id: number | string): ResponseCache => createResponseCacheByKey('products', () => String(id))
+export const copyOfProduct = (id: number | string): ResponseCache =>
+  createResponseCacheByKey('products', () => String(id))
 
 /** Lists know most of a product already. */
 export function rememberProduct(product: SpuRecord): void {
@@ -92,8 +93,7 @@ export function rememberProduct(product: SpuRecord): void {
   copy.set({ ...copy.get<SpuRecord>(), ...product })
 }
 
-export const getProduct = (id: number | string) =>
-  request<SpuRecord>({ url: PRODUCT_SPU.GET_DETAIL, data: { id } })
+export const getProduct = (id: number | string) => request<SpuRecord>({ url: PRODUCT_SPU.GET_DETAIL, data: { id } })
 
 export const listProducts = (page: PageQuery, query: ProductQuery) =>
   request<PageResult<SpuRecord>>({ url: PRODUCT_SPU.PAGE, data: { ...page, ...query } })
@@ -106,5 +106,4 @@ export const isProductMarked = (spuId: string) =>
 
 export const markProduct = (spuId: number) => request({ url: FAVORITE.ADD, method: 'POST', data: { spuId } })
 
-export const unmarkProduct = (spuId: number) =>
-  request({ url: FAVORITE.DELETE, method: 'DELETE', data: { spuId } })
+export const unmarkProduct = (spuId: number) => request({ url: FAVORITE.DELETE, method: 'DELETE', data: { spuId } })

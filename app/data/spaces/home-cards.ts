@@ -43,6 +43,7 @@ export function changeHomeCard(id: number | string, changes: Partial<SpaceRecord
     cards.splice(place, 1, ...(changes ? [{ ...cards[place], ...changes }] : []))
     keepHomeCards(cards)
   }
-  if (!changes) globalDataStore.updateData({ spaceTotalCount: Math.max(0, globalDataStore.getData().spaceTotalCount - 1) })
+  if (!changes)
+    globalDataStore.updateData({ spaceTotalCount: Math.max(0, globalDataStore.getData().spaceTotalCount - 1) })
   listeners.notify({ id: Number(id), changes })
 }

@@ -19,5 +19,7 @@ export async function prepareSpace(spaceId: string): Promise<void> {
   if (!data) return
   copy.set(data)
   const products = new Set(data.devices.map(({ productId }) => productId).filter(Boolean))
-  await withoutErrorToasts(() => Promise.all([...data.devices.map(prepareDevice), ...[...products].map(loadThingModel)]))
+  await withoutErrorToasts(() =>
+    Promise.all([...data.devices.map(prepareDevice), ...[...products].map(loadThingModel)]),
+  )
 }

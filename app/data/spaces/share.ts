@@ -91,8 +91,7 @@ const withheld = (deviceIds: (string | number)[]): ShareItem[] =>
 /** The shares that the user has made. */
 export const listShares = () => request<ShareRecord[]>({ url: PET_SPACE_SHARE.LIST })
 
-export const listReceivedShares = () =>
-  request<ReceivedShare[]>({ url: PET_SPACE_SHARE.RECEIVED_LIST, isQuiet: true })
+export const listReceivedShares = () => request<ReceivedShare[]>({ url: PET_SPACE_SHARE.RECEIVED_LIST, isQuiet: true })
 
 export function createShare(
   share: Pick<ShareRecord, 'petSpaceId' | 'shareType' | 'expireTime'> & { sharee?: string },
@@ -121,8 +120,10 @@ export const endAccess = (shareId: number, recipientId: string | number) =>
 export const deleteShare = (shareId: number, recipientId?: string | number) =>
   post(PET_SPACE_SHARE.DELETE, shareId, { shareId, reportId: recipientId })
 
-export const acceptInvitation = (code: string | number) => post(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.ACCEPTED })
-export const rejectInvitation = (code: string | number) => post(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.REJECTED })
+export const acceptInvitation = (code: string | number) =>
+  post(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.ACCEPTED })
+export const rejectInvitation = (code: string | number) =>
+  post(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.REJECTED })
 
 export const findInvitation = (shareCode: string) =>
   request<Invitation>({ url: fillPath(PET_SPACE_SHARE.WX_INFO, { shareCode }), method: 'POST', skipAuth: true })

@@ -1,6 +1,13 @@
 import { PET_SPACE } from '../../services/endpoints/spaces'
 import { fillPath } from '../../services/fill-path'
-import { treatGoneAsDeleted, RequestFailure, hasSucceeded, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import {
+  treatGoneAsDeleted,
+  RequestFailure,
+  hasSucceeded,
+  type ApiResponse,
+  type PageQuery,
+  type PageResult,
+} from '../../services/reply'
 import { request } from '../../services/request'
 import { getUserInfo } from '../../services/session'
 import { createLatestSender } from '../../services/latest-sender'
@@ -105,8 +112,10 @@ export function hasOwnCover({ spaceImag, defaultSpaceImg }: Covers): boolean {
 }
 
 /** The pet to draw over the cover; empty for none. */
-export const cartoonOf = ({ viewMode, spaceCartoonImag }: Pick<SpaceRecord, 'viewMode' | 'spaceCartoonImag'>): string =>
-  viewMode === 'real' ? '' : address(spaceCartoonImag)
+export const cartoonOf = ({
+  viewMode,
+  spaceCartoonImag,
+}: Pick<SpaceRecord, 'viewMode' | 'spaceCartoonImag'>): string => (viewMode === 'real' ? '' : address(spaceCartoonImag))
 
 /** The latest readings. */
 export const readingsOf = ({ topicProp, isAllOffline }: Partial<SpaceRecord>): SpaceReading[] =>

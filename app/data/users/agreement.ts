@@ -27,8 +27,7 @@ export interface AgreementRecord {
 }
 
 /** Answers false when the user has not yet consented to the newest version. */
-export const checkAgreement = (type: AgreementType) =>
-  request<boolean>({ url: CONSENT_PATHS.CHECK, data: { type } })
+export const checkAgreement = (type: AgreementType) => request<boolean>({ url: CONSENT_PATHS.CHECK, data: { type } })
 
 /** Null when there is none of that type. The privacy agreement can be read before the first sign-in. */
 export const latestAgreement = (type: string) =>

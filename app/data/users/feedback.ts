@@ -67,5 +67,4 @@ export const createFeedback = (data: NewFeedback) =>
 export const listFeedback = (page: PageQuery) =>
   request<PageResult<FeedbackRecord>>({ url: OPINION_FEEDBACK.PAGE, data: page })
 
-export const getFeedback = (id: number | string) =>
-  request<FeedbackRecord>({ url: OPINION_FEEDBACK.GET, data: { id } })
+export const getFeedback = (id: number | string) => request<FeedbackRecord>({ url: OPINION_FEEDBACK.GET, data: { id } })

@@ -19,11 +19,22 @@ test('the tabs of old kinds have their gradients', () => {
 test('a notice between users gets its title and its sign from what it says', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2030, 5, 20, 12) })
   const read = (templateTitle: string, templateContent: string, createTime: number) => {
-    const { type, title, time } = readNotice({ id: 1, templateType: 2, templateTitle, templateContent, createTime, readStatus: false })
+    const { type, title, time } = readNotice({
+      id: 1,
+      templateType: 2,
+      templateTitle,
+      templateContent,
+      createTime,
+      readStatus: false,
+    })
     return [type, title, time]
   }
   expect(read('sender', '阿树关注了您', Date.now() - 90_000)).toEqual(['follow', '新增关注', '1分钟前'])
-  expect(read('sender', '阿树赞了您', new Date(2030, 2, 7, 9, 5).getTime())).toEqual(['like', '收到点赞', '03-07 09:05'])
+  expect(read('sender', '阿树赞了您', new Date(2030, 2, 7, 9, 5).getTime())).toEqual([
+    'like',
+    '收到点赞',
+    '03-07 09:05',
+  ])
   expect(read('', '周末见', new Date(2029, 2, 7, 9, 5).getTime())).toEqual(['activity', '系统通知', '2029-03-07 09:05'])
   vi.useRealTimers()
 })

@@ -94,6 +94,5 @@ interface NoticePage extends PageResult<NoticeRecord> {
 export const listNotices = (query: PageQuery & { type: string }) =>
   request<NoticePage>({ url: NOTIFY_MESSAGE.MY_PAGE, data: query })
 
-export const markNoticeRead = (id: number) =>
-  request({ url: NOTIFY_MESSAGE.UPDATE_READ, method: 'PUT', data: [id] })
+export const markNoticeRead = (id: number) => request({ url: NOTIFY_MESSAGE.UPDATE_READ, method: 'PUT', data: [id] })
 export const markAllNoticesRead = () => request({ url: NOTIFY_MESSAGE.UPDATE_ALL_READ, method: 'PUT' })

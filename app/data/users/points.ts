@@ -86,4 +86,6 @@ export async function getPointActivity(id: string): Promise<ApiResponse<PointAct
 
 /** Offers to look at beside another one; the user hears of no trouble with them. */
 export const listPointActivitiesById = (ids: number[]) =>
-  withoutErrorToasts(() => request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: ids.join() } }))
+  withoutErrorToasts(() =>
+    request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: ids.join() } }),
+  )
