@@ -68,12 +68,13 @@ export const LARGEST_FILE = 200 * 1024 ** 2
 /** How many bytes each user has sent. Albums of years take longer than a day: the app sends the rest on the next. */
 const SENT = defineTries('sentBytes')
 const MOST_SENT = 2 * 1024 ** 3
-/** In bytes. Uploads leave so much of the disk free, or a twentieth of a small disk: a full one saves no record or meal. */
+/** In bytes. Uploads leave this much of the disk free, or 5 % of a small disk, because a full disk saves no record or meal. */
 const RESERVE = 1024 ** 3
 
-async function isDiskFull(path: string): Promise<boolean> {
+/** Whether the disk of `path` has room for `size` more bytes without using the reserve. */
+async function hasRoomFor(size: number, path: string): Promise<boolean> {
   const { bavail, blocks, bsize } = await statfs(path)
-  return bavail * bsize < Math.min(RESERVE, (blocks * bsize) / 20)
+  return bavail * bsize - size >= Math.min(RESERVE, (blocks * bsize) / 20)
 }
 
 /** A file and all that may have been made from it: they go together. */
@@ -142,6 +143,9 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     typeof payload === 'string' ? payload.replace(ADDRESS, `${request.protocol}://${request.host}$1`) : payload,
   )
 
+  /** Total size in bytes of the uploads that are arriving now, because several large ones could fill the disk together. */
+  let arriving = 0
+
   /** Answers the name of the new file. */
   async function receive({ file, filename, mimetype }: MultipartFile) {
     const endings = [extname(filename ?? '').toLowerCase(), `.${mimetype.split('/')[1]}`]
@@ -164,13 +168,14 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
 
   api.post(FILE.UPLOAD, async (request) => {
     const owner = request.user.id
-    if (await isDiskFull(folder)) refuse(USED_UP, '服务器空间已满，内容没有保存')
     if (sent.areUsedUp(owner)) refuse(USED_UP, '今天上传的照片和视频已到上限，明天可以继续')
     // Counted before it arrives: many at once would go far beyond the limit together.
     const announced = Number(request.headers['content-length'] ?? LARGEST_FILE)
     sent.count(owner, announced)
+    arriving += announced
     let part: MultipartFile | undefined
     try {
+      if (!(await hasRoomFor(arriving, folder))) refuse(USED_UP, '服务器空间已满，内容没有保存')
       part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
       const name = await receive(part)
       if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
@@ -180,6 +185,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
       noteOwner(store, name, owner)
       return ok(addressOfFile(request, name))
     } finally {
+      arriving -= announced
       // In the end only what has arrived counts: a bad network cuts many uploads short.
       sent.count(owner, (part?.file.bytesRead ?? 0) - announced)
     }
