@@ -59,6 +59,7 @@ const NOTICES = defineTable<Notice>(
       templateType: NOTICE.SYSTEM,
       templateTitle: '阳台补光灯已离线',
       templateContent: '请检查设备电源和家里的无线网络。',
+      deed: '1974410672290816001 device_offline',
       createTime: Date.now() - 0.7 * HOUR,
       readStatus: false,
     },
