@@ -86,8 +86,6 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
     return ok({ list: list.map(recordOf), total })
   })
 
-  api.get(PET_ALBUM.GET, ({ user, input }) => ok(recordOf(albumFor(user.id, input.text('id')))))
-
   api.post(PET_ALBUM.CREATE, ({ user, input }) => {
     const title = input.text('title', LONGEST_NAME) || refuse(NOT_POSSIBLE, '请输入相册名称')
     const { id: petId } = access.requireOwnPet(user.id, input.text('petId'))

@@ -1,7 +1,14 @@
+import { GONE } from '../../services/endpoints/general'
 import { PET_ALBUM, PET_PHOTO } from '../../services/endpoints/pets'
 import { fillPath } from '../../services/fill-path'
 import { $smallUrl } from '../../services/environment'
-import { treatGoneAsDeleted, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
+import {
+  hasSucceeded,
+  treatGoneAsDeleted,
+  type ApiResponse,
+  type PageQuery,
+  type PageResult,
+} from '../../services/reply'
 import { request } from '../../services/request'
 import { createOnce } from '../general/create-once'
 import { parseTime } from '../general/time-labels'
@@ -34,8 +41,23 @@ export interface PetPhoto {
 /** Uploads without an album of their own go here. */
 export const DEFAULT_ALBUM = '默认相册'
 
-export const listAlbums = (petId: number | string, page: PageQuery = { pageNo: 1, pageSize: 100 }) =>
-  request<PageResult<PetAlbum>>({ url: PET_ALBUM.PAGE, data: { petId, ...page } })
+const ALBUMS_PER_PAGE = 100
+
+/** Returns one page of a pet's albums, or all of them if `page` is missing. */
+export async function listAlbums(petId: number | string, page?: PageQuery): Promise<ApiResponse<PageResult<PetAlbum>>> {
+  const requestPage = (query: PageQuery) =>
+    request<PageResult<PetAlbum>>({ url: PET_ALBUM.PAGE, data: { petId, ...query } })
+  if (page) return requestPage(page)
+  const albums: PetAlbum[] = []
+  for (let pageNo = 1; ; pageNo++) {
+    const reply = await requestPage({ pageNo, pageSize: ALBUMS_PER_PAGE })
+    if (!hasSucceeded(reply) || !reply.data) return reply
+    const { list, total } = reply.data
+    albums.push(...list)
+    // An empty page ends the list even if `total` is wrong.
+    if (!list.length || !(albums.length < total)) return { ...reply, data: { list: albums, total } }
+  }
+}
 
 /** Answers the new album's id. */
 export function createAlbum(petId: number | string, title: string, description = ''): Promise<ApiResponse<number>> {
@@ -54,11 +76,16 @@ export function createAlbum(petId: number | string, title: string, description =
   })
 }
 
-/** Sends the whole album, as another phone may have left it: the backend takes what is missing for empty. */
-export async function updateAlbum({ id }: PetAlbum, changes: Partial<PetAlbum>): Promise<ApiResponse> {
-  const { data } = await request<PetAlbum>({ url: PET_ALBUM.GET, data: { id } })
-  if (!data) return {}
-  const { petId, title, description = '' } = data
+/**
+ * Changes an album. The backend clears a title or description that is missing, so all fields are sent. They are
+ * requested again before, because another phone may have changed them.
+ */
+export async function updateAlbum(album: PetAlbum, changes: Partial<PetAlbum>): Promise<ApiResponse> {
+  const reply = await listAlbums(album.petId)
+  if (!hasSucceeded(reply) || !reply.data) return reply
+  const current = reply.data.list.find(({ id }) => id === album.id)
+  if (!current) return { code: GONE, msg: '相册不存在或已被删除' }
+  const { id, petId, title, description = '' } = current
   return request({ url: PET_ALBUM.UPDATE, method: 'PUT', data: { id, title, description, petId, ...changes } })
 }
 

@@ -8,7 +8,7 @@ import type { Albums } from './useAlbums'
 const CREATION = { title: '创建相册', subtitle: '为你的宠物记录美好瞬间', confirmText: '创建', initialValue: '' }
 
 /** Makes, renames and deletes albums. */
-export function useAlbumActions(petId: string, { albums, selectedId }: Albums) {
+export function useAlbumActions(petId: string, { albums }: Albums) {
   const ask = useAsk()
   const { run: save, isRunning: loading } = oneAtATime(async (title: string): Promise<void> => {
     const album = renamed
@@ -16,7 +16,9 @@ export function useAlbumActions(petId: string, { albums, selectedId }: Albums) {
       ? troubleWith(() => updateAlbum(album, { title }), { failed: '更新失败' })
       : troubleWith(() => createAlbum(petId, title), { failed: '创建失败' }))
     if (trouble === null && album) albums.change(album.id, { title })
-    else if (trouble === null) await albums.refresh()
+    // Another phone may have changed or deleted the album. After a lost reply, the change may have been saved.
+    const refreshed = albums.refresh()
+    if (trouble === null && !album) await refreshed
     // The name stays where it was typed until it is kept.
     if (trouble !== null) return showToast({ title: trouble })
     dialog.visible = false
@@ -53,7 +55,6 @@ export function useAlbumActions(petId: string, { albums, selectedId }: Albums) {
       failed: '删除失败',
     })
     if (!isGone) return
-    if (selectedId.value === id) selectedId.value = null
     albums.remove(id)
     showToast({ title: '删除成功', icon: 'success' })
   }

@@ -53,3 +53,12 @@ it('the cover that the user has chosen stands until its photo goes, then the new
   store.drop(store.view.photos.value[5])
   expect(cover()).toContain('/0.jpg')
 })
+
+it('selects all albums once the selected one is deleted', async () => {
+  const { store } = await open({ photoCount: 12 })
+  store.selectedId.value = 40
+  store.albums.remove(39)
+  expect(store.selectedId.value).toBe(40)
+  store.albums.remove(40)
+  expect(store.selectedId.value).toBe(null)
+})

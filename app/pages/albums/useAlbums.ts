@@ -63,6 +63,8 @@ export function useAlbums(petId: string) {
   watch(
     albums.items,
     (now) => {
+      // The selected album may have been deleted, also by another phone.
+      if (!selected.value) selectedId.value = null
       now.filter(({ id }) => !photosByAlbum.has(String(id))).forEach(openAlbum)
       if (now.every((album) => isUnasked(album))) askForNext()
     },

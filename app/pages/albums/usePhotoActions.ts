@@ -77,9 +77,13 @@ export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) 
     const album = albums.items.value.find((one) => one.id === albumId)
     if (!album) return showToast({ title: '请先选择相册' })
     const change = () => updateAlbum(album, { coverPhotoId: id })
-    if (!(await attempt(change, { loading: '设置中...', failed: '设置失败' }))) return
-    albums.change(albumId, { coverPhotoId: id, coverUrl: photoUrl })
-    showToast({ title: '设置成功', icon: 'success' })
+    const isSet = await attempt(change, { loading: '设置中...', failed: '设置失败' })
+    if (isSet) {
+      albums.change(albumId, { coverPhotoId: id, coverUrl: photoUrl })
+      showToast({ title: '设置成功', icon: 'success' })
+    }
+    // Another phone may have changed or deleted the album. After a lost reply, the cover may have been saved.
+    void albums.refresh()
   }
 
   return {
