@@ -77,8 +77,8 @@ export function createAlbum(petId: number | string, title: string, description =
 }
 
 /**
- * Changes an album. The backend clears a title or description that is missing, so all fields are sent. They are
- * requested again before, because another phone may have changed them.
+ * Changes an album. The backend requires a title and clears a missing description, so both are always sent. They are
+ * requested again first, because another phone may have changed them.
  */
 export async function updateAlbum(album: PetAlbum, changes: Partial<PetAlbum>): Promise<ApiResponse> {
   const reply = await listAlbums(album.petId)
