@@ -86,6 +86,9 @@ export const albums: Area = ({ api, store, bus, dataDir }) => {
     return ok({ list: list.map(recordOf), total })
   })
 
+  // Phones that haven't been updated yet request an album here before they change it.
+  api.get(PET_ALBUM.GET, ({ user, input }) => ok(recordOf(albumFor(user.id, input.text('id')))))
+
   api.post(PET_ALBUM.CREATE, ({ user, input }) => {
     const title = input.text('title', LONGEST_NAME) || refuse(NOT_POSSIBLE, '请输入相册名称')
     const { id: petId } = access.requireOwnPet(user.id, input.text('petId'))
