@@ -16,6 +16,8 @@ interface Content {
   cut: (at: number) => Promise<void>
 }
 
+const refuseDamaged = () => refuse(400, '图片打不开，可能已损坏，请换一张')
+
 const bytesOf = (number: number, width: number) =>
   Buffer.from(number.toString(16).padStart(2 * width, '0'), 'hex').toString('latin1')
 
@@ -46,7 +48,7 @@ const END = 0xd9
 async function cleanJpeg({ size, read, blank, cut }: Content) {
   for (let at = 2, count = 0; at < size; count++) {
     // Whoever reads the picture needs memory for each.
-    if (count > MOST_PIECES) refuse(400, '图片打不开，可能已损坏，请换一张')
+    if (count > MOST_PIECES) refuseDamaged()
     const head = await read(at, 16)
     if (head.toString('latin1').search(IN_JPEG) !== 0) {
       const place = (await read(at, BLOCK)).toString('latin1').search(IN_JPEG)
@@ -160,11 +162,171 @@ async function cleanMatroska({ size, read, blank }: Content) {
   }
 }
 
+/** The extensions that repeat an animation or describe its colours. */
+const IN_GIF = /^(NETSCAPE2\.0|ANIMEXTS1\.0|ICCRGBG1012)$/
+/** In bytes. No image header with its colour table is longer, and no other piece. */
+const MAX_GIF_PIECE = 1024
+
+async function cleanGif({ size, read, blank, cut }: Content) {
+  const colourTableSize = (flags: number) => (flags & 0x80 ? 6 << (flags & 7) : 0)
+  let at = 13 + colourTableSize((await read(10, 1))[0]!)
+  /** True when the next byte is the length of a piece of data. An empty piece ends the data. */
+  let isInData = false
+  let isNeeded = true
+  let isOver = false
+  while (at < size && !isOver) {
+    const block = await read(at, BLOCK)
+    let end = 0
+    while (end < BLOCK - MAX_GIF_PIECE && !isOver) {
+      const first = block[end]!
+      if (isInData) {
+        if (!isNeeded) block.fill(0, end + 1, end + 1 + first)
+        isInData = first > 0
+        end += 1 + first
+      } else if (first === 0x2c) {
+        isInData = isNeeded = true
+        end += 11 + colourTableSize(block[end + 9]!)
+      } else if (first === 0x21) {
+        isInData = true
+        // 0xf9 marks the delay of the next frame.
+        isNeeded = block[end + 1] === 0xf9 || IN_GIF.test(block.toString('latin1', end + 3, end + 14))
+        end += 2
+      } else {
+        isOver = first === 0x3b
+        // Some programs skip unknown bytes, others stop there.
+        if (!isOver) block[end] = 0
+        end += 1
+      }
+    }
+    await blank(at, at + end, block.toString('latin1', 0, end))
+    at += end
+  }
+  await cut(at)
+}
+
+/** The first and last numbers of the TIFF fields that are needed to draw a picture. Those from 50706 are for raw photos. */
+const IN_TIFF = [
+  [254, 268],
+  [273, 284],
+  [286, 304],
+  [317, 559],
+  [32995, 32998],
+  [33421, 33422],
+  [34675, 34675],
+  [50674, 50674],
+  [50706, 50734],
+  [50736, 50739],
+  [50741, 50781],
+  [50829, 50834],
+  [50879, 50879],
+  [50931, 50932],
+  [50934, 52600],
+] as const
+/** The fields that hold the offsets of picture data, each with the field that holds its lengths, if there is one. */
+const TIFF_DATA = [[273, 279], [324, 325], [513, 514], [519], [520], [521]] as const
+const SUB_DIRECTORIES = 330
+const DNG_VERSION = 50706
+const COLOURS = 262
+const RAW_COLOURS = 32803
+/** The size of a value in bytes, by the number of its type. */
+const TIFF_TYPES = [1, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4, 1, 1, 8, 8, 8]
+
+/**
+ * Finds the picture and the fields that are needed to draw it, and overwrites all other bytes. Removing only known
+ * fields would leave notes of camera makers, and what earlier programs have left between the fields.
+ */
+async function cleanTiff({ size, read, blank, cut }: Content) {
+  const head = await read(0, 16)
+  const isLittle = head[0] === 0x49
+  /** The sizes of an offset and of the number of fields. BigTIFF has longer ones. */
+  const [width, countWidth] = head[isLittle ? 2 : 3] === 43 ? [8, 8] : [4, 2]
+  const fieldSize = 4 + 2 * width
+  /** Reads six bytes at most, because Node.js can't read more as a number. No file is so large. */
+  const numberAt = (bytes: Buffer, at: number, length: number) =>
+    isLittle
+      ? bytes.readUIntLE(at, Math.min(length, 6))
+      : bytes.readUIntBE(at + Math.max(length - 6, 0), Math.min(length, 6))
+  const tagOf = (field: Buffer) => numberAt(field, 0, 2)
+
+  let total = 0
+  function count(more: number) {
+    total += more
+    if (total > MOST_PLACES) refuseDamaged()
+  }
+
+  /** Returns where the values of a field are. Short ones are in the field itself, and have no offset. */
+  function findValues(field: Buffer) {
+    const unit = TIFF_TYPES[numberAt(field, 2, 2)] ?? 1
+    const length = unit * numberAt(field, 4, width)
+    return { unit, length, offset: length > width ? numberAt(field, 4 + width, width) : undefined }
+  }
+
+  async function readNumbers(field: Buffer | undefined): Promise<number[]> {
+    if (!field) return []
+    const { unit, length, offset } = findValues(field)
+    count(length / unit)
+    const bytes = offset === undefined ? field.subarray(4 + width) : await read(offset, length)
+    return Array.from({ length: length / unit }, (_, index) => numberAt(bytes, index * unit, unit))
+  }
+
+  /** The start and end of each part to keep. The end is 0 if the file doesn't say it. */
+  const parts = new Map([[0, 2 * width]])
+  const keep = (from: number, length = 0) => parts.set(from, Math.max(parts.get(from) ?? 0, length && from + length))
+
+  // The loop also visits the directories that it adds, each of them once.
+  const directories = new Set([numberAt(head, width, width)])
+  let isDng = false
+  for (const at of directories) {
+    const block = await read(at, BLOCK)
+    const fieldCount = numberAt(block, 0, countWidth)
+    const end = countWidth + fieldSize * fieldCount
+    // Other programs can't read such a long directory either.
+    if (!fieldCount || end + width > BLOCK) continue
+    count(fieldCount)
+    const fields = Array.from({ length: fieldCount }, (_, index) =>
+      block.subarray(countWidth + fieldSize * index, countWidth + fieldSize * (index + 1)),
+    ).filter((field) => IN_TIFF.some(([first, last]) => tagOf(field) >= first && tagOf(field) <= last))
+    const find = (tag?: number) => fields.find((field) => tagOf(field) === tag)
+    // Other raw photos can't be drawn without the notes of the camera's maker, which may name the place.
+    isDng ||= !!find(DNG_VERSION)
+    if (!isDng && (await readNumbers(find(COLOURS)))[0] === RAW_COLOURS) refuseDamaged()
+
+    for (const { offset, length } of fields.map(findValues)) if (offset !== undefined) keep(offset, length)
+    for (const [offsetTag, lengthTag] of TIFF_DATA) {
+      const lengths = await readNumbers(find(lengthTag))
+      for (const [index, offset] of (await readNumbers(find(offsetTag))).entries()) keep(offset, lengths[index])
+    }
+    const next = block.subarray(end, end + width)
+    for (const offset of [...(await readNumbers(find(SUB_DIRECTORIES))), numberAt(next, 0, width)])
+      if (offset) directories.add(offset)
+    if (directories.size > MOST_PIECES) refuseDamaged()
+
+    const start = Buffer.alloc(countWidth)
+    if (isLittle) start.writeUInt16LE(fields.length)
+    else start.writeUInt16BE(fields.length, countWidth - 2)
+    const directory = Buffer.concat([start, ...fields, next])
+    await blank(at, at + directory.length, directory.toString('latin1'))
+    keep(at, directory.length)
+  }
+  if (parts.size === 1) refuseDamaged()
+
+  const inOrder = [...parts].sort(([one], [other]) => one - other)
+  let end = 0
+  for (const [index, [from, to]] of inOrder.entries()) {
+    // A single byte is only there because parts begin at even offsets.
+    if (from > end + 1) await blank(end, from)
+    end = Math.max(end, to || (inOrder[index + 1]?.[0] ?? size))
+  }
+  await cut(end)
+}
+
 /** How files of each kind begin. */
 const KINDS = [
   [/^\xff\xd8\xff/, cleanJpeg],
   [/^\x89PNG/, cleanPng],
   [/^RIFF.{4}WEBP/s, cleanWebp],
+  [/^GIF8/, cleanGif],
+  [/^(II[*+]\0|MM\0[*+])/, cleanTiff],
   [/^.{4}(ftyp|moov|mdat|wide|free|skip)/s, cleanFilm],
   [/^.\x45\xdf\xa3/s, cleanMatroska],
 ] as const
