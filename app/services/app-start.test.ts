@@ -17,7 +17,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('the first show opens a forgotten link; every show looks after the sign-in', async () => {
+test('opens a pending link after the start, and renews the token whenever the app is shown', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('WebSocket', class {})
   const calls = stubBackend({})

@@ -14,7 +14,7 @@ import { activateTracker } from './tracker'
 
 function resumeServices(): void {
   void initPushClient().then(bindPushClientAfterLogin)
-  // Repeated, because the phone refuses to style the tab bar while a page covers it, and a tab may be just opening.
+  // Tries three times, because the tab bar can't be styled while a page covers it, and a tab may be just opening.
   initTabBarTheme()
   setTimeout(initTabBarTheme, 100)
   setTimeout(initTabBarTheme, 300)

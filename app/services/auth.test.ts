@@ -10,7 +10,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a sign-out takes effect within seconds on a network that never answers', async () => {
+test('signs out within two seconds if the backend never replies', async () => {
   vi.useFakeTimers()
   const never = () => new Promise(() => {})
   const calls = stubBackend({
@@ -19,9 +19,9 @@ test('a sign-out takes effect within seconds on a network that never answers', a
   })
   saveLoginData({ userId: 1, accessToken: 'mine' })
   storage.set('UNI_PUSH_CLIENT_ID', 'phone')
-  const isTold = logout()
+  const isReported = logout()
   await vi.advanceTimersByTimeAsync(2000)
-  expect(await isTold).toBe(false)
+  expect(await isReported).toBe(false)
   expect(isLoggedIn()).toBe(false)
   expect(calls.map(({ path, headers }) => [path.split('/').at(-1), headers.authorization])).toEqual([
     ['unbind', 'mine'],
@@ -29,7 +29,7 @@ test('a sign-out takes effect within seconds on a network that never answers', a
   ])
 })
 
-test('a phone gets no messages of a user who has left, even when its cache was cleared before', async () => {
+test('stops push messages at sign-out, even if the stored push id was removed before', async () => {
   const calls = stubBackend({})
   saveLoginData({ userId: 1, accessToken: 'mine' })
   await fetchPushClientId()

@@ -68,7 +68,7 @@ export const toChatMember = (member: ServerMember): ChatMember => ({
   catatoryId: member.catatoryId ?? undefined,
 })
 
-interface ListEnvelope {
+interface StoredChatList {
   version: number
   list?: ChatListItem[]
   saveTime: number
@@ -88,13 +88,13 @@ interface CacheChange {
 }
 
 /**
- * Returns the id of the user whose chats are read and written. Don't keep it: another user may sign in.
+ * Returns the id of the user whose chats are read and written. Call it each time, because another user may sign in.
  */
 export const getChatUserId = (): string => String(storage.get('user_id') || 'anonymous')
 export const getUserScopedKey = (base: string): string => `${base}_user_${getChatUserId()}`
 
 const getMessagesKey = (chatId: Id) => getUserScopedKey(MESSAGES + chatId)
-const isSame = (one: Id | undefined, other: Id) => String(one) === String(other)
+const isSameId = (first: Id | undefined, second: Id) => String(first) === String(second)
 
 const changeListeners = createListeners<CacheChange>(LOG_SOURCE)
 const notifyChange = (action: CacheChange['action'], chatId: Id, data?: unknown): true => {
@@ -115,8 +115,8 @@ const parsedMessages = new Map<string, { text: string; messages: ChatMessage[] }
 function readStoredMessages(chatId: Id): ChatMessage[] {
   const key = getMessagesKey(chatId)
   const text = storage.getText(key)
-  const known = parsedMessages.get(key)
-  if (known && known.text === text) return known.messages
+  const parsed = parsedMessages.get(key)
+  if (parsed && parsed.text === text) return parsed.messages
   const stored = storage.get<ChatMessage[]>(key)
   const messages = Array.isArray(stored) ? stored : []
   if (text) parsedMessages.set(key, { text, messages })
@@ -125,35 +125,37 @@ function readStoredMessages(chatId: Id): ChatMessage[] {
 
 /**
  * Frees storage by removing old messages from other chats, starting with the chat that was not used for the longest
- * time. Stops as soon as `isEnough` returns true. Unsent messages are kept.
+ * time. Stops as soon as `retrySave` succeeds. Unsent messages are kept.
  */
-function shrinkOtherChats(chatId: Id, isEnough: () => boolean): boolean {
-  return chatCache.getAllChatIds().some((other) => {
-    if (isSame(other, chatId)) return false
-    const messages = readStoredMessages(other)
-    const fewer = selectNewest(messages, MAX_MESSAGES_WHEN_FULL)
-    return fewer.length < messages.length && storage.trySet(getMessagesKey(other), fewer) && isEnough()
+function freeSpaceInOtherChats(chatId: Id, retrySave: () => boolean): boolean {
+  return chatCache.getAllChatIds().some((otherId) => {
+    if (isSameId(otherId, chatId)) return false
+    const messages = readStoredMessages(otherId)
+    const fewer = selectNewestMessages(messages, MAX_MESSAGES_WHEN_FULL)
+    return fewer.length < messages.length && storage.trySet(getMessagesKey(otherId), fewer) && retrySave()
   })
 }
 
 /** Returns the newest `count` messages, plus all unsent ones. */
-function selectNewest(messages: ChatMessage[], count: number): ChatMessage[] {
-  const sent = messages.filter((one) => !isUnsent(one))
+function selectNewestMessages(messages: ChatMessage[], count: number): ChatMessage[] {
+  const sent = messages.filter((message) => !isUnsent(message))
   return sent.length <= count ? messages : [...sent.slice(-count), ...messages.filter(isUnsent)]
 }
 
 function writeMessages(chatId: Id, messages: ChatMessage[]): boolean {
   const key = getMessagesKey(chatId)
-  const kept = selectNewest(messages, MAX_MESSAGES)
-  const store = () => storage.trySet(key, kept)
+  const kept = selectNewestMessages(messages, MAX_MESSAGES)
+  const save = () => storage.trySet(key, kept)
   const isStored =
-    store() || shrinkOtherChats(chatId, store) || storage.trySet(key, selectNewest(messages, MAX_MESSAGES_WHEN_FULL))
+    save() ||
+    freeSpaceInOtherChats(chatId, save) ||
+    storage.trySet(key, selectNewestMessages(messages, MAX_MESSAGES_WHEN_FULL))
   if (isStored) chatCache.updateMessagesIndex(chatId)
   else log('error', LOG_SOURCE, '添加消息失败:', '存储空间不足')
   return isStored
 }
 
-function findFault(message: ChatMessage): string {
+function getInvalidReason(message: ChatMessage): string {
   if (!message || typeof message !== 'object') return '消息对象无效'
   if (!message.type && !message.messageType) return '消息缺少 type/messageType 字段:'
   return isBlank(message) ? '消息内容为空，已过滤:' : ''
@@ -165,8 +167,8 @@ function findFault(message: ChatMessage): string {
  */
 const getChunkAnswerId = ({ requestId, clientMessageId, id }: ChatMessage) => requestId ?? clientMessageId ?? id
 
-function readEnvelope(): ListEnvelope | undefined {
-  const stored = storage.get<ListEnvelope>(getUserScopedKey(LIST))
+function readStoredChatList(): StoredChatList | undefined {
+  const stored = storage.get<StoredChatList>(getUserScopedKey(LIST))
   if (!stored || stored.version === LIST_VERSION) return stored
   log('warn', LOG_SOURCE, '缓存版本不匹配，清除旧缓存')
   chatCache.clearChatListCache()
@@ -180,14 +182,14 @@ function removeMessageFrom(
   action: 'messageRemove' | 'messageDelete',
   messages: ChatMessage[],
 ): boolean {
-  const rest = messages.filter((one) => one.id !== id)
+  const rest = messages.filter((message) => message.id !== id)
   if (rest.length === messages.length) return false
   return writeMessages(chatId, rest) && notifyChange(action, chatId, id)
 }
 
-const OWN_KEYS = [LIST, INDEX, SYNC_TIME].map((base) => `${base}_user_`)
-const isChatKey = (key: string) =>
-  OWN_KEYS.some((start) => key.startsWith(start)) || (key.startsWith(MESSAGES) && key.includes('_user_'))
+const LIST_KEY_PREFIXES = [LIST, INDEX, SYNC_TIME].map((base) => `${base}_user_`)
+const isChatStorageKey = (key: string) =>
+  LIST_KEY_PREFIXES.some((start) => key.startsWith(start)) || (key.startsWith(MESSAGES) && key.includes('_user_'))
 
 /**
  * Stores the chat list and the newest messages of each chat on the phone, separately for each user. No function throws.
@@ -200,15 +202,15 @@ export const chatCache = {
   // ---- The list -----------------------------------------------------------------------------------------------------
 
   getCachedChatList(): ChatListItem[] | null {
-    const envelope = readEnvelope()
+    const envelope = readStoredChatList()
     return envelope ? (envelope.list ?? []) : null
   },
 
   saveChatListToCache(list: ChatListItem[]): void {
     const rows = list.map((row) => ({ ...row, id: String(row.id) }))
-    const envelope: ListEnvelope = { version: LIST_VERSION, list: rows, saveTime: Date.now() }
-    const store = () => storage.trySet(getUserScopedKey(LIST), envelope)
-    if (!store() && !shrinkOtherChats('', store)) log('error', LOG_SOURCE, '保存聊天列表缓存失败:', '存储空间不足')
+    const envelope: StoredChatList = { version: LIST_VERSION, list: rows, saveTime: Date.now() }
+    const save = () => storage.trySet(getUserScopedKey(LIST), envelope)
+    if (!save() && !freeSpaceInOtherChats('', save)) log('error', LOG_SOURCE, '保存聊天列表缓存失败:', '存储空间不足')
   },
 
   getLastSyncTime: (): number | null => Number(storage.get(getUserScopedKey(SYNC_TIME))) || null,
@@ -223,14 +225,14 @@ export const chatCache = {
   mergeChatLists(cached: ChatListItem[] | null, server: ChatListItem[] | null): ChatListItem[] {
     if (!cached?.length) return server ?? []
     if (!server?.length) return cached
-    const joined = server.map((row) => {
-      const held = cached.find(({ id }) => isSame(id, row.id))
-      if (!held) return { ...row }
-      const { pinned = row.pinned, isMuted = row.isMuted, isDraft = row.isDraft, groupMembers } = held
+    const merged = server.map((row) => {
+      const cachedRow = cached.find(({ id }) => isSameId(id, row.id))
+      if (!cachedRow) return { ...row }
+      const { pinned = row.pinned, isMuted = row.isMuted, isDraft = row.isDraft, groupMembers } = cachedRow
       return { ...row, pinned, isMuted, isDraft, groupMembers: groupMembers ?? row.groupMembers }
     })
-    const isLeftOut = ({ id }: ChatListItem) => !server.some((row) => isSame(row.id, id))
-    return [...joined, ...cached.filter((row) => row.pinned && isLeftOut(row))]
+    const isMissingOnServer = ({ id }: ChatListItem) => !server.some((row) => isSameId(row.id, id))
+    return [...merged, ...cached.filter((row) => row.pinned && isMissingOnServer(row))]
   },
 
   clearChatListCache(): void {
@@ -239,15 +241,15 @@ export const chatCache = {
 
   updateChatItem(chatId: Id, fields: Partial<ChatListItem>): boolean {
     const list = chatCache.getCachedChatList()
-    if (!list?.some(({ id }) => isSame(id, chatId))) return false
-    chatCache.saveChatListToCache(list.map((row) => (isSame(row.id, chatId) ? { ...row, ...fields } : row)))
+    if (!list?.some(({ id }) => isSameId(id, chatId))) return false
+    chatCache.saveChatListToCache(list.map((row) => (isSameId(row.id, chatId) ? { ...row, ...fields } : row)))
     return notifyChange('chatItemUpdate', chatId, fields)
   },
 
   /** Removes a chat from the list, but not its messages. */
   deleteChatItem(chatId: Id): boolean {
     const list = chatCache.getCachedChatList()
-    const rest = list?.filter(({ id }) => !isSame(id, chatId))
+    const rest = list?.filter(({ id }) => !isSameId(id, chatId))
     if (!rest || rest.length === list!.length) return false
     chatCache.saveChatListToCache(rest)
     return notifyChange('chatItemDelete', chatId)
@@ -260,12 +262,12 @@ export const chatCache = {
   ): boolean {
     const list = chatCache.getCachedChatList()
     if (!list) log('warn', LOG_SOURCE, '聊天列表不存在，无法更新列表显示')
-    if (!list?.some(({ id }) => isSame(id, chatId))) return false
+    if (!list?.some(({ id }) => isSameId(id, chatId))) return false
     const { content, time, timestamp = Date.now() } = message
     const changed = list.map((row) =>
-      isSame(row.id, chatId) ? { ...row, lastMessage: content, lastTime: time || row.lastTime, timestamp } : row,
+      isSameId(row.id, chatId) ? { ...row, lastMessage: content, lastTime: time || row.lastTime, timestamp } : row,
     )
-    chatCache.saveChatListToCache(changed.sort((one, other) => (other.timestamp || 0) - (one.timestamp || 0)))
+    chatCache.saveChatListToCache(changed.sort((a, b) => (b.timestamp || 0) - (a.timestamp || 0)))
     return notifyChange('chatListUpdate', chatId, message)
   },
 
@@ -273,58 +275,61 @@ export const chatCache = {
 
   /** Stores a message. Returns false if it is invalid or already there. */
   addMessage(chatId: Id, message: ChatMessage): boolean {
-    const wrong = findFault(message)
-    if (wrong) {
-      log('warn', LOG_SOURCE, wrong, message?.id)
+    const invalidReason = getInvalidReason(message)
+    if (invalidReason) {
+      log('warn', LOG_SOURCE, invalidReason, message?.id)
       return false
     }
     const key = getMessagesKey(chatId)
     const isChunk = message.type === 'chat_delta'
-    const held = isChunk ? (answerChunks.get(key) ?? []) : readStoredMessages(chatId)
-    if (message.id !== undefined && held.some(({ id }) => id === message.id)) return false
-    if (isChunk) answerChunks.set(key, [...held, message])
-    else if (!writeMessages(chatId, mergeMessages(held, [message]))) return false
-    else if (message.requestId) chatCache.dropChunks(chatId, message.requestId)
+    const knownMessages = isChunk ? (answerChunks.get(key) ?? []) : readStoredMessages(chatId)
+    if (message.id !== undefined && knownMessages.some(({ id }) => id === message.id)) return false
+    if (isChunk) answerChunks.set(key, [...knownMessages, message])
+    else if (!writeMessages(chatId, mergeMessages(knownMessages, [message]))) return false
+    else if (message.requestId) chatCache.removeAnswerChunks(chatId, message.requestId)
     return notifyChange('messageAdd', chatId, message)
   },
 
   addMessages: (chatId: Id, messages: ChatMessage[]): number =>
-    messages.filter((one) => chatCache.addMessage(chatId, one)).length,
+    messages.filter((message) => chatCache.addMessage(chatId, message)).length,
 
   /** Changes fields of a stored message, such as its status. */
   updateMessage(chatId: Id, id: string, fields: Partial<ChatMessage>): boolean {
     const messages = readStoredMessages(chatId)
-    const held = messages.find((one) => one.id === id)
-    if (!held) return false
-    const isKnown = Object.entries(fields).every(([name, value]) => held[name as keyof ChatMessage] === value)
-    return isKnown || writeMessages(chatId, mergeMessages(messages, [{ ...held, ...fields }]))
+    const storedMessage = messages.find((message) => message.id === id)
+    if (!storedMessage) return false
+    const isUnchanged = Object.entries(fields).every(
+      ([name, value]) => storedMessage[name as keyof ChatMessage] === value,
+    )
+    return isUnchanged || writeMessages(chatId, mergeMessages(messages, [{ ...storedMessage, ...fields }]))
   },
 
   /** Replaces the stored messages of a chat, except for the unsent ones. */
   replaceMessages(chatId: Id, messages: ChatMessage[]): boolean {
     const stored = readStoredMessages(chatId)
-    const whole = answerChunks.has(getMessagesKey(chatId)) ? messages : []
-    for (const { requestId } of whole) if (requestId) chatCache.dropChunks(chatId, requestId)
-    const now = selectNewest(mergeMessages(stored.filter(isUnsent), messages), MAX_MESSAGES)
+    const completeAnswers = answerChunks.has(getMessagesKey(chatId)) ? messages : []
+    for (const { requestId } of completeAnswers) if (requestId) chatCache.removeAnswerChunks(chatId, requestId)
+    const newest = selectNewestMessages(mergeMessages(stored.filter(isUnsent), messages), MAX_MESSAGES)
     // Compare first, because on an old phone writing takes longer than comparing.
-    const isKnown = now.length === stored.length && mergeMessages(stored, now) === stored
-    return isKnown || writeMessages(chatId, now)
+    const isUnchanged = newest.length === stored.length && mergeMessages(stored, newest) === stored
+    return isUnchanged || writeMessages(chatId, newest)
   },
 
   /**
-   * Removes the chunks of one answer. Without `requestId` removes those of the whole chat, and without `chatId` all.
+   * Removes the chunks of one answer. Without `requestId`, removes the chunks of the whole chat. Without `chatId`,
+   * removes those of all chats.
    */
-  dropChunks(chatId?: Id, requestId?: string): void {
+  removeAnswerChunks(chatId?: Id, requestId?: string): void {
     if (chatId === undefined) return answerChunks.clear()
     const rest = requestId
-      ? (answerChunks.get(getMessagesKey(chatId)) ?? []).filter((one) => getChunkAnswerId(one) !== requestId)
+      ? (answerChunks.get(getMessagesKey(chatId)) ?? []).filter((chunk) => getChunkAnswerId(chunk) !== requestId)
       : []
     if (rest.length) answerChunks.set(getMessagesKey(chatId), rest)
     else answerChunks.delete(getMessagesKey(chatId))
   },
 
   getMessages(chatId: Id): ChatMessage[] {
-    const valid = readStoredMessages(chatId).filter((one) => !findFault(one))
+    const valid = readStoredMessages(chatId).filter((message) => !getInvalidReason(message))
     return mergeMessages([], [...valid, ...(answerChunks.get(getMessagesKey(chatId)) ?? [])])
   },
 
@@ -354,7 +359,7 @@ export const chatCache = {
 
   /** Returns the newest message with text. Fast enough to call for every chat after every typed letter of a search. */
   getLatestMessage: (chatId: Id): ChatMessage | null =>
-    readStoredMessages(chatId).findLast((one) => typeof one?.content === 'string' && !isBlank(one)) ?? null,
+    readStoredMessages(chatId).findLast((message) => typeof message?.content === 'string' && !isBlank(message)) ?? null,
 
   getMessageCount: (chatId: Id): number => chatCache.getMessages(chatId).length,
 
@@ -367,12 +372,12 @@ export const chatCache = {
       chatId,
       messageId,
       'messageDelete',
-      readStoredMessages(chatId).filter((one) => !findFault(one)),
+      readStoredMessages(chatId).filter((message) => !getInvalidReason(message)),
     ),
 
   clearMessages(chatId: Id): true {
     storage.remove(getMessagesKey(chatId))
-    chatCache.dropChunks(chatId)
+    chatCache.removeAnswerChunks(chatId)
     chatCache.removeMessagesIndex(chatId)
     return notifyChange('messagesClear', chatId)
   },
@@ -397,13 +402,13 @@ export const chatCache = {
   updateMessagesIndex(chatId: Id): void {
     const ids = chatCache.getAllChatIds()
     if (ids.at(-1) === String(chatId)) return
-    storage.trySet(getUserScopedKey(INDEX), [...ids.filter((id) => !isSame(id, chatId)), String(chatId)])
+    storage.trySet(getUserScopedKey(INDEX), [...ids.filter((id) => !isSameId(id, chatId)), String(chatId)])
   },
 
   removeMessagesIndex: (chatId: Id): void =>
     void storage.trySet(
       getUserScopedKey(INDEX),
-      chatCache.getAllChatIds().filter((id) => !isSame(id, chatId)),
+      chatCache.getAllChatIds().filter((id) => !isSameId(id, chatId)),
     ),
 
   getAllChatIds(): string[] {
@@ -411,13 +416,13 @@ export const chatCache = {
     return Array.isArray(ids) ? ids.map(String) : []
   },
 
-  // ---- Upkeep -------------------------------------------------------------------------------------------------------
+  // ---- Cleanup ------------------------------------------------------------------------------------------------------
 
   /** Removes blank messages from all chats of the user, and returns their number. */
   cleanInvalidMessages(): number {
     return chatCache.getAllChatIds().reduce((removed, chatId) => {
       const messages = readStoredMessages(chatId)
-      const rest = messages.filter((one) => one && !isBlank(one))
+      const rest = messages.filter((message) => message && !isBlank(message))
       if (rest.length < messages.length) storage.trySet(getMessagesKey(chatId), rest)
       return removed + messages.length - rest.length
     }, 0)
@@ -425,14 +430,14 @@ export const chatCache = {
 
   /** Removes the chats of all users from this phone. */
   clearAll(): void {
-    const keys = storage.keys().filter(isChatKey)
+    const keys = storage.keys().filter(isChatStorageKey)
     for (const key of keys) storage.remove(key)
     log('log', LOG_SOURCE, `已清理${keys.length}项`)
   },
 
   /** Removes the chats of all users except the current one, and returns the number of deleted storage keys. */
   cleanOtherUsersCache(): number {
-    const keys = storage.keys().filter((key) => isChatKey(key) && !key.endsWith(`_user_${getChatUserId()}`))
+    const keys = storage.keys().filter((key) => isChatStorageKey(key) && !key.endsWith(`_user_${getChatUserId()}`))
     for (const key of keys) storage.remove(key)
     log('log', LOG_SOURCE, `已清理其他用户的${keys.length}项`)
     return keys.length

@@ -21,7 +21,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('the connection opens with the session and closes with it', () => {
+test('opens the connection at sign-in and closes it at sign-out', () => {
   expect(sockets[0].url).toMatch(/\/api\/pet\/chat\/ws\/secret$/)
   clearAuthStorage()
   expect(sockets[0].readyState).toBe(3)
@@ -30,7 +30,7 @@ test('the connection opens with the session and closes with it', () => {
   expect(sockets).toHaveLength(1)
 })
 
-test('a lost connection is tried again ten times, later and later, and at the next return to the app', () => {
+test('reconnects ten times with increasing delays, and again when the app is shown', () => {
   const waits = [2, 4, 8, 16, 30, 30, 30, 30, 30, 30]
   for (const [index, seconds] of waits.entries()) {
     sockets.at(-1)!.close()
@@ -49,7 +49,7 @@ test('a lost connection is tried again ten times, later and later, and at the ne
   expect(sockets).toHaveLength(13)
 })
 
-test('a refused token is renewed, and tried less and less often when that does not help', async () => {
+test('renews a refused token, and reconnects with increasing delays if the new one is refused too', async () => {
   const calls = stubBackend({
     [`POST ${AUTH.REFRESH_TOKEN}`]: () => ({ code: 0, data: { accessToken: `new-${calls.length}` } }),
   })
@@ -67,7 +67,7 @@ test('a refused token is renewed, and tried less and less often when that does n
   }
 })
 
-test('a return to the app sends a heartbeat; in the background nothing is tried', () => {
+test('sends a heartbeat when the app is shown, and does not reconnect in the background', () => {
   sockets[0].open()
   chatWebSocketManager.onAppHide()
   chatWebSocketManager.onAppShow()
@@ -78,7 +78,7 @@ test('a return to the app sends a heartbeat; in the background nothing is tried'
   expect(sockets).toHaveLength(1)
 })
 
-const written = (id: string, content: string) =>
+const createOwnMessage = (id: string, content: string) =>
   ({
     id,
     chatId: '7',
@@ -88,23 +88,23 @@ const written = (id: string, content: string) =>
     isMine: true,
     status: 'sending',
   }) as ChatMessage
-const heard = () => {
+const collectEvents = () => {
   const events: unknown[] = []
-  stops.push(chatWebSocketManager.onMessage(({ type, ...event }) => events.push([type, event])))
+  removeListeners.push(chatWebSocketManager.onMessage(({ type, ...event }) => events.push([type, event])))
   return events
 }
-const stops: (() => void)[] = []
-afterEach(() => stops.splice(0).forEach((stop) => stop()))
-const texts = (socket: FakeSocket) => socket.heard('chat_message').map(({ id }) => id)
-const states = () => chatCache.getMessages('7').map(({ id, status }) => `${id} ${status}`)
+const removeListeners: (() => void)[] = []
+afterEach(() => removeListeners.splice(0).forEach((stop) => stop()))
+const getSentIds = (socket: FakeSocket) => socket.heard('chat_message').map(({ id }) => id)
+const getStoredStates = () => chatCache.getMessages('7').map(({ id, status }) => `${id} ${status}`)
 
-test('what was written without a connection goes out with the next one, in its order and under its name', () => {
-  const events = heard()
+test('sends unsent messages after the next connection, in the same order and with the same ids', () => {
+  const events = collectEvents()
   for (const [id, content] of [
     ['local_1', '在吗'],
     ['local_2', '吃饭了'],
   ]) {
-    chatWebSocketManager.cacheMessage('7', written(id, content))
+    chatWebSocketManager.cacheMessage('7', createOwnMessage(id, content))
     chatWebSocketManager.sendMessage('7', { clientMessageId: id, content })
   }
   expect(events).toMatchObject([
@@ -113,57 +113,57 @@ test('what was written without a connection goes out with the next one, in its o
   ])
   expect(chatWebSocketManager.sendMessage('7', { content: ' \n' })).toBeNull()
   sockets[0].open()
-  expect(texts(sockets[0])).toEqual(['local_1', 'local_2'])
+  expect(getSentIds(sockets[0])).toEqual(['local_1', 'local_2'])
   const echo = { conversationId: 7, senderType: 'USER', messageType: 'TEXT', content: '在吗' }
   sockets[0].say('chat_message', { ...echo, id: 51, clientMessageId: 'local_1', sendTime: 5, status: 'SUCCESS' })
   sockets[0].say('chat_message', { ...echo, id: 'x', clientMessageId: 'local_2', status: 'FAILED' })
-  expect(states()).toEqual(['local_1 apart', 'local_2 failed'])
-  // A refused one goes out again only when the user wants it.
+  expect(getStoredStates()).toEqual(['local_1 apart', 'local_2 failed'])
+  // A failed message is sent again only when the user asks for it.
   sockets[0].close()
   vi.advanceTimersByTime(2000)
   sockets[1].open()
-  expect(texts(sockets[1])).toEqual([])
+  expect(getSentIds(sockets[1])).toEqual([])
 })
 
-test('a connection that takes a text and then says nothing is replaced', () => {
+test('replaces a connection on which nothing is received after a message was sent', () => {
   sockets[0].open()
-  chatWebSocketManager.cacheMessage('7', written('local_1', '在吗'))
+  chatWebSocketManager.cacheMessage('7', createOwnMessage('local_1', '在吗'))
   chatWebSocketManager.sendMessage('7', { clientMessageId: 'local_1', content: '在吗' })
   vi.advanceTimersByTime(12_000)
   sockets[1].open()
-  expect(texts(sockets[1])).toEqual(['local_1'])
+  expect(getSentIds(sockets[1])).toEqual(['local_1'])
   sockets[1].say('points_update', { points: 3 })
   vi.advanceTimersByTime(60_000)
   expect([sockets.length, chatWebSocketManager.getCurrentPoints()]).toEqual([2, 3])
 })
 
-test('messages are stored only behind a history without gaps', () => {
+test('stores new messages only if no earlier message is missing', () => {
   const reply = (id: number) => ({ id, conversationId: 7, senderType: 'PET', senderId: 1, content: '喵', sendTime: id })
-  const history = [{ ...written('msg_1', '喵'), timestamp: 1, isMine: false, status: 'sent' } as ChatMessage]
-  const events = heard()
+  const history = [{ ...createOwnMessage('msg_1', '喵'), timestamp: 1, isMine: false, status: 'sent' } as ChatMessage]
+  const events = collectEvents()
   sockets[0].open()
   sockets[0].say('chat_message', reply(2))
-  expect(states()).toEqual([])
+  expect(getStoredStates()).toEqual([])
   chatWebSocketManager.saveHistory('7', history, chatWebSocketManager.getConnection())
   sockets[0].say('chat_message', reply(3))
   sockets[0].say('chat_message', reply(3))
-  expect(states()).toEqual(['msg_1 sent', 'msg_3 sent'])
+  expect(getStoredStates()).toEqual(['msg_1 sent', 'msg_3 sent'])
 
   const before = chatWebSocketManager.getConnection()
   sockets[0].close()
   vi.advanceTimersByTime(2000)
   sockets[1].open()
-  // Read before the break: something may be missing since.
+  // This history was requested before the connection was lost, so later messages may be missing.
   chatWebSocketManager.saveHistory('7', history, before)
   sockets[1].say('chat_message', reply(5))
-  expect(states()).toEqual(['msg_1 sent'])
+  expect(getStoredStates()).toEqual(['msg_1 sent'])
   expect(events).toHaveLength(4)
 })
 
-test('frames are told with the chat they belong to; what nobody can read is not', () => {
-  const events = heard()
+test('passes messages to the listeners with their chat id, and ignores invalid ones', () => {
+  const events = collectEvents()
   const infos: unknown[] = []
-  stops.push(chatWebSocketManager.onChatInfoUpdate((info) => infos.push(info)))
+  removeListeners.push(chatWebSocketManager.onChatInfoUpdate((info) => infos.push(info)))
   chatCache.saveChatListToCache([{ id: '7', name: '咪咪', pinned: true } as never])
   const [socket] = sockets
   socket.open()
@@ -176,7 +176,7 @@ test('frames are told with the chat they belong to; what nobody can read is not'
 
   socket.say('chat_delta', { conversationId: 7, requestId: 'r1', id: 'a', content: '', senderId: 1 })
   socket.say('chat_delta', { conversationId: 7, requestId: 'r1', id: 'b', content: ' ', senderId: 1 })
-  // The companion has the number of the user.
+  // The companion has the same id as the user.
   socket.say('chat_message', { conversationId: 7, id: 9, content: '喵', senderType: 'PET', senderId: 1 })
   expect(events).toMatchObject([
     ['chat_delta', { data: { chatId: '7', content: '' } }],
@@ -192,11 +192,11 @@ test('frames are told with the chat they belong to; what nobody can read is not'
   expect(infos).toHaveLength(1)
 })
 
-test('the next user gets nothing that was meant for the one before, even before this window knows of the change', () => {
+test('ignores messages for the previous user, even before this browser window knows that the user has changed', () => {
   sockets[0].open()
   chatWebSocketManager.saveHistory('7', [], chatWebSocketManager.getConnection())
   storage.set('user_id', 2)
   sockets[0].say('chat_message', { id: 9, conversationId: 7, senderType: 'PET', content: '喵' })
-  chatWebSocketManager.saveHistory('7', [written('msg_1', '喵')], chatWebSocketManager.getConnection())
+  chatWebSocketManager.saveHistory('7', [createOwnMessage('msg_1', '喵')], chatWebSocketManager.getConnection())
   expect(storage.keys().filter((key) => key.endsWith('_user_2'))).toEqual([])
 })

@@ -67,12 +67,12 @@ let replyTimer: ReturnType<typeof setTimeout> | undefined
  * arrive for the old one must be ignored.
  */
 let connectionUserId = getChatUserId()
-const isSameUser = () => connectionUserId === getChatUserId()
+const isConnectionUserSignedIn = () => connectionUserId === getChatUserId()
 
 /** Increases with each connection. Messages may have been missed between two connections. */
 let connectionNumber = 0
-/** Chat id → number of the connection during which the whole history was loaded. No message is missing since then. */
-const completeSince = new Map<string, number>()
+/** Chat id → number of the connection during which the history was loaded. No message was missed on this connection. */
+const completeHistoryConnections = new Map<string, number>()
 
 let currentChatId: string | null = null
 let currentPoints = loadPointsFromCache()
@@ -87,7 +87,7 @@ function connect(): void {
   connectionUserId = getChatUserId()
   try {
     // The address contains the token, so neither it nor an error that may include it is logged.
-    const opened = connectSocket(`${base}/pet/chat/ws/${token}`, {
+    const socket = connectSocket(`${base}/pet/chat/ws/${token}`, {
       open() {
         wsConnected = true
         connectionNumber++
@@ -95,21 +95,21 @@ function connect(): void {
         connectionListeners.notify(true)
       },
       message(text) {
-        if (ws !== opened || !isSameUser()) return
+        if (ws !== socket || !isConnectionUserSignedIn()) return
         clearTimeout(replyTimer)
         replyTimer = undefined
         handleMessage(text)
       },
       async close(code) {
-        if (ws !== opened) return
-        const isRefused = code === TOKEN_REFUSED
-        if (wsConnected && !isRefused) wsReconnectCount = 0
+        if (ws !== socket) return
+        const isTokenRefused = code === TOKEN_REFUSED
+        if (wsConnected && !isTokenRefused) wsReconnectCount = 0
         closeConnection()
-        if (isRefused && token === getAccessToken()) await refreshAccessToken()
+        if (isTokenRefused && token === getAccessToken()) await refreshAccessToken()
         attemptReconnect()
       },
     })
-    ws = opened
+    ws = socket
   } catch {
     log('error', LOG_SOURCE, 'WebSocket连接失败')
   }
@@ -126,7 +126,7 @@ function closeConnection(): void {
   wsConnected = false
   old?.close()
   // The rest of an unfinished answer is not sent over a new connection.
-  chatCache.dropChunks()
+  chatCache.removeAnswerChunks()
   if (wasConnected) connectionListeners.notify(false)
 }
 
@@ -144,7 +144,7 @@ function reconnectNow(): void {
 // Reconnect as soon as the network is back, instead of waiting for the retry timer.
 onNetworkChange(() => isConnected() && isAppInForeground() && reconnectNow())
 
-// ---- What goes out ----------------------------------------------------------------------------------------------------
+// ---- Sending ----------------------------------------------------------------------------------------------------------
 
 function sendFrame(type: 'chat_message' | 'heartbeat', data: object): void {
   if (!wsConnected || !ws?.send(JSON.stringify({ type, data })) || type === 'heartbeat') return
@@ -171,7 +171,7 @@ function sendPendingMessages(): void {
   }
 }
 
-// ---- What comes in ----------------------------------------------------------------------------------------------------
+// ---- Receiving --------------------------------------------------------------------------------------------------------
 
 function parseFrame(raw: unknown): { type?: string; data?: unknown } | null {
   try {
@@ -210,7 +210,8 @@ function handleMessage(raw: unknown): void {
   messageListeners.notify({ type, data: chunk })
 }
 
-const hasCompleteHistory = (chatId: string) => wsConnected && completeSince.get(chatId) === connectionNumber
+const hasCompleteHistory = (chatId: string) =>
+  wsConnected && completeHistoryConnections.get(chatId) === connectionNumber
 const getSentStatus = (chatId: string): MessageStatus => (hasCompleteHistory(chatId) ? 'sent' : 'apart')
 
 /**
@@ -219,9 +220,9 @@ const getSentStatus = (chatId: string): MessageStatus => (hasCompleteHistory(cha
  */
 function saveMessage(message: ChatMessage): ChatMessage {
   const { chatId, id, requestId, status } = message
-  const known = { ...message, status: status === 'sent' ? getSentStatus(chatId) : status }
-  if (!chatCache.updateMessage(chatId, id, known) && hasCompleteHistory(chatId)) chatCache.addMessage(chatId, message)
-  if (requestId) chatCache.dropChunks(chatId, requestId)
+  const update = { ...message, status: status === 'sent' ? getSentStatus(chatId) : status }
+  if (!chatCache.updateMessage(chatId, id, update) && hasCompleteHistory(chatId)) chatCache.addMessage(chatId, message)
+  if (requestId) chatCache.removeAnswerChunks(chatId, requestId)
   return message
 }
 
@@ -315,13 +316,15 @@ export const chatWebSocketManager = {
   },
 
   /**
-   * Stores the latest messages of a chat after they were requested from the backend. `since` is the connection number
-   * at the time of the request. If it is still the same, no message was missed, and new ones can be appended.
+   * Stores the latest messages of a chat after they were requested from the backend. `connectionAtRequest` is
+   * the result of `getConnectionNumber` at the time of the request. If it is still the same, no message was missed, and
+   * new ones can be appended.
    */
-  saveHistory(chatId: Id, rows: ChatMessage[], since: number): void {
-    if (!isSameUser()) return
-    chatCache.replaceMessages(chatId, rows)
-    if (since && since === connectionNumber && wsConnected) completeSince.set(String(chatId), connectionNumber)
+  saveHistory(chatId: Id, messages: ChatMessage[], connectionAtRequest: number): void {
+    if (!isConnectionUserSignedIn()) return
+    chatCache.replaceMessages(chatId, messages)
+    if (connectionAtRequest && connectionAtRequest === connectionNumber && wsConnected)
+      completeHistoryConnections.set(String(chatId), connectionNumber)
   },
 
   /** Processes a message that was received by HTTP as if it had arrived over the WebSocket. */
@@ -340,6 +343,6 @@ export const chatWebSocketManager = {
 onSessionBegin(reconnectNow)
 onSessionEnd(() => {
   currentChatId = null
-  completeSince.clear()
+  completeHistoryConnections.clear()
   closeConnection()
 })

@@ -104,8 +104,8 @@ export function toChatMessage(message: ServerMessage, chatId: string): ChatMessa
   const isMine = isOwnMessage(message)
   const clientMessageId = toIdText(message.clientMessageId)
   const requestId = toIdText(message.requestId)
-  const isRefused = isMine && message.status === 'FAILED'
-  const serverId = isRefused ? undefined : toIdText(message.id)
+  const hasFailed = isMine && message.status === 'FAILED'
+  const serverId = hasFailed ? undefined : toIdText(message.id)
   const timestamp = readTimestamp(message)
   return {
     id:
@@ -120,7 +120,7 @@ export function toChatMessage(message: ServerMessage, chatId: string): ChatMessa
     timestamp,
     time: formatClockTime(timestamp),
     isMine,
-    status: isRefused ? 'failed' : 'sent',
+    status: hasFailed ? 'failed' : 'sent',
     senderId: toIdText(message.senderId) ?? toIdText(message.operatorUserId),
     senderName: message.senderName,
     ...(isMine && clientMessageId && { clientMessageId: addLocalPrefix(clientMessageId) }),
@@ -154,34 +154,34 @@ export const getAnswerId = ({ requestId, clientMessageId, id }: ServerMessage): 
 export const isUnsent = ({ status }: Pick<ChatMessage, 'status'>): boolean =>
   status === 'sending' || status === 'failed'
 
-/** Sorts messages in the order of the backend, with unsent ones at the end. */
-const compareMessages = (one: ChatMessage, other: ChatMessage) =>
-  Number(isUnsent(one)) - Number(isUnsent(other)) ||
-  (one.timestamp || 0) - (other.timestamp || 0) ||
-  Number(one.serverId ?? 0) - Number(other.serverId ?? 0) ||
+/** Compares two messages for sorting: by the time of the backend, with unsent messages at the end. */
+const compareMessages = (a: ChatMessage, b: ChatMessage) =>
+  Number(isUnsent(a)) - Number(isUnsent(b)) ||
+  (a.timestamp || 0) - (b.timestamp || 0) ||
+  Number(a.serverId ?? 0) - Number(b.serverId ?? 0) ||
   0
 
-/** Whether all fields of `news` have the same value in `known`. */
-const isAlreadyKnown = (news: ChatMessage, known: ChatMessage) =>
-  Object.entries(news).every(([name, value]) => value === undefined || known[name as keyof ChatMessage] === value)
+/** Whether a new version of a message changes nothing. Undefined fields don't count. */
+const hasNoChanges = (next: ChatMessage, previous: ChatMessage) =>
+  Object.entries(next).every(([name, value]) => value === undefined || previous[name as keyof ChatMessage] === value)
 
 /**
  * Merges new messages into the sorted messages of a chat. If a message is already there, its fields are updated.
  * Returns the same array if nothing has changed.
  */
-export function mergeMessages(rows: ChatMessage[], news: ChatMessage[]): ChatMessage[] {
-  const known = new Map(rows.map((row) => [row.id, row]))
+export function mergeMessages(messages: ChatMessage[], newMessages: ChatMessage[]): ChatMessage[] {
+  const merged = new Map(messages.map((message) => [message.id, message]))
   let isChanged = false
-  for (const message of news) {
-    const partialAnswer = message.requestId === message.id ? undefined : known.get(message.requestId ?? '')
-    const previous = partialAnswer ?? known.get(message.id)
+  for (const message of newMessages) {
+    const partialAnswer = message.requestId === message.id ? undefined : merged.get(message.requestId ?? '')
+    const previous = partialAnswer ?? merged.get(message.id)
     // Once the backend has a message, it can't become unsent again.
     if (previous && isUnsent(message) && !isUnsent(previous)) continue
     const status = previous?.status === 'sent' ? 'sent' : message.status
-    if (previous && isAlreadyKnown({ ...message, status }, previous)) continue
-    if (partialAnswer) known.delete(partialAnswer.id)
-    known.set(message.id, previous ? { ...previous, ...message, status, key: previous.key ?? previous.id } : message)
+    if (previous && hasNoChanges({ ...message, status }, previous)) continue
+    if (partialAnswer) merged.delete(partialAnswer.id)
+    merged.set(message.id, previous ? { ...previous, ...message, status, key: previous.key ?? previous.id } : message)
     isChanged = true
   }
-  return isChanged || rows.length !== known.size ? [...known.values()].sort(compareMessages) : rows
+  return isChanged || messages.length !== merged.size ? [...merged.values()].sort(compareMessages) : messages
 }

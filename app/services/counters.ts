@@ -20,25 +20,25 @@ type Counter = keyof typeof STORAGE_KEYS
 export type Counters = Record<Counter, number>
 
 const counterNames = Object.keys(STORAGE_KEYS) as Counter[]
-const createCounters = (read: (name: Counter) => number) =>
-  Object.fromEntries(counterNames.map((name) => [name, read(name)])) as Counters
+const createCounters = (getValue: (name: Counter) => number) =>
+  Object.fromEntries(counterNames.map((name) => [name, getValue(name)])) as Counters
 
 const counters = createCounters((name) => storage.get<number>(STORAGE_KEYS[name]) || 0)
 const listeners = createListeners<Counters>('services/counters')
 /** Counters that the backend has sent since the app start or the sign-in. For all others, 0 means "unknown". */
-const reported = new Set<Counter>()
+const confirmedCounters = new Set<Counter>()
 /** The latest request for each address. Replies to older ones are ignored. */
 const latestRequests = new Map<string, symbol>()
 
 /** Requests some of the counters. They keep their values when that fails. */
-async function fetchCounters<T>(call: RequestOptions, read: (data: T) => Partial<Counters>): Promise<void> {
+async function fetchCounters<T>(call: RequestOptions, readCounters: (data: T) => Partial<Counters>): Promise<void> {
   const session = getSessionNumber()
   const thisRequest = Symbol()
   latestRequests.set(call.url, thisRequest)
   try {
     const reply = await request<T>(call)
     if (session !== getSessionNumber() || latestRequests.get(call.url) !== thisRequest) return
-    if (hasSucceeded(reply) && reply.data) globalDataStore.updateData(read(reply.data))
+    if (hasSucceeded(reply) && reply.data) globalDataStore.updateData(readCounters(reply.data))
   } catch (error) {
     log('warn', 'services/counters', '❌ 获取数据失败:', call.url, error)
   }
@@ -53,13 +53,13 @@ export const globalDataStore = {
   removeListener: listeners.remove,
   getData: (): Counters => ({ ...counters }),
   /** False for a 0 that the backend has not confirmed. */
-  isKnown: (name: Counter): boolean => counters[name] > 0 || reported.has(name),
+  isKnown: (name: Counter): boolean => counters[name] > 0 || confirmedCounters.has(name),
 
   /** Stores new values and notifies the listeners once. Does nothing if no value has changed. */
   updateData(values: Partial<Counters>): void {
-    const given = counterNames.filter((name) => typeof values[name] === 'number')
-    const changed = given.filter((name) => values[name] !== counters[name] || !globalDataStore.isKnown(name))
-    for (const name of given) reported.add(name)
+    const names = counterNames.filter((name) => typeof values[name] === 'number')
+    const changed = names.filter((name) => values[name] !== counters[name] || !globalDataStore.isKnown(name))
+    for (const name of names) confirmedCounters.add(name)
     if (!changed.length) return
     for (const name of changed) counters[name] = values[name]!
     for (const name of counterNames) storage.trySet(STORAGE_KEYS[name], counters[name])
@@ -68,7 +68,7 @@ export const globalDataStore = {
 
   clear(): void {
     globalDataStore.updateData(createCounters(() => 0))
-    reported.clear()
+    confirmedCounters.clear()
   },
 
   fetchHomeData: () =>

@@ -30,18 +30,18 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-test('a change is stored, painted and told, past a listener that fails', async () => {
-  const heard: unknown[] = []
-  const stop = on('darkModeChanged', (dark) => heard.push(['event', dark]))
-  const breaks = () => {
+test('stores and applies a new mode, and notifies all listeners even if one of them throws', async () => {
+  const received: unknown[] = []
+  const stop = on('darkModeChanged', (dark) => received.push(['event', dark]))
+  const throwingListener = () => {
     throw new Error('broken')
   }
-  const listens = (dark: boolean) => void heard.push(['listener', dark])
-  darkModeManager.addListener(breaks)
-  darkModeManager.addListener(listens)
+  const workingListener = (dark: boolean) => void received.push(['listener', dark])
+  darkModeManager.addListener(throwingListener)
+  darkModeManager.addListener(workingListener)
   expect(darkModeManager.toggle()).toBe(true)
   await vi.advanceTimersByTimeAsync(0)
-  expect(heard).toEqual([
+  expect(received).toEqual([
     ['listener', true],
     ['event', true],
   ])
@@ -50,27 +50,27 @@ test('a change is stored, painted and told, past a listener that fails', async (
   expect(document.documentElement.dataset.theme).toBe('dark')
   expect(tabBar.style).toEqual(TABBAR_DARK_THEME)
 
-  darkModeManager.removeListener(breaks)
-  darkModeManager.removeListener(listens)
+  darkModeManager.removeListener(throwingListener)
+  darkModeManager.removeListener(workingListener)
   stop()
   darkModeManager.toggle()
-  expect(heard).toHaveLength(2)
+  expect(received).toHaveLength(2)
 })
 
-test('the tab bar is painted as soon as it is in front again, or left alone after nine tries', async () => {
-  const light = () => expect(tabBar.style).toEqual(TABBAR_LIGHT_THEME)
+test('tries to style the tab bar until it is visible, at most nine times', async () => {
+  const expectLight = () => expect(tabBar.style).toEqual(TABBAR_LIGHT_THEME)
   initTabBarTheme()
   storage.set('dark_mode', 'true')
   openPage()
   initTabBarTheme()
   await vi.advanceTimersByTimeAsync(8 * 220)
   expect(vi.getTimerCount()).toBe(0)
-  light()
+  expectLight()
 
   initTabBarTheme()
   await vi.advanceTimersByTimeAsync(500)
   openPage(0)
-  light()
+  expectLight()
   await vi.advanceTimersByTimeAsync(220)
   expect(tabBar.style).toEqual(TABBAR_DARK_THEME)
 })
@@ -78,11 +78,11 @@ test('the tab bar is painted as soon as it is in front again, or left alone afte
 test.each([
   [0, {}, '10px', 50],
   [24, { paddingTop: '24px' }, '24px', 74],
-])('room for a status bar of %i px', (height, header, full, top) => {
+])('returns the padding for a status bar of %i px', (height, header, full, top) => {
   simulatedPhone.statusBar = height
-  const frame = useDarkMode()
-  expect(frame.$capsuleHeaderPad.value).toEqual(header)
-  expect(frame.$capsuleFullPad.value).toEqual({ paddingTop: full })
-  expect(frame.$capsuleTop.value).toBe(top)
+  const layout = useDarkMode()
+  expect(layout.$capsuleHeaderPad.value).toEqual(header)
+  expect(layout.$capsuleFullPad.value).toEqual({ paddingTop: full })
+  expect(layout.$capsuleTop.value).toBe(top)
   expect(useSafeArea().safeAreaTop.value).toBe(height + 44)
 })

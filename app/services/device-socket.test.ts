@@ -26,22 +26,22 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('it is tried again and again, each time after a longer wait, and at once when the network is back', async () => {
-  const asked: number[] = []
-  const answer = () => {
-    asked.push(Date.now())
-    return asked.length === 1 ? { code: 0, data: 'token' } : new Error('offline')
+test('reconnects with increasing delays, and immediately when the network is back', async () => {
+  const requestTimes: number[] = []
+  const replyOnce = () => {
+    requestTimes.push(Date.now())
+    return requestTimes.length === 1 ? { code: 0, data: 'token' } : new Error('offline')
   }
-  stubBackend({ 'GET /app-api/iot/device/getwstoken': answer })
+  stubBackend({ 'GET /app-api/iot/device/getwstoken': replyOnce })
   const socket = createDeviceSocket({ open: () => {}, message: () => {} })
   await socket.connect()
   opened[0].fail()
   await vi.advanceTimersByTimeAsync(121_000)
-  const waits = () => asked.slice(1).map((time, index) => time - asked[index])
+  const waits = () => requestTimes.slice(1).map((time, index) => time - requestTimes[index])
   expect(waits()).toEqual([2000, 4000, 8000, 16_000, 30_000, 30_000, 30_000])
   window.dispatchEvent(new Event('online'))
-  expect(asked).toHaveLength(9)
+  expect(requestTimes).toHaveLength(9)
   socket.disconnect()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked).toHaveLength(9)
+  expect(requestTimes).toHaveLength(9)
 })

@@ -87,13 +87,13 @@ export function createDeviceSocket(handlers: Handlers) {
     }
   }
 
-  function sendSubscription(type: 'sub' | 'unsub', { id, productId }: SocketDevice, kinds: TopicKind[]): void {
+  function sendSubscription(type: 'sub' | 'unsub', { id, productId }: SocketDevice, topics: TopicKind[]): void {
     if (!id || !productId) return
-    for (const kind of kinds) {
+    for (const topic of topics) {
       if (!ws || !wsConnected) return
       const frame = {
-        id: `${kind}-${type}-${id}-${Date.now()}`,
-        topic: `/device/${productId}/${id}/${TOPICS[kind]}`,
+        id: `${topic}-${type}-${id}-${Date.now()}`,
+        topic: `/device/${productId}/${id}/${TOPICS[topic]}`,
         type,
       }
       if (!ws.send(JSON.stringify(frame))) attemptReconnect()
@@ -120,10 +120,10 @@ export function createDeviceSocket(handlers: Handlers) {
 
     /** Subscribes to these devices, and unsubscribes from all others. */
     setFollowedDevices(devices: readonly SocketDevice[]): void {
-      const isIncludedIn = (list: readonly SocketDevice[]) => (one: SocketDevice) =>
-        list.some(({ id }) => id === one.id)
-      const removed = followedDevices.filter((one) => !isIncludedIn(devices)(one))
-      const added = devices.filter((one) => !isIncludedIn(followedDevices)(one))
+      const isOneOf = (list: readonly SocketDevice[]) => (device: SocketDevice) =>
+        list.some(({ id }) => id === device.id)
+      const removed = followedDevices.filter((device) => !isOneOf(devices)(device))
+      const added = devices.filter((device) => !isOneOf(followedDevices)(device))
       followedDevices = devices
       for (const device of removed) sendSubscription('unsub', device, ['event', 'property', 'online', 'offline'])
       for (const device of added) sendSubscription('sub', device, ['event', 'online', 'offline'])

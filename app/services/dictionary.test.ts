@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a dictionary is asked for once a day, an empty one too; without an answer the old one serves', async () => {
+test('requests a dictionary once a day, even an empty one, and returns the old one if the request fails', async () => {
   const calls = stubBackend({
     [PATH]: ({ query }: { query: { type: string } }) => ({ code: 0, data: query.type === 'a' ? list : [] }),
   })
@@ -31,17 +31,17 @@ test('a dictionary is asked for once a day, an empty one too; without an answer 
 })
 
 test.each([
-  ['a refusal', { code: 7 }],
-  ['no list', { code: 0, data: 'x' }],
-  ['a dead network', new TypeError('dead')],
-])('%s gives an empty list and is not kept', async (_, answer) => {
+  ['an error reply', { code: 7 }],
+  ['a reply without a list', { code: 0, data: 'x' }],
+  ['a network error', new TypeError('dead')],
+])('returns an empty list after %s, and does not cache it', async (_, answer) => {
   stubBackend({ [PATH]: answer })
   expect(await $getDict('a')).toEqual([])
   stubBackend({ [PATH]: { code: 0, data: list } })
   expect(await $getDict('a')).toEqual(list)
 })
 
-test('one dictionary or all are forgotten, and nothing else', () => {
+test('clears one dictionary or all of them, but no other data', () => {
   for (const key of ['dict_cache_a', 'dict_cache_b', 'dict_cache_c', 'other']) storage.set(key, 1)
   $clearDictCache('a')
   expect(storage.keys()).toHaveLength(3)

@@ -12,8 +12,8 @@ export function fillPath(path: string, values: Record<string, QueryValue | reado
   })
   const pairs = Object.entries(query).flatMap(([key, value]) =>
     (Array.isArray(value) ? value : [value])
-      .filter((one) => one !== null && one !== undefined)
-      .map((one) => `${encodeURIComponent(key)}=${encodeURIComponent(String(one))}`),
+      .filter((item) => item !== null && item !== undefined)
+      .map((item) => `${encodeURIComponent(key)}=${encodeURIComponent(String(item))}`),
   )
   if (!pairs.length) return filled
   return `${filled}${filled.includes('?') ? '&' : '?'}${pairs.join('&')}`

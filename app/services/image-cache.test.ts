@@ -17,31 +17,31 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** The address under which the phone keeps a picture, once it does. */
-const savedCopy = (url: string) => vi.waitUntil(() => [getCachedImageUrl(url)].find((copy) => copy !== url))
+/** Waits until a picture has been saved on the phone, and returns the path of the copy. */
+const waitForCopy = (url: string) => vi.waitUntil(() => [getCachedImageUrl(url)].find((copy) => copy !== url))
 
-test('a picture is fetched once and then shown from the phone', async () => {
+test('downloads a picture once, and then returns the saved copy', async () => {
   const url = 'https://pictures.test/a.png'
   const calls = stubBackend({ 'GET /a.png': picture })
   expect(getCachedImageUrl(url)).toBe(url)
   expect(getCachedImageUrl(url)).toBe(url)
-  const copy = await savedCopy(url)
+  const copy = await waitForCopy(url)
   expect(await (await caches.match(copy))!.text()).toBe('picture')
   expect(calls).toHaveLength(1)
   expect(storage.get('IMAGE_LOCAL_CACHE_MAP')).toEqual({ [url]: copy })
 })
 
 test.each([
-  ['b.png', 'a refused download', () => new Response('', { status: 404 })],
+  ['b.png', 'a failed download', () => new Response('', { status: 404 })],
   [
     'c.png',
-    'a full phone',
+    'a full storage',
     () => {
       vi.spyOn(caches, 'open').mockRejectedValue(new DOMException('full', 'QuotaExceededError'))
       return picture()
     },
   ],
-])('%s: after %s ten minutes pass before the next try', async (name, _, answer) => {
+])('%s: downloads again ten minutes after %s', async (name, _, answer) => {
   const url = `https://pictures.test/${name}`
   const calls = stubBackend({ [`GET /${name}`]: answer })
   const warned = vi.spyOn(console, 'warn')
@@ -58,7 +58,7 @@ test.each([
 })
 
 test.each([['/static/cat/2.png'], ['blob:x'], ['_doc/1.png'], [''], [null], [undefined]])(
-  '%s is shown as it is',
+  'returns %s unchanged',
   (value) => {
     const calls = stubBackend({})
     expect(getCachedImageUrl(value)).toBe(value)
@@ -66,10 +66,10 @@ test.each([['/static/cat/2.png'], ['blob:x'], ['_doc/1.png'], [''], [null], [und
   },
 )
 
-test('a picture whose saved copy is gone shows its address', async () => {
+test('loads a picture from its original address if the saved copy is gone', async () => {
   const url = `${location.origin}/gone.png`
   stubBackend({ 'GET /gone.png': picture })
-  const copy = await savedCopy(url)
+  const copy = await waitForCopy(url)
   const image = document.createElement('img')
   image.onerror = vi.fn()
   document.body.append(image)

@@ -9,7 +9,7 @@ const RETRY_DELAY = 600_000
 
 /** Address of a picture → local path of its saved copy. */
 const savedCopies = new Map(Object.entries(storage.get<Record<string, string>>(STORAGE_KEY) ?? {}))
-const inFlight = new Set<string>()
+const runningDownloads = new Set<string>()
 /** Address → time of the last failure. */
 const failureTimes = new Map<string, number>()
 
@@ -27,21 +27,21 @@ export function getCachedImageUrl<T>(value: T): T | string {
 /** Saves a local copy of a picture, unless there is one already or the download failed a short time ago. */
 export function cacheImage(value: unknown): void {
   const url = String(value ?? '')
-  if (!canBeCached(url) || savedCopies.has(url) || inFlight.has(url) || !canSaveFiles()) return
+  if (!canBeCached(url) || savedCopies.has(url) || runningDownloads.has(url) || !canSaveFiles()) return
   if (Date.now() - (failureTimes.get(url) ?? -Infinity) < RETRY_DELAY) return
-  inFlight.add(url)
-  void downloadCopy(url).finally(() => inFlight.delete(url))
+  runningDownloads.add(url)
+  void downloadCopy(url).finally(() => runningDownloads.delete(url))
 }
 
 async function downloadCopy(url: string): Promise<void> {
   let tempFilePath = ''
   try {
-    const answer = await download({ url })
-    if (answer.status !== 200) throw new Error(`HTTP ${answer.status}`)
-    tempFilePath = answer.tempFilePath
+    const reply = await download({ url })
+    if (reply.status !== 200) throw new Error(`HTTP ${reply.status}`)
+    tempFilePath = reply.tempFilePath
     savedCopies.set(url, await saveFile(tempFilePath))
     failureTimes.delete(url)
-    storeCopyPaths()
+    saveCopyPaths()
   } catch (error) {
     failureTimes.set(url, Date.now())
     releaseFile(tempFilePath)
@@ -49,22 +49,22 @@ async function downloadCopy(url: string): Promise<void> {
   }
 }
 
-const storeCopyPaths = () => storage.trySet(STORAGE_KEY, Object.fromEntries(savedCopies))
+const saveCopyPaths = () => storage.trySet(STORAGE_KEY, Object.fromEntries(savedCopies))
 
 /**
  * Handles `error` events of all pictures in the app. The phone may have deleted a saved copy. Its picture then loads
  * from the original address again.
  */
-function replaceLostCopy(event: Event): void {
+function reloadFromOriginalUrl(event: Event): void {
   const picture = event.target
   if (!(picture instanceof HTMLImageElement)) return
   const path = picture.getAttribute('src')
   const url = [...savedCopies].find(([, copy]) => copy === path)?.[0]
   if (!url) return
   savedCopies.delete(url)
-  storeCopyPaths()
+  saveCopyPaths()
   // Other error handlers show a placeholder, which is only needed if the original address fails too.
   event.stopImmediatePropagation()
   picture.src = url
 }
-document.addEventListener('error', replaceLostCopy, true)
+document.addEventListener('error', reloadFromOriginalUrl, true)

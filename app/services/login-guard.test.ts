@@ -13,7 +13,7 @@ const SPACES = '/pagesD/space/my-space/my-space'
 const SIGN_IN = 'pages/login/login'
 const INVITATION = '/pagesE/share/share-receive/share-receive'
 const openRoutes = () => pageStack.map(({ route }) => route)
-const settle = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
+const advanceTime = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 
 startLoginGuard()
 beforeEach(() => {
@@ -30,7 +30,7 @@ afterEach(async () => {
   await vi.waitFor(() => expect(history.state.position).toBe(0))
 })
 
-test('62 pages are for signed-in users', () => {
+test('62 pages need a signed-in user', () => {
   expect(allPages.filter(({ path }) => needsLogin(`/${path}`))).toHaveLength(62)
 })
 
@@ -42,26 +42,26 @@ test.each([
   ['/pagesB/webview/webview?url=/pagesC/device/', false],
   ['/pagesD/pet/pet-info/pet-info?from=/pages/index/index', true],
   ['../webview/webview', false],
-])('%s asks for a sign-in: %s', (url, expected) => expect(needsLogin(url)).toBe(expected))
+])('%s needs a signed-in user: %s', (url, expected) => expect(needsLogin(url)).toBe(expected))
 
-test('however many pages are refused at once, one sign-in page opens, and no caller goes on', async () => {
-  const goneOn = vi.fn()
-  void navigateTo(DEVICES).then(goneOn, goneOn)
-  await settle(100)
-  void navigateTo(DEVICES).then(goneOn, goneOn)
+test('opens one sign-in page if several pages are refused at once, and never settles their promises', async () => {
+  const onSettled = vi.fn()
+  void navigateTo(DEVICES).then(onSettled, onSettled)
+  await advanceTime(100)
+  void navigateTo(DEVICES).then(onSettled, onSettled)
   expect(overlays.toast?.title).toBe('请先登录')
-  await settle(200)
+  await advanceTime(200)
   expect(openRoutes()).toEqual(['pages/index/index', SIGN_IN])
-  // The way goes on where it was to lead.
+  // The sign-in page continues to the refused page.
   expect(topPage()?.query).toEqual({ redirect: DEVICES })
-  await settle(600)
-  void navigateTo(DEVICES).then(goneOn, goneOn)
-  await settle(300)
+  await advanceTime(600)
+  void navigateTo(DEVICES).then(onSettled, onSettled)
+  await advanceTime(300)
   expect(openRoutes()).toEqual(['pages/index/index', SIGN_IN, SIGN_IN])
-  expect(goneOn).not.toHaveBeenCalled()
+  expect(onSettled).not.toHaveBeenCalled()
 })
 
-test('an invitation opens for everybody, with its code', async () => {
+test('opens an invitation without a signed-in user, and keeps its share code', async () => {
   await navigateTo(`${INVITATION}?shareCode=a%2Fb`)
   expect(topPage()?.query).toEqual({ shareCode: 'a/b' })
 })
@@ -71,7 +71,7 @@ test.each([
   [true, `${SPACES}?id=1`, `${SPACES}?id=1`],
   [false, HOME_PAGE, HOME_PAGE],
   [false, `${INVITATION}?shareCode=a`, `${INVITATION}?shareCode=a`],
-])('a link from outside, signed in: %s, %s opens %s', (isSignedIn, link, opened) => {
+])('with a signed-in user: %s, a link from outside to %s opens %s', (isSignedIn, link, opened) => {
   if (isSignedIn) saveLoginData({ userId: 1, accessToken: 'a' })
   pageStack.splice(0)
   history.replaceState(null, '', link)
@@ -80,7 +80,7 @@ test.each([
   expect(pageStack.map(({ fullPath }) => fullPath)).toEqual([opened])
 })
 
-test('signed in, every page opens; what pages tell each other is not counted', async () => {
+test('opens all pages for a signed-in user, and tracks them without personal data', async () => {
   saveLoginData({ userId: 1, accessToken: 'a' })
   const calls = stubBackend({ 'POST /app-api/system/user-track/send': { code: 0 } })
   activateTracker()

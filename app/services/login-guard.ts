@@ -77,13 +77,13 @@ let isRedirecting = false
  * Shows a toast and opens the sign-in page, which then continues to the refused page. If several pages are refused at
  * once, this happens only for the first.
  */
-function redirectToLogin(refused: string): void {
+function redirectToLogin(refusedUrl: string): void {
   if (isRedirecting) return
   isRedirecting = true
   showToast({ title: '请先登录', duration: 1500 })
   setTimeout(() => {
     try {
-      openPage(fillPath(SIGN_IN_PAGE, { redirect: refused }))
+      openPage(fillPath(SIGN_IN_PAGE, { redirect: refusedUrl }))
     } catch (error) {
       log('error', 'services/login-guard', error)
     }
@@ -91,7 +91,7 @@ function redirectToLogin(refused: string): void {
   }, 300)
 }
 
-const canOpen = (url: string) => isLoggedIn() || !needsLogin(url) || pathOf(url) === INVITATION_PAGE
+const canOpenPage = (url: string) => isLoggedIn() || !needsLogin(url) || pathOf(url) === INVITATION_PAGE
 
 /** Starts to track every navigation, and to open the sign-in page instead of pages that need a signed-in user. */
 export function startLoginGuard(): void {
@@ -102,7 +102,7 @@ export function startLoginGuard(): void {
       to_page: url.replace(PERSONAL_PARAMETERS, '$1').replace(NESTED_QUERY, ''),
       timestamp: Date.now(),
     })
-    if (canOpen(url)) return true
+    if (canOpenPage(url)) return true
     redirectToLogin(url)
     return false
   })
@@ -114,7 +114,7 @@ export function startLoginGuard(): void {
  */
 export function guardFirstPage(): void {
   const { fullPath } = topPage()!
-  if (canOpen(fullPath)) return
+  if (canOpenPage(fullPath)) return
   showToast({ title: '请先登录', duration: 1500 })
   void reLaunch(fillPath(SIGN_IN_PAGE, { redirect: fullPath }))
 }

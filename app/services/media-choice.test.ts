@@ -7,11 +7,11 @@ import { chooseImages, chooseVideo, getFileExtension, type ImageChoice, type Vid
 const MB = 1024 * 1024
 const file = (name: string, megabytes = 0) => photo(name, megabytes * MB)
 const text = (name: string) => new File(['no picture'], name)
-/** A film that this phone cannot play. */
-const film = (megabytes: number) => new File(['\0\0\0\x14ftypqt  ', new Uint8Array(megabytes * MB)], 'a.mov')
-/** One of 20 seconds. */
-const CLIP = new URL('../components/video-player/wide.webm', import.meta.url).pathname
-const clip = async () => [new File([await (await fetch(CLIP)).blob()], 'film.webm')]
+/** Creates a video that the browser can't play. */
+const createUnplayableVideo = (megabytes: number) => new File(['\0\0\0\x14ftypqt  ', new Uint8Array(megabytes * MB)], 'a.mov')
+/** Path of a video of 20 seconds. */
+const VIDEO_PATH = new URL('../components/video-player/wide.webm', import.meta.url).pathname
+const loadVideo = async () => [new File([await (await fetch(VIDEO_PATH)).blob()], 'film.webm')]
 
 afterEach(() => {
   Object.assign(simulatedPhone, { picks: null, platform: 'android' })
@@ -25,12 +25,12 @@ test.each([
   ['blob:https://app.test/1234', ''],
   ['cat', ''],
   [null, ''],
-])('the ending of %s is "%s"', (name, ending) => expect(getFileExtension(name)).toBe(ending))
+])('the extension of %s is "%s"', (name, ending) => expect(getFileExtension(name)).toBe(ending))
 
 const KINDS = 'jpg/jpeg/png/heic'
 test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: string; tip?: string }]>([
   [
-    'a GIF among three',
+    'one GIF of three files',
     [
       ['a.jpg', 1],
       ['b.gif', 1],
@@ -39,9 +39,9 @@ test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: s
     {},
     { picked: 2, tip: `已过滤1张，仅支持 ${KINDS}` },
   ],
-  ['a GIF alone', [['b.gif', 1]], {}, { fails: `仅支持 ${KINDS} 格式图片`, tip: `已过滤1张，仅支持 ${KINDS}` }],
+  ['only a GIF', [['b.gif', 1]], {}, { fails: `仅支持 ${KINDS} 格式图片`, tip: `已过滤1张，仅支持 ${KINDS}` }],
   [
-    'one too many',
+    'a GIF without continueOnError',
     [
       ['a.jpg', 1],
       ['b.gif', 1],
@@ -50,14 +50,19 @@ test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: s
     { fails: '存在不符合要求的图片，请重新选择' },
   ],
   [
-    'an empty list of endings',
+    'an empty list of extensions',
     [['a.heic', 1]],
     { allowedExtensions: [] },
     { fails: '仅支持 jpg/jpeg/png 格式图片', tip: '已过滤1张，仅支持 jpg/jpeg/png' },
   ],
-  ['a large one', [['a.jpg', 3]], { maxSize: 2 }, { fails: '图片大小不能超过 2MB', tip: '已过滤1张，单图不超过2MB' }],
   [
-    'a large one and a GIF',
+    'a picture that is too large',
+    [['a.jpg', 3]],
+    { maxSize: 2 },
+    { fails: '图片大小不能超过 2MB', tip: '已过滤1张，单图不超过2MB' },
+  ],
+  [
+    'a GIF and a picture that is too large',
     [
       ['a.jpg', 3],
       ['b.gif', 1],
@@ -65,9 +70,9 @@ test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: s
     { maxSize: 2 },
     { fails: `图片格式或大小不符合要求（支持 ${KINDS}，≤2MB）`, tip: '已过滤2张（格式1张、大小1张）' },
   ],
-  ['nothing', [], {}, { fails: '未选择任何图片' }],
+  ['no file', [], {}, { fails: '未选择任何图片' }],
   [
-    'two too many',
+    'two pictures more than allowed',
     [
       ['a.jpg', 1],
       ['b.jpg', 1],
@@ -76,7 +81,7 @@ test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: s
     { count: 1 },
     { picked: 1, tip: '最多选择1张，多选的2张未添加' },
   ],
-])('pictures: %s', async (_, files, options, { picked, fails, tip }) => {
+])('chooses pictures: %s', async (_, files, options, { picked, fails, tip }) => {
   simulatedPhone.picks = files.map(([name, size]) => file(name, size))
   const choice = chooseImages({ count: 9, ...options })
   if (fails) await expect(choice).rejects.toThrow(fails)
@@ -86,16 +91,16 @@ test.each<[string, [string, number][], ImageChoice, { picked?: number; fails?: s
 
 test.each<[string, File[], { picked?: number; fails?: string; tip?: string }]>([
   [
-    'two among four',
+    'two of four',
     [file('a.jpg'), text('b.jpg'), file('c.jpg'), new File([], 'd.jpg')],
     { picked: 2, tip: '第2、4张打不开，可能已损坏，未添加' },
   ],
   [
-    'the only one',
+    'the only picture',
     [text('a.jpg')],
     { fails: '图片打不开，可能已损坏，请换一张', tip: '图片打不开，可能已损坏，请换一张' },
   ],
-])('files without a picture: %s', async (_, files, { picked, fails, tip }) => {
+])('leaves out damaged pictures: %s', async (_, files, { picked, fails, tip }) => {
   simulatedPhone.picks = files
   const choice = chooseImages({ count: 9 })
   if (fails) await expect(choice).rejects.toThrow(fails)
@@ -104,13 +109,13 @@ test.each<[string, File[], { picked?: number; fails?: string; tip?: string }]>([
 })
 
 test.each<[string, () => File[] | Promise<File[]>, VideoChoice, string | undefined]>([
-  ['fits', clip, {}, undefined],
-  ['of unknown length', () => [film(10)], {}, undefined],
-  ['too large', () => [film(31)], {}, '视频大小不能超过 30MB'],
-  ['too long for this page', clip, { maxDuration: 10 }, '视频时长不能超过 10秒'],
-  ['broken', () => [text('a.mov')], {}, '视频打不开，可能已损坏，请换一个'],
+  ['valid', loadVideo, {}, undefined],
+  ['of unknown length', () => [createUnplayableVideo(10)], {}, undefined],
+  ['too large', () => [createUnplayableVideo(31)], {}, '视频大小不能超过 30MB'],
+  ['too long for this page', loadVideo, { maxDuration: 10 }, '视频时长不能超过 10秒'],
+  ['damaged', () => [text('a.mov')], {}, '视频打不开，可能已损坏，请换一个'],
   ['missing', () => [], {}, '未选择任何视频'],
-])('a video: %s', async (_, picks, options, refusal) => {
+])('chooses a video: %s', async (_, picks, options, refusal) => {
   simulatedPhone.picks = await picks()
   const choice = chooseVideo(options)
   if (refusal) await expect(choice).rejects.toThrow(refusal)
@@ -118,18 +123,18 @@ test.each<[string, () => File[] | Promise<File[]>, VideoChoice, string | undefin
   expect(overlays.toast?.title).toBe(simulatedPhone.picks.length ? refusal : undefined)
 })
 
-test('a cancel is heard by nobody', async () => {
+test('never settles if the user cancels', async () => {
   simulatedPhone.picks = 'cancel'
-  const heard = vi.fn()
-  for (const choice of [chooseImages(), chooseVideo()]) choice.then(heard, heard)
+  const onSettled = vi.fn()
+  for (const choice of [chooseImages(), chooseVideo()]) choice.then(onSettled, onSettled)
   await new Promise((resolve) => setTimeout(resolve))
-  expect(heard).not.toHaveBeenCalled()
+  expect(onSettled).not.toHaveBeenCalled()
 })
 
 test.each([
   ['android', 1],
   ['harmonyos', 0],
-] as const)('a refused album on %s opens %i dialog', async (platform, count) => {
+] as const)('without permission for the album on %s, opens %i dialogs', async (platform, count) => {
   simulatedPhone.platform = platform
   simulatedPhone.permissions.album = false
   await expect(chooseImages()).rejects.toThrow('需要相册权限')

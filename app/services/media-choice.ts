@@ -12,8 +12,8 @@ import { openAppSettings } from '../shell/permissions'
 import { systemInfo } from '../shell/system'
 
 const MB = 1024 * 1024
-const bothSources: MediaSource[] = ['album', 'camera']
-const positiveOr = <T>(limit: number | undefined, otherwise: T) => (limit && limit > 0 ? limit : otherwise)
+const BOTH_SOURCES: MediaSource[] = ['album', 'camera']
+const getPositiveOr = <T>(limit: number | undefined, fallback: T) => (limit && limit > 0 ? limit : fallback)
 
 /** Returns the extension of a file name or path in lower case, without the dot, or "". */
 export function getFileExtension(name: unknown): string {
@@ -44,9 +44,13 @@ export function validateUploadFile(file: FileToCheck, extensions: string[], maxS
  * Opens a picker for photos or videos. If the user cancels, the promise never settles, so callers need no code for
  * that. If the app has no permission, offers to open the phone's settings, and rejects.
  */
-async function pickWithPermission<T>(open: () => Promise<T>, permission: string, hint: string): Promise<T> {
+async function pickWithPermission<T>(
+  openPicker: () => Promise<T>,
+  dialogTitle: string,
+  dialogText: string,
+): Promise<T> {
   try {
-    return await open()
+    return await openPicker()
   } catch (failure) {
     const { errMsg, message, code } = failure as { errMsg?: string; message?: string; code?: number }
     const text = errMsg || message || ''
@@ -55,11 +59,11 @@ async function pickWithPermission<T>(open: () => Promise<T>, permission: string,
     }
     if (!/权限|auth|permission/i.test(text)) throw failure
     if (['android', 'ios'].includes(systemInfo().platform)) {
-      void ask({ title: permission, content: hint, confirmText: '去设置' }).then(
+      void ask({ title: dialogTitle, content: dialogText, confirmText: '去设置' }).then(
         (confirmed) => confirmed && openAppSettings(),
       )
     }
-    throw new Error(permission, { cause: failure })
+    throw new Error(dialogTitle, { cause: failure })
   }
 }
 
@@ -88,11 +92,11 @@ export interface ImageChoice {
 
 /** Lets the user choose pictures, and returns the local paths of those that are valid. */
 export async function chooseImages(options: ImageChoice = {}): Promise<string[]> {
-  const { count = 1, sizeType = ['compressed'], sourceType = bothSources } = options
+  const { count = 1, sizeType = ['compressed'], sourceType = BOTH_SOURCES } = options
   const { allowedExtensions = ['jpg', 'jpeg', 'png', 'heic'], showTip = true, continueOnError = true } = options
   const extensions = allowedExtensions.length ? allowedExtensions : ['jpg', 'jpeg', 'png']
-  const maxSize = positiveOr(options.maxSize, undefined)
-  const kinds = extensions.join('/')
+  const maxSize = getPositiveOr(options.maxSize, undefined)
+  const extensionsText = extensions.join('/')
 
   const { tempFiles, leftOut } = await pickWithPermission(
     () => chooseImage({ count, sizeType, sourceType }),
@@ -117,25 +121,25 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
   for (const { path } of brokenFiles) releaseFile(path)
   const invalidCount = badFormats + badSizes
   let tip = ''
-  let refusal = ''
+  let errorMessage = ''
   if (badFormats && badSizes) {
     tip = `已过滤${invalidCount}张（格式${badFormats}张、大小${badSizes}张）`
-    refusal = `图片格式或大小不符合要求（支持 ${kinds}，≤${maxSize}MB）`
+    errorMessage = `图片格式或大小不符合要求（支持 ${extensionsText}，≤${maxSize}MB）`
   } else if (badSizes) {
     tip = `已过滤${invalidCount}张，单图不超过${maxSize}MB`
-    refusal = `图片大小不能超过 ${maxSize}MB`
+    errorMessage = `图片大小不能超过 ${maxSize}MB`
   } else if (badFormats) {
-    tip = `已过滤${invalidCount}张，仅支持 ${kinds}`
-    refusal = `仅支持 ${kinds} 格式图片`
+    tip = `已过滤${invalidCount}张，仅支持 ${extensionsText}`
+    errorMessage = `仅支持 ${extensionsText} 格式图片`
   }
   const brokenPositions = brokenFiles.map((file) => tempFiles.indexOf(file) + 1)
-  const allBroken = '图片打不开，可能已损坏，请换一张'
-  const loss = readable.length ? `第${brokenPositions.join('、')}张打不开，可能已损坏，未添加` : allBroken
-  const surplus = leftOut && `最多选择${count}张，多选的${leftOut}张未添加`
-  const title = [tip, brokenFiles.length && loss, surplus].filter(Boolean).join('；')
+  const allBrokenMessage = '图片打不开，可能已损坏，请换一张'
+  const brokenTip = readable.length ? `第${brokenPositions.join('、')}张打不开，可能已损坏，未添加` : allBrokenMessage
+  const tooManyTip = leftOut && `最多选择${count}张，多选的${leftOut}张未添加`
+  const title = [tip, brokenFiles.length && brokenTip, tooManyTip].filter(Boolean).join('；')
   if (title && showTip) showToast({ title, duration: 2000 })
-  if (!validFiles.length) throw new Error(refusal)
-  if (!readable.length) throw new Error(allBroken)
+  if (!validFiles.length) throw new Error(errorMessage)
+  if (!readable.length) throw new Error(allBrokenMessage)
   if ((invalidCount || brokenFiles.length) && !continueOnError) throw new Error('存在不符合要求的图片，请重新选择')
   return readable.map(({ path }) => path)
 }
@@ -152,9 +156,9 @@ export interface VideoChoice {
 
 /** Lets the user choose a video. Rejects if it is too long, too large or damaged. */
 export async function chooseVideo(options: VideoChoice = {}): Promise<Required<PickedVideo>> {
-  const { sourceType = bothSources, showTip = true } = options
-  const maxDuration = positiveOr(options.maxDuration, 60)
-  const maxSize = positiveOr(options.maxSize, 30)
+  const { sourceType = BOTH_SOURCES, showTip = true } = options
+  const maxDuration = getPositiveOr(options.maxDuration, 60)
+  const maxSize = getPositiveOr(options.maxSize, 30)
 
   const video = await pickWithPermission(
     () => pickVideo({ sourceType }),
@@ -164,13 +168,13 @@ export async function chooseVideo(options: VideoChoice = {}): Promise<Required<P
   if (!video?.tempFilePath) throw new Error('未选择任何视频')
   const { tempFilePath, thumbTempFilePath = '', duration = 0, size = 0 } = video
 
-  let refusal = ''
-  if (!(await isFilm(tempFilePath))) refusal = '视频打不开，可能已损坏，请换一个'
-  else if (size > maxSize * MB) refusal = `视频大小不能超过 ${maxSize}MB`
-  else if (duration > maxDuration) refusal = `视频时长不能超过 ${maxDuration}秒`
-  if (refusal) {
-    if (showTip) showToast({ title: refusal, duration: 2000 })
-    throw new Error(refusal)
+  let errorMessage = ''
+  if (!(await isFilm(tempFilePath))) errorMessage = '视频打不开，可能已损坏，请换一个'
+  else if (size > maxSize * MB) errorMessage = `视频大小不能超过 ${maxSize}MB`
+  else if (duration > maxDuration) errorMessage = `视频时长不能超过 ${maxDuration}秒`
+  if (errorMessage) {
+    if (showTip) showToast({ title: errorMessage, duration: 2000 })
+    throw new Error(errorMessage)
   }
   return { tempFilePath, thumbTempFilePath, duration, size }
 }

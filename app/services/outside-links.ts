@@ -12,30 +12,30 @@ import { getAccessToken } from './session'
  */
 const PENDING_LINK = 'PUSH_REDIRECT_PATH'
 
-type Opener = (url: string) => Promise<void>
+type OpenPage = (url: string) => Promise<void>
 
 export const savePendingLink = (path: string): void => void storage.trySet(PENDING_LINK, path)
 
-function takePendingLink(): string {
+function popPendingLink(): string {
   const path = storage.get(PENDING_LINK)
   storage.remove(PENDING_LINK)
   return typeof path === 'string' ? path : ''
 }
 
-const isTab = (path: string) => [HOME_PAGE, MINE_PAGE].includes(pathOf(path))
+const isTabPath = (path: string) => [HOME_PAGE, MINE_PAGE].includes(pathOf(path))
 function showLinkError(error: unknown): void {
   log('warn', 'services/outside-links', error)
   // The link may lead to a page that this version of the app doesn't have yet.
   showToast({ title: '页面打不开，请检查网络或更新 App', duration: 2500 })
 }
 const withRelaunchFallback =
-  (open: Opener): Opener =>
+  (openPage: OpenPage): OpenPage =>
   (path) =>
-    open(path).catch(() => reLaunch(path))
+    openPage(path).catch(() => reLaunch(path))
 
 /** Opens the page of a link. For a tab, the query is ignored. Shows a toast if that fails, and never rejects. */
-export const openLink = (path: string, open: Opener = navigateTo): Promise<void> =>
-  (isTab(path) ? switchTab : open)(path).catch(showLinkError)
+export const openLink = (path: string, openPage: OpenPage = navigateTo): Promise<void> =>
+  (isTabPath(path) ? switchTab : openPage)(path).catch(showLinkError)
 
 /** Opens a link while the app is running. Does nothing if its page is already shown. */
 export function openLinkInRunningApp(path: string): void {
@@ -47,13 +47,13 @@ export function openLinkInRunningApp(path: string): void {
 
 /** Opens the home tab and then the link, so that the back button leads to the home tab. */
 export function openHomeThenLink(path: string): void {
-  const openIn = (wait: number) => void setTimeout(() => void openLink(path), wait)
-  if (isTab(path)) void openLink(path)
+  const openLinkAfter = (delay: number) => void setTimeout(() => void openLink(path), delay)
+  if (isTabPath(path)) void openLink(path)
   else {
     switchTab(HOME_PAGE)
       .then(
-        () => openIn(300),
-        () => reLaunch(HOME_PAGE).then(() => openIn(500)),
+        () => openLinkAfter(300),
+        () => reLaunch(HOME_PAGE).then(() => openLinkAfter(500)),
       )
       .catch(showLinkError)
   }
@@ -64,7 +64,7 @@ export function openHomeThenLink(path: string): void {
  * if there is no pending link.
  */
 export function openPendingLinkAfterSplash(): boolean {
-  const path = takePendingLink()
+  const path = popPendingLink()
   if (!path) return false
   if (getAccessToken()) openHomeThenLink(path)
   else reLaunch(fillPath(SIGN_IN_PAGE, { redirect: path })).catch(showLinkError)
@@ -75,13 +75,13 @@ export function openPendingLinkAfterSplash(): boolean {
  * Returns and removes the pending link. Returns "" while the splash page is open: it opens the link itself, and would
  * close a page that was opened before.
  */
-export function takePendingLinkInRunningApp(): string {
+export function popPendingLinkInRunningApp(): string {
   const isStarting = pageStack.some(({ route }) => `/${route}` === ENTRY_PAGE)
-  return getAccessToken() && !isStarting ? takePendingLink() : ''
+  return getAccessToken() && !isStarting ? popPendingLink() : ''
 }
 
 /** Opens the pending link if the app was started without the splash page. */
 export function openPendingLink(): void {
-  const path = takePendingLinkInRunningApp()
+  const path = popPendingLinkInRunningApp()
   if (path) void openLink(path, pageStack.length >= 9 ? reLaunch : withRelaunchFallback(navigateTo))
 }

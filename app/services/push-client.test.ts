@@ -9,9 +9,9 @@ import { bindPushClient, initPushClient, saveLaunchLink, listenPushMessages, unb
 import { clearAuthStorage, saveLoginData } from './session'
 
 const NOTICES = '/pagesF/message/message'
-const waiting = () => storage.get('PUSH_REDIRECT_PATH')
+const getPendingLink = () => storage.get('PUSH_REDIRECT_PATH')
 const signIn = () => saveLoginData({ userId: 1, accessToken: 'a' })
-const settle = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
+const advanceTime = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
 afterEach(() => {
@@ -20,14 +20,14 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a phone is registered and bound once, again after a refusal and for the next user', async () => {
+test('registers and binds a phone once, and again after an error or for another user', async () => {
   let answer: object = {}
   const calls = stubBackend({
     'POST /app-api/member/uni/register': () => answer,
     'POST /app-api/member/uni/bind': () => answer,
     'POST /app-api/member/uni/unbind': { code: 0 },
   })
-  const sent = async (act: () => unknown) => {
+  const getSentRequests = async (act: () => unknown) => {
     calls.length = 0
     await act()
     return calls.map(({ path }) => path.split('/').at(-1))
@@ -36,20 +36,20 @@ test('a phone is registered and bound once, again after a refusal and for the ne
     saveLoginData({ userId, accessToken: 'a' })
     await vi.waitFor(() => expect(storage.get('UNI_PUSH_CLIENT_ID_BOUND')).toBe(simulatedPhone.pushClientId))
   }
-  expect(await sent(initPushClient)).toEqual([])
+  expect(await getSentRequests(initPushClient)).toEqual([])
   storage.set('splash_privacy_consent_v1', 1)
-  expect(await sent(initPushClient)).toEqual(['register'])
+  expect(await getSentRequests(initPushClient)).toEqual(['register'])
   answer = { code: 0, data: true }
-  expect(await sent(() => Promise.all([initPushClient(), initPushClient()]))).toEqual(['register'])
-  expect(await sent(() => signInAs(1))).toEqual(['bind'])
+  expect(await getSentRequests(() => Promise.all([initPushClient(), initPushClient()]))).toEqual(['register'])
+  expect(await getSentRequests(() => signInAs(1))).toEqual(['bind'])
   expect(Object.keys(calls[0].body as object)).toHaveLength(14)
-  expect(await sent(initPushClient)).toEqual([])
-  expect(await sent(unbindPushClient)).toEqual(['unbind'])
+  expect(await getSentRequests(initPushClient)).toEqual([])
+  expect(await getSentRequests(unbindPushClient)).toEqual(['unbind'])
   expect(calls[0]).toMatchObject({ query: { pushClientid: simulatedPhone.pushClientId }, body: {} })
-  expect(await sent(() => signInAs(2))).toEqual(['bind'])
+  expect(await getSentRequests(() => signInAs(2))).toEqual(['bind'])
 })
 
-test('a bind that is answered after the sign-out does not count for the next user', async () => {
+test('ignores the reply to a bind request that arrives after the sign-out', async () => {
   let answerBind = (_: object) => {}
   const calls = stubBackend({ 'POST /app-api/member/uni/bind': () => new Promise((resolve) => (answerBind = resolve)) })
   signIn()
@@ -63,37 +63,37 @@ test('a bind that is answered after the sign-out does not count for the next use
 
 test.each<[string, unknown, string | undefined]>([
   ['JSON text', { payload: `{"page":"${NOTICES}"}` }, NOTICES],
-  ['a record', { payload: { page: NOTICES } }, NOTICES],
+  ['an object', { payload: { page: NOTICES } }, NOTICES],
   ['the options themselves', { page: NOTICES }, NOTICES],
   ['no page', { payload: { id: 1 } }, undefined],
-  ['no JSON', { payload: 'hello' }, undefined],
-  ['nothing', null, undefined],
-])('what started the app: %s', (_, options, page) => {
+  ['invalid JSON', { payload: 'hello' }, undefined],
+  ['no launch options', null, undefined],
+])('saves the page with which the app was launched: %s', (_, options, page) => {
   simulatedPhone.launchOptions = options
   saveLaunchLink()
-  expect(waiting()).toBe(page)
+  expect(getPendingLink()).toBe(page)
 })
 
-test('a tapped message opens its page in the running app, and waits for a slow start or a sign-in', async () => {
+test('opens the page of a tapped push message, or stores it until the app has started and the user is signed in', async () => {
   pageStack.splice(0)
   history.replaceState(null, '', '/')
   void startPages(allPages, { entry: ENTRY_PAGE })
   listenPushMessages()
   const tap = async (type: 'click' | 'receive' = 'click') => {
     simulatedPhone.push({ type, data: { payload: { page: NOTICES } } })
-    await settle(300)
+    await advanceTime(300)
   }
   signIn()
   await tap()
-  expect(waiting()).toBe(NOTICES)
+  expect(getPendingLink()).toBe(NOTICES)
   await reLaunch(HOME_PAGE)
   clearAuthStorage()
   await tap()
-  expect(waiting()).toBe(NOTICES)
+  expect(getPendingLink()).toBe(NOTICES)
   signIn()
   await tap('receive')
   expect(pageStack).toHaveLength(1)
   await tap()
   expect(`/${topPage()?.route}`).toBe(NOTICES)
-  expect(waiting()).toBeUndefined()
+  expect(getPendingLink()).toBeUndefined()
 })

@@ -3,7 +3,7 @@ import { pushService, type PushMessage } from '../shell/push'
 import { storage } from '../shell/storage'
 import { privacyPrompt, systemInfo } from '../shell/system'
 import { PUSH_PATHS } from './endpoints/users'
-import { savePendingLink, openLinkInRunningApp, takePendingLinkInRunningApp } from './outside-links'
+import { savePendingLink, openLinkInRunningApp, popPendingLinkInRunningApp } from './outside-links'
 import type { ApiResponse } from './reply'
 import { request } from './request'
 import { getAccessToken, onSessionBegin } from './session'
@@ -18,8 +18,8 @@ let lastClientId = ''
 
 /** Whether the user has accepted the privacy policy, on the splash page or in the phone's own dialog. */
 export function hasPrivacyConsent(): boolean {
-  const isYes = (key: string) => [true, 1, '1', 'true', 'yes'].includes(storage.get(key) as string)
-  if (isYes('splash_privacy_consent_v1') || isYes('user_privacy_consented')) return true
+  const isStoredAsYes = (key: string) => [true, 1, '1', 'true', 'yes'].includes(storage.get(key) as string)
+  if (isStoredAsYes('splash_privacy_consent_v1') || isStoredAsYes('user_privacy_consented')) return true
   return ['android', 'ios'].includes(systemInfo().osName) && privacyPrompt.agreed()
 }
 
@@ -115,7 +115,7 @@ function openTappedMessage({ type, data }: PushMessage): void {
   if (!page) return
   savePendingLink(page)
   setTimeout(() => {
-    const path = takePendingLinkInRunningApp()
+    const path = popPendingLinkInRunningApp()
     if (path) openLinkInRunningApp(path)
   }, 300)
 }

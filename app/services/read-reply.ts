@@ -7,11 +7,11 @@ import { RequestFailure, type ApiResponse } from './reply'
 import type { RequestOptions } from './request'
 
 /** Removes the query and the code of an invitation from an address, so that it can be logged. */
-const removePrivateParts = (url: string) => pathOf(url).replace(/(\/share\/accept\/).*/, '$1')
+const removePrivateData = (url: string) => pathOf(url).replace(/(\/share\/accept\/).*/, '$1')
 
 /** Requests that are repeated every few seconds. Without network, each would show a toast. */
 const isDevicePoll = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
-const sendsBodyOnGet = (call: RequestOptions) => !!call.forceBody && (call.method ?? 'GET') === 'GET'
+const isGetWithBody = (call: RequestOptions) => !!call.forceBody && (call.method ?? 'GET') === 'GET'
 
 type ErrorReporter = (eventName: string, data: Record<string, unknown>) => void
 let reportError: ErrorReporter = () => {}
@@ -36,7 +36,7 @@ function reportServerError(name: string, call: RequestOptions, code: unknown, ms
   if (call.isBackground) return
   reportError(`服务器异常-${name}`, {
     source: '请求控制器',
-    url: removePrivateParts(buildApiUrl(call.url)),
+    url: removePrivateData(buildApiUrl(call.url)),
     code: code ?? '未知错误',
     msg,
     appVersion: getAppVersion(),
@@ -46,21 +46,21 @@ function reportServerError(name: string, call: RequestOptions, code: unknown, ms
 
 export const getBody = <T>({ body }: HttpReply) => Object(typeof body === 'object' ? body : null) as ApiResponse<T>
 
-function isSuccess(body: ApiResponse, bodyOnGet: boolean): boolean {
+function isSuccess(body: ApiResponse, wasGetWithBody: boolean): boolean {
   const { code, status, success, result } = body
   if ([0, 200, 'SUCCESS', 'success'].includes(code!) || status === 200 || success === true) return true
   if (result === undefined || result === null) return false
   if (typeof code === 'string' && code.includes('failed')) return false
-  return bodyOnGet || Number(code) !== 10000
+  return wasGetWithBody || Number(code) !== 10000
 }
 
-const getServerMessage = (body: ApiResponse, bodyOnGet: boolean): string =>
-  (bodyOnGet ? body.message || body.msg : body.msg || body.message) || body.error || '请求失败'
+const getServerMessage = (body: ApiResponse, wasGetWithBody: boolean): string =>
+  (wasGetWithBody ? body.message || body.msg : body.msg || body.message) || body.error || '请求失败'
 
 /** Handles a request that got no reply: shows a toast and throws. */
 export function throwNetworkError(call: RequestOptions, failure: unknown): never {
-  log('warn', 'services/request', call.method ?? 'GET', removePrivateParts(call.url), failure)
-  if (sendsBodyOnGet(call)) {
+  log('warn', 'services/request', call.method ?? 'GET', removePrivateData(call.url), failure)
+  if (isGetWithBody(call)) {
     throw new Error(/timeout/.test(String(failure)) ? '请求超时' : '网络请求失败', { cause: failure })
   }
   if (!isDevicePoll(call.url)) showErrorToast(call, { title: '网络开小差了！', duration: 2000 })
@@ -97,7 +97,7 @@ function handleError<T>(call: RequestOptions, reply: HttpReply, body: ApiRespons
   throw reply
 }
 
-function handleBodyOnGetError<T>(reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
+function handleGetWithBodyError<T>(reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
   if (reply.status !== 200) {
     throw new Error(body.message || body.msg || `请求失败，状态码: ${reply.status}`)
   }
@@ -111,7 +111,7 @@ function handleBodyOnGetError<T>(reply: HttpReply, body: ApiResponse<T>): ApiRes
 /** Returns the body of a successful reply, or handles the error. A 401 must be handled before. */
 export function readReply<T>(call: RequestOptions, reply: HttpReply): ApiResponse<T> {
   const body = getBody<T>(reply)
-  if (reply.status === 200 && isSuccess(body, sendsBodyOnGet(call))) return body
-  log('warn', 'services/request', call.method ?? 'GET', removePrivateParts(call.url), reply.status, body.code)
-  return sendsBodyOnGet(call) ? handleBodyOnGetError(reply, body) : handleError(call, reply, body)
+  if (reply.status === 200 && isSuccess(body, isGetWithBody(call))) return body
+  log('warn', 'services/request', call.method ?? 'GET', removePrivateData(call.url), reply.status, body.code)
+  return isGetWithBody(call) ? handleGetWithBodyError(reply, body) : handleError(call, reply, body)
 }

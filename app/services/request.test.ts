@@ -15,17 +15,20 @@ const hour = 3_600_000
 
 const signIn = (expiresIn = hour) =>
   saveLoginData({ userId: 1, accessToken: 'old', refreshToken: 'once', expiresTime: Date.now() + expiresIn })
-const renewed = () => ({ code: 0, data: { accessToken: 'new', refreshToken: 'next', expiresTime: Date.now() + hour } })
-/** Refuses every token but the renewed one. */
-const onlyNewToken = ({ headers }: { headers: Record<string, string> }) =>
+const createRenewalReply = () => ({
+  code: 0,
+  data: { accessToken: 'new', refreshToken: 'next', expiresTime: Date.now() + hour },
+})
+/** Replies with a 401, unless the request has the createRenewalReply token. */
+const replyToNewToken = ({ headers }: { headers: Record<string, string> }) =>
   headers.authorization === 'new' ? { code: 0, data: 'ok' } : { code: 401, msg: '请登录' }
 
-const refreshes = (calls: RecordedCall[]) => calls.filter(({ path }) => path === AUTH.REFRESH_TOKEN).length
+const countRenewals = (calls: RecordedCall[]) => calls.filter(({ path }) => path === AUTH.REFRESH_TOKEN).length
 
 let now = Date.now()
 beforeEach(async () => {
   await forgetSecrets()
-  // Toasts of trouble show once in half a minute; each test starts after that.
+  // Error toasts are shown at most once in 30 seconds, so each test starts an hour after the previous one.
   now += hour
   vi.useFakeTimers({ now, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   hideToast()
@@ -37,19 +40,23 @@ afterEach(() => {
 
 const html = (status: number) => new Response('<html>', { status })
 
-describe('what becomes of a reply', () => {
+describe('handles a reply', () => {
   test.each<[string, unknown, { resolves?: unknown; fails?: unknown; toast?: string }]>([
     ['success', { code: 0, data: 1 }, { resolves: { code: 0, data: 1 } }],
-    ['success in words', { code: 'success' }, { resolves: { code: 'success' } }],
-    ['"0" as text is none', { code: '0', msg: '不行' }, { fails: { code: '0', message: '不行' } }],
+    ['the text "success" as code', { code: 'success' }, { resolves: { code: 'success' } }],
+    ['the text "0" as code, which is an error', { code: '0', msg: '不行' }, { fails: { code: '0', message: '不行' } }],
     ['a result with code 10000', { code: 10000, result: 1 }, { fails: { code: 10000, message: '请求失败' } }],
-    ['told to the user', { code: 400, msg: '名字太长' }, { resolves: {}, toast: '名字太长' }],
-    ['busy', { code: 503 }, { resolves: {}, toast: '服务器开小差了,小的正在紧急抢修中！' }],
-    ['a refusal for the page', { code: 1004003005, msg: '验证码不正确' }, { fails: { message: '验证码不正确' } }],
+    ['code 400, which is shown in a toast', { code: 400, msg: '名字太长' }, { resolves: {}, toast: '名字太长' }],
+    ['code 503', { code: 503 }, { resolves: {}, toast: '服务器开小差了,小的正在紧急抢修中！' }],
+    [
+      'an error that the page must show',
+      { code: 1004003005, msg: '验证码不正确' },
+      { fails: { message: '验证码不正确' } },
+    ],
     ['an HTML page', () => html(200), { fails: { message: '请求失败' } }],
     ['HTTP 400', () => Response.json({ message: '缺少名字' }, { status: 400 }), { fails: { message: '缺少名字' } }],
     ['HTTP 502', () => html(502), { fails: { status: 502 }, toast: '服务器开小差了！' }],
-    ['no answer', new TypeError('Failed to fetch'), { fails: { message: '' }, toast: '网络开小差了！' }],
+    ['a network error', new TypeError('Failed to fetch'), { fails: { message: '' }, toast: '网络开小差了！' }],
   ])('%s', async (_, answer, { resolves, fails, toast }) => {
     stubBackend({ [`GET ${PATH}`]: answer })
     const outcome = request({ url: PATH })
@@ -58,7 +65,7 @@ describe('what becomes of a reply', () => {
     expect(overlays.toast?.title).toBe(toast)
   })
 
-  test('trouble is told once in half a minute, and never for the device poll', async () => {
+  test('shows error toasts at most once in 30 seconds, and never for requests that poll a device', async () => {
     const poll = fillPath(DEVICE.PROPERTIES, { deviceId: 'a' })
     stubBackend({ [`GET ${PATH}`]: { code: 500 }, [`GET ${poll}`]: new TypeError('dead') })
     await expect(request({ url: poll })).rejects.toThrow()
@@ -76,7 +83,7 @@ describe('what becomes of a reply', () => {
   })
 
   test.each([`${PATH}?token=secret`, '/app-api/pet/space/share/accept/secret'])(
-    '%s is reported without it',
+    'reports an error of %s without the secret part',
     async (url) => {
       const reporter = vi.fn()
       setErrorReporter(reporter)
@@ -88,7 +95,7 @@ describe('what becomes of a reply', () => {
   )
 })
 
-test('a query leaves out what is absent and sends 0 and false; a forced body replaces it', async () => {
+test('omits null and undefined from the query, but sends 0 and false; sends a body instead with forceBody', async () => {
   const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [`POST ${PATH}`]: { code: 0 } })
   const data = { id: 0, open: false, name: undefined, kind: null, text: 'a&b=猫' }
   await request({ url: PATH, data })
@@ -97,7 +104,7 @@ test('a query leaves out what is absent and sends 0 and false; a forced body rep
   expect(calls[1]).toMatchObject({ query: {}, body: { id: 1 }, headers: { 'x-http-method-override': 'GET' } })
 })
 
-test('what changes something has a key of its own, so that a repetition by the browser can be told from a new call', async () => {
+test('sends a new idempotency key with each request that changes data', async () => {
   const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [`POST ${PATH}`]: { code: 0 } })
   await request({ url: PATH })
   await request({ url: PATH, method: 'POST' })
@@ -106,7 +113,7 @@ test('what changes something has a key of its own, so that a repetition by the b
   expect([read, !!first, !!second, first === second]).toEqual([undefined, true, true, false])
 })
 
-test('what must not happen twice keeps its key until it is answered', async () => {
+test('requestOnce reuses its idempotency key until it gets a reply', async () => {
   let answer: unknown = new Error()
   const calls = stubBackend({ [`POST ${PATH}`]: () => answer })
   const send = (code: string) => requestOnce({ url: PATH, method: 'POST', data: { code } }).catch(() => {})
@@ -117,96 +124,96 @@ test('what must not happen twice keeps its key until it is answered', async () =
   expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 2, 3])
 })
 
-describe('an expired sign-in', () => {
-  test('is renewed once for all who met it, and each call is sent again', async () => {
+describe('token renewal', () => {
+  test('renews the token once for several requests, and repeats each of them', async () => {
     signIn()
-    const calls = stubBackend({ [`GET ${PATH}`]: onlyNewToken, [REFRESH]: renewed })
+    const calls = stubBackend({ [`GET ${PATH}`]: replyToNewToken, [REFRESH]: createRenewalReply })
     const replies = await Promise.all([request({ url: PATH }), request({ url: PATH }), refreshAccessToken()])
     expect(replies.slice(0, 2)).toEqual([
       { code: 0, data: 'ok' },
       { code: 0, data: 'ok' },
     ])
-    expect(refreshes(calls)).toBe(1)
+    expect(countRenewals(calls)).toBe(1)
   })
 
   test.each([
     [299_000, 2],
     [301_000, 1],
-  ])('with %i ms left a call makes %i', async (left, count) => {
+  ])('if the token expires in %i ms, one call of request() sends %i', async (left, count) => {
     signIn(left)
-    const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [REFRESH]: renewed })
+    const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [REFRESH]: createRenewalReply })
     await request({ url: PATH })
     expect(calls).toHaveLength(count)
   })
 
-  test('is not renewed again for a call that was sent before the renewal and refused after it', async () => {
+  test('does not renew the token again for a request that was sent before the renewal', async () => {
     signIn()
     let refuse = (_: object) => {}
     const slow = new Promise((resolve) => (refuse = resolve))
     const calls = stubBackend({
-      [`GET ${PATH}`]: (call: RecordedCall) => (call.headers.authorization === 'old' ? slow : onlyNewToken(call)),
-      [REFRESH]: renewed,
+      [`GET ${PATH}`]: (call: RecordedCall) => (call.headers.authorization === 'old' ? slow : replyToNewToken(call)),
+      [REFRESH]: createRenewalReply,
     })
     const reply = request({ url: PATH })
     await vi.waitFor(() => expect(calls).toHaveLength(1))
     await refreshAccessToken()
     refuse({ code: 401 })
     expect(await reply).toEqual({ code: 0, data: 'ok' })
-    expect(refreshes(calls)).toBe(1)
+    expect(countRenewals(calls)).toBe(1)
   })
 
-  test('is renewed by one window for all', async () => {
+  test('uses the tokens that another browser window has createRenewalReply', async () => {
     signIn()
-    const calls = stubBackend({ [`GET ${PATH}`]: onlyNewToken, [REFRESH]: renewed })
+    const calls = stubBackend({ [`GET ${PATH}`]: replyToNewToken, [REFRESH]: createRenewalReply })
     let reply: Promise<unknown>
     await navigator.locks.request('renew-tokens', async () => {
       reply = request({ url: PATH })
       await vi.waitFor(async () => expect((await navigator.locks.query()).pending).toHaveLength(1))
-      saveLoginData(renewed().data)
+      saveLoginData(createRenewalReply().data)
     })
     expect(await reply!).toEqual({ code: 0, data: 'ok' })
-    expect(refreshes(calls)).toBe(0)
+    expect(countRenewals(calls)).toBe(0)
   })
 
-  test('is renewed once, also when a window still reads the old tokens after another one has renewed them', async () => {
+  test('does not use a refresh token twice, even if a browser window still reads the old tokens', async () => {
     signIn()
     const old = { ...localStorage }
-    const calls = stubBackend({ [REFRESH]: renewed })
+    const calls = stubBackend({ [REFRESH]: createRenewalReply })
     await refreshAccessToken()
     Object.assign(localStorage, old)
     expect(await refreshAccessToken()).toBe(true)
-    expect(refreshes(calls)).toBe(1)
+    expect(countRenewals(calls)).toBe(1)
     expect(localStorage.getItem('access_token')).toBe('"new"')
   })
 
-  test('is not taken from the clock of a phone that runs hours ahead', async () => {
+  test('does not renew the token before each request if the clock of the phone is hours ahead', async () => {
     const ended = { accessToken: 'new', refreshToken: 'next', expiresTime: Date.now() - hour }
     signIn(-hour)
     const calls = stubBackend({ [`GET ${PATH}`]: { code: 0 }, [REFRESH]: { code: 0, data: ended } })
     for (let i = 0; i < 3; i++) await request({ url: PATH })
-    expect(refreshes(calls)).toBe(1)
-    stubBackend({ [REFRESH]: renewed })
+    expect(countRenewals(calls)).toBe(1)
+    stubBackend({ [REFRESH]: createRenewalReply })
     await refreshAccessToken()
   })
 
   test.each([
-    ['refused', hour, { code: 401 }],
-    ['done', hour, { code: 0 }],
-    ['to wait for new tokens', 60_000, { code: 0 }],
-  ])('a call that turns out to be %s after the next user signed in fails, and is not done for them', async (...row) => {
+    ['a 401', hour, { code: 401 }],
+    ['a success', hour, { code: 0 }],
+    ['new tokens', 60_000, { code: 0 }],
+  ])('rejects a request if another user signs in before the reply: %s', async (...row) => {
     const [, timeLeft, answer] = row
     const answerLate = (reply: object) => () => {
       saveLoginData({ userId: 2, accessToken: 'theirs', refreshToken: 'theirs' })
       return reply
     }
     signIn(timeLeft)
-    const calls = stubBackend({ [`POST ${PATH}`]: answerLate(answer), [REFRESH]: answerLate(renewed()) })
+    const calls = stubBackend({ [`POST ${PATH}`]: answerLate(answer), [REFRESH]: answerLate(createRenewalReply()) })
     await expect(request({ url: PATH, method: 'POST' })).rejects.toMatchObject({ statusCode: 401 })
     expect(calls.map(({ headers }) => headers.authorization)).toEqual(['old'])
     expect(isLoggedIn()).toBe(true)
   })
 
-  test('a usage event neither renews the sign-in nor ends it', async () => {
+  test('a background request neither renews the token nor signs the user out', async () => {
     signIn(60_000)
     const calls = stubBackend({ [`GET ${PATH}`]: { code: 401 } })
     for (let i = 0; i < 3; i++) await expect(request({ url: PATH, isBackground: true })).rejects.toThrow()
@@ -215,9 +222,9 @@ describe('an expired sign-in', () => {
     expect(overlays.toast).toBeNull()
   })
 
-  test('two retries that meet it again sign the user out', async () => {
+  test('signs the user out after two requests that get a 401 with a new token', async () => {
     signIn()
-    stubBackend({ [`GET ${PATH}`]: { code: 401, msg: '请登录' }, [REFRESH]: renewed })
+    stubBackend({ [`GET ${PATH}`]: { code: 401, msg: '请登录' }, [REFRESH]: createRenewalReply })
     await expect(request({ url: PATH })).rejects.toMatchObject({ statusCode: 401, message: '请登录' })
     expect(isLoggedIn()).toBe(true)
     await Promise.allSettled([request({ url: PATH }), request({ url: PATH })])
@@ -225,10 +232,10 @@ describe('an expired sign-in', () => {
     expect(overlays.toast?.title).toBe('登录已过期，请重新登录')
   })
 
-  test('a refused refresh token signs the user out; a busy server does not', async () => {
+  test('signs the user out if the refresh token is refused, but not after a server error', async () => {
     signIn()
     stubBackend({ [`GET ${PATH}`]: { code: 401 }, [REFRESH]: { code: 500 } })
-    // Pages take a 401 for the end of the sign-in.
+    // Not a 401, because pages would treat the user as signed out.
     await expect(request({ url: PATH })).rejects.toMatchObject({ message: 'Token刷新失败', statusCode: 0 })
     expect(isLoggedIn()).toBe(true)
     stubBackend({ [`GET ${PATH}`]: { code: 401 }, [REFRESH]: { code: 401 } })
@@ -237,9 +244,9 @@ describe('an expired sign-in', () => {
   })
 
   test.each([
-    ['good', renewed],
+    ['successful', createRenewalReply],
     ['refused', () => ({ code: 401 })],
-  ])('a %s refresh that answers after another user signed in changes nothing', async (_, answer) => {
+  ])('ignores a %s renewal if another user has signed in meanwhile', async (_, answer) => {
     signIn()
     stubBackend({
       [REFRESH]: () => {

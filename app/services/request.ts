@@ -42,7 +42,7 @@ export interface RequestOptions {
 
 const EXPIRED = '登录已过期，请重新登录'
 
-// ---- The renewal of the sign-in ----------------------------------------------------------------------------------
+// ---- Token renewal -----------------------------------------------------------------------------------------------
 
 /**
  * False if a new token seems to have expired already, because then the phone's clock is wrong. Tokens are renewed only
@@ -69,13 +69,13 @@ async function fetchNewTokens(): Promise<boolean> {
   const spent = getRefreshToken()
   if (!spent) return false
   // False if the user has signed out or changed in the meantime. The new tokens must not be saved then.
-  const isCurrent = () => getRefreshToken() === spent
+  const isSameSession = () => getRefreshToken() === spent
   try {
     const last = JSON.parse((await getSecret(LAST_RENEWAL)) || '{}') as { spent?: string; data?: LoginData }
     const refresh = { url: fillPath(AUTH.REFRESH_TOKEN, { refreshToken: spent }), method: 'POST' } as const
-    const isNews = last.spent === spent && last.data?.accessToken !== getAccessToken()
-    const data = isNews ? last.data : (await request<LoginData>(refresh)).data
-    if (!data || !isCurrent()) return false
+    const isRenewedElsewhere = last.spent === spent && last.data?.accessToken !== getAccessToken()
+    const data = isRenewedElsewhere ? last.data : (await request<LoginData>(refresh)).data
+    if (!data || !isSameSession()) return false
     saveLoginData(data)
     await keepSecret(LAST_RENEWAL, JSON.stringify({ spent, data }))
     isClockRight = !isTokenExpiringSoon()
@@ -83,7 +83,7 @@ async function fetchNewTokens(): Promise<boolean> {
     return true
   } catch (error) {
     log('warn', 'services/request', '刷新登录状态失败:', error)
-    if (error instanceof RequestFailure && error.statusCode === 401 && isCurrent()) endExpiredSession()
+    if (error instanceof RequestFailure && error.statusCode === 401 && isSameSession()) endExpiredSession()
     return false
   }
 }
@@ -103,7 +103,7 @@ export function refreshAccessToken(): Promise<boolean> {
 const isRenewalDue = () => isLoggedIn() && isClockRight && isTokenExpiringSoon()
 export const checkAndRefreshToken = async (): Promise<boolean> => isRenewalDue() && refreshAccessToken()
 
-// ---- One call ----------------------------------------------------------------------------------------------------
+// ---- Requests ----------------------------------------------------------------------------------------------------
 
 /** Returns the headers for a request, with the user's token if there is one. */
 export function getRequestHeaders(skipAuth = false): Record<string, string> {
@@ -182,15 +182,17 @@ export async function sendAuthenticated(sendOnce: () => Promise<HttpReply>): Pro
  */
 const CREDENTIAL_PATHS: string[] = [AUTH.LOGIN, AUTH.PHONE_LOGIN, AUTH.SEND_SMS, AUTH.REFRESH_TOKEN]
 
+/** True while `withoutErrorToasts` runs. */
 let isQuiet = false
+
 /**
- * Turns off error toasts for the requests that `ask` sends before its first `await`. For data that the app reloads
- * without being asked.
+ * Turns off error toasts for the requests that `sendRequests` sends before its first `await`. For data that the app
+ * reloads without being asked.
  */
-export function withoutErrorToasts<Result>(ask: () => Result): Result {
+export function withoutErrorToasts<Result>(sendRequests: () => Result): Result {
   isQuiet = true
   try {
-    return ask()
+    return sendRequests()
   } finally {
     isQuiet = false
   }
@@ -203,14 +205,16 @@ export function withoutErrorToasts<Result>(ask: () => Result): Result {
 export async function request<T = unknown>(options: RequestOptions): Promise<ApiResponse<T>> {
   const call = { isQuiet: isQuiet || options.isBackground, ...options }
   const sendOnce = () => sendRequest(call).catch((failure) => throwNetworkError(call, failure))
-  const isProof = CREDENTIAL_PATHS.includes(pathOf(call.url))
-  const reply = await (call.skipAuth || call.isBackground || isProof ? sendOnce() : sendAuthenticated(sendOnce))
-  if (isUnauthorized(reply)) throw createUnauthorizedError(reply, isProof ? '用户名或密码错误' : EXPIRED)
+  const sendsCredentials = CREDENTIAL_PATHS.includes(pathOf(call.url))
+  const reply = await (call.skipAuth || call.isBackground || sendsCredentials
+    ? sendOnce()
+    : sendAuthenticated(sendOnce))
+  if (isUnauthorized(reply)) throw createUnauthorizedError(reply, sendsCredentials ? '用户名或密码错误' : EXPIRED)
   return readReply(call, reply)
 }
 
 /** The last request to each address whose reply was lost, with its idempotency key. */
-const unansweredRequests = new Map<string, { told: string; key: string }>()
+const unansweredRequests = new Map<string, { callText: string; key: string }>()
 
 /**
  * Like `request()`, for actions that must not happen twice, such as adding to the cart. If the reply is lost and the
@@ -219,10 +223,10 @@ const unansweredRequests = new Map<string, { told: string; key: string }>()
 export async function requestOnce<T>(call: RequestOptions): Promise<ApiResponse<T>> {
   const callText = JSON.stringify(call)
   const last = unansweredRequests.get(call.url)
-  const key = last?.told === callText ? last.key : createIdempotencyKey()
+  const key = last?.callText === callText ? last.key : createIdempotencyKey()
   unansweredRequests.delete(call.url)
   return request<T>({ ...call, header: { 'Idempotency-Key': key } }).catch((failure) => {
-    if (isOutcomeUnknown(failure)) unansweredRequests.set(call.url, { told: callText, key })
+    if (isOutcomeUnknown(failure)) unansweredRequests.set(call.url, { callText, key })
     throw failure
   })
 }

@@ -11,20 +11,21 @@ export interface ResponseCache {
  * sign-out.
  */
 export function createResponseCache(name: string | (() => string)): ResponseCache {
-  const key = () => COPY + (typeof name === 'string' ? name : name())
+  const getStorageKey = () => COPY + (typeof name === 'string' ? name : name())
   return {
-    get: () => storage.get(key()),
-    set: (value) => storage.trySet(key(), value),
+    get: () => storage.get(getStorageKey()),
+    set: (value) => storage.trySet(getStorageKey(), value),
   }
 }
 
-/** Creates a cache with one value for each of the last keys that `choice` returned, such as the selected day. */
-export function createResponseCacheByKey(name: string, choice: () => string, most = 20): ResponseCache {
-  const copies = createResponseCache(name)
-  const all = () => copies.get<[choice: string, value: unknown][]>() ?? []
+/** Creates a cache with one value for each key, such as the selected day. Only the last `maxKeys` keys are stored. */
+export function createResponseCacheByKey(name: string, getKey: () => string, maxKeys = 20): ResponseCache {
+  const cache = createResponseCache(name)
+  const readEntries = () => cache.get<[key: string, value: unknown][]>() ?? []
   return {
-    get: <Value>() => all().find(([one]) => one === choice())?.[1] as Value | undefined,
-    set: (value) => copies.set([[choice(), value], ...all().filter(([one]) => one !== choice())].slice(0, most)),
+    get: <Value>() => readEntries().find(([key]) => key === getKey())?.[1] as Value | undefined,
+    set: (value) =>
+      cache.set([[getKey(), value], ...readEntries().filter(([key]) => key !== getKey())].slice(0, maxKeys)),
   }
 }
 

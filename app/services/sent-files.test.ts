@@ -11,7 +11,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('a file is sent once, and anew before the backend has removed it from where no record names it', async () => {
+it('uploads a file once, and again after 20 hours, because the backend may soon delete it', async () => {
   const path = `${savedPath}cat`
   let count = 0
   const calls = stubBackend({
@@ -30,12 +30,16 @@ it('a file is sent once, and anew before the backend has removed it from where n
   expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(2)
 })
 
-it('what a phone could not put away is found where it was sent, else the user hears of it', async () => {
+it('returns the uploaded address of a file that is no longer on the phone, and shows a toast for lost files', async () => {
   const file = URL.createObjectURL(new Blob(['cat']))
   stubBackend({ 'POST /app-api/infra/file/upload': { code: 0, data: 'https://files/cat' } })
   expect(await uploadFileOnce(file)).toBe('https://files/cat')
   URL.revokeObjectURL(file)
-  const pathNow = await findFiles([file, 'blob:lost', 'https://files/dog'])
-  expect([file, 'blob:lost', 'https://files/dog'].map(pathNow)).toEqual(['https://files/cat', '', 'https://files/dog'])
+  const getCurrentPath = await findFiles([file, 'blob:lost', 'https://files/dog'])
+  expect([file, 'blob:lost', 'https://files/dog'].map(getCurrentPath)).toEqual([
+    'https://files/cat',
+    '',
+    'https://files/dog',
+  ])
   expect(overlays.toast?.title).toContain('有1个文件')
 })

@@ -58,13 +58,14 @@ export const onSessionEnd = endListeners.add
  */
 export const getSessionNumber = (): number => sessionNumber
 
-function startNextSession(listeners: typeof beginListeners): void {
+/** Gives the session a new number and runs the listeners for its begin or its end. */
+function changeSession(listeners: typeof beginListeners): void {
   sessionNumber++
   listeners.notify()
 }
 
 onOtherWindowChange('is_logged_in', (isSignedIn) => {
-  startNextSession(isSignedIn ? beginListeners : endListeners)
+  changeSession(isSignedIn ? beginListeners : endListeners)
   // The open pages may show data of the user who has signed out.
   if (!isSignedIn) void reLaunch(HOME_PAGE)
 })
@@ -132,7 +133,7 @@ export function saveLoginData(data: LoginData): void {
   for (const [key, value] of values) {
     if (value !== undefined && value !== null && value !== '') setStorageWithRetry(key, value)
   }
-  if (isNew) startNextSession(beginListeners)
+  if (isNew) changeSession(beginListeners)
 }
 
 const findKeysStartingWith = (start: string) => storage.keys().filter((key) => key.startsWith(start))
@@ -148,7 +149,7 @@ export function clearAuthStorage(): void {
   clearResponseCaches()
   clearHomeCache()
   void forgetSecrets()
-  if (wasSignedIn) startNextSession(endListeners)
+  if (wasSignedIn) changeSession(endListeners)
 }
 
 /** Like `clearAuthStorage()`, but also removes the tracker's record of the user's consent. */
@@ -163,10 +164,10 @@ export function clearAuthData(): void {
 export const buildDraftKey = (name: string): string => `form_draft_${storage.get('user_id') ?? ''}_${name}`
 
 /**
- * Ends the session, shows a toast with the reason, and opens the sign-in page after `pause` milliseconds. If the user
+ * Ends the session, shows a toast with the reason, and opens the sign-in page after `delay` milliseconds. If the user
  * did not want to sign out, they return to the current page after signing in again. Another user doesn't.
  */
-export function endSession(toast: ToastOptions, pause: number, { isUnwanted = false } = {}): void {
+export function endSession(toast: ToastOptions, delay: number, { isUnwanted = false } = {}): void {
   const user = storage.get<number>('user_id')
   clearAuthStorage()
   showToast(toast)
@@ -174,7 +175,7 @@ export function endSession(toast: ToastOptions, pause: number, { isUnwanted = fa
     const page = topPage()
     // The user may have opened the sign-in page or signed in during the pause.
     if (`/${page?.route}` === SIGN_IN_PAGE || isLoggedIn()) return
-    const comesBack = isUnwanted && page?.definition.tab === undefined
-    void reLaunch(fillPath(SIGN_IN_PAGE, comesBack ? { redirect: page?.fullPath, user } : {}))
-  }, pause)
+    const shouldReturn = isUnwanted && page?.definition.tab === undefined
+    void reLaunch(fillPath(SIGN_IN_PAGE, shouldReturn ? { redirect: page?.fullPath, user } : {}))
+  }, delay)
 }

@@ -2,17 +2,17 @@ import { expect, it, vi } from 'vitest'
 import { storage } from '../shell/storage'
 import { clearResponseCaches, createResponseCacheByKey, createResponseCache } from './response-cache'
 
-it('keeps a copy for each of the last choices, and none for the next user', () => {
+it('keeps the values of the last keys until all caches are cleared', () => {
   let day = 1
-  const copies = createResponseCacheByKey('readings', () => `day ${day}`, 2)
-  for (day = 1; day <= 3; day++) copies.set(day * 10)
-  const known = () => [1, 2, 3].map((one) => ((day = one), copies.get()))
-  expect(known()).toEqual([undefined, 20, 30])
+  const cache = createResponseCacheByKey('readings', () => `day ${day}`, 2)
+  for (day = 1; day <= 3; day++) cache.set(day * 10)
+  const readAll = () => [1, 2, 3].map((number) => ((day = number), cache.get()))
+  expect(readAll()).toEqual([undefined, 20, 30])
   clearResponseCaches()
-  expect(known()).toEqual([undefined, undefined, undefined])
+  expect(readAll()).toEqual([undefined, undefined, undefined])
 })
 
-it('copies make room for what only the phone has, and not for each other', () => {
+it('removes cached values if other data needs the space, but not for new cached values', () => {
   const { setItem } = Storage.prototype
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
     if (this.length >= 2 && this.getItem(key) === null) throw new DOMException('', 'QuotaExceededError')

@@ -22,7 +22,7 @@ afterEach(async () => {
   vi.unstubAllGlobals()
 })
 
-test('before the consent every event is lost', async () => {
+test('drops events before the user has given consent', async () => {
   track(20)
   await trackEvent('点灯')
   activateTracker()
@@ -31,7 +31,7 @@ test('before the consent every event is lost', async () => {
   expect(storage.get('user_privacy_consented')).toBe(true)
 })
 
-test('events go out five seconds after the last one', async () => {
+test('sends events five seconds after the last one', async () => {
   activateTracker()
   track(8)
   await vi.advanceTimersByTimeAsync(4999)
@@ -43,7 +43,7 @@ test('events go out five seconds after the last one', async () => {
   expect(calls).toHaveLength(9)
 })
 
-test('the tenth event sends all ten, but never keeps the user waiting for ten connections', async () => {
+test('sends ten events immediately, but one after the other', async () => {
   activateTracker()
   track(9)
   expect(calls).toHaveLength(0)
@@ -53,7 +53,7 @@ test('the tenth event sends all ten, but never keeps the user waiting for ten co
   expect(calls).toHaveLength(10)
 })
 
-test('leaving the app sends what waits, and is told with the next events', async () => {
+test('sends the queued events when the app is hidden, and tracks hiding and showing', async () => {
   activateTracker()
   track(1)
   simulatedPhone.hide()
@@ -65,7 +65,7 @@ test('leaving the app sends what waits, and is told with the next events', async
   expect(sentNames()).toEqual(['点灯', 'app_hide', 'app_show'])
 })
 
-test('an event tells where the user is, without the query of the address', async () => {
+test('sends the current page with an event, but without its query', async () => {
   activateTracker()
   await trackEvent('开始')
   expect(calls[0].body).toMatchObject({ url: '', title: '', referrer: '', eventData: {} })
@@ -77,7 +77,7 @@ test('an event tells where the user is, without the query of the address', async
   expect(JSON.stringify(calls[1].body)).not.toContain('secret')
 })
 
-test('a dead network disturbs nobody', async () => {
+test('resolves even if the network fails', async () => {
   activateTracker()
   stubBackend({ 'POST /app-api/system/user-track/send': new TypeError('dead') })
   await expect(trackEvent('点灯')).resolves.toBeUndefined()

@@ -82,7 +82,7 @@ export function activateTracker(): void {
   isActive = true
   onAppShow(() => trackEventAsync('app_show', { timestamp: Date.now() }))
   onAppHide(() => {
-    // All at once, because the phone may stop the app soon, and no other request can be delayed now.
+    // Sends all queued events at once, because the phone may stop the app soon.
     queue.splice(0).forEach(sendTrackEvent)
     trackEventAsync('app_hide', { timestamp: Date.now() })
   })

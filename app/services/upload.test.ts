@@ -7,11 +7,11 @@ import { uploadFile } from './upload'
 afterEach(() => void vi.unstubAllGlobals())
 
 test.each<[string, unknown, string, boolean]>([
-  ['its address', { code: 0, data: 'https://pictures.test/1.png' }, 'https://pictures.test/1.png', true],
-  ['a refusal', { code: 401, message: '请登录' }, '请登录', false],
-  ['a page of a proxy', new Response('<html>'), '服务返回异常内容，请稍后重试', false],
-  ['a slow server', new Response('', { status: 504 }), '服务响应超时，请稍后重试', false],
-])('an upload gives %s', async (_, answer, text, works) => {
+  ['a success', { code: 0, data: 'https://pictures.test/1.png' }, 'https://pictures.test/1.png', true],
+  ['an error reply', { code: 401, message: '请登录' }, '请登录', false],
+  ['an HTML page', new Response('<html>'), '服务返回异常内容，请稍后重试', false],
+  ['a timeout of the server', new Response('', { status: 504 }), '服务响应超时，请稍后重试', false],
+])('uploads a file and handles %s', async (_, answer, text, works) => {
   const calls = stubBackend({ 'POST /app-api/infra/file/upload': answer })
   const filePath = URL.createObjectURL(new File(['cat'], 'cat.png'))
   const upload = uploadFile({ filePath, directory: 'pet/avatar' })
@@ -22,7 +22,7 @@ test.each<[string, unknown, string, boolean]>([
   expect(await (form.get('file') as File).text()).toBe('cat')
 })
 
-test('a photo is not lost when the sign-in has to be renewed on its way', async () => {
+test('renews an expired token during an upload, and sends the file again', async () => {
   saveLoginData({ userId: 1, accessToken: 'old', refreshToken: 'photo' })
   stubBackend({
     [`POST ${AUTH.REFRESH_TOKEN}`]: { code: 0, data: { accessToken: 'new', refreshToken: 'next' } },

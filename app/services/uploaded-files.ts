@@ -28,8 +28,8 @@ export function getUploadedUrl(path: string): string {
   return Math.abs(Date.now() - at) < MAX_AGE ? url : ''
 }
 
-function saveUpload(path: string, url: string, at = Date.now()): string {
-  uploads.set(path, { url, at })
+function saveUpload(path: string, url: string, uploadedAt = Date.now()): string {
+  uploads.set(path, { url, at: uploadedAt })
   for (const old of uploads.keys()) if (!getUploadedUrl(old)) uploads.delete(old)
   storage.trySet(STORAGE_KEY, [...uploads])
   return url
@@ -39,23 +39,23 @@ const runningUploads = new Map<string, Promise<string>>()
 
 /** Returns the address of a file, and uploads it first if necessary. */
 export function uploadFileOnce(path: string, directory?: string): Promise<string> {
-  const known = getUploadedUrl(path)
-  if (known) return Promise.resolve(known)
-  const sending =
+  const knownUrl = getUploadedUrl(path)
+  if (knownUrl) return Promise.resolve(knownUrl)
+  const upload =
     runningUploads.get(path) ??
     uploadFile({ filePath: path, directory })
       .then((url) => saveUpload(path, url))
       .finally(() => runningUploads.delete(path))
-  runningUploads.set(path, sending)
-  return sending
+  runningUploads.set(path, upload)
+  return upload
 }
 
 /** Returns the current path of a file. If it is no longer on the phone, returns the address of its upload, or "". */
-async function findFile(path: string): Promise<string> {
-  const now = await whereIs(path)
-  const known = uploads.get(path)
-  if (now !== path && now && known) saveUpload(now, known.url, known.at)
-  return now || getUploadedUrl(path)
+async function findMovedFile(path: string): Promise<string> {
+  const currentPath = await whereIs(path)
+  const upload = uploads.get(path)
+  if (currentPath !== path && currentPath && upload) saveUpload(currentPath, upload.url, upload.at)
+  return currentPath || getUploadedUrl(path)
 }
 
 /**
@@ -63,8 +63,8 @@ async function findFile(path: string): Promise<string> {
  * address, or to "" if the file is lost. A toast says how many files are lost.
  */
 export async function findFiles(paths: string[]): Promise<(path: string) => string> {
-  const found = new Map(await Promise.all(paths.map(async (path) => [path, await findFile(path)] as const)))
-  const lost = [...found].filter(([path, now]) => path && !now).length
-  if (lost) showToast({ title: `有${lost}个文件没能留在手机上，请重新选择`, duration: 3000 })
+  const found = new Map(await Promise.all(paths.map(async (path) => [path, await findMovedFile(path)] as const)))
+  const lostCount = [...found].filter(([path, current]) => path && !current).length
+  if (lostCount) showToast({ title: `有${lostCount}个文件没能留在手机上，请重新选择`, duration: 3000 })
   return (path) => found.get(path) ?? path
 }
