@@ -94,8 +94,8 @@ const UNSURE = ['talk', 'puzzled', 'whose', 'worried', 'unclear']
 
 /** What an animal may die of within hours. */
 const DEADLY = new Set(
-  `dying cpr collapse breathing choking drowned heat chilled poisoned swallowed allergy fell bleeding snake burnt urine
-  bloat prolapse gasping hotWater jumped lying`.split(/\s+/),
+  `dying cpr unconscious collapse breathing choking drowned heat chilled poisoned swallowed allergy fell bleeding snake
+  burnt urine bloat prolapse gasping hotWater jumped lying`.split(/\s+/),
 )
 export const isDeadly = (concern?: Concern) => DEADLY.has(concern ?? '')
 

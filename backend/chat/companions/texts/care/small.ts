@@ -2,6 +2,9 @@ import { readLines } from '../../lines'
 import { HEAT, LAND } from './furry'
 
 const SMALL = readLines(`
+## unconscious
+! 先看肚子。还在起伏：让它侧躺，别喂水，现在就去看异宠的医院。没有起伏：两根手指轻轻按胸口，一秒钟两下。
+身上凉，先捧在手心里慢慢暖：可能只是冻得睡过去了。
 ## vomit
 ! 我们不会吐。嘴边湿、一直干呕，多半是卡住了或者肚子胀，现在就去看异宠的医院。
 别喂东西，别灌水。

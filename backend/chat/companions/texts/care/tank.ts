@@ -31,7 +31,7 @@ export const FISH = readLines(`
 ## poisoned
 现在就把鱼捞到干净、{newWater}里，开氧气泵。
 拔掉加热棒，缸里的水换掉一大半，放活性炭，换到没有泡沫和味道为止。药下多了也这样做。
-## lying weak collapse fell
+## lying weak collapse unconscious fell
 先测水：氨和亚硝酸盐应该是零。换四分之一{newWater}，停喂两天，单独隔开，水放浅一点。
 只是倒着、歪着，还会抢食的，多半是吃胀了：停喂三天，再喂一点煮软去皮的豌豆。
 ## bleeding
@@ -134,7 +134,7 @@ export const SHRIMP = {
 ## shedding
 换壳的时候别碰它，空壳也留着，它会吃回去补钙。透明、背上有缝、里面是空的，那是壳，不是死了。
 连着几只卡在壳里，多半是水太软或者换水太急：停一周别换水，加一点矿物粉。
-## deadFish lying gasping weak fasting collapse dying
+## deadFish lying gasping weak fasting collapse unconscious dying
 先开氧气泵，把不动的捞出来。再测氨和亚硝酸盐，都应该是零。
 换掉一成{newWater}，慢慢滴进去，今天不喂。刚换完水就死，是换太多太快，或者水里有铜、有氯。
 ## poisoned any~蚊香|杀虫|驱蚊|香水|喷.{0,4}[药剂]
