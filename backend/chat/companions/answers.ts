@@ -75,6 +75,10 @@ const QUESTIONS: Partial<Record<Concern, Matter>> = {
 const RECORDED: Matter[] = ['food', 'water', 'warm', 'groom', 'shot', 'doctor', 'walk', 'weight']
 const OF_BREED = /\{breed/
 
+/** Whether a cry for help may be about the companion itself: it is mentioned, or no person is. */
+const isMaybeOfPet = ({ need, shadow }: Talk, kind: Kind) =>
+  !isPlant(kind) && (!shadow || shadow === 'help') && (isOfKind(need, [kind]) || !namesPerson(need))
+
 /** What is answered in a way of its own; no jokes where it is serious. */
 const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
   crisis({ kind, talk, speak }) {
@@ -82,7 +86,11 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
     const whomToCall = text.split('\n').find((line) => /\d/.test(line))
     return speak.wasSaidWhole(text) ? [speak.any(SHARED['with-crisis']), below(whomToCall)] : [speak.insist(text)]
   },
-  worried: ({ speak }) => [speak.again(SHARED.worried), speak.again(SHARED['whom-to-call'])],
+  worried: ({ talk, kind, speak }) => [
+    speak.again(SHARED.worried),
+    speak.again(SHARED['whom-to-call']),
+    isMaybeOfPet(talk, kind) && speak.again(SHARED['or-me']),
+  ],
   grief: ({ talk, speak }) => [
     speak.any(GUILTY.test(talk.need) ? SHARED.guilt : [], SHARED.grief, SHARED['with-grief']),
   ],
@@ -106,14 +114,13 @@ const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
     const { concern = 'unclear', need, text, shadow, isStaying } = talk
     // Another animal in the house may be ill, or the fish tank may leak.
     const kind = otherIn(need, [own], concern) ?? own
-    const isMaybeOfPet = concern === 'emergency' && !namesPerson(need) && (!shadow || shadow === 'help')
     const { text: general, needsVet, isUrgent } = adviceFor(kind, concern, need) ?? adviceFor(kind, 'unclear')!
     const advice = kind === own ? general : fill(general, NEEDS[kind])
     if (isStaying && UNDER_WAY.test(text)) return stayWith(speech)
     const isMaybeOfUser = isUrgent && !isOfKind(need, [kind])
     const more = [
       concern === 'poisoned' && harmOf(kind, need),
-      isMaybeOfPet && SHARED['or-me']![0],
+      concern === 'emergency' && isMaybeOfPet(talk, own) && SHARED['or-me']![0],
       isMaybeOfUser && SHARED['or-you']![0],
     ].filter(Boolean)
     if (isStaying)
