@@ -171,6 +171,13 @@ test('no sentence comes twice within 30 messages, also when one asks the same ag
 })
 
 describe('in a group', () => {
+  test('the companion that gives first aid goes on alone, and nobody jokes about it', () => {
+    const group = talkWith(CAT, DOG, GECKO, ANGELFISH)
+    const speakersAfter = (text: string) => say(group, text).map(({ name }) => name)
+    const texts = ['可乐吃了老鼠药', '大家别急', '你们说怎么办', '你们都别吵', '好的']
+    expect(texts.map(speakersAfter)).toEqual(texts.map(() => ['可乐']))
+  })
+
   test.each([
     ['抹茶你醒了吗', '抹茶'],
     ['狗狗今天乖不乖', '可乐'],

@@ -30,16 +30,20 @@ export function answersTo(store: Store, conversation: Conversation, question: Me
     .filter(({ id, senderType }) => id < question.id || senderType !== 'USER')
   const talk = understand(store, question, earlier.slice(-MEMORY), members)
   const lately = earlier.slice(-LATELY)
+  const lastSpeakerId = earlier.findLast(({ senderType }) => senderType !== 'USER')?.senderId
+  const lastSpeaker = members.find(({ id }) => id === lastSpeakerId)
   const saidBefore = earlier.slice(-OWN_MEMORY).filter(({ senderType }) => senderType !== 'USER')
 
   const answers: Line[] = []
-  for (const { pet, isAdding } of speakersOf(members, question.content, talk)) {
+  for (const { pet, isAdding } of speakersOf(members, question.content, talk, lastSpeaker)) {
     const said = [...saidBefore, ...answers].map(({ content }) => content)
     const facts = { ...factsOf(store, pet), ...talk.facts }
     const content = isAdding
       ? additionOf(kindOf(pet), talk, { ...facts, other: answers[0]!.pet.name }, said)
       : answerOf(kindOf(pet), talk, facts, said)
-    if (!content) continue
+    // Two companions that are named may know the same first aid.
+    const isRepetition = answers.some((answer) => content?.includes(answer.content))
+    if (!content || isRepetition) continue
     // Only the first one speaks freely; the other has a word to add.
     const isFree = !answers.length && isSmallTalk(talk, lately)
     answers.push({ pet, content, ...(isFree && { briefing: briefing(pet, facts, content, lately, question) }) })

@@ -62,7 +62,7 @@ export const CALLED: Record<Kind, RegExp> = {
   cat: /(?<![龙熊])猫(?!头鹰)|咪/,
   dog: /狗|犬|汪/,
   rabbit: /兔/,
-  hamster: /仓鼠|鼠/,
+  hamster: /仓鼠|(?<![松袋灭毒捕])鼠(?![标药疫])/,
   bird: /鸟|鹦鹉/,
   turtle: /龟/,
   gecko: /守宫|壁虎|蜥蜴/,

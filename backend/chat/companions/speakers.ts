@@ -27,7 +27,7 @@ const CONCERNED: Partial<Record<Matter, Kind[]>> = {
   joke: ['bird', 'cat'],
 }
 
-/** Nobody puts in a joke. */
+/** Matters to which no second companion adds a joke. */
 const SERIOUS: Matter[] = [
   'crisis',
   'grief',
@@ -36,15 +36,21 @@ const SERIOUS: Matter[] = [
   'afraid',
   'sad',
   'help',
+  'edible',
   'userIll',
   'whose',
   'puzzled',
 ]
 
-/** Whoever is named answers, else whom the matter concerns; at most one other adds to it. */
-export function speakersOf(members: Pet[], text: string, { matters, concern, isOvershadowed }: Talk) {
+/**
+ * Chooses who answers a message: the companions it names, else the one it concerns. Sometimes a second one adds a joke,
+ * but never to something serious. There the last speaker goes on, because first aid differs between a cat and a fish.
+ */
+export function speakersOf(members: Pet[], text: string, talk: Talk, lastSpeaker?: Pet) {
   if (members.length <= 1) return members.map((pet) => ({ pet, isAdding: false }))
-  const isSerious = isOvershadowed || SERIOUS.includes(matters[0]!)
+  const { matter, matters, lastMatters, concern, shadow, isFollowUp, isOvershadowed } = talk
+  const isSerious = isOvershadowed || SERIOUS.includes(matter)
+  const isContinued = isFollowUp || (isSerious && !!shadow)
   const named = members
     .filter(({ name }) => text.includes(name))
     .sort((a, b) => text.indexOf(a.name) - text.indexOf(b.name))
@@ -54,10 +60,12 @@ export function speakersOf(members: Pet[], text: string, { matters, concern, isO
   const concerned = kinds.flatMap((kind) => members.filter((pet) => kindOf(pet) === kind))
   const isAble = (pet: Pet) => !concern || canHave(kindOf(pet), concern)
   const anybody = members[Math.floor(Math.random() * members.length)]!
-  const likely = [...named, ...called, ...concerned, anybody]
+  const likely = [...named, ...called, ...(isContinued && lastSpeaker ? [lastSpeaker] : []), ...concerned, anybody]
   const first = likely.find(isAble) ?? members.find(isAble) ?? likely[0]!
   const others = members.filter((pet) => pet !== first)
-  const addsSomebody = !isSerious && (/你们|大家|都/.test(text) || (!named.length && Math.random() < 0.5))
+  // "I'm off to the vet" is no small talk either.
+  const isJokeFine = !isSerious && !SERIOUS.includes(lastMatters[0]!)
+  const addsSomebody = isJokeFine && (/你们|大家|都/.test(text) || (!named.length && Math.random() < 0.5))
   return [
     { pet: first, isAdding: false },
     ...(addsSomebody ? [{ pet: others[Math.floor(Math.random() * others.length)]!, isAdding: true }] : []),
