@@ -231,6 +231,12 @@ test.each([
   ['so does whoever has lost everything', CAT, ['欠了好多钱', '老婆也走了', '我手里有瓶敌敌畏'], /12356/],
   ['so does whoever was beaten first', CAT, ['他掐我', '我想死'], /12356/],
   ['who cried for help says only then that it burns', CAT, ['救命', '着火了'], /119/],
+  [
+    'a dog that vomits long after it has eaten poison sees a vet at once',
+    DOG,
+    ['它吃了老鼠药', '大概一刻钟前', '三公斤', '怎么办', '好的', '它在吐'],
+    /现在就打电话给动物医院，说清楚吃了什么/,
+  ],
   ['a dog beside an empty packet of poison sees a vet', DOG, ['地上的老鼠药空了', '它在旁边舔嘴'], /动物医院/],
 ])('what was told before counts: %s', (_, petId, texts, answer) => {
   const { id: varietyId, catatoryId } = varietyCalled('布丁仓鼠')!

@@ -67,8 +67,12 @@ export function goOn(
     return { concern: concern!, told: [text], time }
   if (!before) return undefined
   const told = [...before.told, text]
+  const isUrgent = isPressing(before, time, kinds)
+  // A new symptom after a long talk: the poison is still the cause of the vomiting, but an old cold is not.
+  if (isNews && told.length > LASTING)
+    return isUrgent ? { ...before, told: [told[0]!, text] } : { concern: concern!, told: [text], time }
   // While it presses, nothing is small talk that doesn't sound like it right after the emergency.
-  const since = isPressing(before, time, kinds) ? [told[0]!, text] : told.slice(1)
+  const since = isUrgent ? [told[0]!, text] : told.slice(1)
   const isElse =
     isUnsure(concern) && !VAGUE.includes(matters[0]!) && !LISTENING.includes(before.concern) && isChat(since, kinds)
   return isElse || told.length > LASTING ? undefined : { ...before, told }
