@@ -1,28 +1,31 @@
 import { createListeners } from './listeners'
-import { receiveSignal } from './simulated-phone'
+import { setSignalHandler } from './simulated-phone'
 
-const shows = createListeners('shell/app-life')
-const hides = createListeners('shell/app-life')
+const showListeners = createListeners('shell/app-life')
+const hideListeners = createListeners('shell/app-life')
 let inForeground = false
 
-function setForeground(now: boolean): void {
-  if (now === inForeground) return
-  inForeground = now
-  if (now) shows.notify()
-  else hides.notify()
+function setForeground(isForeground: boolean): void {
+  if (isForeground === inForeground) return
+  inForeground = isForeground
+  if (isForeground) showListeners.notify()
+  else hideListeners.notify()
 }
 
-/** Runs at the start and at every return to the foreground, until the returned function is called. */
-export const onAppShow = shows.add
-/** Runs whenever the app goes to the background, until the returned function is called. */
-export const onAppHide = hides.add
+/**
+ * Adds a listener that runs when the app starts and each time it returns to the foreground. Call the returned function
+ * to remove it.
+ */
+export const onAppShow = showListeners.add
+/** Adds a listener that runs when the app goes to the background. Call the returned function to remove it. */
+export const onAppHide = hideListeners.add
 
 export const isAppInForeground = (): boolean => inForeground
 
-/** From here on the app hears of its comings and goings; the first show follows at once. */
+/** Starts to call the listeners of `onAppShow` and `onAppHide`. Those of `onAppShow` are called at once. */
 export function startAppLife(): void {
   document.addEventListener('visibilitychange', () => setForeground(document.visibilityState === 'visible'))
-  receiveSignal('hide', () => setForeground(false))
-  receiveSignal('show', () => setForeground(true))
+  setSignalHandler('hide', () => setForeground(false))
+  setSignalHandler('show', () => setForeground(true))
   setForeground(true)
 }

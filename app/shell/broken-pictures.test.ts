@@ -9,15 +9,15 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-function show(address: string): HTMLImageElement {
+function showPicture(address: string): HTMLImageElement {
   const picture = new Image()
   picture.src = address
   document.body.append(picture)
   return picture
 }
 
-test('a photo that only its phone could show is seen', async () => {
-  const picture = show(PHOTO)
+test('shows a HEIC photo, which the browser itself cannot show', async () => {
+  const picture = showPicture(PHOTO)
   await expect.poll(() => picture.naturalWidth, { timeout: 20_000 }).toBe(96)
   const canvas = document.createElement('canvas')
   const c = canvas.getContext('2d')!
@@ -28,14 +28,14 @@ test('a photo that only its phone could show is seen', async () => {
   await expect.poll(() => picture.dataset.missing).toBeUndefined()
 })
 
-test('a picture that is only late comes once the network is back, one that nobody has is drawn', async () => {
+test('leaves a picture empty without a network, and shows a placeholder when it turns out not to exist', async () => {
   simulatedPhone.network = 'none'
-  const picture = show('/nowhere/a.jpg')
-  const fallBack = vi.fn()
-  picture.onerror = fallBack
+  const picture = showPicture('/nowhere/a.jpg')
+  const onError = vi.fn()
+  picture.onerror = onError
   await expect.poll(() => picture.dataset.missing).toBe('late')
-  expect(fallBack).not.toHaveBeenCalled()
+  expect(onError).not.toHaveBeenCalled()
   simulatedPhone.network = 'wifi'
   await expect.poll(() => picture.dataset.missing).toBe('gone')
-  expect(fallBack).toHaveBeenCalledOnce()
+  expect(onError).toHaveBeenCalledOnce()
 })

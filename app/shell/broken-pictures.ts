@@ -7,95 +7,104 @@ import { isConnected, onNetworkChange } from './network'
 import './broken-pictures.css'
 
 /**
- * No page shows the browser's sign for a broken picture. In its place stands a drawing once it is known that nobody has
- * the picture; one that is only late leaves its place empty and is asked for again. `data-missing` tells which, and
- * broken-pictures.css draws it. A component with a stand-in of its own hears of the error only when it is final: else
- * it would hide what is about to come. `data-explained` is for one that says so where a picture is late.
+ * Replaces the browser's icon for broken pictures in the whole app. If a picture does not exist, a placeholder is
+ * shown. If it could only not be loaded now, its area stays empty and it is requested again. The attribute
+ * `data-missing` is "gone" or "late", and broken-pictures.css shows the placeholder.
+ *
+ * A component gets the `error` event only when the picture does not exist, because it would otherwise hide a picture
+ * that can still arrive. Pictures with `data-explained` get the event in both cases, so that the component can show a
+ * message.
  */
 
-/** Milliseconds between two tries to get what is late. */
-const PAUSE = 10_000
+/** Milliseconds between two requests for a picture that could not be loaded. */
+const RETRY_MS = 10_000
 
-const addressOf = (picture: HTMLImageElement) => picture.getAttribute('src') ?? ''
+const getAddress = (picture: HTMLImageElement) => picture.getAttribute('src') ?? ''
 
-/** "gone", "late", or the address of the same picture in a form that can be shown. */
-async function findOut(address: string): Promise<string> {
-  const isHere = isOnPhone(address)
-  if (!isHere && !isConnected()) return 'late'
-  // Not everybody lets the app look at what they have.
-  const isOthers = new URL(address, location.href).origin !== location.origin
+/**
+ * Finds out why a picture cannot be shown. Returns "gone" if it does not exist, "late" if it can be loaded later, or
+ * else the address of a copy in a format that the browser can show.
+ */
+async function checkPicture(address: string): Promise<string> {
+  const isLocal = isOnPhone(address)
+  if (!isLocal && !isConnected()) return 'late'
+  // Other servers may not allow the app to read their files.
+  const isForeign = new URL(address, location.href).origin !== location.origin
   const reply = await fetch(address).catch(() => undefined)
-  if (!reply) return isHere || isOthers ? 'gone' : 'late'
+  if (!reply) return isLocal || isForeign ? 'gone' : 'late'
   if (reply.status >= 500) return 'late'
   if (!reply.ok) return 'gone'
   const file = await reply.blob()
-  const usual = (await isHeic(file)) ? await compress(file) : file
-  const canBeShown = await createImageBitmap(usual).then(
+  const converted = (await isHeic(file)) ? await compress(file) : file
+  const canBeShown = await createImageBitmap(converted).then(
     (picture) => (picture.close(), true),
     () => false,
   )
   if (!canBeShown) return 'gone'
-  return usual === file ? 'late' : URL.createObjectURL(usual)
+  return converted === file ? 'late' : URL.createObjectURL(converted)
 }
 
-/** The same picture often stands in several places. */
-const findings = new Map<string, Promise<string>>()
-function findOutOnce(address: string): Promise<string> {
-  // The network may go in the middle of it.
-  const finding = findings.get(address) ?? findOut(address).catch(() => 'late')
-  findings.set(address, finding)
-  // What has been converted stays so; everything else may change.
-  void finding.then((found) => found.startsWith('blob:') || findings.delete(address))
-  return finding
+/** Running checks by address, because the same picture may be on the page several times. */
+const runningChecks = new Map<string, Promise<string>>()
+function checkPictureOnce(address: string): Promise<string> {
+  // An error means that the network was lost during the check.
+  const check = runningChecks.get(address) ?? checkPicture(address).catch(() => 'late')
+  runningChecks.set(address, check)
+  // Keeps the result for converted pictures only. Others are checked again next time.
+  void check.then((result) => result.startsWith('blob:') || runningChecks.delete(address))
+  return check
 }
 
-const final = new WeakSet<Event>()
-/** Answers whether the picture's own component leaves it as it is. */
-async function tellComponent(picture: HTMLImageElement): Promise<boolean> {
-  const address = addressOf(picture)
+/** `error` events that this module passes on to components. */
+const finalErrors = new WeakSet<Event>()
+/** Sends the `error` event to the picture's component. Returns false if the component then shows another picture. */
+async function dispatchFinalError(picture: HTMLImageElement): Promise<boolean> {
+  const address = getAddress(picture)
   const event = new Event('error')
-  final.add(event)
+  finalErrors.add(event)
   picture.dispatchEvent(event)
   await nextTick()
-  return addressOf(picture) === address
+  return getAddress(picture) === address
 }
 
-async function standIn(picture: HTMLImageElement): Promise<void> {
-  const address = addressOf(picture)
+/** Shows a converted copy of a broken picture, or sets its `data-missing`. */
+async function handleBrokenPicture(picture: HTMLImageElement): Promise<void> {
+  const address = getAddress(picture)
   if (!address) return
   picture.dataset.missing ??= 'late'
-  const finding = await findOutOnce(address)
-  if (addressOf(picture) !== address) return
-  if (finding !== 'gone' && finding !== 'late') return void (picture.src = finding)
-  const isAwaited = finding === 'late' && !('explained' in picture.dataset)
-  if (isAwaited || (await tellComponent(picture))) picture.dataset.missing = finding
+  const result = await checkPictureOnce(address)
+  if (getAddress(picture) !== address) return
+  if (result !== 'gone' && result !== 'late') return void (picture.src = result)
+  const isAwaited = result === 'late' && !('explained' in picture.dataset)
+  if (isAwaited || (await dispatchFinalError(picture))) picture.dataset.missing = result
 }
 
-function tryAgain(which: string): void {
-  for (const picture of document.querySelectorAll<HTMLImageElement>(which)) picture.src = addressOf(picture)
+function reloadPictures(selector: string): void {
+  for (const picture of document.querySelectorAll<HTMLImageElement>(selector)) picture.src = getAddress(picture)
 }
-const tryAll = () => tryAgain('img[data-missing]')
+const reloadMissingPictures = () => reloadPictures('img[data-missing]')
 
-const pictureOf = ({ target }: Event) => (target instanceof HTMLImageElement ? target : undefined)
+const findPicture = ({ target }: Event) => (target instanceof HTMLImageElement ? target : undefined)
 
-function follow(event: Event) {
-  const picture = pictureOf(event)
-  if (!picture || final.has(event)) return
+/** Handles the `error` event of a picture before its component gets the event. */
+function interceptPictureError(event: Event) {
+  const picture = findPicture(event)
+  if (!picture || finalErrors.has(event)) return
   event.stopPropagation()
-  void standIn(picture)
+  void handleBrokenPicture(picture)
 }
-document.addEventListener('error', follow, true)
+document.addEventListener('error', interceptPictureError, true)
 document.addEventListener(
   'load',
   (event) => {
-    const picture = pictureOf(event)
+    const picture = findPicture(event)
     if (picture) delete picture.dataset.missing
   },
   true,
 )
-// Those that came too early to be heard.
-for (const picture of document.images) if (picture.complete && !picture.naturalWidth) picture.src = addressOf(picture)
+// Loads pictures again that failed before this module was loaded.
+for (const picture of document.images) if (picture.complete && !picture.naturalWidth) picture.src = getAddress(picture)
 
-onNetworkChange(({ isConnected }) => isConnected && tryAll())
-onAppShow(tryAll)
-setInterval(tryAgain, PAUSE, 'img[data-missing=late]')
+onNetworkChange(({ isConnected }) => isConnected && reloadMissingPictures())
+onAppShow(reloadMissingPictures)
+setInterval(reloadPictures, RETRY_MS, 'img[data-missing=late]')

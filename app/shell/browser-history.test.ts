@@ -1,29 +1,29 @@
 import { expect, test, vi } from 'vitest'
-import { follow, start } from './browser-history'
+import { syncEntries, startHistory } from './browser-history'
 
-const stands = (path: string) => vi.waitFor(() => expect(location.pathname).toBe(path), 4000)
+const waitForPath = (path: string) => vi.waitFor(() => expect(location.pathname).toBe(path), 4000)
 
-test('in Safari the first tap makes the entries: "back" would pass by earlier ones', async () => {
+test('adds no history entries in Safari before the first tap, because "back" would skip them', async () => {
   vi.spyOn(navigator, 'vendor', 'get').mockReturnValue('Apple Computer, Inc.')
-  const moved = vi.fn()
-  const made = vi.spyOn(history, 'pushState')
-  start({ moved })
-  follow(['/home'])
-  follow(['/home', '/next'])
+  const onMove = vi.fn()
+  const pushState = vi.spyOn(history, 'pushState')
+  startHistory({ onMove })
+  syncEntries(['/home'])
+  syncEntries(['/home', '/next'])
   await new Promise((done) => setTimeout(done, 50))
-  expect(made).not.toHaveBeenCalled()
+  expect(pushState).not.toHaveBeenCalled()
   document.body.click()
-  await stands('/next')
+  await waitForPath('/next')
   history.back()
-  await vi.waitFor(() => expect(moved.mock.calls).toEqual([[0]]))
+  await vi.waitFor(() => expect(onMove.mock.calls).toEqual([[0]]))
 })
 
-test('the way home from deeper than a browser remembers', async () => {
-  start({ moved: () => {} })
-  follow(Array.from({ length: 60 }, (_, number) => `/page${number}`))
-  await stands('/page59')
-  follow(['/home'])
-  await stands('/home')
-  follow(['/home', '/next'])
-  await stands('/next')
+test('returns to the first page from a stack that is deeper than the browser history', async () => {
+  startHistory({ onMove: () => {} })
+  syncEntries(Array.from({ length: 60 }, (_, number) => `/page${number}`))
+  await waitForPath('/page59')
+  syncEntries(['/home'])
+  await waitForPath('/home')
+  syncEntries(['/home', '/next'])
+  await waitForPath('/next')
 })

@@ -1,94 +1,103 @@
 import { leaveApp } from './frame'
 
 /**
- * Keeps the browser's history in step with the page stack: one entry for each open page, so that the address bar
- * shows the page in front and the browser's back button is the phone's back key. One more entry lies below them, the
- * doorstep: "back" from the last page arrives there, and the page can still keep the user from leaving the app.
+ * An entry of the browser history. The history has one entry for each open page, so that the address bar shows the
+ * visible page and the browser's back button works as the phone's back key. Below them is an extra entry without a
+ * page. "Back" from the last page leads there first, so that the page can still stop the user from leaving the app.
  */
-interface Entry {
-  /** Place in the stack; -1 is the doorstep. */
+interface HistoryEntry {
+  /** Index in the page stack, or -1 for the extra entry below all pages. */
   position: number
-  /** Addresses of all open pages up to this one, so that a reload finds them again. */
+  /** Addresses of all open pages up to this one. After a reload they are opened again. */
   pages: string[]
 }
 
-const entry = (): Entry => (history.state as Entry | null) ?? { position: -1, pages: [] }
+const getEntry = (): HistoryEntry => (history.state as HistoryEntry | null) ?? { position: -1, pages: [] }
 
-/** Moves that we asked for ourselves; the browser reports each later. */
-const ownMoves: (() => void)[] = []
-/** Changes wait for the moves before them. */
+/** Callbacks for moves in the history that the app has started. The browser reports later that each is done. */
+const pendingMoves: (() => void)[] = []
+/** Runs changes of the history one after the other, because moves take time. */
 let queue: Promise<unknown> = Promise.resolve()
 
-/** How long the browser may take for a move before it counts as lost: a page that was about to load swallows it. */
-const LOST_AFTER = 1000
+/** Milliseconds to wait for a move in the history. A browser that is just loading a page may ignore the move. */
+const MOVE_TIMEOUT_MS = 1000
 
-/** A page in a frame leaves steps of its own among the entries; browsers that can jump to an entry pass them by. */
-function go(distance: number): void {
+/**
+ * Moves by a number of history entries. Pages in iframes add entries of their own. Browsers with the Navigation API
+ * skip them.
+ */
+function moveBy(distance: number): void {
   const navigation = 'navigation' in window ? window.navigation : null
   const target = navigation?.entries()[navigation.currentEntry!.index + distance]
   if (!target) return history.go(distance)
   const { committed, finished } = navigation!.traverseTo(target.key)
-  // One that was overtaken is tried again.
+  // Ignores errors of an interrupted move, because `moveToPosition` tries again.
   for (const step of [committed, finished]) step?.catch(() => {})
 }
 
-async function moveTo(position: number): Promise<void> {
-  for (let tries = 0; tries < 2 && entry().position !== position; tries++) {
+async function moveToPosition(position: number): Promise<void> {
+  for (let tries = 0; tries < 2 && getEntry().position !== position; tries++) {
     await new Promise<void>((resolve) => {
-      ownMoves.push(resolve)
-      go(position - entry().position)
+      pendingMoves.push(resolve)
+      moveBy(position - getEntry().position)
       setTimeout(() => {
-        if (ownMoves.includes(resolve)) ownMoves.splice(ownMoves.indexOf(resolve), 1)
+        if (pendingMoves.includes(resolve)) pendingMoves.splice(pendingMoves.indexOf(resolve), 1)
         resolve()
-      }, LOST_AFTER)
+      }, MOVE_TIMEOUT_MS)
     })
   }
 }
 
-function write(how: 'pushState' | 'replaceState', pages: string[]): void {
-  history[how]({ position: pages.length - 1, pages } satisfies Entry, '', pages.at(-1))
+function writeEntry(method: 'pushState' | 'replaceState', pages: string[]): void {
+  history[method]({ position: pages.length - 1, pages } satisfies HistoryEntry, '', pages.at(-1))
 }
 
-function inTurn(change: () => void | Promise<void>): void {
+function enqueue(change: () => void | Promise<void>): void {
   queue = queue.then(change)
 }
 
-/** Makes the history that of these open pages, wherever it stands: after a "back" out of the app on the doorstep. */
-export function follow(pages: string[]): void {
+/**
+ * Changes the browser history so that it has one entry for each of these open pages. It may start from any entry, also
+ * from the extra one below all pages.
+ */
+export function syncEntries(pages: string[]): void {
   const top = pages.length - 1
-  inTurn(async () => {
-    if (entry().position > top) await moveTo(top)
-    // A browser keeps some fifty entries: of a deep stack the lowest ones may be gone.
-    if (entry().position >= top) write('replaceState', pages)
-    while (entry().position < top) write('pushState', pages.slice(0, entry().position + 2))
+  enqueue(async () => {
+    if (getEntry().position > top) await moveToPosition(top)
+    // Browsers keep only about 50 entries, so the lowest ones may be missing.
+    if (getEntry().position >= top) writeEntry('replaceState', pages)
+    while (getEntry().position < top) writeEntry('pushState', pages.slice(0, getEntry().position + 2))
   })
 }
 
-/** The user moved, but the page at `position` stays in front. */
-export function restore(position: number): void {
-  inTurn(() => moveTo(position))
+/** Moves the history back to the visible page, after the user pressed "back" or "forward" and the page stays open. */
+export function restorePosition(position: number): void {
+  enqueue(() => moveToPosition(position))
 }
 
-/** Leaves the app for wherever the browser was before. */
-export const leave = (): void => inTurn(leaveApp)
+/** Leaves the app when all earlier changes of the history are done. */
+export const enqueueLeaveApp = (): void => enqueue(leaveApp)
 
 /**
- * Safari's "back" passes by all entries that were made before the user touched the page: it would leave the app, with
- * whatever sheet is open there. So none is made before.
+ * Resolves after the first tap. In Safari, "back" skips all history entries that were added before the user's first
+ * tap, and would leave the app. So entries are only added after that tap.
  */
-const firstTap = () =>
-  new Promise<void>((done) => addEventListener('click', () => done(), { capture: true, once: true }))
+const waitForFirstTap = () =>
+  new Promise<void>((resolve) => addEventListener('click', () => resolve(), { capture: true, once: true }))
 
-/** Answers the addresses of the pages to open: those from before a reload, else the one in the address bar. */
-export function start(user: { moved: (position: number) => void }): string[] {
+/**
+ * Starts to watch the browser history. Returns the addresses of the pages to open: after a reload the pages that were
+ * open before, otherwise the page in the address bar. `onMove` runs when the user goes back or forward.
+ */
+export function startHistory(handlers: { onMove: (position: number) => void }): string[] {
   window.onpopstate = () => {
-    const own = ownMoves.shift()
-    if (own) own()
-    else user.moved(entry().position)
+    const finishMove = pendingMoves.shift()
+    if (finishMove) finishMove()
+    else handlers.onMove(getEntry().position)
   }
-  const { pages } = entry()
+  const { pages } = getEntry()
   if (pages.length) return pages
-  history.replaceState(entry(), '')
-  if (navigator.vendor.startsWith('Apple')) inTurn(firstTap)
+  history.replaceState(getEntry(), '')
+  if (navigator.vendor.startsWith('Apple')) enqueue(waitForFirstTap)
   return [location.pathname + location.search]
 }

@@ -1,49 +1,58 @@
 import { readFile } from './files'
-import { ChooserFailure, openPicture } from './media'
+import { ChooserFailure, decodePicture } from './media'
 import { simulatedPhone } from './simulated-phone'
 
-/** Longest side in px of what is searched for a code: of a photo, and of what the camera sees. */
-const PHOTO = 1600
-const GLANCE = 640
-/** Milliseconds between two looks: the phone stays cool, and a code is still read as soon as it is in view. */
-const PAUSE = 120
-/** Milliseconds for a look: the first one waits for the library to come. */
-const PATIENCE = 30_000
+/** Photos and camera pictures are made smaller before they are searched for a code. Length of the longer side in px. */
+const MAX_PHOTO_SIDE = 1600
+const MAX_CAMERA_SIDE = 640
+/** Milliseconds between two camera pictures. Shorter intervals would heat up the phone. */
+const SCAN_INTERVAL_MS = 120
+/** Milliseconds for reading one picture. The first one takes longer, because the library must be downloaded. */
+const READ_TIMEOUT_MS = 30_000
 
-/** Reads QR codes and bar codes, away from the page, which stays fluent. What it needs comes when the first one is read. */
-function createReader() {
+/**
+ * Creates a reader for QR codes and bar codes. It works in a worker, so that the page does not freeze. Its library is
+ * downloaded when the first picture is read.
+ */
+function createCodeReader() {
   const worker = new Worker(new URL('./code-worker.ts', import.meta.url), { type: 'module' })
   const canvas = document.createElement('canvas')
-  const c = canvas.getContext('2d', { willReadFrequently: true })!
+  const context = canvas.getContext('2d', { willReadFrequently: true })!
   return {
-    /** The text of the code in the picture, "" when there is none. One at a time. */
-    read: (picture: CanvasImageSource, width: number, height: number, longest: number) =>
+    /**
+     * Returns the text of the code in a picture, or an empty text if there is none. Wait for the result before the next
+     * call.
+     */
+    read: (picture: CanvasImageSource, width: number, height: number, maxSide: number) =>
       new Promise<string>((resolve, reject) => {
         const fail = () => reject(new ChooserFailure('scanCode:fail no reader'))
-        const timer = setTimeout(fail, PATIENCE)
+        const timer = setTimeout(fail, READ_TIMEOUT_MS)
         worker.onerror = fail
         worker.onmessage = ({ data }: MessageEvent<string | null>) => {
           clearTimeout(timer)
           if (data === null) fail()
           else resolve(data)
         }
-        const scale = Math.min(1, longest / Math.max(width, height))
+        const scale = Math.min(1, maxSide / Math.max(width, height))
         canvas.width = Math.max(1, Math.round(width * scale))
         canvas.height = Math.max(1, Math.round(height * scale))
-        c.drawImage(picture, 0, 0, canvas.width, canvas.height)
-        const pixels = c.getImageData(0, 0, canvas.width, canvas.height)
+        context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+        const pixels = context.getImageData(0, 0, canvas.width, canvas.height)
         worker.postMessage(pixels, [pixels.data.buffer])
       }),
     end: () => worker.terminate(),
   }
 }
 
-/** The text of the code in a picture on this phone, "" when there is none. Fails when the phone cannot open the picture. */
+/**
+ * Returns the text of the code in a picture on this phone, or an empty text if there is none. Rejects if the picture
+ * cannot be opened.
+ */
 export async function readCode(path: string): Promise<string> {
-  const picture = await openPicture(await readFile(path))
-  const reader = createReader()
+  const picture = await decodePicture(await readFile(path))
+  const reader = createCodeReader()
   try {
-    return await reader.read(picture, picture.width, picture.height, PHOTO)
+    return await reader.read(picture, picture.width, picture.height, MAX_PHOTO_SIDE)
   } finally {
     reader.end()
     picture.close()
@@ -51,45 +60,49 @@ export async function readCode(path: string): Promise<string> {
 }
 
 export interface Scanner {
-  /** The text of the next code that comes into view. */
+  /**
+   * Resolves to the text of the next code that the camera sees. Rejects with "no reader" if the library cannot be
+   * loaded.
+   */
   next(): Promise<string>
-  /** False when this phone does not let the app switch its light. */
+  /** Turns the phone's light on or off. Resolves to false if the phone does not allow that. */
   setTorch(on: boolean): Promise<boolean>
+  /** Stops the camera. */
   end(): void
 }
 
 /**
- * Shows on `view` what the camera sees. `next` fails with "no reader" when what reads codes did not come. Fails with "auth" in its text when the user does not let the app look, and with
- * "https" where the browser lets nobody look who came over plain http.
+ * Starts the camera, shows its picture in `video` and searches it for codes. Rejects with "auth" in the message if the
+ * user does not allow the camera, and with "https" if the browser only allows it with https.
  */
-export async function startScanner(view: HTMLVideoElement): Promise<Scanner> {
+export async function startScanner(video: HTMLVideoElement): Promise<Scanner> {
   if (simulatedPhone.permissions.camera === false) throw new ChooserFailure('scanCode:fail auth denied')
   if (!navigator.mediaDevices) throw new ChooserFailure('scanCode:fail needs https')
-  const wanted = { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } }
-  const stream = await navigator.mediaDevices.getUserMedia({ video: wanted }).catch((error: DOMException) => {
+  const constraints = { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } }
+  const stream = await navigator.mediaDevices.getUserMedia({ video: constraints }).catch((error: DOMException) => {
     throw new ChooserFailure(`scanCode:fail ${error.name === 'NotAllowedError' ? 'auth denied' : error.name}`)
   })
   const [track] = stream.getVideoTracks()
-  view.srcObject = stream
-  void view.play().catch(() => {})
-  const reader = createReader()
+  video.srcObject = stream
+  void video.play().catch(() => {})
+  const reader = createCodeReader()
   let hasEnded = false
 
   return {
     async next() {
       for (;;) {
-        await new Promise((resolve) => setTimeout(resolve, PAUSE))
+        await new Promise((resolve) => setTimeout(resolve, SCAN_INTERVAL_MS))
         if (hasEnded) return new Promise(() => {})
-        const { videoWidth, videoHeight } = view
-        const text = videoWidth ? await reader.read(view, videoWidth, videoHeight, GLANCE) : ''
+        const { videoWidth, videoHeight } = video
+        const text = videoWidth ? await reader.read(video, videoWidth, videoHeight, MAX_CAMERA_SIDE) : ''
         if (text) return text
       }
     },
-    async setTorch(on) {
-      // Not in the browser's own types yet.
+    async setTorch(isOn) {
+      // TypeScript's types don't know `torch` yet.
       const { torch } = (track!.getCapabilities?.() ?? {}) as { torch?: boolean }
       if (!torch) return false
-      const light = { advanced: [{ torch: on } as MediaTrackConstraintSet] }
+      const light = { advanced: [{ torch: isOn } as MediaTrackConstraintSet] }
       return track!.applyConstraints(light).then(
         () => true,
         () => false,
@@ -98,9 +111,9 @@ export async function startScanner(view: HTMLVideoElement): Promise<Scanner> {
     end() {
       hasEnded = true
       reader.end()
-      // The phone shows that somebody looks until every track has ended.
-      for (const one of stream.getTracks()) one.stop()
-      if (view.srcObject === stream) view.srcObject = null
+      // The phone shows that the camera is in use until all tracks are stopped.
+      for (const runningTrack of stream.getTracks()) runningTrack.stop()
+      if (video.srcObject === stream) video.srcObject = null
     },
   }
 }

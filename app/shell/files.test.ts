@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { keepFile, noteSent, pathFor, releaseFile, whereIs } from './files'
+import { keepFile, noteSent, createTempPath, releaseFile, whereIs } from './files'
 import { simulatedPhone } from './simulated-phone'
 
 afterEach(() => {
@@ -7,20 +7,22 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Whether the browser asks before the page goes. */
-const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+/** Whether the browser asks the user before it closes the page. */
+const asksBeforeLeaving = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
-test('nobody loses a chosen file unasked where it cannot be put away', async () => {
+test('asks before closing the app while a chosen file is neither stored, sent nor released', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(IDBObjectStore.prototype, 'add').mockImplementation(() => {
     throw new DOMException('', 'QuotaExceededError')
   })
   simulatedPhone.savesFiles = false
-  const [sent, unwanted] = await Promise.all([new Blob(['a']), new Blob(['b'])].map((file) => keepFile(pathFor(file))))
-  expect(asks()).toBe(true)
+  const [sent, unwanted] = await Promise.all(
+    [new Blob(['a']), new Blob(['b'])].map((file) => keepFile(createTempPath(file))),
+  )
+  expect(asksBeforeLeaving()).toBe(true)
   noteSent(sent)
-  expect(asks()).toBe(true)
+  expect(asksBeforeLeaving()).toBe(true)
   releaseFile(unwanted)
-  expect(asks()).toBe(false)
+  expect(asksBeforeLeaving()).toBe(false)
   expect([await whereIs(sent), await whereIs(unwanted)]).toEqual([sent, ''])
 })

@@ -1,54 +1,65 @@
 import { log } from './log'
-import { canSave, clear, isSaved, remove, savedPath, write } from './saved-files'
-import * as aside from './set-aside'
+import {
+  hasFileStorage,
+  removeUnneededSavedFiles,
+  isFileSaved,
+  removeSavedFile,
+  savedFilesPath,
+  writeSavedFile,
+} from './saved-files'
+import * as fileDatabase from './set-aside'
 import { simulatedPhone } from './simulated-phone'
 
-export { savedPath } from './saved-files'
+export { savedFilesPath as savedPath } from './saved-files'
 
-/** Files that the user has just chosen: reading them through their address would copy them first. */
-const chosen = new Map<string, Blob>()
-/** An address for a chosen file. It ends with the app, or when the file is released. */
-export function pathFor(file: Blob): string {
+/**
+ * Files that the user has just chosen, by their temporary address. Reading them through the address would copy them.
+ */
+const chosenFiles = new Map<string, Blob>()
+/** Creates a temporary address for a chosen file. It is valid until the app is closed or `releaseFile` is called. */
+export function createTempPath(file: Blob): string {
   const path = URL.createObjectURL(file)
-  chosen.set(path, file)
+  chosenFiles.set(path, file)
   return path
 }
 
-/** The content of a file on this phone; fails when it is gone. */
+/** Reads a file on this phone. Rejects if it no longer exists. */
 export async function readFile(path: string): Promise<Blob> {
-  const file = chosen.get(path)
+  const file = chosenFiles.get(path)
   if (file) return file
   const reply = await fetch(path)
-  // Around the packaged app on an iPhone, a film comes without any status.
+  // In the packaged app on iPhones, the status of videos is 0.
   if (!reply.ok && reply.status) throw new Error('readFile:fail file not found')
   return reply.blob()
 }
 
-export const canSaveFiles = (): boolean => simulatedPhone.savesFiles ?? canSave()
+/** Whether files can be saved with a lasting address. */
+export const canSaveFiles = (): boolean => simulatedPhone.savesFiles ?? hasFileStorage()
 
 /**
- * Keeps a temporary file for good. The answer is an address that works in pictures, videos and uploads
- * and outlives a reload.
+ * Saves a temporary file and returns its new address, which stays valid after a reload. Pictures, videos and uploads
+ * can use it.
  */
 export async function saveFile(tempFilePath: string): Promise<string> {
   if (!canSaveFiles()) throw new Error('saveFile:fail no lasting files in this browser')
-  const path = await write(await readFile(tempFilePath))
+  const path = await writeSavedFile(await readFile(tempFilePath))
   releaseFile(tempFilePath)
   return path
 }
 
-/** What the user has chosen and only this run of the app has. */
-const unsaved = new Set<string>()
+/** Chosen files that could not be saved and will be lost when the app is closed. */
+const unsavedPaths = new Set<string>()
 function setUnsaved(path: string, isUnsaved: boolean): void {
-  if (isUnsaved) unsaved.add(path)
-  else unsaved.delete(path)
-  // The browser asks whether the user really wants to leave.
-  window.onbeforeunload = unsaved.size ? (event) => event.preventDefault() : null
+  if (isUnsaved) unsavedPaths.add(path)
+  else unsavedPaths.delete(path)
+  // Makes the browser ask whether the user really wants to leave.
+  window.onbeforeunload = unsavedPaths.size ? (event) => event.preventDefault() : null
 }
 
 /**
- * The same for a file that the user has chosen. Where there are no lasting addresses it has another one after the end of
- * the app, which `whereIs` tells. On a phone without any room the user is asked before the app ends.
+ * Saves a file that the user has chosen and returns its address. Never rejects. If the browser has no lasting
+ * addresses, the address changes when the app is opened again, and `findCurrentPath` returns the new one. If there is
+ * no space for the file, the browser asks the user before it closes the app.
  */
 export async function keepFile(tempFilePath: string): Promise<string> {
   try {
@@ -56,46 +67,47 @@ export async function keepFile(tempFilePath: string): Promise<string> {
   } catch {
     setUnsaved(tempFilePath, true)
     await readFile(tempFilePath)
-      .then((file) => aside.setAside(tempFilePath, file))
+      .then((file) => fileDatabase.storeFile(tempFilePath, file))
       .then(() => setUnsaved(tempFilePath, false))
       .catch((error) => log('warn', 'shell/files', error))
     return tempFilePath
   }
 }
 
-/** The backend has the file: nothing would be lost with this copy. */
+/** Notes that the backend has a file, so that the browser no longer warns about losing it. */
 export const noteSent = (path: string): void => setUnsaved(path, false)
 
-/** The present address of a chosen file; empty when the phone no longer has it. */
+/** Returns the current address of a chosen file, or an empty text if the phone no longer has the file. */
 export async function whereIs(path: string): Promise<string> {
-  if (path.startsWith(savedPath)) return (await isSaved(path)) ? path : ''
+  if (path.startsWith(savedFilesPath)) return (await isFileSaved(path)) ? path : ''
   if (!path.startsWith('blob:')) return path
   return readFile(path)
     .then(() => path)
-    .catch(() => aside.recall(path, pathFor))
+    .catch(() => fileDatabase.restoreFile(path, createTempPath))
     .catch(() => '')
 }
 
-/** Whether a path leads to a file on this phone, which nobody else can open. */
-export const isOnPhone = (path: string): boolean => path.startsWith(savedPath) || /^(blob:|https?:\/\/tmp\/)/.test(path)
+/** Whether a path belongs to a file on this phone, which other users cannot open. */
+export const isOnPhone = (path: string): boolean =>
+  path.startsWith(savedFilesPath) || /^(blob:|https?:\/\/tmp\/)/.test(path)
 
-/** Forgets a file that is no longer needed, temporary or saved. */
+/** Deletes a temporary or saved file that is no longer needed. */
 export function releaseFile(path: string): void {
   setUnsaved(path, false)
-  chosen.delete(path)
+  chosenFiles.delete(path)
   if (path.startsWith('blob:')) {
     URL.revokeObjectURL(path)
-    void aside.forget(path)
-  } else if (path.startsWith(savedPath)) void remove(path)
+    void fileDatabase.removeStoredFile(path)
+  } else if (path.startsWith(savedFilesPath)) void removeSavedFile(path)
 }
 
-/** Removes those that nobody needs; answers how many bytes they took. */
+/** Deletes the saved files that are not needed. Returns their size in bytes. */
 export const clearSavedFiles = async (isNeeded: (path: string) => boolean): Promise<number> =>
-  (await clear(isNeeded)) + (await aside.clear(isNeeded))
+  (await removeUnneededSavedFiles(isNeeded)) + (await fileDatabase.removeUnneededStoredFiles(isNeeded))
 
-/** The files on this phone that a draft names. */
+/** Returns the paths of all local files that a draft contains. */
 export const filesIn = (draft: unknown): string[] =>
-  JSON.stringify(draft ?? null).match(new RegExp(`(blob:|${savedPath})[^"\\\\]+`, 'g')) ?? []
+  JSON.stringify(draft ?? null).match(new RegExp(`(blob:|${savedFilesPath})[^"\\\\]+`, 'g')) ?? []
 
-/** Where a page lies that ships beside the app. */
+/** Returns the path of a static HTML page that is part of the app. */
 export const packagedPage = (name: string): string => `/static/${name}.html`

@@ -3,20 +3,26 @@ import { isAndroid, plugins } from './native/capacitor'
 
 export type { Orientation } from './frame.ts'
 
-export const turnScreen: typeof Browser.turnScreen = (to) =>
+export const setScreenOrientation: typeof Browser.setScreenOrientation = (to) =>
   to === 'any' ? plugins.ScreenOrientation.unlock() : plugins.ScreenOrientation.lock({ orientation: to })
 
-/** The page lies under the status bar: only the colour of its signs is to choose. */
-export const paintSystemBar: typeof Browser.paintSystemBar = (colour) => {
+/**
+ * Chooses light or dark icons for the status bar, depending on the colour behind them. The bar itself is transparent
+ * and lies over the page.
+ */
+export const setStatusBarColor: typeof Browser.setStatusBarColor = (colour) => {
   const [red, green, blue] = colour.match(/\w\w/g)!.map((part) => Number.parseInt(part, 16))
   void plugins.StatusBar.setStyle({ style: red! + green! + blue! < 384 ? 'DARK' : 'LIGHT' })
 }
 
-/** The app rests until the user comes back to it, and then stands where it was: one step from the doorstep. */
+/**
+ * Minimises the app. Before that it goes forward in the browser history, so that the user finds the same page when they
+ * return.
+ */
 export const leaveApp: typeof Browser.leaveApp = () => {
   history.forward()
   void plugins.App.minimizeApp()
 }
 
-/** An iPhone lets no app end itself. */
+/** Closes the app on Android. An iPhone does not allow that. */
 export const quitApp: typeof Browser.quitApp = () => void (isAndroid && plugins.App.exitApp())

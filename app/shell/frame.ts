@@ -1,20 +1,24 @@
-/** What lies around the app's pages: here a browser; in a package `frame.native.ts` takes the place of this file. */
+/**
+ * Controls what is around the app's pages, such as the status bar. This file is for browsers. In the packaged app,
+ * `frame.native.ts` replaces it.
+ */
 
 export type Orientation = 'any' | 'portrait-primary' | 'landscape-primary' | 'landscape'
 
-/** Fails where the screen cannot be locked, as in most browsers outside full screen. */
-export const turnScreen = async (to: Orientation): Promise<void> =>
-  (screen.orientation as unknown as { lock(to: Orientation): Promise<void> }).lock(to)
+/** Locks the screen to an orientation. Rejects if that is not possible, as in most browsers outside full screen. */
+export const setScreenOrientation = async (orientation: Orientation): Promise<void> =>
+  (screen.orientation as unknown as { lock(to: Orientation): Promise<void> }).lock(orientation)
 
-/** Colours the phone's own bar above the app. */
-export const paintSystemBar = (colour: string): void =>
-  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', colour)
+/** Sets the colour of the phone's status bar. */
+export const setStatusBarColor = (color: string): void =>
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color)
 
-/** "Back" out of the app, from the doorstep of its history. */
+/** Goes back to the page that the browser showed before the app. */
 export const leaveApp = (): void => history.back()
 
+/** Closes the app. */
 export function quitApp(): void {
   window.close()
-  // A browser closes only what a script opened; an empty page is the nearest thing to a closed app.
+  // Browsers only close windows that a script has opened. Otherwise the user sees an empty page.
   location.replace('about:blank')
 }

@@ -3,14 +3,14 @@ import './full-fields'
 import { hideToast, overlays } from './overlays'
 
 test.each([
-  ['the end of a pasted text has no room', 'abc', 3, 'defgh', '最多5个字，末尾3个字放不下'],
-  ['it takes the place of what is selected', 'abc', 0, 'defgh', undefined],
-  ['a single letter', 'abcde', 5, 'f', undefined],
-])('%s', (_, value, selectedFrom, data, told) => {
+  ['shows how much of a pasted text is cut off', 'abc', 3, 'defgh', '最多5个字，末尾3个字放不下'],
+  ['shows nothing if the pasted text replaces a selected one of the same size', 'abc', 0, 'defgh', undefined],
+  ['shows nothing for a single letter', 'abcde', 5, 'f', undefined],
+])('%s', (_, value, selectedFrom, data, toastText) => {
   hideToast()
   const field = document.body.appendChild(document.createElement('input'))
   Object.assign(field, { maxLength: 5, value, selectionStart: selectedFrom, selectionEnd: value.length })
   field.dispatchEvent(new InputEvent('beforeinput', { data, bubbles: true }))
-  expect(overlays.toast?.title).toBe(told)
+  expect(overlays.toast?.title).toBe(toastText)
   field.remove()
 })

@@ -1,28 +1,32 @@
-const kindOf = (file: Blob) => file.slice(4, 12).text()
+/** Reads the bytes of a picture file that name its format. */
+const readFormat = (file: Blob) => file.slice(4, 12).text()
 
-/** Whether a file has the format in which many phones keep their photos, and which few browsers can show. */
-export const isHeic = async (file: Blob): Promise<boolean> => /^ftyp(hei|hev|mif1|msf1)/.test(await kindOf(file))
+/** Whether a picture has the format HEIC. Many phones use it for photos, but few browsers can show it. */
+export const isHeic = async (file: Blob): Promise<boolean> => /^ftyp(hei|hev|mif1|msf1)/.test(await readFormat(file))
 
-/** Pictures from web pages often have this format, under any name. The backend reads none. */
-export const isAvif = async (file: Blob): Promise<boolean> => /^ftypavi[fs]/.test(await kindOf(file))
+/** Whether a picture has the format AVIF, whatever its name. Web pages often use it, but the backend cannot read it. */
+export const isAvif = async (file: Blob): Promise<boolean> => /^ftypavi[fs]/.test(await readFormat(file))
 
-/** Milliseconds: a large photo takes an old phone ten seconds, and what reads it has to come first. */
-const PATIENCE = 60_000
+/** Milliseconds for decoding a picture. An old phone needs ten seconds, and the decoder must be downloaded first. */
+const TIMEOUT_MS = 60_000
 
-let latest: Promise<unknown> = Promise.resolve()
-/** One at a time: a photo fills 100 MB while it is read. Fails when there is no picture in it, or no reader. */
-export function openHeic(file: Blob): Promise<ImageBitmap> {
-  const picture = latest.then(() => read(file))
-  latest = picture.catch(() => {})
+let lastDecoding: Promise<unknown> = Promise.resolve()
+/**
+ * Decodes a HEIC picture. Decodes one at a time, because each needs 100 MB of memory. Rejects if the file is invalid or
+ * the decoder cannot be loaded.
+ */
+export function decodeHeic(file: Blob): Promise<ImageBitmap> {
+  const picture = lastDecoding.then(() => decodeInWorker(file))
+  lastDecoding = picture.catch(() => {})
   return picture
 }
 
-async function read(file: Blob): Promise<ImageBitmap> {
+async function decodeInWorker(file: Blob): Promise<ImageBitmap> {
   const worker = new Worker(new URL('./heic-worker.ts', import.meta.url), { type: 'module' })
   try {
     return await new Promise((resolve, reject) => {
       const fail = () => reject(new Error('openHeic:fail'))
-      setTimeout(fail, PATIENCE)
+      setTimeout(fail, TIMEOUT_MS)
       worker.onerror = fail
       worker.onmessage = ({ data }: MessageEvent<ImageBitmap | null>) => (data ? resolve(data) : fail())
       worker.postMessage(file)

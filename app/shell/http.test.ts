@@ -8,22 +8,22 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** Silence until the call is given up. */
-const never = (signal: AbortSignal) =>
+/** Returns a promise that only rejects, when the request is aborted. */
+const waitForAbort = (signal: AbortSignal) =>
   new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
 
 test.each<[string, (signal: AbortSignal) => unknown]>([
-  ['is never answered', never],
-  ['is answered by half', (signal) => ({ headers: new Headers(), text: () => never(signal) })],
-])('a call that %s ends in time', async (_, answer) => {
+  ['gets no reply', waitForAbort],
+  ['gets only half a reply', (signal) => ({ headers: new Headers(), text: () => waitForAbort(signal) })],
+])('stops a request that %s after the timeout', async (_, reply) => {
   vi.useFakeTimers()
-  vi.stubGlobal('fetch', async (_: string, { signal }: { signal: AbortSignal }) => answer(signal))
-  const outcome = send({ url: '/api/a', timeout: 5000 }).catch((failure) => failure.errMsg)
+  vi.stubGlobal('fetch', async (_: string, { signal }: { signal: AbortSignal }) => reply(signal))
+  const outcome = send({ url: '/api/a', timeout: 5000 }).catch((error) => error.errMsg)
   await vi.advanceTimersByTimeAsync(5000)
   expect(await outcome).toBe('request:fail timeout')
 })
 
-test('without a network only the files of the app are asked for', async () => {
+test('requests only files of the app itself without a network', async () => {
   const fetch = vi.fn(async () => new Response('{"a":1}'))
   vi.stubGlobal('fetch', fetch)
   simulatedPhone.network = 'none'

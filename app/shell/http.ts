@@ -4,13 +4,13 @@ import { isConnected } from './network'
 export interface HttpReply {
   status: number
   headers: Record<string, string>
-  /** A record or list where the reply was JSON, else its text. */
+  /** The parsed value of a JSON reply, or the text of any other reply. */
   body: unknown
 }
 
 /**
- * How a call without any answer fails. `errMsg` says why, in the form "request:fail timeout"; it is not fit to show,
- * so `message` stays empty.
+ * The error of a request that got no reply. `errMsg` has the reason, such as "request:fail timeout". Users must not see
+ * it, so `message` is empty.
  */
 export class TransportFailure extends Error {
   constructor(readonly errMsg: string) {
@@ -19,11 +19,11 @@ export class TransportFailure extends Error {
   }
 }
 
-export interface HttpCall {
+export interface HttpRequest {
   url: string
   method?: string
   headers?: Record<string, string>
-  /** JSON text or a form; a GET with a body travels as POST with `X-HTTP-Method-Override`. */
+  /** JSON text or a form. A GET with a body is sent as a POST with the header `X-HTTP-Method-Override`. */
   body?: BodyInit
   /** Milliseconds. */
   timeout?: number
@@ -31,7 +31,7 @@ export interface HttpCall {
 
 const DEFAULT_TIMEOUT = 60_000
 
-function parse(text: string): unknown {
+function parseJson(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
@@ -39,18 +39,23 @@ function parse(text: string): unknown {
   }
 }
 
-async function exchange<T>(call: HttpCall, operation: string, read: (response: Response) => Promise<T>): Promise<T> {
-  // The app's own files lie on the phone.
-  const isPackaged = call.url.startsWith('/static/')
-  if (!isPackaged && !isConnected()) throw new TransportFailure(`${operation}:fail network is down`)
+/** Sends a request and reads its reply with `read`. `operation` is the first part of the error message. */
+async function fetchWithTimeout<T>(
+  httpRequest: HttpRequest,
+  operation: string,
+  read: (response: Response) => Promise<T>,
+): Promise<T> {
+  // The app's own files are on the phone, so they need no network.
+  const isAppFile = httpRequest.url.startsWith('/static/')
+  if (!isAppFile && !isConnected()) throw new TransportFailure(`${operation}:fail network is down`)
   const abort = new AbortController()
-  const timer = setTimeout(() => abort.abort(), call.timeout ?? DEFAULT_TIMEOUT)
-  const bodyOnGet = call.body !== undefined && (call.method ?? 'GET') === 'GET'
+  const timer = setTimeout(() => abort.abort(), httpRequest.timeout ?? DEFAULT_TIMEOUT)
+  const isGetWithBody = httpRequest.body !== undefined && (httpRequest.method ?? 'GET') === 'GET'
   try {
-    const response = await fetch(call.url, {
-      method: bodyOnGet ? 'POST' : call.method,
-      headers: bodyOnGet ? { ...call.headers, 'X-HTTP-Method-Override': 'GET' } : call.headers,
-      body: call.body,
+    const response = await fetch(httpRequest.url, {
+      method: isGetWithBody ? 'POST' : httpRequest.method,
+      headers: isGetWithBody ? { ...httpRequest.headers, 'X-HTTP-Method-Override': 'GET' } : httpRequest.headers,
+      body: httpRequest.body,
       signal: abort.signal,
       cache: 'no-store',
     })
@@ -63,33 +68,35 @@ async function exchange<T>(call: HttpCall, operation: string, read: (response: R
   }
 }
 
-async function readReply(response: Response): Promise<HttpReply> {
+async function toHttpReply(response: Response): Promise<HttpReply> {
   return {
     status: response.status,
     headers: Object.fromEntries(response.headers),
-    body: parse(await response.text()),
+    body: parseJson(await response.text()),
   }
 }
 
-/** One call; any HTTP status is an answer, only silence is a failure. */
-export const send = (call: HttpCall): Promise<HttpReply> => exchange(call, 'request', readReply)
+/** Sends an HTTP request. Resolves for any HTTP status, and rejects only if there is no reply. */
+export const send = (httpRequest: HttpRequest): Promise<HttpReply> =>
+  fetchWithTimeout(httpRequest, 'request', toHttpReply)
 
-export interface UploadCall extends Omit<HttpCall, 'method' | 'body'> {
-  /** A path that `chooseImage`, `chooseVideo` or `saveFile` gave. */
+export interface UploadRequest extends Omit<HttpRequest, 'method' | 'body'> {
+  /** A path from `chooseImage`, `chooseVideo` or `saveFile`. */
   filePath: string
+  /** Name of the form field with the file. */
   name: string
   formData?: Record<string, string>
-  /** What becomes of the file before it travels. */
+  /** Converts the file before it is sent, for example to compress it. */
   prepare?: (file: Blob) => Promise<Blob>
 }
 
 export const FILE_MISSING = 'uploadFile:fail file not found'
 
-/** Servers cut the connection of a larger upload instead of answering. */
-const TOO_LARGE = 50 * 1024 * 1024
+/** Servers close the connection during a larger upload instead of sending a reply. */
+const MAX_UPLOAD_BYTES = 50 * 1024 * 1024
 
 /** Sends one local file as a multipart form. */
-export async function upload({ filePath, name, formData, prepare, ...call }: UploadCall): Promise<HttpReply> {
+export async function upload({ filePath, name, formData, prepare, ...call }: UploadRequest): Promise<HttpReply> {
   let file: Blob
   try {
     file = await readFile(filePath)
@@ -99,25 +106,26 @@ export async function upload({ filePath, name, formData, prepare, ...call }: Upl
   if (prepare) file = await prepare(file)
   const form = new FormData()
   for (const [key, value] of Object.entries(formData ?? {})) form.append(key, value)
-  form.append(name, file, fileName(filePath, file.type))
-  return exchange({ ...call, method: 'POST', body: form }, 'uploadFile', readReply).catch(
-    (failure: TransportFailure) => {
-      const wasCut = file.size > TOO_LARGE && isConnected() && !failure.errMsg.includes('timeout')
-      throw wasCut ? new TransportFailure('uploadFile:fail statusCode: null') : failure
+  form.append(name, file, getUploadName(filePath, file.type))
+  return fetchWithTimeout({ ...call, method: 'POST', body: form }, 'uploadFile', toHttpReply).catch(
+    (error: TransportFailure) => {
+      const wasCut = file.size > MAX_UPLOAD_BYTES && isConnected() && !error.errMsg.includes('timeout')
+      throw wasCut ? new TransportFailure('uploadFile:fail statusCode: null') : error
     },
   )
 }
 
-function fileName(path: string, type: string): string {
-  const given = path.split(/[/?#]/).findLast(Boolean) ?? 'file'
-  // What was made a JPEG on the way is called one.
-  const name = type === 'image/jpeg' ? given.replace(/\.(hei[cf]|avif)$/i, '.jpg') : given
-  const ending = type.split('/')[1]?.replace('jpeg', 'jpg').replace('quicktime', 'mov')
-  return /\.\w+$/.test(name) || !ending ? name : `${name}.${ending}`
+/** Returns the file name for an upload, with an extension that fits the type of the file. */
+function getUploadName(path: string, type: string): string {
+  const originalName = path.split(/[/?#]/).findLast(Boolean) ?? 'file'
+  // Pictures in other formats may have been converted to JPEG.
+  const name = type === 'image/jpeg' ? originalName.replace(/\.(hei[cf]|avif)$/i, '.jpg') : originalName
+  const extension = type.split('/')[1]?.replace('jpeg', 'jpg').replace('quicktime', 'mov')
+  return /\.\w+$/.test(name) || !extension ? name : `${name}.${extension}`
 }
 
-/** The reply's content; tells meanwhile how much of it is there, in percent. */
-async function receiveFile(response: Response, progress: (percent: number) => void): Promise<Blob> {
+/** Reads the body of a reply and calls `onProgress` with the received percentage. */
+async function readFileBody(response: Response, onProgress: (percent: number) => void): Promise<Blob> {
   const length = Number(response.headers.get('Content-Length'))
   const parts: BlobPart[] = []
   let received = 0
@@ -125,17 +133,17 @@ async function receiveFile(response: Response, progress: (percent: number) => vo
   for (let part = await reader.read(); !part.done; part = await reader.read()) {
     parts.push(part.value)
     received += part.value.length
-    if (length) progress(Math.min(100, (received / length) * 100))
+    if (length) onProgress(Math.min(100, (received / length) * 100))
   }
   return new Blob(parts, { type: response.headers.get('Content-Type') ?? '' })
 }
 
-/** Fetches a file to a temporary place; `saveFile` keeps it for good. */
+/** Downloads a file and returns its temporary path. `saveFile` can save it. */
 export const download = (
-  call: HttpCall,
-  progress: (percent: number) => void = () => {},
+  httpRequest: HttpRequest,
+  onProgress: (percent: number) => void = () => {},
 ): Promise<{ status: number; tempFilePath: string }> =>
-  exchange(call, 'downloadFile', async (response) => ({
+  fetchWithTimeout(httpRequest, 'downloadFile', async (response) => ({
     status: response.status,
-    tempFilePath: response.ok ? URL.createObjectURL(await receiveFile(response, progress)) : '',
+    tempFilePath: response.ok ? URL.createObjectURL(await readFileBody(response, onProgress)) : '',
   }))

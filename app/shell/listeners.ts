@@ -2,8 +2,11 @@ import { log } from './log'
 
 type Listener<T> = (value: T) => void
 
-/** Who wants to hear of something, in the order of joining; one that throws does not keep the next from hearing it. */
-export function createListeners<T = void>(place: string) {
+/**
+ * Creates a list of listeners, which are called in the order in which they were added. If a listener throws, the error
+ * is logged under `moduleName` and the next listener is still called.
+ */
+export function createListeners<T = void>(moduleName: string) {
   const listeners: Listener<T>[] = []
 
   function remove(listener: Listener<T>): void {
@@ -12,7 +15,7 @@ export function createListeners<T = void>(place: string) {
   }
 
   return {
-    /** The returned function ends it. */
+    /** Adds a listener. Call the returned function to remove it. */
     add(listener: Listener<T>): () => void {
       listeners.push(listener)
       return () => remove(listener)
@@ -23,7 +26,7 @@ export function createListeners<T = void>(place: string) {
         try {
           listener(value)
         } catch (error) {
-          log('error', place, '监听器执行失败:', error)
+          log('error', moduleName, '监听器执行失败:', error)
         }
       }
     },

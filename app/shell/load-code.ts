@@ -1,57 +1,60 @@
-import { canStartAnew, startAnew, startNewerVersion } from './offline'
+import { canReloadApp, reloadApp, reloadIfOutdated } from './offline'
 import { windowStorage } from './storage'
 
-export type Load<Code> = () => Promise<Code>
+export type CodeLoader<Code> = () => Promise<Code>
 
-/** Awaited by callers that are not to go on: the app is about to start anew. */
-const never = new Promise<never>(() => {})
+/** Returned before a reload of the app, so that the callers do not continue. */
+const neverResolves = new Promise<never>(() => {})
 
 /**
- * True when the code does not come although the backend answers. Firefox never asks again for what has failed once: only
- * a new start brings it.
+ * Whether code cannot be loaded although the backend can be reached. Firefox never requests a module again after it has
+ * failed once. Only a reload of the app helps.
  */
-const isStuck = async (load: Load<unknown>): Promise<boolean> =>
-  (await canStartAnew()) &&
+const needsReload = async (load: CodeLoader<unknown>): Promise<boolean> =>
+  (await canReloadApp()) &&
   load().then(
     () => false,
     () => true,
   )
 
 /**
- * Loads code that no tap has asked for, and rejects when it cannot be had. Where only a new start brings it, and the
- * user loses nothing by that, the app starts anew: once, until the code has come.
+ * Loads code that the user is not waiting for, and rejects if that fails. If only a reload of the app helps and
+ * `mayReload` allows it, the app is reloaded, but only once until the code has been loaded.
  */
-export async function loadUnbidden<Code>(load: Load<Code>, mayStartAnew = () => true): Promise<Code> {
-  // The text of the function names the files that it needs.
-  const restarted = `restarted_for ${load}`
+export async function loadInBackground<Code>(load: CodeLoader<Code>, mayReload = () => true): Promise<Code> {
+  // The source text of `load` contains the names of its files, so it identifies the code.
+  const reloadedKey = `restarted_for ${load}`
   try {
     const code = await load()
-    windowStorage.remove(restarted)
+    windowStorage.remove(reloadedKey)
     return code
   } catch (error) {
-    if (!mayStartAnew() || windowStorage.get(restarted)) throw error
-    if (!(await isStuck(load))) return load()
-    // Without this note it would start anew for ever.
-    if (!windowStorage.trySet(restarted, true)) throw error
-    startAnew()
-    return never
+    if (!mayReload() || windowStorage.get(reloadedKey)) throw error
+    if (!(await needsReload(load))) return load()
+    // If the reload cannot be remembered, the app might reload again and again.
+    if (!windowStorage.trySet(reloadedKey, true)) throw error
+    reloadApp()
+    return neverResolves
   }
 }
 
-const failed = new WeakSet<Load<unknown>>()
+const failedLoaders = new WeakSet<CodeLoader<unknown>>()
 
-/** Loads code that the user waits for, and rejects when it cannot be had. Whoever asks again for the same gets it. */
-export async function loadCode<Code>(load: Load<Code>): Promise<Code> {
+/**
+ * Loads code that the user is waiting for, and rejects if that fails. If it fails again at the next try, although the
+ * backend can be reached, the app is reloaded.
+ */
+export async function loadCode<Code>(load: CodeLoader<Code>): Promise<Code> {
   try {
     return await load()
   } catch (error) {
-    if (await startNewerVersion()) return never
-    if (!failed.has(load)) {
-      failed.add(load)
+    if (await reloadIfOutdated()) return neverResolves
+    if (!failedLoaders.has(load)) {
+      failedLoaders.add(load)
       throw error
     }
-    if (!(await isStuck(load))) return load()
-    startAnew()
-    return never
+    if (!(await needsReload(load))) return load()
+    reloadApp()
+    return neverResolves
   }
 }

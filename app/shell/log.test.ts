@@ -7,4 +7,4 @@ test.each([
   ['{"Authorization":"Bearer at_1"}', '{"Authorization":"***"}'],
   ['wss://host/api/pet/chat/ws/at_1 failed', 'wss://host/api/pet/chat/ws/*** failed'],
   ['wss://host/api/messaging/wt_1', 'wss://host/api/messaging/***'],
-])('the log says of %s only %s', (text, told) => expect(maskSecrets(text)).toBe(told))
+])('masks the secrets in %s as %s', (text, masked) => expect(maskSecrets(text)).toBe(masked))

@@ -1,26 +1,27 @@
 export type LogLevel = 'log' | 'info' | 'warn' | 'error'
 
-const SECRET_KEYS =
+const SECRET_VALUES =
   /(refreshToken|refresh_token|accessToken|access_token|token|password|authorization|smsCode)(["']?\s*[=:]\s*["']?)((?:Bearer )?[^"'&\s,}]+)/gi
-const SOCKET_TOKEN = /(\/(?:chat\/ws|messaging)\/)[^/?\s"']+/g
+const SOCKET_TOKENS = /(\/(?:chat\/ws|messaging)\/)[^/?\s"']+/g
 
-/** Cuts tokens and passwords out of a text that may be logged. */
-export const maskSecrets = (text: string): string => text.replace(SECRET_KEYS, '$1$2***').replace(SOCKET_TOKEN, '$1***')
+/** Replaces tokens and passwords in a text by "***", so that it can be logged. */
+export const maskSecrets = (text: string): string =>
+  text.replace(SECRET_VALUES, '$1$2***').replace(SOCKET_TOKENS, '$1***')
 
-function maskPart(part: unknown): unknown {
-  if (typeof part === 'string') return maskSecrets(part)
-  if (part instanceof Error) return maskSecrets(part.stack ?? part.message)
-  if (part && typeof part === 'object') {
+function maskValue(value: unknown): unknown {
+  if (typeof value === 'string') return maskSecrets(value)
+  if (value instanceof Error) return maskSecrets(value.stack ?? value.message)
+  if (value && typeof value === 'object') {
     try {
-      return maskSecrets(JSON.stringify(part))
+      return maskSecrets(JSON.stringify(value))
     } catch {
       return '[object]'
     }
   }
-  return part
+  return value
 }
 
-/** The app's one log. `place` names the module that speaks. */
-export function log(level: LogLevel, place: string, ...parts: unknown[]): void {
-  console[level](`[${place}]`, ...parts.map(maskPart))
+/** Writes to the console, without tokens and passwords. `moduleName` is the module that logs. */
+export function log(level: LogLevel, moduleName: string, ...values: unknown[]): void {
+  console[level](`[${moduleName}]`, ...values.map(maskValue))
 }

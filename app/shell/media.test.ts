@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { compress } from './media'
 
-/** Sixteen by eight. */
+/** Two AVIF pictures of 16 x 8 px, as Base64. */
 const RED =
   'AAAAHGZ0eXBhdmlmAAAAAG1pZjFhdmlmbWlhZgAAANZtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAACJpbG9jAAAAAERAAAEAAQAAAAAA+gABAAAAAAAAACMAAAAjaWluZgAAAAAAAQAAABVpbmZlAgAAAAABAABhdjAxAAAAAA5waXRtAAAAAAABAAAAVmlwcnAAAAA4aXBjbwAAAAxhdjFDgSACAAAAABRpc3BlAAAAAAAAABAAAAAIAAAAEHBpeGkAAAAAAwgICAAAABZpcG1hAAAAAAAAAAEAAQOBAgMAAAArbWRhdBIACgg4DL+0gIaDSDIVHEJi5OAAFgAAsJ/OXnW3C/dPQTnA'
 const TRANSPARENT =
@@ -9,8 +9,8 @@ const TRANSPARENT =
 
 test.each([
   ['red', RED, [209, 49, 33]],
-  ['transparent, white from then on', TRANSPARENT, [255, 255, 255]],
-])('an AVIF becomes a JPEG, also one that calls itself so: %s', async (_, picture, colour) => {
+  ['transparent, which becomes white', TRANSPARENT, [255, 255, 255]],
+])('converts an AVIF picture to JPEG, even if its type says JPEG: %s', async (_, picture, colour) => {
   const file = await (await fetch(`data:image/jpeg;base64,${picture}`)).blob()
   const sent = await compress(file)
   expect(new Uint8Array(await sent.slice(0, 2).arrayBuffer())).toEqual(new Uint8Array([0xff, 0xd8]))

@@ -1,5 +1,5 @@
-import { pathFor, readFile } from './files'
-import { isAvif, isHeic, openHeic } from './heic'
+import { createTempPath, readFile } from './files'
+import { isAvif, isHeic, decodeHeic } from './heic'
 import { simulatedPhone } from './simulated-phone'
 
 export type MediaSource = 'album' | 'camera'
@@ -11,7 +11,7 @@ export interface PickedFile {
   name?: string
 }
 
-/** How a chooser fails: the text tells a cancel from a refused permission. */
+/** The error when the user cancels a choice of files or has not given permission. `errMsg` says which. */
 export class ChooserFailure extends Error {
   constructor(
     readonly errMsg: string,
@@ -21,6 +21,7 @@ export class ChooserFailure extends Error {
   }
 }
 
+/** Lets the user choose files, or take a photo or video if the camera is the only source. */
 function pickFiles(accept: string, sources: MediaSource[], multiple: boolean, operation: string): Promise<File[]> {
   const onlyCamera = sources.length === 1 && sources[0] === 'camera'
   if (simulatedPhone.permissions[onlyCamera ? 'camera' : 'album'] === false) {
@@ -35,7 +36,7 @@ function pickFiles(accept: string, sources: MediaSource[], multiple: boolean, op
     input.accept = accept
     input.multiple = multiple
     if (onlyCamera) input.capture = 'environment'
-    // iOS drops the answer of an input that is not in the document.
+    // iOS reports no files if the input is not part of the document.
     input.hidden = true
     document.body.append(input)
     input.onchange = () => {
@@ -50,33 +51,34 @@ function pickFiles(accept: string, sources: MediaSource[], multiple: boolean, op
   })
 }
 
-/** Longest side of a compressed picture, in px. */
-const LONGEST_SIDE = 2048
-const SMALL_ENOUGH = 1024 * 1024
+/** Length of the longer side of a compressed picture, in px. */
+const MAX_SIDE = 2048
+/** Smaller pictures are not compressed. */
+const MAX_UNCOMPRESSED_BYTES = 1024 * 1024
 
-/** A picture to draw from. Fails when nobody can read the file. */
-export const openPicture = (file: Blob): Promise<ImageBitmap> =>
-  createImageBitmap(file).catch(async (failure: unknown) => {
-    if (await isHeic(file)) return openHeic(file)
-    throw failure
+/** Decodes a picture, so that it can be drawn on a canvas. Rejects if the format is unknown. */
+export const decodePicture = (file: Blob): Promise<ImageBitmap> =>
+  createImageBitmap(file).catch(async (error: unknown) => {
+    if (await isHeic(file)) return decodeHeic(file)
+    throw error
   })
 
 /**
- * Makes a camera picture small enough for a bad network, and one that everybody can see. What cannot be drawn here
- * stays as it is.
+ * Makes a large picture smaller for slow networks. HEIC and AVIF pictures become JPEG files, because not all browsers
+ * can show them. A picture that cannot be decoded stays as it is.
  */
 export async function compress(file: Blob): Promise<Blob> {
-  const isUnusual = (await isHeic(file)) || (await isAvif(file))
-  if (!isUnusual && (file.size <= SMALL_ENOUGH || !/jpe?g|png|webp/.test(file.type))) return file
+  const isHeicOrAvif = (await isHeic(file)) || (await isAvif(file))
+  if (!isHeicOrAvif && (file.size <= MAX_UNCOMPRESSED_BYTES || !/jpe?g|png|webp/.test(file.type))) return file
   try {
-    const picture = await openPicture(file)
-    const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height))
+    const picture = await decodePicture(file)
+    const scale = Math.min(1, MAX_SIDE / Math.max(picture.width, picture.height))
     const canvas = document.createElement('canvas')
     canvas.width = Math.round(picture.width * scale)
     canvas.height = Math.round(picture.height * scale)
     const type = file.type === 'image/png' ? 'image/png' : 'image/jpeg'
     const context = canvas.getContext('2d')!
-    // A JPEG has nothing transparent, and what was so would be black.
+    // JPEG files have no transparency. Without a white background, transparent parts would become black.
     if (type === 'image/jpeg') {
       context.fillStyle = 'white'
       context.fillRect(0, 0, canvas.width, canvas.height)
@@ -84,29 +86,30 @@ export async function compress(file: Blob): Promise<Blob> {
     context.drawImage(picture, 0, 0, canvas.width, canvas.height)
     const smaller = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
     picture.close()
-    return smaller && (isUnusual || smaller.size < file.size) ? smaller : file
+    return smaller && (isHeicOrAvif || smaller.size < file.size) ? smaller : file
   } catch {
     return file
   }
 }
 
-function canBeShown(file: Blob): Promise<boolean> {
+/** Whether the browser can show a file as a picture. */
+function canShowPicture(file: Blob): Promise<boolean> {
   const picture = new Image()
-  const answer = new Promise<boolean>((resolve) => {
+  const canShow = new Promise<boolean>((resolve) => {
     picture.onload = () => resolve(true)
     picture.onerror = () => resolve(false)
   })
   picture.src = URL.createObjectURL(file)
-  return answer.finally(() => URL.revokeObjectURL(picture.src))
+  return canShow.finally(() => URL.revokeObjectURL(picture.src))
 }
 
-/** Bytes. To open a whole photo takes an old phone a second. */
-const BEGINNING = 256 * 1024
+/** The first part of a file is enough to check it. Old phones need a second to open a whole photo. */
+const PREVIEW_BYTES = 256 * 1024
 
-/** Whether there is a picture in a file. */
+/** Whether a file on this phone is a valid picture. */
 export async function isPicture(path: string): Promise<boolean> {
   const file = await readFile(path)
-  return (await canBeShown(file.slice(0, BEGINNING))) || (await isHeic(file)) || canBeShown(file)
+  return (await canShowPicture(file.slice(0, PREVIEW_BYTES))) || (await isHeic(file)) || canShowPicture(file)
 }
 
 export interface ChooseImageOptions {
@@ -118,29 +121,31 @@ export interface ChooseImageOptions {
 export interface PickedImages {
   tempFilePaths: string[]
   tempFiles: PickedFile[]
-  /** How many the user picked beyond `count`; a browser cannot stop them. */
+  /** Number of pictures that were ignored, because browsers let the user choose more than `count`. */
   leftOut: number
 }
 
 /**
- * Answers at once, with the pictures as they lie on the phone: to compress several takes many seconds, and until they
- * are in the page's hands the end of the app would lose them. Each becomes smaller when it is sent.
+ * Lets the user choose pictures and returns them uncompressed. They are compressed when they are sent. Compressing them
+ * here would take many seconds, and they would be lost if the app was closed in that time.
  */
 export async function chooseImage(options: ChooseImageOptions): Promise<PickedImages> {
   const picked = await pickFiles('image/*', options.sourceType, options.count > 1, 'chooseImage')
   const files = picked.slice(0, options.count)
-  const tempFiles = files.map((file) => ({ path: pathFor(file), size: file.size, name: file.name }))
+  const tempFiles = files.map((file) => ({ path: createTempPath(file), size: file.size, name: file.name }))
   return { tempFilePaths: tempFiles.map(({ path }) => path), tempFiles, leftOut: picked.length - files.length }
 }
 
-/** How films begin, in hexadecimal digits: MP4 and its relatives; WebM, AVI, OGG, FLV, MPEG and WMV. */
-const FILM =
+/**
+ * Matches the first bytes of a video file in hexadecimal digits: MP4 and similar, WebM, AVI, OGG, FLV, MPEG and WMV.
+ */
+const VIDEO_SIGNATURE =
   /^(.{8}(66747970|6d6f6f76|6d646174|77696465|66726565|736b6970)|1a45dfa3|52494646|4f676753|464c56|000001b[3a]|3026b275)/
 
-/** Whether a file begins like a film: one that this phone cannot play may well play elsewhere. */
+/** Whether a file begins like a video. It may be in a format that only other devices can play. */
 export async function isFilm(path: string): Promise<boolean> {
-  const beginning = new Uint8Array(await (await readFile(path)).slice(0, 8).arrayBuffer())
-  return FILM.test([...beginning].map((byte) => byte.toString(16).padStart(2, '0')).join(''))
+  const firstBytes = new Uint8Array(await (await readFile(path)).slice(0, 8).arrayBuffer())
+  return VIDEO_SIGNATURE.test([...firstBytes].map((byte) => byte.toString(16).padStart(2, '0')).join(''))
 }
 
 export interface PickedVideo {
@@ -152,23 +157,27 @@ export interface PickedVideo {
   size?: number
 }
 
+/** Lets the user choose a video. Returns undefined if the browser reports no file. */
 export async function chooseVideo(options: { sourceType: MediaSource[] }): Promise<PickedVideo | undefined> {
   const [file] = await pickFiles('video/*', options.sourceType, false, 'chooseMedia')
   if (!file) return undefined
-  const tempFilePath = pathFor(file)
-  return { tempFilePath, size: file.size, ...(await lookInto(tempFilePath)) }
+  const tempFilePath = createTempPath(file)
+  return { tempFilePath, size: file.size, ...(await readVideoDetails(tempFilePath)) }
 }
 
-/** Length and first picture of a video; neither where this phone cannot play it. */
-function lookInto(path: string): Promise<Pick<PickedVideo, 'duration' | 'thumbTempFilePath'>> {
+/**
+ * Reads the length of a video and makes a picture of its first frame. Returns neither if the phone cannot play the
+ * video.
+ */
+function readVideoDetails(path: string): Promise<Pick<PickedVideo, 'duration' | 'thumbTempFilePath'>> {
   return new Promise((resolve) => {
     const video = document.createElement('video')
-    const giveUp = setTimeout(() => resolve({}), 3000)
+    const timer = setTimeout(() => resolve({}), 3000)
     video.muted = true
     video.preload = 'auto'
     video.onerror = () => resolve({})
     video.onloadeddata = () => {
-      clearTimeout(giveUp)
+      clearTimeout(timer)
       const canvas = document.createElement('canvas')
       canvas.width = video.videoWidth
       canvas.height = video.videoHeight
@@ -183,7 +192,7 @@ function lookInto(path: string): Promise<Pick<PickedVideo, 'duration' | 'thumbTe
   })
 }
 
-/** Puts a picture among the user's own. A browser keeps it with what was downloaded. */
+/** Saves a picture in the phone's album. A browser saves it as a download. */
 export async function saveToAlbum(path: string): Promise<void> {
   if (!simulatedPhone.permissions.album) throw new ChooserFailure('saveImageToPhotosAlbum:fail auth deny')
   const { type } = await (await fetch(path)).blob()

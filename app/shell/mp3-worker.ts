@@ -1,14 +1,15 @@
 import { Mp3Encoder } from '@breezystack/lamejs'
 
-/** What the recorder sends here: one channel of sound. */
+/** Uncompressed sound with one channel. `recorder.ts` sends it to this worker, which encodes it as MP3. */
 export interface Sound {
   samples: Int16Array
-  /** Samples in a second. */
+  /** Samples per second. */
   rate: number
 }
 
+/** Size of the MP3 file in kilobits per second. */
 const KBPS = 48
-/** What the encoder takes at once. */
+/** Number of samples that the encoder accepts at a time. */
 const BLOCK = 1152
 
 self.onmessage = ({ data: { samples, rate } }: MessageEvent<Sound>) => {

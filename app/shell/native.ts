@@ -1,7 +1,7 @@
 const modules = new Map<string, unknown>()
 
-/** A native frame, or a simulation of one, offers a module under its name. */
+/** Registers a module that gives access to a part of the phone. It comes from the packaged app or from a test. */
 export const provideNativeModule = (name: string, module: unknown): void => void modules.set(name, module)
 
-/** The module of that name, or null where the phone has none. */
-export const nativeModule = <T>(name: string): T | null => (modules.get(name) as T | undefined) ?? null
+/** Returns the native module with this name, or null if the phone has none. */
+export const findNativeModule = <T>(name: string): T | null => (modules.get(name) as T | undefined) ?? null

@@ -6,20 +6,22 @@ export type { NetworkType }
 
 const listeners = createListeners<{ isConnected: boolean; networkType: NetworkType }>('shell/network')
 
-function networkType(): NetworkType {
+function getNetworkType(): NetworkType {
   if (simulatedPhone.network) return simulatedPhone.network
   if (!navigator.onLine) return 'none'
   const { effectiveType } = (navigator as { connection?: { effectiveType?: string } }).connection ?? {}
   return effectiveType === '2g' || effectiveType === '3g' || effectiveType === '4g' ? effectiveType : 'unknown'
 }
 
-export const isConnected = (): boolean => networkType() !== 'none'
+export const isConnected = (): boolean => getNetworkType() !== 'none'
 
-const tell = (): void => listeners.notify({ isConnected: isConnected(), networkType: networkType() })
+const notifyListeners = (): void => listeners.notify({ isConnected: isConnected(), networkType: getNetworkType() })
 
-window.addEventListener('online', tell)
-window.addEventListener('offline', tell)
-watch(() => simulatedPhone.network, tell, { flush: 'sync' })
+window.addEventListener('online', notifyListeners)
+window.addEventListener('offline', notifyListeners)
+watch(() => simulatedPhone.network, notifyListeners, { flush: 'sync' })
 
-/** Hears of a lost, changed or regained network until the returned function is called. */
+/**
+ * Adds a listener that runs when the network is lost, changes or returns. Call the returned function to remove it.
+ */
 export const onNetworkChange = listeners.add

@@ -1,2 +1,2 @@
-/** Resolves once the next frame is on screen: for what may come after the one that answers a tap. */
-export const nextFrame = () => new Promise<void>((drawn) => requestAnimationFrame(() => setTimeout(drawn)))
+/** Resolves when the next frame is on the screen. Use it to show the effect of a tap before starting slow work. */
+export const nextFrame = () => new Promise<void>((resolve) => requestAnimationFrame(() => setTimeout(resolve)))

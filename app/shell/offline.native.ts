@@ -1,7 +1,10 @@
 import type * as Browser from './offline.ts'
 
-/** A package has all of the app: there is nothing to keep, and a newer one comes from where the package came from. */
+/**
+ * The packaged app contains all its files and is only updated by installing a new package. So these functions do
+ * nothing.
+ */
 export const keepAppOffline: typeof Browser.keepAppOffline = async () => {}
-export const startNewerVersion: typeof Browser.startNewerVersion = async () => false
-export const canStartAnew: typeof Browser.canStartAnew = async () => false
-export const startAnew: typeof Browser.startAnew = () => {}
+export const reloadIfOutdated: typeof Browser.reloadIfOutdated = async () => false
+export const canReloadApp: typeof Browser.canReloadApp = async () => false
+export const reloadApp: typeof Browser.reloadApp = () => {}

@@ -1,7 +1,7 @@
 import { send } from './http'
 import { windowStorage } from './storage'
 
-/** Lets the service worker keep the app on this phone, from the first visit on. */
+/** Registers the service worker, which caches the app so that it also opens without a network. */
 export async function keepAppOffline(): Promise<void> {
   const { serviceWorker } = navigator
   if (!serviceWorker) return
@@ -9,41 +9,44 @@ export async function keepAppOffline(): Promise<void> {
   await serviceWorker.register('/sw.js')
   if (!isFirstVisit) return
   const { active } = await serviceWorker.ready
-  // These came before there was anybody to keep them.
+  // These files were loaded before the service worker was active. It caches them now.
   active?.postMessage(performance.getEntriesByType('resource').map(({ name }) => name))
 }
 
-/** The page with which the app would start now; "" while the backend does not answer. */
-async function nextStart(): Promise<string> {
+/** Fetches the app's HTML page from the backend. Returns an empty text if the backend doesn't reply. */
+async function fetchStartPage(): Promise<string> {
   const reply = await send({ url: '/', timeout: 3000 }).catch(() => undefined)
   const page = String(reply?.body)
   return page.includes('type="module"') ? page : ''
 }
 
-/** Over plain http nothing but the backend could bring the app back. */
-export const canStartAnew = async (): Promise<boolean> => !!(await nextStart())
+/**
+ * Whether the backend can be reached. Without https there is no offline copy, so a reload without a network would end
+ * on an error page.
+ */
+export const canReloadApp = async (): Promise<boolean> => !!(await fetchStartPage())
 
-export const startAnew = (): void => location.reload()
+export const reloadApp = (): void => location.reload()
 
-const RESTARTED_FROM = 'restarted_from_version'
-const running = (): string => document.querySelector('script[type=module][src]')?.getAttribute('src') ?? ''
-/** It did not help this version: something else is wrong. */
-const hasStartedAnew = () => windowStorage.get(RESTARTED_FROM) === running()
+const RELOADED_VERSION_KEY = 'restarted_from_version'
+const getRunningScript = (): string => document.querySelector('script[type=module][src]')?.getAttribute('src') ?? ''
+/** Whether the app has already been reloaded to replace this version. Another reload wouldn't help. */
+const hasReloadedForThisVersion = () => windowStorage.get(RELOADED_VERSION_KEY) === getRunningScript()
 
 /**
- * When the backend has a newer app than the one that runs, parts of this one may be gone: starts the new one, once, and
- * returns true.
+ * Reloads the app and returns true if the backend has a newer version, because the backend may have deleted files of
+ * the running one. Does so only once for each version.
  */
-export async function startNewerVersion(): Promise<boolean> {
-  if (hasStartedAnew()) return false
-  const page = await nextStart()
-  if (!page || page.includes(running())) return false
-  // The worker would start the version that it has.
-  if ('caches' in window) await keepNewerPage().catch(() => {})
-  if (!windowStorage.trySet(RESTARTED_FROM, running())) return false
-  startAnew()
+export async function reloadIfOutdated(): Promise<boolean> {
+  if (hasReloadedForThisVersion()) return false
+  const page = await fetchStartPage()
+  if (!page || page.includes(getRunningScript())) return false
+  // Otherwise the service worker would open the old version from its cache.
+  if ('caches' in window) await cacheNewerPage().catch(() => {})
+  if (!windowStorage.trySet(RELOADED_VERSION_KEY, getRunningScript())) return false
+  reloadApp()
   return true
 }
 
-/** The worker answers the next start with it (`service-worker.ts`). */
-const keepNewerPage = async () => (await caches.open('newer-page')).add('/')
+/** Caches the HTML page of the new version. `service-worker.ts` uses it for the next start of the app. */
+const cacheNewerPage = async () => (await caches.open('newer-page')).add('/')

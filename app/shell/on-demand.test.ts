@@ -8,7 +8,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a part whose code could not be loaded is drawn as soon as it can', async () => {
+test('renders a component as soon as its code can be loaded', async () => {
   vi.useFakeTimers()
   const load = vi.fn(async () => ({ render: () => '风扇' }))
   const failure = new TypeError('Failed to fetch')

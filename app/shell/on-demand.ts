@@ -1,30 +1,29 @@
 import { defineAsyncComponent, type AsyncComponentLoader, type Component } from 'vue'
-import { loadUnbidden, type Load } from './load-code'
+import { loadInBackground, type CodeLoader } from './load-code'
 import { log } from './log'
-import { startNewerVersion } from './offline'
+import { reloadIfOutdated } from './offline'
 import { topPage, type OpenPage } from './page-stack'
 
-const PAUSE = 3000
+const RETRY_DELAY_MS = 3000
 
-/**
- * Loads code that no tap has asked for. The network may be gone at that moment: the code is asked for until it is there.
- */
-export async function loadInTime<Code>(load: Load<Code>): Promise<Code> {
+/** Loads code in the background. If that fails, for example without a network, it tries again until it succeeds. */
+export async function loadInTime<Code>(load: CodeLoader<Code>): Promise<Code> {
   let page: OpenPage | undefined
-  // On another page the user may have begun to write something; on a tab there is nothing to write.
-  const mayStartAnew = () => !!page && (page === topPage() || topPage()?.definition.tab !== undefined)
+  // A reload must not lose what the user is typing. So it is only allowed on the page where loading began, or on a tab
+  // page.
+  const mayReload = () => !!page && (page === topPage() || topPage()?.definition.tab !== undefined)
   for (;;) {
     try {
-      return await loadUnbidden(load, mayStartAnew)
+      return await loadInBackground(load, mayReload)
     } catch (error) {
       log('warn', 'shell/on-demand', error)
     }
-    if (!page) await startNewerVersion()
+    if (!page) await reloadIfOutdated()
     page ??= topPage()
-    await new Promise((done) => setTimeout(done, PAUSE))
+    await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS))
   }
 }
 
-/** A part of a page whose code comes when it is first drawn. */
+/** Defines a component whose code is loaded when it is first rendered. */
 export const onDemand = <Part extends Component>(load: AsyncComponentLoader<Part>): Part =>
   defineAsyncComponent(() => loadInTime(load))

@@ -4,75 +4,83 @@ import { usePage } from './page'
 import { topPage, type OpenPage } from './page-stack'
 
 /**
- * A dark pill with a text, unless `type`, `simple` or `centered` ask for another look. It lies low on the screen, and
- * at the top while the keyboard is open: never over the field that it is about.
+ * Content and look of a toast. By default it is a dark pill with a text near the bottom of the screen. While the
+ * keyboard is open, it is at the top, so that it doesn't cover the field that the user is editing.
  */
 export interface ToastOptions {
   title?: string
   icon?: 'none' | 'success' | 'error'
-  /** Milliseconds; 0 and the type "loading" stay until the next toast or `hideToast`. */
+  /** Milliseconds. With 0 or the type "loading" the toast stays until the next toast or `hideToast`. */
   duration?: number
-  /** Touches do not reach the page while it shows. */
+  /** True if the page accepts no touches while the toast is visible. */
   mask?: boolean
-  /** A tile with a sign; with one of the next two the colour of its text or bar. */
+  /** Shows a tile with an icon instead of the default pill. With `simple` or `centered` it only sets the colour. */
   type?: 'success' | 'error' | 'warning' | 'info' | 'loading' | 'light' | 'switch'
-  /** A bar at the top right. */
+  /** True for a bar in the top right corner. */
   simple?: boolean
-  /** A light box in the middle. */
+  /** True for a light box in the middle of the screen. */
   centered?: boolean
-  /** On or off, for "light" and "switch". */
+  /** Whether the icon of the types "light" and "switch" shows the state "on". */
   switchState?: boolean
 }
 
+/** Content of a dialog that asks the user to confirm something. */
 export interface Question {
   title?: string
-  /** A line break in it starts a new line. A getter may tell something else while the question stands. */
+  /**
+   * Text below the title. It may contain line breaks, and may be a getter if the text changes while the dialog is open.
+   */
   content?: string
   icon?: string
-  /** "error" for what cannot be undone. */
+  /** Colour of the dialog. Use "error" for actions that cannot be undone. */
   theme?: 'default' | 'primary' | 'success' | 'warning' | 'error'
-  /** Names the deed: "删除". */
+  /** Text of the confirm button. It names the action, such as "删除" (delete). */
   confirmText?: string
   cancelText?: string
   showCancel?: boolean
-  /** Colours of the buttons' texts. */
+  /** Text colours of the two buttons. */
   confirmColor?: string
   cancelColor?: string
-  /** Confirming takes a tick first. */
+  /** True if the user must tick a box before they can confirm. */
   check?: boolean
-  /** As soon as this is true there is nothing left to ask, and the question closes with a no. */
+  /** When this returns true, the question is no longer needed. The dialog closes as if the user had cancelled. */
   isMoot?: () => boolean
-  /** A tap beside the dialog says no, unless this is false. */
+  /** False if a tap outside the dialog does not cancel it. */
   maskClosable?: boolean
   /**
-   * What is done once the user has confirmed. The dialog shows that it runs and closes when it has worked. When the
-   * backend refuses, or it throws, the dialog stays with the reason, and the user may try again.
+   * Runs after the user has confirmed. The dialog shows a progress indicator and closes when the operation has
+   * succeeded. If it fails, the dialog shows the reason and the user can try again.
    */
   deed?: () => Promise<ApiResponse | void>
-  /** The reason to show for a deed that failed without giving one; `refused` is the same for a refusal. */
+  /**
+   * Error message for an operation that fails without a message of its own. `refused` is used instead if the backend
+   * has replied with an error.
+   */
   failed?: string
   refused?: string
 }
 
-/** What lies above the pages; drawn by `OverlayLayer`. */
+/** The visible toast. `OverlayLayer` renders it above all pages. */
 export const overlays = shallowReactive({ toast: null as ToastOptions | null })
 
-interface Loading {
+/** A message that covers a page while something loads. */
+interface LoadingMask {
   title: string
   page: OpenPage | undefined
 }
-const loadings = shallowReactive(new Set<Loading>())
-/** What covers the page in front. */
-export const loadingInFront = (): Loading | undefined => [...loadings].findLast(({ page }) => page === topPage())
+const loadingMasks = shallowReactive(new Set<LoadingMask>())
+/** Returns the loading message that covers the visible page, if there is one. */
+export const loadingInFront = (): LoadingMask | undefined =>
+  [...loadingMasks].findLast(({ page }) => page === topPage())
 
-/** A question on its page, where `PageQuestions` draws it. */
+/** An open dialog with a question. `PageQuestions` renders it on its page. */
 export interface OpenQuestion {
   key: number
   page: OpenPage | undefined
   question: Question
-  /** False while it fades out. */
+  /** False while the dialog fades out. */
   isOpen: boolean
-  answer: (confirmed: boolean) => void
+  answer: (isConfirmed: boolean) => void
 }
 let nextKey = 1
 export const questions = shallowReactive<OpenQuestion[]>([])
@@ -80,7 +88,7 @@ export const questions = shallowReactive<OpenQuestion[]>([])
 export interface SheetItem {
   text: string
   icon?: string
-  /** For what cannot be undone. */
+  /** True for an action that cannot be undone. */
   danger?: boolean
   disabled?: boolean
 }
@@ -91,17 +99,18 @@ interface OpenSheet {
 }
 export const sheets = shallowReactive<OpenSheet[]>([])
 
-/** Milliseconds for a character: what a refusal advises may be long. */
-const TIME_TO_READ = 120
+/** Long toasts stay longer, so that users can read them. */
+const READING_MS_PER_CHARACTER = 120
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined
 
-/** One toast at a time: a new one replaces the old. */
+/** Shows a toast. It replaces the previous one. */
 export function showToast(options: ToastOptions): void {
   clearTimeout(toastTimer)
   overlays.toast = options
   const { type, simple, centered, title = '' } = options
-  const { duration = Math.max(type || simple || centered ? 2000 : 1500, title.length * TIME_TO_READ) } = options
+  const { duration = Math.max(type || simple || centered ? 2000 : 1500, title.length * READING_MS_PER_CHARACTER) } =
+    options
   if (duration && type !== 'loading') toastTimer = setTimeout(hideToast, duration)
 }
 
@@ -110,63 +119,74 @@ export function hideToast(): void {
   overlays.toast = null
 }
 
-/** The user goes on meanwhile. The returned function ends this toast, and no other. */
+/**
+ * Shows a loading toast, which does not block the page. Call the returned function to hide it. That has no effect on
+ * later toasts.
+ */
 export function showSpinner(title?: string): () => void {
   const spinner: ToastOptions = { type: 'loading', title, centered: !title }
   showToast(spinner)
   return () => void (overlays.toast === spinner && hideToast())
 }
 
-/** Milliseconds; what comes sooner needs no word. */
-const A_MOMENT = 300
+/** No loading toast is shown for operations that finish within this time, in ms. */
+const LOADING_TOAST_DELAY_MS = 300
 
-/** For what a tap has asked for, such as code: shows that it is on its way when it does not come at once. */
-export async function showComing<Result>(coming: Promise<Result>): Promise<Result> {
+/** Waits for a promise, such as code that loads after a tap. Shows a loading toast if that takes longer. */
+export async function showComing<Result>(running: Promise<Result>): Promise<Result> {
   let hide = () => {}
-  const timer = setTimeout(() => (hide = showSpinner()), A_MOMENT)
+  const timer = setTimeout(() => (hide = showSpinner()), LOADING_TOAST_DELAY_MS)
   try {
-    return await coming
+    return await running
   } finally {
     clearTimeout(timer)
     hide()
   }
 }
 
-/** Covers the page in front until the returned function is called. Whoever leaves that page need not wait. */
+/**
+ * Covers the visible page with a loading message until the returned function is called. The user can still leave the
+ * page.
+ */
 export function showLoading(title: string): () => void {
   const loading = { title, page: topPage() }
-  loadings.add(loading)
-  return () => void loadings.delete(loading)
+  loadingMasks.add(loading)
+  return () => void loadingMasks.delete(loading)
 }
 
 /**
- * Asks on the page in front: true when the user has confirmed and the deed, if there is one, has worked. A question
- * goes with its page and is then never answered. Pages use `useAsk`.
+ * Asks the user to confirm something in a dialog. Resolves to true if the user confirms and the operation, if there is
+ * one, succeeds. If the page is closed first, the promise never resolves. Pages use `useAskUser` instead.
  */
 export function ask(question: Question, page = topPage()): Promise<boolean> {
   return new Promise((resolve) => {
     if (page?.gone) return
-    const asked: OpenQuestion = shallowReactive({
+    const openQuestion: OpenQuestion = shallowReactive({
       key: nextKey++,
       page,
       question,
       isOpen: true,
-      answer(confirmed) {
-        asked.isOpen = false
-        resolve(confirmed)
+      answer(isConfirmed) {
+        openQuestion.isOpen = false
+        resolve(isConfirmed)
       },
     })
-    questions.push(asked)
+    questions.push(openQuestion)
   })
 }
 
-/** `ask` for the page that is being set up, also when another one lies over it by the time of the question. */
+/**
+ * Returns `askUser()` for the current component's page. The dialog then appears on that page, even if another page is
+ * above it.
+ */
 export function useAsk(): (question: Question) => Promise<boolean> {
   const page = usePage() ?? undefined
   return (question) => ask(question, page)
 }
 
-/** A sheet of choices: the index of the tapped one, -1 when dismissed. */
+/**
+ * Lets the user choose from a list at the bottom of the screen. Resolves to the index of the item, or -1 if cancelled.
+ */
 export function showActionSheet(items: (string | SheetItem)[]): Promise<number> {
   return new Promise((resolve) => {
     const sheet: OpenSheet = {

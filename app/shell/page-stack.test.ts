@@ -15,61 +15,61 @@ import {
 import { mountComponent, tap } from '../testing/mount'
 import PageStack from './PageStack.vue'
 
-let life: string[] = []
-let stays = false
+let hookCalls: string[] = []
+let preventsBack = false
 let isReachable = false
-const fail = (why: string): never => {
-  throw new Error(why)
+const throwError = (message: string): never => {
+  throw new Error(message)
 }
 
-const page = (name: string) => async () => ({
+const createComponent = (name: string) => async () => ({
   default: defineComponent(() => {
-    onLoad((query) => life.push(`${name} load ${JSON.stringify(query)}`))
-    onShow(() => life.push(`${name} show`))
-    onHide(() => life.push(`${name} hide`))
-    onUnload(() => life.push(`${name} unload`))
+    onLoad((query) => hookCalls.push(`${name} load ${JSON.stringify(query)}`))
+    onShow(() => hookCalls.push(`${name} show`))
+    onHide(() => hookCalls.push(`${name} hide`))
+    onUnload(() => hookCalls.push(`${name} unload`))
     onBackPress(() => {
-      life.push(`${name} back`)
-      return stays
+      hookCalls.push(`${name} back`)
+      return preventsBack
     })
     return () => h('p', name)
   }),
 })
 
 function openApp() {
-  life = []
-  stays = false
+  hookCalls = []
+  preventsBack = false
   pageStack.splice(0)
   history.replaceState(null, '', '/')
   void startPages(
     [
-      { path: 'home', title: '', tab: 0, page: page('home') },
-      { path: 'mine', title: '', tab: 1, page: page('mine') },
-      { path: 'one', title: '', page: page('one') },
-      { path: 'two', title: '', page: page('two') },
-      { path: 'broken', title: '', page: async () => ({ default: { render: () => fail('boom') } }) },
+      { path: 'home', title: '', tab: 0, page: createComponent('home') },
+      { path: 'mine', title: '', tab: 1, page: createComponent('mine') },
+      { path: 'one', title: '', page: createComponent('one') },
+      { path: 'two', title: '', page: createComponent('two') },
+      { path: 'broken', title: '', page: async () => ({ default: { render: () => throwError('boom') } }) },
       {
         path: 'distant',
         title: '',
-        page: () => (isReachable ? page('distant')() : Promise.reject(new Error('offline'))),
+        page: () => (isReachable ? createComponent('distant')() : Promise.reject(new Error('offline'))),
       },
     ],
     { entry: '/home' },
   )
   mountComponent(PageStack)
-  return vi.waitFor(() => expect(life).toContain('home show'))
+  return vi.waitFor(() => expect(hookCalls).toContain('home show'))
 }
 afterEach(async () => {
   await reLaunch('/home')
   await vi.waitFor(() => expect(history.state.position).toBe(0))
 })
 
-test('a page loads, shows, hides and unloads in order, with its query decoded once', async () => {
+test('runs the hooks of a page in order, and decodes its query once', async () => {
   await openApp()
   await navigateTo('/one?name=%E7%8C%AB%2520+&bad=%&ids=1&ids=2')
-  await vi.waitFor(() => expect(life).toContain('one show'))
+  await vi.waitFor(() => expect(hookCalls).toContain('one show'))
   await navigateBack()
-  expect(life).toEqual([
+  expect(hookCalls).toEqual([
     'home load {}',
     'home show',
     'home hide',
@@ -82,17 +82,17 @@ test('a page loads, shows, hides and unloads in order, with its query decoded on
 })
 
 test.each([
-  ['redirected', () => redirectTo('/two')],
-  ['relaunched', () => reLaunch('/two')],
-])('a page hides before it unloads, also when it is %s', async (_, leave) => {
+  ['replaced', () => redirectTo('/two')],
+  ['closed by reLaunch', () => reLaunch('/two')],
+])('runs the hide hooks before the unload hooks when a page is %s', async (_, leave) => {
   await openApp()
   await navigateTo('/one')
-  await vi.waitFor(() => expect(life.at(-1)).toBe('one show'))
+  await vi.waitFor(() => expect(hookCalls.at(-1)).toBe('one show'))
   await leave()
-  expect(life.filter((line) => line.startsWith('one')).slice(-2)).toEqual(['one hide', 'one unload'])
+  expect(hookCalls.filter((line) => line.startsWith('one')).slice(-2)).toEqual(['one hide', 'one unload'])
 })
 
-test('a page that closes itself leaves no other page with it', async () => {
+test('closes only the given page, even if the user has already left it', async () => {
   await openApp()
   const routes = () => pageStack.map(({ route }) => route)
   await navigateTo('/one')
@@ -101,7 +101,7 @@ test('a page that closes itself leaves no other page with it', async () => {
   await Promise.all([closePage(two, 1), closePage(two, 2)])
   expect(routes()).toEqual(['home', 'one'])
 
-  // The user has gone on to another page.
+  // The user has opened another page in the meantime.
   await navigateTo('/two')
   await closePage(one)
   expect(routes()).toEqual(['home', 'two'])
@@ -112,7 +112,7 @@ test('a page that closes itself leaves no other page with it', async () => {
   expect(routes()).toEqual(['home'])
 })
 
-test('what cannot be opened rejects and changes nothing', async () => {
+test('rejects and changes nothing if a page cannot be opened', async () => {
   await openApp()
   await expect(navigateTo('/nowhere')).rejects.toThrow()
   await expect(navigateTo('/mine')).rejects.toThrow()
@@ -122,7 +122,7 @@ test('what cannot be opened rejects and changes nothing', async () => {
   expect(pageStack).toHaveLength(1)
 })
 
-test('over ten pages the oldest above the first one goes, and "back" finds the others', async () => {
+test('closes the oldest page above the first one if more than ten are open, and "back" still works', async () => {
   await openApp()
   for (let i = 1; i <= 12; i++) await navigateTo(`/one?at=${i}`)
   expect(pageStack.map(({ query }) => query.at)).toEqual([undefined, ...'4 5 6 7 8 9 10 11 12'.split(' ')])
@@ -133,40 +133,40 @@ test('over ten pages the oldest above the first one goes, and "back" finds the o
   expect(pageStack.map(({ route }) => route)).toEqual(['home'])
 })
 
-test('the address follows the stack, and the browser’s back button is the back key', async () => {
+test('shows the visible page in the address bar, and treats the browser’s back button as the back key', async () => {
   await openApp()
   await navigateTo('/one?a=1')
   await navigateTo('/two')
   await vi.waitFor(() => expect(location.pathname).toBe('/two'))
 
-  stays = true
+  preventsBack = true
   history.back()
-  await vi.waitFor(() => expect(life.at(-1)).toBe('two back'))
+  await vi.waitFor(() => expect(hookCalls.at(-1)).toBe('two back'))
   await vi.waitFor(() => expect(location.pathname).toBe('/two'))
   expect(pageStack).toHaveLength(3)
 
-  stays = false
+  preventsBack = false
   history.back()
   await vi.waitFor(() => expect(pageStack).toHaveLength(2))
   expect(location.pathname + location.search).toBe('/one?a=1')
 
   await switchTab('/mine?dropped=1')
   await vi.waitFor(() => expect(location.pathname + location.search).toBe('/mine'))
-  expect(life).toContain('one unload')
-  expect(life).not.toContain('home unload')
+  expect(hookCalls).toContain('one unload')
+  expect(hookCalls).not.toContain('home unload')
 })
 
-test('back on a lone page asks it first, then leads home', async () => {
+test('opens the home page after "back" on the only page, unless that page prevents it', async () => {
   await openApp()
   await reLaunch('/one')
-  await vi.waitFor(() => expect(life).toContain('one show'))
-  stays = true
+  await vi.waitFor(() => expect(hookCalls).toContain('one show'))
+  preventsBack = true
   history.back()
-  await vi.waitFor(() => expect(life.at(-1)).toBe('one back'))
+  await vi.waitFor(() => expect(hookCalls.at(-1)).toBe('one back'))
   await vi.waitFor(() => expect(history.state.position).toBe(0))
   expect(pageStack[0].route).toBe('one')
-  stays = false
-  // The browser drops a move that meets another page on its way.
+  preventsBack = false
+  // Browsers may ignore a move in the history while they are loading a page.
   const go = vi.spyOn(history, 'go').mockImplementationOnce(() => {})
   history.back()
   await vi.waitFor(() => expect(pageStack[0].route).toBe('home'))
@@ -174,7 +174,7 @@ test('back on a lone page asks it first, then leads home', async () => {
   go.mockRestore()
 })
 
-test('a page that fails leads back, one that does not arrive is asked for again', async () => {
+test('offers to go back from a page that crashes, and to load a page again that could not be loaded', async () => {
   await openApp()
   await navigateTo('/broken')
   await vi.waitFor(() => expect(document.body.textContent).toMatch(/出错了.*boom/s))
@@ -185,16 +185,16 @@ test('a page that fails leads back, one that does not arrive is asked for again'
   await vi.waitFor(() => expect(document.body.textContent).toContain('页面没有打开'))
   isReachable = true
   await tap('重试')
-  await vi.waitFor(() => expect(life.at(-1)).toBe('distant show'))
+  await vi.waitFor(() => expect(hookCalls.at(-1)).toBe('distant show'))
 })
 
-test('whoever intercepts "back" keeps the page until it lets go', async () => {
+test('keeps the page open while "back" is intercepted', async () => {
   await openApp()
   await navigateTo('/one')
-  const release = interceptBack(() => true)
+  const removeInterceptor = interceptBack(() => true)
   await navigateBack()
   expect(pageStack).toHaveLength(2)
-  release()
+  removeInterceptor()
   await navigateBack()
   expect(pageStack).toHaveLength(1)
 })

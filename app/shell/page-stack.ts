@@ -1,33 +1,40 @@
 import { shallowReactive, shallowRef, type Component } from 'vue'
 import { isAppInForeground, onAppHide, onAppShow } from './app-life'
 import { createListeners } from './listeners'
-import { loadCode, loadUnbidden } from './load-code'
+import { loadCode, loadInBackground } from './load-code'
 import { log } from './log'
 import * as browserHistory from './browser-history'
-import { receiveSignal, type ShareCard } from './simulated-phone'
+import { setSignalHandler, type ShareCard } from './simulated-phone'
 
 export interface PageRoute {
   /** Path without a leading slash. */
   path: string
   title: string
   page: () => Promise<{ default: Component }>
-  /** Place in the tab bar. */
+  /** Index in the tab bar. Only tab pages have one. */
   tab?: number
-  /** The phone's back key leaves the app here. */
+  /** True if the phone's back key leaves the app on this page. */
   quitOnBack?: boolean
-  /** The page itself does not scroll; its own areas do. */
+  /** True if the page as a whole does not scroll, because it has scrollable areas of its own. */
   noScroll?: boolean
+  /** True if the page does not bounce when the user scrolls past its end. */
   noBounce?: boolean
+  /** True if a swipe from the left edge does not close the page. */
   noSwipeBack?: boolean
-  /** Follows the phone when it is turned; every other page stays upright. */
+  /** True if the page rotates with the phone. Other pages stay in portrait format. */
   rotates?: boolean
+  /** True if the page gets shorter while the on-screen keyboard is open. */
   keyboardResize?: boolean
-  /** px before the end at which the end counts as reached. */
+  /** Distance from the end of the page, in px, at which `onReachBottom` functions run. Default: 50. */
   reachBottom?: number
-  /** On screens wider than `above` px, lengths are computed as if the screen were `width` px wide. */
+  /**
+   * On screens wider than `above` px, the unit `rpx` (1/750 of the width) is calculated as if the screen were `width`
+   * px wide.
+   */
   unitBase?: { width: number; above: number }
 }
 
+/** Functions that the components of a page have added with `onLoad`, `onShow` and the others in `page.ts`. */
 export interface PageHooks {
   load: ((query: Record<string, string>) => void)[]
   show: (() => void)[]
@@ -44,52 +51,56 @@ export interface OpenPage {
   definition: PageRoute
   /** Path without a leading slash. */
   route: string
-  /** Path with its query, as it was opened. */
+  /** Path with the query. */
   fullPath: string
   query: Record<string, string>
   hooks: PageHooks
-  /** It has been in front, so it has a screen. Pages restored after a reload wait until they are needed. */
-  awake: boolean
-  /** There is something to see: its content, or why it has none. */
+  /** True once the page has been visible. After a reload the pages below the visible one are not rendered yet. */
+  isRendered: boolean
+  /** True when the page can show its content or an error message. */
   drawn: boolean
+  /** True when the `onLoad` functions have run. */
   loaded: boolean
+  /** True while the page is visible and the app is in the foreground. */
   shown: boolean
+  /** True after the page was closed. */
   gone: boolean
 }
 
 type NavigateType = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab'
 
-const MOST_PAGES = 10
+const MAX_PAGES = 10
 
 const routes = new Map<string, PageRoute>()
-/** Answers the pages that did not come with the first file. */
-let fetchMoreRoutes: (() => Promise<PageRoute[]>) | undefined
-let home = ''
+/** Fetches the routes that are not in the first file of the app. Undefined when they have been loaded. */
+let fetchRemainingRoutes: (() => Promise<PageRoute[]>) | undefined
+let homeUrl = ''
 let nextKey = 1
 
 /** Open pages, the visible one last. */
 export const pageStack = shallowReactive<OpenPage[]>([])
-/** Tab pages that were left for another tab; they keep their state. */
-export const parkedTabs = shallowReactive<OpenPage[]>([])
-/** How the last change of the stack moves the screen. */
+/** Tab pages that are open but hidden, because another tab is selected. They keep their state. */
+export const hiddenTabs = shallowReactive<OpenPage[]>([])
+/** Animation of the last change of the page stack. */
 export const transition = shallowRef<'none' | 'forward' | 'back' | 'fade'>('none')
 
+/** Returns the visible page. */
 export const topPage = (): OpenPage | undefined => pageStack[pageStack.length - 1]
 
-/** One hook that fails keeps neither the next nor the app from going on. */
-function attempt<Args extends unknown[]>(hook: (...args: Args) => unknown, ...args: Args): unknown {
+/** Calls a function. If it throws, the error is logged and the result is undefined. */
+function callSafely<Args extends unknown[]>(callback: (...args: Args) => unknown, ...args: Args): unknown {
   try {
-    return hook(...args)
+    return callback(...args)
   } catch (error) {
     log('error', 'shell/page-stack', error)
   }
 }
 
-export function run<Args extends unknown[]>(hooks: ((...args: Args) => unknown)[], ...args: Args): void {
-  for (const hook of [...hooks]) attempt(hook, ...args)
+export function runHooks<Args extends unknown[]>(hooks: ((...args: Args) => unknown)[], ...args: Args): void {
+  for (const hook of [...hooks]) callSafely(hook, ...args)
 }
 
-function decode(text: string): string {
+function decodeQueryValue(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {
@@ -98,54 +109,57 @@ function decode(text: string): string {
 }
 
 /**
- * Decodes each value exactly once; one that does not decode arrives as it came. A key that stands there several times
- * is a list, and arrives as one text with commas.
+ * Reads the query of an address. Each value is decoded exactly once. An invalid value stays as it is. If a key occurs
+ * several times, its values are joined with commas.
  */
 function parseQuery(text: string): Record<string, string> {
   const query = new Map<string, string>()
   for (const pair of text.split('&')) {
     if (!pair) continue
     const [key, ...rest] = pair.split('=')
-    const value = decode(rest.join('='))
+    const value = decodeQueryValue(rest.join('='))
     query.set(key, query.has(key) ? `${query.get(key)},${value}` : value)
   }
   return Object.fromEntries(query)
 }
 
-/** The part of an address before its query. */
+/** Returns the part of an address before the query. */
 export const pathOf = (url: string): string => url.split('?')[0]
 
-/** Fetches the code of a page that is likely to be the next; where that fails, its opening tries again. */
+/**
+ * Loads the code of a page that the user will probably open next. Errors are ignored, because opening it tries again.
+ */
 export const preparePage = (path: string): void =>
   void routes
     .get(path)
     ?.page()
     .catch(() => {})
 
-/** Resolves an address such as "../webview/webview" against the page in front. */
-function resolve(url: string): string {
+/** Turns a relative address such as "../webview/webview" into an absolute one. It is relative to the visible page. */
+function resolveUrl(url: string): string {
   if (url.startsWith('/')) return url
   const base = new URL(`/${topPage()?.route ?? ''}`, 'app://pages')
   const target = new URL(pathOf(url), base)
   return target.pathname + url.slice(pathOf(url).length)
 }
 
-const routeOf = (url: string): string => pathOf(resolve(url)).slice(1)
+/** Returns the path of an address, without the query and the leading slash. */
+const getRoutePath = (url: string): string => pathOf(resolveUrl(url)).slice(1)
 
-const addRoutes = (table: PageRoute[]): void => table.forEach((route) => routes.set(route.path, route))
+const addRoutes = (newRoutes: PageRoute[]): void => newRoutes.forEach((route) => routes.set(route.path, route))
 
-/** Gets the pages that did not come with the first file. Where that fails, the next one who needs them tries again. */
+/** Loads the routes that are not in the first file of the app. Call it again if it fails. */
 export async function completeRoutes(): Promise<void> {
-  if (!fetchMoreRoutes) return
-  addRoutes(await fetchMoreRoutes())
-  fetchMoreRoutes = undefined
+  if (!fetchRemainingRoutes) return
+  addRoutes(await fetchRemainingRoutes())
+  fetchRemainingRoutes = undefined
 }
 
-function makePage(url: string): OpenPage {
-  const fullPath = resolve(url)
-  const route = routeOf(url)
+function createPage(url: string): OpenPage {
+  const fullPath = resolveUrl(url)
+  const route = getRoutePath(url)
   const definition = routes.get(route)
-  // Queries may name people and codes: no error quotes them.
+  // The message contains no query, because queries may contain names and codes.
   if (!definition) throw new Error(`/${route} is not a page of the app`)
   return shallowReactive<OpenPage>({
     key: nextKey++,
@@ -163,7 +177,7 @@ function makePage(url: string): OpenPage {
       pageScroll: [],
       shareCard: [],
     },
-    awake: false,
+    isRendered: false,
     drawn: false,
     loaded: false,
     shown: false,
@@ -171,238 +185,251 @@ function makePage(url: string): OpenPage {
   })
 }
 
-function hide(page: OpenPage | undefined): void {
+function hidePage(page: OpenPage | undefined): void {
   if (!page?.shown) return
   page.shown = false
-  run(page.hooks.hide)
+  runHooks(page.hooks.hide)
 }
 
-function show(page: OpenPage | undefined): void {
+function showPage(page: OpenPage | undefined): void {
   if (!page) return
-  page.awake = true
-  // A page that has not finished its set-up shows itself as soon as it has.
+  page.isRendered = true
+  // If the page is not loaded yet, `loadPage` calls this function again.
   if (!page.loaded || page.shown || !isAppInForeground()) return
   page.shown = true
-  run(page.hooks.show)
+  runHooks(page.hooks.show)
 }
 
-function close(pages: OpenPage[]): void {
+/** Runs the hide and unload hooks of pages that were removed from the page stack. */
+function markPagesClosed(pages: OpenPage[]): void {
   for (const page of pages) {
-    hide(page)
-    run(page.hooks.unload)
+    hidePage(page)
+    runHooks(page.hooks.unload)
     page.gone = true
   }
 }
 
-/** Called by the page's frame when it has something to show. */
-export const pageDrawn = (page: OpenPage): void => void (page.drawn = true)
+/** `PageFrame` calls this when the page can show its content or an error message. */
+export const markPageReady = (page: OpenPage): void => void (page.drawn = true)
 
-/** Called by the page's frame when the page's set-up is done: load, then show. */
-export function startPage(page: OpenPage): void {
+/** Runs the load and show hooks of a page. `PageFrame` calls it after the setup of the page's components. */
+export function loadPage(page: OpenPage): void {
   if (page.loaded || page.gone) return
   page.loaded = true
-  run(page.hooks.load, page.query)
-  if (page === topPage()) show(page)
+  runHooks(page.hooks.load, page.query)
+  if (page === topPage()) showPage(page)
 }
 
 /**
- * Called by the page's frame when the page's component goes before the page does: it crashed, or an edit during
- * `npm run dev` replaces it. Whatever follows it starts like any other.
+ * Runs the hide and unload hooks of a page that stays open but loses its component. That happens when the component
+ * crashes, or when a developer edits it while `npm run dev` is running. The next component is loaded as usual.
  */
-export function stopPage(page: OpenPage): void {
+export function unloadPage(page: OpenPage): void {
   if (!page.loaded || page.gone) return
-  hide(page)
-  run(page.hooks.unload)
+  hidePage(page)
+  runHooks(page.hooks.unload)
   page.loaded = false
 }
 
-onAppShow(() => show(topPage()))
-onAppHide(() => hide(topPage()))
-receiveSignal('shareCard', () => topPage()?.hooks.shareCard[0]?.())
+onAppShow(() => showPage(topPage()))
+onAppHide(() => hidePage(topPage()))
+setSignalHandler('shareCard', () => topPage()?.hooks.shareCard[0]?.())
 
-function changeStack(how: typeof transition.value, change: () => void): void {
-  transition.value = how
+function changeStack(nextTransition: typeof transition.value, change: () => void): void {
+  transition.value = nextTransition
   change()
-  browserHistory.follow(pageStack.map(({ fullPath }) => fullPath))
-  show(topPage())
+  browserHistory.syncEntries(pageStack.map(({ fullPath }) => fullPath))
+  showPage(topPage())
 }
 
-// ---- Navigation as the app uses it -------------------------------------------------------------------------------
+// ---- Navigation --------------------------------------------------------------------------------------------------
 
-/** Answers false to stop the call. */
+/** Returns false to prevent a navigation. */
 export type NavigationGuard = (type: NavigateType, url: string) => boolean
 const guards: NavigationGuard[] = []
 
-/** Every later navigation of the app asks this guard first. */
+/** Adds a guard that is called before each navigation and can prevent it. */
 export const guardNavigation = (guard: NavigationGuard): void => void guards.push(guard)
 
-/** A call that a guard stopped never settles, so that its caller does not go on. */
-function guarded(type: NavigateType, url: string, go: () => void): Promise<void> {
+/**
+ * Calls `navigate` unless a guard prevents it. The promise then never resolves, so that the caller does not continue.
+ */
+function navigateIfAllowed(type: NavigateType, url: string, navigate: () => void): Promise<void> {
   if (!guards.every((guard) => guard(type, url))) return new Promise(() => {})
-  if (fetchMoreRoutes && !routes.has(routeOf(url))) return loadCode(completeRoutes).then(go)
-  return new Promise((done) => {
-    go()
-    done()
+  if (fetchRemainingRoutes && !routes.has(getRoutePath(url))) return loadCode(completeRoutes).then(navigate)
+  return new Promise((resolve) => {
+    navigate()
+    resolve()
   })
 }
 
-function makeOrdinaryPage(url: string): OpenPage {
-  const page = makePage(url)
+function createNonTabPage(url: string): OpenPage {
+  const page = createPage(url)
   if (page.definition.tab !== undefined) throw new Error(`/${page.route} is a tab page: use switchTab`)
   return page
 }
 
-/** Opens a page past the guards; for the guards themselves. */
+/** Opens a page without calling the guards. A guard can use it to open another page instead. */
 export function openPage(url: string): void {
-  const page = makeOrdinaryPage(url)
+  const page = createNonTabPage(url)
   changeStack('forward', () => {
-    hide(topPage())
+    hidePage(topPage())
     pageStack.push(page)
-    // Whoever strolls on and on finds back through the newest ones, and from there to where the way began.
-    if (pageStack.length > MOST_PAGES) close(pageStack.splice(1, 1))
+    // Closes the oldest page above the first one. So "back" still leads through the latest pages and then to the first.
+    if (pageStack.length > MAX_PAGES) markPagesClosed(pageStack.splice(1, 1))
   })
 }
 
-/** Opens a page on top of the others. */
-export const navigateTo = (url: string): Promise<void> => guarded('navigateTo', url, () => openPage(url))
+/** Opens a page above the visible one. */
+export const navigateTo = (url: string): Promise<void> => navigateIfAllowed('navigateTo', url, () => openPage(url))
 
-/** Opens a page in place of the one in front. */
+/** Replaces the visible page by another one. */
 export const redirectTo = (url: string): Promise<void> =>
-  guarded('redirectTo', url, () => {
-    const page = makeOrdinaryPage(url)
-    changeStack('fade', () => close(pageStack.splice(-1, 1, page)))
+  navigateIfAllowed('redirectTo', url, () => {
+    const page = createNonTabPage(url)
+    changeStack('fade', () => markPagesClosed(pageStack.splice(-1, 1, page)))
   })
 
-/** Closes everything and opens one page, which fades in; with 'none' it is there, and takes taps, at once. */
-export const reLaunch = (url: string, how: 'fade' | 'none' = 'fade'): Promise<void> =>
-  guarded('reLaunch', url, () => {
-    const page = makePage(url)
-    changeStack(how, () => {
-      close(parkedTabs.splice(0))
-      close(pageStack.splice(0, pageStack.length, page))
+/** Closes all pages and opens one page. Without an animation the page accepts taps at once. */
+export const reLaunch = (url: string, animation: 'fade' | 'none' = 'fade'): Promise<void> =>
+  navigateIfAllowed('reLaunch', url, () => {
+    const page = createPage(url)
+    changeStack(animation, () => {
+      markPagesClosed(hiddenTabs.splice(0))
+      markPagesClosed(pageStack.splice(0, pageStack.length, page))
     })
   })
 
-/** Shows a tab and closes the pages above it. A query is dropped. */
+/** Shows a tab page and closes all pages above the tabs. The query of the address is ignored. */
 export const switchTab = (url: string): Promise<void> =>
-  guarded('switchTab', url, () => {
-    const route = routeOf(url)
+  navigateIfAllowed('switchTab', url, () => {
+    const route = getRoutePath(url)
     if (routes.get(route)?.tab === undefined) throw new Error(`/${route} is not a tab page`)
     const [bottom, ...above] = pageStack
-    const staying = bottom?.route === route
-    const parked = parkedTabs.find((page) => page.route === route)
-    const page = staying ? bottom : (parked ?? makePage(`/${route}`))
+    const isAlreadyOpen = bottom?.route === route
+    const hiddenTab = hiddenTabs.find((page) => page.route === route)
+    const page = isAlreadyOpen ? bottom : (hiddenTab ?? createPage(`/${route}`))
     changeStack(above.length ? 'back' : 'none', () => {
-      close(above)
-      if (!staying && bottom) {
-        if (bottom.definition.tab === undefined) close([bottom])
+      markPagesClosed(above)
+      if (!isAlreadyOpen && bottom) {
+        if (bottom.definition.tab === undefined) markPagesClosed([bottom])
         else {
-          hide(bottom)
-          parkedTabs.push(bottom)
+          hidePage(bottom)
+          hiddenTabs.push(bottom)
         }
       }
-      if (parked) parkedTabs.splice(parkedTabs.indexOf(parked), 1)
+      if (hiddenTab) hiddenTabs.splice(hiddenTabs.indexOf(hiddenTab), 1)
       pageStack.splice(0, pageStack.length, page)
     })
   })
 
-/** Answers true when the back was used up. */
+/** Returns true if it has handled "back", so that no page is closed. */
 export type BackInterceptor = () => boolean
-const interceptors: BackInterceptor[] = []
+const backInterceptors: BackInterceptor[] = []
 
-/** Catches every "back", newest interceptor first, until the returned function is called. */
+/**
+ * Adds a function that runs before "back" closes a page, and can prevent that. The latest one runs first. Call the
+ * returned function to remove it.
+ */
 export function interceptBack(interceptor: BackInterceptor): () => void {
-  interceptors.unshift(interceptor)
+  backInterceptors.unshift(interceptor)
   return () => {
-    const place = interceptors.indexOf(interceptor)
-    if (place >= 0) interceptors.splice(place, 1)
+    const index = backInterceptors.indexOf(interceptor)
+    if (index >= 0) backInterceptors.splice(index, 1)
   }
 }
 
-/** The page at the bottom stays. */
-function closeTop(count: number): void {
-  changeStack('back', () => close(pageStack.splice(Math.max(1, pageStack.length - count))))
+/** Closes a number of pages from the top, but never the lowest page. */
+function closeTopPages(count: number): void {
+  changeStack('back', () => markPagesClosed(pageStack.splice(Math.max(1, pageStack.length - count))))
 }
 
-/** Goes back; rejects when there is no page to go back to. */
+/** Goes back by `delta` pages. Rejects if only one page is open. */
 export async function navigateBack(delta = 1): Promise<void> {
-  if (interceptors.some((intercept) => intercept())) return
+  if (backInterceptors.some((intercept) => intercept())) return
   if (pageStack.length <= 1) throw new Error('there is no page to go back to')
-  closeTop(delta)
+  closeTopPages(delta)
 }
 
-/** One page back; from a page that stands alone, home. */
-export const leavePage = (): Promise<void> => (pageStack.length > 1 ? navigateBack() : reLaunch(home))
+/** Goes back by one page, or opens the home page if only one page is open. */
+export const leavePage = (): Promise<void> => (pageStack.length > 1 ? navigateBack() : reLaunch(homeUrl))
 
-/** Goes back to a page that is open beneath, whatever its query; only where there is none it opens the address. */
+/** Goes back to an open page with the same path, whatever its query. If there is none, it opens the address. */
 export async function returnOrOpen(url: string): Promise<void> {
-  const place = pageStack.findLastIndex(({ route }) => route === routeOf(url))
-  if (place < 0) return navigateTo(url)
-  if (pageStack[place] !== topPage()) return navigateBack(pageStack.length - 1 - place)
+  const index = pageStack.findLastIndex(({ route }) => route === getRoutePath(url))
+  if (index < 0) return navigateTo(url)
+  if (pageStack[index] !== topPage()) return navigateBack(pageStack.length - 1 - index)
 }
 
-const lateEnds = createListeners('shell/page-stack')
-/** Hears when a page that the user had already left is done: what it has saved may be on show. */
-export const onLateEnd = lateEnds.add
+const leftPageListeners = createListeners('shell/page-stack')
+/**
+ * Adds a listener that runs when a page has finished its work, such as saving, after the user has left it. The visible
+ * page may show the changed data and can then load it again.
+ */
+export const onLateEnd = leftPageListeners.add
 
 /**
- * Closes this very page once the user has had `wait` ms to read why: "saved", then back. Whoever has left it by then
- * stays where they are, and a second call closes no more than the first. A page that stands alone gives way to home.
+ * Closes a page that has finished its work, after `delay` ms, so that the user can read a toast such as "Saved". Closes
+ * no other page if the user has already left this one. If it is the only open page, the home page replaces it.
  */
-export async function closePage(page: OpenPage, wait = 0): Promise<void> {
-  if (wait) await new Promise((done) => setTimeout(done, wait))
-  const place = pageStack.indexOf(page)
-  if (place < 0) return lateEnds.notify()
-  if (pageStack.length === 1) return reLaunch(home)
-  changeStack(page === topPage() ? 'back' : 'none', () => close(pageStack.splice(place, 1)))
+export async function closePage(page: OpenPage, delay = 0): Promise<void> {
+  if (delay) await new Promise((resolve) => setTimeout(resolve, delay))
+  const index = pageStack.indexOf(page)
+  if (index < 0) return leftPageListeners.notify()
+  if (pageStack.length === 1) return reLaunch(homeUrl)
+  changeStack(page === topPage() ? 'back' : 'none', () => markPagesClosed(pageStack.splice(index, 1)))
 }
 
-/** Asks all who may use up the phone's own back: what lies on top answers first. */
-const mayLeave = (): boolean =>
-  !interceptors.some((intercept) => attempt(intercept)) &&
-  !topPage()?.hooks.backPress.some((hook) => attempt(hook) === true)
+/**
+ * Whether the phone's back key or gesture may close the visible page. Runs the functions of `interceptBack` and
+ * `onBackPress`, which can prevent it.
+ */
+const mayGoBack = (): boolean =>
+  !backInterceptors.some((intercept) => callSafely(intercept)) &&
+  !topPage()?.hooks.backPress.some((hook) => callSafely(hook) === true)
 
-/** The phone's back gesture. */
+/** Closes the visible page after a swipe from the left edge, unless the page prevents it. */
 export function swipeBack(): void {
-  if (pageStack.length > 1 && mayLeave()) closeTop(1)
+  if (pageStack.length > 1 && mayGoBack()) closeTopPages(1)
 }
 
 // ---- Start -------------------------------------------------------------------------------------------------------
 
-interface FirstPages {
-  /** Opens where the address names no page. */
+interface RouterOptions {
+  /** Address of the page that opens if the address bar names none. */
   entry: string
-  /** From a page that stands alone "back" leads here, from here out of the app. */
+  /** Address of the page that opens on "back" if only one page is open. On this page, "back" leaves the app. */
   home?: string
-  /** Fetches the pages that are not in the first table. */
+  /** Fetches the routes that are not in `firstRoutes`. */
   moreRoutes?: () => Promise<PageRoute[]>
 }
 
 /**
- * Opens the first page: the one that the address names (a link from outside, past all guards), the pages that were
- * open before a reload, or the entry page.
+ * Opens the first page, without calling the guards. It is the page in the address bar, for example after a tap on a
+ * link in another app, or else the entry page. After a reload all pages open again that were open before.
  */
-export async function startPages(table: PageRoute[], { entry, home: homePage = entry, moreRoutes }: FirstPages) {
+export async function startPages(firstRoutes: PageRoute[], { entry, home = entry, moreRoutes }: RouterOptions) {
   routes.clear()
-  addRoutes(table)
-  fetchMoreRoutes = moreRoutes
-  home = homePage
-  const isKnown = (url: string) => routes.has(routeOf(url))
-  const wanted = browserHistory.start({
-    moved(position) {
+  addRoutes(firstRoutes)
+  fetchRemainingRoutes = moreRoutes
+  homeUrl = home
+  const isKnown = (url: string) => routes.has(getRoutePath(url))
+  const wantedUrls = browserHistory.startHistory({
+    onMove(position) {
       const top = pageStack.length - 1
-      // There is no way forward on a phone.
-      if (position >= top || !mayLeave()) browserHistory.restore(top)
-      else if (position >= 0) closeTop(top - position)
-      else if (topPage()?.definition.quitOnBack) browserHistory.leave()
+      // Undoes the "forward" button, which phones don't have.
+      if (position >= top || !mayGoBack()) browserHistory.restorePosition(top)
+      else if (position >= 0) closeTopPages(top - position)
+      else if (topPage()?.definition.quitOnBack) browserHistory.enqueueLeaveApp()
       else {
-        browserHistory.restore(top)
-        void reLaunch(home)
+        browserHistory.restorePosition(top)
+        void reLaunch(homeUrl)
       }
     },
   })
-  // Without a network the app opens with the pages that it has.
-  if (wanted.some((url) => routeOf(url) && !isKnown(url))) await loadUnbidden(completeRoutes).catch(() => {})
-  const known = wanted.filter(isKnown)
-  changeStack('none', () => pageStack.push(...(known.length ? known : [entry]).map(makePage)))
+  // Errors are ignored: without a network the app opens a page that it knows.
+  if (wantedUrls.some((url) => getRoutePath(url) && !isKnown(url)))
+    await loadInBackground(completeRoutes).catch(() => {})
+  const knownUrls = wantedUrls.filter(isKnown)
+  changeStack('none', () => pageStack.push(...(knownUrls.length ? knownUrls : [entry]).map(createPage)))
 }

@@ -6,10 +6,13 @@ export const PAGE_KEY: InjectionKey<OpenPage> = Symbol('page')
 
 export const PAGE_ELEMENT_KEY: InjectionKey<Readonly<ShallowRef<HTMLElement | null>>> = Symbol('page element')
 
-/** The page that this component is on; null when it is drawn outside any page. */
+/** Returns the page that contains this component, or null if the component is outside of all pages. */
 export const usePage = (): OpenPage | null => inject(PAGE_KEY, null)
 
-/** Where dialogs and sheets are drawn: above all of their page, and gone from the screen with it. */
+/**
+ * Returns the element that dialogs and sheets are moved to. They then cover their whole page and disappear together
+ * with it.
+ */
 export function usePageElement() {
   const element = inject(PAGE_ELEMENT_KEY, null)
   return computed(() => element?.value ?? document.body)
@@ -24,18 +27,26 @@ function addHook<Name extends keyof PageHooks>(name: Name, hook: PageHooks[Name]
 }
 
 /**
- * Life of a page. Load and show run once its set-up is done and before it is first drawn.
- * A component that joins later hears only what comes after it.
+ * Adds a function that runs once when the page is opened, with the query of its address. Like `onShow`, it runs after
+ * the setup of the page's components and before the first rendering. A component that is created later misses it.
  */
 export const onLoad = (hook: (query: Record<string, string>) => void) => addHook('load', hook)
-/** The page comes to the front: first display, return from another page, return of the app. */
+/**
+ * Adds a function that runs whenever the page becomes visible: when it opens, when the user returns from another page,
+ * and when the app returns to the foreground.
+ */
 export const onShow = (hook: () => void) => addHook('show', hook)
+/** Adds a function that runs when another page covers this one, or the app goes to the background. */
 export const onHide = (hook: () => void) => addHook('hide', hook)
-/** The page is closed for good. */
+/** Adds a function that runs when the page is closed. */
 export const onUnload = (hook: () => void) => addHook('unload', hook)
-/** The phone's back key or gesture; answer true to stay. */
+/**
+ * Adds a function that runs when the user presses the phone's back key or swipes back. Return true to keep the page
+ * open.
+ */
 export const onBackPress = (hook: () => boolean | void) => addHook('backPress', hook)
+/** Adds a function that runs when the user has scrolled to the end of the page. */
 export const onReachBottom = (hook: () => void) => addHook('reachBottom', hook)
 export const onPageScroll = (hook: (position: { scrollTop: number }) => void) => addHook('pageScroll', hook)
-/** What the phone's own share menu sends of this page. */
+/** Sets what the phone's share menu sends when the user shares this page. */
 export const onShareCard = (hook: () => ShareCard) => addHook('shareCard', hook)

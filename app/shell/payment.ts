@@ -1,13 +1,13 @@
 import { simulatedPhone } from './simulated-phone'
 
-/** Whether there is any way to pay. */
+/** Whether users can pay in this app. */
 export const canPay: boolean = true
 
-/** ms that a payment takes. */
-const DURATION = 2500
+/** Duration of a simulated payment. */
+const DURATION_MS = 2500
 
-/** Plays a payment: true when it has worked. No money moves. */
+/** Simulates a payment, without real money. Resolves to true if it succeeds. */
 export async function pay(): Promise<boolean> {
-  await new Promise((done) => setTimeout(done, DURATION))
+  await new Promise((resolve) => setTimeout(resolve, DURATION_MS))
   return simulatedPhone.pays ?? Math.random() < 0.9
 }

@@ -6,14 +6,14 @@ import type * as Browser from './permissions.ts'
 export type { Authorization, AuthorizationSettings } from './permissions.ts'
 export { androidSdkLevel } from './permissions.ts'
 
-const granted = reactive<{ camera: Grant; photos: Grant }>({ camera: 'prompt', photos: 'prompt' })
+const permissions = reactive<{ camera: Grant; photos: Grant }>({ camera: 'prompt', photos: 'prompt' })
 
-const refresh = async () => void Object.assign(granted, await plugins.Camera.checkPermissions())
-void refresh()
-// The user may have come back from the phone's settings.
-onAppShow(() => void refresh())
+const refreshPermissions = async () => void Object.assign(permissions, await plugins.Camera.checkPermissions())
+void refreshPermissions()
+// The user may have changed permissions in the phone's settings.
+onAppShow(() => void refreshPermissions())
 
-const WORDS: Record<Grant, Browser.Authorization> = {
+const AUTHORIZATIONS: Record<Grant, Browser.Authorization> = {
   granted: 'authorized',
   limited: 'authorized',
   denied: 'denied',
@@ -21,25 +21,28 @@ const WORDS: Record<Grant, Browser.Authorization> = {
   'prompt-with-rationale': 'not determined',
 }
 
-/** Nothing in a package uses Bluetooth, the place or messages yet: what is not there is unknown. */
+/**
+ * Returns only the permissions for the album and the camera. The packaged app does not use Bluetooth, location and
+ * notifications yet.
+ */
 export const authorizationSettings: typeof Browser.authorizationSettings = () => ({
-  albumAuthorized: WORDS[granted.photos],
-  cameraAuthorized: WORDS[granted.camera],
+  albumAuthorized: AUTHORIZATIONS[permissions.photos],
+  cameraAuthorized: AUTHORIZATIONS[permissions.camera],
 })
 
 export const checkAndroidPermission: typeof Browser.checkAndroidPermission = (name) =>
-  /READ_MEDIA_IMAGES|WRITE_EXTERNAL_STORAGE/.test(name) ? granted.photos === 'granted' : undefined
+  /READ_MEDIA_IMAGES|WRITE_EXTERNAL_STORAGE/.test(name) ? permissions.photos === 'granted' : undefined
 
-/** Answers when the user is back. */
+/** Opens the settings for this app. Resolves when the user returns to the app. */
 export const openAppSettings: typeof Browser.openAppSettings = async () => {
   const isBack = new Promise<void>((resolve) => {
-    const stop = onAppShow(() => {
-      stop()
+    const removeListener = onAppShow(() => {
+      removeListener()
       resolve()
     })
   })
   await plugins.NativeSettings.open({ optionAndroid: 'application_details', optionIOS: 'app' })
   await isBack
-  await refresh()
+  await refreshPermissions()
   return true
 }

@@ -2,10 +2,10 @@ import { ask } from './overlays'
 import { simulatedPhone, type Permission } from './simulated-phone'
 import { systemInfo } from './system'
 
-/** What the user has decided; some phones tell it in other ways. */
+/** Whether the user has allowed something. Some phones report it as true or false. */
 export type Authorization = 'authorized' | 'denied' | 'not determined' | boolean
 
-const word = (permission: Permission): Authorization =>
+const getAuthorization = (permission: Permission): Authorization =>
   simulatedPhone.permissions[permission] ? 'authorized' : 'denied'
 
 export interface AuthorizationSettings {
@@ -16,16 +16,19 @@ export interface AuthorizationSettings {
   notificationAuthorized?: Authorization
 }
 
-/** The phone's own list of what the app may do. */
+/** Returns the permissions that the user has given to the app. */
 export const authorizationSettings = (): AuthorizationSettings => ({
-  bluetoothAuthorized: word('bluetooth'),
-  locationAuthorized: word('location'),
-  albumAuthorized: word('album'),
-  cameraAuthorized: word('camera'),
-  notificationAuthorized: word('notifications'),
+  bluetoothAuthorized: getAuthorization('bluetooth'),
+  locationAuthorized: getAuthorization('location'),
+  albumAuthorized: getAuthorization('album'),
+  cameraAuthorized: getAuthorization('camera'),
+  notificationAuthorized: getAuthorization('notifications'),
 })
 
-/** Where the user gives or takes permissions. A browser has no such page, so it says where to look. */
+/**
+ * Opens the phone's settings for this app, where the user can change permissions. A browser cannot open them, so it
+ * shows a dialog that says where they are.
+ */
 export const openAppSettings = (): Promise<boolean> =>
   ask({ title: '权限设置', content: '请在手机的系统设置中找到本应用，打开需要的权限。', showCancel: false })
 
@@ -38,13 +41,15 @@ const ANDROID_NAMES: Record<string, Permission> = {
   WRITE_EXTERNAL_STORAGE: 'album',
 }
 
-/** Whether Android has granted a permission, by its name such as "android.permission.BLUETOOTH_SCAN"; it may not tell. */
+/**
+ * Whether Android has granted a permission such as "android.permission.BLUETOOTH_SCAN". Undefined if that is unknown.
+ */
 export function checkAndroidPermission(name: string): boolean | undefined {
   const permission = ANDROID_NAMES[name.replace('android.permission.', '')]
   return systemInfo().osName === 'android' && !!permission && simulatedPhone.permissions[permission]
 }
 
-/** Android's SDK level, from version 9 on; 0 when it cannot be read. */
+/** Returns Android's API level, for version 9 and later, or 0 if the version is unknown. */
 export function androidSdkLevel(): number {
   const version = Number.parseInt(systemInfo().osVersion)
   return version ? version + (version > 12 ? 20 : 19) : 0

@@ -1,18 +1,19 @@
 import { isAndroid } from './native/capacitor'
 import type { SimulatedPhone } from './simulated-phone'
 
-type State = Omit<SimulatedPhone, 'push' | 'hide' | 'show' | 'shareCard'>
+type PhoneState = Omit<SimulatedPhone, 'push' | 'hide' | 'show' | 'shareCard'>
 
 /**
- * In a package nothing is played. What the phone can do is told by `native/connect.ts`; what no service stands behind
- * yet (WeChat, payments, push messages, devices that look for a Wi-Fi) it has not.
+ * Settings of `simulatedPhone` for the packaged app, where nothing is simulated. `native/connect.ts` updates them with
+ * data of the real phone. WeChat, payments, push messages and setting up new devices are off, because they have no
+ * service yet.
  */
-export const preset: State = {
+export const preset: PhoneState = {
   platform: isAndroid ? 'android' : 'ios',
   statusBar: 0,
-  // An iPhone's browser tells it as any other.
+  // On iPhones the app measures the keyboard itself, as in any browser.
   keyboard: isAndroid ? 0 : null,
-  // The phone itself asks the user when it comes to that.
+  // The phone itself asks the user for permissions when they are needed.
   permissions: { album: true, camera: true, microphone: true, bluetooth: true, location: true, notifications: true },
   network: null,
   picks: null,
@@ -23,6 +24,6 @@ export const preset: State = {
   pays: false,
   pushClientId: null,
   launchOptions: null,
-  // Android's own prompt comes before the app (`main.native.ts`); iPhones have none.
+  // On Android, the user has agreed before the app starts (`main.native.ts`). iPhones have no such prompt.
   privacyAgreed: isAndroid ? true : null,
 }

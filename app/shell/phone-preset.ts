@@ -1,4 +1,4 @@
 import type { SimulatedPhone } from './simulated-phone'
 
-/** What was set on `window.simulatedPhone` before the app's script ran. */
+/** Settings that a test or developer has put into `window.simulatedPhone` before the app's script runs. */
 export const preset: Partial<SimulatedPhone> = window.simulatedPhone ?? {}

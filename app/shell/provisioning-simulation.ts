@@ -1,102 +1,111 @@
 import type { PluginEvent, ProvisionPlugin, ScannedDevice, WifiNetwork } from './provisioning'
 import { simulatedPhone } from './simulated-phone'
 
-/** Milliseconds that each thing takes. */
-const PACE = 600
+/** Duration of each simulated step in ms. */
+const STEP_MS = 600
 
-type Hear = (answer: PluginEvent) => void
+type EventCallback = (event: PluginEvent) => void
 
-/** What stands around the phone is known to the local backend. */
-async function nearby<Answer>(what: string, told?: object): Promise<Answer> {
-  const reply = await fetch(`/nearby/${what}`, {
-    method: told ? 'POST' : 'GET',
+/** Requests data about the simulated devices and Wi-Fi networks near the phone. The local backend has them. */
+async function requestNearby<Result>(path: string, data?: object): Promise<Result> {
+  const reply = await fetch(`/nearby/${path}`, {
+    method: data ? 'POST' : 'GET',
     headers: { 'Content-Type': 'application/json' },
-    body: told && JSON.stringify(told),
+    body: data && JSON.stringify(data),
   })
-  const answer = await reply.json()
-  if (!reply.ok || answer.code) throw new Error(answer.msg)
-  return answer
+  const result = await reply.json()
+  if (!reply.ok || result.code) throw new Error(result.msg)
+  return result
 }
 
-let hearConnection: Hear = () => {}
-let found = new Map<string, ScannedDevice>()
-let scan: ReturnType<typeof setInterval> | undefined
-/** Address of the device that the phone is connected with. */
-let connected = ''
+let notifyConnection: EventCallback = () => {}
+let foundDevices = new Map<string, ScannedDevice>()
+let scanTimer: ReturnType<typeof setInterval> | undefined
+/** Address of the device that the phone is connected to. */
+let connectedAddress = ''
 
-const pause = () => new Promise((done) => setTimeout(done, PACE))
+const pause = () => new Promise((resolve) => setTimeout(resolve, STEP_MS))
 
-/** Plays an answer, or the failure that was asked for in its place; "silence" never answers. */
-async function answer(hear: Hear, failures: string[], make: () => Promise<PluginEvent>) {
+/**
+ * Sends an event to the callback after a pause. If `simulatedPhone.provisioning.failure` is one of `failures`, sends
+ * that one instead. With "silence:" before the first of them, sends nothing.
+ */
+async function sendEventOrFailure(
+  callback: EventCallback,
+  failures: string[],
+  createEvent: () => Promise<PluginEvent>,
+) {
   await pause()
-  const wanted = simulatedPhone.provisioning?.failure ?? ''
-  if (wanted === `silence:${failures[0]}`) return
-  if (failures.includes(wanted)) return hear({ opt: wanted })
-  hear(await make().catch(() => ({ opt: failures[0]! })))
+  const failure = simulatedPhone.provisioning?.failure ?? ''
+  if (failure === `silence:${failures[0]}`) return
+  if (failures.includes(failure)) return callback({ opt: failure })
+  callback(await createEvent().catch(() => ({ opt: failures[0]! })))
 }
 
-/** Stands in for the native plugin. `simulatedPhone.provisioning` says how it behaves. */
+/** Simulates the native plugin. `simulatedPhone.provisioning` controls how it behaves. */
 export const simulatedPlugin: ProvisionPlugin = {
-  onSetCallback: (hear) => void (hearConnection = hear),
-  getBuildVersion: (told) => told({ version: 34 }),
-  isProviderEnabled: (told) => told({ enabled: simulatedPhone.provisioning?.locationService }),
-  isBluetoothEnable: (told) => told({ enabled: simulatedPhone.provisioning?.bluetooth }),
+  onSetCallback: (callback) => void (notifyConnection = callback),
+  getBuildVersion: (callback) => callback({ version: 34 }),
+  isProviderEnabled: (callback) => callback({ enabled: simulatedPhone.provisioning?.locationService }),
+  isBluetoothEnable: (callback) => callback({ enabled: simulatedPhone.provisioning?.bluetooth }),
   createESPDevice: () => {},
 
-  startScan(_, hear) {
-    if (simulatedPhone.provisioning?.failure === 'onScanStartFailed') return hear({ opt: 'onScanStartFailed' })
-    found = new Map()
-    // A device tells of itself again and again.
-    const listen = async () => {
-      const mine = scan
-      if (simulatedPhone.provisioning?.failure === 'scanFailed') return hear({ opt: 'onFailure' })
-      const devices = await nearby<ScannedDevice[]>('devices').catch(() => [])
+  startScan(_, callback) {
+    if (simulatedPhone.provisioning?.failure === 'onScanStartFailed') return callback({ opt: 'onScanStartFailed' })
+    foundDevices = new Map()
+    // Devices send their data again and again, so the scan reports them several times.
+    const findDevices = async () => {
+      const ownTimer = scanTimer
+      if (simulatedPhone.provisioning?.failure === 'scanFailed') return callback({ opt: 'onFailure' })
+      const devices = await requestNearby<ScannedDevice[]>('devices').catch(() => [])
       for (const device of devices) {
         await pause()
-        if (mine !== scan) return
-        found.set(device.address!, device)
-        hear({ opt: 'onDeviceFound', device })
+        if (ownTimer !== scanTimer) return
+        foundDevices.set(device.address!, device)
+        callback({ opt: 'onDeviceFound', device })
       }
     }
-    scan = setInterval(listen, 5 * PACE)
-    void listen()
+    scanTimer = setInterval(findDevices, 5 * STEP_MS)
+    void findDevices()
   },
   stopScan() {
-    clearInterval(scan)
-    scan = undefined
+    clearInterval(scanTimer)
+    scanTimer = undefined
   },
 
   connectBLEDevice({ address }) {
-    if (!found.has(address) || simulatedPhone.provisioning?.failure === 'unknownAddress') return false
-    connected = address
-    void answer(
-      (told) => connected === address && hearConnection(told),
+    if (!foundDevices.has(address) || simulatedPhone.provisioning?.failure === 'unknownAddress') return false
+    connectedAddress = address
+    void sendEventOrFailure(
+      (event) => connectedAddress === address && notifyConnection(event),
       ['connection'],
       async () => {
         const isOpen = simulatedPhone.provisioning?.failure !== 'connectionFailed'
         return { opt: 'onEvent', eventType: isOpen ? 1 : 2 }
       },
     ).then(() => {
-      if (simulatedPhone.provisioning?.failure === 'connectionLost') hearConnection({ opt: 'onEvent', eventType: 3 })
+      if (simulatedPhone.provisioning?.failure === 'connectionLost') notifyConnection({ opt: 'onEvent', eventType: 3 })
     })
   },
-  disconnectDevice: () => void (connected = ''),
+  disconnectDevice: () => void (connectedAddress = ''),
 
-  scanNetworks: (hear) =>
-    void answer(hear, ['onWiFiScanFailed'], async () => ({
+  scanNetworks: (callback) =>
+    void sendEventOrFailure(callback, ['onWiFiScanFailed'], async () => ({
       opt: 'onWifiListReceived',
-      wifiList: await nearby<WifiNetwork[]>('networks'),
+      wifiList: await requestNearby<WifiNetwork[]>('networks'),
     })),
 
-  sendDataToCustomEndPoint: (_, hear) =>
-    void answer(hear, ['onFailure'], async () => ({
+  sendDataToCustomEndPoint: (_, callback) =>
+    void sendEventOrFailure(callback, ['onFailure'], async () => ({
       opt: 'onSuccess',
-      returnData: JSON.stringify(await nearby('identity', { address: connected })),
+      returnData: JSON.stringify(await requestNearby('identity', { address: connectedAddress })),
     })),
 
-  async provision({ ssid, password }, hear) {
-    const address = connected
-    const { isIn } = await nearby<{ isIn: boolean }>('wifi', { address, ssid, password }).catch(() => ({ isIn: false }))
+  async provision({ ssid, password }, callback) {
+    const address = connectedAddress
+    const { isIn } = await requestNearby<{ isIn: boolean }>('wifi', { address, ssid, password }).catch(() => ({
+      isIn: false,
+    }))
     const failures = [
       'createSessionFailed',
       'wifiConfigFailed',
@@ -104,8 +113,8 @@ export const simulatedPlugin: ProvisionPlugin = {
       'provisioningFailedFromDevice',
       'onProvisioningFailed',
     ]
-    for (const opt of ['wifiConfigSent', 'wifiConfigApplied']) await pause().then(() => hear({ opt }))
-    await answer(hear, failures, async () => ({
+    for (const opt of ['wifiConfigSent', 'wifiConfigApplied']) await pause().then(() => callback({ opt }))
+    await sendEventOrFailure(callback, failures, async () => ({
       opt: isIn ? 'deviceProvisioningSuccess' : 'provisioningFailedFromDevice',
     }))
   },

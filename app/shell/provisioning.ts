@@ -1,14 +1,14 @@
-import { nativeModule } from './native'
+import { findNativeModule } from './native'
 import { simulatedPlugin } from './provisioning-simulation'
 import { simulatedPhone } from './simulated-phone'
 import { ask } from './overlays'
 
-/** A new device as it makes itself known by Bluetooth. */
+/** A new device that was found by a Bluetooth scan. */
 export interface ScannedDevice {
   name?: string
-  /** Two devices may have the same name, never the same address. */
+  /** Bluetooth address. It identifies the device, because names may occur twice. */
   address?: string
-  /** Ways in which it can be brought into a network. */
+  /** Methods by which the device can be connected to a Wi-Fi network. */
   capabilities?: string[]
   serviceUuid?: string
   productId?: string
@@ -19,10 +19,10 @@ export interface WifiNetwork {
   name: string
 }
 
-/** Connection events. They do not say which device they are about. */
+/** Values of `eventType` for the Bluetooth connection. The events do not name the device. */
 export const CONNECTION = { OPEN: 1, FAILED: 2, LOST: 3 } as const
 
-/** What the plugin calls back with; `opt` names what happened, and one call may have many answers. */
+/** An event that the plugin sends to a callback. `opt` is its name. One call may lead to several events. */
 export interface PluginEvent {
   opt: string
   eventType?: number
@@ -31,42 +31,46 @@ export interface PluginEvent {
   wifiList?: WifiNetwork[]
   returnData?: string
 }
-type Callback<Answer = PluginEvent> = (answer: Answer) => void
+type Callback<Value = PluginEvent> = (value: Value) => void
 
-/** The phone's part in bringing a new device into the Wi-Fi. */
+/** The native plugin that connects a new device to a Wi-Fi network. It talks to the device by Bluetooth. */
 export interface ProvisionPlugin {
-  onSetCallback(hear: Callback): void
-  getBuildVersion(answer: Callback<{ version?: number }>): void
+  /** Sets the function that receives the events of the Bluetooth connection. */
+  onSetCallback(callback: Callback): void
+  getBuildVersion(callback: Callback<{ version?: number }>): void
   /** Whether the phone's location service is on. */
-  isProviderEnabled(answer: Callback<{ enabled?: boolean }>): void
-  isBluetoothEnable(answer: Callback<{ enabled?: boolean }>): void
+  isProviderEnabled(callback: Callback<{ enabled?: boolean }>): void
+  isBluetoothEnable(callback: Callback<{ enabled?: boolean }>): void
   createESPDevice(options: { transportType: 'TRANSPORT_BLE'; securityType: 'SECURITY_1' }): void
-  startScan(options: { prefix: string; transport: 'ble' }, hear: Callback): void
-  /** Fails when no scan runs. */
+  startScan(options: { prefix: string; transport: 'ble' }, callback: Callback): void
+  /** Throws if no scan is running. */
   stopScan(): void
-  /** False for an address that the scan has not found. */
+  /** Connects to a device. Returns false if the scan has not found this address. */
   connectBLEDevice(options: { address: string; security: 1; pop: string; userName: string }): boolean | void
-  scanNetworks(hear: Callback): void
-  sendDataToCustomEndPoint(options: { path: string; data: string }, hear: Callback): void
-  /** May be called again after a failure, on the same connection. */
-  provision(options: { ssid: string; password: string }, hear: Callback): void
+  scanNetworks(callback: Callback): void
+  sendDataToCustomEndPoint(options: { path: string; data: string }, callback: Callback): void
+  /**
+   * Sends the name and password of the Wi-Fi to the device. After an error it can be called again on the same
+   * connection.
+   */
+  provision(options: { ssid: string; password: string }, callback: Callback): void
   disconnectDevice?(): void
 }
 
-/** Null on a phone that cannot do it. */
+/** Returns the plugin that connects new devices to a Wi-Fi network, or null if the phone has none. */
 export const findProvisionPlugin = (): ProvisionPlugin | null =>
-  nativeModule<ProvisionPlugin>('PavProvision') ?? (simulatedPhone.provisioning ? simulatedPlugin : null)
+  findNativeModule<ProvisionPlugin>('PavProvision') ?? (simulatedPhone.provisioning ? simulatedPlugin : null)
 
-export interface PermissionAnswer {
+export interface PermissionResult {
   granted: string[]
-  /** Only this time. */
+  /** Permissions that the user has denied this time. The phone will ask again. */
   denied: string[]
-  /** The phone does not ask for these again. */
+  /** Permissions that the user has denied permanently. The phone does not ask for them again. */
   deniedForGood: string[]
 }
 
-/** Asks the user of an Android phone for permissions, by their system names. */
-export async function requestPermissions(names: string[]): Promise<PermissionAnswer> {
+/** Asks the user for Android permissions, such as "android.permission.BLUETOOTH_SCAN". */
+export async function requestPermissions(names: string[]): Promise<PermissionResult> {
   const failure = simulatedPhone.provisioning?.failure
   if (failure === 'permissionRequestFailed') throw new Error(failure)
   if (failure === 'permissionsDenied') return { granted: [], denied: names, deniedForGood: [] }
@@ -75,23 +79,28 @@ export async function requestPermissions(names: string[]): Promise<PermissionAns
   return { granted: names.filter(isGranted), denied: [], deniedForGood: names.filter((name) => !isGranted(name)) }
 }
 
-/** Has the system ask the user whether Bluetooth may be turned on. Fails where the system cannot. */
+/** Asks the user to turn on Bluetooth. Rejects if the phone cannot ask. */
 export async function requestBluetooth(): Promise<void> {
   const phone = simulatedPhone.provisioning
   if (!phone || phone.failure === 'bluetoothRequestFailed') throw new Error('no Bluetooth')
   phone.bluetooth = phone.failure !== 'bluetoothRefused'
 }
 
-/** A browser has no such page, so it says where to look. */
+/**
+ * Shows a dialog that tells the user to turn on Bluetooth in the phone's settings, because a browser cannot open them.
+ */
 export const openBluetoothSettings = (): Promise<boolean> =>
   ask({ title: '蓝牙', content: '请在手机的系统设置中打开蓝牙。', showCancel: false })
 
-/** A silent sound keeps the app at work while it is in the background. The returned function ends it. */
-export function keepAlive(sound: string): () => void {
-  const player = new Audio(sound)
+/**
+ * Plays a silent sound, so that the phone does not pause the app in the background. Call the returned function to stop
+ * it.
+ */
+export function keepAlive(soundPath: string): () => void {
+  const player = new Audio(soundPath)
   player.loop = true
   player.volume = 0
-  // A phone that refuses does without.
+  // Some phones do not allow sounds. The app then works without this.
   player.play().catch(() => {})
   return () => {
     player.pause()

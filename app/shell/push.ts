@@ -1,17 +1,18 @@
-import { receiveSignal, simulatedPhone, type PushMessage } from './simulated-phone'
+import { setSignalHandler, simulatedPhone, type PushMessage } from './simulated-phone'
 
 export type { PushMessage }
 
-/** The phone's push service. */
+/** The phone's service for push messages. */
 export const pushService = {
-  /** The id by which the service knows this installation. Fails where there is no service. */
+  /** Returns the id that the push service has given to this installation. Rejects if the phone has no push service. */
   async clientId(): Promise<{ cid: string }> {
     if (simulatedPhone.pushClientId === null) throw new Error('getPushClientId:fail no push service')
     return { cid: simulatedPhone.pushClientId }
   },
+  /** Sets the function that runs when a push message arrives or the user taps it. */
   onMessage(listener: (message: PushMessage) => void): void {
-    receiveSignal('push', (message) => message && listener(message))
+    setSignalHandler('push', (message) => message && listener(message))
   },
-  /** What a tapped notification gave when it started the app. */
+  /** Returns the data of the notification that the user has tapped to start the app. */
   launchOptions: (): unknown => simulatedPhone.launchOptions,
 }

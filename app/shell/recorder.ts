@@ -2,19 +2,19 @@ import { ChooserFailure } from './media'
 import type { Sound } from './mp3-worker'
 import { simulatedPhone } from './simulated-phone'
 
-/** Enough for speech. */
-const RATE = 16_000
+/** Samples per second. This is enough for speech. */
+const SAMPLE_RATE = 16_000
 
 export interface Recording {
-  /** Ends it and answers the path of an MP3 file. */
+  /** Stops the recording and returns the path of an MP3 file. */
   finish(): Promise<string>
-  /** Ends it; nothing of it stays. */
+  /** Stops the recording and deletes it. */
   cancel(): void
 }
 
 /**
- * Records speech until it is told to end. Fails with "auth" in its text when the user does not let the app listen, and
- * with "https" where the browser lets nobody listen who came over plain http.
+ * Starts to record speech. Rejects with "auth" in the message if the user does not allow the microphone, and with
+ * "https" if the browser only allows it with https.
  */
 export async function startRecording(): Promise<Recording> {
   if (simulatedPhone.permissions.microphone === false) throw new ChooserFailure('startRecord:fail auth denied')
@@ -23,7 +23,7 @@ export async function startRecording(): Promise<Recording> {
     throw new ChooserFailure(`startRecord:fail ${error.name === 'NotAllowedError' ? 'auth denied' : error.name}`)
   })
   const parts: Blob[] = []
-  // In whatever form this phone has.
+  // Each browser records in its own format. It is converted to MP3 later.
   const recorder = new MediaRecorder(stream)
   recorder.ondataavailable = ({ data }) => parts.push(data)
   const ended = new Promise((resolve) => (recorder.onstop = resolve))
@@ -31,7 +31,7 @@ export async function startRecording(): Promise<Recording> {
 
   function cancel(): void {
     if (recorder.state !== 'inactive') recorder.stop()
-    // The phone shows that somebody listens until every track has ended.
+    // The phone shows that the microphone is in use until all tracks are stopped.
     for (const track of stream.getTracks()) track.stop()
   }
   return {
@@ -44,19 +44,21 @@ export async function startRecording(): Promise<Recording> {
   }
 }
 
+/** Converts a recording to MP3. */
 async function toMp3(recorded: Blob): Promise<Blob> {
-  const context = new OfflineAudioContext(1, 1, RATE)
+  const context = new OfflineAudioContext(1, 1, SAMPLE_RATE)
   const sound = await context.decodeAudioData(await recorded.arrayBuffer())
-  const mixer = new OfflineAudioContext(1, Math.max(1, Math.ceil(sound.duration * RATE)), RATE)
+  const mixer = new OfflineAudioContext(1, Math.max(1, Math.ceil(sound.duration * SAMPLE_RATE)), SAMPLE_RATE)
   const source = new AudioBufferSourceNode(mixer, { buffer: sound })
   source.connect(mixer.destination)
   source.start()
-  const loudness = (await mixer.startRendering()).getChannelData(0)
-  const samples = Int16Array.from(loudness, (value) => Math.max(-1, Math.min(1, value)) * 0x7fff)
-  return encode({ samples, rate: RATE })
+  const samplesAsFloats = (await mixer.startRendering()).getChannelData(0)
+  const samples = Int16Array.from(samplesAsFloats, (value) => Math.max(-1, Math.min(1, value)) * 0x7fff)
+  return encodeMp3({ samples, rate: SAMPLE_RATE })
 }
 
-function encode(sound: Sound): Promise<Blob> {
+/** Encodes MP3 in a worker, so that the page does not freeze. */
+function encodeMp3(sound: Sound): Promise<Blob> {
   const worker = new Worker(new URL('./mp3-worker.ts', import.meta.url), { type: 'module' })
   return new Promise<Blob>((resolve, reject) => {
     worker.onmessage = ({ data }) => resolve(data)

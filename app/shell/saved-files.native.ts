@@ -2,75 +2,75 @@ import { isAndroid, plugins } from './native/capacitor'
 import type * as Browser from './saved-files.ts'
 import { storage } from './storage'
 
-/** In a package the phone's own file system keeps the files; the frame answers their addresses. */
+/** Folder with the saved files. The packaged app saves them in the phone's file system. */
 const FOLDER = 'saved-files/'
-/** An iPhone would copy the other one to the user's cloud. */
+/** On iPhones, files in the directory DATA would be copied to the user's cloud storage. */
 const DIRECTORY = isAndroid ? 'DATA' : 'LIBRARY_NO_CLOUD'
-const placeOf = (name: string) => ({ path: FOLDER + name, directory: DIRECTORY })
+const getFileLocation = (name: string) => ({ path: FOLDER + name, directory: DIRECTORY })
 
-/** Bytes that go over to the phone at a time: a film does not fit into the memory as text. */
-const PIECE = 1 << 20
+/** Files are written in chunks of this size, because the text of a whole video does not fit into the memory. */
+const CHUNK_BYTES = 1 << 20
 
-/** Known once `findSavedFiles` has answered. */
-export let savedPath: typeof Browser.savedPath = ''
+/** The address of each saved file begins with this path. It is empty until `locateSavedFiles` has finished. */
+export let savedFilesPath: typeof Browser.savedFilesPath = ''
 
-const KNOWN_PATH = 'saved_files_path'
+const LAST_PATH_KEY = 'saved_files_path'
 
-/** To be called before the app starts. */
-export async function findSavedFiles(): Promise<void> {
-  const { uri } = await plugins.Filesystem.getUri(placeOf(''))
-  savedPath = new URL(window.Capacitor.convertFileSrc(uri), location.href).pathname.replace(/\/?$/, '/')
-  const before = storage.get<string>(KNOWN_PATH)
-  if (before === savedPath) return
-  // An iPhone moves the app's files with every update: drafts and all else that names them must follow.
-  if (before) {
+/** Finds the folder with the saved files. Must run before the app starts. */
+export async function locateSavedFiles(): Promise<void> {
+  const { uri } = await plugins.Filesystem.getUri(getFileLocation(''))
+  savedFilesPath = new URL(window.Capacitor.convertFileSrc(uri), location.href).pathname.replace(/\/?$/, '/')
+  const previousPath = storage.get<string>(LAST_PATH_KEY)
+  if (previousPath === savedFilesPath) return
+  // An iPhone moves the app's files with each update. Drafts and other stored values must then get the new paths.
+  if (previousPath) {
     for (const key of storage.keys()) {
       const text = storage.getText(key)!
-      if (text.includes(before)) localStorage.setItem(key, text.replaceAll(before, savedPath))
+      if (text.includes(previousPath)) localStorage.setItem(key, text.replaceAll(previousPath, savedFilesPath))
     }
   }
-  storage.trySet(KNOWN_PATH, savedPath)
+  storage.trySet(LAST_PATH_KEY, savedFilesPath)
 }
 
-/** How the phone's other parts call a saved file. */
-export const uriOf = (path: string): string => path.replace('/_capacitor_file_', 'file://')
+/** Turns the address of a saved file into the `file://` address that native plugins need. */
+export const toFileUri = (path: string): string => path.replace('/_capacitor_file_', 'file://')
 
-export const canSave: typeof Browser.canSave = () => true
+export const hasFileStorage: typeof Browser.hasFileStorage = () => true
 
-const toBase64 = (piece: Blob) =>
+const toBase64 = (chunk: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '')
     reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(piece)
+    reader.readAsDataURL(chunk)
   })
 
-export const write: typeof Browser.write = async (file) => {
-  // The frame knows by the ending what a file is.
-  const ending = file.type.split('/')[1]?.replace('quicktime', 'mov').replace(/\W.*/, '') || 'bin'
-  const name = `${crypto.randomUUID()}.${ending}`
-  const place = placeOf(name)
-  await plugins.Filesystem.writeFile({ ...place, data: await toBase64(file.slice(0, PIECE)), recursive: true })
-  for (let from = PIECE; from < file.size; from += PIECE) {
-    await plugins.Filesystem.appendFile({ ...place, data: await toBase64(file.slice(from, from + PIECE)) })
+export const writeSavedFile: typeof Browser.writeSavedFile = async (file) => {
+  // The packaged app finds out the type of a file from its extension.
+  const extension = file.type.split('/')[1]?.replace('quicktime', 'mov').replace(/\W.*/, '') || 'bin'
+  const name = `${crypto.randomUUID()}.${extension}`
+  const location = getFileLocation(name)
+  await plugins.Filesystem.writeFile({ ...location, data: await toBase64(file.slice(0, CHUNK_BYTES)), recursive: true })
+  for (let from = CHUNK_BYTES; from < file.size; from += CHUNK_BYTES) {
+    await plugins.Filesystem.appendFile({ ...location, data: await toBase64(file.slice(from, from + CHUNK_BYTES)) })
   }
-  return savedPath + name
+  return savedFilesPath + name
 }
 
-export const isSaved: typeof Browser.isSaved = (path) =>
-  plugins.Filesystem.stat(placeOf(path.slice(savedPath.length))).then(
+export const isFileSaved: typeof Browser.isFileSaved = (path) =>
+  plugins.Filesystem.stat(getFileLocation(path.slice(savedFilesPath.length))).then(
     () => true,
     () => false,
   )
 
-export const remove: typeof Browser.remove = (path) =>
-  // It may have gone before.
-  plugins.Filesystem.deleteFile(placeOf(path.slice(savedPath.length))).catch(() => {})
+export const removeSavedFile: typeof Browser.removeSavedFile = (path) =>
+  // Ignores errors, because the file may already be deleted.
+  plugins.Filesystem.deleteFile(getFileLocation(path.slice(savedFilesPath.length))).catch(() => {})
 
-export const clear: typeof Browser.clear = async (isNeeded) => {
-  // The folder comes with the first file.
-  const { files } = await plugins.Filesystem.readdir(placeOf('')).catch(() => ({ files: [] }))
-  const unneeded = files.filter(({ name }) => !isNeeded(savedPath + name))
-  await Promise.all(unneeded.map(({ name }) => remove(savedPath + name)))
+export const removeUnneededSavedFiles: typeof Browser.removeUnneededSavedFiles = async (isNeeded) => {
+  // The folder does not exist before the first file is saved.
+  const { files } = await plugins.Filesystem.readdir(getFileLocation('')).catch(() => ({ files: [] }))
+  const unneeded = files.filter(({ name }) => !isNeeded(savedFilesPath + name))
+  await Promise.all(unneeded.map(({ name }) => removeSavedFile(savedFilesPath + name)))
   return unneeded.reduce((bytes, { size }) => bytes + size, 0)
 }

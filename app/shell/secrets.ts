@@ -1,74 +1,79 @@
 import { log } from './log'
-import { nativeModule } from './native'
-import { done, shelfOf } from './shelf'
+import { findNativeModule } from './native'
+import { toPromise, createStoreOpener } from './shelf'
 
-/** Where the phone keeps what nobody may read from outside the app. */
+/** Storage for passwords and tokens that cannot be read from outside the app. */
 interface SecretStore {
   get(name: string): Promise<string | undefined>
   set(name: string, secret: string): Promise<void>
   clear(): Promise<void>
 }
 
-const KEY = 'key'
+const KEY_NAME = 'key'
 
-const openShelf = shelfOf('secrets')
-const read = async <Value>(name: string) => done<Value | undefined>((await openShelf('readonly')).get(name))
-const write = async (name: string, value: unknown) => void (await done((await openShelf('readwrite')).put(value, name)))
+const openStore = createStoreOpener('secrets')
+const readEntry = async <Value>(name: string) => toPromise<Value | undefined>((await openStore('readonly')).get(name))
+const writeEntry = async (name: string, value: unknown) =>
+  void (await toPromise((await openStore('readwrite')).put(value, name)))
 
-/** A key that works only inside this browser: it can be used but not read. */
-async function ownKey(): Promise<CryptoKey> {
-  const known = await read<CryptoKey>(KEY)
-  if (known) return known
+/** Returns the encryption key. The browser allows the app to use the key, but not to read or copy it. */
+async function getEncryptionKey(): Promise<CryptoKey> {
+  const storedKey = await readEntry<CryptoKey>(KEY_NAME)
+  if (storedKey) return storedKey
   const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
-  await write(KEY, key)
+  await writeEntry(KEY_NAME, key)
   return key
 }
 
-/** A browser offers such keys only with https. Elsewhere secrets last as long as the page. */
-const memory = new Map<string, string>()
+/** Secrets in browsers without https, which have no encryption. They are lost when the page is closed. */
+const secretsInMemory = new Map<string, string>()
 const browserStore: SecretStore = {
   async get(name) {
-    if (!crypto.subtle) return memory.get(name)
-    const kept = await read<{ iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer }>(name)
-    if (!kept) return undefined
+    if (!crypto.subtle) return secretsInMemory.get(name)
+    const entry = await readEntry<{ iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer }>(name)
+    if (!entry) return undefined
     return new TextDecoder().decode(
-      await crypto.subtle.decrypt({ name: 'AES-GCM', iv: kept.iv }, await ownKey(), kept.data),
+      await crypto.subtle.decrypt({ name: 'AES-GCM', iv: entry.iv }, await getEncryptionKey(), entry.data),
     )
   },
   async set(name, secret) {
-    if (!crypto.subtle) return void memory.set(name, secret)
+    if (!crypto.subtle) return void secretsInMemory.set(name, secret)
     const iv = crypto.getRandomValues(new Uint8Array(12))
-    const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await ownKey(), new TextEncoder().encode(secret))
-    await write(name, { iv, data })
+    const data = await crypto.subtle.encrypt(
+      { name: 'AES-GCM', iv },
+      await getEncryptionKey(),
+      new TextEncoder().encode(secret),
+    )
+    await writeEntry(name, { iv, data })
   },
   async clear() {
-    memory.clear()
-    await done((await openShelf('readwrite')).clear())
+    secretsInMemory.clear()
+    await toPromise((await openStore('readwrite')).clear())
   },
 }
 
-const store = () => nativeModule<SecretStore>('secrets') ?? browserStore
-const complain = (error: unknown) => log('warn', 'shell/secrets', error)
+const getStore = () => findNativeModule<SecretStore>('secrets') ?? browserStore
+const logError = (error: unknown) => log('warn', 'shell/secrets', error)
 
-/** Empty when there is none, or when it cannot be read. */
+/** Returns a secret, or an empty text if there is none or it cannot be read. */
 export const getSecret = (name: string): Promise<string> =>
-  store()
+  getStore()
     .get(name)
     .then((secret) => secret ?? '')
     .catch((error) => {
-      complain(error)
+      logError(error)
       return ''
     })
 
-/** False when it could not be kept. */
+/** Saves a secret. Resolves to false if that fails. */
 export const keepSecret = (name: string, secret: string): Promise<boolean> =>
-  store()
+  getStore()
     .set(name, secret)
     .then(() => true)
     .catch((error) => {
-      complain(error)
+      logError(error)
       return false
     })
 
-/** Secrets go with the user who told them. */
-export const forgetSecrets = (): Promise<void> => store().clear().catch(complain)
+/** Removes all secrets. Runs when the user signs out. */
+export const forgetSecrets = (): Promise<void> => getStore().clear().catch(logError)

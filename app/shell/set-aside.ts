@@ -1,53 +1,63 @@
-import { done, shelfOf } from './shelf'
+import { toPromise, createStoreOpener } from './shelf'
 
 /**
- * Chosen files of a browser that has no worker to answer for them: on its first start, and always without https. Their
- * addresses end with the app, so each file is known by all that it has had.
+ * A chosen file that is stored in IndexedDB, because the browser has no service worker: on the first start of the app,
+ * and always without https. It gets a new `blob:` address in each run of the app. `paths` has all of them, so that it
+ * can be found by any of them.
  */
-interface Kept {
+interface StoredFile {
   file: Blob
   paths: string[]
 }
 
-const openShelf = shelfOf('files', (database) =>
+const openStore = createStoreOpener('files', (database) =>
   database.createObjectStore('files', { autoIncrement: true }).createIndex('paths', 'paths', { multiEntry: true }),
 )
 
-/** Present addresses, by the files' keys. */
-const present = new Map<IDBValidKey, string>()
+/** The current address of each stored file, by the key in the database. */
+const currentPaths = new Map<IDBValidKey, string>()
 
-export async function setAside(path: string, file: Blob): Promise<void> {
-  present.set(await done((await openShelf('readwrite')).add({ file, paths: [path] } satisfies Kept)), path)
+/** Stores a file that has the temporary address `path`. */
+export async function storeFile(path: string, file: Blob): Promise<void> {
+  currentPaths.set(
+    await toPromise((await openStore('readwrite')).add({ file, paths: [path] } satisfies StoredFile)),
+    path,
+  )
 }
 
-/** The present address of a file that an earlier run has set aside; empty when there is none. */
-export async function recall(path: string, newPath: (file: Blob) => string): Promise<string> {
-  const shelf = await openShelf('readwrite')
-  const key = await done(shelf.index('paths').getKey(path))
+/**
+ * Returns the current address of a stored file. `path` may be an address from an earlier run. Empty if there is no
+ * file.
+ */
+export async function restoreFile(path: string, createPath: (file: Blob) => string): Promise<string> {
+  const store = await openStore('readwrite')
+  const key = await toPromise(store.index('paths').getKey(path))
   if (key === undefined) return ''
-  const { file, paths } = (await done(shelf.get(key))) as Kept
-  const now = present.get(key) ?? newPath(file)
-  present.set(key, now)
-  if (!paths.includes(now)) await done(shelf.put({ file, paths: [...paths, now] } satisfies Kept, key))
-  return now
+  const { file, paths } = (await toPromise(store.get(key))) as StoredFile
+  const currentPath = currentPaths.get(key) ?? createPath(file)
+  currentPaths.set(key, currentPath)
+  if (!paths.includes(currentPath))
+    await toPromise(store.put({ file, paths: [...paths, currentPath] } satisfies StoredFile, key))
+  return currentPath
 }
 
-export async function forget(path: string): Promise<void> {
-  const [key] = [...present].find(([, one]) => one === path) ?? []
+/** Removes a file by its current address. */
+export async function removeStoredFile(path: string): Promise<void> {
+  const [key] = [...currentPaths].find(([, currentPath]) => currentPath === path) ?? []
   if (key === undefined) return
-  present.delete(key)
-  await done((await openShelf('readwrite')).delete(key))
+  currentPaths.delete(key)
+  await toPromise((await openStore('readwrite')).delete(key))
 }
 
-/** Removes those that nobody needs; answers how many bytes they took. */
-export async function clear(isNeeded: (path: string) => boolean): Promise<number> {
+/** Removes the stored files that are not needed. Returns their size in bytes. */
+export async function removeUnneededStoredFiles(isNeeded: (path: string) => boolean): Promise<number> {
   let bytes = 0
-  const shelf = await openShelf('readwrite')
-  for (const key of await done(shelf.getAllKeys())) {
-    const { file, paths } = (await done(shelf.get(key))) as Kept
+  const store = await openStore('readwrite')
+  for (const key of await toPromise(store.getAllKeys())) {
+    const { file, paths } = (await toPromise(store.get(key))) as StoredFile
     if (paths.some(isNeeded)) continue
     bytes += file.size
-    await done(shelf.delete(key))
+    await toPromise(store.delete(key))
   }
   return bytes
 }

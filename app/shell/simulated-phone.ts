@@ -5,7 +5,9 @@ export type Platform = 'android' | 'ios' | 'harmonyos'
 export type NetworkType = 'wifi' | '5g' | '4g' | '3g' | '2g' | 'unknown' | 'none'
 export type Permission = 'album' | 'camera' | 'microphone' | 'bluetooth' | 'location' | 'notifications'
 
-/** Opens a page of the mini program, or a web page for those who have no mini programs. */
+/**
+ * A message in a WeChat chat. It opens a page of a mini program, or a web page if the recipient has no mini programs.
+ */
 export interface WechatCard {
   title: string
   picture: string
@@ -14,10 +16,10 @@ export interface WechatCard {
   webUrl: string
 }
 
-/** What is sent to somebody who is to see a page of the app. */
+/** A link to a page of the app, for the share menu of the phone. */
 export interface ShareCard {
   title: string
-  /** The page, with its query. */
+  /** Path of the page, with its query. */
   path: string
 }
 
@@ -27,49 +29,52 @@ export interface PushMessage {
 }
 
 /**
- * What a browser lacks, played by a phone that can be told how to behave: `window.simulatedPhone`.
- * Values set on that object before the app's script runs are taken over.
+ * Simulates the parts of a phone that browsers don't have. Tests and developers can change its behaviour in
+ * `window.simulatedPhone`, also before the app's script runs.
  */
 export interface SimulatedPhone {
   platform: Platform
-  /** px that the status bar covers at the top; 0 asks the real phone. */
+  /** Height of the status bar in px. With 0 it is measured. */
   statusBar: number
-  /** px at the bottom that the on-screen keyboard lies over; null measures it. */
+  /** Height in px of the part of the page that the on-screen keyboard covers. With null it is measured. */
   keyboard: number | null
-  /** Where a permission is false, the phone refuses as if the user had. */
+  /** Permissions that the user has given to the app. */
   permissions: Record<Permission, boolean>
-  /** Null follows the browser. */
+  /** Type of the network, or null for the browser's real network. */
   network: NetworkType | null
-  /** What the user picks when asked for pictures or a video; null opens the browser's own chooser. */
+  /** Files that the user chooses for pictures and videos. With null the browser asks the real user. */
   picks: File[] | 'cancel' | null
-  /** Whether files can be saved for good; null asks the browser. */
+  /** Whether files can be saved. With null that depends on the browser. */
   savesFiles: boolean | null
   /**
-   * How new devices get into the Wi-Fi; null for a phone that cannot do it. `failure` is what goes wrong: a failing
-   * event of the plugin such as "onWiFiScanFailed", the same after "silence:" for no answer at all, or one of
-   * "permissionRequestFailed", "permissionsDenied", "bluetoothRequestFailed", "bluetoothRefused", "scanFailed",
-   * "unknownAddress", "connectionFailed", "connectionLost" and "silence:connection".
+   * State of the phone when it connects new devices to a Wi-Fi network, or null if it cannot do that. `failure` is the
+   * error to simulate: an event of the plugin such as "onWiFiScanFailed", the same after "silence:" to send no event at
+   * all, or one of "permissionRequestFailed", "permissionsDenied", "bluetoothRequestFailed", "bluetoothRefused",
+   * "scanFailed", "unknownAddress", "connectionFailed", "connectionLost" and "silence:connection".
    */
   provisioning: { bluetooth: boolean; locationService: boolean; failure: string } | null
-  /** WeChat's answer to a request for a sign-in code: null is this phone's own; `error` refuses whatever is asked. */
+  /**
+   * `code` is the sign-in code from WeChat. With null, each phone has its own. If `error` is set, all requests to
+   * WeChat fail.
+   */
   wechat: { installed: boolean; code: string | null; error: string }
-  /** Cards that were sent to a chat in WeChat. */
+  /** Cards that the user has sent to WeChat chats. */
   sentCards: WechatCard[]
-  /** Whether payments work; null: nine in ten. */
+  /** Whether payments succeed. With null, nine out of ten do. */
   pays: boolean | null
-  /** Null: this phone has no push service. */
+  /** Id of this phone for push messages, or null if it has no push service. */
   pushClientId: string | null
-  /** What started the app, when that was a tapped notification. */
+  /** Data of the notification that the user has tapped to start the app, or null. */
   launchOptions: unknown
-  /** The answer to the phone's own privacy prompt; null where it has none. */
+  /** Whether the user has agreed to the phone's own privacy prompt, or null if the phone has none. */
   privacyAgreed: boolean | null
-  /** A message from the push service. */
+  /** Simulates a push message. */
   push(message: PushMessage): void
-  /** The app goes to the background. */
+  /** Puts the app into the background. */
   hide(): void
-  /** The app returns to the foreground. */
+  /** Returns the app to the foreground. */
   show(): void
-  /** The phone's own share menu asks the page in front for its card; most pages have none. */
+  /** Returns what the phone's share menu would send for the visible page. Most pages have nothing to send. */
   shareCard(): ShareCard | undefined
 }
 
@@ -80,11 +85,11 @@ declare global {
 }
 
 type Signal = 'push' | 'hide' | 'show' | 'shareCard'
-const receivers = new Map<Signal, (message?: PushMessage) => unknown>()
+const signalHandlers = new Map<Signal, (message?: PushMessage) => unknown>()
 
-/** The part of the shell that owns a signal takes it here. */
-export function receiveSignal(signal: Signal, receiver: (message?: PushMessage) => unknown): void {
-  receivers.set(signal, receiver)
+/** Sets the function that runs when `simulatedPhone` gets a signal, such as `simulatedPhone.hide()`. */
+export function setSignalHandler(signal: Signal, handler: (message?: PushMessage) => unknown): void {
+  signalHandlers.set(signal, handler)
 }
 
 function guessPlatform(): Platform {
@@ -118,10 +123,10 @@ export const simulatedPhone: SimulatedPhone = reactive({
     preset.provisioning === null
       ? null
       : { bluetooth: true, locationService: true, failure: '', ...preset.provisioning },
-  push: (message: PushMessage) => receivers.get('push')?.(message),
-  hide: () => receivers.get('hide')?.(),
-  show: () => receivers.get('show')?.(),
-  shareCard: () => receivers.get('shareCard')?.() as ShareCard | undefined,
+  push: (message: PushMessage) => signalHandlers.get('push')?.(message),
+  hide: () => signalHandlers.get('hide')?.(),
+  show: () => signalHandlers.get('show')?.(),
+  shareCard: () => signalHandlers.get('shareCard')?.() as ShareCard | undefined,
 })
 
 window.simulatedPhone = simulatedPhone

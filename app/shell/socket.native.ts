@@ -1,10 +1,10 @@
-import { fromBackend, toBackend } from './native/samples'
-import { connectSocket as connect } from './socket.ts'
+import { toAbsoluteSampleUrls, toRelativeSampleUrls } from './native/samples'
+import { connectSocket as connectBrowserSocket } from './socket.ts'
 import type * as Browser from './socket.ts'
 
 export * from './socket.ts'
 
 export const connectSocket: typeof Browser.connectSocket = (url, { message, ...handlers }) => {
-  const socket = connect(url, { ...handlers, message: (text) => message?.(fromBackend(text)) })
-  return { ...socket, send: (text) => socket.send(toBackend(text)) }
+  const socket = connectBrowserSocket(url, { ...handlers, message: (text) => message?.(toAbsoluteSampleUrls(text)) })
+  return { ...socket, send: (text) => socket.send(toRelativeSampleUrls(text)) }
 }

@@ -7,7 +7,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** Open at once; closes as a browser's does, and can still deliver what was on its way. */
+/** A websocket that is open at once. Like in browsers, a message may still arrive while it is closing. */
 class OpenSocket {
   static OPEN = 1
   readyState = 1
@@ -22,15 +22,15 @@ class OpenSocket {
 const sent: string[] = []
 
 function connect() {
-  const heard: unknown[] = []
+  const events: unknown[] = []
   const socket = connectSocket('ws://a.example', {
-    message: (text) => heard.push(text),
-    close: (code) => heard.push(code),
+    message: (text) => events.push(text),
+    close: (code) => events.push(code),
   })
-  return { socket, heard }
+  return { socket, heard: events }
 }
 
-test('a connection ends with the network, and one without a network sends nothing', () => {
+test('closes the connection when the network is lost, and sends nothing after that', () => {
   vi.stubGlobal('WebSocket', OpenSocket)
   const { socket, heard } = connect()
   expect(socket.send('a')).toBe(true)
@@ -40,7 +40,7 @@ test('a connection ends with the network, and one without a network sends nothin
   expect(sent).toEqual(['a'])
 })
 
-test('whoever closes a connection hears no late message', () => {
+test('ignores messages that arrive after closing', () => {
   vi.stubGlobal('WebSocket', OpenSocket)
   const { socket, heard } = connect()
   socket.close()

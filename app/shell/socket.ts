@@ -8,28 +8,28 @@ export interface SocketHandlers {
 }
 
 export interface Socket {
-  /** False when the connection can no longer carry it. */
+  /** Sends a text. Returns false if the connection is closed or broken. */
   send(text: string): boolean
   close(code?: number, reason?: string): void
 }
 
-/** A close code of our own; 1000 would say that all is well. */
+/** Close code for a lost network. It is specific to this app. The standard code 1000 would mean a normal end. */
 const NETWORK_LOST = 4000
 
-/** Opens a websocket. After `close` none of the handlers is called again, except `close` itself. */
+/** Opens a websocket. After a call of `close()` no handler runs any more, except the one for the `close` event. */
 export function connectSocket(url: string, handlers: SocketHandlers): Socket {
   const socket = new WebSocket(url)
   socket.onopen = () => handlers.open?.()
   socket.onmessage = ({ data }) => handlers.message?.(String(data))
   socket.onerror = () => handlers.error?.()
-  // Without a network the other end would go silent for minutes before anybody noticed.
-  const endWithNetwork = () => isConnected() || socket.close(NETWORK_LOST)
-  const stopWatching = onNetworkChange(endWithNetwork)
+  // Without this, it would take minutes until the browser reports a lost connection.
+  const closeIfOffline = () => isConnected() || socket.close(NETWORK_LOST)
+  const removeNetworkListener = onNetworkChange(closeIfOffline)
   socket.onclose = ({ code }) => {
-    stopWatching()
+    removeNetworkListener()
     handlers.close?.(code)
   }
-  endWithNetwork()
+  closeIfOffline()
   return {
     send(text) {
       if (socket.readyState !== WebSocket.OPEN || !isConnected()) return false

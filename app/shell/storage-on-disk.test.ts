@@ -4,24 +4,24 @@ import { createResponseCache } from '../services/response-cache'
 import { keepStorageOnDisk } from './storage-on-disk'
 
 const restart = vi.fn()
-/** Longer than a change waits. */
-const written = () => new Promise((resolve) => setTimeout(resolve, 400))
+/** Waits until the latest changes are backed up. */
+const waitForBackup = () => new Promise((resolve) => setTimeout(resolve, 400))
 
-it('brings back what was written last when the phone has lost it, and nothing that was removed', async () => {
+it('restores lost values after the app was stopped, but no removed ones', async () => {
   storage.set('sent', 'a')
   await keepStorageOnDisk(restart)
-  await written()
-  const onDisk = { ...localStorage }
+  await waitForBackup()
+  const oldValues = { ...localStorage }
 
   storage.set('typed', { text: '它第一次上沙发' })
   storage.remove('sent')
   createResponseCache('posts').set([1])
-  await written()
+  await waitForBackup()
   expect(restart).not.toHaveBeenCalled()
 
-  // The app is killed, and its storage is as it was a minute ago.
+  // The phone stops the app, so the storage has the values of a minute ago.
   localStorage.clear()
-  Object.assign(localStorage, onDisk)
+  Object.assign(localStorage, oldValues)
   await keepStorageOnDisk(restart)
   expect(restart).toHaveBeenCalledOnce()
   expect([storage.get('typed'), storage.get('sent')]).toEqual([{ text: '它第一次上沙发' }, undefined])

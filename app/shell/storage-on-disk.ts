@@ -1,65 +1,67 @@
-import { startAnew } from './offline'
-import { done, shelfOf } from './shelf'
-import { changes, COPY, storage } from './storage'
+import { reloadApp } from './offline'
+import { toPromise, createStoreOpener } from './shelf'
+import { unsavedChanges, COPY, storage } from './storage'
 
 /**
- * Browsers put their storage on the disk up to a minute late. When the phone ends the app before, what was typed last
- * is gone, and with an old token, which the backend has replaced, its user would be signed out. Their database writes at
- * once: so each change goes there as well, and the next start brings back what the storage has lost.
+ * Keeps a backup of `storage` in IndexedDB. Browsers may write their local storage to the disk a minute late. If the
+ * phone stops the app before that, the latest input is lost. The user would even be signed out, because the storage
+ * then has an old token that is no longer valid. IndexedDB is written at once. The next start restores lost values from
+ * there.
  */
 
-const openShelf = shelfOf('storage')
+const openStore = createStoreOpener('storage')
 
-/** Counts what went to the disk, in both places: the storage with the lower number has lost something. */
-const COUNT = 'storage_on_disk'
-const PAUSE = 300
+/** Key of the number of backups. It is stored in both places. If `storage` has the lower number, it has lost data. */
+const COUNT_KEY = 'storage_on_disk'
+const SAVE_DELAY_MS = 300
 
-let pause: ReturnType<typeof setTimeout> | undefined
+let saveTimer: ReturnType<typeof setTimeout> | undefined
 
-async function keep(): Promise<void> {
-  storage.trySet(COUNT, (storage.get<number>(COUNT) ?? 0) + 1)
-  const keys = [...changes.keys]
-  changes.keys.clear()
-  clearTimeout(pause)
-  pause = undefined
+async function saveChanges(): Promise<void> {
+  storage.trySet(COUNT_KEY, (storage.get<number>(COUNT_KEY) ?? 0) + 1)
+  const keys = [...unsavedChanges.keys]
+  unsavedChanges.keys.clear()
+  clearTimeout(saveTimer)
+  saveTimer = undefined
   try {
-    const shelf = await openShelf('readwrite')
+    const store = await openStore('readwrite')
     for (const key of keys) {
       const text = storage.getText(key)
-      if (text === null) shelf.delete(key)
-      else shelf.put(text, key)
+      if (text === null) store.delete(key)
+      else store.put(text, key)
     }
     await new Promise((resolve, reject) => {
-      shelf.transaction.oncomplete = resolve
-      shelf.transaction.onabort = reject
+      store.transaction.oncomplete = resolve
+      store.transaction.onabort = reject
     })
   } catch {
-    // With the next change.
-    keys.forEach((key) => changes.keys.add(key))
+    // Tries again with the next change.
+    keys.forEach((key) => unsavedChanges.keys.add(key))
   }
 }
 
-const ownKeys = () => storage.keys().filter((key) => !key.startsWith(COPY))
+/** Returns all keys of `storage` except those of cached replies, which need no backup. */
+const getBackedUpKeys = () => storage.keys().filter((key) => !key.startsWith(COPY))
 
-/** False when there is no room for it: then the next start would fare no better. */
-function bringBack(onDisk: Map<string, string>): boolean {
-  if (!storage.trySet(COUNT, JSON.parse(onDisk.get(COUNT)!))) return false
-  ownKeys().forEach((key) => onDisk.has(key) || storage.remove(key))
-  for (const [key, text] of onDisk) storage.trySet(key, JSON.parse(text))
+/** Replaces the values in `storage` by those of the backup. Returns false if there is no space. */
+function restoreStorage(backup: Map<string, string>): boolean {
+  if (!storage.trySet(COUNT_KEY, JSON.parse(backup.get(COUNT_KEY)!))) return false
+  getBackedUpKeys().forEach((key) => backup.has(key) || storage.remove(key))
+  for (const [key, text] of backup) storage.trySet(key, JSON.parse(text))
   return true
 }
 
-/** Starts the app anew when the storage had lost something. */
-export async function keepStorageOnDisk(restart = startAnew): Promise<void> {
-  const shelf = await openShelf('readonly')
-  const [keys, texts] = await Promise.all([done(shelf.getAllKeys()), done<string[]>(shelf.getAll())])
-  const onDisk = new Map(keys.map((key, place) => [String(key), texts[place]!]))
-  const hasLost = Number(onDisk.get(COUNT) ?? 0) > (storage.get<number>(COUNT) ?? 0)
-  if (hasLost && bringBack(onDisk)) return restart()
+/** Starts to back up `storage`. If it has lost data, restores the data and reloads the app. */
+export async function keepStorageOnDisk(reload = reloadApp): Promise<void> {
+  const store = await openStore('readonly')
+  const [keys, texts] = await Promise.all([toPromise(store.getAllKeys()), toPromise<string[]>(store.getAll())])
+  const backup = new Map(keys.map((key, index) => [String(key), texts[index]!]))
+  const hasLost = Number(backup.get(COUNT_KEY) ?? 0) > (storage.get<number>(COUNT_KEY) ?? 0)
+  if (hasLost && restoreStorage(backup)) return reload()
 
-  // An earlier run may have ended before it could write.
-  for (const key of [...onDisk.keys(), ...ownKeys()])
-    if ((onDisk.get(key) ?? null) !== storage.getText(key)) changes.keys.add(key)
-  changes.heard = () => void (pause ??= setTimeout(keep, PAUSE))
-  if (changes.keys.size) changes.heard()
+  // Backs up the changes for which the last run of the app had no time.
+  for (const key of [...backup.keys(), ...getBackedUpKeys()])
+    if ((backup.get(key) ?? null) !== storage.getText(key)) unsavedChanges.keys.add(key)
+  unsavedChanges.onChange = () => void (saveTimer ??= setTimeout(saveChanges, SAVE_DELAY_MS))
+  if (unsavedChanges.keys.size) unsavedChanges.onChange()
 }

@@ -1,41 +1,47 @@
-/** Runs a job while no other window of the app runs one of that name. A browser has such locks only with https. */
+/**
+ * Runs a job under a lock, so that other windows of the app wait with jobs of the same name. Without https, browsers
+ * have no such locks and the job runs at once.
+ */
 export const oneWindowAtATime = async <T>(name: string, job: () => Promise<T>): Promise<T> =>
   'locks' in navigator ? navigator.locks.request(name, job) : job()
 
-/** Hears when another window of the app writes or removes a key. */
-export function onOtherWindowChange(key: string, listener: (isThere: boolean) => void): void {
+/** Adds a listener that runs when another window of the app writes or removes a key. */
+export function onOtherWindowChange(key: string, listener: (hasValue: boolean) => void): void {
   window.addEventListener('storage', (event) => event.key === key && listener(event.newValue !== null))
 }
 
-/** How the keys of copies begin: what the backend has as well makes room for what only the phone has. */
+/**
+ * Prefix of the keys of cached replies. They are removed when the storage is full, because the backend still has the
+ * data.
+ */
 export const COPY = 'copy_'
 
-/** What has been written or removed and is not yet on the disk: `storage-on-disk.ts`. */
-export const changes = { keys: new Set<string>(), heard: () => {} }
-function noteChange(key: string): void {
+/** Keys that were written or removed since the last backup. `storage-on-disk.ts` makes the backups. */
+export const unsavedChanges = { keys: new Set<string>(), onChange: () => {} }
+function recordChange(key: string): void {
   if (key.startsWith(COPY)) return
-  changes.keys.add(key)
-  changes.heard()
+  unsavedChanges.keys.add(key)
+  unsavedChanges.onChange()
 }
 
 /**
- * Key-value storage of the phone: synchronous, keeps types and records.
- * Reading and removing never throw: a value that cannot be read counts as absent. Writing may throw (full, refused).
+ * Creates access to a browser storage. Values are stored as JSON. Reading and removing never throw: a value that cannot
+ * be read counts as missing. Writing may throw if the storage is full or not allowed.
  */
-const storageIn = (area: () => Storage, changed = (_key: string) => {}) => ({
+const createStorage = (getArea: () => Storage, onChange = (_key: string) => {}) => ({
   get<T = unknown>(key: string): T | undefined {
     try {
-      const text = area().getItem(key)
+      const text = getArea().getItem(key)
       return text === null ? undefined : (JSON.parse(text) as T)
     } catch {
       return undefined
     }
   },
 
-  /** As it is stored: tells cheaply whether a large value is still the one that was read before. */
+  /** Returns the stored JSON text. Comparing it is a fast way to find out whether a large value has changed. */
   getText(key: string): string | null {
     try {
-      return area().getItem(key)
+      return getArea().getItem(key)
     } catch {
       return null
     }
@@ -44,17 +50,17 @@ const storageIn = (area: () => Storage, changed = (_key: string) => {}) => ({
   set(key: string, value: unknown): void {
     const text = JSON.stringify(value ?? null)
     try {
-      area().setItem(key, text)
-    } catch (failure) {
-      const copies = this.keys().filter((one) => one.startsWith(COPY))
-      if (key.startsWith(COPY) || !copies.length) throw failure
-      copies.forEach(this.remove)
-      area().setItem(key, text)
+      getArea().setItem(key, text)
+    } catch (error) {
+      const cacheKeys = this.keys().filter((storedKey) => storedKey.startsWith(COPY))
+      if (key.startsWith(COPY) || !cacheKeys.length) throw error
+      cacheKeys.forEach(this.remove)
+      getArea().setItem(key, text)
     }
-    changed(key)
+    onChange(key)
   },
 
-  /** Writes what the app can do without, such as a cache: false when there was no room. */
+  /** Writes a value that may be lost, such as a cache. Returns false if there is no space. */
   trySet(key: string, value: unknown): boolean {
     try {
       this.set(key, value)
@@ -66,22 +72,22 @@ const storageIn = (area: () => Storage, changed = (_key: string) => {}) => ({
 
   remove(key: string): void {
     try {
-      area().removeItem(key)
-      changed(key)
+      getArea().removeItem(key)
+      onChange(key)
     } catch {
-      // What cannot be reached cannot be read either.
+      // If the storage cannot be accessed, the value cannot be read either.
     }
   },
 
   keys(): string[] {
     try {
-      return Object.keys(area())
+      return Object.keys(getArea())
     } catch {
       return []
     }
   },
 })
 
-export const storage = storageIn(() => localStorage, noteChange)
-/** The same for this window alone, until it closes. */
-export const windowStorage = storageIn(() => sessionStorage)
+export const storage = createStorage(() => localStorage, recordChange)
+/** Like `storage`, but only for this window and until it closes. */
+export const windowStorage = createStorage(() => sessionStorage)

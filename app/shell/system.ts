@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { settings } from '../settings'
-import { paintSystemBar, quitApp, turnScreen, type Orientation } from './frame'
-import { nativeModule } from './native'
+import { setStatusBarColor, quitApp, setScreenOrientation, type Orientation } from './frame'
+import { findNativeModule } from './native'
 import { simulatedPhone } from './simulated-phone'
 
 const windowSize = ref({ width: window.innerWidth, height: window.innerHeight })
@@ -9,8 +9,8 @@ window.addEventListener('resize', () => {
   windowSize.value = { width: window.innerWidth, height: window.innerHeight }
 })
 
-/** Reads one of the screen's safe-area insets, which only CSS knows. */
-function inset(side: 'top' | 'bottom'): number {
+/** Measures how many px the status bar or the home indicator covers. Only CSS knows that. */
+function measureSafeArea(side: 'top' | 'bottom'): number {
   const probe = document.createElement('div')
   probe.style.cssText = `position:fixed;visibility:hidden;height:env(safe-area-inset-${side},0px)`
   document.documentElement.append(probe)
@@ -18,32 +18,35 @@ function inset(side: 'top' | 'bottom'): number {
   probe.remove()
   return height
 }
-const insets = { top: inset('top'), bottom: inset('bottom') }
+const safeArea = { top: measureSafeArea('top'), bottom: measureSafeArea('bottom') }
 
-/** Width and height in px; changes with the window. */
+/** Width and height of the window in px. */
 export const screenSize = computed(() => windowSize.value)
 
-const coveredBelow = ref(0)
-function measureKeyboard() {
+const keyboardOverlap = ref(0)
+function updateKeyboardOverlap() {
   const { height, offsetTop, scale } = window.visualViewport!
-  coveredBelow.value = scale === 1 ? Math.max(0, window.innerHeight - height - offsetTop) : 0
+  keyboardOverlap.value = scale === 1 ? Math.max(0, window.innerHeight - height - offsetTop) : 0
 }
-// The browser may also push the page up to show a field.
-for (const change of ['resize', 'scroll']) window.visualViewport?.addEventListener(change, measureKeyboard)
-/** px at the bottom that the on-screen keyboard lies over. */
-export const keyboardHeight = computed(() => simulatedPhone.keyboard ?? coveredBelow.value)
+// Also listens for scrolling, because the browser may move the page up to show a field above the keyboard.
+for (const change of ['resize', 'scroll']) window.visualViewport?.addEventListener(change, updateKeyboardOverlap)
+/** Height in px of the part of the page that the on-screen keyboard covers. */
+export const keyboardHeight = computed(() => simulatedPhone.keyboard ?? keyboardOverlap.value)
 
-/** One finger on a picture that is not enlarged; otherwise it is the picture that the fingers move. */
+/**
+ * Whether only one finger touches the screen and the page is not zoomed. Otherwise the gesture moves the zoomed page.
+ */
 export const touchesAlone = (touches: TouchList): boolean =>
   touches.length === 1 && (window.visualViewport?.scale ?? 1) === 1
 
-export const statusBarHeight = computed(() => simulatedPhone.statusBar || insets.top)
+/** Height of the phone's status bar in px. */
+export const statusBarHeight = computed(() => simulatedPhone.statusBar || safeArea.top)
 
 export interface SystemInfo {
   platform: string
   osName: string
   osVersion: string
-  /** Name and version of the system in one text. */
+  /** Name and version of the operating system. */
   system: string
   language: string
   brand: string
@@ -76,73 +79,77 @@ export function systemInfo(): SystemInfo {
     screenWidth: screen.width,
     screenHeight: screen.height,
     statusBarHeight: statusBarHeight.value,
-    safeAreaBottom: insets.bottom,
+    safeAreaBottom: safeArea.bottom,
   }
 }
 
-/** px of one design unit (1/750 of the width) on a page with a rule of its own: as if `width` wide above `above`. */
-export function unitSize(base: { width: number; above: number }): number {
+/**
+ * Returns the px of one `rpx`, which is 1/750 of the screen width. If the screen is wider than `above` px, it is 1/750
+ * of `width`.
+ */
+export function getPxPerUnit(unitBase: { width: number; above: number }): number {
   const { width } = windowSize.value
-  return (width > base.above ? base.width : width) / 750
+  return (width > unitBase.above ? unitBase.width : width) / 750
 }
 
-/** Dark or light surfaces; the colours themselves stand in `styles/`. */
-export function setAppearance(dark: boolean): void {
-  document.documentElement.dataset.theme = dark ? 'dark' : 'light'
-  paintSystemBar(dark ? '#1B2F29' : '#DDF1DE')
+/** Switches the app to dark or light colours. They are defined in `styles/`. */
+export function setAppearance(isDark: boolean): void {
+  document.documentElement.dataset.theme = isDark ? 'dark' : 'light'
+  setStatusBarColor(isDark ? '#1B2F29' : '#DDF1DE')
 }
 
-/** Hears "dark" or "light" when the phone's own theme changes. */
+/** Adds a listener that runs when the phone changes to dark or light mode. */
 export function onSystemThemeChange(listener: (theme: 'dark' | 'light') => void): void {
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', ({ matches }) =>
     listener(matches ? 'dark' : 'light'),
   )
 }
 
-/** False where the screen cannot be locked. */
+/** Locks the screen to an orientation. Resolves to false if that is not possible. */
 export const lockOrientation = (orientation: Orientation): Promise<boolean> =>
-  turnScreen(orientation).then(
+  setScreenOrientation(orientation).then(
     () => true,
     () => false,
   )
 
-let resting: Orientation = 'portrait-primary'
+let pageOrientation: Orientation = 'portrait-primary'
 
-/** How the page in front stands; a video may turn the screen for a while. */
-export function setRestingOrientation(orientation: Orientation): void {
-  resting = orientation
-  void lockOrientation(resting)
+/** Sets the orientation of the visible page. A video may change it for a while with `lockOrientation`. */
+export function setPageOrientation(orientation: Orientation): void {
+  pageOrientation = orientation
+  void lockOrientation(pageOrientation)
 }
 
-/** The screen stands again as the page wants it. */
-export const unlockOrientation = (): void => void lockOrientation(resting)
+/** Returns to the orientation of the visible page. */
+export const unlockOrientation = (): void => void lockOrientation(pageOrientation)
 
-/** Hides the status bar. Only the native frame can; a browser keeps its bars. */
-export const setFullScreen = (on: boolean): void =>
-  nativeModule<{ setFullScreen(on: boolean): void }>('screen')?.setFullScreen(on)
+/** Hides or shows the status bar. Works only in the packaged app, because browsers keep their bars. */
+export const setFullScreen = (isFullScreen: boolean): void =>
+  findNativeModule<{ setFullScreen(on: boolean): void }>('screen')?.setFullScreen(isFullScreen)
 
-let vibrationSilenced = false
-/** No page makes the phone vibrate from now on; asking for it stays harmless. */
-export const silenceVibration = (): void => void (vibrationSilenced = true)
-export const vibrateShort = (): void => void (vibrationSilenced || navigator.vibrate?.(15))
+let isVibrationDisabled = false
+/** Turns vibration off for the whole app. `vibrateShort` then does nothing. */
+export const silenceVibration = (): void => void (isVibrationDisabled = true)
+export const vibrateShort = (): void => void (isVibrationDisabled || navigator.vibrate?.(15))
 
+/** Copies a text to the clipboard. */
 export async function copyText(text: string): Promise<void> {
   try {
     return await navigator.clipboard.writeText(text)
   } catch {
-    // Some keep it from apps, and all from pages that came over plain http; what is selected can be copied all the same.
+    // Some browsers allow no access to the clipboard, and none does without https. Copying selected text still works.
   }
   const field = document.createElement('textarea')
   field.value = text
   field.readOnly = true
   document.body.append(field)
   field.select()
-  const copied = document.execCommand('copy')
+  const isCopied = document.execCommand('copy')
   field.remove()
-  if (!copied) throw new Error('setClipboardData:fail')
+  if (!isCopied) throw new Error('setClipboardData:fail')
 }
 
-/** Opens an address in the system's browser; anything but http and https is refused. */
+/** Opens an address in the phone's browser. Returns false if it is not an http or https address. */
 export function openExternal(address: string): boolean {
   try {
     const { protocol, href } = new URL(address, settings.serviceHost)
@@ -154,42 +161,44 @@ export function openExternal(address: string): boolean {
   }
 }
 
-/** ms within which another app comes to the front, if there is one for the link. */
-const HANDOVER = 1500
+/** Milliseconds to wait until another app has opened a link. */
+const APP_OPEN_TIMEOUT_MS = 1500
 
-/** Hands a link such as "market://…" to the app that it belongs to; false when none takes it. */
+/** Opens a link such as "market://…" in the app that it belongs to. Resolves to false if no app opens it. */
 export function openOtherApp(link: string): Promise<boolean> {
   if (/^https?:/.test(link)) return Promise.resolve(openExternal(link))
   return new Promise((resolve) => {
-    const end = (isTaken: boolean) => {
+    const finish = (isOpened: boolean) => {
       clearTimeout(timer)
-      window.removeEventListener('blur', taken)
-      resolve(isTaken)
+      window.removeEventListener('blur', handleBlur)
+      resolve(isOpened)
     }
-    const taken = () => end(true)
-    const timer = setTimeout(end, HANDOVER, false)
-    window.addEventListener('blur', taken)
+    const handleBlur = () => finish(true)
+    const timer = setTimeout(finish, APP_OPEN_TIMEOUT_MS, false)
+    window.addEventListener('blur', handleBlur)
     location.assign(link)
   })
 }
 
-/** The app as the phone has it installed. */
+/** Describes and controls the installed app. */
 export const runtime = {
   packageId: settings.packageId as string | null,
   version: settings.version as string | undefined,
-  /** Some phones report it as text. */
+  /** Number of the version. Some phones report it as text. */
   versionCode: settings.versionCode as number | string | undefined,
   quit: quitApp,
   restart(): void {
     location.assign('/')
   },
-  /** The number on the app's icon; 0 takes it away. A phone without such numbers does nothing. */
+  /** Shows a number on the app's icon. 0 removes it. Some phones don't support this. */
   setBadge(count: number): void {
     navigator.setAppBadge?.(count).catch(() => {})
   },
 }
 
-/** The phone's own privacy prompt. Where there is none, `agreed` is false and answering does nothing. */
+/**
+ * The phone's own privacy prompt. On phones without one, reading it returns false and setting it has no effect.
+ */
 export const privacyPrompt = {
   agreed: (): boolean => simulatedPhone.privacyAgreed === true,
   answer(agreed: boolean): void {
@@ -197,7 +206,7 @@ export const privacyPrompt = {
   },
 }
 
-/** Plays a short packaged sound; a phone that refuses stays silent. */
+/** Plays a short sound file of the app. Rejects if the phone does not allow it. */
 export async function playSound(path: string): Promise<void> {
   await new Audio(path).play()
 }

@@ -9,7 +9,7 @@ export interface TabBarStyle {
 }
 
 export interface Tab {
-  /** Address with a leading slash. */
+  /** Path of the page, with a leading slash. */
   page: string
   text: string
   icon: string
@@ -18,7 +18,7 @@ export interface Tab {
 
 export const tabBar = reactive({ tabs: [] as Tab[], style: null as TabBarStyle | null })
 
-/** Paints the tab bar; refused while the page in front is no tab page. */
+/** Changes the colours of the tab bar. Rejects if the visible page is not a tab page. */
 export async function setTabBarStyle(style: TabBarStyle): Promise<void> {
   if (topPage()?.definition.tab === undefined) throw new Error('setTabBarStyle:fail not TabBar page')
   tabBar.style = style

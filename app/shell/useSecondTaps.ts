@@ -1,50 +1,50 @@
 import { topPage, transition } from './page-stack'
 
-/** ms between the two taps of a slow double tap. */
+/** Two taps within this time, in ms, count as a double tap. */
 export const DOUBLE_TAP = 500
-/** px that the finger strays meanwhile. */
-const NEAR = 30
+/** Largest distance between the two taps of a double tap, in px. */
+const MAX_TAP_DISTANCE = 30
 
-/** Dialogs and sheets. */
-const LAYER = '.modal-layer'
+/** Matches dialogs and sheets. */
+const LAYER_SELECTOR = '.modal-layer'
 
-/** It no longer lies where it was tapped; of what is gone, all sides are 0. */
-function hasLeft({ button, x, y }: { button: Element | null; x: number; y: number }): boolean {
+/** Whether the tapped button has moved away from the tapped point, or was removed. All sides of a removed one are 0. */
+function hasButtonMoved({ button, x, y }: { button: Element | null; x: number; y: number }): boolean {
   if (!button) return false
   const { left, right, top, bottom } = button.getBoundingClientRect()
   return x < left || x > right || y < top || y > bottom
 }
 
 /**
- * The second tap of two quick ones in the same place was not meant for the page, dialog or sheet that the first one
- * opened, nor for what lay beneath one that it closed: under "cancel" may be "save". Nor was it for what has taken the
- * place of the first button: the next row's bin, new rows above "more", another button where "send" was. On the way
- * back from a page it counts on the same icon again: whoever taps "back" three times wants to go back three pages.
+ * Returns a click handler that blocks the second tap of a double tap if the first tap has changed what is under the
+ * finger. The first tap may have opened a page or dialog, closed a dialog (there may be "save" below "cancel"), or
+ * moved another button there, such as the delete button of the next row. Two taps on the same icon, such as "back",
+ * both count if the first one has closed a page, because some users tap "back" three times to go back three pages.
  */
-export function useSecondTaps() {
-  const nothing = { layer: null as Element | null, button: null as Element | null }
-  let last = { at: -DOUBLE_TAP, x: 0, y: 0, page: topPage(), ...nothing }
+export function useAccidentalTapBlocker() {
+  const noTarget = { layer: null as Element | null, button: null as Element | null }
+  let lastTap = { at: -DOUBLE_TAP, x: 0, y: 0, page: topPage(), ...noTarget }
 
   return (event: MouseEvent) => {
-    // From the keyboard.
+    // Ignores clicks from the keyboard.
     if (!event.detail) return
     const { timeStamp: at, clientX: x, clientY: y } = event
     const page = topPage()
     const target = event.target instanceof Element ? event.target : null
-    const layer = target?.closest(LAYER) ?? null
+    const layer = target?.closest(LAYER_SELECTOR) ?? null
     const button = target?.closest('button') ?? null
-    const isSecond = at - last.at < DOUBLE_TAP && Math.hypot(x - last.x, y - last.y) < NEAR
-    const isSameIcon = !!button?.ariaLabel && button.ariaLabel === last.button?.ariaLabel
-    const isNews =
-      page === last.page
-        ? layer !== last.layer || (button !== last.button && hasLeft(last))
+    const isSecond = at - lastTap.at < DOUBLE_TAP && Math.hypot(x - lastTap.x, y - lastTap.y) < MAX_TAP_DISTANCE
+    const isSameIcon = !!button?.ariaLabel && button.ariaLabel === lastTap.button?.ariaLabel
+    const isNewTarget =
+      page === lastTap.page
+        ? layer !== lastTap.layer || (button !== lastTap.button && hasButtonMoved(lastTap))
         : transition.value !== 'back' || !isSameIcon
-    if (isSecond && isNews) {
+    if (isSecond && isNewTarget) {
       event.stopPropagation()
-      // Nor does it send a form.
+      // The tap must not submit a form either.
       event.preventDefault()
-      // Nor is a third for what was opened.
-      Object.assign(last, { at, x, y })
-    } else last = { at, x, y, page, layer, button }
+      // Keeps the target of the first tap, so that a third quick tap is blocked too.
+      Object.assign(lastTap, { at, x, y })
+    } else lastTap = { at, x, y, page, layer, button }
   }
 }

@@ -2,40 +2,44 @@ import { ref } from 'vue'
 import { pageStack, swipeBack, topPage } from './page-stack'
 import { touchesAlone } from './system'
 
-/** The gesture starts this close to the left edge, in px. */
-const EDGE = 24
-const FAR_ENOUGH = 0.35
-/** px per ms */
-const FLICK = 0.5
+/** The gesture must start within this distance from the left edge, in px. */
+const EDGE_WIDTH = 24
+/** The page closes if it was moved by this share of the screen width. */
+const MIN_DISTANCE_RATIO = 0.35
+/** The page also closes after a faster swipe, in px per ms. */
+const MIN_FLICK_SPEED = 0.5
 
-/** Sliding the page in front out to the right under the finger. */
+/** Returns handlers for the gesture that moves the visible page to the right to close it, and its offset in px. */
 export function useSwipeBack() {
   const offset = ref(0)
-  let from: { x: number; y: number; at: number } | null = null
+  let startPoint: { x: number; y: number; at: number } | null = null
 
-  function start({ touches }: TouchEvent) {
-    // A second finger ends it.
-    cancel()
+  function startSwipe({ touches }: TouchEvent) {
+    // A second finger ends the gesture.
+    cancelSwipe()
     const page = topPage()
-    const possible = touchesAlone(touches) && pageStack.length > 1 && !page?.definition.noSwipeBack
-    from =
-      possible && touches[0].clientX < EDGE ? { x: touches[0].clientX, y: touches[0].clientY, at: Date.now() } : null
+    const canSwipe = touchesAlone(touches) && pageStack.length > 1 && !page?.definition.noSwipeBack
+    startPoint =
+      canSwipe && touches[0].clientX < EDGE_WIDTH
+        ? { x: touches[0].clientX, y: touches[0].clientY, at: Date.now() }
+        : null
   }
-  function move({ touches }: TouchEvent) {
-    if (!from) return
-    const across = touches[0].clientX - from.x
-    if (!offset.value && Math.abs(touches[0].clientY - from.y) > Math.abs(across)) from = null
-    else offset.value = Math.max(0, across)
+  function updateSwipe({ touches }: TouchEvent) {
+    if (!startPoint) return
+    const distance = touches[0].clientX - startPoint.x
+    if (!offset.value && Math.abs(touches[0].clientY - startPoint.y) > Math.abs(distance)) startPoint = null
+    else offset.value = Math.max(0, distance)
   }
-  function cancel() {
-    from = null
+  function cancelSwipe() {
+    startPoint = null
     offset.value = 0
   }
-  function end() {
-    if (!from) return
-    const speed = offset.value / Math.max(1, Date.now() - from.at)
-    if (offset.value > innerWidth * FAR_ENOUGH || (speed > FLICK && offset.value > EDGE)) swipeBack()
-    cancel()
+  function endSwipe() {
+    if (!startPoint) return
+    const speed = offset.value / Math.max(1, Date.now() - startPoint.at)
+    if (offset.value > innerWidth * MIN_DISTANCE_RATIO || (speed > MIN_FLICK_SPEED && offset.value > EDGE_WIDTH))
+      swipeBack()
+    cancelSwipe()
   }
-  return { offset, start, move, end, cancel }
+  return { offset, startSwipe, updateSwipe, endSwipe, cancelSwipe }
 }

@@ -1,34 +1,34 @@
 import { simulatedPhone, type WechatCard } from './simulated-phone'
 import { storage } from './storage'
 
-const OWN_CODE = 'simulated_wechat_code'
+const PHONE_CODE_KEY = 'simulated_wechat_code'
 
-/** Sign-in providers that this phone offers. */
+/** Returns the sign-in providers that are installed on this phone. */
 export const signInProviders = async (): Promise<string[]> => (simulatedPhone.wechat.installed ? ['weixin'] : [])
 
-/** Asks WeChat for an authorisation code. A refusal's text says whether the user cancelled. */
+/** Requests an authorisation code from WeChat. If the user cancels, the error message says so. */
 export async function wechatSignInCode(): Promise<string> {
   const { code, error } = simulatedPhone.wechat
   if (error) throw new Error(error)
-  return code ?? ownCode()
+  return code ?? getPhoneCode()
 }
 
-/** Each phone belongs to somebody else, who stays the same. */
-function ownCode(): string {
-  const known = storage.get<string>(OWN_CODE)
-  if (known) return known
+/** Returns the code of the simulated WeChat user. Each phone has its own user, who stays the same. */
+function getPhoneCode(): string {
+  const storedCode = storage.get<string>(PHONE_CODE_KEY)
+  if (storedCode) return storedCode
   const code = crypto.getRandomValues(new Uint32Array(4)).join('-')
-  storage.set(OWN_CODE, code)
+  storage.set(PHONE_CODE_KEY, code)
   return code
 }
 
-/** What WeChat says when it does not do as asked. */
+/** An error from WeChat. */
 export interface WechatFailure {
   errMsg?: string
   code?: number | string
 }
 
-/** Lets the user send a card to a chat. Rejects with a `WechatFailure`, also when the user thinks better of it. */
+/** Lets the user send a card to a WeChat chat. Rejects with a `WechatFailure` if that fails or the user cancels. */
 export async function sendCard(card: WechatCard): Promise<void> {
   const { installed, error } = simulatedPhone.wechat
   const errMsg = installed ? error : 'share:fail client not installed'

@@ -1,61 +1,61 @@
 /**
- * The phone, as Capacitor lays it into the page before the app's script runs. Each plugin is a package of
- * `native/package.json`; here stands what the app uses of it.
+ * A method of a Capacitor plugin. Capacitor adds the plugins to `window` before the app's script runs. Their packages
+ * are in `native/package.json`. This file has only the types of the parts that the app uses.
  */
-type Call<Options = void, Answer = void> = (options: Options) => Promise<Answer>
-type Event<Name extends string, What = void> = {
-  addListener(event: Name, hear: (what: What) => void): { remove(): unknown }
+type Method<Options = void, Result = void> = (options: Options) => Promise<Result>
+type Events<Name extends string, Data = void> = {
+  addListener(event: Name, listener: (data: Data) => void): { remove(): unknown }
 }
 
 export type Grant = 'granted' | 'limited' | 'denied' | 'prompt' | 'prompt-with-rationale'
-interface Place {
+interface FileLocation {
   path: string
   directory: string
 }
 
 interface Plugins {
-  App: Event<'backButton' | 'pause' | 'resume'> &
-    Event<'appStateChange', { isActive: boolean }> &
-    Event<'appUrlOpen', { url: string }> & {
-      /** Only Android. */
-      exitApp: Call
-      minimizeApp: Call
-      getLaunchUrl: Call<void, { url?: string } | undefined>
+  App: Events<'backButton' | 'pause' | 'resume'> &
+    Events<'appStateChange', { isActive: boolean }> &
+    Events<'appUrlOpen', { url: string }> & {
+      /** Only on Android. */
+      exitApp: Method
+      minimizeApp: Method
+      getLaunchUrl: Method<void, { url?: string } | undefined>
     }
-  /** Says what the app may do; pictures are chosen as in a browser. */
-  Camera: { checkPermissions: Call<void, { camera: Grant; photos: Grant }> }
+  /** Used only to check permissions. Pictures are chosen with a file input, as in a browser. */
+  Camera: { checkPermissions: Method<void, { camera: Grant; photos: Grant }> }
   Filesystem: {
-    getUri: Call<Place, { uri: string }>
-    /** `data` is Base64; so is that of `appendFile`. */
-    writeFile: Call<Place & { data: string; recursive: true }>
-    appendFile: Call<Place & { data: string }>
-    deleteFile: Call<Place>
-    /** Fails when there is no such file. */
-    stat: Call<Place>
-    readdir: Call<Place, { files: { name: string; size: number }[] }>
+    getUri: Method<FileLocation, { uri: string }>
+    /** `data` is Base64 text, also in `appendFile`. */
+    writeFile: Method<FileLocation & { data: string; recursive: true }>
+    appendFile: Method<FileLocation & { data: string }>
+    deleteFile: Method<FileLocation>
+    /** Rejects if the file does not exist. */
+    stat: Method<FileLocation>
+    readdir: Method<FileLocation, { files: { name: string; size: number }[] }>
   }
-  /** Only Android. */
-  Keyboard: Event<'keyboardWillShow', { keyboardHeight: number }> & Event<'keyboardWillHide'>
-  /** Only Android. */
+  /** Only on Android. */
+  Keyboard: Events<'keyboardWillShow', { keyboardHeight: number }> & Events<'keyboardWillHide'>
+  /** Only on Android. */
   Media: {
-    getAlbumsPath: Call<void, { path: string }>
-    /** Fails when there is one of that name. */
-    createAlbum: Call<{ name: string }>
-    /** Takes films, too. */
-    savePhoto: Call<{ path: string; albumIdentifier: string }>
+    getAlbumsPath: Method<void, { path: string }>
+    /** Rejects if an album with this name exists. */
+    createAlbum: Method<{ name: string }>
+    /** Saves a photo or a video. */
+    savePhoto: Method<{ path: string; albumIdentifier: string }>
   }
-  NativeSettings: { open: Call<{ optionAndroid: string; optionIOS: string }> }
-  Network: Event<'networkStatusChange', NetworkStatus> & { getStatus: Call<void, NetworkStatus> }
-  ScreenOrientation: { lock: Call<{ orientation: string }>; unlock: Call }
-  /** Answers what the user has done with the files; fails when that is nothing. */
-  Share: { share: Call<{ files: string[] }, { activityType?: string }> }
-  SplashScreen: { hide: Call }
+  NativeSettings: { open: Method<{ optionAndroid: string; optionIOS: string }> }
+  Network: Events<'networkStatusChange', NetworkStatus> & { getStatus: Method<void, NetworkStatus> }
+  ScreenOrientation: { lock: Method<{ orientation: string }>; unlock: Method }
+  /** Resolves to what the user has done with the files. Rejects if the user cancels. */
+  Share: { share: Method<{ files: string[] }, { activityType?: string }> }
+  SplashScreen: { hide: Method }
   StatusBar: {
-    /** DARK has light text, for dark pages. */
-    setStyle: Call<{ style: 'DARK' | 'LIGHT' }>
-    hide: Call
-    show: Call
-    getInfo: Call<void, { height: number }>
+    /** DARK shows light text, for dark pages. */
+    setStyle: Method<{ style: 'DARK' | 'LIGHT' }>
+    hide: Method
+    show: Method
+    getInfo: Method<void, { height: number }>
   }
 }
 
@@ -66,7 +66,7 @@ export interface NetworkStatus {
 
 interface Capacitor {
   getPlatform(): string
-  /** The address of a file of this phone, as the page can load it. */
+  /** Turns the `file://` address of a file into one that the page can load. */
   convertFileSrc(uri: string): string
   Plugins: Plugins
 }

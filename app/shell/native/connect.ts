@@ -1,63 +1,64 @@
 import { settings } from '../../settings'
 import { provideNativeModule } from '../native'
-import { findSavedFiles } from '../saved-files.native'
+import { locateSavedFiles } from '../saved-files.native'
 import { simulatedPhone } from '../simulated-phone'
 import { isAndroid, plugins, type NetworkStatus } from './capacitor'
 
-/** The page of the app that a link names; "" when it names none. */
-function pageIn(link = ''): string {
+/** Returns the path of the page that a link opens, or an empty text if the link does not belong to the app. */
+function findLinkedPage(link = ''): string {
   const path = link.startsWith(`${settings.serviceHost}/`) ? link.slice(settings.serviceHost.length) : ''
   return path.startsWith('/pages') ? path : ''
 }
 
-let openLink: ((page: string) => void) | undefined
-/** Links that are tapped from now on. */
-export const followLinks = (open: (page: string) => void): void => void (openLink = open)
+let linkListener: ((page: string) => void) | undefined
+/** Sets the function that runs when the user taps a link to a page of the app. */
+export const followLinks = (listener: (page: string) => void): void => void (linkListener = listener)
 
-function followNetwork({ connected, connectionType }: NetworkStatus): void {
-  // How fast it is, the browser inside the frame knows better.
+function updateNetwork({ connected, connectionType }: NetworkStatus): void {
+  // For mobile networks null is used, because the browser knows more about their speed.
   simulatedPhone.network = !connected ? 'none' : connectionType === 'wifi' ? 'wifi' : null
 }
 
 /**
- * Android makes the page lower for the keyboard, on most phones; what the keyboard covers is its height without what the
- * page has lost. One px is left, for whoever asks whether it is open.
+ * Updates how much of the page the keyboard covers. Most Android phones make the page shorter for the keyboard, so that
+ * part of its height is subtracted. The result is at least 1 while the keyboard is open, because other code checks for
+ * that.
  */
-function followKeyboard(): void {
+function trackKeyboard(): void {
   const fullHeights = new Map<number, number>()
   let height = 0
-  function measure() {
-    const full = Math.max(innerHeight, fullHeights.get(innerWidth) ?? 0)
-    fullHeights.set(innerWidth, full)
-    simulatedPhone.keyboard = height && Math.max(1, height - (full - innerHeight))
+  function updateOverlap() {
+    const fullHeight = Math.max(innerHeight, fullHeights.get(innerWidth) ?? 0)
+    fullHeights.set(innerWidth, fullHeight)
+    simulatedPhone.keyboard = height && Math.max(1, height - (fullHeight - innerHeight))
   }
-  function resize(to: number) {
-    height = to
-    measure()
+  function setKeyboardHeight(newHeight: number) {
+    height = newHeight
+    updateOverlap()
   }
-  measure()
-  window.addEventListener('resize', measure)
-  plugins.Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => resize(keyboardHeight))
-  plugins.Keyboard.addListener('keyboardWillHide', () => resize(0))
+  updateOverlap()
+  window.addEventListener('resize', updateOverlap)
+  plugins.Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => setKeyboardHeight(keyboardHeight))
+  plugins.Keyboard.addListener('keyboardWillHide', () => setKeyboardHeight(0))
 }
 
-/** Has the phone tell the app what happens around it. */
+/** Passes events and data of the real phone to the app. Must run before the app starts. */
 export async function connectPhone(): Promise<void> {
-  // The browser's history leads through the app's pages, also here.
+  // The packaged app also has a browser history with one entry for each open page.
   plugins.App.addListener('backButton', () => history.back())
-  // The link that starts the app comes here, too.
-  plugins.App.addListener('appUrlOpen', ({ url }) => pageIn(url) && openLink?.(pageIn(url)))
+  // This event also occurs for the link that has started the app. There is no listener yet then.
+  plugins.App.addListener('appUrlOpen', ({ url }) => findLinkedPage(url) && linkListener?.(findLinkedPage(url)))
   if (isAndroid) {
-    followKeyboard()
+    trackKeyboard()
     plugins.App.addListener('appStateChange', ({ isActive }) =>
       isActive ? simulatedPhone.show() : simulatedPhone.hide(),
     )
   } else {
-    // There the state changes also for a question of the system's.
+    // On iPhones, `appStateChange` also occurs when the system shows a dialog above the app.
     plugins.App.addListener('pause', () => simulatedPhone.hide())
     plugins.App.addListener('resume', () => simulatedPhone.show())
   }
-  plugins.Network.addListener('networkStatusChange', followNetwork)
+  plugins.Network.addListener('networkStatusChange', updateNetwork)
   provideNativeModule('screen', {
     setFullScreen: (on: boolean) => void (on ? plugins.StatusBar.hide() : plugins.StatusBar.show()),
   })
@@ -66,11 +67,11 @@ export async function connectPhone(): Promise<void> {
     plugins.Network.getStatus(),
     plugins.StatusBar.getInfo(),
     plugins.App.getLaunchUrl(),
-    findSavedFiles(),
+    locateSavedFiles(),
   ])
-  followNetwork(network)
-  // iPhones tell it in the page's styles, and only there it follows a turned screen.
+  updateNetwork(network)
+  // On iPhones, the page measures the status bar itself. Only that value changes when the screen rotates.
   if (isAndroid) simulatedPhone.statusBar = bar.height
-  // The app opens what the address bar names. Later starts of this page are the app's own.
-  if (pageIn(launch?.url) && history.length === 1) history.replaceState(null, '', pageIn(launch?.url))
+  // Puts the page of the link into the address bar, where the app reads its first page. Not after a reload of the app.
+  if (findLinkedPage(launch?.url) && history.length === 1) history.replaceState(null, '', findLinkedPage(launch?.url))
 }
