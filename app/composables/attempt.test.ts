@@ -2,20 +2,20 @@ import { expect, test } from 'vitest'
 import { overlays, hideToast, showToast } from '../shell/overlays'
 import { attempt, troubleWith } from './attempt'
 
-test('a refusal is no success, and the user reads why, whoever knows it', async () => {
+test('returns false after an error, and shows its message in a toast', async () => {
   hideToast()
-  const toldBy = async (call: () => object) => {
-    expect(await attempt(async () => call(), { failed: '修改失败' })).toBe(false)
+  const getToastAfter = async (sendRequest: () => object) => {
+    expect(await attempt(async () => sendRequest(), { failed: '修改失败' })).toBe(false)
     return overlays.toast?.title
   }
-  expect(await toldBy(() => ({}))).toBe('修改失败')
-  expect(await toldBy(() => ({ code: 1004, msg: '名称重复' }))).toBe('名称重复')
-  expect(await toldBy(() => (showToast({ title: '空间已满' }), {}))).toBe('空间已满')
+  expect(await getToastAfter(() => ({}))).toBe('修改失败')
+  expect(await getToastAfter(() => ({ code: 1004, msg: '名称重复' }))).toBe('名称重复')
+  expect(await getToastAfter(() => (showToast({ title: '空间已满' }), {}))).toBe('空间已满')
 })
 
-test('a dialog that tells the reason itself is not helped by a toast with the same', async () => {
+test('returns the error message for a dialog, and hides a toast with the same text', async () => {
   hideToast()
-  const refuse = async () => (showToast({ title: '空间已满' }), {})
-  expect(await troubleWith(refuse, { failed: '修改失败' })).toBe('空间已满')
+  const sendRefusedRequest = async () => (showToast({ title: '空间已满' }), {})
+  expect(await troubleWith(sendRefusedRequest, { failed: '修改失败' })).toBe('空间已满')
   expect(overlays.toast).toBeNull()
 })

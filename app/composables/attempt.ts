@@ -2,63 +2,74 @@ import { getErrorMessage, hasSucceeded, type ApiResponse } from '../services/rep
 import { overlays, hideToast, showLoading, showToast } from '../shell/overlays'
 import { isConnected } from '../shell/network'
 
-/** Why a call failed, in words for the user: without a network nothing else counts. */
-export const reasonOf = (failure: unknown, fallback: string): string =>
-  isConnected() ? getErrorMessage(failure, fallback) : '您的网络故障了，请检查网络再试'
+/**
+ * Returns the message of an error to show to the user, or `fallback` if it has none. Without a network connection, the
+ * message always says that the user is offline.
+ */
+export const reasonOf = (error: unknown, fallback: string): string =>
+  isConnected() ? getErrorMessage(error, fallback) : '您的网络故障了，请检查网络再试'
 
-interface FailureTexts {
-  /** For a failure that does not explain itself. */
+interface ErrorTexts {
+  /** Shown if an error has no message of its own. */
   failed: string
-  /** The same for a refusal. */
+  /** Like `failed`, but for requests that the backend has refused. */
   refused?: string
 }
 
-/** The caller tells what has gone wrong: what the client has said of it by itself would be the same once more. */
-function takeBackToast(before: typeof overlays.toast): void {
-  if (overlays.toast !== before) hideToast()
+/**
+ * Hides the toast that `request` has shown for an error, because the caller shows the same message itself. `previous`
+ * is the toast from before the request, which stays.
+ */
+function hideNewToast(previous: typeof overlays.toast): void {
+  if (overlays.toast !== previous) hideToast()
 }
 
-/** Sends a change. Null once it has worked; else why not, in words for the user. */
+/** Sends a request that changes data. Resolves to null if it succeeds, otherwise to an error message for the user. */
 export async function troubleWith(
-  call: () => Promise<ApiResponse | void>,
-  { failed, refused = failed }: FailureTexts,
+  sendRequest: () => Promise<ApiResponse | void>,
+  { failed, refused = failed }: ErrorTexts,
 ): Promise<string | null> {
-  const before = overlays.toast
+  const previousToast = overlays.toast
   try {
-    const reply = await call()
+    const reply = await sendRequest()
     if (!reply || hasSucceeded(reply)) return null
-    // The client answers some refusals with an empty record, and says why in a toast of its own.
-    const reason = Object.keys(reply).length || overlays.toast === before ? '' : overlays.toast?.title
-    takeBackToast(before)
-    return getErrorMessage(reply, reason || refused)
-  } catch (failure) {
-    takeBackToast(before)
-    return reasonOf(failure, failed)
+    // For some errors, `request` returns an empty reply and shows the message in a toast.
+    const toastText = Object.keys(reply).length || overlays.toast === previousToast ? '' : overlays.toast?.title
+    hideNewToast(previousToast)
+    return getErrorMessage(reply, toastText || refused)
+  } catch (error) {
+    hideNewToast(previousToast)
+    return reasonOf(error, failed)
   }
 }
 
-interface AttemptTexts extends FailureTexts {
-  /** Covers the page while the call runs. */
+interface RequestTexts extends ErrorTexts {
+  /**
+   * Text of a loading indicator that covers the page while the request is running. Without it, there is no indicator.
+   */
   loading?: string
 }
 
-/** Sends a change. True when the backend has agreed; if not, the user reads why. */
-export async function attempt(call: () => Promise<ApiResponse>, { loading, ...texts }: AttemptTexts): Promise<boolean> {
-  const endLoading = loading && showLoading(loading)
-  const trouble = await troubleWith(call, texts)
-  if (endLoading) endLoading()
-  if (trouble) showToast({ title: trouble })
-  return trouble === null
+/** Sends a request that changes data. Resolves to true if it succeeds. Otherwise shows the error in a toast. */
+export async function attempt(
+  sendRequest: () => Promise<ApiResponse>,
+  { loading, ...texts }: RequestTexts,
+): Promise<boolean> {
+  const hideLoading = loading && showLoading(loading)
+  const errorMessage = await troubleWith(sendRequest, texts)
+  if (hideLoading) hideLoading()
+  if (errorMessage) showToast({ title: errorMessage })
+  return errorMessage === null
 }
 
-/** Asks for what a tap needs to go on. Undefined when there is none; then the user has read why. */
+/** Requests data and returns it. If that fails or the data is empty, shows an error toast and returns undefined. */
 export async function answerTo<Data>(
-  call: () => Promise<ApiResponse<Data>>,
-  texts: AttemptTexts,
+  sendRequest: () => Promise<ApiResponse<Data>>,
+  texts: RequestTexts,
 ): Promise<Data | undefined> {
   let data: Data | undefined
   await attempt(async () => {
-    const reply = await call()
+    const reply = await sendRequest()
     if (!hasSucceeded(reply)) return reply
     data = reply.data
     return data ? reply : {}

@@ -3,57 +3,71 @@ import { buildDraftKey } from '../services/session'
 import { filesIn, releaseFile } from '../shell/files'
 import { storage } from '../shell/storage'
 
-/** What is being filled in or sent, by the name under which the phone keeps it. */
-const drafts = new Map<string, object>()
-/** The names of those that the backend has not answered yet. */
-const underWay = new Set<string>()
+/** Values of all drafts that were opened and not discarded, by storage key. */
+const openDrafts = new Map<string, object>()
+/** Storage keys of the drafts that are being sent. */
+const sendingKeys = new Set<string>()
 
 /**
- * Whoever opens a form again while it is being sent writes another one. So a form can have several drafts, called
- * "form", "form~", "form~~" and so on. Those that are kept come back first, in this order.
+ * Returns the storage key for the draft of a form. A form can have several drafts, with the keys "form", "form~",
+ * "form~~" and so on: if the user opens a form again while it is being sent, they fill in a new one. Stored drafts are
+ * returned first, in this order.
  */
-function nameFor(form: string): string {
-  const kept = storage.keys().filter((name) => name.replaceAll('~', '') === form && !underWay.has(name))
-  if (kept.length) return kept.sort()[0]
-  let unused = form
-  while (underWay.has(unused)) unused += '~'
-  return unused
+function findDraftKey(formKey: string): string {
+  const storedKeys = storage.keys().filter((key) => key.replaceAll('~', '') === formKey && !sendingKeys.has(key))
+  if (storedKeys.length) return storedKeys.sort()[0]
+  let unusedKey = formKey
+  while (sendingKeys.has(unusedKey)) unusedKey += '~'
+  return unusedKey
 }
 
-/** Keeps up with the values until the draft ends, also when the page has been left. */
-function keep<Values extends object>(name: string, values: Values, isBegun: (values: Values) => boolean): void {
-  drafts.set(name, values)
+/** Stores the values after each change until the draft is discarded, even if the user has left the page. */
+function saveOnChange<Values extends object>(
+  key: string,
+  values: Values,
+  hasContent: (values: Values) => boolean,
+): void {
+  openDrafts.set(key, values)
   effectScope(true).run(() =>
     watch(values, () => {
-      if (drafts.get(name) !== values) return
-      if (isBegun(values)) storage.trySet(name, values)
-      else storage.remove(name)
+      if (openDrafts.get(key) !== values) return
+      if (hasContent(values)) storage.trySet(key, values)
+      else storage.remove(key)
     }),
   )
 }
 
-/** What was last written into a form and is not sent yet, past a way back, a reload or an expired sign-in; else `start`. */
-export function openDraft<Values extends object>(form: string, start: Values, isBegun: (values: Values) => boolean) {
-  const name = nameFor(buildDraftKey(form))
-  const kept = storage.get<Values>(name)
-  // The same object as before: a photo that was chosen then may still be on its way into it.
-  const known = drafts.get(name) as Values | undefined
-  const values = known ?? (reactive({ ...start, ...kept }) as Values)
-  if (!kept || !isBegun(values)) Object.assign(values, start)
-  if (!known) keep(name, values, isBegun)
+/**
+ * Opens the draft of a form: what the user has entered and not sent yet. Drafts survive leaving the page, a reload and
+ * an expired session. If there is none, the values are `initialValues`.
+ */
+export function openDraft<Values extends object>(
+  formName: string,
+  initialValues: Values,
+  hasContent: (values: Values) => boolean,
+) {
+  const key = findDraftKey(buildDraftKey(formName))
+  const storedValues = storage.get<Values>(key)
+  // Reuses the same object, because a photo that was chosen earlier may still be added to it.
+  const openValues = openDrafts.get(key) as Values | undefined
+  const values = openValues ?? (reactive({ ...initialValues, ...storedValues }) as Values)
+  if (!storedValues || !hasContent(values)) Object.assign(values, initialValues)
+  if (!openValues) saveOnChange(key, values, hasContent)
 
   return {
     values,
-    /** From now on, until the returned function is called, whoever opens the form begins another. */
+    /**
+     * Call this before sending the form. Until the returned function is called, opening the form starts a new draft.
+     */
     beginSending() {
-      underWay.add(name)
-      return () => void underWay.delete(name)
+      sendingKeys.add(key)
+      return () => void sendingKeys.delete(key)
     },
-    /** It is sent, or no longer wanted. */
+    /** Removes the draft and its files, because it was sent or is no longer needed. */
     discard() {
-      if (drafts.get(name) === values) {
-        drafts.delete(name)
-        storage.remove(name)
+      if (openDrafts.get(key) === values) {
+        openDrafts.delete(key)
+        storage.remove(key)
       }
       filesIn(values).forEach(releaseFile)
     },

@@ -1,38 +1,41 @@
 /**
- * How far a list that comes page by page is known without a gap. What is removed moves the others up, some of them
- * perhaps past the last page: the next one to ask for then begins before them.
+ * Counts the loaded pages of a list, to find out which page must be loaded next. When rows are removed, all later rows
+ * move up. Some of them may then belong to a page that was loaded before, so that page must be loaded again.
  */
-export function createReach(pageSize: number) {
-  /** The last page that is there without a gap. */
-  let page = 0
-  /** The last one that was there before a removal. */
-  let furthest = 0
-  /** Rows on show that others may have removed: which they are is not known. */
-  let vanished = 0
+export function createPageCounter(pageSize: number) {
+  /** Number of pages that are loaded without missing rows. */
+  let completePages = 0
+  /** Highest number of complete pages before rows were removed. */
+  let pagesBeforeRemoval = 0
+  /** Number of loaded rows that other users have deleted. It is not known which rows these are. */
+  let deletedByOthers = 0
 
-  /** After a removal here; `rows` are those on show. */
-  function shrink(rows: number) {
-    furthest = Math.max(furthest, page)
-    page = Math.min(page, Math.floor(Math.max(0, rows - vanished) / pageSize))
+  /** Call this after the user has removed a row. `rowCount` is the number of rows that are left. */
+  function handleRemoval(rowCount: number) {
+    pagesBeforeRemoval = Math.max(pagesBeforeRemoval, completePages)
+    completePages = Math.min(completePages, Math.floor(Math.max(0, rowCount - deletedByOthers) / pageSize))
   }
 
   return {
-    next: () => page + 1,
-    /** All rows up to so many have come in one answer. */
-    begin(rows: number) {
-      page = Math.ceil(rows / pageSize)
-      furthest = vanished = 0
+    getNextPage: () => completePages + 1,
+    /** Starts again after the first `rowCount` rows were loaded with one request. */
+    restart(rowCount: number) {
+      completePages = Math.ceil(rowCount / pageSize)
+      pagesBeforeRemoval = deletedByOthers = 0
     },
-    advance: () => void page++,
-    shrink,
-    /** After a removal by others. */
-    shrinkUnseen(removed: number, rows: number) {
-      vanished += removed
-      shrink(rows)
+    addPage: () => void completePages++,
+    handleRemoval,
+    /** Call this when the total shows that other users have deleted rows. */
+    handleRemovalByOthers(removedCount: number, rowCount: number) {
+      deletedByOthers += removedCount
+      handleRemoval(rowCount)
     },
-    /** Pages that had been there are asked for again: one without news doesn't end the list. */
-    isCatchingUp: () => page <= furthest,
-    /** How many rows on show are surely still there. */
-    sure: (rows: number) => rows - vanished,
+    /**
+     * Whether the last page had been loaded before, and was loaded again because of a removal. If such a page has no
+     * new rows, that is not the end of the list.
+     */
+    isReloadingPages: () => completePages <= pagesBeforeRemoval,
+    /** Returns how many of the `rowCount` loaded rows still exist. */
+    countExistingRows: (rowCount: number) => rowCount - deletedByOthers,
   }
 }

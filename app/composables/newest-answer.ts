@@ -4,69 +4,78 @@ import { getSessionNumber, onSessionEnd } from '../services/session'
 import { TransportFailure } from '../shell/http'
 import { reasonOf } from './attempt'
 
-/** What came of a question: the answer, or why there is none, in words for the user. */
-export type Outcome<Answer> =
-  | { answer: Answer; trouble: ''; isGone: false; isRefused: false }
+/** Result of a request: the loaded data, or an error message for the user. */
+export type Outcome<Data> =
+  | { answer: Data; trouble: ''; isGone: false; isRefused: false }
   | { answer?: undefined; trouble: string; isGone: boolean; isRefused: boolean }
 
-/** The data of a reply that counts as a success; anything else is thrown. */
+/** Returns the data of a successful reply. Throws if there was an error or there is no data. */
 export function dataOf<Data>(reply: ApiResponse<Data>): Data {
   if (!hasSucceeded(reply)) throw reply
-  // Its `msg` says that all went well.
+  // The reply itself can't be thrown here, because its `msg` says that the request was successful.
   if (reply.data === undefined || reply.data === null) throw new Error()
   return reply.data
 }
 
-interface Needs {
-  /** What decides what is asked for. */
+interface LatestLoaderOptions {
+  /** Returns the values that decide what is loaded, such as an id or a selected tab. */
   choice?: () => unknown
-  /** The choice is no longer the one that was last asked for. */
+  /** Called when the result of `dependsOn` has changed since the last request. Should load again. */
   startOver: () => void
-  /** The user has signed out. */
+  /** Called at sign-out. Should remove the user's data from the screen. */
   forget: () => void
-  /** For a failure that does not explain itself. */
+  /** Error message for errors that have none. */
   failed?: string
 }
 
 /**
- * Asks the backend about one place of the screen again and again. Only the answer to the newest question counts, and
- * only for the user who asked; with the session, and with the page, the questions end.
+ * Creates a loader for data that is requested repeatedly. Only the reply to the latest request counts. A reply is also
+ * ignored if the user has signed out, the component was unmounted, or `dependsOn` has changed.
  */
-export function createQuestions({ choice, startOver, forget, failed = '加载失败' }: Needs) {
-  let newest = 0
-  const chosen = () => JSON.stringify([choice?.()])
-  let askedFor: string | undefined
-  /** Answers that are still under way are ignored. */
-  const drop = () => void newest++
+export function createQuestions({
+  choice: dependsOn,
+  startOver: reload,
+  forget: clear,
+  failed = '加载失败',
+}: LatestLoaderOptions) {
+  let latestRequest = 0
+  const getDependencies = () => JSON.stringify([dependsOn?.()])
+  let requestedDependencies: string | undefined
+  /** Ignores the replies to all requests that are still running. */
+  const cancel = () => void latestRequest++
 
   if (getCurrentScope()) {
-    onScopeDispose(drop)
+    onScopeDispose(cancel)
     onScopeDispose(
       onSessionEnd(() => {
-        drop()
-        forget()
+        cancel()
+        clear()
       }),
     )
   }
 
-  watch(chosen, (now) => void (askedFor !== undefined && askedFor !== now && startOver()))
+  watch(
+    getDependencies,
+    (dependencies) => void (requestedDependencies !== undefined && requestedDependencies !== dependencies && reload()),
+  )
 
-  /** Never rejects. Null when a newer question has been asked meanwhile, and this answer no longer counts. */
-  async function ask<Answer>(call: () => Promise<Answer>): Promise<Outcome<Answer> | null> {
-    const mine = ++newest
-    askedFor = chosen()
+  /** Loads data and returns the result. Returns null if the result must be ignored. Never rejects. */
+  async function load<Data>(sendRequest: () => Promise<Data>): Promise<Outcome<Data> | null> {
+    const thisRequest = ++latestRequest
+    requestedDependencies = getDependencies()
     const session = getSessionNumber()
-    const outcome = await call().then(
-      (answer): Outcome<Answer> => ({ answer, trouble: '', isGone: false, isRefused: false }),
-      (failure): Outcome<Answer> => ({
-        trouble: reasonOf(failure, failed),
-        isGone: isGone(failure),
-        isRefused: !(failure instanceof TransportFailure),
+    const result = await sendRequest().then(
+      (data): Outcome<Data> => ({ answer: data, trouble: '', isGone: false, isRefused: false }),
+      (error): Outcome<Data> => ({
+        trouble: reasonOf(error, failed),
+        isGone: isGone(error),
+        isRefused: !(error instanceof TransportFailure),
       }),
     )
-    const isWanted = mine === newest && session === getSessionNumber() && askedFor === chosen()
-    return isWanted ? outcome : null
+    const isCurrent =
+      thisRequest === latestRequest && session === getSessionNumber() && requestedDependencies === getDependencies()
+    return isCurrent ? result : null
   }
 
-  return { ask, drop }
+  return { ask: load, drop: cancel }
 }

@@ -1,23 +1,23 @@
 import { DOUBLE_TAP } from '../shell/useSecondTaps'
 
-/** Lets one tap pass and holds back those that follow it too closely: the second of a double tap, also of a slow one. */
+/** Creates a guard that accepts a tap and ignores all taps within the next `milliseconds`, such as a double tap. */
 export function createRepeatGuard(milliseconds = DOUBLE_TAP) {
-  let freeAt = 0
+  let blockedUntil = 0
   return {
-    /** True for the tap that counts; it closes the guard. */
+    /** Returns whether a tap should be handled. If so, the next taps are ignored for a moment. */
     pass(): boolean {
       const now = performance.now()
-      if (now < freeAt) return false
-      freeAt = now + milliseconds
+      if (now < blockedUntil) return false
+      blockedUntil = now + milliseconds
       return true
     },
-    /** The next tap comes too soon, whatever was before. */
+    /** Ignores taps for a moment, without a tap before. */
     close(): void {
-      freeAt = performance.now() + milliseconds
+      blockedUntil = performance.now() + milliseconds
     },
-    /** The next tap counts at once, as after a new opening. */
+    /** Accepts the next tap immediately, for example after a sheet was opened again. */
     reset(): void {
-      freeAt = 0
+      blockedUntil = 0
     },
   }
 }

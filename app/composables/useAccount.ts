@@ -7,12 +7,12 @@ import { storage } from '../shell/storage'
 import { useRecord } from './useRecord'
 import { useSecondTries } from './useUpkeep'
 
-const copy = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as ResponseCache
+const userCache = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as ResponseCache
 
-/** The signed-in user's record: at once as last known, then as the backend says. */
+/** Returns the record of the signed-in user: first the stored one, then the current one from the backend. */
 export function useAccount() {
   const isLoggedIn = ref(isSignedIn())
-  const user = useRecord<StoredUser>(loadUser, { copy })
+  const user = useRecord<StoredUser>(loadUser, { copy: userCache })
   useSecondTries(() => user)
   watch(() => user.data.value?.avatar, cacheImage)
 
@@ -21,7 +21,7 @@ export function useAccount() {
     if (isLoggedIn.value && !user.isLoading.value) void user.refresh()
   }
   onScopeDispose(onSessionEnd(checkLoginStatus))
-  // An answer that is still on its way may not know of it.
+  // Changes made on other pages are added here, because the reply to a running request may not contain them.
   onScopeDispose(onUserInfoChange((fields) => user.change(fields)))
 
   return { isLoggedIn, user: computed(() => user.data.value), checkLoginStatus }

@@ -3,7 +3,7 @@ import { listAddresses, viewAddress, type AddressView } from '../data/shop/addre
 import { createResponseCache } from '../services/response-cache'
 import { useRecord } from './useRecord'
 
-/** Where the user's orders can be sent, as the backend lists them. */
+/** Loads the user's delivery addresses. */
 export function useAddresses() {
   const addresses = useRecord<{ list: AddressView[] }>(
     async () => {

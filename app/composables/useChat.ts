@@ -9,7 +9,9 @@ import { closePage } from '../shell/page-stack'
 import { useRecord } from './useRecord'
 import { useUpkeep } from './useUpkeep'
 
-/** Who talks in a chat, and how the user has set it: at once as the phone knows it, then as the backend says. */
+/**
+ * Returns the name, members and settings of a chat, but not its messages: first from the cache, then from the backend.
+ */
 export function useChat(chatId: string, chatType?: string) {
   const chat = shallowRef<Partial<ChatListItem>>({ chatType: chatType === 'group' ? 'group' : 'single' })
   const change = (fields: Partial<ChatListItem>) => void (chat.value = { ...chat.value, ...fields })
@@ -18,18 +20,18 @@ export function useChat(chatId: string, chatType?: string) {
 
   const readCache = () => change(chatCache.getCachedChatList()?.find(({ id }) => id === chatId) ?? {})
 
-  /** It was deleted on another phone, or with its pet. */
-  function leave() {
+  /** Closes the page of a deleted chat. The chat was deleted on another phone, or because its pet was deleted. */
+  function leaveDeletedChat() {
     forgetChat(chatId)
     showToast({ title: '这个聊天或它的宠物已删除' })
     if (page) void closePage(page)
   }
 
-  const record = useRecord(() => getConversation(chatId))
-  watch(record.isGone, (isGone) => isGone && leave())
-  watch(record.data, (told) => {
-    if (!told) return
-    const { name, avatar, mute, pinned, conversationType, participants } = told
+  const conversation = useRecord(() => getConversation(chatId))
+  watch(conversation.isGone, (isGone) => isGone && leaveDeletedChat())
+  watch(conversation.data, (record) => {
+    if (!record) return
+    const { name, avatar, mute, pinned, conversationType, participants } = record
     const fields: Partial<ChatListItem> = {
       ...(name && { name }),
       ...(avatar && { avatar }),
@@ -47,20 +49,20 @@ export function useChat(chatId: string, chatType?: string) {
     (isShown) => isShown && readCache(),
     { immediate: true, flush: 'sync' },
   )
-  useUpkeep(() => record)
+  useUpkeep(() => conversation)
   onScopeDispose(chatWebSocketManager.onChatInfoUpdate((update) => update.chatId === chatId && readCache()))
-  // What is refused may be meant for a chat that is no longer there.
+  // The backend may refuse a message because the chat was deleted, so load the chat again.
   onScopeDispose(
-    chatWebSocketManager.onMessage((told) => {
-      if (told.type !== 'chat_message' || told.data.chatId !== chatId) return
-      if (told.data.status === 'FAILED') void record.refresh()
+    chatWebSocketManager.onMessage((message) => {
+      if (message.type !== 'chat_message' || message.data.chatId !== chatId) return
+      if (message.data.status === 'FAILED') void conversation.refresh()
     }),
   )
 
   return { chat, change }
 }
 
-/** How many answers the user can still get. */
+/** Returns how many points the user has. Each text message that a companion answers costs one point. */
 export function useChatPoints() {
   const currentPoints = ref(chatWebSocketManager.getCurrentPoints())
   onScopeDispose(chatWebSocketManager.onPointsUpdate(({ points }) => (currentPoints.value = Number(points) || 0)))

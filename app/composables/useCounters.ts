@@ -4,19 +4,22 @@ import { onLoad, onUnload } from '../shell/page'
 
 export type ShownCounters = Record<keyof Counters, number | string>
 
+/** Shown for a signed-in user while a counter is not loaded. */
 const UNKNOWN = '–'
 
-/** How many spaces, pets and devices the user has; follows every refresh, also while the page is covered. */
+/**
+ * Returns how many spaces, pets, devices and so on the user has. The numbers are updated even if the page is hidden.
+ */
 export function useCounters(isLoggedIn: Readonly<Ref<boolean>>) {
   const counters = shallowRef(globalDataStore.getData())
-  const follow = (now: Counters) => void (counters.value = { ...now })
-  onLoad(() => globalDataStore.addListener(follow))
-  onUnload(() => globalDataStore.removeListener(follow))
+  const updateCounters = (newCounters: Counters) => void (counters.value = { ...newCounters })
+  onLoad(() => globalDataStore.addListener(updateCounters))
+  onUnload(() => globalDataStore.removeListener(updateCounters))
 
   return computed(() => {
     const names = Object.keys(counters.value) as (keyof Counters)[]
-    const textOf = (name: keyof Counters) =>
+    const getShownValue = (name: keyof Counters) =>
       isLoggedIn.value && !globalDataStore.isKnown(name) ? UNKNOWN : counters.value[name]
-    return Object.fromEntries(names.map((name) => [name, textOf(name)])) as ShownCounters
+    return Object.fromEntries(names.map((name) => [name, getShownValue(name)])) as ShownCounters
   })
 }

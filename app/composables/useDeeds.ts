@@ -5,38 +5,42 @@ import { usePage } from '../shell/page'
 import { DOUBLE_TAP } from '../shell/useSecondTaps'
 
 /**
- * What a user does to something on a page that guests may read, too: a guest signs in first and comes back. Of deeds
- * with the same name there is one at a time; a tap meanwhile, or the second of a double tap, counts for nothing.
+ * Runs operations that need a signed-in user, such as likes, on pages that everybody can read. Otherwise opens the
+ * sign-in page, which then returns to this page. An operation can't run twice at once, and the second tap of a double tap
+ * is ignored.
  *
- *     const { isRunning, run } = useDeeds()
- *     const like = () => run('like', async () => { if (await attempt(…)) … })
+ *     const operations = useOperations()
+ *     const like = () => operations.run('like', async () => { if (await sendOrShowError(…)) … })
  */
 export function useDeeds(
-  /** Why nothing can be done here at the moment, in words for the user; "" when it can. */
-  obstacle = () => '',
+  /** Returns why no operation is possible at the moment, as a text for the user, or "". */
+  getBlockReason = () => '',
 ) {
   const page = usePage()
-  const running = reactive(new Set<string>())
-  /** The first tap of two may have worked before the second comes. */
-  const begunAt = new Map<string, number>()
+  const runningNames = reactive(new Set<string>())
+  /**
+   * Start time of each operation. Needed to recognise a double tap if the operation has finished before the second tap.
+   */
+  const startTimes = new Map<string, number>()
 
-  function mayAct(): boolean {
-    const reason = obstacle()
-    if (reason) showToast({ title: reason })
-    return !reason && requireLogin(page?.fullPath)
+  /** Returns whether the user can do something here. If not, shows the reason or opens the sign-in page. */
+  function ensureAllowed(): boolean {
+    const blockReason = getBlockReason()
+    if (blockReason) showToast({ title: blockReason })
+    return !blockReason && requireLogin(page?.fullPath)
   }
 
-  async function run(name: string, deed: () => Promise<unknown>): Promise<void> {
+  async function run(name: string, operation: () => Promise<unknown>): Promise<void> {
     const now = performance.now()
-    if (running.has(name) || now - (begunAt.get(name) ?? -DOUBLE_TAP) < DOUBLE_TAP || !mayAct()) return
-    begunAt.set(name, now)
-    running.add(name)
+    if (runningNames.has(name) || now - (startTimes.get(name) ?? -DOUBLE_TAP) < DOUBLE_TAP || !ensureAllowed()) return
+    startTimes.set(name, now)
+    runningNames.add(name)
     try {
-      await deed()
+      await operation()
     } finally {
-      running.delete(name)
+      runningNames.delete(name)
     }
   }
 
-  return { mayAct, run, isRunning: (name: string): boolean => running.has(name) }
+  return { mayAct: ensureAllowed, run, isRunning: (name: string): boolean => runningNames.has(name) }
 }

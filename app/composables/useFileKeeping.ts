@@ -2,31 +2,32 @@ import { ref } from 'vue'
 import { keepFile } from '../shell/files'
 
 /**
- * Chosen files on their way into a list. Each joins it as soon as the end of the app would no longer lose the file, and
- * `join` reads the list only then: the user may have changed it meanwhile.
+ * Adds chosen files to a list, such as the photos of a post. Each file is first saved on the phone, so that it is not
+ * lost when the app is closed. Then `addToList` is called with its path. The user may have changed the list in the
+ * meantime, so `addToList` must not use an old copy of it.
  */
 export function useFileKeeping() {
-  /** Chosen, and in no list yet: they count where there is a limit. */
-  const coming = ref(0)
-  let arrival = Promise.resolve()
+  /** Number of files that are chosen but not in the list yet. Include it when you check how many files are allowed. */
+  const pendingCount = ref(0)
+  let lastAddition = Promise.resolve()
 
-  /** They keep their order, but none waits for another to be put away. */
-  async function put(files: Promise<string>[], join: (path: string) => void) {
-    for (const file of files) {
-      const path = await file
-      join(path)
-      coming.value--
+  /** Adds files in their order. They are saved at the same time. */
+  async function addSavedFiles(savedFiles: Promise<string>[], addToList: (path: string) => void) {
+    for (const savedFile of savedFiles) {
+      const path = await savedFile
+      addToList(path)
+      pendingCount.value--
     }
   }
 
   return {
-    coming,
-    keep(paths: string[], join: (path: string) => void): Promise<void> {
-      coming.value += paths.length
-      const files = paths.map(keepFile)
-      return (arrival = arrival.then(() => put(files, join)))
+    coming: pendingCount,
+    keep(paths: string[], addToList: (path: string) => void): Promise<void> {
+      pendingCount.value += paths.length
+      const savedFiles = paths.map(keepFile)
+      return (lastAddition = lastAddition.then(() => addSavedFiles(savedFiles, addToList)))
     },
-    /** Resolves when all have joined: nothing is sent without them. */
-    arrive: () => arrival,
+    /** Resolves when all chosen files are in the list. Wait for this before sending the list. */
+    arrive: () => lastAddition,
   }
 }

@@ -7,7 +7,7 @@ import { mountComponent, tap, unmountAll } from '../testing/mount'
 import { useForm } from './useForm'
 
 const sent: string[] = []
-let answer: (isSaved: boolean) => void
+let finishSending: (isSaved: boolean) => void
 
 const Form = defineComponent(() => {
   const { values, errors, isBusy, submit } = useForm({
@@ -16,9 +16,9 @@ const Form = defineComponent(() => {
     draft: 'test',
     send: ({ name }) => {
       sent.push(name)
-      return new Promise((resolve) => (answer = resolve))
+      return new Promise((resolve) => (finishSending = resolve))
     },
-    // The page says that all is well, until the app is swiped away.
+    // Never resolves, like a page that shows "Saved" until the user closes the app.
     done: () => new Promise(() => {}),
   })
   const field = () =>
@@ -33,7 +33,7 @@ const Form = defineComponent(() => {
     h('form', { onSubmit }, [field(), h(SubmitButton, { text: '保存', busyText: '保存中', busy: isBusy.value })])
 })
 
-function open() {
+function openForm() {
   const { host } = mountComponent(Form)
   const input = host.querySelector('input')!
   return {
@@ -46,8 +46,8 @@ function open() {
   }
 }
 
-test('a form says at the field what is wrong, is sent once, and keeps what was typed until it has arrived', async () => {
-  const { host, input, type } = open()
+test('shows an error at the field, sends the form once, and stores the draft until it is sent', async () => {
+  const { host, input, type } = openForm()
   expect(host.textContent).not.toContain('请输入名字')
   await tap('保存')
   await vi.waitFor(() => expect(document.activeElement).toBe(input))
@@ -58,48 +58,48 @@ test('a form says at the field what is wrong, is sent once, and keeps what was t
   await tap('保存')
   await tap('保存中')
   expect(sent).toEqual(['咪咪'])
-  answer(false)
+  finishSending(false)
   await vi.waitFor(() => expect(host.textContent).not.toContain('保存中'))
 
   unmountAll()
-  const later = open()
+  const later = openForm()
   expect(later.input.value).toBe('咪咪')
   await tap('保存')
-  answer(true)
+  finishSending(true)
   await vi.waitFor(() => expect(storage.keys()).toEqual([]))
   expect(later.host.textContent).toContain('保存中')
 })
 
 test.each([
-  ['arrives', true, ['旺财']],
-  ['is refused', false, ['咪咪', '旺财']],
+  ['succeeds', true, ['旺财']],
+  ['fails', false, ['咪咪', '旺财']],
 ])(
-  'opened again while it is being sent, a form begins anew; when the first %s later, both are right',
-  async (_, isSaved, left) => {
-    open().type('咪咪')
+  'starts a new draft if the form is opened while it is being sent, and keeps only unsent drafts if the first request %s',
+  async (_, isSaved, unsentNames) => {
+    openForm().type('咪咪')
     await tap('保存')
     unmountAll()
-    const next = open()
+    const next = openForm()
     expect(next.input.value).toBe('')
     next.type('旺财')
     await vi.waitFor(() => expect(storage.keys()).toHaveLength(2))
-    answer(isSaved)
-    await vi.waitFor(() => expect(storage.keys()).toHaveLength(left.length))
-    for (const name of left) {
+    finishSending(isSaved)
+    await vi.waitFor(() => expect(storage.keys()).toHaveLength(unsentNames.length))
+    for (const name of unsentNames) {
       unmountAll()
-      expect(open().input.value).toBe(name)
+      expect(openForm().input.value).toBe(name)
       await tap('保存')
-      answer(true)
-      await vi.waitFor(() => expect(storage.keys()).toHaveLength(left.length - left.indexOf(name) - 1))
+      finishSending(true)
+      await vi.waitFor(() => expect(storage.keys()).toHaveLength(unsentNames.length - unsentNames.indexOf(name) - 1))
     }
   },
 )
 
-test('the next user of the phone does not find a draft', async () => {
+test('does not show a draft to another user', async () => {
   storage.set('user_id', 1)
-  open().type('咪咪')
+  openForm().type('咪咪')
   await vi.waitFor(() => expect(storage.keys()).toHaveLength(2))
   unmountAll()
   storage.set('user_id', 2)
-  expect(open().input.value).toBe('')
+  expect(openForm().input.value).toBe('')
 })

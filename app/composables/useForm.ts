@@ -2,70 +2,74 @@ import { computed, nextTick, reactive, ref } from 'vue'
 import { oneAtATime } from '../services/one-at-a-time'
 import { openDraft } from './drafts'
 
-interface FormNeeds<Values extends object> {
+interface FormOptions<Values extends object> {
+  /** Values of the empty form, or of the record that is edited. */
   start: Values
-  /** What is wrong with a value, in words; "" when nothing is. */
+  /** Functions that check a value. They return an error message, or "" for a valid value. */
   rules?: { [Name in keyof Values]?: (value: Values[Name], values: Values) => string }
-  /** Sends the form; true once the backend has agreed. */
+  /** Sends the form. Resolves to true if the backend has saved it. */
   send: (values: Values) => Promise<boolean>
-  /** What comes then, as a rule the end of the page. The form is busy until it is over, so nothing is sent twice. */
+  /** Called after the form was sent, usually closes the page. The form can't be sent again until this is finished. */
   done?: () => unknown
   /**
-   * The name under which this phone keeps what the user has typed until it is sent, past a way back, a reload or an
-   * expired sign-in. Not for codes and passwords.
+   * Name under which unsent values are stored on the phone. They survive leaving the page, a reload and an expired
+   * session. Don't use it for codes and passwords.
    */
   draft?: string
-  /** Whether there is anything in the form that would be a loss; without this every change counts. */
+  /** Whether the values are worth storing. Without this function, every change is stored. */
   isBegun?: (values: Values) => boolean
 }
 
 /**
- * A form's values, what is wrong with them, and its one way out: `<form novalidate @submit.prevent="submit">`.
- * `FormField` shows the error at its field, `SubmitButton` that the form is on its way.
+ * Validates and sends a form: `<form novalidate @submit.prevent="submit">`. Use it with `FormField`, which shows the
+ * error of a field, and `SubmitButton`, which shows that the form is being sent.
  */
 export function useForm<Values extends object>({
-  start,
+  start: initialValues,
   rules = {},
   send,
-  done,
+  done: onSent,
   draft: draftName,
-  isBegun = () => true,
-}: FormNeeds<Values>) {
-  const draft = draftName ? openDraft(draftName, start, isBegun) : null
-  const values = draft?.values ?? (reactive(start) as Values)
-  /** Nobody is told of an error before they have tried. */
-  const wasTried = ref(false)
+  isBegun: hasContent = () => true,
+}: FormOptions<Values>) {
+  const draft = draftName ? openDraft(draftName, initialValues, hasContent) : null
+  const values = draft?.values ?? (reactive(initialValues) as Values)
+  /** Errors are shown only after the first attempt to submit. */
+  const wasSubmitted = ref(false)
 
   const errors = computed(() => {
-    const found: { [Name in keyof Values]?: string } = {}
-    if (wasTried.value) for (const name in values) found[name] = rules[name]?.(values[name], values)
-    return found
+    const messages: { [Name in keyof Values]?: string } = {}
+    if (wasSubmitted.value) for (const name in values) messages[name] = rules[name]?.(values[name], values)
+    return messages
   })
 
-  /** What was typed is no longer wanted. */
-  const discard = (): void => draft?.discard()
+  /** Removes the stored draft. */
+  const discardDraft = (): void => draft?.discard()
 
   const { run: sendOnce, isRunning: isBusy } = oneAtATime(async () => {
     const endSending = draft?.beginSending()
     const isSent = await send(values).finally(endSending)
     if (!isSent) return
-    discard()
-    await done?.()
+    discardDraft()
+    await onSent?.()
   })
-  /** The same for whoever leaves the page: what is on its way stays until the backend has answered. */
-  const giveUp = (): void => void (isBusy.value || discard())
+  /**
+   * Removes the stored draft when the user leaves the page. While the form is being sent, the draft stays, because
+   * sending may fail.
+   */
+  const discardDraftUnlessSending = (): void => void (isBusy.value || discardDraft())
 
   async function submit(event: Event): Promise<void> {
     if (isBusy.value) return
-    wasTried.value = true
+    wasSubmitted.value = true
     if (Object.values(errors.value).some(Boolean)) return showFirstError(event.target as HTMLElement)
     await sendOnce()
   }
 
-  return { values, errors, isBusy, submit, discard, giveUp }
+  return { values, errors, isBusy, submit, discard: discardDraft, giveUp: discardDraftUnlessSending }
 }
 
-/** Leads the user to the first field that says what is wrong with it. */
+/** Scrolls to the first field with an error and focuses it. */
 export async function showFirstError(form: HTMLElement): Promise<void> {
   await nextTick()
   const field = form.querySelector('.form-field.wrong')

@@ -1,35 +1,35 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 
 /**
- * Lets the rows of a list come onto the screen one with each frame: an old phone draws no more beside everything else.
- * All together they would hold up the finger that scrolls.
+ * Returns the rows of a list that should be rendered now. Adds one row per frame, because rendering all rows at once
+ * would block scrolling on an old phone.
  */
 export function useGradually<Row extends { id: string | number }>(
-  rows: () => Row[],
-  /** Those that are drawn at once: they fill the largest phone. */
-  first = 10,
+  getRows: () => Row[],
+  /** Number of rows that are rendered immediately. Ten rows fill the largest phone. */
+  initialCount = 10,
 ) {
-  const count = ref(first)
+  const count = ref(initialCount)
   let frame = 0
-  function grow() {
+  function addRow() {
     frame = 0
     count.value++
-    next()
+    scheduleNextRow()
   }
-  function next() {
-    if (!frame && count.value < rows().length) frame = requestAnimationFrame(grow)
+  function scheduleNextRow() {
+    if (!frame && count.value < getRows().length) frame = requestAnimationFrame(addRow)
   }
   watch(
-    rows,
-    (now, before) => {
-      // Whatever has come or gone above it, what is on the screen stays there.
-      const last = before?.[Math.min(count.value, before.length) - 1]
-      const place = now.findIndex(({ id }) => id === last?.id)
-      count.value = Math.max(first, place < 0 ? Math.min(count.value, now.length) : place + 1)
-      next()
+    getRows,
+    (rows, previousRows) => {
+      // Keeps all rendered rows, even if rows above them were added or removed.
+      const lastRendered = previousRows?.[Math.min(count.value, previousRows.length) - 1]
+      const index = rows.findIndex(({ id }) => id === lastRendered?.id)
+      count.value = Math.max(initialCount, index < 0 ? Math.min(count.value, rows.length) : index + 1)
+      scheduleNextRow()
     },
     { immediate: true },
   )
   onScopeDispose(() => cancelAnimationFrame(frame))
-  return computed(() => rows().slice(0, count.value))
+  return computed(() => getRows().slice(0, count.value))
 }

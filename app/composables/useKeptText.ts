@@ -3,19 +3,19 @@ import { buildDraftKey } from '../services/session'
 import { storage } from '../shell/storage'
 
 /**
- * What somebody is typing somewhere. This phone keeps it, past a closed dialog, a way back or a reload, until it is
- * emptied: as a rule because it has been sent. Each name has a text of its own, and so has each user.
+ * Returns the text of an input field, and stores it on the phone until it is sent. It survives a closed dialog, leaving
+ * the page and a reload. Set it to "" after sending. Each name and each user has a text of its own.
  */
-export function useKeptText(name: () => string) {
-  const key = () => buildDraftKey(name())
+export function useKeptText(getName: () => string) {
+  const getStorageKey = () => buildDraftKey(getName())
   const texts = reactive<Record<string, string>>({})
 
   return computed({
-    get: () => texts[key()] ?? storage.get<string>(key()) ?? '',
+    get: () => texts[getStorageKey()] ?? storage.get<string>(getStorageKey()) ?? '',
     set(text) {
-      texts[key()] = text
-      if (text) storage.trySet(key(), text)
-      else storage.remove(key())
+      texts[getStorageKey()] = text
+      if (text) storage.trySet(getStorageKey(), text)
+      else storage.remove(getStorageKey())
     },
   })
 }

@@ -2,7 +2,7 @@ import { useAsk, type Question } from '../shell/overlays'
 import { onBackPress, usePage } from '../shell/page'
 import { closePage } from '../shell/page-stack'
 
-/** For whoever is about to lose what they have changed. */
+/** Asks whether the user wants to leave a page without saving their changes. */
 export const LEAVE_QUESTION = {
   title: '放弃修改？',
   content: '刚才的修改还没有保存。',
@@ -12,23 +12,27 @@ export const LEAVE_QUESTION = {
 } as const
 
 /**
- * Asks before the user leaves a page on which something is changed and not yet saved. The page's own back button calls
- * `leave`; `discard` forgets the draft.
+ * Asks for confirmation before the user leaves a page with unsaved changes. Call `leave` from the page's own back
+ * button. `discardDraft` is called when the user leaves.
  */
-export function useLeaveQuestion(isChanged: () => boolean, discard = () => {}, question: Question = LEAVE_QUESTION) {
+export function useLeaveQuestion(
+  hasUnsavedChanges: () => boolean,
+  discardDraft = () => {},
+  question: Question = LEAVE_QUESTION,
+) {
   const page = usePage()!
   const ask = useAsk()
 
   async function leave() {
-    if (isChanged() && !(await ask(question))) return
-    discard()
+    if (hasUnsavedChanges() && !(await ask(question))) return
+    discardDraft()
     await closePage(page)
   }
   onBackPress(() => {
-    const isHeld = isChanged()
-    if (isHeld) void leave()
-    else discard()
-    return isHeld
+    const mustAsk = hasUnsavedChanges()
+    if (mustAsk) void leave()
+    else discardDraft()
+    return mustAsk
   })
   return { leave }
 }

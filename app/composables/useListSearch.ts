@@ -1,19 +1,21 @@
 import { computed, ref } from 'vue'
 
-/** A word by which the user picks out some of what is listed; `ListSearch` takes it. */
+/** Filters a list by a keyword. The component `ListSearch` shows the search field. */
 export function useListSearch() {
   const isOpen = ref(false)
   const keyword = ref('')
-  const wanted = computed(() => keyword.value.trim().toLowerCase())
+  const normalizedKeyword = computed(() => keyword.value.trim().toLowerCase())
 
   return {
     isOpen,
     keyword,
-    isSearching: computed(() => !!wanted.value),
-    /** Whether one of the texts holds the word. */
-    finds: (...texts: (string | undefined)[]) => texts.some((text = '') => text.toLowerCase().includes(wanted.value)),
-    toggle(open = !isOpen.value) {
-      isOpen.value = open
+    isSearching: computed(() => !!normalizedKeyword.value),
+    /** Whether one of the texts contains the keyword. */
+    finds: (...texts: (string | undefined)[]) =>
+      texts.some((text = '') => text.toLowerCase().includes(normalizedKeyword.value)),
+    /** Opens or closes the search field, and clears the keyword. */
+    toggle(shouldOpen = !isOpen.value) {
+      isOpen.value = shouldOpen
       keyword.value = ''
     },
   }

@@ -1,50 +1,53 @@
 import { onScopeDispose } from 'vue'
 
 /**
- * Tells a finger that rests from one that taps or scrolls. The click that follows a long press is no tap:
+ * Detects long presses. After a long press the browser also sends a click, which must be ignored:
  *
- *     <button v-on="press.listeners(photo)" @click="press.wasLong() || open(photo)">
+ *     <button v-on="press.getListeners(photo)" @click="press.wasLongPress() || open(photo)">
  */
-export function useLongPress<What = void>(
-  longPressed: (event: PointerEvent, what: What) => void,
-  /** Milliseconds until it counts, and how many px the finger may move meanwhile. */
-  { after = 350, still = 10 } = {},
+export function useLongPress<Target = void>(
+  onLongPress: (event: PointerEvent, target: Target) => void,
+  /** `after`: minimum duration in milliseconds. `still`: how many px the finger may move in this time. */
+  { after: duration = 350, still: maxMove = 10 } = {},
 ) {
-  let press: { timer: ReturnType<typeof setTimeout>; x: number; y: number } | undefined
-  let wasLong = false
+  let currentPress: { timer: ReturnType<typeof setTimeout>; x: number; y: number } | undefined
+  let wasLongPress = false
 
-  function end() {
-    clearTimeout(press?.timer)
-    press = undefined
+  function endPress() {
+    clearTimeout(currentPress?.timer)
+    currentPress = undefined
   }
-  function start(event: PointerEvent, what: What) {
-    end()
-    wasLong = false
+  function startPress(event: PointerEvent, target: Target) {
+    endPress()
+    wasLongPress = false
     const timer = setTimeout(() => {
-      wasLong = true
-      longPressed(event, what)
-    }, after)
-    press = { timer, x: event.clientX, y: event.clientY }
+      wasLongPress = true
+      onLongPress(event, target)
+    }, duration)
+    currentPress = { timer, x: event.clientX, y: event.clientY }
   }
-  function move({ clientX, clientY }: PointerEvent) {
-    if (press && Math.hypot(clientX - press.x, clientY - press.y) > still) end()
+  function cancelIfMoved({ clientX, clientY }: PointerEvent) {
+    if (currentPress && Math.hypot(clientX - currentPress.x, clientY - currentPress.y) > maxMove) endPress()
   }
-  onScopeDispose(end)
+  onScopeDispose(endPress)
 
   return {
-    listeners: (what: What) => ({
-      pointerdown: (event: PointerEvent) => start(event, what),
-      pointermove: move,
-      pointerup: end,
-      pointercancel: end,
-      // The phone's own menu for pictures.
+    /** Returns the event listeners for an element. `target` is passed to `onLongPress`. */
+    listeners: (target: Target) => ({
+      pointerdown: (event: PointerEvent) => startPress(event, target),
+      pointermove: cancelIfMoved,
+      pointerup: endPress,
+      pointercancel: endPress,
+      // Prevents the phone's own menu for pictures.
       contextmenu: (event: Event) => event.preventDefault(),
     }),
-    /** Of the click that is being heard. */
+    /**
+     * Whether the current click ends a long press. Call it once in each click handler, because it resets the result.
+     */
     wasLong() {
-      const was = wasLong
-      wasLong = false
-      return was
+      const result = wasLongPress
+      wasLongPress = false
+      return result
     },
   }
 }

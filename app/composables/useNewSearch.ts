@@ -4,31 +4,31 @@ import type { PagedList } from './usePagedList'
 
 type Results = Pick<PagedList<{ id: string | number }>, 'isLoading' | 'isKnown' | 'trouble' | 'items' | 'refresh'>
 
-/** Looks for another word on a page of results, and says what came of it. */
+/** Lets the user start a new search on a page of search results. A toast says whether there are results. */
 export function useNewSearch(
-  /** The word that the list answers; the list starts over with another one. */
-  searched: Ref<string>,
-  results: () => Results,
-  noneFound: string,
+  /** The keyword of the current results. The list must load again when it changes. */
+  currentKeyword: Ref<string>,
+  getResults: () => Results,
+  noResultsText: string,
 ) {
-  const searchKeyword = ref(searched.value)
-  let isAwaited = false
+  const searchKeyword = ref(currentKeyword.value)
+  let shouldShowToast = false
 
   function performNewSearch() {
-    const word = searchKeyword.value.trim()
-    if (!word) return showToast({ title: '请输入搜索关键词' })
-    isAwaited = true
-    if (word === searched.value) void results().refresh()
-    else searched.value = word
+    const keyword = searchKeyword.value.trim()
+    if (!keyword) return showToast({ title: '请输入搜索关键词' })
+    shouldShowToast = true
+    if (keyword === currentKeyword.value) void getResults().refresh()
+    else currentKeyword.value = keyword
   }
   watch(
-    () => results().isLoading.value,
+    () => getResults().isLoading.value,
     (isLoading) => {
-      const { isKnown, trouble, items } = results()
-      if (isLoading || !isAwaited || !isKnown.value || trouble.value) return
-      isAwaited = false
+      const { isKnown, trouble: errorMessage, items } = getResults()
+      if (isLoading || !shouldShowToast || !isKnown.value || errorMessage.value) return
+      shouldShowToast = false
       if (items.value.length) showToast({ title: '搜索完成', icon: 'success', duration: 1000 })
-      else showToast({ title: noneFound, duration: 1500 })
+      else showToast({ title: noResultsText, duration: 1500 })
     },
   )
   return { searchKeyword, performNewSearch }

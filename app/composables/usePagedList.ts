@@ -1,233 +1,256 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { ApiResponse, PageQuery } from '../services/reply'
 import type { ResponseCache } from '../services/response-cache'
-import { createReach } from './list-reach'
+import { createPageCounter } from './list-reach'
 import { createQuestions, dataOf } from './newest-answer'
 
 type Identified = { id: string | number }
 
-/** The forms in which the backend hands out a page. */
+/** One page of a list in any of the forms that the backend uses. */
 export type PageOf<Raw> =
   Raw[] | { list?: Raw[] | null; records?: Raw[] | null; data?: PageOf<Raw> | null; total?: number | null }
 
 interface PagedListOptions<Raw, Item> {
-  /** `ask` hears of pages counted from 1; an endpoint that counts from 0, or wants an offset, gets it worked out there. */
+  /**
+   * Number of rows that are requested for each page. Page numbers start at 1. If an endpoint starts at 0 or needs an
+   * offset, the function that sends the request must convert them.
+   */
   pageSize?: number
-  /** Makes of a page's records what the list shows; it may ask for more about them first. */
+  /** Converts the records of a page into the items of the list. May request more data for them. */
   read?: (records: Raw[]) => Item[] | Promise<Item[]>
-  /** Asks for more about rows that are worth seeing without it. Answers what to add to them, by their id. */
+  /**
+   * Requests details that are shown later than the rows themselves. Returns the additional fields with the row's id.
+   */
   complete?: (rows: Item[]) => Promise<(Partial<Item> & Identified)[]>
   /**
-   * What decides which records belong to the list: a tab, or typed words, which `useSettled` holds back. When it
-   * changes, the list starts over.
+   * Returns the values that decide what the list contains, such as a tab or a search word. The list loads again when
+   * they change. Debounce typed text with `useDebounced`.
    */
   choice?: () => unknown
-  /** Shown at once, until the backend answers. */
+  /** Stores the first page, which is shown until the backend replies. */
   copy?: ResponseCache
-  /** For a failure that does not explain itself. */
+  /** Error message for errors that have none. */
   failed?: string
 }
 
-/** The backend takes no larger page. */
-const LARGEST_PAGE = 100
+/** Largest page size that the backend accepts. */
+const MAX_PAGE_SIZE = 100
 
-function recordsOf<Raw>(page: PageOf<Raw>): Raw[] {
+function getRecords<Raw>(page: PageOf<Raw>): Raw[] {
   if (Array.isArray(page)) return page
-  return page.list ?? page.records ?? (page.data ? recordsOf(page.data) : [])
+  return page.list ?? page.records ?? (page.data ? getRecords(page.data) : [])
 }
 
-/** Each row once, where it stands first, in its last version. */
-function onceEach<Item extends Identified>(rows: Item[]): Item[] {
+/** Removes duplicate rows. Each row keeps its first position, but has the fields of its last version. */
+function removeDuplicates<Item extends Identified>(rows: Item[]): Item[] {
   return [...new Map(rows.map((row) => [String(row.id), row])).values()]
 }
 
-/** The rows further down than an answer to so many reaches. */
-function below<Item extends Identified>(rows: Item[], answered: Item[], asked: number): Item[] {
-  if (rows.length <= asked) return []
-  const ids = new Set(answered.map(({ id }) => String(id)))
+/**
+ * Returns the loaded rows that come after the rows of a new reply. `requestedCount` is the page size of its request.
+ */
+function getRowsAfterReply<Item extends Identified>(rows: Item[], newRows: Item[], requestedCount: number): Item[] {
+  if (rows.length <= requestedCount) return []
+  const ids = new Set(newRows.map(({ id }) => String(id)))
   return rows.slice(rows.findLastIndex(({ id }) => ids.has(String(id))) + 1)
 }
 
 /**
- * A list that the backend hands out page by page. Only the newest answer counts: whatever was asked before it, for
- * another tab, another search or another user, changes nothing.
+ * Loads a list from the backend page by page. Only the reply to the latest request counts: earlier requests, for example
+ * for another tab or another user, are ignored.
  *
- * Each call answers true when it brought something; none rejects. `<PagedList :list="spaces">` draws the list and
- * keeps it up to date.
+ * The functions that load data resolve to true if they have loaded something. They never reject. The component
+ * `<PagedList :list="spaces">` shows the list and keeps it up to date.
  *
- *     const spaces = usePagedList((page) => listSpaces({ ...page, kind: kind.value }), { choice: () => kind.value })
+ *     const spaces = usePagedList((page) => listSpaces({ ...page, kind: kind.value }), { dependsOn: () => kind.value })
  */
 export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
-  ask: (page: PageQuery) => Promise<ApiResponse<PageOf<Raw>>>,
-  { pageSize = 10, read, complete, choice, copy, failed }: PagedListOptions<Raw, Item> = {},
+  requestPage: (page: PageQuery) => Promise<ApiResponse<PageOf<Raw>>>,
+  {
+    pageSize = 10,
+    read: toItems,
+    complete: loadDetails,
+    choice: dependsOn,
+    copy: cache,
+    failed,
+  }: PagedListOptions<Raw, Item> = {},
 ) {
-  /** Each change is a new list. */
+  /** The loaded rows. Each change creates a new array. */
   const items = shallowRef<Item[]>([])
   const total = ref(0)
   const hasMore = ref(false)
-  /** The list, also an empty one, is what the backend or the phone's copy tells of the present choice. */
+  /** Whether `items` comes from the backend or the cache. Then an empty array means that the list is empty. */
   const isKnown = ref(false)
-  const running = ref<'' | 'anew' | 'more'>('')
-  /** Why the list may be out of date. It stays until the list is not. */
-  const trouble = ref('')
-  /** What the list belongs to is no longer there, or no longer for this user: then its rows go, too. */
+  const runningRequest = ref<'' | 'refresh' | 'more'>('')
+  /** Error message of the last refresh, or "". */
+  const errorMessage = ref('')
+  /**
+   * Whether the record that contains the list was deleted, or the user may no longer see it. The rows are removed too.
+   */
   const isGone = ref(false)
-  /** Why the next page did not come. */
-  const troubleWithMore = ref('')
-  /** What the user has changed since the newest question; its answer may not know of it. Null: taken away. */
-  const changed = new Map<string, Partial<Item> | null>()
+  /** Error message of the last request for another page, or "". */
+  const loadMoreError = ref('')
+  /**
+   * Changes that the user has made since the latest request, by id. Its reply may not contain them yet. Null for
+   * removed rows.
+   */
+  const recentChanges = new Map<string, Partial<Item> | null>()
 
-  const questions = createQuestions({ choice, startOver, forget: clear, failed })
-  const mostPages = Math.floor(LARGEST_PAGE / pageSize)
-  const reach = createReach(pageSize)
+  const loader = createQuestions({ choice: dependsOn, startOver: reload, forget: clear, failed })
+  const maxPagesPerRequest = Math.floor(MAX_PAGE_SIZE / pageSize)
+  const pageCounter = createPageCounter(pageSize)
 
-  function show(rows: Item[], ofAll: number) {
-    const kept = rows.slice(0, pageSize)
-    // As it is each time that a further page comes.
-    const isInCopy = isKnown.value && ofAll === total.value && kept.every((row, place) => row === items.value[place])
+  function showRows(rows: Item[], newTotal: number) {
+    const firstPage = rows.slice(0, pageSize)
+    // True when only a further page was added. Then the cache doesn't have to be written again.
+    const isCached =
+      isKnown.value && newTotal === total.value && firstPage.every((row, index) => row === items.value[index])
     items.value = rows
-    total.value = ofAll
+    total.value = newTotal
     isKnown.value = true
-    if (!isInCopy) copy?.set({ rows: kept, total: ofAll })
+    if (!isCached) cache?.set({ rows: firstPage, total: newTotal })
   }
 
-  function reset() {
-    questions.drop()
-    running.value = trouble.value = troubleWithMore.value = ''
+  function resetState() {
+    loader.drop()
+    runningRequest.value = errorMessage.value = loadMoreError.value = ''
     total.value = 0
-    reach.begin(0)
+    pageCounter.restart(0)
     hasMore.value = isKnown.value = isGone.value = false
   }
 
+  /** Removes all rows, for example at sign-out. */
   function clear() {
-    reset()
+    resetState()
     items.value = []
   }
 
-  /** The old rows leave the screen when others can take their place. */
-  function startOver() {
-    reset()
+  /** Loads another list, for example after the tab has changed. The old rows stay visible until there are new ones. */
+  function reload() {
+    resetState()
     void refresh()
   }
 
-  function recall() {
-    const known = copy?.get<{ rows?: Item[]; total: number }>()
-    if (!known?.rows) return
-    items.value = known.rows
-    total.value = known.total
+  function showCachedRows() {
+    const cached = cache?.get<{ rows?: Item[]; total: number }>()
+    if (!cached?.rows) return
+    items.value = cached.rows
+    total.value = cached.total
     isKnown.value = true
   }
 
-  async function addMore(rows: Item[]) {
-    const told = new Map((await complete!(rows)).map((more) => [String(more.id), more]))
-    // The user has signed out, or wants another list.
+  async function addDetails(rows: Item[]) {
+    const details = new Map((await loadDetails!(rows)).map((fields) => [String(fields.id), fields]))
+    // The user may have signed out or selected another list in the meantime.
     if (!isKnown.value) return
-    show(
-      items.value.map((row) => ({ ...row, ...told.get(String(row.id)) })),
+    showRows(
+      items.value.map((row) => ({ ...row, ...details.get(String(row.id)) })),
       total.value,
     )
   }
 
-  const nextPage = (): PageQuery => ({ pageNo: reach.next(), pageSize })
+  const getNextPage = (): PageQuery => ({ pageNo: pageCounter.getNextPage(), pageSize })
 
-  async function load(kind: 'anew' | 'more', page: PageQuery): Promise<boolean> {
-    running.value = kind
-    changed.clear()
-    const outcome = await questions.ask(async () => {
-      const data = dataOf(await ask(page))
-      const records = recordsOf(data)
+  async function load(kind: 'refresh' | 'more', page: PageQuery): Promise<boolean> {
+    runningRequest.value = kind
+    recentChanges.clear()
+    const result = await loader.ask(async () => {
+      const data = dataOf(await requestPage(page))
+      const records = getRecords(data)
       return {
-        rows: read ? await read(records) : (records as unknown as Item[]),
-        isFull: records.length >= page.pageSize,
+        rows: toItems ? await toItems(records) : (records as unknown as Item[]),
+        isFullPage: records.length >= page.pageSize,
         total: Array.isArray(data) ? undefined : data.total,
       }
     })
-    if (!outcome) return false
-    running.value = ''
-    const told = kind === 'anew' ? trouble : troubleWithMore
-    told.value = outcome.trouble
-    isGone.value = outcome.isGone
-    const { answer } = outcome
-    if (!answer) {
-      if (outcome.isGone) {
-        if (isKnown.value) copy?.set(null)
+    if (!result) return false
+    runningRequest.value = ''
+    const shownError = kind === 'refresh' ? errorMessage : loadMoreError
+    shownError.value = result.trouble
+    isGone.value = result.isGone
+    const { answer: reply } = result
+    if (!reply) {
+      if (result.isGone) {
+        if (isKnown.value) cache?.set(null)
         isKnown.value = hasMore.value = false
         total.value = 0
-        trouble.value = outcome.trouble
+        errorMessage.value = result.trouble
       }
       if (!isKnown.value) items.value = []
       return false
     }
 
-    const wasCut = [...changed.values()].includes(null)
-    const fallen = kind === 'more' ? Math.max(0, total.value - (answer.total ?? total.value)) : 0
-    if (fallen) {
-      total.value -= fallen
-      reach.shrinkUnseen(fallen, items.value.length)
+    const hasRemovedRows = [...recentChanges.values()].includes(null)
+    const deletedByOthers = kind === 'more' ? Math.max(0, total.value - (reply.total ?? total.value)) : 0
+    if (deletedByOthers) {
+      total.value -= deletedByOthers
+      pageCounter.handleRemovalByOthers(deletedByOthers, items.value.length)
     }
-    if (kind === 'more' && (wasCut || fallen)) return load('more', nextPage())
+    // Rows have moved up, so another page may be needed now.
+    if (kind === 'more' && (hasRemovedRows || deletedByOthers)) return load('more', getNextPage())
 
-    // What was asked for besides stays until it is told anew.
-    const known = new Map(complete && items.value.map((row) => [String(row.id), row]))
-    const fresh = answer.rows
-      .filter(({ id }) => changed.get(String(id)) !== null)
-      .map((row) => ({ ...known.get(String(row.id)), ...row, ...changed.get(String(row.id)) }))
-    const above = kind === 'more' ? items.value : []
-    const staying = kind === 'anew' && isKnown.value ? below(items.value, fresh, page.pageSize) : []
-    const rows = onceEach([...above, ...fresh, ...staying])
-    show(rows, (answer.total ?? rows.length) - (answer.rows.length - fresh.length))
-    if (kind === 'more') reach.advance()
-    else reach.begin(page.pageSize + staying.length)
-    const isNews = items.value.length > above.length
-    if (!isNews && reach.isCatchingUp()) return load('more', nextPage())
-    // A page that brings nothing new ends the list, whatever the total says.
-    hasMore.value = isNews && (answer.total ? reach.sure(items.value.length) < total.value : answer.isFull)
-    if (wasCut) reach.shrink(items.value.length)
-    if (complete) void addMore(fresh)
+    // Keeps the details of a row until `loadDetails` has loaded them again.
+    const rowsWithDetails = new Map(loadDetails && items.value.map((row) => [String(row.id), row]))
+    const newRows = reply.rows
+      .filter(({ id }) => recentChanges.get(String(id)) !== null)
+      .map((row) => ({ ...rowsWithDetails.get(String(row.id)), ...row, ...recentChanges.get(String(row.id)) }))
+    const rowsBefore = kind === 'more' ? items.value : []
+    const rowsAfter = kind === 'refresh' && isKnown.value ? getRowsAfterReply(items.value, newRows, page.pageSize) : []
+    const rows = removeDuplicates([...rowsBefore, ...newRows, ...rowsAfter])
+    showRows(rows, (reply.total ?? rows.length) - (reply.rows.length - newRows.length))
+    if (kind === 'more') pageCounter.addPage()
+    else pageCounter.restart(page.pageSize + rowsAfter.length)
+    const hasNewRows = items.value.length > rowsBefore.length
+    if (!hasNewRows && pageCounter.isReloadingPages()) return load('more', getNextPage())
+    // A page without new rows ends the list, even if the total is larger.
+    hasMore.value =
+      hasNewRows && (reply.total ? pageCounter.countExistingRows(items.value.length) < total.value : reply.isFullPage)
+    if (hasRemovedRows) pageCounter.handleRemoval(items.value.length)
+    if (loadDetails) void addDetails(newRows)
     return true
   }
 
-  /** The first page, or all that the user has scrolled through, in one call. */
+  /** Loads the list again. One request contains all pages that are already loaded, up to 100 rows. */
   function refresh() {
-    if (!isKnown.value) recall()
+    if (!isKnown.value) showCachedRows()
     const pages = isKnown.value ? Math.ceil(items.value.length / pageSize) : 1
-    return load('anew', { pageNo: 1, pageSize: pageSize * Math.min(Math.max(1, pages), mostPages) })
+    return load('refresh', { pageNo: 1, pageSize: pageSize * Math.min(Math.max(1, pages), maxPagesPerRequest) })
   }
 
-  /** Adds the next page. */
-  const loadMore = async () => !running.value && hasMore.value && load('more', nextPage())
+  /** Loads the next page. */
+  const loadMore = async () => !runningRequest.value && hasMore.value && load('more', getNextPage())
 
-  /** Shows what the user has changed and the backend has confirmed. */
+  /** Changes fields of a row. Call this after the backend has saved the user's changes. */
   function change(id: Item['id'], changes: Partial<Item>) {
     const key = String(id)
-    changed.set(key, { ...changed.get(key), ...changes })
+    recentChanges.set(key, { ...recentChanges.get(key), ...changes })
     if (!isKnown.value) return
     const rows = items.value.map((item) => (String(item.id) === key ? { ...item, ...changes } : item))
-    show(rows, total.value)
+    showRows(rows, total.value)
   }
 
-  /** Takes out what is gone. */
+  /** Removes a row. Call this after the backend has deleted the record. */
   function remove(id: Item['id']) {
     const key = String(id)
-    changed.set(key, null)
+    recentChanges.set(key, null)
     const rows = items.value.filter((item) => String(item.id) !== key)
     if (!isKnown.value || rows.length === items.value.length) return
-    show(rows, total.value - 1)
-    reach.shrink(rows.length)
+    showRows(rows, total.value - 1)
+    pageCounter.handleRemoval(rows.length)
   }
 
   return {
     items,
-    /** For `LoadedContent`: null until there is something to tell. */
+    /** The rows for `LoadedContent`, or null while nothing is loaded. */
     data: computed(() => (isKnown.value || items.value.length ? items.value : null)),
     total,
     hasMore,
     isKnown,
-    trouble,
+    trouble: errorMessage,
     isGone,
-    troubleWithMore,
-    isLoading: computed(() => running.value === 'anew'),
-    isLoadingMore: computed(() => running.value === 'more'),
+    troubleWithMore: loadMoreError,
+    isLoading: computed(() => runningRequest.value === 'refresh'),
+    isLoadingMore: computed(() => runningRequest.value === 'more'),
     refresh,
     loadMore,
     change,

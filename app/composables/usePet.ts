@@ -5,14 +5,14 @@ import { createResponseCache } from '../services/response-cache'
 import { useRecord } from './useRecord'
 import { useUpkeep } from './useUpkeep'
 
-/** The pet whose records or pictures a page shows. */
+/** Loads a pet and keeps it up to date, for pages that show the pet's records or pictures. */
 export function usePet(id: string) {
   const pet = useRecord(() => getPet(id), { copy: createResponseCache(`pet_${id}`) })
   if (id) useUpkeep(() => pet)
   return {
     pet: pet.data,
     isGone: pet.isGone,
-    /** Sees it through a shared space; only its owner changes anything. */
+    /** Whether the user sees the pet in a shared space. Only the owner can change the pet. */
     isGuest: computed(() => isInvited(pet.data.value ?? {})),
   }
 }

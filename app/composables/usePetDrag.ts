@@ -2,64 +2,64 @@ import { onScopeDispose, ref } from 'vue'
 import { storage } from '../shell/storage'
 
 type Space = { id: number | string }
-/** px from the photo's top-left corner to the pet's. */
-type Place = { x: number; y: number }
+/** Distance in px from the top left corner of the photo to that of the pet. */
+type Position = { x: number; y: number }
 
-const DEFAULT_PLACE: Place = { x: 20, y: 80 }
+const DEFAULT_POSITION: Position = { x: 20, y: 80 }
 const SAVE_DELAY = 120
 
-const storageKey = (id: Space['id']) => `pet_pos_${id}`
+const getStorageKey = (spaceId: Space['id']) => `pet_pos_${spaceId}`
 
-function storedPlace({ id }: Space): Place {
-  const place = storage.get<Place>(storageKey(id))
-  return Number.isFinite(place?.x) && Number.isFinite(place?.y) ? place! : DEFAULT_PLACE
+function readStoredPosition({ id }: Space): Position {
+  const position = storage.get<Position>(getStorageKey(id))
+  return Number.isFinite(position?.x) && Number.isFinite(position?.y) ? position! : DEFAULT_POSITION
 }
 
 interface PetDragOptions {
-  start?: Place
-  /** False for pictures that share their place with no other page: they begin anew each time. */
+  start?: Position
+  /** Whether to store the position, so that other pages show the pet at the same place. */
   isKept?: boolean
 }
 
 /**
- * The cartoon pet on a space's photo, which the user puts where it pleases. All pages that show a space share its
- * place. `DraggablePet` draws it and passes the touches on.
+ * Lets the user drag the cartoon pet on the photo of a space. All pages that show the space use the same position. The
+ * component `DraggablePet` shows the pet and calls the touch handlers.
  */
-export function usePetDrag({ start = DEFAULT_PLACE, isKept = true }: PetDragOptions = {}) {
-  const petPositions = ref<Record<Space['id'], Place>>({})
-  /** Id of the space whose pet is in the user's hand; gestures of the page rest meanwhile. */
+export function usePetDrag({ start: initialPosition = DEFAULT_POSITION, isKept = true }: PetDragOptions = {}) {
+  const petPositions = ref<Record<Space['id'], Position>>({})
+  /** Id of the space whose pet is being dragged, or null. Other gestures of the page must be ignored meanwhile. */
   const petDragging = ref<Space['id'] | null>(null)
 
-  /** What to take off a touch to get the pet's place, and how far the pet may go. */
-  let grip: Place = DEFAULT_PLACE
-  let furthest: Place = DEFAULT_PLACE
-  let next: Place | null = null
+  /** Difference between the touched point and the position of the pet. */
+  let touchOffset: Position = DEFAULT_POSITION
+  let maxPosition: Position = DEFAULT_POSITION
+  let nextPosition: Position | null = null
   let frame = 0
-  const saves = new Map<Space['id'], ReturnType<typeof setTimeout>>()
+  const saveTimers = new Map<Space['id'], ReturnType<typeof setTimeout>>()
 
-  /** Keeps the pet in sight also where the photo is smaller than the one it was placed on. */
+  /** Returns the CSS for a pet's position. Keeps the pet inside the photo, which can be smaller on other pages. */
   function getPetStyle({ id }: Space) {
-    const { x, y } = petPositions.value[id] ?? start
+    const { x, y } = petPositions.value[id] ?? initialPosition
     return { transform: `translate(min(${x}px, 100cqw - 100%), min(${y}px, 100cqh - 100%))` }
   }
 
   function onPetTouchStart({ currentTarget, pointerId, clientX, clientY }: PointerEvent, { id }: Space) {
     const pet = currentTarget as HTMLElement
     pet.setPointerCapture(pointerId)
-    const at = pet.getBoundingClientRect()
-    const photo = pet.parentElement!.getBoundingClientRect()
-    grip = { x: clientX - at.left + photo.left, y: clientY - at.top + photo.top }
-    furthest = { x: photo.width - at.width, y: photo.height - at.height }
+    const petBox = pet.getBoundingClientRect()
+    const photoBox = pet.parentElement!.getBoundingClientRect()
+    touchOffset = { x: clientX - petBox.left + photoBox.left, y: clientY - petBox.top + photoBox.top }
+    maxPosition = { x: photoBox.width - petBox.width, y: photoBox.height - petBox.height }
     petDragging.value = id
-    clearTimeout(saves.get(id))
-    saves.delete(id)
+    clearTimeout(saveTimers.get(id))
+    saveTimers.delete(id)
   }
 
   function onPetTouchMove({ clientX, clientY }: PointerEvent, { id }: Space) {
     if (petDragging.value !== id) return
-    next = {
-      x: Math.min(Math.max(0, clientX - grip.x), furthest.x),
-      y: Math.min(Math.max(0, clientY - grip.y), furthest.y),
+    nextPosition = {
+      x: Math.min(Math.max(0, clientX - touchOffset.x), maxPosition.x),
+      y: Math.min(Math.max(0, clientY - touchOffset.y), maxPosition.y),
     }
     frame ||= requestAnimationFrame(movePet)
   }
@@ -67,34 +67,34 @@ export function usePetDrag({ start = DEFAULT_PLACE, isKept = true }: PetDragOpti
   function movePet() {
     cancelAnimationFrame(frame)
     frame = 0
-    if (next && petDragging.value !== null) petPositions.value[petDragging.value] = next
-    next = null
+    if (nextPosition && petDragging.value !== null) petPositions.value[petDragging.value] = nextPosition
+    nextPosition = null
   }
 
-  /** Also called when the phone cancels the touch. */
+  /** Ends dragging. Also called when the phone cancels the touch. */
   function onPetTouchEnd({ id }: Space) {
     if (petDragging.value !== id) return
     movePet()
     petDragging.value = null
     if (!isKept) return
-    const save = () => {
-      saves.delete(id)
-      storage.trySet(storageKey(id), petPositions.value[id] ?? DEFAULT_PLACE)
+    const savePosition = () => {
+      saveTimers.delete(id)
+      storage.trySet(getStorageKey(id), petPositions.value[id] ?? DEFAULT_POSITION)
     }
-    saves.set(id, setTimeout(save, SAVE_DELAY))
+    saveTimers.set(id, setTimeout(savePosition, SAVE_DELAY))
   }
 
-  /** Call it whenever the page's spaces have come, and when it returns to the front. */
+  /** Reads the stored positions. Call this when the spaces are loaded and whenever the page becomes visible. */
   function restorePetPositions(spaces: Space[]) {
     for (const space of spaces) {
-      const isInHand = petDragging.value === space.id || saves.has(space.id)
-      if (!isInHand) petPositions.value[space.id] = storedPlace(space)
+      const isMoving = petDragging.value === space.id || saveTimers.has(space.id)
+      if (!isMoving) petPositions.value[space.id] = readStoredPosition(space)
     }
   }
 
   onScopeDispose(() => {
     cancelAnimationFrame(frame)
-    for (const save of saves.values()) clearTimeout(save)
+    for (const timer of saveTimers.values()) clearTimeout(timer)
   })
 
   return {

@@ -1,11 +1,11 @@
 import { computed, ref, watch } from 'vue'
 
-interface Picker<Value> {
-  /** What the host gives to start from. */
+interface PickerOptions<Value> {
+  /** Returns the value that the parent component has set. */
   value: () => unknown
-  /** Turns the wheels to it. */
+  /** Turns the wheels to this value. */
   prepare: () => void
-  /** What the wheels stand at. */
+  /** Returns the value that the wheels show. */
   read: () => Value
   emit: {
     (event: 'confirm', value: Value): void
@@ -14,49 +14,54 @@ interface Picker<Value> {
   }
 }
 
-/** A picker that its host opens by calling `show`, and that answers once it has slid away. */
-export function usePickerSheet<Value>({ value, prepare, read, emit }: Picker<Value>) {
-  const open = ref(false)
-  let answer: (() => void) | undefined
+/** Opens and closes the sheet of a picker. The events are emitted only when the sheet has slid away. */
+export function usePickerSheet<Value>({
+  value: getValue,
+  prepare: resetWheels,
+  read: readWheels,
+  emit,
+}: PickerOptions<Value>) {
+  const isOpen = ref(false)
+  let emitResult: (() => void) | undefined
 
-  watch(value, () => open.value && prepare())
+  watch(getValue, () => isOpen.value && resetWheels())
 
-  function closed() {
-    const due = answer
-    answer = undefined
-    due?.()
+  function emitPendingResult() {
+    const emitPending = emitResult
+    emitResult = undefined
+    emitPending?.()
   }
-  function leave(withAnswer: () => void) {
-    if (!open.value) return
-    open.value = false
-    answer = withAnswer
+  function closeSheet(emitAfterwards: () => void) {
+    if (!isOpen.value) return
+    isOpen.value = false
+    emitResult = emitAfterwards
   }
 
   function show() {
-    // Opened again before the last answer was given, perhaps for another value: that one comes first.
-    closed()
-    prepare()
-    open.value = true
+    // If the sheet is opened again while it slides away, the parent must get the last result first.
+    emitPendingResult()
+    resetWheels()
+    isOpen.value = true
   }
-  const close = () => leave(() => emit('cancel'))
+  const close = () => closeSheet(() => emit('cancel'))
   function confirm() {
-    const picked = read()
-    leave(() => {
-      emit('confirm', picked)
-      emit('input', picked)
+    const pickedValue = readWheels()
+    closeSheet(() => {
+      emit('confirm', pickedValue)
+      emit('input', pickedValue)
     })
   }
 
   return {
     methods: { show, close, confirm },
-    /** For the `BottomSheet` that the wheels lie on. */
+    /** Props and event handlers for the `BottomSheet` that contains the wheels. */
     sheet: computed(() => ({
-      open: open.value,
+      open: isOpen.value,
       cancelText: '取消',
       confirmText: '确定',
       onCancel: close,
       onConfirm: confirm,
-      onClosed: closed,
+      onClosed: emitPendingResult,
     })),
   }
 }

@@ -6,12 +6,13 @@ import { saveToAlbum } from '../shell/media'
 import { openAppSettings } from '../shell/permissions'
 
 /**
- * Saves a picture's address to the phone's album. `SavingProgress` shows how far it is. `reasonOf` says what the
- * phone's own text for a failure means; "" when the picture is not there any more.
+ * Downloads pictures and saves them to the phone's album. The component `SavingProgress` shows the progress.
+ * `getErrorText` converts the phone's error text into a text for the user. The error text is "" if the picture could
+ * not be found.
  */
-export function usePictureSaving(reasonOf = (_errMsg: string) => '保存失败', saved = '保存成功') {
+export function usePictureSaving(getErrorText = (_errMsg: string) => '保存失败', successText = '保存成功') {
   const ask = useAsk()
-  /** Percent; null while nothing is being saved. */
+  /** In percent, or null while no picture is being saved. */
   const progress = ref<number | null>(null)
 
   async function save(url: string): Promise<void> {
@@ -24,26 +25,26 @@ export function usePictureSaving(reasonOf = (_errMsg: string) => '保存失败',
       path = file.tempFilePath
       await saveToAlbum(path)
       progress.value = 100
-      showToast({ title: saved, icon: 'success' })
-    } catch (failure) {
-      const { errMsg = '' } = failure as { errMsg?: string }
+      showToast({ title: successText, icon: 'success' })
+    } catch (error) {
+      const { errMsg = '' } = error as { errMsg?: string }
       if (/auth|deny/.test(errMsg)) void explainPermission()
-      else showToast({ title: reasonOf(errMsg) || '保存失败', duration: 3000 })
+      else showToast({ title: getErrorText(errMsg) || '保存失败', duration: 3000 })
     } finally {
       progress.value = null
-      // The phone may still be reading the file.
+      // Deletes the file later, because the phone may still be reading it.
       setTimeout(releaseFile, 60_000, path)
     }
   }
 
   async function explainPermission() {
-    const isWilling = await ask({
+    const wantsSettings = await ask({
       title: '需要相册权限',
       content: '请在设置中允许访问相册',
       icon: 'ri:settings-3-line',
       confirmText: '去设置',
     })
-    if (isWilling) openAppSettings()
+    if (wantsSettings) openAppSettings()
   }
 
   return { progress, save }

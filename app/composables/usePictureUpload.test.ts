@@ -7,20 +7,20 @@ import { usePictureUpload } from './usePictureUpload'
 
 afterEach(() => vi.unstubAllGlobals())
 
-it('a photo stays in its draft until the record is saved, and travels again when the draft comes back', async () => {
+it('uploads the photo of a restored draft once, and keeps it in the draft until the record is saved', async () => {
   simulatedPhone.savesFiles = true
-  const kept = await saveFile(URL.createObjectURL(new Blob(['cat'])))
+  const savedPath = await saveFile(URL.createObjectURL(new Blob(['cat'])))
   const calls = stubBackend({
-    [`GET ${kept}`]: () => new Response('cat'),
+    [`GET ${savedPath}`]: () => new Response('cat'),
     'POST /app-api/infra/file/upload': { code: 0, data: 'new address' },
   })
-  const path = ref(kept)
-  const address = ref('one that has gone since')
+  const path = ref(savedPath)
+  const address = ref('address of a deleted file')
   const picture = usePictureUpload(address, 'pet/avatar', path)
   await vi.waitFor(() => expect(address.value).toBe('new address'))
-  expect([path.value, picture.isUnsent.value]).toEqual([kept, false])
-  // The page was left and opened again.
+  expect([path.value, picture.isUnsent.value]).toEqual([savedPath, false])
+  // The user has left the page and opened it again.
   expect(await usePictureUpload(address, 'pet/avatar', path).arrive()).toBe(true)
-  expect(path.value).toBe(kept)
+  expect(path.value).toBe(savedPath)
   expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(1)
 })

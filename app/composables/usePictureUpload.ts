@@ -8,72 +8,75 @@ import { keepFile, releaseFile } from '../shell/files'
 import { reasonOf } from './attempt'
 
 /**
- * The picture of a record that is being filled in. What the user has chosen is seen at once and travels to the backend
- * meanwhile; `address` is where the backend keeps it. `PictureField` draws it. `path` leads to it on the phone; as part
- * of a draft it lets the picture outlive the page.
+ * Lets the user choose a picture for a record, such as the photo of a pet. The picture is shown immediately and
+ * uploaded in the background. `url` is its address at the backend, `path` its path on the phone. Store `path` in the
+ * form's draft, so that the picture is not lost when the user leaves the page. `PictureField` shows the picture.
  */
-export function usePictureUpload(address: Ref<string>, directory: string, path = ref('')) {
+export function usePictureUpload(url: Ref<string>, directory: string, path = ref('')) {
   const isSending = ref(false)
-  const isMissing = () => !!path.value && !getUploadedUrl(path.value)
-  let arrival = Promise.resolve()
+  const needsUpload = () => !!path.value && !getUploadedUrl(path.value)
+  let runningUpload = Promise.resolve()
 
-  async function upload(picture: string) {
+  async function upload(picturePath: string) {
     isSending.value = true
     try {
-      const url = await uploadFileOnce(picture, directory)
-      // Another one may have been chosen since.
-      if (path.value !== picture) return
-      address.value = url
+      const uploadedUrl = await uploadFileOnce(picturePath, directory)
+      // The user may have chosen another picture in the meantime.
+      if (path.value !== picturePath) return
+      url.value = uploadedUrl
       showToast({ title: '上传成功', icon: 'success' })
-    } catch (failure) {
-      if (path.value === picture) showToast({ title: reasonOf(failure, '上传失败'), duration: 2000 })
+    } catch (error) {
+      if (path.value === picturePath) showToast({ title: reasonOf(error, '上传失败'), duration: 2000 })
     } finally {
-      if (!path.value || path.value === picture) isSending.value = false
-      if (path.value !== picture) releaseFile(picture)
+      if (!path.value || path.value === picturePath) isSending.value = false
+      if (path.value !== picturePath) releaseFile(picturePath)
     }
   }
-  const send = () => (arrival = upload(path.value))
+  const uploadCurrentPicture = () => (runningUpload = upload(path.value))
 
-  async function choose() {
+  async function choosePicture() {
     const source = await askForSource()
     if (!source) return
     try {
-      const [chosen] = await chooseImages({ sourceType: [source] })
-      const next = await keepFile(chosen)
+      const [chosenPath] = await chooseImages({ sourceType: [source] })
+      const savedPath = await keepFile(chosenPath)
       if (!isSending.value) releaseFile(path.value)
-      path.value = next
-    } catch (failure) {
-      return showToast({ title: getErrorMessage(failure, '选择图片失败'), duration: 2000 })
+      path.value = savedPath
+    } catch (error) {
+      return showToast({ title: getErrorMessage(error, '选择图片失败'), duration: 2000 })
     }
-    void send()
+    void uploadCurrentPicture()
   }
 
-  /** Takes up what an earlier run of the app has left behind. */
-  async function resume() {
-    const pathNow = await findFiles([path.value])
-    path.value = pathNow(path.value)
-    if (isMissing()) await upload(path.value)
+  /** Finds the picture of a restored draft, and uploads it if necessary. */
+  async function restorePicture() {
+    const getCurrentPath = await findFiles([path.value])
+    path.value = getCurrentPath(path.value)
+    if (needsUpload()) await upload(path.value)
   }
-  if (path.value) arrival = resume()
+  if (path.value) runningUpload = restorePicture()
 
-  /** Before the record is saved: true when no picture is left behind. One that failed is sent once more. */
-  async function arrive(): Promise<boolean> {
-    await arrival
-    if (isMissing()) await send()
-    if (path.value) address.value = getUploadedUrl(path.value) || address.value
-    return !isMissing()
+  /**
+   * Waits for the upload, and tries again if it has failed. Returns whether the record can be saved, because the
+   * picture is uploaded or there is none.
+   */
+  async function finishUpload(): Promise<boolean> {
+    await runningUpload
+    if (needsUpload()) await uploadCurrentPicture()
+    if (path.value) url.value = getUploadedUrl(path.value) || url.value
+    return !needsUpload()
   }
 
   return {
-    shown: computed(() => path.value || $staticUrl(address.value)),
-    isUnsent: computed(isMissing),
+    shown: computed(() => path.value || $staticUrl(url.value)),
+    isUnsent: computed(needsUpload),
     isSending,
-    choose,
-    send,
-    arrive,
+    choose: choosePicture,
+    send: uploadCurrentPicture,
+    arrive: finishUpload,
   }
 }
 
-/** For whoever has saved a new pet without the photo that they had chosen. */
+/** Text for the user after a new pet was saved without its photo, because the upload has failed. */
 export const PICTURE_MISSING = '\n照片没有传上去，请在"编辑"里再添加一次。'
 export type PictureUpload = ReturnType<typeof usePictureUpload>

@@ -1,29 +1,29 @@
 import { shallowRef } from 'vue'
 import { storage } from '../shell/storage'
 
-const MOST = 8
+const MAX_COLORS = 8
 
-/** The colours that the user chose lately, newest first, kept on the phone under `key`. */
-export function useRecentColors(key: string, most = () => MOST) {
+/** Stores the colours that the user has chosen last under a storage key, with the newest first. */
+export function useRecentColors(storageKey: string, getMaxCount = () => MAX_COLORS) {
   const recentColors = shallowRef<readonly string[]>([])
 
-  /** Another page may have added colours under the same key. */
+  /** Reads the stored colours again, because another page may have added some. */
   function loadRecentColors(): void {
-    const stored = storage.get<string[]>(key)
-    if (Array.isArray(stored)) recentColors.value = stored
+    const storedColors = storage.get<string[]>(storageKey)
+    if (Array.isArray(storedColors)) recentColors.value = storedColors
   }
   loadRecentColors()
 
   function addRecentColor(hex: string): void {
     loadRecentColors()
-    const colour = hex.toUpperCase()
-    recentColors.value = [colour, ...recentColors.value.filter((one) => one !== colour)].slice(0, most())
-    storage.trySet(key, recentColors.value)
+    const newColor = hex.toUpperCase()
+    recentColors.value = [newColor, ...recentColors.value.filter((color) => color !== newColor)].slice(0, getMaxCount())
+    storage.trySet(storageKey, recentColors.value)
   }
 
   function clearRecentColors(): void {
     recentColors.value = []
-    storage.remove(key)
+    storage.remove(storageKey)
   }
 
   return { recentColors, loadRecentColors, addRecentColor, clearRecentColors }

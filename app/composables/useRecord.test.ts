@@ -10,43 +10,43 @@ interface Pet {
   weight?: number
 }
 
-/** A record whose questions the test answers by hand. */
-function setUp() {
+/** Creates a record. The test replies to its requests. */
+function createRecord() {
   const id = ref(1)
-  const asked: { id: number; answer: (reply: ApiResponse<Pet>) => void }[] = []
-  const ask = () => new Promise<ApiResponse<Pet>>((answer) => asked.push({ id: id.value, answer }))
+  const requests: { id: number; answer: (reply: ApiResponse<Pet>) => void }[] = []
+  const ask = () => new Promise<ApiResponse<Pet>>((answer) => requests.push({ id: id.value, answer }))
   const options = { choice: () => id.value, copy: createResponseCache(() => `pet_${id.value}`) }
   const pet = effectScope().run(() => useRecord(ask, options))!
-  return { id, asked, pet }
+  return { id, requests, pet }
 }
 
-test('another choice brings another record, whichever answer comes last', async () => {
-  const { id, asked, pet } = setUp()
+test('loads another record when the id changes, and ignores a late reply for the old id', async () => {
+  const { id, requests, pet } = createRecord()
   const cat = pet.refresh()
   id.value = 2
   await nextTick()
-  asked[1].answer({ code: 0, data: { name: '小蓝' } })
+  requests[1].answer({ code: 0, data: { name: '小蓝' } })
   await expect.poll(() => pet.data.value?.name).toBe('小蓝')
-  // Nobody waits for an answer that no longer counts.
+  // The first call of `refresh` gets the result of the second request.
   expect(await cat).toBe(true)
-  asked[0].answer({ code: 0, data: { name: '年糕' } })
+  requests[0].answer({ code: 0, data: { name: '年糕' } })
   await nextTick()
-  expect([asked[1].id, pet.data.value?.name]).toEqual([2, '小蓝'])
+  expect([requests[1].id, pet.data.value?.name]).toEqual([2, '小蓝'])
 })
 
-test('an answer that was on its way does not undo what the user has changed', async () => {
-  const { asked, pet } = setUp()
+test('keeps the changes of the user if the reply to a running request does not contain them', async () => {
+  const { requests, pet } = createRecord()
   const done = pet.refresh()
   pet.change({ name: '新名字' })
-  asked[0].answer({ code: 0, data: { name: '旧名字', weight: 4 } })
+  requests[0].answer({ code: 0, data: { name: '旧名字', weight: 4 } })
   expect(await done).toBe(true)
   expect(pet.data.value).toEqual({ name: '新名字', weight: 4 })
 })
 
-test('while there is nothing to ask for there is no record and no trouble; an answer without news changes nothing', async () => {
+test('has no record and no error if there is nothing to load, and keeps the same object if nothing has changed', async () => {
   const id = ref(0)
-  const told = { code: 0, data: { name: '年糕' } }
-  const ask = () => (id.value ? Promise.resolve(structuredClone(told)) : null)
+  const reply = { code: 0, data: { name: '年糕' } }
+  const ask = () => (id.value ? Promise.resolve(structuredClone(reply)) : null)
   const pet = effectScope().run(() => useRecord<Pet>(ask, { choice: () => id.value }))!
   expect([await pet.refresh(), pet.isKnown.value, pet.trouble.value]).toEqual([true, false, ''])
   id.value = 1
@@ -58,13 +58,13 @@ test('while there is nothing to ask for there is no record and no trouble; an an
   await expect.poll(() => pet.data.value).toBeNull()
 })
 
-test('a refusal says why and leaves the phone’s copy; both go with the session', async () => {
+test('shows an error and keeps the cached record until the user signs out', async () => {
   saveLoginData({ userId: 1, accessToken: 'a' })
   createResponseCache('pet_1').set({ name: '年糕' })
-  const { asked, pet } = setUp()
+  const { requests, pet } = createRecord()
   const done = pet.refresh()
   expect(pet.data.value).toEqual({ name: '年糕' })
-  asked[0].answer({ code: 1002, msg: '今天休息' })
+  requests[0].answer({ code: 1002, msg: '今天休息' })
   expect(await done).toBe(false)
   expect([pet.data.value?.name, pet.trouble.value]).toEqual(['年糕', '今天休息'])
   clearAuthStorage()

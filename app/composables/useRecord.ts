@@ -4,123 +4,142 @@ import type { ResponseCache } from '../services/response-cache'
 import { createQuestions, dataOf } from './newest-answer'
 
 interface RecordOptions {
-  /** What decides which record it is, such as an id. When it changes, the old one is gone. */
+  /** Returns the values that decide which record is loaded, such as its id. When they change, another one is loaded. */
   choice?: () => unknown
-  /** Shown at once, until the backend answers. */
+  /** Stores the record, which is shown until the backend replies. */
   copy?: ResponseCache
-  /** For a failure that does not explain itself. */
+  /** Error message for errors that have none. */
   failed?: string
 }
 
 /**
- * One thing that the backend tells: a pet, a balance, a plain list. Only the newest answer counts, and only for the
- * user who asked. `<LoadedContent :source="pet">` draws what there is until it comes and keeps it up to date.
+ * Loads one record from the backend, such as a pet, a balance or a list without pages. Only the reply to the latest
+ * request counts, and only while the same user is signed in. The component `<LoadedContent :source="pet">` shows the
+ * record or a placeholder, and keeps it up to date.
  *
- *     const pet = useRecord(() => getPet(id.value), { choice: () => id.value })
+ *     const pet = useRecord(() => getPet(id.value), { dependsOn: () => id.value })
  *
- * `ask` answers null while there is nothing to ask for.
+ * `requestRecord` can return null if there is nothing to load.
  */
 export function useRecord<Data>(
-  ask: () => Promise<ApiResponse<Data>> | null,
-  { choice, copy, failed }: RecordOptions = {},
+  requestRecord: () => Promise<ApiResponse<Data>> | null,
+  { choice: dependsOn, copy: cache, failed }: RecordOptions = {},
 ) {
-  /** Stays the same object until something in it has changed. */
+  /** The record. Replaced by a new object only when a field has changed. */
   const data = shallowRef<Data | null>(null)
-  /** There is something to show, from the backend or from the phone's copy. */
+  /** Whether there is a record, from the backend or the cache. */
   const isKnown = ref(false)
-  /** It is the phone's copy, and the backend has not answered yet. */
-  const isStored = ref(false)
+  /** Whether `data` comes from the cache, because the backend has not replied yet. */
+  const isFromCache = ref(false)
   const isLoading = ref(false)
-  /** Why the record may be out of date. It stays until the record is not. */
-  const trouble = ref('')
-  /** The backend has none any more. */
+  /** Message of the last error for the user, or "". */
+  const errorMessage = ref('')
+  /** Whether the record was deleted or the user may no longer see it. */
   const isGone = ref(false)
-  /** The backend could be reached, but gave none. */
+  /** Whether the backend could be reached, but has not returned the record. */
   const isRefused = ref(false)
-  /** What the user has changed since the newest question, whose answer may not know of it. */
-  let changed: ((now: Data) => Data)[] = []
-  /** Lets whoever asked last wait for a newer question instead. */
-  let passOn: ((newer: Promise<boolean>) => void) | undefined
+  /** Changes that the user has made since the latest request. Its reply may not contain them yet. */
+  let recentChanges: ((record: Data) => Data)[] = []
+  /** Makes the last call of `refresh` wait for the result of a newer one. */
+  let resolveLastRefresh: ((newerRefresh: Promise<boolean>) => void) | undefined
 
-  const questions = createQuestions({ choice, startOver, forget: clear, failed })
+  const loader = createQuestions({ choice: dependsOn, startOver: reload, forget: clear, failed })
 
-  /** True when it is news. */
-  function show(now: Data): boolean {
-    const isNews = !isKnown.value || JSON.stringify(now) !== JSON.stringify(data.value)
-    if (isNews) data.value = now
+  /** Shows a record. Returns whether it differs from the shown one. */
+  function showRecord(record: Data): boolean {
+    const hasChanged = !isKnown.value || JSON.stringify(record) !== JSON.stringify(data.value)
+    if (hasChanged) data.value = record
     isKnown.value = true
-    return isNews
+    return hasChanged
   }
 
-  function keep(now: Data) {
-    if (show(now)) copy?.set(now)
+  function showAndCacheRecord(record: Data) {
+    if (showRecord(record)) cache?.set(record)
   }
 
-  /** Shows the phone's copy, which others may have written since. */
-  function recall() {
-    const known = copy?.get<Data>()
-    if (known !== undefined && known !== null && show(known)) isStored.value = true
+  /** Shows the cached record. Another page may have changed it. */
+  function showCachedRecord() {
+    const cached = cache?.get<Data>()
+    if (cached !== undefined && cached !== null && showRecord(cached)) isFromCache.value = true
   }
 
   function clear() {
-    questions.drop()
+    loader.drop()
     data.value = null
-    trouble.value = ''
-    isKnown.value = isStored.value = isLoading.value = isGone.value = isRefused.value = false
+    errorMessage.value = ''
+    isKnown.value = isFromCache.value = isLoading.value = isGone.value = isRefused.value = false
   }
 
-  /** The old one leaves the screen when something can take its place. */
-  function startOver() {
+  /** Loads another record. The old one stays visible until the new one arrives. */
+  function reload() {
     isKnown.value = false
-    trouble.value = ''
+    errorMessage.value = ''
     void refresh()
   }
 
-  /** True when the record came, or there is none to ask for; of several questions the newest tells. Never rejects. */
+  /**
+   * Loads the record again. Resolves to true if it was loaded or there is nothing to load. If this is called several
+   * times, all calls get the result of the last one. Never rejects.
+   */
   function refresh(): Promise<boolean> {
-    const passOnLast = passOn
-    const answer = new Promise<boolean>((resolve) => {
-      passOn = resolve
+    const resolvePrevious = resolveLastRefresh
+    const result = new Promise<boolean>((resolve) => {
+      resolveLastRefresh = resolve
       void load().then(resolve)
     })
-    passOnLast?.(answer)
-    return answer
+    resolvePrevious?.(result)
+    return result
   }
 
   async function load(): Promise<boolean> {
-    recall()
-    changed = []
+    showCachedRecord()
+    recentChanges = []
     isLoading.value = true
-    const outcome = await questions.ask(async () => {
-      const reply = ask()
+    const result = await loader.ask(async () => {
+      const reply = requestRecord()
       return reply && dataOf(await reply)
     })
-    if (!outcome) return false
-    const { answer } = outcome
+    if (!result) return false
+    const { answer: record } = result
     isLoading.value = false
-    trouble.value = outcome.trouble
-    isGone.value = outcome.isGone
-    isRefused.value = outcome.isRefused
-    if (outcome.isGone && isKnown.value) copy?.set(null)
-    if (outcome.isGone || answer === null) isKnown.value = false
-    if (answer === undefined || answer === null) {
+    errorMessage.value = result.trouble
+    isGone.value = result.isGone
+    isRefused.value = result.isRefused
+    if (result.isGone && isKnown.value) cache?.set(null)
+    if (result.isGone || record === null) isKnown.value = false
+    if (record === undefined || record === null) {
       if (!isKnown.value) data.value = null
-      return answer === null
+      return record === null
     }
-    isStored.value = false
-    keep(changed.reduce<Data>((now, change) => change(now), answer))
+    isFromCache.value = false
+    showAndCacheRecord(recentChanges.reduce<Data>((changed, applyChange) => applyChange(changed), record))
     return true
   }
 
   /**
-   * Shows what the user has changed and the backend has confirmed. What is made of the record as it is, such as a list
-   * without one row, is given as a function: a newer answer may have more rows.
+   * Changes fields of the record. Call this after the backend has saved the user's changes. If the new value depends on
+   * the old one, for example a list without one row, pass a function: the record may have changed in the meantime.
    */
-  function change(changes: Partial<Data> | ((now: Data) => Partial<Data>)) {
-    const apply = (now: Data) => ({ ...now, ...(typeof changes === 'function' ? changes(now) : changes) })
-    changed.push(apply)
-    if (isKnown.value) keep(apply(data.value!))
+  function change(changes: Partial<Data> | ((record: Data) => Partial<Data>)) {
+    const applyChange = (record: Data) => ({
+      ...record,
+      ...(typeof changes === 'function' ? changes(record) : changes),
+    })
+    recentChanges.push(applyChange)
+    if (isKnown.value) showAndCacheRecord(applyChange(data.value!))
   }
 
-  return { data, isKnown, isStored, isLoading, trouble, isGone, isRefused, recall, refresh, change, clear }
+  return {
+    data,
+    isKnown,
+    isStored: isFromCache,
+    isLoading,
+    trouble: errorMessage,
+    isGone,
+    isRefused,
+    recall: showCachedRecord,
+    refresh,
+    change,
+    clear,
+  }
 }

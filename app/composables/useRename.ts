@@ -3,21 +3,21 @@ import type { ApiResponse } from '../services/reply'
 import { showToast } from '../shell/overlays'
 import { attempt } from './attempt'
 
-interface Renamed {
+interface NamedItem {
   id: string | number
   name: string
 }
 
-/** Changes names in their cards, one at a time. `RenameRow` is the field. */
-export function useRename<Item extends Renamed>({
+/** Lets the user rename the items of a list, one at a time. The component `RenameRow` shows the text field. */
+export function useRename<Item extends NamedItem>({
   label,
   save,
-  renamed,
+  renamed: onRenamed,
 }: {
-  /** What the name is called: "空间名称". */
+  /** What the name is called in error messages, such as "空间名称". */
   label: string
   save: (item: Item, name: string) => Promise<ApiResponse>
-  /** The backend has agreed. */
+  /** Called after the backend has saved the new name. */
   renamed: (item: Item, name: string) => void
 }) {
   const renamedId = shallowRef<Item['id'] | null>(null)
@@ -33,9 +33,9 @@ export function useRename<Item extends Renamed>({
     const name = newName.value.trim()
     if (!name) return showToast({ title: `${label}不能为空` })
     if (name !== item.name) {
-      const agreed = await attempt(() => save(item, name), { loading: '保存中...', failed: '修改失败' })
-      if (!agreed) return
-      renamed(item, name)
+      const isSaved = await attempt(() => save(item, name), { loading: '保存中...', failed: '修改失败' })
+      if (!isSaved) return
+      onRenamed(item, name)
       showToast({ title: '修改成功', icon: 'success' })
     }
     endRename()

@@ -2,33 +2,33 @@ import { ref } from 'vue'
 import { showToast, useAsk, type Question } from '../shell/overlays'
 import { storage } from '../shell/storage'
 
-const MOST = 10
-const CLEARING: Question = { title: '提示', content: '确定要清空搜索历史吗？' }
+const MAX_KEYWORDS = 10
+const CLEAR_QUESTION: Question = { title: '提示', content: '确定要清空搜索历史吗？' }
 
-/** The words that the user last searched for, newest first. They are kept under `key` as the JSON text of a list. */
-export function useSearchHistory(key: string, clearing = CLEARING) {
+/** Stores the last search keywords under a storage key, as a JSON array with the newest first. */
+export function useSearchHistory(storageKey: string, clearQuestion = CLEAR_QUESTION) {
   const ask = useAsk()
-  const searchHistory = ref(read())
+  const searchHistory = ref(readHistory())
 
-  function read(): string[] {
+  function readHistory(): string[] {
     try {
-      const words: unknown = JSON.parse(String(storage.get(key) ?? '[]'))
-      return Array.isArray(words) ? words.filter((word) => typeof word === 'string') : []
+      const keywords: unknown = JSON.parse(String(storage.get(storageKey) ?? '[]'))
+      return Array.isArray(keywords) ? keywords.filter((keyword) => typeof keyword === 'string') : []
     } catch {
       return []
     }
   }
-  function keep(words: string[]) {
-    searchHistory.value = words
-    storage.trySet(key, JSON.stringify(words))
+  function saveHistory(keywords: string[]) {
+    searchHistory.value = keywords
+    storage.trySet(storageKey, JSON.stringify(keywords))
   }
 
-  const addToHistory = (word: string) =>
-    keep([word, ...searchHistory.value.filter((other) => other !== word)].slice(0, MOST))
+  const addToHistory = (keyword: string) =>
+    saveHistory([keyword, ...searchHistory.value.filter((item) => item !== keyword)].slice(0, MAX_KEYWORDS))
 
   async function clearHistory() {
-    if (!(await ask(clearing))) return
-    keep([])
+    if (!(await ask(clearQuestion))) return
+    saveHistory([])
     showToast({ title: '已清空', icon: 'success' })
   }
   return { searchHistory, addToHistory, clearHistory }

@@ -1,13 +1,16 @@
 import { onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 
-/** Follows what the user types once the fingers rest: a search for each letter would be one too many. */
-export function useSettled<Value>(typed: Readonly<Ref<Value>>, milliseconds = 500): Readonly<Ref<Value>> {
-  const settled = shallowRef(typed.value)
+/**
+ * Returns a debounced copy of a value: it changes when the original has not changed for `milliseconds`. Use it to
+ * search when the user stops typing, not after each letter.
+ */
+export function useSettled<Value>(value: Readonly<Ref<Value>>, milliseconds = 500): Readonly<Ref<Value>> {
+  const debounced = shallowRef(value.value)
   let timer: ReturnType<typeof setTimeout> | undefined
-  watch(typed, (now) => {
+  watch(value, (newValue) => {
     clearTimeout(timer)
-    timer = setTimeout(() => (settled.value = now), milliseconds)
+    timer = setTimeout(() => (debounced.value = newValue), milliseconds)
   })
   onScopeDispose(() => clearTimeout(timer))
-  return settled
+  return debounced
 }

@@ -7,44 +7,49 @@ import { useSmsCountdown } from './useSmsCountdown'
 
 const CODE_LENGTH = 4
 
-interface Needs {
-  /** The number as the backend wants it, or "" after telling the user what is wrong with it. */
+interface SmsCodeOptions {
+  /**
+   * Returns the phone number in the form for the backend. If it is invalid, shows an error to the user and returns "".
+   */
   getMobile: () => string
-  /** One of `SMS_SCENE`. */
+  /** Purpose of the code, one of `SMS_SCENE`. */
   scene?: number
+  /** Text of the toast after the code was sent. Without it, there is no toast. */
   sent?: string
+  /** Error message for errors that have none. */
   failed: string
 }
 
-/** An SMS code that proves a mobile number: the way to get one, and what the user types of it. */
-export function useSmsCode({ getMobile, scene, sent, failed }: Needs) {
+/** Requests SMS codes for a phone number, and holds the code that the user enters. */
+export function useSmsCode({ getMobile, scene, sent: successText, failed }: SmsCodeOptions) {
   const code = ref('')
   const countdown = useSmsCountdown()
 
   async function requestCode(mobile: string) {
-    const before = code.value
+    const previousCode = code.value
     try {
       const reply = await sendSmsCode(mobile, scene)
       if (hasSucceeded(reply)) {
-        if (sent) showToast({ title: sent, icon: 'success', duration: 2000 })
-        // The code from before no longer counts, and would leave no room for the new one. That may be here already: an
-        // SMS can be quicker than the answer.
-        if (code.value === before) code.value = ''
+        if (successText) showToast({ title: successText, icon: 'success', duration: 2000 })
+        // Clears the old code, because it is no longer valid. But the SMS may arrive before the reply, and the user or
+        // the phone may have entered the new code already. Then it stays.
+        if (code.value === previousCode) code.value = ''
         countdown.startCountdown()
       } else if (!overlays.toast) {
-        // The client has said why, unless it said the same a moment ago.
+        // Usually `request` has shown the error. It doesn't repeat some errors within 30 seconds.
         showToast({ title: failed, duration: 2500 })
       }
-    } catch (failure) {
-      showToast({ title: reasonOf(failure, failed), duration: 2500 })
+    } catch (error) {
+      showToast({ title: reasonOf(error, failed), duration: 2500 })
     }
   }
 
   return {
     ...countdown,
     code,
-    setCode(typed: string) {
-      code.value = typed.replace(/\D/g, '').slice(0, CODE_LENGTH)
+    /** Stores the entered code without characters that are not digits. */
+    setCode(enteredText: string) {
+      code.value = enteredText.replace(/\D/g, '').slice(0, CODE_LENGTH)
     },
     isCodeComplete: () => code.value.length === CODE_LENGTH,
     handleGetCaptcha: () =>

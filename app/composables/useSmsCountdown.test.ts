@@ -6,7 +6,7 @@ import { useSmsCountdown } from './useSmsCountdown'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('one request at a time, then none for a minute', async () => {
+test('sends one request at a time, and no other for a minute', async () => {
   const scope = effectScope()
   const code = scope.run(useSmsCountdown)!
   const send = vi.fn(async () => {
@@ -27,13 +27,13 @@ test('one request at a time, then none for a minute', async () => {
   scope.stop()
 })
 
-test('a failed request leaves the button usable', async () => {
+test('can send again after a failed request', async () => {
   const code = effectScope().run(useSmsCountdown)!
   await expect(code.sendOnce(() => Promise.reject(new Error('no network')))).rejects.toThrow('no network')
   expect([code.isSending.value, code.counting.value]).toEqual([false, false])
 })
 
-test('the repeat guard lets a tap pass every 500 ms, or at once after a reset', () => {
+test('the repeat guard accepts a tap every 500 ms, or immediately after a reset', () => {
   const guard = createRepeatGuard()
   const passes = [0, 499, 1, 0].map((wait) => {
     vi.advanceTimersByTime(wait)

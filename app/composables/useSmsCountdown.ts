@@ -4,14 +4,15 @@ import { oneAtATime } from '../services/one-at-a-time'
 const SECONDS = 60
 
 /**
- * The button that sends an SMS code: one request at a time, and none for a minute after a code was sent.
+ * State of a button that sends an SMS code. Only one request can run at a time. After a code was sent, the button is
+ * disabled for a minute.
  *
  *     const code = useSmsCountdown()
  *     const getCode = () => code.sendOnce(async () => { await sendSmsCode(phone.value); code.startCountdown() })
  */
 export function useSmsCountdown() {
   const counting = ref(false)
-  /** Seconds until the next code may be sent; 60 when idle. */
+  /** Seconds until another code can be sent, or 60 if the countdown is not running. */
   const countdown = ref(SECONDS)
   const { run, isRunning: isSending } = oneAtATime((send: () => Promise<unknown>) => send())
   let timer: ReturnType<typeof setInterval> | undefined
@@ -25,7 +26,7 @@ export function useSmsCountdown() {
   function startCountdown(): void {
     stopCountdown()
     counting.value = true
-    // The clock counts, not the ticks: they pause while the user reads the code in another app.
+    // Calculates the rest from the clock, because the timer pauses while the user reads the code in another app.
     const endsAt = Date.now() + SECONDS * 1000
     timer = setInterval(() => {
       countdown.value = Math.round((endsAt - Date.now()) / 1000)
@@ -33,7 +34,7 @@ export function useSmsCountdown() {
     }, 1000)
   }
 
-  /** Runs `send`, unless a request is under way or the countdown runs. */
+  /** Runs `send`, unless another request or the countdown is running. */
   async function sendOnce(send: () => Promise<unknown>): Promise<void> {
     if (!counting.value) await run(send)
   }

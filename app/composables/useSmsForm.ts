@@ -2,22 +2,23 @@ import { computed, reactive, watch, type Ref } from 'vue'
 import { mobileOf, phoneProblem, type Country } from '../data/users/phone-number'
 import { useSmsCode } from './useSmsCode'
 
-/** A mobile number and the SMS code that proves it. `SmsFields` draws them. */
+/** A form with a phone number and the SMS code that was sent to it. The component `SmsFields` shows the fields. */
 export function useSmsForm(country: Readonly<Ref<Country>>, texts: { sent?: string; failed: string }) {
-  const sms = useSmsCode({ getMobile: () => (isPhoneRight() ? mobile.value : ''), ...texts })
+  const sms = useSmsCode({ getMobile: () => (validatePhone() ? mobile.value : ''), ...texts })
   const form = reactive({ phone: '', captcha: sms.code })
-  /** What is wrong with a field, in words. */
+  /** Error message of each field, or "". */
   const errors = reactive({ phone: '', captcha: '' })
   const mobile = computed(() => mobileOf(form.phone, country.value))
   const canGetCaptcha = computed(() => !phoneProblem(form.phone, country.value))
 
   watch(form, ({ phone }) => {
-    const isWhole = phone.length === country.value.maxLength
-    errors.phone = isWhole && !canGetCaptcha.value ? '手机号格式不正确或号段无效' : ''
+    const isComplete = phone.length === country.value.maxLength
+    errors.phone = isComplete && !canGetCaptcha.value ? '手机号格式不正确或号段无效' : ''
     errors.captcha = ''
   })
 
-  function isPhoneRight(): boolean {
+  /** Shows an error if the phone number is invalid. Returns whether it is valid. */
+  function validatePhone(): boolean {
     errors.phone = phoneProblem(form.phone, country.value)
     return !errors.phone
   }
@@ -35,9 +36,9 @@ export function useSmsForm(country: Readonly<Ref<Country>>, texts: { sent?: stri
       sms.stopCountdown()
     },
 
-    /** Both fields can be right; else the first that cannot says so. */
+    /** Shows an error at the first invalid field. Returns whether both fields are valid. */
     isComplete(): boolean {
-      if (!isPhoneRight()) return false
+      if (!validatePhone()) return false
       errors.captcha = sms.isCodeComplete() ? '' : '请输入4位验证码'
       return !errors.captcha
     },

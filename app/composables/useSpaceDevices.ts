@@ -5,26 +5,34 @@ import { createResponseCache, type ResponseCache } from '../services/response-ca
 import { usePage } from '../shell/page'
 import { useRecord } from './useRecord'
 
-/** A page about one device at a time: the one that it was opened for, or the first of its space, until another is chosen. */
+/**
+ * Loads the devices of a space for a page that shows one device at a time. At first this is the device from the page's
+ * query, or the first device of the space.
+ */
 export function useSpaceDevices() {
   const { spaceId = '', deviceId = '' } = usePage()!.query
-  const chosenId = ref(deviceId)
-  const copy = createResponseCache(`space_devices_${spaceId}`)
-  /** As the page of the space has shown them. */
-  const inside = copyOfContents(() => spaceId)
+  const selectedId = ref(deviceId)
+  const devicesCache = createResponseCache(`space_devices_${spaceId}`)
+  /** Cache of the space page, which also contains the devices. */
+  const spaceCache = copyOfContents(() => spaceId)
   const devices = useRecord(async () => ({ code: 0, data: spaceId ? await loadSpaceDevices(spaceId) : [] }), {
-    copy: { get: () => copy.get() ?? inside.get<SpaceContents>()?.devices, set: copy.set } as ResponseCache,
+    copy: {
+      get: () => devicesCache.get() ?? spaceCache.get<SpaceContents>()?.devices,
+      set: devicesCache.set,
+    } as ResponseCache,
   })
   return {
     spaceId,
     devices,
-    /** Empty: there is none to show. One that has left the space makes room for the first that is in it. */
+    /**
+     * Id of the shown device. If it was removed from the space, the first device is shown instead. "" without devices.
+     */
     deviceId: computed({
       get() {
         const ids = devices.data.value?.map(({ id }) => id) ?? []
-        return !ids.length || ids.includes(chosenId.value) ? chosenId.value : ids[0]
+        return !ids.length || ids.includes(selectedId.value) ? selectedId.value : ids[0]
       },
-      set: (id) => void (chosenId.value = id),
+      set: (id) => void (selectedId.value = id),
     }),
   }
 }

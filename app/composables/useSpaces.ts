@@ -5,23 +5,23 @@ import type { ResponseCache } from '../services/response-cache'
 import { usePagedList } from './usePagedList'
 import { useWhileShown } from './useUpkeep'
 
-/** Milliseconds until a space is gone that its owner no longer shares. */
-const UNTIL_NEXT_LOOK = 10_000
+/** Milliseconds between two requests that find out whether other users still share their spaces. */
+const SHARE_CHECK_INTERVAL = 10_000
 
-interface Options {
+interface SpaceListOptions {
   pageSize: number
   copy: ResponseCache
-  /** None: all kinds. */
+  /** Returns the kind of spaces to load, or undefined for all. */
   kind?: () => SpaceKind | undefined
 }
 
-/** The spaces that the user can see. What the user changes on any page shows here at once. */
-export function useSpaces({ kind = () => undefined, ...options }: Options) {
-  const spaces = usePagedList<SpaceRecord>((page) => listSpaces({ ...page, catatoryType: kind() }), {
+/** Loads the user's own and shared spaces. Changes that the user makes on other pages are shown immediately. */
+export function useSpaces({ kind: getKind = () => undefined, ...options }: SpaceListOptions) {
+  const spaces = usePagedList<SpaceRecord>((page) => listSpaces({ ...page, catatoryType: getKind() }), {
     ...options,
-    choice: kind,
+    choice: getKind,
   })
   onScopeDispose(onSpaceChange(({ id, changes }) => (changes ? spaces.change(id, changes) : spaces.remove(id))))
-  useWhileShown(UNTIL_NEXT_LOOK, () => void (spaces.items.value.some(isInvited) && spaces.refresh()))
+  useWhileShown(SHARE_CHECK_INTERVAL, () => void (spaces.items.value.some(isInvited) && spaces.refresh()))
   return spaces
 }

@@ -4,26 +4,27 @@ import { onBackPress } from '../shell/page'
 import { createRepeatGuard } from './repeat-guard'
 
 /**
- * The way through a page that asks for one thing after another. The second of two quick taps was not meant for the next
- * step, nor does it leave the page: it counts once the user has done something there (`touch`), and on the way back.
+ * Handles "next" and "back" on a page with several steps. Ignores the second tap of a double tap, because it would skip
+ * a step or close the page. Taps are accepted again after the user has done something in the new step (call
+ * `acceptNextTap` then), and always when going back.
  */
 export function useSteps(step: Ref<number>) {
   const guard = createRepeatGuard()
 
-  /** False on the first step. */
+  /** Goes to the previous step. Returns false on the first step. */
   function stepBack(): boolean {
     if (!step.value) return false
     step.value--
     guard.close()
     return true
   }
-  // No step changes under a page that is being saved.
+  // The phone's back button goes to the previous step, but does nothing while the page is being saved.
   onBackPress(() => (!!step.value && !!loadingInFront()) || stepBack())
 
   return {
     stepBack,
-    /** Moves on, or out of the page, unless it is the second of two quick taps. */
-    once: (move: () => unknown): void => void (guard.pass() && move()),
+    /** Runs a function that goes to the next step or closes the page, unless this is the second tap of a double tap. */
+    once: (goOn: () => unknown): void => void (guard.pass() && goOn()),
     touch: guard.reset,
   }
 }

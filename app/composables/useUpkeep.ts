@@ -4,17 +4,19 @@ import { isConnected, onNetworkChange } from '../shell/network'
 import { usePage } from '../shell/page'
 import { onLateEnd } from '../shell/page-stack'
 
-/** What `usePagedList` and `useRecord` have in common. */
+/** State of data from the backend. Both `usePagedList` and `useRecord` return it. */
 export interface Loaded {
+  /** Whether there is data, from the backend or the cache. */
   isKnown: Readonly<Ref<boolean>>
   isLoading: Readonly<Ref<boolean>>
+  /** Message of the last error for the user, or "". */
   trouble: Readonly<Ref<string>>
-  /** Asking again is of no use. */
+  /** Whether the data was deleted or the user may no longer see it. Then there are no retries. */
   isGone?: Readonly<Ref<boolean>>
   refresh: () => Promise<unknown>
 }
 
-/** Runs a task regularly while the page is in front. Nobody is told when its calls fail. */
+/** Runs a task repeatedly while the page is visible. Its requests show no error toasts. */
 export function useWhileShown(milliseconds: number, task: () => void): void {
   const page = usePage()
   let timer: ReturnType<typeof setInterval> | undefined
@@ -30,48 +32,55 @@ export function useWhileShown(milliseconds: number, task: () => void): void {
   onScopeDispose(stop)
 }
 
-/** For what a page asks by itself and says itself when the network is gone: there is no toast about it as well. */
-export const askUnbidden = <Result>(ask: () => Result): Result => (isConnected() ? ask() : withoutErrorToasts(ask))
+/**
+ * Sends requests without error toasts if the phone is offline. Use it for data that the page loads by itself, because
+ * the page then shows that it is offline.
+ */
+export const askUnbidden = <Result>(sendRequests: () => Result): Result =>
+  isConnected() ? sendRequests() : withoutErrorToasts(sendRequests)
 
-/** Mostly an answer was only lost on the way. */
-const UNTIL_SECOND_TRY = 1000
-const UNTIL_NEXT_TRY = 10_000
+/** The first retry follows soon, because often only one reply was lost. */
+const FIRST_RETRY_DELAY = 1000
+const RETRY_INTERVAL = 10_000
 
 /**
- * After a failure asks again: a second later, then every ten seconds while the page is in front, and when the network
- * returns.
+ * Loads data again after an error: after one second, then every ten seconds while the page is visible, and when the
+ * network is back.
  */
-export function useSecondTries(loaded: () => Omit<Loaded, 'isKnown'>): void {
+export function useSecondTries(getState: () => Omit<Loaded, 'isKnown'>): void {
   const page = usePage()
-  function tryAgain() {
-    const { trouble, isLoading, isGone, refresh } = loaded()
-    if ((page?.shown ?? true) && trouble.value && !isGone?.value && !isLoading.value) void refresh()
+  function retryAfterError() {
+    const { trouble: errorMessage, isLoading, isGone, refresh } = getState()
+    if ((page?.shown ?? true) && errorMessage.value && !isGone?.value && !isLoading.value) void refresh()
   }
-  useWhileShown(UNTIL_NEXT_TRY, tryAgain)
-  onScopeDispose(onNetworkChange(() => withoutErrorToasts(tryAgain)))
+  useWhileShown(RETRY_INTERVAL, retryAfterError)
+  onScopeDispose(onNetworkChange(() => withoutErrorToasts(retryAfterError)))
 
-  let secondTry: ReturnType<typeof setTimeout> | undefined
-  const stopSecondTry = () => clearTimeout(secondTry)
+  let firstRetry: ReturnType<typeof setTimeout> | undefined
+  const cancelFirstRetry = () => clearTimeout(firstRetry)
   watch(
-    () => loaded().trouble.value,
-    (trouble) => {
-      stopSecondTry()
-      if (trouble) secondTry = setTimeout(withoutErrorToasts, UNTIL_SECOND_TRY, tryAgain)
+    () => getState().trouble.value,
+    (errorMessage) => {
+      cancelFirstRetry()
+      if (errorMessage) firstRetry = setTimeout(withoutErrorToasts, FIRST_RETRY_DELAY, retryAfterError)
     },
   )
-  onScopeDispose(stopSecondTry)
+  onScopeDispose(cancelFirstRetry)
 }
 
-/** Asks whenever the page comes to the front. What the page already says, or will say at once, needs no toast. */
-export function useUpkeep(loaded: () => Loaded): void {
+/**
+ * Loads data whenever the page becomes visible, and again after errors. Shows no error toast if the page already shows
+ * an error, or will show that the phone is offline.
+ */
+export function useUpkeep(getState: () => Loaded): void {
   const page = usePage()
-  function ask({ trouble, refresh }: Loaded) {
-    void (trouble.value ? withoutErrorToasts(refresh) : askUnbidden(refresh))
+  function refreshData({ trouble: errorMessage, refresh }: Loaded) {
+    void (errorMessage.value ? withoutErrorToasts(refresh) : askUnbidden(refresh))
   }
-  watch([loaded, () => page?.shown ?? true], ([now, isShown]) => isShown && ask(now), {
+  watch([getState, () => page?.shown ?? true], ([state, isShown]) => isShown && refreshData(state), {
     immediate: true,
     flush: 'sync',
   })
-  onScopeDispose(onLateEnd(() => (page?.shown ?? true) && ask(loaded())))
-  useSecondTries(loaded)
+  onScopeDispose(onLateEnd(() => (page?.shown ?? true) && refreshData(getState())))
+  useSecondTries(getState)
 }
