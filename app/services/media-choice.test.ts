@@ -8,7 +8,8 @@ const MB = 1024 * 1024
 const file = (name: string, megabytes = 0) => photo(name, megabytes * MB)
 const text = (name: string) => new File(['no picture'], name)
 /** Creates a video that the browser can't play. */
-const createUnplayableVideo = (megabytes: number) => new File(['\0\0\0\x14ftypqt  ', new Uint8Array(megabytes * MB)], 'a.mov')
+const createUnplayableVideo = (megabytes: number) =>
+  new File(['\0\0\0\x14ftypqt  ', new Uint8Array(megabytes * MB)], 'a.mov')
 /** Path of a video of 20 seconds. */
 const VIDEO_PATH = new URL('../components/video-player/wide.webm', import.meta.url).pathname
 const loadVideo = async () => [new File([await (await fetch(VIDEO_PATH)).blob()], 'film.webm')]
