@@ -51,7 +51,7 @@ test.each<[string, (from: number, to: number) => Reply]>([
   expect(requests.at(-1)).toMatchObject({ pageNo: 1, pageSize: 30 })
 })
 
-test('shows the reply to the latest request, even if an older closedList arrives later', async () => {
+test('shows the reply to the latest request, even if an older one arrives later', async () => {
   const { requests, list, ids } = createList()
   const early = list.refresh()
   const late = list.refresh()
@@ -126,7 +126,7 @@ test.each([
   ['before the removal', true],
   ['after the removal', false],
 ])(
-  'shows every remaining row if the user removes closedList during a request, and the backend replies with the state %s',
+  'shows every remaining row if the user removes one during a request, and the backend replies with the state %s',
   async (_, isEarly) => {
     const { requests, list, ids } = createList()
     let serverRows = rows(1, 45)
