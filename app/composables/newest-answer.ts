@@ -4,10 +4,16 @@ import { getSessionNumber, onSessionEnd } from '../services/session'
 import { TransportFailure } from '../shell/http'
 import { reasonOf } from './attempt'
 
-/** Result of a request: the loaded data, or an error message for the user. */
-export type Outcome<Data> =
-  | { answer: Data; trouble: ''; isGone: false; isRefused: false }
-  | { answer?: undefined; trouble: string; isGone: boolean; isRefused: boolean }
+interface LoadResult<Data> {
+  /** The loaded data, or undefined after an error. */
+  answer?: Data
+  /** Error message for the user, or "". */
+  trouble: string
+  /** Whether the data was deleted or the user may no longer see it. */
+  isGone: boolean
+  /** Whether the backend could be reached, but has not returned the data. */
+  isRefused: boolean
+}
 
 /** Returns the data of a successful reply. Throws if there was an error or there is no data. */
 export function dataOf<Data>(reply: ApiResponse<Data>): Data {
@@ -60,13 +66,13 @@ export function createQuestions({
   )
 
   /** Loads data and returns the result. Returns null if the result must be ignored. Never rejects. */
-  async function load<Data>(sendRequest: () => Promise<Data>): Promise<Outcome<Data> | null> {
+  async function load<Data>(sendRequest: () => Promise<Data>): Promise<LoadResult<Data> | null> {
     const thisRequest = ++latestRequest
     requestedDependencies = getDependencies()
     const session = getSessionNumber()
     const result = await sendRequest().then(
-      (data): Outcome<Data> => ({ answer: data, trouble: '', isGone: false, isRefused: false }),
-      (error): Outcome<Data> => ({
+      (data): LoadResult<Data> => ({ answer: data, trouble: '', isGone: false, isRefused: false }),
+      (error): LoadResult<Data> => ({
         trouble: reasonOf(error, failed),
         isGone: isGone(error),
         isRefused: !(error instanceof TransportFailure),

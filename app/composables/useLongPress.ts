@@ -1,5 +1,12 @@
 import { onScopeDispose } from 'vue'
 
+interface LongPressOptions {
+  /** Minimum duration of a long press in milliseconds. */
+  after?: number
+  /** How many px the finger may move in this time. */
+  still?: number
+}
+
 /**
  * Detects long presses. After a long press the browser also sends a click, which must be ignored:
  *
@@ -7,8 +14,7 @@ import { onScopeDispose } from 'vue'
  */
 export function useLongPress<Target = void>(
   onLongPress: (event: PointerEvent, target: Target) => void,
-  /** `after`: minimum duration in milliseconds. `still`: how many px the finger may move in this time. */
-  { after: duration = 350, still: maxMove = 10 } = {},
+  { after: duration = 350, still: maxMove = 10 }: LongPressOptions = {},
 ) {
   let currentPress: { timer: ReturnType<typeof setTimeout>; x: number; y: number } | undefined
   let wasLongPress = false
