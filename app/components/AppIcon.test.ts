@@ -2,18 +2,19 @@ import { expect, test, vi } from 'vitest'
 import { mountComponent } from '../testing/mount'
 import AppIcon from './AppIcon.vue'
 
-// Put together here, as the build packs every icon that it finds written out.
-const named = (name: string) => `ri:${name}`
-const outline = (host: HTMLElement) => host.querySelector('path')!.getAttribute('d')
+// Builds icon names at run time. The build includes every icon whose full name is in the code, but this test needs one
+// that must be loaded.
+const buildIconName = (name: string) => `ri:${name}`
+const getOutline = (host: HTMLElement) => host.querySelector('path')!.getAttribute('d')
 
-test('an icon that only the backend names is drawn; a name without one shows a neutral shape', async () => {
-  const { host, props } = mountComponent(AppIcon, { name: named('anchor-line') })
-  await vi.waitFor(() => expect(outline(host)).toBeTruthy())
-  const anchor = outline(host)
-  props.name = named('no-such-thing')
-  await vi.waitFor(() => expect(outline(host)).not.toBe(anchor))
-  await vi.waitFor(() => expect(outline(host)).toBeTruthy())
-  const neutral = outline(host)
+test('loads an icon that the build did not include, and shows a fallback for an unknown name', async () => {
+  const { host, props } = mountComponent(AppIcon, { name: buildIconName('anchor-line') })
+  await vi.waitFor(() => expect(getOutline(host)).toBeTruthy())
+  const anchorOutline = getOutline(host)
+  props.name = buildIconName('no-such-thing')
+  await vi.waitFor(() => expect(getOutline(host)).not.toBe(anchorOutline))
+  await vi.waitFor(() => expect(getOutline(host)).toBeTruthy())
+  const fallbackOutline = getOutline(host)
   props.name = 'Home'
-  await vi.waitFor(() => expect(outline(host)).toBe(neutral))
+  await vi.waitFor(() => expect(getOutline(host)).toBe(fallbackOutline))
 })

@@ -7,13 +7,13 @@ import CustomHeader from './CustomHeader.vue'
 
 afterEach(() => void (simulatedPhone.statusBar = 0))
 
-test('tells its host how much room it takes', () => {
+test('exposes its total height', () => {
   simulatedPhone.statusBar = 24
   expect(mountComponent(CustomHeader).instance.totalHeight).toBe(74)
   expect(mountComponent(CustomHeader, { customHeight: 0 }).instance.totalHeight).toBe(68)
 })
 
-test('goes back, from the first page to the home tab', async () => {
+test('goes back to the previous page, or from the first page to the home tab', async () => {
   history.replaceState(null, '', '/pages/chat')
   pageStack.splice(0)
   const table = [

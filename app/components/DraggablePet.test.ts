@@ -11,7 +11,7 @@ const picture = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAA
 
 beforeEach(() => {
   vi.useFakeTimers()
-  // Touches made by a script cannot be captured.
+  // Browsers can't capture the pointer of a simulated event.
   vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {})
 })
 afterEach(() => {
@@ -19,7 +19,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A photo of 300 × 200 px; on a screen 390 px wide the pet on it is 93.6 px square. */
+/** Mounts a pet on a photo of 300 × 200 px. The screen is 390 px wide, so the pet is 93.6 px wide and high. */
 function open(height = 200, tap = () => {}) {
   const host = defineComponent({
     setup() {
@@ -54,7 +54,7 @@ test.each([
   ['follows the finger', [50, -30], [70, 50]],
   ['stops at the top left corner', [-400, -400], [0, 0]],
   ['stops at the bottom right corner', [400, 400], [206, 106]],
-])('the pet %s and stands there next time', async (_, [x, y], place) => {
+])('the pet %s, and its position is saved', async (_, [x, y], place) => {
   const first = open()
   expect(first.place()).toEqual([20, 80])
   await first.dragBy(x, y)
@@ -65,7 +65,7 @@ test.each([
   expect(open().place()).toEqual(place)
 })
 
-test('a pet placed on a larger photo stays in sight, and moves on from there', async () => {
+test('a pet that was placed on a larger photo stays visible and can be dragged from there', async () => {
   storage.set(KEY, { x: 40, y: 170 })
   const { place, dragBy } = open(150)
   expect(place()).toEqual([40, 56])
@@ -73,12 +73,12 @@ test('a pet placed on a larger photo stays in sight, and moves on from there', a
   expect(place()).toEqual([50, 36])
 })
 
-test('a stored place that makes no sense is the usual one', () => {
+test('ignores an invalid saved position', () => {
   storage.set(KEY, 'left')
   expect(open().place()).toEqual([20, 80])
 })
 
-test('a tap is told to the host, a drag is not', async () => {
+test('emits a tap, but nothing after a drag', async () => {
   const tap = vi.fn()
   const { dragBy } = open(200, tap)
   await dragBy(3, -2)

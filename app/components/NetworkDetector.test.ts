@@ -6,22 +6,25 @@ import { simulatedPhone } from '../shell/simulated-phone'
 import { mountPage, unmountAll } from '../testing/mount'
 import NetworkDetector from './NetworkDetector.vue'
 
-/** How the backend answers the next probes; the last one stays. Seconds make it slow. */
-let answers: (number | 'dead' | 'silent')[] = []
-/** Each report with the milliseconds since the page opened. */
-let told: [number, boolean][] = []
+/**
+ * How the backend replies to the next requests. The last entry is repeated. A number is an HTTP status, "dead" is a
+ * network error, and with "silent" there is no reply.
+ */
+let replies: (number | 'dead' | 'silent')[] = []
+/** Every reported status, with the milliseconds since the page opened. */
+let reports: [number, boolean][] = []
 let probes = 0
 
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'info').mockImplementation(() => {})
-  answers = [200]
+  replies = [200]
   probes = 0
   vi.stubGlobal('fetch', (_: string, { method, signal }: RequestInit) => {
     expect(method).toBe('HEAD')
     probes++
-    const answer = answers.length > 1 ? answers.shift() : answers[0]
+    const answer = replies.length > 1 ? replies.shift() : replies[0]
     if (typeof answer === 'number') return Promise.resolve(new Response(null, { status: answer }))
     if (answer === 'dead') return Promise.reject(new TypeError('no network'))
     return new Promise((_, reject) => signal!.addEventListener('abort', reject))
@@ -37,19 +40,19 @@ afterEach(() => {
 })
 
 async function open(props = {}, address?: string) {
-  told = []
+  reports = []
   const start = Date.now()
-  const onNetworkStatus = ({ connected }: { connected: boolean }) => void told.push([Date.now() - start, connected])
+  const onNetworkStatus = ({ connected }: { connected: boolean }) => void reports.push([Date.now() - start, connected])
   const host = defineComponent(() => () => h(NetworkDetector, { ...props, onNetworkStatus }))
   mountPage(host, address)
   await vi.advanceTimersByTimeAsync(0)
 }
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 
-test('while all is well it says so 2.5 s after the start and then at every interval', async () => {
+test('reports a working connection 2.5 s after the start and then at every interval', async () => {
   await open({ interval: 15_000 })
   await pass(32_000)
-  expect(told).toEqual([
+  expect(reports).toEqual([
     [2500, true],
     [16_500, true],
     [31_500, true],
@@ -57,54 +60,54 @@ test('while all is well it says so 2.5 s after the start and then at every inter
 })
 
 test.each([
-  ['an error of the server is an answer', [500], [[2500, true]]],
-  ['one lost probe is forgiven', ['dead', 200], [[3500, true]]],
-  ['two lost probes are an outage', ['dead'], [[3500, false]]],
-  ['so is silence', ['silent'], [[13_500, false]]],
-])('%s', async (_, replies, expected) => {
-  answers = replies as typeof answers
+  ['a server error is a reply, too', [500], [[2500, true]]],
+  ['one failed request is ignored', ['dead', 200], [[3500, true]]],
+  ['two failed requests mean a lost connection', ['dead'], [[3500, false]]],
+  ['requests without a reply mean a lost connection', ['silent'], [[13_500, false]]],
+])('%s', async (_, nextReplies, expected) => {
+  replies = nextReplies as typeof replies
   await open({ autoCheck: false })
   await pass(14_000)
-  expect(told).toEqual(expected)
+  expect(reports).toEqual(expected)
 })
 
-test('an outage is told once; then it looks every 2 s until the connection is back', async () => {
+test('reports a lost connection once, then checks every 2 s until it is restored', async () => {
   await open()
   await pass(3000)
   simulatedPhone.network = 'none'
   await pass(7000)
-  expect(told.slice(1)).toEqual([[3000, false]])
+  expect(reports.slice(1)).toEqual([[3000, false]])
   expect(probes).toBe(1)
 
   simulatedPhone.network = 'wifi'
   await pass(600)
-  expect(told.slice(2)).toEqual([
+  expect(reports.slice(2)).toEqual([
     [10_000, true],
     [10_500, true],
   ])
 })
 
-test('leaving the page forgets the outage and the check under way; coming back checks again', async () => {
-  answers = ['dead']
+test('forgets the lost connection and the running check when the page is hidden, and checks again when it is shown', async () => {
+  replies = ['dead']
   await open()
   await pass(4000)
-  answers = ['silent']
+  replies = ['silent']
   await pass(1600)
-  expect(told).toEqual([[3500, false]])
+  expect(reports).toEqual([[3500, false]])
 
   simulatedPhone.hide()
-  answers = [200]
+  replies = [200]
   simulatedPhone.show()
-  // The silent probe gives up at 10.5 s and changes nothing.
+  // The request without a reply times out after 10.5 s. Its result must be ignored.
   await pass(900)
-  expect(told).toHaveLength(1)
+  expect(reports).toHaveLength(1)
   await pass(8000)
-  expect(told.slice(1).every(([, connected]) => connected)).toBe(true)
-  expect(told[1][0]).toBe(6600)
+  expect(reports.slice(1).every(([, connected]) => connected)).toBe(true)
+  expect(reports[1][0]).toBe(6600)
 })
 
-test('it is quiet beneath the page for lost networks, and after its own page has gone', async () => {
-  answers = ['dead']
+test('sends no requests below the page for lost connections, or after its own page was closed', async () => {
+  replies = ['dead']
   await open({}, '/pages/no-network/no-network')
   await pass(40_000)
   expect(probes).toBe(0)
@@ -113,16 +116,16 @@ test('it is quiet beneath the page for lost networks, and after its own page has
   unmountAll()
   simulatedPhone.network = 'none'
   await pass(40_000)
-  expect(told).toEqual([])
+  expect(reports).toEqual([])
 })
 
-test('as a guest in a browser page it trusts the browser and only measures', async () => {
+test('in a web page it trusts the browser and only measures the latency', async () => {
   Object.assign(settings, { runsInBrowserPage: true })
-  answers = ['dead']
+  replies = ['dead']
   await open()
   await pass(40_000)
-  expect(told).toEqual([[1500, true]])
+  expect(reports).toEqual([[1500, true]])
   expect(probes).toBe(1)
   simulatedPhone.network = 'none'
-  expect(told[1]).toEqual([40_000, false])
+  expect(reports[1]).toEqual([40_000, false])
 })

@@ -4,41 +4,50 @@ import { storage } from '../shell/storage'
 const STORAGE_KEY = 'avatar_image_cache'
 const DAYS_90 = 7_776_000_000
 
-interface Entry {
-  /** The address that was drawn. */
+interface CacheEntry {
+  /** The address that was shown. */
   data: string
   timestamp: number
 }
-/** The network pictures that avatars have shown, by address. */
-type AvatarRecord = Record<string, Entry>
+/**
+ * The network pictures that avatars have shown. The key is the address of the picture. The pictures themselves are not
+ * stored.
+ */
+type AvatarCache = Record<string, CacheEntry>
 
-const isAlive = (entry?: Entry) => Date.now() - (entry?.timestamp ?? 0) < DAYS_90
+const isRecent = (entry?: CacheEntry) => Date.now() - (entry?.timestamp ?? 0) < DAYS_90
 const isRemote = (address: string) => /^https?:/.test(address)
 
-function save(record: AvatarRecord): void {
-  if (!storage.trySet(STORAGE_KEY, record)) log('warn', 'components/avatar-record', '保存头像缓存失败:')
+function saveCache(cache: AvatarCache): void {
+  if (!storage.trySet(STORAGE_KEY, cache)) log('warn', 'components/avatar-record', '保存头像缓存失败:')
 }
 
-/** One reading serves all avatars that are drawn together. */
-let current: AvatarRecord | undefined
+/**
+ * The cache as read from the storage. It is kept only for a moment, so that avatars that are drawn together read the
+ * storage once.
+ */
+let currentCache: AvatarCache | undefined
 
-/** The record without what is too old, which also leaves the storage. */
-export function avatarRecord(): AvatarRecord {
-  if (current) return current
-  const stored = Object.entries(storage.get<AvatarRecord>(STORAGE_KEY) ?? {})
-  const alive = stored.filter(([, entry]) => isAlive(entry))
-  current = Object.fromEntries(alive)
-  if (alive.length < stored.length) save(current)
-  queueMicrotask(() => (current = undefined))
-  return current
+/** Returns the cache without entries older than 90 days. These are removed from the storage, too. */
+export function getAvatarCache(): AvatarCache {
+  if (currentCache) return currentCache
+  const entries = Object.entries(storage.get<AvatarCache>(STORAGE_KEY) ?? {})
+  const recentEntries = entries.filter(([, entry]) => isRecent(entry))
+  currentCache = Object.fromEntries(recentEntries)
+  if (recentEntries.length < entries.length) saveCache(currentCache)
+  queueMicrotask(() => (currentCache = undefined))
+  return currentCache
 }
 
-export const drawnAddress = (src: string): string => (isRemote(src) && avatarRecord()[src]?.data) || src
+/** Returns the cached address for a network picture, or `src` itself. */
+export const getDisplayedAddress = (src: string): string => (isRemote(src) && getAvatarCache()[src]?.data) || src
 
-/** Notes a network picture that has loaded; what other avatars noted meanwhile stays. */
-export function noteAvatar(src: string): void {
-  const record = avatarRecord()
-  if (!isRemote(src) || record[src]) return
-  record[src] = { data: src, timestamp: Date.now() }
-  save(record)
+/**
+ * Saves the address of a network picture that has loaded. Keeps the entries that other avatars have added meanwhile.
+ */
+export function cacheAvatarAddress(src: string): void {
+  const cache = getAvatarCache()
+  if (!isRemote(src) || cache[src]) return
+  cache[src] = { data: src, timestamp: Date.now() }
+  saveCache(cache)
 }

@@ -1,8 +1,8 @@
 const IS_EMOJI = /^\p{Extended_Pictographic}\uFE0F?$/u
 
 /**
- * The address of the picture that stands for an emoji, the same on every phone; undefined for any other text. For some
- * there is none yet: `art/pictures.ts` has the list.
+ * Returns the address of the app's own picture for an emoji, which looks the same on every phone. Returns undefined for
+ * other text. The picture may be missing: `art/pictures.ts` lists the emojis that have one.
  */
 export const figureOf = (text: string): string | undefined =>
   IS_EMOJI.test(text) ? `/static/emoji/${text.codePointAt(0)!.toString(16)}.png` : undefined

@@ -9,23 +9,23 @@ test.each([
   ['编辑', [['select', 0], ['visible', false], ['close']]],
   ['删除', []],
   ['取消', [['cancel'], ['visible', false], ['close']]],
-])('ActionSheet reports a tap on "%s"', async (name, expected) => {
+])('ActionSheet emits the right events after a tap on "%s"', async (name, expected) => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  const told = vi.fn()
+  const listener = vi.fn()
   mountComponent(ActionSheet, {
     visible: true,
     items: ['编辑', { text: '删除', danger: true, disabled: true }],
-    onSelect: (index: number) => told('select', index),
-    onCancel: () => told('cancel'),
-    onClose: () => told('close'),
-    'onUpdate:visible': (visible: boolean) => told('visible', visible),
+    onSelect: (index: number) => listener('select', index),
+    onCancel: () => listener('cancel'),
+    onClose: () => listener('close'),
+    'onUpdate:visible': (visible: boolean) => listener('visible', visible),
   })
   await nextTick()
   await tap(name)
-  expect(told.mock.calls).toEqual(expected)
+  expect(listener.mock.calls).toEqual(expected)
 })
 
-test('ActionSheet lies above the picture whose menu it is', async () => {
+test('ActionSheet is shown above an open picture', async () => {
   mountComponent(ImagePreview, { visible: true, images: ['/static/default.png'] })
   mountComponent(ActionSheet, { visible: true, items: ['保存图片'] })
   await nextTick()
@@ -35,16 +35,16 @@ test('ActionSheet lies above the picture whose menu it is', async () => {
   expect(menu).toBeGreaterThan(picture)
 })
 
-test('FabMenu fans its actions out and reports the chosen one after it has closed', async () => {
+test('FabMenu places its items on an arc, and emits the chosen one after closing', async () => {
   vi.useFakeTimers()
-  const told = vi.fn()
+  const listener = vi.fn()
   const menuItems = [
     { icon: 'search', action: 'search' },
     { icon: 'cart', action: 'cart', color: 'red' },
   ]
-  mountComponent(FabMenu, { menuItems, onToggle: told, onItemClick: told })
+  mountComponent(FabMenu, { menuItems, onToggle: listener, onItemClick: listener })
   await tap('更多操作')
-  // The button itself turns; its frame does not.
+  // Measures the parent of the button, because the button itself is rotated.
   const main = document.querySelector('[aria-expanded]')!.parentElement!.getBoundingClientRect()
   const unit = main.width / 88
   const offsets = ['搜索', '购物车'].map((name) => {
@@ -60,8 +60,8 @@ test('FabMenu fans its actions out and reports the chosen one after it has close
   await tap('购物车')
   expect(document.querySelector('[aria-label="搜索"]')).toBeNull()
   await vi.advanceTimersByTimeAsync(199)
-  expect(told.mock.calls).toEqual([[true]])
+  expect(listener.mock.calls).toEqual([[true]])
   await vi.advanceTimersByTimeAsync(1)
-  expect(told.mock.lastCall).toEqual([{ item: menuItems[1], index: 1 }])
+  expect(listener.mock.lastCall).toEqual([{ item: menuItems[1], index: 1 }])
   vi.useRealTimers()
 })

@@ -14,10 +14,10 @@ const key = (name: string, options = {}) =>
     new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...options }),
   )
 
-/** A page with a button that opens a sheet of two fields. */
+/** Mounts a page whose button opens a sheet with an input, and taps that button. */
 async function openSheet(props = {}) {
   const open = ref(false)
-  const told: string[] = []
+  const events: string[] = []
   const page = defineComponent(() => () => [
     h('button', { onClick: () => (open.value = true) }, '打开'),
     h(
@@ -27,9 +27,9 @@ async function openSheet(props = {}) {
         title: '喂食',
         cancelText: '取消',
         confirmText: '确定',
-        onCancel: () => (told.push('cancel'), (open.value = false)),
-        onConfirm: () => told.push('confirm'),
-        onClosed: () => told.push('closed'),
+        onCancel: () => (events.push('cancel'), (open.value = false)),
+        onConfirm: () => events.push('confirm'),
+        onClosed: () => events.push('closed'),
         ...props,
       },
       () => h('input'),
@@ -39,11 +39,11 @@ async function openSheet(props = {}) {
   await pass(0)
   document.querySelector('button')!.focus()
   await tap('打开')
-  return { ...mounted, open, told }
+  return { ...mounted, open, events }
 }
 
-test('holds the focus while it is open and gives it back', async () => {
-  const { told } = await openSheet()
+test('keeps the focus inside while it is open, and restores it after closing', async () => {
+  const { events } = await openSheet()
   await pass(20)
   expect(document.activeElement).toBe(sheet())
   key('Tab', { shiftKey: true })
@@ -51,40 +51,40 @@ test('holds the focus while it is open and gives it back', async () => {
   key('Tab')
   expect(document.activeElement!.textContent).toBe('取消')
   key('Escape', { isComposing: true })
-  expect(told).toEqual([])
+  expect(events).toEqual([])
   key('Escape')
   await nextTick()
   expect(document.activeElement!.textContent).toBe('打开')
   await pass(299)
-  expect(told).toEqual(['cancel'])
+  expect(events).toEqual(['cancel'])
   await pass(1)
-  expect(told).toEqual(['cancel', 'closed'])
+  expect(events).toEqual(['cancel', 'closed'])
 })
 
-test("the phone's back closes it before it leaves the page", async () => {
-  const { page, told } = await openSheet()
+test("the phone's back button closes the sheet before it leaves the page", async () => {
+  const { page, events } = await openSheet()
   const back = () => page.hooks.backPress.some((hook) => hook() === true)
   expect(back()).toBe(true)
   await nextTick()
-  expect(told).toEqual(['cancel'])
+  expect(events).toEqual(['cancel'])
   expect(back()).toBe(false)
 })
 
 test.each([
-  ['a tap outside closes it', {}, ['cancel']],
-  ['unless that was ruled out', { maskClosable: false }, []],
+  ['a tap outside closes the sheet', {}, ['cancel']],
+  ['a tap outside does nothing if `maskClosable` is false', { maskClosable: false }, []],
 ])('%s', async (_, props, expected) => {
-  const { told } = await openSheet(props)
+  const { events } = await openSheet(props)
   const mask = sheet()!.parentElement!
   mask.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   mask.click()
   sheet()!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   mask.click()
-  expect(told).toEqual(expected)
+  expect(events).toEqual(expected)
 })
 
-test('a pull on its top closes it, a short one lets it spring back', async () => {
-  const { told } = await openSheet()
+test('closes when it is pulled down, but moves back after a short pull', async () => {
+  const { events } = await openSheet()
   const top = sheet()!.querySelector<HTMLElement>('header')!
   top.setPointerCapture = () => {}
   const pull = async (distance: number) => {
@@ -94,37 +94,37 @@ test('a pull on its top closes it, a short one lets it spring back', async () =>
       ['pointerup', distance],
     ] as const) {
       top.dispatchEvent(new PointerEvent(type, { clientY, bubbles: true }))
-      // Safari tells one after a mouse's pull.
+      // Safari sends a click after a pull with the mouse.
       if (type === 'pointerup') top.querySelector<HTMLElement>('.confirm')!.click()
       await pass(300)
     }
   }
   await pull(20)
-  expect([told, sheet()!.style.getPropertyValue('--pulled')]).toEqual([[], '0px'])
+  expect([events, sheet()!.style.getPropertyValue('--pulled')]).toEqual([[], '0px'])
   await pull(400)
-  expect(told[0]).toBe('cancel')
+  expect(events[0]).toBe('cancel')
 })
 
-test('opened again while it closes, it first reports that closing', async () => {
-  const { open, told } = await openSheet()
+test('emits `closed` first if it is opened again while it closes', async () => {
+  const { open, events } = await openSheet()
   open.value = false
   await pass(100)
   open.value = true
   await pass(1000)
-  expect(told).toEqual(['closed'])
+  expect(events).toEqual(['closed'])
   expect(sheet()).toBeTruthy()
 })
 
-test('the second of two quick taps neither closes what the first one opened nor reaches the page', async () => {
+test('ignores the second of two quick taps, which must not close the new sheet or reach the page', async () => {
   const { open } = await openSheet()
   open.value = false
   await pass(400)
   vi.useRealTimers()
   const button = document.querySelector('button')!
-  const heard = vi.fn()
-  button.addEventListener('click', heard)
+  const clickListener = vi.fn()
+  button.addEventListener('click', clickListener)
   const { left, top } = button.getBoundingClientRect()
-  // Its own times: on a busy machine quick taps would arrive as slow ones.
+  // Sets the time of each event, because taps may arrive too slowly on a busy machine.
   const start = Date.now() / 1000
   const touch = (type: 'touchStart' | 'touchEnd', seconds: number) =>
     cdp().send('Input.dispatchTouchEvent', {
@@ -136,6 +136,6 @@ test('the second of two quick taps neither closes what the first one opened nor 
     await touch('touchStart', tap)
     await touch('touchEnd', tap + 0.05)
   }
-  expect(heard).toHaveBeenCalledOnce()
+  expect(clickListener).toHaveBeenCalledOnce()
   expect(open.value).toBe(true)
 })

@@ -14,41 +14,41 @@ async function tapOutside() {
   await nextTick()
 }
 
-async function open(looks = {}) {
-  const told = vi.fn()
+async function open(dialogProps = {}) {
+  const listener = vi.fn()
   const { props } = mountComponent(ConfirmModal, {
     visible: true,
-    onConfirm: () => told('confirm'),
-    onCancel: () => told('cancel'),
-    ...looks,
+    onConfirm: () => listener('confirm'),
+    onCancel: () => listener('cancel'),
+    ...dialogProps,
   })
   await nextTick()
-  return { told, props: props as Record<string, unknown> }
+  return { listener, props: props as Record<string, unknown> }
 }
 
-test('without a cancel button only a tap outside can decline', async () => {
-  const { told, props } = await open({ showCancel: false, maskClosable: false })
+test('without a cancel button, only a tap outside can cancel', async () => {
+  const { listener, props } = await open({ showCancel: false, maskClosable: false })
   expect(dialog().querySelectorAll('button')).toHaveLength(1)
   await tapOutside()
   dialog().dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
-  expect(told).not.toHaveBeenCalled()
+  expect(listener).not.toHaveBeenCalled()
   props.maskClosable = true
   await nextTick()
   await tapOutside()
-  expect(told).toHaveBeenCalledExactlyOnceWith('cancel')
+  expect(listener).toHaveBeenCalledExactlyOnceWith('cancel')
 })
 
-test('with `check` each opening wants its own tick', async () => {
-  const { told, props } = await open({ check: true })
+test('with `check`, the user must tick the box each time the dialog opens', async () => {
+  const { listener, props } = await open({ check: true })
   await tap('确定')
-  expect(told).not.toHaveBeenCalled()
+  expect(listener).not.toHaveBeenCalled()
   dialog().querySelector('input')!.click()
   await tap('确定')
-  expect(told).toHaveBeenCalledOnce()
+  expect(listener).toHaveBeenCalledOnce()
   for (const visible of [false, true]) {
     props.visible = visible
     await vi.advanceTimersByTimeAsync(400)
   }
   await tap('确定')
-  expect(told).toHaveBeenCalledOnce()
+  expect(listener).toHaveBeenCalledOnce()
 })

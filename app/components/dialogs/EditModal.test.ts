@@ -4,32 +4,32 @@ import { mountComponent, tap } from '../../testing/mount'
 import EditModal from './EditModal.vue'
 
 const input = () => document.querySelector<HTMLInputElement>('[role=dialog] input')!
-const trouble = () => document.querySelector('[role=alert]')?.textContent
+const getErrorMessage = () => document.querySelector('[role=alert]')?.textContent
 function type(value: string) {
   input().value = value
   input().dispatchEvent(new Event('input'))
   return nextTick()
 }
 
-test('hands over a text that can be one, once, and keeps what was typed until the host closes it', async () => {
-  const told = vi.fn()
+test('emits a valid text once, and keeps the entered text until the parent closes the dialog', async () => {
+  const listener = vi.fn()
   const { props } = mountComponent(EditModal, {
     visible: true,
     initialValue: '客厅',
     maxlength: 3,
     quickTags: ['很长的名字'],
     loading: false,
-    onConfirm: told,
-    onCancel: () => told('cancel'),
+    onConfirm: listener,
+    onCancel: () => listener('cancel'),
   })
   await expect.poll(() => document.activeElement).toBe(input())
   await type('   ')
   await tap('确定')
-  expect(trouble()).toBe('内容不能为空')
+  expect(getErrorMessage()).toBe('内容不能为空')
   await tap('很长的名字')
-  expect(trouble()).toBeUndefined()
+  expect(getErrorMessage()).toBeUndefined()
   await tap('确定')
-  expect(trouble()).toBe('名称不能超过 3 个字')
+  expect(getErrorMessage()).toBe('名称不能超过 3 个字')
   await tap('清空')
   expect([input().value, document.activeElement]).toEqual(['', input()])
   await type(' 猫 ')
@@ -38,7 +38,7 @@ test('hands over a text that can be one, once, and keeps what was typed until th
   await nextTick()
   await tap('确定')
   await tap('取消')
-  expect(told.mock.calls).toEqual([['猫']])
+  expect(listener.mock.calls).toEqual([['猫']])
   expect(input().value).toBe(' 猫 ')
 
   for (const visible of [false, true]) {

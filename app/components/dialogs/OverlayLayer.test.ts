@@ -14,19 +14,19 @@ test.each<[ToastOptions, number]>([
   [{ title: '好', simple: true, duration: 500 }, 500],
   [{ type: 'loading', centered: true, duration: 500 }, Infinity],
   [{ type: 'error', duration: 0 }, Infinity],
-])('the toast %o stays %d ms, whatever there was before', async (toast, time) => {
+])('shows the toast %o for %d ms, also after another toast', async (toast, time) => {
   mountComponent(OverlayLayer)
-  const shown = () => document.querySelectorAll('.bubble, .toast:not([class*=leave])')
+  const findShown = () => document.querySelectorAll('.bubble, .toast:not([class*=leave])')
   showToast({ type: 'info', duration: 100 })
   showToast(toast)
   await pass(Math.min(time, 60_000) - 1)
-  expect(shown()).toHaveLength(1)
+  expect(findShown()).toHaveLength(1)
   if (time === Infinity) hideToast()
   await pass(500)
-  expect(shown()).toHaveLength(0)
+  expect(findShown()).toHaveLength(0)
 })
 
-test('who has waited ends no sign and no word of others', () => {
+test('closing an old spinner does not close a newer one', () => {
   const endFirst = showSpinner('加载中...')
   const endSecond = showSpinner('检查中...')
   endFirst()
@@ -35,20 +35,20 @@ test('who has waited ends no sign and no word of others', () => {
   expect(overlays.toast).toBeNull()
 })
 
-test('what a page was loading when it was left uncovers no other', async () => {
-  const shown = () => document.querySelector('.loading')?.textContent
+test('closing the loading mask of a previous page does not close that of the current page', async () => {
+  const findShown = () => document.querySelector('.loading')?.textContent
   mountPage({ render: () => null })
   const endFirst = showLoading('提交订单中...')
   await nextTick()
-  expect(shown()).toBe('提交订单中...')
+  expect(findShown()).toBe('提交订单中...')
   mountPage({ render: () => null })
   await nextTick()
-  expect(shown()).toBeUndefined()
+  expect(findShown()).toBeUndefined()
   const endSecond = showLoading('保存中...')
   endFirst()
   await nextTick()
-  expect(shown()).toBe('保存中...')
+  expect(findShown()).toBe('保存中...')
   endSecond()
   await nextTick()
-  expect(shown()).toBeUndefined()
+  expect(findShown()).toBeUndefined()
 })

@@ -3,11 +3,11 @@ import { nextTick } from 'vue'
 import { useAsk, type Question } from '../../shell/overlays'
 import { mountPage, tap } from '../../testing/mount'
 
-/** The one that was opened last. */
+/** Finds the dialog that was opened last. */
 const dialog = () =>
   [...document.querySelectorAll<HTMLElement>('.modal-layer:not([class*=leave]) [role=dialog]')].at(-1)
 
-/** A page that asks, and what it heard in answer. */
+/** Mounts a page that can ask questions, and records the user's answers. */
 async function openPage() {
   let ask!: ReturnType<typeof useAsk>
   const { page } = mountPage({
@@ -29,7 +29,7 @@ async function openPage() {
   }
 }
 
-test('a deed that is refused keeps the dialog open with the reason; the next try may work', async () => {
+test('keeps the dialog open with an error message if the operation fails, so that the user can try again', async () => {
   const { put, heard } = await openPage()
   const deed = vi.fn()
   await put({ title: '删除宠物', confirmText: '删除', deed, failed: '删除失败' })
@@ -56,7 +56,7 @@ test('a deed that is refused keeps the dialog open with the reason; the next try
   expect(dialog()).toBeUndefined()
 })
 
-test("the phone's back answers the newest question with no", async () => {
+test("the phone's back button declines the newest question", async () => {
   const { page, put, heard } = await openPage()
   await put({ title: '一' })
   await put({ title: '二' })
@@ -65,7 +65,7 @@ test("the phone's back answers the newest question with no", async () => {
   expect(dialog()!.textContent).toContain('一')
 })
 
-test('a question that comes after its page has gone is not asked', async () => {
+test('shows no question for a page that has been closed', async () => {
   const { page, ask } = await openPage()
   page.gone = true
   void ask({ title: '重试？' })

@@ -38,20 +38,20 @@ function type(input: HTMLInputElement, text: string) {
 
 const letters = ['A', 'B', 'C', 'D', 'E']
 
-test('a number out of bounds stays as it was typed, in red', async () => {
+test('keeps a number that is out of range, and shows an error message', async () => {
   const { host, field } = open(define('number', { min: 10, max: 200 }))
   const input = host.querySelector('input')!
-  const trouble = () => host.querySelector('[role=alert]')?.textContent
+  const getErrorMessage = () => host.querySelector('[role=alert]')?.textContent
   await type(input, '4500元')
-  expect([input.value, field.fieldValue, trouble()]).toEqual(['4500', '4500', '数值不能超过 200'])
+  expect([input.value, field.fieldValue, getErrorMessage()]).toEqual(['4500', '4500', '数值不能超过 200'])
   await type(input, '1')
-  expect([input.value, trouble()]).toEqual(['1', undefined])
+  expect([input.value, getErrorMessage()]).toEqual(['1', undefined])
   input.dispatchEvent(new Event('blur'))
   await nextTick()
-  expect([input.value, trouble()]).toEqual(['1', '数值不能低于 10'])
+  expect([input.value, getErrorMessage()]).toEqual(['1', '数值不能低于 10'])
 })
 
-test('a growth record says so in a toast, too', async () => {
+test('shows the error message of a growth record in a toast, too', async () => {
   const fields = reactive(prepareMetrics([{ metricCode: 'm', metricName: '食量', dataType: 'NUMBER' }]))
   const { host } = mountComponent(FieldForm, { fields, kind: GROWTH_FORM })
   await type(host.querySelector('input')!, '1234')
@@ -59,7 +59,7 @@ test('a growth record says so in a toast, too', async () => {
   expect(fields[0].metricValue).toBe('1234')
 })
 
-test('up to four options stand in the form, more of them on a sheet', async () => {
+test('shows up to four options in the form, and more of them in a sheet', async () => {
   const few = open(define('JSON', { options: letters.slice(1) }))
   await tap('C')
   expect(few.saved()).toBe('C')
@@ -81,9 +81,19 @@ test('up to four options stand in the form, more of them on a sheet', async () =
 })
 
 test.each([
-  ['a text that is none of the options stands behind 其他', define('JSON', { options: ['A', '其他'] }), 'X', 'X'],
-  ['also beside chosen options', define('GROUP', { options: ['A', '其他'], multi: true }), ['A', 'X'], 'X'],
-  ['without 其他 it stays, and a box offers to change it', define('JSON', { options: ['A', 'B'] }), 'X', ''],
+  [
+    'shows a text that is not among the options in the field of 其他',
+    define('JSON', { options: ['A', '其他'] }),
+    'X',
+    'X',
+  ],
+  [
+    'shows such a text also if other options are chosen',
+    define('GROUP', { options: ['A', '其他'], multi: true }),
+    ['A', 'X'],
+    'X',
+  ],
+  ['shows such a text in a field of its own if there is no 其他', define('JSON', { options: ['A', 'B'] }), 'X', ''],
 ])('%s', async (_, definition, value, own) => {
   const { host, saved } = open(definition, value)
   const input = host.querySelector<HTMLInputElement>('[placeholder=请输入自定义内容]')!
@@ -93,7 +103,7 @@ test.each([
   expect(saved()).toContain('自己写的')
 })
 
-test('dates and times are picked and stored in full', async () => {
+test('stores chosen dates and times in their full format', async () => {
   vi.setSystemTime(new Date(2024, 4, 20, 9, 5))
   const { host, saved } = open(define('DATETIME'))
   await tap('选择日期')
@@ -110,7 +120,7 @@ test('dates and times are picked and stored in full', async () => {
   expect(time.saved()).toBe('08:30:00')
 })
 
-test('a date that comes while the time is already being picked stays a date', async () => {
+test('stores a date correctly if the time picker has been opened meanwhile', async () => {
   vi.setSystemTime(new Date(2024, 4, 20, 9, 5))
   const { field } = open(define('DATETIME'))
   await tap('选择日期')
@@ -121,10 +131,10 @@ test('a date that comes while the time is already being picked stays a date', as
 
 test.each([
   ['a required switch that is off', define('BOOLEAN', {}, { isRequired: 1 }), '字段 * 请记录字段'],
-  ['an empty choice of several', define('GROUP', { options: ['A'], multi: true, required: '1' }), '字段 （多选）*'],
+  ['an empty multiple choice', define('GROUP', { options: ['A'], multi: true, required: '1' }), '字段 （多选）*'],
   ['a choice with a unit', define('GROUP', {}, { fieldConfig: '{"unit":"次"}' }), '字段 （选填）次'],
   ['a JSON choice with a unit', define('JSON', {}, { fieldConfig: '{"unit":"次"}' }), '字段 （选填）'],
-  ['a kind that nobody knows', define('PICTURE'), '字段 （选填）'],
+  ['a field of unknown type', define('PICTURE'), '字段 （选填）'],
 ])('the label of %s', (_, definition, text) => {
   const { host } = open(definition, undefined, { checkRequired: true })
   expect(host.querySelector('label')!.textContent!.replace(/\s+/g, ' ').trim()).toBe(text)

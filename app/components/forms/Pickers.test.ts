@@ -10,8 +10,8 @@ beforeEach(() => void vi.useFakeTimers({ now: new Date(2024, 4, 20, 9, 5) }))
 afterEach(() => void vi.useRealTimers())
 
 const wheels = () => [...document.querySelectorAll<HTMLElement>('[role=listbox]')]
-/** The rows under the band. */
-const shown = () => wheels().map((wheel) => wheel.querySelector('[aria-selected=true]')?.textContent?.trim())
+/** Returns the selected row of each wheel. */
+const getSelectedRows = () => wheels().map((wheel) => wheel.querySelector('[aria-selected=true]')?.textContent?.trim())
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 
 async function tap(name: string) {
@@ -23,7 +23,10 @@ async function press(wheel: number, ...keys: string[]) {
   for (const key of keys) wheels()[wheel].dispatchEvent(new KeyboardEvent('keydown', { key }))
   await pass(1000)
 }
-/** Drags over so many rows within 50 ms, then waits that long before letting go. Some browsers add a click. */
+/**
+ * Drags a wheel by a number of rows within 50 ms, and lets it go after `wait` ms. Then sends a click, as some browsers
+ * do.
+ */
 async function drag(wheel: number, rows: number, wait: number) {
   const element = wheels()[wheel]
   const pressed = element.querySelector('[aria-selected=true]')!
@@ -41,15 +44,15 @@ async function drag(wheel: number, rows: number, wait: number) {
   await pass(1000)
 }
 
-test('a wheel stops on a row, turns on after a flick, and ends with its list', async () => {
+test('a wheel stops on a row, goes on turning after a flick, and stops at the end of its list', async () => {
   mountComponent(CustomTimePicker, { visible: true, value: '08:30' })
   await nextTick()
   await drag(0, 2.2, 100)
-  expect(shown()).toEqual(['10时', '30分'])
+  expect(getSelectedRows()).toEqual(['10时', '30分'])
   await drag(0, 2, 0)
-  expect(Number.parseInt(shown()[0]!)).toBeGreaterThan(14)
+  expect(Number.parseInt(getSelectedRows()[0]!)).toBeGreaterThan(14)
   await drag(0, 60, 0)
-  expect(shown()).toEqual(['23时', '30分'])
+  expect(getSelectedRows()).toEqual(['23时', '30分'])
 })
 
 test.each([
@@ -57,13 +60,13 @@ test.each([
   ['8:30', ['00时', '30分']],
   ['23:59:00', ['23时', '59分']],
   ['', ['09时', '05分']],
-])('a time of "%s" opens as %o', async (value, rows) => {
-  const told = vi.fn()
-  mountComponent(CustomTimePicker, { visible: true, value, onConfirm: told, onClose: () => told('close') })
+])('shows the time "%s" as %o', async (value, rows) => {
+  const listener = vi.fn()
+  mountComponent(CustomTimePicker, { visible: true, value, onConfirm: listener, onClose: () => listener('close') })
   await nextTick()
-  expect(shown()).toEqual(rows)
+  expect(getSelectedRows()).toEqual(rows)
   await tap('确定')
-  expect(told.mock.calls).toEqual([
+  expect(listener.mock.calls).toEqual([
     [
       rows
         .map(Number.parseFloat)
@@ -81,39 +84,43 @@ test.each([
   ['', {}, ['2024年', '05月', '20日']],
   ['2030-12-31', { end: '2024-05-20' }, ['2024年', '05月', '20日']],
   ['2024-02-29', { ofMonths: true }, ['2024年', '02月']],
-])('a date of "%s" within %o opens as %o', async (value, range, rows) => {
+])('shows the date "%s" with the props %o as %o', async (value, range, rows) => {
   const { instance } = mountComponent(CustomDatePicker, { value, ...range })
   instance.show()
   await nextTick()
-  expect(shown()).toEqual(rows)
+  expect(getSelectedRows()).toEqual(rows)
 })
 
-test('the day follows a shorter month, and a date is told once the sheet has gone', async () => {
-  const told = vi.fn()
-  const { instance } = mountComponent(CustomDatePicker, { value: '2023-03-31', onConfirm: told, onInput: told })
+test('changes the day in a shorter month, and emits the date after the sheet has closed', async () => {
+  const listener = vi.fn()
+  const { instance } = mountComponent(CustomDatePicker, { value: '2023-03-31', onConfirm: listener, onInput: listener })
   instance.show()
   await nextTick()
   await press(1, 'ArrowUp')
-  expect(shown()).toEqual(['2023年', '02月', '28日'])
+  expect(getSelectedRows()).toEqual(['2023年', '02月', '28日'])
   await tap('确定')
   await pass(290)
-  expect(told).not.toHaveBeenCalled()
+  expect(listener).not.toHaveBeenCalled()
   await pass(20)
-  expect(told.mock.calls).toEqual([['2023-02-28'], ['2023-02-28']])
+  expect(listener.mock.calls).toEqual([['2023-02-28'], ['2023-02-28']])
 })
 
-test('an answer still on its way comes before the next opening', async () => {
-  const told = vi.fn()
-  const { instance } = mountComponent(CustomDatePicker, { value: '2024-03-05', onConfirm: told, onCancel: told })
+test('emits a chosen date before the sheet opens again', async () => {
+  const listener = vi.fn()
+  const { instance } = mountComponent(CustomDatePicker, {
+    value: '2024-03-05',
+    onConfirm: listener,
+    onCancel: listener,
+  })
   instance.show()
   await nextTick()
   await tap('确定')
   instance.show()
-  expect(told.mock.calls).toEqual([['2024-03-05']])
+  expect(listener.mock.calls).toEqual([['2024-03-05']])
   await nextTick()
   await tap('取消')
   await pass(400)
-  expect(told.mock.calls).toEqual([['2024-03-05'], []])
+  expect(listener.mock.calls).toEqual([['2024-03-05'], []])
 })
 
 test.each([
@@ -121,18 +128,18 @@ test.each([
   ['12.96', ['13', '0'], 13],
   [250, ['200', '0'], 200],
   ['猫', ['0', '0'], 0.1],
-])('a weight of %s opens as %o and is told as %d', async (value, rows, weight) => {
+])('shows the weight %s as %o and emits %d', async (value, rows, weight) => {
   const onConfirm = vi.fn()
   const { instance } = mountComponent(CustomWeightPicker, { value, onConfirm })
   instance.show()
   await nextTick()
-  expect(shown()).toEqual(rows)
+  expect(getSelectedRows()).toEqual(rows)
   await tap('确定')
   await pass(310)
   expect(onConfirm).toHaveBeenCalledWith(weight)
 })
 
-test('ScrollPicker opens within its list, follows it, and confirms once', async () => {
+test('ScrollPicker selects an existing option, also when the list changes, and confirms only once', async () => {
   const onConfirm = vi.fn()
   const { props } = mountComponent(ScrollPicker, {
     visible: true,
@@ -142,10 +149,10 @@ test('ScrollPicker opens within its list, follows it, and confirms once', async 
     onConfirm,
   })
   await nextTick()
-  expect(shown()).toEqual(['30g'])
+  expect(getSelectedRows()).toEqual(['30g'])
   props.options = [10, 20]
   await nextTick()
-  expect(shown()).toEqual(['20g'])
+  expect(getSelectedRows()).toEqual(['20g'])
   await tap('确定')
   await tap('确定')
   expect(onConfirm.mock.calls).toEqual([[{ index: 1, value: 20 }]])

@@ -3,12 +3,12 @@ import { nextTick } from 'vue'
 import { mountComponent } from '../../testing/mount'
 import PromptSwitch from './PromptSwitch.vue'
 
-test('it moves at once, sends what was wanted last, and goes back when refused', async () => {
-  const answers: ((works: boolean) => void)[] = []
+test('moves immediately, sends the latest value, and moves back if the backend refuses it', async () => {
+  const pendingReplies: ((isSaved: boolean) => void)[] = []
   const change = vi.fn((on: boolean) =>
-    new Promise<boolean>((resolve) => answers.push(resolve)).then((works) => {
-      if (works) props.on = on
-      return works
+    new Promise<boolean>((resolve) => pendingReplies.push(resolve)).then((isSaved) => {
+      if (isSaved) props.on = on
+      return isSaved
     }),
   )
   const { host, props } = mountComponent(PromptSwitch, { on: false, label: '提醒', change })
@@ -20,8 +20,8 @@ test('it moves at once, sends what was wanted last, and goes back when refused',
   }
   expect([await tap(), await tap(), await tap(), await tap()]).toEqual(['true', 'false', 'true', 'false'])
   expect(change.mock.calls).toEqual([[true]])
-  answers[0](true)
+  pendingReplies[0](true)
   await vi.waitFor(() => expect(change.mock.calls).toEqual([[true], [false]]))
-  answers[1](false)
+  pendingReplies[1](false)
   await vi.waitFor(() => expect(button.ariaChecked).toBe('true'))
 })

@@ -5,15 +5,20 @@ import CustomSlider from './CustomSlider.vue'
 import SmoothSlider from './SmoothSlider.vue'
 
 beforeEach(() => {
-  // Touches made by a script cannot be captured.
+  // Browsers can't capture the pointer of a simulated event.
   vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {})
 })
 
-/** A slider whose track is 300 px long and begins 20 px from the left. */
-function open(component: typeof CustomSlider | typeof SmoothSlider, given: Record<string, unknown> = {}) {
+/** Mounts a slider whose track is 300 px long and begins 20 px from the left. */
+function open(component: typeof CustomSlider | typeof SmoothSlider, sliderProps: Record<string, unknown> = {}) {
   const onInput = vi.fn()
   const onChange = vi.fn()
-  const { host, props } = mountComponent<Record<string, unknown>>(component, { value: 30, onInput, onChange, ...given })
+  const { host, props } = mountComponent<Record<string, unknown>>(component, {
+    value: 30,
+    onInput,
+    onChange,
+    ...sliderProps,
+  })
   host.style.cssText = 'position: absolute; left: 20px; width: 300px'
   const touch = async (type: string, clientX = 0, more: PointerEventInit = {}) => {
     host.querySelector('.slider')!.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true, ...more }))
@@ -26,7 +31,7 @@ function open(component: typeof CustomSlider | typeof SmoothSlider, given: Recor
   return { host, props, touch, thumb, onInput, onChange }
 }
 
-test('a touch brings the thumb, which stays under the finger whatever the host says', async () => {
+test('the thumb moves to a touch, and ignores changes of `value` while the user drags it', async () => {
   const { props, touch, thumb, onInput, onChange } = open(CustomSlider)
   await touch('pointermove', 200)
   await touch('pointerdown', 170)
@@ -45,7 +50,7 @@ test('a touch brings the thumb, which stays under the finger whatever the host s
   expect(thumb()).toBe(120)
 })
 
-test('a disabled slider takes no touch, but ends one that began before', async () => {
+test('a disabled slider ignores touches, but ends a drag that began before', async () => {
   const { props, touch, onInput, onChange } = open(CustomSlider, { disabled: true })
   await touch('pointerdown', 170)
   await touch('pointerup')
@@ -61,7 +66,7 @@ test('a disabled slider takes no touch, but ends one that began before', async (
   expect(onChange.mock.calls).toEqual([[{ detail: { value: 50 } }]])
 })
 
-test('a finger that moves up or down changes nothing; a tap and a move sideways do', async () => {
+test('a finger that moves up or down does not move the thumb, but a tap and a sideways movement do', async () => {
   const { touch, onInput, onChange } = open(CustomSlider)
   const finger = (type: string, clientX: number, clientY: number) =>
     touch(type, clientX, { clientY, pointerType: 'touch' })
@@ -82,7 +87,7 @@ test('a finger that moves up or down changes nothing; a tap and a move sideways 
   expect(onChange.mock.calls).toEqual([[{ detail: { value: 50 } }], [{ detail: { value: 70 } }]])
 })
 
-test('keys move a slider', async () => {
+test('keys move the thumb', async () => {
   const { host, onInput, onChange } = open(CustomSlider)
   const input = host.querySelector('input')!
   input.value = '31'
@@ -92,7 +97,7 @@ test('keys move a slider', async () => {
   expect(onChange.mock.calls).toEqual([[{ detail: { value: 31 } }]])
 })
 
-test('SmoothSlider tells whole numbers on the way, the exact one at the end, and follows its host meanwhile', async () => {
+test('SmoothSlider emits whole numbers during a drag and the exact one at the end, and accepts changes of `value` meanwhile', async () => {
   const { host, props, touch, onInput, onChange } = open(SmoothSlider, { label: '亮度', unit: '%' })
   await touch('pointerdown', 97.7)
   expect(onInput.mock.calls).toEqual([[26]])

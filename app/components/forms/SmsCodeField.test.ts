@@ -7,9 +7,9 @@ import SmsCodeField from './SmsCodeField.vue'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test('an SMS that is quicker than the answer is not lost, and the user types on where they are', async () => {
-  let answer = (_: unknown) => {}
-  stubBackend({ 'POST /app-api/member/auth/send-sms-code': () => new Promise((resolve) => (answer = resolve)) })
+test('keeps a code that was entered before the reply, and leaves the focus where the user has moved it', async () => {
+  let sendReply = (_: unknown) => {}
+  stubBackend({ 'POST /app-api/member/auth/send-sms-code': () => new Promise((resolve) => (sendReply = resolve)) })
   const Form = defineComponent(() => {
     const sms = useSmsCode({ getMobile: () => '13800000001', failed: '发送失败' })
     return () => [h(SmsCodeField, { sms }), h('input')]
@@ -26,7 +26,7 @@ test('an SMS that is quicker than the answer is not lost, and the user types on 
   button.click()
   type('2222')
   next.focus()
-  answer({ code: 0, data: true })
+  sendReply({ code: 0, data: true })
   await vi.waitFor(() => expect(button.textContent).toContain('秒后重试'))
   expect(code.value).toBe('2222')
   expect(document.activeElement).toBe(next)

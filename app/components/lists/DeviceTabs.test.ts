@@ -24,28 +24,32 @@ async function open(props: Record<string, unknown>) {
 }
 
 test.each([
-  ['all, online first', {}, ['two在线', 'three在线', 'one离线', 'four未激活']],
-  ['those of a product', { productId: 'tank' }, ['two在线', 'one离线', 'four未激活']],
-  ['those of some products', { productId: ['lamp', 'tank'] }, ['two在线', 'three在线', 'one离线', 'four未激活']],
-  ['nothing to choose from one', { productId: 'lamp' }, []],
+  ['all devices, those that are online first', {}, ['two在线', 'three在线', 'one离线', 'four未激活']],
+  ['the devices of one product', { productId: 'tank' }, ['two在线', 'one离线', 'four未激活']],
   [
-    'bindings, by the names that they have',
+    'the devices of several products',
+    { productId: ['lamp', 'tank'] },
+    ['two在线', 'three在线', 'one离线', 'four未激活'],
+  ],
+  ['nothing if there is only one device', { productId: 'lamp' }, []],
+  [
+    'devices from the records of a space, by their names there',
     { devices: [{ objectId: '1', objectName: '主缸' }, { objectId: '2' }] },
     ['主缸', '未命名设备'],
   ],
-])('it shows %s', async (_, props, expected) => {
+])('shows %s', async (_, props, expected) => {
   const { chips } = await open({ devices: FOUR, ...props })
   expect(chips()).toEqual(expected)
 })
 
-test('a device that comes online keeps its place', async () => {
+test('keeps the order when a device comes online', async () => {
   const { props, chips } = await open({ devices: FOUR.slice(0, 2) })
   props.devices = [device('one', 'online'), device('two', 'offline')]
   await nextTick()
   expect(chips()).toEqual(['two离线', 'one在线'])
 })
 
-test('an offline device is refused unless the host allows it; nothing is taken while the host is busy', async () => {
+test('lets the user choose an offline device only with `allowOffline`, and no device while `loading`', async () => {
   const { props, host, onSelect } = await open({ devices: FOUR, selectedDeviceId: 'two' })
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('two在线')
   await tap('four未激活')
@@ -60,7 +64,7 @@ test('an offline device is refused unless the host allows it; nothing is taken w
   expect(onSelect.mock.calls).toEqual([[FOUR[3]]])
 })
 
-test('without devices it loads those of a space: the bound ones, then those of bound products, each once', async () => {
+test('loads the devices of a space: first the bound ones, then those of bound products, without duplicates', async () => {
   const binding = (objectType: number, ids: object) => ({ objectType, ...ids })
   const calls = stubBackend({
     'GET /app-api/pet/space/getbind': ({ query }: { query: { spaceId: string } }) =>

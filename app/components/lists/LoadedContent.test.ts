@@ -14,8 +14,8 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 test.each([
-  ['a busy backend is asked again, and the last truth stays', 500, '年糕', 5],
-  ['what the backend has no more goes from the screen and is not asked for again', 404, '返回', 1],
+  ['requests again after a server error, and keeps the cached data', 500, '年糕', 5],
+  ['removes a record that has been deleted, and does not request it again', 404, '返回', 1],
 ])('%s', async (_, code, shown, times) => {
   createResponseCache('pet').set({ name: '年糕' })
   const ask = vi.fn(() => Promise.reject(new RequestFailure(200, code, '没有', null)))
@@ -31,7 +31,7 @@ test.each([
   expect(ask).toHaveBeenCalledTimes(times)
 })
 
-test('a lost network is told on the page, not in a toast as well', async () => {
+test('shows a lost connection on the page, but not in a toast', async () => {
   simulatedPhone.network = 'none'
   onTestFinished(() => void (simulatedPhone.network = null))
   const { host } = mountComponent({
@@ -45,7 +45,7 @@ test('a lost network is told on the page, not in a toast as well', async () => {
   expect(overlays.toast).toBeNull()
 })
 
-test('a list claims nothing, not even that it is empty, before its first answer', async () => {
+test('shows nothing before the first reply, not even that the list is empty', async () => {
   const { host } = mountComponent({
     setup() {
       const source = usePagedList(async () => {

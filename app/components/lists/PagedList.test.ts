@@ -10,10 +10,10 @@ import PagedList from './PagedList.vue'
 type Row = { id: number }
 const copy = createResponseCache('rows')
 let backend: Row[] | Error
-let asked: PageQuery[]
+let requestedPages: PageQuery[]
 
 beforeEach(() => {
-  asked = []
+  requestedPages = []
   vi.useFakeTimers()
 })
 afterEach(() => void vi.useRealTimers())
@@ -24,7 +24,7 @@ const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 const Page = defineComponent(() => {
   const list = usePagedList<Row>(
     async (page) => {
-      asked.push(page)
+      requestedPages.push(page)
       if (backend instanceof Error) throw backend
       const start = (page.pageNo - 1) * page.pageSize
       return { code: 0, data: { list: backend.slice(start, start + page.pageSize), total: backend.length } }
@@ -46,7 +46,7 @@ async function open() {
   return { host, shown }
 }
 
-test('while the backend is down the last rows stand, and the list recovers by itself', async () => {
+test('keeps the last rows while the backend is down, and loads again by itself', async () => {
   backend = rows(1, 3)
   await open()
   backend = new Error('今天休息')
@@ -60,30 +60,30 @@ test('while the backend is down the last rows stand, and the list recovers by it
   expect(host.textContent).not.toContain('今天休息')
 })
 
-test('a failure without any rows stays until there is an answer', async () => {
+test('shows the error message until a request succeeds', async () => {
   backend = new Error('今天休息')
   const { host } = await open()
-  // The second try follows at once.
+  // The first retry comes after one second, so it is the third request that ends the first ten seconds.
   for (let tries = 3; tries < 6; tries++) {
     expect(host.textContent).toContain('今天休息刷新重试')
     await pass(10_000)
-    expect(asked).toHaveLength(tries)
+    expect(requestedPages).toHaveLength(tries)
   }
 })
 
-test('a hidden page asks nothing, and asks once when it is back', async () => {
+test('sends no requests while the page is hidden, and one when it is shown again', async () => {
   backend = new Error('今天休息')
   await open()
   simulatedPhone.hide()
   await pass(60_000)
-  expect(asked).toHaveLength(1)
+  expect(requestedPages).toHaveLength(1)
   backend = rows(1, 3)
   simulatedPhone.show()
   await pass(60_000)
-  expect(asked).toHaveLength(2)
+  expect(requestedPages).toHaveLength(2)
 })
 
-test('pulled down far enough, the list is asked for anew', async () => {
+test('loads the list again when it is pulled down far enough', async () => {
   backend = rows(1, 3)
   const { host, shown } = await open()
   const area = host.querySelector('.scroll-area')!
@@ -101,13 +101,13 @@ test('pulled down far enough, the list is asked for anew', async () => {
   expect(shown()).toEqual([0, 1, 2, 3])
 })
 
-test('rows that are new above leave the others under the finger', async () => {
+test('keeps the visible rows in place when new rows appear above them', async () => {
   backend = rows(1, 200)
   const { host, shown } = await open()
-  // All that have come are drawn, one with each frame.
+  // The loaded rows are drawn one after the other, one in each frame.
   await pass(500)
   vi.useRealTimers()
-  const row = (id: number) => [...host.querySelectorAll('article')].find((one) => one.textContent === `${id}`)
+  const row = (id: number) => [...host.querySelectorAll('article')].find((article) => article.textContent === `${id}`)
   while (!row(40)) {
     host.querySelector('.scroll-area')!.scrollTo({ top: 1e6 })
     await new Promise(requestAnimationFrame)

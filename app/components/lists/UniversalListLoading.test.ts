@@ -6,10 +6,13 @@ import UniversalListLoading from './UniversalListLoading.vue'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** Each step: the host's flag, then how long it holds; then whether the placeholder is there. */
+/**
+ * Each step has the value of `show`, how long it lasts in milliseconds, and whether the placeholder is visible
+ * afterwards.
+ */
 test.each([
   [
-    'what comes within 300 ms needs none',
+    'shows no placeholder if loading takes less than 300 ms',
     300,
     [
       [true, 299, false],
@@ -17,7 +20,7 @@ test.each([
     ],
   ],
   [
-    'one that has appeared stays for a moment',
+    'keeps a visible placeholder for its minimum time',
     300,
     [
       [true, 301, true],
@@ -26,7 +29,7 @@ test.each([
     ],
   ],
   [
-    'after that it goes at once',
+    'hides the placeholder immediately after its minimum time',
     300,
     [
       [true, 700, true],
@@ -34,7 +37,7 @@ test.each([
     ],
   ],
   [
-    'without a least time it goes at once',
+    'hides the placeholder immediately if there is no minimum time',
     0,
     [
       [true, 300, true],
@@ -42,7 +45,7 @@ test.each([
     ],
   ],
   [
-    'a second load keeps it there',
+    'keeps the placeholder if loading begins again',
     300,
     [
       [true, 350, true],
@@ -53,10 +56,10 @@ test.each([
   ],
 ] as [string, number, [boolean, number, boolean][]][])('%s', async (_, minVisibleDuration, steps) => {
   const { host, props } = mountComponent(UniversalListLoading, { show: false, minVisibleDuration })
-  for (const [show, time, there] of steps) {
+  for (const [show, time, isVisible] of steps) {
     props.show = show
     await nextTick()
     await vi.advanceTimersByTimeAsync(time)
-    expect(!!host.querySelector('img')).toBe(there)
+    expect(!!host.querySelector('img')).toBe(isVisible)
   }
 })

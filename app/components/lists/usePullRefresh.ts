@@ -1,30 +1,33 @@
 import { ref, type Ref } from 'vue'
 import { touchesAlone } from '../../shell/system'
 
-/** px that the list follows the finger, which moves twice as far. */
-const FAR_ENOUGH = 56
-const FURTHEST = 88
+/**
+ * The list loads again if it is pulled down by at least this distance in px. The finger moves twice as far as the list.
+ */
+const MIN_PULL = 56
+/** Maximum distance in px by which the list can be pulled down. */
+const MAX_PULL = 88
 
-/** Pulling a list down from its top to load it anew. */
+/** Lets the user pull a list down from its top to load it again. */
 export function usePullRefresh(
   scroller: Readonly<Ref<HTMLElement | null>>,
-  isPossible: () => boolean,
+  canRefresh: () => boolean,
   refresh: () => void,
 ) {
-  const pulled = ref(0)
-  let from: number | null = null
+  const pullDistance = ref(0)
+  let startY: number | null = null
 
-  function start({ touches }: TouchEvent) {
+  function startPull({ touches }: TouchEvent) {
     const isAtTop = scroller.value?.scrollTop === 0
-    from = isPossible() && isAtTop && touchesAlone(touches) ? touches[0].clientY : null
+    startY = canRefresh() && isAtTop && touchesAlone(touches) ? touches[0].clientY : null
   }
-  function move({ touches }: TouchEvent) {
-    if (from !== null) pulled.value = Math.min(FURTHEST, Math.max(0, (touches[0].clientY - from) / 2))
+  function updatePull({ touches }: TouchEvent) {
+    if (startY !== null) pullDistance.value = Math.min(MAX_PULL, Math.max(0, (touches[0].clientY - startY) / 2))
   }
-  function end() {
-    if (pulled.value >= FAR_ENOUGH) refresh()
-    from = null
-    pulled.value = 0
+  function endPull() {
+    if (pullDistance.value >= MIN_PULL) refresh()
+    startY = null
+    pullDistance.value = 0
   }
-  return { pulled, start, move, end }
+  return { pullDistance, startPull, updatePull, endPull }
 }
