@@ -57,8 +57,8 @@ function enqueue(change: () => void | Promise<void>): void {
 }
 
 /**
- * Changes the browser history so that it has one entry for each of these open pages. It may start from any entry, also
- * from the extra one below all pages.
+ * Changes the browser history so that it has one entry for each open page. `pages` has their addresses. The history may
+ * be at any entry before that, also at the extra one below all pages.
  */
 export function syncEntries(pages: string[]): void {
   const top = pages.length - 1

@@ -2,7 +2,7 @@ import { readFile } from './files'
 import { ChooserFailure, decodePicture } from './media'
 import { simulatedPhone } from './simulated-phone'
 
-/** Photos and camera pictures are made smaller before they are searched for a code. Length of the longer side in px. */
+/** Photos and camera pictures are reduced to this size before the search for a code. Longer side in px. */
 const MAX_PHOTO_SIDE = 1600
 const MAX_CAMERA_SIDE = 640
 /** Milliseconds between two camera pictures. Shorter intervals would heat up the phone. */

@@ -10,8 +10,8 @@ export const setScreenOrientation: typeof Browser.setScreenOrientation = (to) =>
  * Chooses light or dark icons for the status bar, depending on the colour behind them. The bar itself is transparent
  * and lies over the page.
  */
-export const setStatusBarColor: typeof Browser.setStatusBarColor = (colour) => {
-  const [red, green, blue] = colour.match(/\w\w/g)!.map((part) => Number.parseInt(part, 16))
+export const setStatusBarColor: typeof Browser.setStatusBarColor = (color) => {
+  const [red, green, blue] = color.match(/\w\w/g)!.map((part) => Number.parseInt(part, 16))
   void plugins.StatusBar.setStyle({ style: red! + green! + blue! < 384 ? 'DARK' : 'LIGHT' })
 }
 

@@ -8,7 +8,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** Returns a promise that only rejects, when the request is aborted. */
+/** Returns a promise that rejects when the request is aborted, and never resolves. */
 const waitForAbort = (signal: AbortSignal) =>
   new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
 

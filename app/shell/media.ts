@@ -11,7 +11,7 @@ export interface PickedFile {
   name?: string
 }
 
-/** The error when the user cancels a choice of files or has not given permission. `errMsg` says which. */
+/** Thrown when the user cancels a choice of files or has not given permission. `errMsg` says which. */
 export class ChooserFailure extends Error {
   constructor(
     readonly errMsg: string,

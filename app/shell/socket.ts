@@ -22,7 +22,7 @@ export function connectSocket(url: string, handlers: SocketHandlers): Socket {
   socket.onopen = () => handlers.open?.()
   socket.onmessage = ({ data }) => handlers.message?.(String(data))
   socket.onerror = () => handlers.error?.()
-  // Without this, it would take minutes until the browser reports a lost connection.
+  // Closes the socket when the network is lost, because browsers may notice a lost connection only after minutes.
   const closeIfOffline = () => isConnected() || socket.close(NETWORK_LOST)
   const removeNetworkListener = onNetworkChange(closeIfOffline)
   socket.onclose = ({ code }) => {

@@ -25,8 +25,8 @@ function recordChange(key: string): void {
 }
 
 /**
- * Creates access to a browser storage. Values are stored as JSON. Reading and removing never throw: a value that cannot
- * be read counts as missing. Writing may throw if the storage is full or not allowed.
+ * Creates an object that reads and writes a browser storage. Values are stored as JSON. Reading and removing never
+ * throw: a value that cannot be read counts as missing. Writing may throw if the storage is full or not allowed.
  */
 const createStorage = (getArea: () => Storage, onChange = (_key: string) => {}) => ({
   get<T = unknown>(key: string): T | undefined {

@@ -8,7 +8,10 @@ const MAX_TAP_DISTANCE = 30
 /** Matches dialogs and sheets. */
 const LAYER_SELECTOR = '.modal-layer'
 
-/** Whether the tapped button has moved away from the tapped point, or was removed. All sides of a removed one are 0. */
+/**
+ * Whether the tapped button is no longer under the finger, because it has moved or was removed. Browsers report the
+ * position 0 for removed elements.
+ */
 function hasButtonMoved({ button, x, y }: { button: Element | null; x: number; y: number }): boolean {
   if (!button) return false
   const { left, right, top, bottom } = button.getBoundingClientRect()

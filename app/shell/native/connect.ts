@@ -15,7 +15,7 @@ let linkListener: ((page: string) => void) | undefined
 export const followLinks = (listener: (page: string) => void): void => void (linkListener = listener)
 
 function updateNetwork({ connected, connectionType }: NetworkStatus): void {
-  // For mobile networks null is used, because the browser knows more about their speed.
+  // With null the app asks the browser, which knows the speed of mobile networks.
   simulatedPhone.network = !connected ? 'none' : connectionType === 'wifi' ? 'wifi' : null
 }
 
