@@ -4,51 +4,54 @@ import { ACCOUNTS } from './users/accounts'
 import { publishAgreement } from './users/agreements'
 import { publishVersion } from './users/app-versions'
 import { type Backend, GONE, type Input, ok, type PicturePlan, refuse } from './core/area'
-import { sessionsOf, TOKEN } from './users/sessions'
+import { sessionsOf, TOKEN_PATTERN } from './users/sessions'
 import { SMS_CODES } from './core/sms'
 
-/** How the next call of a path is to end. */
-interface Plan {
+/** How the backend treats the next request to a path. */
+interface ReplyPlan {
   path: string
-  /** Business code of the answer. */
+  /** `code` in the body of the reply. */
   code?: number
   msg?: string
-  /** HTTP status of the answer. */
+  /** HTTP status of the reply. */
   status?: number
-  /** Milliseconds before the answer. */
+  /** Milliseconds until the request is processed. */
   delay?: number
-  /** Close the connection without an answer: before the call is carried out, or once it has been. */
+  /** Closes the connection without a reply: `true` before the request is processed, "answer" afterwards. */
   drop?: boolean | 'answer'
 }
 
-const KEPT_CALLS = 5000
+const MAX_RECORDED_REQUESTS = 5000
 
-/** Tokens keep their last characters, so that a test can tell one from another. */
-const mask = <T>(value: T): T => value && JSON.parse(JSON.stringify(value).replace(TOKEN, '$1***$2'))
+/** Replaces the middle of all tokens by asterisks. Their last characters stay, so that a test can tell them apart. */
+const maskTokens = <T>(value: T): T => value && JSON.parse(JSON.stringify(value).replace(TOKEN_PATTERN, '$1***$2'))
 
-/** The switchboard for tests. It shows codes and changes what the backend answers, so it exists only when asked for. */
-export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backend, 'store' | 'bus'>) {
+/**
+ * Adds routes with which tests read SMS codes and requests, and change how the backend behaves. They are only added
+ * with `CONTROL=1`, because anybody could use them.
+ */
+export function addTestControls(site: FastifyInstance, { store, bus }: Pick<Backend, 'store' | 'bus'>) {
   const sessions = sessionsOf(store)
   const codes = store.open(SMS_CODES)
-  let calls: unknown[] = []
-  let plans: Plan[] = []
-  const lost = new WeakSet<FastifyRequest>()
-  const userIn = (input: Input) =>
+  let recordedRequests: unknown[] = []
+  let replyPlans: ReplyPlan[] = []
+  const droppedRequests = new WeakSet<FastifyRequest>()
+  const requireUser = (input: Input) =>
     store.open(ACCOUNTS).where('mobile', input.text('mobile'))[0] ?? refuse(GONE, 'no such user')
 
   site.addHook('preValidation', async (request, reply) => {
     const path = request.url.split('?')[0]!
     if (!/^\/(api|wechat)\b/.test(path)) return
     const { method, query, headers, body } = request
-    calls.push(mask({ method, path, query, headers, body, time: Date.now() }))
-    calls = calls.slice(-KEPT_CALLS)
+    recordedRequests.push(maskTokens({ method, path, query, headers, body, time: Date.now() }))
+    recordedRequests = recordedRequests.slice(-MAX_RECORDED_REQUESTS)
 
-    const plan = plans.find((one) => one.path === path || `/api${one.path}` === path)
+    const plan = replyPlans.find((candidate) => candidate.path === path || `/api${candidate.path}` === path)
     if (!plan) return
-    plans = plans.filter((one) => one !== plan)
+    replyPlans = replyPlans.filter((candidate) => candidate !== plan)
     if (plan.delay) await wait(plan.delay)
     if (plan.drop === 'answer') {
-      lost.add(request)
+      droppedRequests.add(request)
     } else if (plan.drop) {
       reply.hijack()
       request.raw.socket.destroy()
@@ -59,23 +62,23 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   })
 
   site.addHook('onSend', async (request) => {
-    if (lost.has(request)) request.raw.socket.destroy()
+    if (droppedRequests.has(request)) request.raw.socket.destroy()
   })
 
-  site.get('/control/requests', () => calls)
+  site.get('/control/requests', () => recordedRequests)
 
   site.get('/control/sms', ({ input }) => {
-    const sent = codes.filter((one) => one.mobile === input.text('mobile')).sort((a, b) => a.sentAt - b.sentAt)
+    const sent = codes.filter((smsCode) => smsCode.mobile === input.text('mobile')).sort((a, b) => a.sentAt - b.sentAt)
     return { code: sent.at(-1)?.code ?? null }
   })
 
-  site.post<{ Body: Plan }>('/control/next', ({ body }) => {
-    plans.push(body)
+  site.post<{ Body: ReplyPlan }>('/control/next', ({ body }) => {
+    replyPlans.push(body)
     return ok()
   })
 
   site.post('/control/tokens', ({ input }) => {
-    sessions.cut(userIn(input).id, Boolean(input.all.revoke))
+    sessions.expireAll(requireUser(input).id, Boolean(input.all.revoke))
     return ok()
   })
 
@@ -89,7 +92,7 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   })
 
   site.post('/control/chat', ({ input }) => {
-    bus.emit('control-chat', { ...input.all, userId: userIn(input).id })
+    bus.emit('control-chat', { ...input.all, userId: requireUser(input).id })
     return ok()
   })
 
@@ -111,8 +114,8 @@ export function addSwitchboard(site: FastifyInstance, { store, bus }: Pick<Backe
   })
 
   site.post('/control/reset', () => {
-    calls = []
-    plans = []
+    recordedRequests = []
+    replyPlans = []
     store.reset()
     bus.emit('reset')
     return ok()

@@ -3,11 +3,11 @@ import { fileURLToPath } from 'node:url'
 import { HOME_WIFI } from './devices/new-devices'
 import { buildServer } from './server'
 
-const wantedPort = Number(process.env.PORT || 8080)
+const port = Number(process.env.PORT || 8080)
 const dataDir = resolve(process.env.DATA_DIR || fileURLToPath(new URL('../data', import.meta.url)))
 
-/** What to do when the backend cannot begin, by the code of the error. */
-const HINTS: [codes: string[], hint: string][] = [
+/** Advice for the person who starts the backend, by the code of the error. */
+const START_ERROR_HINTS: [codes: string[], hint: string][] = [
   [
     ['SQLITE_BUSY'],
     `Another process works with the data in ${dataDir}. Stop it, or give this one a place and a port of its own: DATA_DIR=data-2 PORT=8081 npm start`,
@@ -27,20 +27,18 @@ const server = await buildServer({
   control: process.env.CONTROL === '1',
   packagedApp: process.env.PACKAGED_APP === '1',
 }).catch((error) => {
-  console.error(HINTS.find(([codes]) => codes.includes(error.code))?.[1] ?? error)
+  console.error(START_ERROR_HINTS.find(([codes]) => codes.includes(error.code))?.[1] ?? error)
   process.exit(1)
 })
 for (const signal of ['SIGINT', 'SIGTERM'] as const)
   process.once(signal, () => server.close().finally(() => process.exit()))
 
-const address = await server.listen({ port: wantedPort, host: '0.0.0.0' }).catch((error) => {
-  console.error(
-    error.code === 'EADDRINUSE' ? `Port ${wantedPort} is taken. Choose another: PORT=8081 npm start` : error,
-  )
+const address = await server.listen({ port, host: '0.0.0.0' }).catch((error) => {
+  console.error(error.code === 'EADDRINUSE' ? `Port ${port} is taken. Choose another: PORT=8081 npm start` : error)
   process.exit(1)
 })
 
-// An error in the background doesn't end the backend: feeders and lamps go on.
+// Keeps the backend running after an error in the background, so that feeders and lamps continue to work.
 process.on('uncaughtException', (error) => console.error('Failed in the background:', error))
 
 console.log(`

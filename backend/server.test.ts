@@ -8,7 +8,7 @@ import { ACCOUNTS, XIAOLIN } from './users/accounts'
 import { buildServer } from './server'
 import { MAIN_TANK } from './spaces/sample-homes'
 import { Store } from './core/store'
-import { clientOf, newDataDir, startBackend } from './testing'
+import { createClient, newDataDir, startBackend } from './testing'
 
 const USER = '/app-api/member/user/get'
 const UNREAD = '/app-api/system/notify-message/get-unread-count'
@@ -23,7 +23,7 @@ beforeAll(async () => {
 beforeEach(() => backend.control('reset', {}))
 afterAll(() => backend.stop())
 
-test('what was answered stays when the process is killed while it works', async () => {
+test('keeps everything that it has confirmed when the process is killed', async () => {
   const dataDir = newDataDir()
   const child = spawn(process.execPath, ['--import', 'tsx', 'main.ts'], {
     cwd: fileURLToPath(new URL('.', import.meta.url)),
@@ -35,7 +35,7 @@ test('what was answered stays when the process is killed while it works', async 
       if (found) resolve(found[0])
     }),
   )
-  const running = clientOf(address)
+  const running = createClient(address)
   const { accessToken: token } = await running.signIn('13800000002')
   const form = new FormData()
   form.append('file', new Blob(['sound'], { type: 'audio/mpeg' }), 'a.mp3')
@@ -57,9 +57,11 @@ test('what was answered stays when the process is killed while it works', async 
   await Promise.allSettled(Array.from({ length: 10 }, goOnCreating))
 
   const next = await startBackend(dataDir)
-  const kept = (await next.call('/app-api/pet/space/get-for-bind', { token })).data.map((one: { id: number }) => one.id)
+  const savedIds = (await next.call('/app-api/pet/space/get-for-bind', { token })).data.map(
+    (one: { id: number }) => one.id,
+  )
   expect(created.length).toBeGreaterThanOrEqual(300)
-  expect(created.filter((id) => !kept.includes(id))).toEqual([])
+  expect(created.filter((id) => !savedIds.includes(id))).toEqual([])
   const served = await next.send(file.pathname)
   expect([
     served.headers.get('content-type'),
@@ -69,7 +71,7 @@ test('what was answered stays when the process is killed while it works', async 
   await next.stop()
 }, 30_000)
 
-test('pictures have the name by which the caller knows this machine, also behind a proxy', async () => {
+test('returns URLs of pictures with the host name that the client has used, also behind a proxy', async () => {
   const dataDir = newDataDir()
   const store = new Store(dataDir)
   const picture = '/api/files/0b5d9f0e-3c5b-4f0e-9d57-1f6f2d1c7a11.png'
@@ -86,7 +88,7 @@ test('pictures have the name by which the caller knows this machine, also behind
   await moved.stop()
 })
 
-test('whoever writes too much for the disk hears so', async () => {
+test('refuses a request with a reason if the disk is full', async () => {
   const open = vi.spyOn(Store.prototype, 'open')
   const full = await startBackend()
   const store = open.mock.contexts[0] as Store
@@ -100,7 +102,7 @@ test('whoever writes too much for the disk hears so', async () => {
 })
 
 describe('sessions', () => {
-  test('a refresh token gives one new pair and ends the old', async () => {
+  test('a refresh token returns new tokens once and makes the old ones invalid', async () => {
     const old = await backend.signIn('13800000001')
     const renewed = await backend.call(refreshPath(old.refreshToken), { body: {}, token: old.accessToken })
     expect((await backend.call(USER, { token: renewed.data.accessToken })).data.nickname).toBe('小林')
@@ -111,7 +113,7 @@ describe('sessions', () => {
     expect((await backend.call(refreshPath(old.refreshToken), { body: {} })).code).toBe(401)
   })
 
-  test('an expired access token can be refreshed, a revoked session cannot', async () => {
+  test('renews an expired access token, but not a revoked session', async () => {
     const { accessToken, refreshToken } = await backend.signIn('13800000001')
     await backend.control('tokens', { mobile: '13800000001', expire: true })
     expect((await backend.call(USER, { token: accessToken })).code).toBe(401)
@@ -121,14 +123,14 @@ describe('sessions', () => {
     expect((await backend.call(refreshPath(renewed.data.refreshToken), { body: {} })).code).toBe(401)
   })
 
-  test('SMS codes: a pause between two, few tries, a short life', async () => {
+  test('limits how often an SMS code is sent, how many tries it allows and how long it is valid', async () => {
     const mobile = '13811112222'
     const send = () => backend.call('/app-api/member/auth/send-sms-code', { body: { mobile, scene: 1 } })
     const use = async (code: string) =>
       (await backend.call('/app-api/member/auth/sms-login', { body: { mobile, code } })).msg
     const sentCode = async () => (await backend.control(`sms?mobile=${mobile}`)).code as string
 
-    // At midnight everybody may try again.
+    // Noon, because the limits end at midnight.
     vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12) })
     expect((await send()).code).toBe(0)
     expect((await send()).msg).toBe('验证码发送过于频繁，请稍后再试')
@@ -140,7 +142,7 @@ describe('sessions', () => {
     vi.setSystemTime(Date.now() + 301_000)
     expect(await use(await sentCode())).toBe('验证码已失效，请重新获取')
 
-    // New codes do not make guessing easier.
+    // The daily limit also counts wrong tries for earlier codes.
     for (let i = 0; i < 15; i++) {
       if (i % 5 === 0) vi.setSystemTime(Date.now() + 61_000)
       await send()
@@ -155,7 +157,7 @@ describe('sessions', () => {
     vi.useRealTimers()
   })
 
-  test('a WeChat account signs in whom it was bound to, and nobody else can take it', async () => {
+  test('a WeChat account signs in the user who has linked it, and no other user can link it', async () => {
     const social = () =>
       backend.call('/app-api/member/auth/social-login-for-bind', { body: { type: 32, code: 'c', state: 's' } })
     const bind = (token: string, userId: unknown) =>
@@ -173,7 +175,7 @@ describe('sessions', () => {
   })
 })
 
-test('users see and change only what is theirs', async () => {
+test('users can read and change only their own notices', async () => {
   const [xiaolin, friend] = [await backend.signIn('13800000001'), await backend.signIn('13800000003')]
   const unread = async (token: string) => (await backend.call(UNREAD, { token })).data
   expect([await unread(xiaolin.accessToken), await unread(friend.accessToken)]).toEqual([3, 0])
@@ -186,7 +188,7 @@ test('users see and change only what is theirs', async () => {
   expect(await unread(xiaolin.accessToken)).toBe(2)
 })
 
-test('nobody fills the memory, whichever record has room for long texts, nor pushes out the codes of others', async () => {
+test('limits how much data a user can send in a day, and how many SMS codes a phone can request', async () => {
   const { owner, stranger } = await backend.signInSamples()
   const create = (token: string, feature: string) =>
     backend.call('/app-api/pet/pet/create', { token, body: { name: '年糕', catatoryId: 5, feature } })
@@ -204,17 +206,17 @@ test('nobody fills the memory, whichever record has room for long texts, nor pus
   expect((await askForCode(13900001000)).msg).toBe('验证码发送过于频繁，请明天再试')
 })
 
-test('nothing is free of the day’s share: not what stands in the address or beside a file, nor empty records', async () => {
+test('counts URLs, fields next to a file and empty records towards the daily limit', async () => {
   const { owner, stranger: token } = await backend.signInSamples()
   const path = `/app-api/system/notify-message/update-all-read?note=${'a'.repeat(14_000)}`
   const headers = { 'content-type': 'multipart/form-data; boundary=line' }
   const markRead = () => backend.call(path, { token, method: 'PUT', headers })
   for (let count = 0; count < 3700; count += 100) await Promise.all(Array.from({ length: 100 }, markRead))
   expect((await markRead()).msg).toBe('今天的操作太多了，请明天再来')
-  // An open space asks for this every three seconds, also on a tablet that hangs on the wall all day.
+  // This request doesn't count. The space page sends it every three seconds, on some tablets all day long.
   expect((await backend.call('/app-api/iot/device/instance/state-detail', { token, body: [] })).code).toBe(0)
 
-  // Three bytes each on the way, and many more in memory.
+  // Each value needs three bytes in the request, but many more in memory.
   const body = Array(4900).fill({})
   const create = () => backend.call('/app-api/pet/pet/create', { token: owner, body })
   for (let count = 0; count < 110; count++) await create()
@@ -227,7 +229,7 @@ test('nothing is free of the day’s share: not what stands in the address or be
   expect(((await reply.json()) as { msg: string }).msg).toBe('内容过长，请删减后再试')
 })
 
-test('whoever sends very many calls at once waits for them, and nobody else does', async () => {
+test("a user who sends hundreds of requests at once doesn't delay the others", async () => {
   const { owner, stranger } = await backend.signInSamples()
   let answered = 0
   const many = Array.from({ length: 300 }, () => backend.call(UNREAD, { token: stranger }).then(() => answered++))
@@ -237,7 +239,7 @@ test('whoever sends very many calls at once waits for them, and nobody else does
   await Promise.all(many)
 })
 
-test('of one user only so much comes at a time; it goes on once the phones that sent it have gone', async () => {
+test('limits the size of the requests that one user sends at the same time, until the phones disconnect', async () => {
   const { owner, stranger } = await backend.signInSamples()
   const create = async (token: string) => (await backend.call('/app-api/pet/pet/create', { token, body: {} })).msg
   const phones = Array.from({ length: 25 }, () => {
@@ -257,22 +259,22 @@ test('of one user only so much comes at a time; it goes on once the phones that 
   await expect.poll(() => create(stranger)).toBe('请填写昵称并选择种类')
 })
 
-test('a connection on which thousands of calls come without waiting for answers ends; others go on', async () => {
+test('closes a connection that sends thousands of requests without waiting for replies, but no other', async () => {
   const { port } = new URL(backend.url)
-  const ask = (count: number) => {
+  const sendRequests = (count: number) => {
     const socket = connect(Number(port), 'localhost').on('error', () => {})
     socket.write(`GET /api/app-api/pet/ad/list HTTP/1.1\r\nhost: a\r\n\r\n`.repeat(count))
     return socket
   }
-  const few = ask(5)
-  await new Promise((resolve) => ask(50_000).once('close', resolve))
-  let answers = ''
-  few.on('data', (text) => (answers += text))
-  await expect.poll(() => answers.match(/HTTP\/1.1 200/g)?.length).toBe(5)
-  few.destroy()
+  const politeClient = sendRequests(5)
+  await new Promise((resolve) => sendRequests(50_000).once('close', resolve))
+  let replies = ''
+  politeClient.on('data', (text) => (replies += text))
+  await expect.poll(() => replies.match(/HTTP\/1.1 200/g)?.length).toBe(5)
+  politeClient.destroy()
 })
 
-test('of a thousand connections from one place the next one ends, until there is room again', async () => {
+test('accepts a thousand connections from one address, and new ones after these are closed', async () => {
   const open = () => {
     const socket = connect(Number(new URL(backend.url).port), '127.0.0.1').on('error', () => {})
     return { socket, ended: new Promise((resolve) => socket.once('close', resolve)) }
@@ -284,7 +286,7 @@ test('of a thousand connections from one place the next one ends, until there is
   await expect.poll(() => backend.call(UNREAD).catch(() => undefined)).toMatchObject({ code: 401 })
 })
 
-test('a new version of an agreement asks for consent again', async () => {
+test('requires consent again after a new version of an agreement', async () => {
   const { accessToken: token } = await backend.signIn('13800000001')
   const path = '/app-api/member/app/agreement'
   const consented = async () => (await backend.call(`${path}/check?type=user_agreement`, { token })).data
@@ -303,7 +305,7 @@ test('a new version of an agreement asks for consent again', async () => {
 
 test.each([
   ['not signed in', USER, {}, 200, { code: 401, msg: '账号未登录', data: null }],
-  ['no such call', '/app-api/nothing', {}, 200, { code: 1004003005, msg: '该功能暂未开放', data: null }],
+  ['unknown path', '/app-api/nothing', {}, 200, { code: 1004003005, msg: '该功能暂未开放', data: null }],
   [
     'not allowed',
     '/app-api/member/auth/sms-login',
@@ -312,48 +314,48 @@ test.each([
     { code: 1004003005, msg: '验证码已失效，请重新获取', data: null },
   ],
   [
-    'a GET whose body came as POST',
+    'a GET request that was sent as POST because of its body',
     USER,
     { body: {}, headers: { 'x-http-method-override': 'GET' } },
     200,
     { code: 401, msg: '账号未登录', data: null },
   ],
   [
-    'called by a foreign page',
+    'sent by a page of another website',
     '/app-api/member/auth/send-sms-code',
     { body: { mobile: '13800000001' }, headers: { origin: 'http://elsewhere.example' } },
     200,
     { code: 403, msg: '不接受其他网站的请求', data: null },
   ],
   [
-    'too deep',
+    'with too many levels',
     '/app-api/member/auth/send-sms-code',
     { body: JSON.parse('['.repeat(1000) + ']'.repeat(1000)) },
     200,
     { code: 400, msg: '内容过于复杂，无法保存', data: null },
   ],
   [
-    'of too many parts',
+    'with too many values',
     '/app-api/member/auth/send-sms-code',
     { body: Array(5000).fill(0) },
     200,
     { code: 400, msg: '内容过于复杂，无法保存', data: null },
   ],
   [
-    'with a "toString" of its own',
+    'with its own "toString"',
     '/app-api/member/auth/send-sms-code',
     { body: [{ mobile: { toString: 1 } }] },
     200,
     { code: 400, msg: '内容过于复杂，无法保存', data: null },
   ],
   [
-    'too long',
+    'with a body that is too long',
     '/app-api/member/auth/send-sms-code',
     { body: { mobile: '1'.repeat(300_000) } },
     200,
     { code: 1004003005, msg: '内容过长，请删减后再试', data: null },
   ],
-])('the form of a refusal: %s', async (_, path, options, status, body) => {
+])('refuses a request in the expected format: %s', async (_, path, options, status, body) => {
   const reply = await backend.send(`/api${path}`, options)
   expect([reply.status, await reply.json()]).toEqual([status, body])
 })
@@ -361,7 +363,7 @@ test.each([
 test.each([
   ['/app-api/product/spu/page?sortField=__proto__', undefined, 400],
   [`/app-api/iot/device/${MAIN_TANK}/logs/aggquery`, { reqType: '__proto__', reqDate: '2027-03-10' }, 0],
-])('a name that every object has is a word like any other: %s', async (path, body, code) => {
+])('treats "__proto__" like any other parameter: %s', async (path, body, code) => {
   const { accessToken: token } = await backend.signIn('13800000001')
   expect((await backend.call(path, { token, body })).code).toBe(code)
 })
@@ -372,36 +374,36 @@ test.each([
   ['https://localhost', false, 403],
   ['https://localhost:5173', true, 403],
   ['https://localhost.example', true, 403],
-])('a call from a page at %s, the packaged app being welcome: %s', async (origin, packagedApp, code) => {
+])('answers a request from a page at %s, with packaged apps allowed: %s', async (origin, packagedApp, code) => {
   const server = await buildServer({ dataDir: newDataDir(), packagedApp })
   const url = '/api/app-api/member/auth/send-sms-code'
-  const asked = await server.inject({
+  const preflight = await server.inject({
     method: 'OPTIONS',
     url,
     headers: { origin, 'access-control-request-method': 'POST', 'access-control-request-headers': 'authorization' },
   })
-  const called = await server.inject({
+  const reply = await server.inject({
     method: 'POST',
     url,
     headers: { origin, 'sec-fetch-site': 'cross-site' },
     payload: { mobile: '13800000001', scene: 1 },
   })
-  const isWelcome = code === 200
-  expect(called.json().code).toBe(isWelcome ? 0 : code)
-  for (const { headers } of [asked, called])
-    expect(headers['access-control-allow-origin']).toBe(isWelcome ? origin : undefined)
-  expect(asked.headers['access-control-allow-headers']).toBe(isWelcome ? 'authorization' : undefined)
+  const isAllowed = code === 200
+  expect(reply.json().code).toBe(isAllowed ? 0 : code)
+  for (const { headers } of [preflight, reply])
+    expect(headers['access-control-allow-origin']).toBe(isAllowed ? origin : undefined)
+  expect(preflight.headers['access-control-allow-headers']).toBe(isAllowed ? 'authorization' : undefined)
   await server.close()
 })
 
-describe('the switchboard', () => {
-  test('exists only when asked for', async () => {
+describe('the routes for tests', () => {
+  test('exist only with the option `control`', async () => {
     const plain = await buildServer({ dataDir: newDataDir() })
     expect((await plain.inject('/control/requests')).statusCode).toBe(404)
     await plain.close()
   })
 
-  test('decides how the next call of a path ends, once', async () => {
+  test('change the reply to the next request to a path, once', async () => {
     const path = '/app-api/pet/ad/list'
     await backend.control('next', { path, code: 500 })
     await backend.control('next', { path, status: 502 })
@@ -416,7 +418,7 @@ describe('the switchboard', () => {
     expect((await backend.call(path)).code).toBe(0)
   })
 
-  test('lists the calls without their tokens', async () => {
+  test('return the received requests without their tokens', async () => {
     const { accessToken, refreshToken } = await backend.signIn('13800000001')
     await backend.call(refreshPath(refreshToken), { body: { accessToken }, token: `Bearer ${accessToken}` })
     const calls = await backend.control('requests')
@@ -429,7 +431,7 @@ describe('the switchboard', () => {
     expect(JSON.stringify(calls)).not.toContain(accessToken)
   })
 
-  test('closes the websockets', async () => {
+  test('close all websockets', async () => {
     const { accessToken } = await backend.signIn('13800000001')
     const connect = (token: string) => {
       const socket = new WebSocket(`${backend.url.replace('http', 'ws')}/api/pet/chat/ws/${token}`)

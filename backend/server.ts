@@ -17,7 +17,7 @@ import { bindings } from './spaces/bindings'
 import { cart } from './shop/cart'
 import { categories } from './pets/categories'
 import { chat } from './chat/chat'
-import { addSwitchboard } from './control'
+import { addTestControls } from './control'
 import { comments } from './community/comments'
 import { consumables } from './devices/consumables'
 import { coupons } from './shop/coupons'
@@ -27,17 +27,17 @@ import { deviceReadings } from './devices/device-readings'
 import { devices } from './devices/devices'
 import { dictionaries } from './core/dictionaries'
 import {
-  compressAnswers,
-  guardEntrance,
-  LARGEST_BODY,
-  limitCalls,
-  openDoor,
-  limitUnread,
-  takeTurns,
+  compressReplies,
+  refuseCrossSiteRequests,
+  MAX_BODY_SIZE,
+  limitRequestData,
+  createHttpServer,
+  limitUnreadReplies,
+  queueRequests,
   tokenOf,
 } from './core/door'
 import { feedback } from './users/feedback'
-import { files, LARGEST_FILE } from './core/files'
+import { files, MAX_FILE_SIZE } from './core/files'
 import { goods } from './shop/goods'
 import { growth } from './pets/growth'
 import { newDevices } from './devices/new-devices'
@@ -56,7 +56,7 @@ import { pictureTasks } from './ai/picture-tasks'
 import { push } from './core/push'
 import { questions } from './community/questions'
 import { reactions } from './community/reactions'
-import { answerRepeats } from './core/repeats'
+import { handleIdempotencyKeys } from './core/repeats'
 import { reviews } from './shop/reviews'
 import { rewards } from './shop/rewards'
 import { scenes } from './devices/scenes'
@@ -71,7 +71,7 @@ import { surveys } from './ai/surveys'
 import { topics } from './community/topics'
 import { usage } from './users/usage'
 
-/** Every area of the backend. A new one is a file of its own and a line here. */
+/** All route modules. Add new ones here. */
 const areas: Area[] = [
   signIn,
   accounts,
@@ -128,52 +128,58 @@ const areas: Area[] = [
 
 declare module 'fastify' {
   interface FastifyRequest {
-    /** The signed-in user; reading it without one refuses the call. */
+    /** The signed-in user. If nobody is signed in, reading this property refuses the request with code 401. */
     user: UserInfo
     input: Input
   }
   interface FastifyContextConfig {
+    /** True if the route needs no signed-in user. Use `publicRoute`. */
     open?: boolean
-    /** Pages of other sites may call it, too; it acts in nobody's name. */
+    /** True if pages of other websites may send this request. Only for routes that don't use the signed-in user. */
     fromAnywhere?: boolean
-    /** A page asks every few seconds and changes nothing: counted, it would use up a long day's share. */
+    /**
+     * True if requests don't count towards the user's daily limit, because a page sends them every few seconds. Only
+     * for routes that save nothing.
+     */
     free?: boolean
   }
 }
 
 const MESSAGES: Record<number, string> = { 400: '请求参数不正确', 500: '系统异常' }
 
-/** How long calls and websockets may still take when the backend ends. */
-const FAREWELL = 2000
+/** How long running requests and websockets may continue while the backend closes, in milliseconds. */
+const SHUTDOWN_TIMEOUT_MS = 2000
 
 export interface ServerOptions {
   dataDir: string
-  /** Adds the switchboard for tests. */
+  /** Adds the routes for tests from `control.ts`. */
   control?: boolean
-  /** Answers the app in its packages for phones, too. */
+  /** Also accepts requests from the Android and iOS packages of the app. */
   packagedApp?: boolean
 }
 
+/** Creates the server with all routes and opens the data in `dataDir`. Call `listen` to start it. */
 export async function buildServer({ dataDir, control, packagedApp }: ServerOptions) {
   const store = new Store(dataDir)
   const bus = new EventEmitter<Events>()
   const sessions = sessionsOf(store)
 
   const site = Fastify({
-    bodyLimit: LARGEST_BODY,
-    serverFactory: openDoor,
-    // A proxy on this machine, such as one for https, says who calls and by which address. Else all phones would be
-    // one.
+    bodyLimit: MAX_BODY_SIZE,
+    serverFactory: createHttpServer,
+    // Trusts a proxy on this machine, such as one for https, to say the IP address and the host name of the client.
+    // Otherwise all phones would seem to have the same address.
     trustProxy: 'loopback',
     routerOptions: { ignoreDuplicateSlashes: true, ignoreTrailingSlash: true },
-    // A browser cannot send a GET with a body: the app sends it as POST and names the method it means.
+    // Browsers can't send a GET request with a body. The app sends a POST request instead, with the method GET in a
+    // header.
     rewriteUrl(request) {
       if (request.method === 'POST' && request.headers['x-http-method-override'] === 'GET') request.method = 'GET'
       return request.url!
     },
   })
   site.addHttpMethod('GET', { hasBody: true, overrideExisting: true })
-  guardEntrance(site, packagedApp)
+  refuseCrossSiteRequests(site, packagedApp)
 
   site.decorateRequest('user', {
     getter(this: FastifyRequest) {
@@ -182,23 +188,23 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   })
   site.decorateRequest('input', {
     getter(this: FastifyRequest) {
-      return new Input({ ...given(this.query), ...(this.body as object), ...(this.params as object) })
+      return new Input({ ...omitEmptyValues(this.query), ...(this.body as object), ...(this.params as object) })
     },
   })
 
-  const waitForTurn = takeTurns(site)
-  limitCalls(site, store)
+  const waitForTurn = queueRequests(site)
+  limitRequestData(site, store)
 
   site.setErrorHandler(async (error: Error & { statusCode?: number; code?: unknown }, request, reply) => {
-    // If what the call wrote can't be saved, `onSend` below must not hear of it: that would replace the answer from
-    // here.
+    // Waits here for the changes of the request, and ignores an error. Otherwise the `onSend` hook would throw the same
+    // error and replace this reply.
     await store.saved().catch(() => {})
-    const refusal = (code: unknown, msg: string) => reply.code(200).send({ code, msg, data: null })
-    if (error instanceof Refusal) return refusal(error.code, error.message)
+    const sendRefusal = (code: unknown, msg: string) => reply.code(200).send({ code, msg, data: null })
+    if (error instanceof Refusal) return sendRefusal(error.code, error.message)
     if (['SQLITE_FULL', 'ENOSPC'].includes(String(error.code)))
-      return refusal(NOT_POSSIBLE, '服务器空间已满，内容没有保存')
-    // As a refusal, or the app would speak of trouble with the server.
-    if (error.statusCode === 413) return refusal(NOT_POSSIBLE, TOO_LONG)
+      return sendRefusal(NOT_POSSIBLE, '服务器空间已满，内容没有保存')
+    // Sent as a refusal, because for HTTP 413 the app would report a problem with the server.
+    if (error.statusCode === 413) return sendRefusal(NOT_POSSIBLE, TOO_LONG)
     const status = error.statusCode ?? 500
     if (status >= 500) console.error(request.method, request.url.split('?')[0], error)
     return reply
@@ -210,19 +216,19 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     setTimeout(() => {
       site.server.closeAllConnections()
       for (const socket of site.websocketServer.clients) socket.terminate()
-    }, FAREWELL).unref()
+    }, SHUTDOWN_TIMEOUT_MS).unref()
   })
   site.addHook('onClose', () => store.close())
 
-  // Fields beside a file are held in memory, so they are few and short.
+  // Form fields next to an uploaded file are kept in memory, so their number and length are limited.
   await site.register(multipart, {
-    limits: { fileSize: LARGEST_FILE, files: 1, fields: 10, fieldSize: 1000, parts: 11 },
+    limits: { fileSize: MAX_FILE_SIZE, files: 1, fields: 10, fieldSize: 1000, parts: 11 },
   })
-  await site.register(websocket, { options: { maxPayload: LARGEST_BODY } })
-  // Before `api` is made: it takes over only those hooks that are here by then.
-  if (control) addSwitchboard(site, { store, bus })
+  await site.register(websocket, { options: { maxPayload: MAX_BODY_SIZE } })
+  // Must come before `api` is created, because `api` inherits only the hooks that exist by then.
+  if (control) addTestControls(site, { store, bus })
   let api!: FastifyInstance
-  await site.register(async (scope) => void (api = scope), { prefix: '/api' })
+  await site.register(async (apiScope) => void (api = apiScope), { prefix: '/api' })
   api.addHook('preHandler', async (request) => {
     if (!request.routeOptions.config.open) void request.user
     await waitForTurn(request)
@@ -233,23 +239,23 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
       return store.run(() => handler.apply(this, call))
     }
   })
-  answerRepeats(api, store)
-  // An upload may be refused before all of it has come. Unless its rest is read, the connection's next call waits.
+  handleIdempotencyKeys(api, store)
+  // Reads the rest of a refused upload. Otherwise the next request on the same connection would have to wait.
   api.addHook('onResponse', async ({ raw }) => void raw.unpipe().resume())
-  // Whoever gets an answer may rely on it: nothing is told that a crash could undo.
+  // Sends each reply only after all changes are on the disk, so that a crash can't undo what the client was told.
   api.addHook('onSend', () => store.saved())
   for (const area of areas) {
     await area({ api, site, store, bus, dataDir })
-    // On a full disk the start fails here, instead of going on without sample content.
+    // Lets the start fail if the disk is full. Otherwise the backend would run without the sample content.
     await store.saved()
   }
-  compressAnswers(api)
-  limitUnread(api)
+  compressReplies(api)
+  limitUnreadReplies(api)
   return site
 }
 
-/** Query values that mean "not given" are left out. */
-function given(query: unknown) {
+/** Returns the query without empty parameters. The app sends missing values as "null" or "undefined". */
+function omitEmptyValues(query: unknown) {
   return Object.fromEntries(
     Object.entries(query as object).filter(([, value]) => !['', 'null', 'undefined'].includes(value)),
   )

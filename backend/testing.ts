@@ -7,29 +7,29 @@ import type { LoginData } from '../app/data/users/user'
 import type { ApiResponse } from '../app/services/reply'
 import { buildServer } from './server'
 
-const folders: string[] = []
-// Registered before any hook of the test file, so it runs after them all.
-afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, force: true })))
+const temporaryFolders: string[] = []
+// Registered before the hooks of the test file, so that it runs last.
+afterAll(() => temporaryFolders.forEach((folder) => rmSync(folder, { recursive: true, force: true })))
 
-/** A folder for records and uploads that lasts as long as the test file runs. */
+/** Creates a folder for records and uploaded files. It is removed after all tests of the file. */
 export function newDataDir() {
   const folder = mkdtempSync(join(tmpdir(), 'backend-'))
-  folders.push(folder)
+  temporaryFolders.push(folder)
   return folder
 }
 
-/** A backend on a free port, with the switchboard. */
+/** Starts a backend on a free port, with the routes for tests from `control.ts`. */
 export async function startBackend(dataDir = newDataDir()) {
   const server = await buildServer({ dataDir, control: true, packagedApp: true })
   await server.listen({ port: 0 })
   return {
-    ...clientOf(`http://localhost:${(server.server.address() as AddressInfo).port}`),
+    ...createClient(`http://localhost:${(server.server.address() as AddressInfo).port}`),
     dataDir,
     stop: () => server.close(),
   }
 }
 
-/** One for all tests of a file, each of which begins with the sample content. */
+/** Starts one backend for all tests of a file. Before each test, its records are reset to the sample content. */
 export async function sampleBackend() {
   const backend = await startBackend()
   beforeEach(() => backend.control('reset', {}))
@@ -38,20 +38,20 @@ export async function sampleBackend() {
 }
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- a test says what it expects of an answer
-type Answer = any
+type AnyJson = any
 
-interface CallOptions {
+interface RequestOptions {
   method?: string
   token?: string
   headers?: Record<string, string>
   body?: unknown
 }
 
-/** Calls a backend as the app does. A call with a body is a POST unless it says otherwise. */
-export function clientOf(url: string) {
+/** Creates functions that send requests to a backend. A request with a body uses POST, unless `method` is given. */
+export function createClient(url: string) {
   const send = (
     path: string,
-    { token, headers, body, method = body === undefined ? 'GET' : 'POST' }: CallOptions = {},
+    { token, headers, body, method = body === undefined ? 'GET' : 'POST' }: RequestOptions = {},
   ) =>
     fetch(url + path, {
       method,
@@ -63,10 +63,12 @@ export function clientOf(url: string) {
       body: body === undefined ? undefined : JSON.stringify(body),
     })
 
-  const call = async (path: string, options?: CallOptions): Promise<ApiResponse<Answer>> =>
+  /** Sends a request to a path below `/api` and returns the body of the reply. */
+  const call = async (path: string, options?: RequestOptions): Promise<ApiResponse<AnyJson>> =>
     (await send(`/api${path}`, options)).json()
 
-  const control = async (path: string, body?: unknown): Promise<Answer> =>
+  /** Sends a request to one of the routes for tests, such as `reset`. */
+  const control = async (path: string, body?: unknown): Promise<AnyJson> =>
     (await send(`/control/${path}`, { body })).json()
 
   async function signIn(mobile: string): Promise<Required<LoginData>> {
@@ -76,12 +78,15 @@ export function clientOf(url: string) {
     return reply.data
   }
 
-  /** Tokens of 小林, of 周周, whom she has let into her tank, and of 阿满, whom she has not. */
-  async function signInSamples() {
+  /**
+   * Signs in three sample users and returns their access tokens: 小林, who owns a tank; 周周, who can use it through a
+   * share; and 阿满, who can't.
+   */
+  async function signInSampleUsers() {
     const mobiles = ['13800000001', '13800000003', '13800000002']
     const [owner, guest, stranger] = await Promise.all(mobiles.map(signIn))
     return { owner: owner.accessToken!, guest: guest.accessToken!, stranger: stranger.accessToken! }
   }
 
-  return { url, send, call, control, signIn, signInSamples }
+  return { url, send, call, control, signIn, signInSamples: signInSampleUsers }
 }

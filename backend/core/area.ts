@@ -3,48 +3,55 @@ import type { FastifyInstance } from 'fastify'
 import type { ApiResponse, PageResult } from '../../app/services/reply'
 import type { Id, Store } from './store'
 
-/** What an area is given to add its routes and records, and to take part in what other areas do. */
+/** What each route module receives, to add its routes, to store records and to exchange events with other modules. */
 export interface Backend {
-  /** Routes below `/api`. Each needs a signed-in user, who is then `request.user`, unless it is marked `open`. */
+  /**
+   * Adds routes below `/api`. They need a signed-in user, who is then in `request.user`, unless the route is marked
+   * with `publicRoute`.
+   */
   api: FastifyInstance
-  /** Routes outside `/api`. */
+  /** Adds routes outside `/api`, such as the pages of the app. */
   site: FastifyInstance
   store: Store
   bus: EventEmitter<Events>
   dataDir: string
 }
 
-/** How a test wants the next answer to go. */
+/** How a companion answers the next message. Tests use it to simulate a slow or bad connection. */
 export interface AnswerPlan {
-  /** Milliseconds before it. */
+  /** Milliseconds before the answer starts. */
   delay?: number
-  /** Without a stream. */
+  /** True to send only the complete message, not its text word by word first. */
   whole?: boolean
-  /** The complete message comes twice. */
+  /** True to send the complete message twice. */
   twice?: boolean
-  /** Every second fragment gets lost. */
+  /** True to leave out every second part of the streamed text. */
   gaps?: boolean
-  /** No answer, until the phone asks once more. */
+  /** True to send no answer to the next message. */
   never?: boolean
-  /** What is to be answered. */
+  /** Text of the answer. */
   text?: string
 }
 
+/** What a test can change in the chats of one user. */
 interface ChatControl {
   userId: number
   points?: number
-  /** A companion writes unasked, once or many times. */
+  /** A message that a companion sends by itself, and how many times it is sent. */
   say?: { petId: number; text: string; times?: number }
-  /** How the next answer goes. */
   next?: AnswerPlan
-  /** What is understood of every recording. */
+  /** Text that speech recognition returns for every recording. */
   speech?: string
 }
 
+/** Adds the routes for one subject, such as pets or orders. `server.ts` calls every route module once at the start. */
 export type Area = (backend: Backend) => void | Promise<void>
 
-/** A property to write or a function to call, on behalf of a user; the device's log names the cause. */
-interface DeviceOrder {
+/**
+ * Writes a property of a device or calls one of its functions, on behalf of a user. `cause` is shown in the log of the
+ * device.
+ */
+interface DeviceCommand {
   userId: number
   deviceId: string
   cause: string
@@ -54,43 +61,54 @@ interface DeviceOrder {
   inputs?: Record<string, unknown>
 }
 
-/** How pictures are drawn until the next plan. */
+/** How the backend creates pictures for a test, until the test sends another plan. */
 export interface PicturePlan {
-  /** Milliseconds that a cartoon takes. */
+  /** Milliseconds until a cartoon is finished. */
   time?: number
-  /** Why cartoons fail. */
+  /** Error message with which every cartoon fails. */
   failure?: string
-  /** The sticker agent answers in the form that it had before. */
+  /** True to format the reply of the sticker agent as in an earlier version. */
   oldForm?: boolean
 }
 
-/** What areas tell each other. Listeners run at once, and a refusal thrown by one reaches the caller. */
+/**
+ * Events that route modules send to each other. Listeners run synchronously. If one calls `refuse`, the error is thrown
+ * where the event was emitted.
+ */
 export interface Events {
-  /** The records are back at the sample content: forget what was kept beside them. */
+  /** All records were reset to the sample content. Listeners clear what they keep in memory. */
   reset: []
-  /** A user leaves for good. Records that name them as `owner` or `userId` go by themselves, right after this. */
+  /**
+   * A user is deleting their account. Right after this event, all records that contain the user's id as `owner`,
+   * `userId` or `by` are removed.
+   */
   'account-deleted': [userId: number]
-  /** A pet or plant has another name or picture, or something else about it is new. */
+  /** The name, the picture or other details of a pet or plant have changed. */
   'pet-changed': [id: number]
-  /** A pet or plant is gone for good: whatever was kept about it goes, too. */
+  /** A pet or plant was deleted. Listeners remove the records that belong to it. */
   'pet-removed': [id: number]
-  /** Something other than a user's call wants a device to do something. */
-  'operate-device': [order: DeviceOrder]
-  /** A test sets the clock by which scenes go; milliseconds since the epoch. */
+  /** A scene operates a device. Requests from users don't need this event. */
+  'operate-device': [order: DeviceCommand]
+  /** A test sets the current time for scenes, in milliseconds since the epoch. */
   'control-clock': [at: number]
-  /** A test says how the next pictures are drawn. */
+  /** A test changes how pictures are created. */
   'control-pictures': [plan: PicturePlan]
-  /** A test changes a device. */
+  /** A test changes the state or the properties of a device, or lets it report an event. */
   'control-device': [change: { id: string; online?: boolean; properties?: Record<string, unknown>; event?: unknown }]
-  /** A test changes how a user's companions talk. */
+  /** A test changes how the companions of a user answer. */
   'control-chat': [change: ChatControl]
 }
 
-/** Marks a route that answers without a signed-in user: `api.get(path, open, handler)`. */
+/** Marks a route that needs no signed-in user: `api.get(path, publicRoute, handler)`. */
 export const open = { config: { open: true } }
 
+/** Creates the body of a successful reply. */
 export const ok = <T>(data?: T): ApiResponse<T> => ({ code: 0, msg: '', data })
 
+/**
+ * An error that the app receives as a reply with this `code` and message. Changes that the request has made before it
+ * are kept, unlike after other errors.
+ */
 export class Refusal extends Error {
   constructor(
     readonly code: number,
@@ -100,30 +118,39 @@ export class Refusal extends Error {
   }
 }
 
-/** For what the user may not do or got wrong; the app shows `msg` where the user is looking. */
+/**
+ * `code` for requests that are not allowed or contain a mistake of the user. The page that sent the request shows the
+ * message.
+ */
 export const NOT_POSSIBLE = 1004003005
 export { GONE, USED_UP } from '../../app/services/endpoints/general'
 
 /**
- * Ends the call with HTTP 200 and this code. The app answers some codes itself: 201 and 400 with a toast,
- * 500 and 503 with "server busy", 401 with a token refresh. Any other reaches the page that called.
+ * Ends the request by throwing an error. The app receives HTTP 200 with this `code` and message.
+ *
+ * Some codes have a special meaning for the app. It shows a toast for 201 and 400, reports a busy server for 500 and
+ * 503, and renews the access token after 401. Other codes are handled by the page that sent the request.
  */
 export function refuse(code: number, msg: string): never {
   throw new Refusal(code, msg)
 }
 
-/** An endpoint with placeholders in braces, as the server's router writes it. */
+/** Converts the placeholders of an endpoint for the router: `/pet/{id}` becomes `/pet/:id`. */
 export const route = (endpoint: string) => endpoint.replace(/\{(\w+)\}/g, ':$1')
 
+/** Error message for users who have entered too much text. */
 export const TOO_LONG = '内容过长，请删减后再试'
-const LONGEST_TEXT = 5000
-const LONGEST_RECORDS = 20_000
-/** Of whatever has a name that others may read. */
+const MAX_TEXT_LENGTH = 5000
+const MAX_RECORDS_LENGTH = 20_000
+/** Maximum length of names that other users can see, such as the name of a space. */
 export const LONGEST_NAME = 50
-/** Of a picture. Lists repeat it, such as the face of a pet in each of its chats. */
+/**
+ * Maximum length of the URL of a picture. The limit is low, because some replies repeat a URL many times, such as the
+ * picture of a pet for each of its chats.
+ */
 export const LONGEST_ADDRESS = 500
 
-/** What a call was given, wherever it stood: in the path, the query or the JSON body. */
+/** The parameters of a request. Those from the path, the query and the JSON body are merged into one object. */
 export class Input {
   constructor(readonly all: Record<string, unknown>) {}
 
@@ -131,17 +158,18 @@ export class Input {
     return this.all[name] !== undefined && this.all[name] !== null
   }
 
-  /** Trimmed; empty when not given. */
-  text(name: string, longest = LONGEST_TEXT) {
+  /** Returns a parameter as trimmed text, or an empty text if it is missing. Refuses objects and long texts. */
+  text(name: string, maxLength = MAX_TEXT_LENGTH) {
     const value = this.all[name] ?? ''
     if (typeof value === 'object') refuse(400, `参数 ${name} 不正确`)
     const text = String(value).trim()
-    if (text.length > longest) refuse(NOT_POSSIBLE, TOO_LONG)
-    // A letter with very many accents covers what stands around it, and keeps a phone busy for a minute.
+    if (text.length > maxLength) refuse(NOT_POSSIBLE, TOO_LONG)
+    // Keeps only 8 accents on a letter. Hundreds of them would cover the lines above, and a phone needs up to a minute
+    // to draw them.
     return text.replace(/(\p{M}{8})\p{M}+/gu, '$1')
   }
 
-  /** Undefined when not given. */
+  /** Returns a parameter as a number, or undefined if it is missing. Refuses other texts. */
   number(name: string) {
     const text = this.text(name)
     if (text === '') return undefined
@@ -149,32 +177,37 @@ export class Input {
     return Number.isFinite(value) ? value : refuse(400, `参数 ${name} 不正确`)
   }
 
-  /** Records with texts and numbers in them and nothing deeper; a single one may come alone. */
+  /**
+   * Returns a parameter as a list of objects. A single object counts as a list. Refuses objects that contain other
+   * objects or lists.
+   */
   records(name: string): Record<string, unknown>[] {
-    if (this.has(name) && JSON.stringify(this.all[name]).length > LONGEST_RECORDS) refuse(NOT_POSSIBLE, TOO_LONG)
-    const isDeep = (value: unknown) => value instanceof Object
-    return [this.all[name] ?? []].flat().map((one) => {
-      if (!isDeep(one) || Object.values(one as object).some(isDeep)) refuse(400, `参数 ${name} 不正确`)
-      return one as Record<string, unknown>
+    if (this.has(name) && JSON.stringify(this.all[name]).length > MAX_RECORDS_LENGTH) refuse(NOT_POSSIBLE, TOO_LONG)
+    const isObject = (value: unknown) => value instanceof Object
+    return [this.all[name] ?? []].flat().map((item) => {
+      if (!isObject(item) || Object.values(item as object).some(isObject)) refuse(400, `参数 ${name} 不正确`)
+      return item as Record<string, unknown>
     })
   }
 
+  /** Returns a parameter as a list of texts. A single text counts as a list. */
   texts(name: string): string[] {
-    return [this.all[name] ?? []].flat().map((one) => new Input({ [name]: one }).text(name))
+    return [this.all[name] ?? []].flat().map((item) => new Input({ [name]: item }).text(name))
   }
 
-  /** Whether a search takes a record with this value; a filter that was not given takes every record. */
-  takes(name: string, value: unknown) {
-    const wanted = this.text(name)
-    return !wanted || wanted === String(value)
+  /** Whether a record passes a search filter: the parameter is missing or equals the given value of the record. */
+  takes(filterName: string, value: unknown) {
+    const filter = this.text(filterName)
+    return !filter || filter === String(value)
   }
 }
 
-/** The page that the call asks for with `pageNo` and `pageSize`. */
+/** Returns the part of a list that the request asks for with `pageNo` and `pageSize`. */
 export function pageOf<T>(list: T[], input: Input): PageResult<T> {
   const size = Math.min(Math.max(input.number('pageSize') ?? 10, 1), 100)
   const start = (Math.max(input.number('pageNo') ?? 1, 1) - 1) * size
   return { list: list.slice(start, start + size), total: list.length }
 }
 
+/** Compares two ids as text, because requests contain some ids as numbers and some as text. */
 export const sameId = (a: Id | null | undefined, b: Id | null | undefined) => String(a) === String(b)

@@ -7,7 +7,7 @@ vi.mock('node:fs/promises', { spy: true })
 const MB = 1024 ** 2
 const backend = await sampleBackend()
 
-test('uploads that arrive together leave disk space free for records', async () => {
+test('refuses an upload when it would fill the disk together with those that are still arriving', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const { accessToken } = await backend.signIn('13800000001')
   async function upload() {
@@ -17,7 +17,7 @@ test('uploads that arrive together leave disk space free for records', async () 
     const reply = await fetch(`${backend.url}/api/app-api/infra/file/upload`, { method: 'POST', headers, body })
     return ((await reply.json()) as { code: number }).code
   }
-  // A disk of 100 MB keeps 5 MB free.
+  // The disk has 100 MB, of which 5 % must stay free.
   const setFreeSpace = (bavail: number) =>
     vi.mocked(statfs).mockResolvedValue({ bavail, blocks: 100, bsize: MB } as Awaited<ReturnType<typeof statfs>>)
   setFreeSpace(10)

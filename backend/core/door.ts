@@ -9,149 +9,165 @@ import type { Store } from './store'
 import { defineTries, triesOf } from './tries'
 import { createTurns } from './turns'
 
-/** What calls may bring as JSON, in bytes. Pictures and films come as uploads. */
-export const LARGEST_BODY = 256 * 1024
-const SMALL_BODY = 16 * 1024
-const DEEPEST_BODY = 20
-/** Texts, numbers, lists and records in one body. A scene has two hundred; to move photos takes one for each. */
-const MOST_VALUES = 5000
-/** What one user's calls may bring in a day, in bytes: hundreds of times what anybody needs. */
-const MOST_SENT = 50 * 1024 * 1024
-/** Bytes that count besides for each call, and for each value in its body: the smallest take that much memory. */
-const CALL = 1500
-const VALUE = 100
-const SENT = defineTries('sent', { saved: false })
-/** Below this length an answer is sent as fast without compression. */
-const SMALL_ANSWER = 1000
-/** Connections from one place; a phone needs a few. */
-const MOST_CONNECTIONS = 1000
-/** Calls on one connection that wait for an answer. */
-const MOST_WAITING = 10
-/** Bytes that one caller's bodies may have while they arrive or wait for their turn. */
-const MOST_IN_LINE = 5 * 1024 * 1024
-/** A connection on which nothing has come or gone for so long is dropped. */
-const SILENCE = 120_000
-/** Bytes of answers that wait until one caller reads them. */
-const MOST_UNREAD = 20 * 1024 * 1024
+/** Maximum size of a JSON body in bytes. Pictures and videos are uploaded as files, which may be larger. */
+export const MAX_BODY_SIZE = 256 * 1024
+/** Maximum size of a JSON body in bytes while nobody is signed in. */
+const MAX_GUEST_BODY_SIZE = 16 * 1024
+/** How many levels of objects and lists a JSON body may have. */
+const MAX_BODY_DEPTH = 20
+/**
+ * Maximum number of texts, numbers, lists and objects in a JSON body. A scene has about 200. A request that moves
+ * photos has one for each photo.
+ */
+const MAX_BODY_VALUES = 5000
+/** How many bytes one user can send in a day, without uploaded files. That is hundreds of times what anybody needs. */
+const MAX_BYTES_PER_DAY = 50 * 1024 * 1024
+/**
+ * Each request, and each value in its body, counts as this many extra bytes, because even the smallest one needs that
+ * much memory.
+ */
+const BYTES_PER_REQUEST = 1500
+const BYTES_PER_VALUE = 100
+const RECEIVED_BYTES = defineTries('sent', { saved: false })
+/** Shorter replies are not compressed, because that would not make them faster. */
+const MIN_COMPRESSED_LENGTH = 1000
+/** Maximum number of open connections from one IP address. A phone needs a few. */
+const MAX_CONNECTIONS = 1000
+/** Maximum number of requests on one connection that have no reply yet. */
+const MAX_PENDING_REQUESTS = 10
+/** Maximum total size of the JSON bodies that one client has sent and that are not processed yet, in bytes. */
+const MAX_QUEUED_BYTES = 5 * 1024 * 1024
+/** Connections without any traffic are closed after this time. */
+const IDLE_TIMEOUT_MS = 120_000
+/** Maximum total size of the replies that one client has not received yet, in bytes. */
+const MAX_UNREAD_BYTES = 20 * 1024 * 1024
 
-/** The access token of a call, sent raw or as "Bearer …". */
+/** Returns the access token of a request. Clients send it with or without "Bearer" before it. */
 export function tokenOf(request: FastifyRequest) {
   const header = request.headers.authorization ?? request.headers['x-access-token'] ?? ''
   return String(header).replace(/^Bearer\s+/i, '')
 }
 
 /**
- * Takes the calls in. Ends a connection on which many come without waiting for their answers: no browser does that, and
- * a few seconds of it would fill the memory.
+ * Creates the HTTP server. It closes a connection on which many requests arrive without waiting for their replies,
+ * because a few seconds of that would fill the memory. No browser does that.
  */
-export function openDoor(handle: RequestListener) {
-  const waiting = new WeakMap<Socket, number>()
+export function createHttpServer(handle: RequestListener) {
+  const pendingCounts = new WeakMap<Socket, number>()
   const server = createServer((request, response) => {
     const { socket } = request
-    // These had already come when it was ended.
+    // Requests that had already arrived when the connection was closed are ignored.
     if (socket.destroyed) return
-    const count = (waiting.get(socket) ?? 0) + 1
-    waiting.set(socket, count)
-    // While a page is served more listeners wait for its end than Node.js expects, and it would warn of a leak.
+    const pendingCount = (pendingCounts.get(socket) ?? 0) + 1
+    pendingCounts.set(socket, pendingCount)
+    // Allows more listeners than usual. Otherwise Node.js would warn of a memory leak whenever a page is sent.
     response.setMaxListeners(20)
-    response.once('close', () => waiting.set(socket, waiting.get(socket)! - 1))
-    if (count > MOST_WAITING) socket.destroy()
+    response.once('close', () => pendingCounts.set(socket, pendingCounts.get(socket)! - 1))
+    if (pendingCount > MAX_PENDING_REQUESTS) socket.destroy()
     else handle(request, response)
   })
   limitConnections(server)
-  // A phone may have left in mid-upload, or may take an hour for it.
-  server.setTimeout(SILENCE)
+  // Only connections without traffic time out, because an upload on a slow network may take an hour.
+  server.setTimeout(IDLE_TIMEOUT_MS)
   server.requestTimeout = 0
   server.keepAliveTimeout = 72_000
   return server
 }
 
-/** Nobody may take all the connections that this process can have. */
+/** Limits the connections from one address, because the process can have only a certain number in total. */
 function limitConnections(server: Server) {
-  const connections = new Map<string, Set<Socket>>()
+  const socketsByAddress = new Map<string, Set<Socket>>()
   server.on('connection', (socket) => {
-    const place = placeOf({ ip: socket.remoteAddress ?? '' })
-    const open = connections.get(place) ?? new Set()
-    if (open.size >= MOST_CONNECTIONS) return void socket.destroy()
-    connections.set(place, open.add(socket))
+    const clientAddress = getClientAddress({ ip: socket.remoteAddress ?? '' })
+    const sockets = socketsByAddress.get(clientAddress) ?? new Set()
+    if (sockets.size >= MAX_CONNECTIONS) return void socket.destroy()
+    socketsByAddress.set(clientAddress, sockets.add(socket))
     socket.once('close', () => {
-      open.delete(socket)
-      if (!open.size) connections.delete(place)
+      sockets.delete(socket)
+      if (!sockets.size) socketsByAddress.delete(clientAddress)
     })
   })
 }
 
-/** Names the place from which a phone calls. With IPv6 all of its many addresses share their first 64 bits. */
-export function placeOf({ ip }: Pick<FastifyRequest, 'ip'>): string {
+/**
+ * Returns the IP address of a request. For IPv6 it returns only the first 64 bits, because one phone can use all
+ * addresses that begin with them.
+ */
+export function getClientAddress({ ip }: Pick<FastifyRequest, 'ip'>): string {
   if (!isIPv6(ip) || ip.startsWith('::ffff:')) return ip
-  const whole = ip.replace('::', `:${'0:'.repeat(9 - ip.split(':').length)}`)
-  return whole.split(':').slice(0, 4).join(':')
+  const fullAddress = ip.replace('::', `:${'0:'.repeat(9 - ip.split(':').length)}`)
+  return fullAddress.split(':').slice(0, 4).join(':')
 }
 
-/** Whose share a call counts towards: that of the user, however often signed in, or without one that of the place. */
+/**
+ * Returns who has sent a request, as a key for limits and queues: the user id, which is the same on all their phones,
+ * or the IP address if nobody is signed in.
+ */
 export function callerOf(request: FastifyRequest): string {
   try {
     return `user ${request.user.id}`
   } catch {
-    return placeOf(request)
+    return getClientAddress(request)
   }
 }
 
-/** Where the pages of the app come from in its packages for phones: Android's, iOS's. */
-const PACKAGED = ['https://localhost', 'capacitor://localhost']
+/** Origins of the pages in the Android and iOS packages of the app. */
+const PACKAGED_APP_ORIGINS = ['https://localhost', 'capacitor://localhost']
 
 /**
- * Callers take turns: when somebody sends a thousand calls at once, the others wait for one of them, not for all. JSON
- * waits as the text that came, since it may take twenty times as much memory once it is read; no other text is taken.
- * The returned function has calls without JSON wait.
+ * Processes one request of each client in turn, so that a client that sends a thousand requests at once doesn't delay
+ * the others.
+ *
+ * JSON bodies stay plain text until it is their turn, because parsed JSON can need twenty times as much memory. Other
+ * text formats are refused. For requests without JSON, call the returned function, which waits for their turn.
  */
-export function takeTurns(site: FastifyInstance) {
-  const inTurn = createTurns(1)
-  const waitFor = (request: FastifyRequest) => inTurn(callerOf(request), () => setImmediate())
+export function queueRequests(site: FastifyInstance) {
+  const runInTurn = createTurns(1)
+  const waitForTurn = (request: FastifyRequest) => runInTurn(callerOf(request), () => setImmediate())
   const parseJson = promisify(site.getDefaultJsonParser('error', 'ignore'))
   const readJson = async (request: FastifyRequest, text: string) => {
-    await waitFor(request)
+    await waitForTurn(request)
     return text ? parseJson(request, text) : {}
   }
   site.removeAllContentTypeParsers()
   site.addContentTypeParser('application/json', { parseAs: 'string' }, readJson)
 
-  /** In bytes, by caller. */
-  const line = new Map<string, number>()
-  site.addHook('onRequest', async (request, { raw: answer }) => {
-    const length = lengthOf(request)
-    if (!length) return
-    const caller = callerOf(request)
-    const others = line.get(caller) ?? 0
-    if (others > MOST_IN_LINE) refuse(NOT_POSSIBLE, '操作太频繁，请稍后再试')
-    line.set(caller, others + length)
-    async function leave() {
-      const left = line.get(caller)! - length
-      if (left) line.set(caller, left)
-      else line.delete(caller)
+  /** Total size in bytes of the bodies in the queue, by client. */
+  const queuedBytes = new Map<string, number>()
+  site.addHook('onRequest', async (request, { raw: response }) => {
+    const size = getBodySize(request)
+    if (!size) return
+    const clientId = callerOf(request)
+    const otherBytes = queuedBytes.get(clientId) ?? 0
+    if (otherBytes > MAX_QUEUED_BYTES) refuse(NOT_POSSIBLE, '操作太频繁，请稍后再试')
+    queuedBytes.set(clientId, otherBytes + size)
+    async function releaseBytes() {
+      const remainingBytes = queuedBytes.get(clientId)! - size
+      if (remainingBytes) queuedBytes.set(clientId, remainingBytes)
+      else queuedBytes.delete(clientId)
     }
-    // When the phone has gone, its text still waits.
-    answer.once('close', () => void inTurn(caller, leave))
+    // Waits for a turn before it subtracts the size: if the client has disconnected, its body is still in the queue.
+    response.once('close', () => void runInTurn(clientId, releaseBytes))
   })
 
   return async (request: FastifyRequest) => {
-    if (request.body === undefined) await waitFor(request)
+    if (request.body === undefined) await waitForTurn(request)
   }
 }
 
 /**
- * Refuses changes that the page of another site asks for. With `packagedApp` the pages in the app's packages for phones
- * may call, too.
+ * Refuses requests that change something if they come from a page of another website. `allowsPackagedApp` also accepts
+ * requests from the Android and iOS packages of the app.
  */
-export function guardEntrance(site: FastifyInstance, packagedApp = false) {
-  const friends = packagedApp ? PACKAGED : []
+export function refuseCrossSiteRequests(site: FastifyInstance, allowsPackagedApp = false) {
+  const allowedOrigins = allowsPackagedApp ? PACKAGED_APP_ORIGINS : []
 
   site.addHook('onRequest', async (request, reply) => {
     const { method, headers } = request
-    if (friends.includes(headers.origin ?? '')) {
+    if (allowedOrigins.includes(headers.origin ?? '')) {
       reply.header('Access-Control-Allow-Origin', headers.origin)
       if (method !== 'OPTIONS') return
-      // A browser asks first whether it may call.
+      // Answers the preflight request, with which a browser asks for permission.
       return reply
         .header('Access-Control-Allow-Methods', headers['access-control-request-method'])
         .header('Access-Control-Allow-Headers', headers['access-control-request-headers'])
@@ -160,84 +176,93 @@ export function guardEntrance(site: FastifyInstance, packagedApp = false) {
         .send()
     }
     const isChange = !['GET', 'HEAD'].includes(method)
-    if (isChange && !request.routeOptions.config.fromAnywhere && isForeign(request)) refuse(403, '不接受其他网站的请求')
+    if (isChange && !request.routeOptions.config.fromAnywhere && isCrossSite(request))
+      refuse(403, '不接受其他网站的请求')
   })
 }
 
-/** In bytes. Uploads lie on the disk, and have a limit of their own. */
-function lengthOf({ headers }: FastifyRequest): number {
+/**
+ * Returns the size of the request body in bytes. Uploaded files count as 0, because they are written to the disk and
+ * have their own limit.
+ */
+function getBodySize({ headers }: FastifyRequest): number {
   if (headers['content-type']?.startsWith('multipart/')) return 0
-  // A body that comes in pieces doesn't say how long it is.
-  return headers['transfer-encoding'] ? LARGEST_BODY : Number(headers['content-length'] ?? 0)
+  // With chunked encoding the size is not known in advance, so this assumes the largest one.
+  return headers['transfer-encoding'] ? MAX_BODY_SIZE : Number(headers['content-length'] ?? 0)
 }
 
 /**
- * All records are held in memory, and so is a body while it arrives. So that nobody can fill it, calls without a sign-in
- * must be short, and a user's calls have a limit for the day.
+ * Limits how much data clients can send, because bodies and all records are kept in memory. Without a signed-in user
+ * only short bodies are accepted. Each user has a daily limit.
  */
-export function limitCalls(site: FastifyInstance, store: Store) {
-  const sent = triesOf(store, SENT, MOST_SENT)
+export function limitRequestData(site: FastifyInstance, store: Store) {
+  const receivedBytes = triesOf(store, RECEIVED_BYTES, MAX_BYTES_PER_DAY)
 
   site.addHook('onRequest', async (request) => {
-    if (lengthOf(request) > SMALL_BODY) void (tokenOf(request) ? request.user : refuse(NOT_POSSIBLE, TOO_LONG))
+    if (getBodySize(request) > MAX_GUEST_BODY_SIZE)
+      void (tokenOf(request) ? request.user : refuse(NOT_POSSIBLE, TOO_LONG))
   })
 
   site.addHook('preValidation', async (request) => {
     const { method, url, body, routeOptions } = request
-    const values = valuesIn(body)
+    const valueCount = countBodyValues(body)
     if (method === 'GET' || routeOptions.config.open || routeOptions.config.free) return
-    const caller = callerOf(request)
-    if (caller === placeOf(request)) return
-    if (sent.areUsedUp(caller)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
-    // What a record gets may stand in the address, too.
-    sent.count(caller, CALL + url.length + lengthOf(request) + VALUE * values)
+    const clientId = callerOf(request)
+    if (clientId === getClientAddress(request)) return
+    if (receivedBytes.areUsedUp(clientId)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
+    // Counts the URL too, because its parameters can be saved in a record.
+    receivedBytes.count(clientId, BYTES_PER_REQUEST + url.length + getBodySize(request) + BYTES_PER_VALUE * valueCount)
   })
 }
 
-/** An answer stays in memory until the phone has read it: nobody may ask for many and read none. */
-export function limitUnread(api: FastifyInstance) {
-  const unread = new Map<string, Set<ServerResponse>>()
-  api.addHook('preHandler', async (request, { raw: answer }) => {
-    const caller = callerOf(request)
-    const mine = unread.get(caller) ?? new Set()
-    let length = 0
-    for (const one of mine) length += one.req.socket.destroyed ? 0 : one.writableLength
-    if (length > MOST_UNREAD) refuse(NOT_POSSIBLE, '网络太慢，请稍后再试')
-    unread.set(caller, mine.add(answer))
-    answer.once('close', () => {
-      mine.delete(answer)
-      if (!mine.size && unread.get(caller) === mine) unread.delete(caller)
+/** Refuses further requests from a client that doesn't receive its replies. They stay in memory until they are sent. */
+export function limitUnreadReplies(api: FastifyInstance) {
+  const unreadReplies = new Map<string, Set<ServerResponse>>()
+  api.addHook('preHandler', async (request, { raw: response }) => {
+    const clientId = callerOf(request)
+    const clientReplies = unreadReplies.get(clientId) ?? new Set()
+    let byteCount = 0
+    for (const reply of clientReplies) byteCount += reply.req.socket.destroyed ? 0 : reply.writableLength
+    if (byteCount > MAX_UNREAD_BYTES) refuse(NOT_POSSIBLE, '网络太慢，请稍后再试')
+    unreadReplies.set(clientId, clientReplies.add(response))
+    response.once('close', () => {
+      clientReplies.delete(response)
+      if (!clientReplies.size && unreadReplies.get(clientId) === clientReplies) unreadReplies.delete(clientId)
     })
   })
 }
 
-/** Makes long answers short. */
-export function compressAnswers(api: FastifyInstance) {
+/** Compresses long replies. */
+export function compressReplies(api: FastifyInstance) {
   api.addHook('onSend', async (request, reply, payload) => {
-    const accepted = String(request.headers['accept-encoding'])
-    if (typeof payload !== 'string' || payload.length < SMALL_ANSWER || !accepted.includes('gzip')) return payload
+    const acceptedEncodings = String(request.headers['accept-encoding'])
+    if (typeof payload !== 'string' || payload.length < MIN_COMPRESSED_LENGTH || !acceptedEncodings.includes('gzip'))
+      return payload
     reply.header('Content-Encoding', 'gzip').header('Vary', 'Accept-Encoding').removeHeader('Content-Length')
     return gzipSync(payload, { level: 1 })
   })
 }
 
 /**
- * How many there are. Refuses too many, what is nested without end, and what has a "toString" of its own, which breaks
- * whoever makes a text of it.
+ * Returns the number of values in a JSON body. Refuses bodies with too many values or levels, and objects with their
+ * own "toString", because converting them to text would fail.
  */
-function valuesIn(body: unknown): number {
+function countBodyValues(body: unknown): number {
   let count = 0
-  function look(value: unknown, levels: number) {
-    const hasOwnText = Object.hasOwn(Object(value), 'toString')
-    if (++count > MOST_VALUES || levels < 0 || hasOwnText) refuse(400, '内容过于复杂，无法保存')
-    if (value instanceof Object) for (const one of Object.values(value)) look(one, levels - 1)
+  function visitValue(value: unknown, depthLeft: number) {
+    const hasOwnToString = Object.hasOwn(Object(value), 'toString')
+    if (++count > MAX_BODY_VALUES || depthLeft < 0 || hasOwnToString) refuse(400, '内容过于复杂，无法保存')
+    if (value instanceof Object) for (const item of Object.values(value)) visitValue(item, depthLeft - 1)
   }
-  look(body, DEEPEST_BODY)
+  visitValue(body, MAX_BODY_DEPTH)
   return count
 }
 
-/** Browsers say where a call comes from, older ones and those on plain http by its origin alone. */
-function isForeign({ headers: { origin, host, 'sec-fetch-site': relation } }: FastifyRequest) {
+/**
+ * Whether a browser sent the request from a page of another website. Older browsers, and pages without https, send only
+ * the `Origin` header.
+ */
+function isCrossSite({ headers: { origin, host, 'sec-fetch-site': relation } }: FastifyRequest) {
   if (relation) return relation !== 'same-origin' && relation !== 'none'
   return origin !== undefined && origin !== `http://${host}` && origin !== `https://${host}`
 }

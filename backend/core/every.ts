@@ -1,13 +1,16 @@
 import type { Backend } from './area'
 
-/** Does something at intervals until the backend ends. An error ends neither the backend nor the later rounds. */
-export function every(pause: number, { api }: Pick<Backend, 'api'>, deed: () => unknown) {
+/**
+ * Runs `work` every `intervalMs` milliseconds until the backend closes. If `work` fails, the error is logged and the
+ * next run still takes place.
+ */
+export function every(intervalMs: number, { api }: Pick<Backend, 'api'>, work: () => unknown) {
   const timer = setInterval(async () => {
     try {
-      await deed()
+      await work()
     } catch (error) {
       console.error('Failed in the background:', error)
     }
-  }, pause).unref()
+  }, intervalMs).unref()
   api.addHook('onClose', async () => clearInterval(timer))
 }

@@ -1,51 +1,57 @@
-/** An uploaded file, alone or at the end of its address. */
-const FILE = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.\w+/g
+/** Finds names of uploaded files in a text, also within URLs. */
+const FILE_NAME_PATTERN = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.\w+/g
 
-/** Which records name which uploaded files, so that a file can go with the last of them. */
-export class FileUse {
-  /** For each table the names in its records; most records have none. */
-  private readonly named = new Map<string, Map<string, string[]>>()
-  private readonly counts = new Map<string, number>()
-  /** Files that may be of no use any more. */
-  private readonly doubted = new Set<string>()
+/**
+ * Knows which records contain the names of which uploaded files, so that a file can be removed together with the last
+ * record that uses it.
+ */
+export class FileReferences {
+  /** File names by table and record id. Records without file names have no entry. */
+  private readonly namesByTable = new Map<string, Map<string, string[]>>()
+  private readonly referenceCounts = new Map<string, number>()
+  /** Files that may no longer be in any record. `takeUnreferenced` checks them. */
+  private readonly candidates = new Set<string>()
 
-  /** What a record says now; null once it is removed. */
-  note(table: string, id: string, record: string | null) {
-    const now = record?.match(FILE) ?? []
-    const records = this.named.get(table)
-    const before = records?.get(id) ?? []
-    if (!now.length && !before.length) return
-    for (const name of now) this.counts.set(name, (this.counts.get(name) ?? 0) + 1)
-    for (const name of before) this.release(name)
-    if (!now.length) records!.delete(id)
-    else if (records) records.set(id, now)
-    else this.named.set(table, new Map([[id, now]]))
+  /** Must be called with the JSON text of each new or changed record, and with null for each removed record. */
+  updateRecord(table: string, id: string, record: string | null) {
+    const names = record?.match(FILE_NAME_PATTERN) ?? []
+    const records = this.namesByTable.get(table)
+    const previousNames = records?.get(id) ?? []
+    if (!names.length && !previousNames.length) return
+    for (const name of names) this.referenceCounts.set(name, (this.referenceCounts.get(name) ?? 0) + 1)
+    for (const name of previousNames) this.removeReference(name)
+    if (!names.length) records!.delete(id)
+    else if (records) records.set(id, names)
+    else this.namesByTable.set(table, new Map([[id, names]]))
   }
 
-  forgetTable(table: string) {
-    for (const names of this.named.get(table)?.values() ?? []) names.forEach((name) => this.release(name))
-    this.named.delete(table)
+  removeTable(table: string) {
+    for (const names of this.namesByTable.get(table)?.values() ?? [])
+      names.forEach((name) => this.removeReference(name))
+    this.namesByTable.delete(table)
   }
 
-  isNamed(name: string) {
-    return this.counts.has(name)
+  /** Whether any record contains the name of this file. */
+  isReferenced(name: string) {
+    return this.referenceCounts.has(name)
   }
 
-  doubt(name: string) {
-    this.doubted.add(name)
+  /** Makes the next `takeUnreferenced` check this file. */
+  addCandidate(name: string) {
+    this.candidates.add(name)
   }
 
-  /** The doubted files that no record names. After this call no file is in doubt. */
-  takeUnused(): string[] {
-    const unused = [...this.doubted].filter((name) => !this.isNamed(name))
-    this.doubted.clear()
+  /** Returns the files that are no longer in any record, and clears the list of files to check. */
+  takeUnreferenced(): string[] {
+    const unused = [...this.candidates].filter((name) => !this.isReferenced(name))
+    this.candidates.clear()
     return unused
   }
 
-  private release(name: string) {
-    const left = this.counts.get(name)! - 1
-    if (left) this.counts.set(name, left)
-    else this.counts.delete(name)
-    this.doubt(name)
+  private removeReference(name: string) {
+    const count = this.referenceCounts.get(name)! - 1
+    if (count) this.referenceCounts.set(name, count)
+    else this.referenceCounts.delete(name)
+    this.addCandidate(name)
   }
 }

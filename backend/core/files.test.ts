@@ -9,7 +9,7 @@ import { keepFile, pathOfFile } from './files'
 import { Store } from './store'
 import { defineTries } from './tries'
 
-test('an upload that has stalled neither keeps the backend from ending nor leaves a piece behind', async () => {
+test('closes the backend during a stalled upload and removes its incomplete file', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const dataDir = newDataDir()
   const pieces = () => readdirSync(join(dataDir, 'files')).filter((name) => name.endsWith('.part'))
@@ -25,7 +25,7 @@ test('an upload that has stalled neither keeps the backend from ending nor leave
   await backend.stop()
   await broken
 
-  // As if the process had been killed.
+  // The file that remains when the process is killed.
   writeFileSync(join(dataDir, 'files/a.png.part'), 'half of it')
   const next = await startBackend(dataDir)
   expect(pieces()).toEqual([])
@@ -35,8 +35,8 @@ test('an upload that has stalled neither keeps the backend from ending nor leave
 const blue = { create: { width: 1, height: 1, channels: 3, background: 'blue' } } as const
 const picture = new Uint8Array(await sharp(blue).gif().toBuffer())
 
-/** Answers the file's address. */
-async function send(url: string, token: string, content: Uint8Array<ArrayBuffer> | string, name: string) {
+/** Uploads a file and returns its URL. */
+async function uploadFile(url: string, token: string, content: Uint8Array<ArrayBuffer> | string, name: string) {
   const body = new FormData()
   body.append('file', new Blob([content]), name)
   const headers = { authorization: token }
@@ -44,8 +44,8 @@ async function send(url: string, token: string, content: Uint8Array<ArrayBuffer>
   return ((await reply.json()) as { data: string }).data
 }
 
-/** A film whose first track is shown, and whose second tells where the camera was. */
-function filmFrom(place: string) {
+/** Creates a video with two tracks of pictures and one with the positions of the camera. */
+function createVideo(place: string) {
   const number = (value: number) => String.fromCharCode(0, 0, value >> 8, value & 255)
   const box = (name: string, ...content: string[]) => number(content.join('').length + 8) + name + content.join('')
   const track = (kind: string, at: number) => {
@@ -60,7 +60,7 @@ function filmFrom(place: string) {
   return Buffer.from(start + parts + end + box('uuid', place), 'latin1')
 }
 
-test('no photo or film tells where it was taken, and photos stay as they are turned and coloured', async () => {
+test('removes the place from photos and videos, but keeps the orientation and the colours', async () => {
   const backend = await startBackend()
   const { accessToken } = await backend.signIn('13812345678')
   const stripes = Uint8Array.from({ length: 9 * 5 * 3 }, (_, place) => place)
@@ -69,15 +69,15 @@ test('no photo or film tells where it was taken, and photos stay as they are tur
     .withIccProfile('p3')
     .withExifMerge({ IFD3: { GPSMapDatum: 'at home' } })
     .withXmp('<x:xmpmeta xmlns:x="adobe:ns:meta/">at home</x:xmpmeta>')
-  const film = filmFrom('at home')
-  const files = { mp4: film } as Record<string, Buffer<ArrayBuffer>>
+  const video = createVideo('at home')
+  const files = { mp4: video } as Record<string, Buffer<ArrayBuffer>>
   for (const kind of ['jpeg', 'png', 'webp'] as const) {
-    // Some phones put a film behind it.
-    files[kind] = Buffer.concat([await photo.toFormat(kind).toBuffer(), film])
+    // Some phones append a video to a photo.
+    files[kind] = Buffer.concat([await photo.toFormat(kind).toBuffer(), video])
   }
 
   for (const [kind, before] of Object.entries(files)) {
-    const address = await send(backend.url, accessToken, before, `a.${kind}`)
+    const address = await uploadFile(backend.url, accessToken, before, `a.${kind}`)
     const after = Buffer.from(await (await fetch(address)).arrayBuffer())
     expect([kind, before.includes('at home'), after.includes('at home')]).toEqual([kind, true, false])
     if (kind === 'mp4') {
@@ -94,7 +94,7 @@ test('no photo or film tells where it was taken, and photos stay as they are tur
   await backend.stop()
 })
 
-test('a photo goes with the last record that names it, and everything with its user', async () => {
+test('removes a photo together with the last record that uses it, and all files of a user with the account', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const dataDir = newDataDir()
   const first = await startBackend(dataDir)
@@ -102,7 +102,7 @@ test('a photo goes with the last record that names it, and everything with its u
   const call = (path: string, body: object, method = 'POST') =>
     first.call(`/app-api/${path}`, { token, body, method }).then(({ data }) => data)
   const [shared, avatar, unsent] = await Promise.all(
-    ['shared', 'avatar', 'unsent'].map((content) => send(first.url, token, picture, `${content}.jpg`)),
+    ['shared', 'avatar', 'unsent'].map((content) => uploadFile(first.url, token, picture, `${content}.jpg`)),
   )
   const petId = await call('pet/pet/create', { name: '年糕', catatoryId: 5, varietyId: 501, type: 1, avatar: shared })
   const albumId = await call('pet/album/create', { petId, title: '海边' })
@@ -111,7 +111,7 @@ test('a photo goes with the last record that names it, and everything with its u
   await call(`pet/photos/delete?id=${photoId}`, {}, 'DELETE')
   await first.stop()
 
-  // The records of an earlier run count as well.
+  // Records that were saved before the restart count too.
   const next = await startBackend(dataDir)
   const there = async () => {
     const replies = await Promise.all([shared, avatar, unsent].map((url) => next.send(new URL(url!).pathname)))
@@ -126,12 +126,14 @@ test('a photo goes with the last record that names it, and everything with its u
   await next.stop()
 })
 
-test('what no record names goes after a month, what was drawn for strangers after a day, unless a damaged disk has lost records', async () => {
+test('removes unused files of users after a month and pictures for guests after a day, but none if records were lost', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const dataDir = newDataDir()
   const first = await startBackend(dataDir)
   const { accessToken: token } = await first.signIn('13800000001')
-  const sent = ['named', 'forgotten', 'unsent'].map((content) => send(first.url, token, picture, `${content}.jpg`))
+  const sent = ['named', 'forgotten', 'unsent'].map((content) =>
+    uploadFile(first.url, token, picture, `${content}.jpg`),
+  )
   const [named, ...others] = (await Promise.all(sent)).map((url) => basename(url!))
   const drawing = await keepFile(dataDir, Buffer.from(picture), 'png')
   await first.call('/app-api/member/user/update', { token, body: { avatar: `/api/files/${named}` }, method: 'PUT' })
@@ -153,7 +155,7 @@ test('what no record names goes after a month, what was drawn for strangers afte
   await next.stop()
 })
 
-test('who has sent two gigabytes in a day sends no more, nor many files at once; nobody waits for the rest of an upload that failed', async () => {
+test('limits the uploads of a user in a day, also simultaneous ones, and reads the rest of a failed upload', async () => {
   for (const kind of ['log', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
   const dataDir = newDataDir()
   const store = new Store(dataDir)
@@ -164,16 +166,16 @@ test('who has sent two gigabytes in a day sends no more, nor many files at once;
   await store.close()
   const backend = await startBackend(dataDir)
   const { owner, guest, stranger } = await backend.signInSamples()
-  // What breaks off on the way doesn't use up the day.
+  // Incomplete uploads count only with the bytes that have arrived.
   const broken = request(`${backend.url}/api/app-api/infra/file/upload`, {
     method: 'POST',
     headers: { authorization: guest, 'content-type': 'multipart/form-data; boundary=line', 'content-length': 9e7 },
   })
   broken.on('error', () => {}).write('--line\r\n')
-  await expect.poll(() => send(backend.url, guest, picture, 'a')).toBeNull()
+  await expect.poll(() => uploadFile(backend.url, guest, picture, 'a')).toBeNull()
   broken.destroy()
-  await expect.poll(() => send(backend.url, guest, picture, 'a')).toBeTruthy()
-  const atOnce = await Promise.all(['a', 'b', 'c'].map((name) => send(backend.url, owner, picture, name)))
+  await expect.poll(() => uploadFile(backend.url, guest, picture, 'a')).toBeTruthy()
+  const atOnce = await Promise.all(['a', 'b', 'c'].map((name) => uploadFile(backend.url, owner, picture, name)))
   expect(atOnce.filter((address) => address)).toHaveLength(1)
   const agent = new Agent({ keepAlive: true, maxSockets: 1 })
   const call = (authorization: string, path: string, body?: Buffer) =>
@@ -184,21 +186,21 @@ test('who has sent two gigabytes in a day sends no more, nor many files at once;
       sending.end(body)
     })
   const start = '--line\r\ncontent-disposition: form-data; name="file"; filename="a.mp4"\r\n\r\n'
-  const film = Buffer.concat([Buffer.from(start), Buffer.alloc(20_000_000)])
-  expect(await call(owner, 'infra/file/upload', film)).toContain('明天可以继续')
+  const video = Buffer.concat([Buffer.from(start), Buffer.alloc(20_000_000)])
+  expect(await call(owner, 'infra/file/upload', video)).toContain('明天可以继续')
 
   rmSync(join(dataDir, 'files'), { recursive: true })
-  expect(await call(stranger, 'infra/file/upload', film)).toBe('系统异常')
+  expect(await call(stranger, 'infra/file/upload', video)).toBe('系统异常')
   expect(await call(stranger, 'member/user/get')).toBe('')
   agent.destroy()
   await backend.stop()
 })
 
-test('a photo also comes small, standing upright; what cannot be made smaller comes as it is', async () => {
+test("returns a small upright version of a photo, or the original if it can't be read", async () => {
   const backend = await startBackend()
   const { accessToken } = await backend.signIn('13800000001')
   const upload = async (...file: [Uint8Array<ArrayBuffer>, string]) =>
-    (await send(backend.url, accessToken, ...file)).replace('/files/', '/files/small/')
+    (await uploadFile(backend.url, accessToken, ...file)).replace('/files/', '/files/small/')
   const noise = {
     create: { width: 3000, height: 2000, channels: 3, noise: { type: 'gaussian', mean: 128, sigma: 20 } },
   }
@@ -217,8 +219,8 @@ test('a photo also comes small, standing upright; what cannot be made smaller co
   await backend.stop()
 })
 
-/** A picture that can be read, with so many empty pieces before it. */
-const inPieces = async (count: number) => {
+/** Creates a readable JPEG with this number of empty segments. */
+const createSegmentedPicture = async (count: number) => {
   const whole = await sharp(blue).jpeg().toBuffer()
   const pieces = Buffer.alloc(4 * count, 'ffe10002', 'hex')
   return new Uint8Array(Buffer.concat([whole.subarray(0, 2), pieces, whole.subarray(2)]))
@@ -226,15 +228,20 @@ const inPieces = async (count: number) => {
 
 test.each<[string, Uint8Array<ArrayBuffer> | string, string, boolean]>([
   ['a picture', picture, 'a.jpg', true],
-  ['one with more in it than phones write', await inPieces(100), 'a.jpg', true],
-  ['one that would fill the memory', await inPieces(20_000), 'a.jpg', false],
-  ['a broken one', 'no picture', 'a.jpg', false],
-  ['a broken one of a phone', 'no picture', 'a.heif', false],
+  ['a picture with 100 segments', await createSegmentedPicture(100), 'a.jpg', true],
+  [
+    'a picture with so many segments that they would fill the memory',
+    await createSegmentedPicture(20_000),
+    'a.jpg',
+    false,
+  ],
+  ['a damaged picture', 'no picture', 'a.jpg', false],
+  ['a damaged HEIF picture', 'no picture', 'a.heif', false],
   ['an empty file', '', 'a.pdf', false],
   ['any other file', 'no picture', 'a.pdf', true],
-])('what nobody could open does not count as uploaded: %s', async (_, content, name, counts) => {
+])('accepts only files that can be opened: %s', async (_, content, name, counts) => {
   const backend = await startBackend()
   const { accessToken } = await backend.signIn('13800000001')
-  expect(!!(await send(backend.url, accessToken, content, name))).toBe(counts)
+  expect(!!(await uploadFile(backend.url, accessToken, content, name))).toBe(counts)
   await backend.stop()
 })

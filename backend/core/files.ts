@@ -11,107 +11,128 @@ import { FILE } from '../../app/services/endpoints/general'
 import { type Area, ok, refuse, USED_UP } from './area'
 import { every } from './every'
 import { callerOf } from './door'
-import { makePoster, posterOf } from './film-posters'
-import { forgetPlace } from './hidden-data'
-import { makeSmallVersion, smallVersionOf } from './small-pictures'
+import { createPoster, posterOf } from './film-posters'
+import { removeMetadata } from './hidden-data'
+import { createSmallPicture, buildSmallPicturePath } from './small-pictures'
 import { defineTable, type Store } from './store'
 import { defineTries, triesOf } from './tries'
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
-/** How long a file stays that no record names: a user's may be in a text that is still being written. */
-const GRACE = { users: 30 * DAY, strangers: DAY }
+/**
+ * How long a file is kept that is in no record, in milliseconds. A user may still be writing the text to which a photo
+ * belongs.
+ */
+const UNUSED_FILE_LIFETIME = { ofUsers: 30 * DAY, ofGuests: DAY }
 
-/** The address of an uploaded file, under whatever name this machine had when it came. */
-const ADDRESS = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
+/** Finds URLs of uploaded files, with any host name. */
+const FILE_URL_PATTERN = /https?:\/\/[^/"\s]+(\/api\/files\/[\da-f-]{36}\.)/g
 
-/** What a browser may show at once. Everything else is only ever downloaded: a page or a drawing could run scripts. */
-const SHOWN = /^\.(jpe?g|png|gif|webp|avif|bmp|heic|mp4|m4v|mov|webm|mp3|m4a|aac|wav|ogg)$/
+/**
+ * Files that a browser may display. All others can only be downloaded, because HTML pages and SVG pictures can contain
+ * scripts.
+ */
+const INLINE_EXTENSIONS = /^\.(jpe?g|png|gif|webp|avif|bmp|heic|mp4|m4v|mov|webm|mp3|m4a|aac|wav|ogg)$/
 
-const FROM_ANYWHERE = { 'Access-Control-Allow-Origin': '*', 'Cross-Origin-Resource-Policy': 'cross-origin' }
+const CROSS_ORIGIN_HEADERS = { 'Access-Control-Allow-Origin': '*', 'Cross-Origin-Resource-Policy': 'cross-origin' }
 
-/** What a phone keeps as HEIC or AVIF, it sends as JPEG: nothing here can draw the former. */
-const PICTURE = /^\.(jpe?g|png|gif|webp|avif|hei[cf])$/
+/**
+ * Files that must be readable pictures. HEIC and AVIF are in the list so that they are refused: this backend can't read
+ * them, and the app converts them to JPEG.
+ */
+const PICTURE_EXTENSIONS = /^\.(jpe?g|png|gif|webp|avif|hei[cf])$/
 
-const folderIn = (dataDir: string) => join(dataDir, 'files')
+/** Returns the folder of all uploaded files. */
+const getUploadFolder = (dataDir: string) => join(dataDir, 'files')
 
-/** Where a kept file lies on the disk, and where the one who asks finds it. */
-export const pathOfFile = (dataDir: string, name: string) => join(folderIn(dataDir), name)
+/** Returns the path of an uploaded file on the disk. */
+export const pathOfFile = (dataDir: string, name: string) => join(getUploadFolder(dataDir), name)
+/** Returns the URL of an uploaded file, with the host name that the client has used. */
 export const addressOfFile = ({ protocol, host }: FastifyRequest, name: string) =>
   `${protocol}://${host}/api/files/${name}`
 
-/** False for the address of an uploaded file that has gone since. */
+/** Returns false if a URL belongs to an uploaded file that was removed. Other URLs are not checked. */
 export function isFileThere(dataDir: string, address: string) {
   const [, name] = /\/api\/files\/([\da-f-]{36}\.\w+)$/.exec(address) ?? []
   return !name || existsSync(pathOfFile(dataDir, name))
 }
 
-/** Keeps something that the backend has made, as if it had been uploaded. Answers its name. */
-export async function keepFile(dataDir: string, content: Buffer, ending: string): Promise<string> {
-  const name = `${randomUUID()}.${ending}`
+/** Saves a file that the backend has created, next to the uploaded files. Returns its name. */
+export async function keepFile(dataDir: string, content: Buffer, extension: string): Promise<string> {
+  const name = `${randomUUID()}.${extension}`
   await writeFile(pathOfFile(dataDir, name), content, { flush: true })
   return name
 }
 
-/** Who has sent a file. Its id is the file's name without the ending: with it the file would count as in use. */
+/**
+ * The user who uploaded each file. The id is the file name without its extension, because with the extension this
+ * record would count as using the file.
+ */
 const UPLOADS = defineTable<{ id: string; owner: number; ending: string }>('uploads')
 
-/** From now on the file goes with this user at the latest. */
-export function noteOwner(store: Store, name: string, owner: number) {
+/** Saves who owns a file, so that it is removed with their account. */
+export function noteOwner(store: Store, name: string, ownerId: number) {
   const { name: id, ext: ending } = parse(name)
-  store.open(UPLOADS).add({ id, owner, ending })
+  store.open(UPLOADS).add({ id, owner: ownerId, ending })
 }
 
-/** In bytes. */
-export const LARGEST_FILE = 200 * 1024 ** 2
+/** Maximum size of an uploaded file in bytes. */
+export const MAX_FILE_SIZE = 200 * 1024 ** 2
 
-/** How many bytes each user has sent. Albums of years take longer than a day: the app sends the rest on the next. */
-const SENT = defineTries('sentBytes')
-const MOST_SENT = 2 * 1024 ** 3
-/** In bytes. Uploads leave this much of the disk free, or 5 % of a small disk, because a full disk saves no record or meal. */
-const RESERVE = 1024 ** 3
+/**
+ * How many bytes each user has uploaded today. A large album can take several days: the app uploads the rest on the
+ * next day.
+ */
+const UPLOADED_BYTES = defineTries('sentBytes')
+const MAX_UPLOADED_BYTES = 2 * 1024 ** 3
+/**
+ * Bytes that uploads leave free on the disk, or 5 % of a small disk. On a full disk the backend could not save records
+ * any more.
+ */
+const RESERVED_DISK_SPACE = 1024 ** 3
 
-/** Whether the disk of `path` has room for `size` more bytes without using the reserve. */
-async function hasRoomFor(size: number, path: string): Promise<boolean> {
+/** Whether `size` more bytes fit on the disk of `path` without using the reserved space. */
+async function hasDiskSpace(size: number, path: string): Promise<boolean> {
   const { bavail, blocks, bsize } = await statfs(path)
-  return bavail * bsize - size >= Math.min(RESERVE, (blocks * bsize) / 20)
+  return bavail * bsize - size >= Math.min(RESERVED_DISK_SPACE, (blocks * bsize) / 20)
 }
 
-/** A file and all that may have been made from it: they go together. */
-const madeOf = (path: string) => [path, posterOf(path)].flatMap((one) => [one, smallVersionOf(one)])
+/** Returns the paths of a file, of its poster and of their small versions. They are removed together. */
+const getRelatedPaths = (path: string) =>
+  [path, posterOf(path)].flatMap((filePath) => [filePath, buildSmallPicturePath(filePath)])
 
 export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   const uploads = store.open(UPLOADS)
-  const sent = triesOf(store, SENT, MOST_SENT)
-  const folder = folderIn(dataDir)
+  const uploadedBytes = triesOf(store, UPLOADED_BYTES, MAX_UPLOADED_BYTES)
+  const folder = getUploadFolder(dataDir)
   mkdirSync(folder, { recursive: true })
-  // Pieces of uploads that were under way when the process was killed.
+  // Removes incomplete uploads from the time when the process was killed.
   for (const name of readdirSync(folder)) if (name.includes('.part')) rmSync(join(folder, name))
 
-  async function remove(names: string[]) {
+  async function removeFiles(names: string[]) {
     for (const name of names) uploads.remove(parse(name).name)
-    for (const path of names.flatMap((name) => madeOf(join(folder, name)))) await rm(path, { force: true })
+    for (const path of names.flatMap((name) => getRelatedPaths(join(folder, name)))) await rm(path, { force: true })
   }
-  store.onUnusedFiles = remove
+  store.onUnusedFiles = removeFiles
 
-  /** Removes what no record names, such as the photo of a form that was given up. */
-  async function tidy() {
-    // Some files may belong to damaged records that somebody can still rescue.
-    if (store.hasLosses) return
+  /** Removes old files that no record uses, such as the photo of a form that was never submitted. */
+  async function removeUnusedFiles() {
+    // Keeps all files after a disk error, because some may belong to damaged records that somebody can still restore.
+    if (store.hasLostRecords) return
     const names = (await readdir(folder)).filter((name) => /^[\da-f-]{36}\./.test(name))
-    // Still pictures stay for as long as their films.
+    // Posters are removed together with their videos.
     const posters = new Set(names.map(posterOf))
-    for (const name of names.filter((one) => !posters.has(one) && !store.namesFile(one))) {
-      const grace = uploads.get(parse(name).name) ? GRACE.users : GRACE.strangers
-      if ((await stat(join(folder, name))).mtimeMs < Date.now() - grace) await remove([name])
+    for (const name of names.filter((fileName) => !posters.has(fileName) && !store.isFileReferenced(fileName))) {
+      const lifetime = uploads.get(parse(name).name) ? UNUSED_FILE_LIFETIME.ofUsers : UNUSED_FILE_LIFETIME.ofGuests
+      if ((await stat(join(folder, name))).mtimeMs < Date.now() - lifetime) await removeFiles([name])
     }
   }
-  every(HOUR, { api }, tidy)
-  // By then all records are known.
-  api.addHook('onListen', tidy)
-  // Also those that no record names, such as the photo of a form that was never sent.
+  every(HOUR, { api }, removeUnusedFiles)
+  // Runs after the start, when all tables have been loaded.
+  api.addHook('onListen', removeUnusedFiles)
+  // Also removes the user's files that are in no record, such as the photo of a form that was never submitted.
   bus.on('account-deleted', (userId) =>
-    store.doubtFiles(uploads.where('owner', userId).map(({ id, ending }) => id + ending)),
+    store.removeFilesIfUnused(uploads.where('owner', userId).map(({ id, ending }) => id + ending)),
   )
 
   await site.register(fastifyStatic, {
@@ -121,42 +142,45 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     immutable: true,
     maxAge: '365d',
     setHeaders(reply, path) {
-      for (const [name, value] of Object.entries(FROM_ANYWHERE)) reply.header(name, value)
+      for (const [name, value] of Object.entries(CROSS_ORIGIN_HEADERS)) reply.header(name, value)
       reply.header('X-Content-Type-Options', 'nosniff')
-      if (!SHOWN.test(extname(path))) reply.header('Content-Disposition', 'attachment')
+      if (!INLINE_EXTENSIONS.test(extname(path))) reply.header('Content-Disposition', 'attachment')
     },
   })
 
   site.get<{ Params: { name: string } }>('/api/files/small/:name', async (request, reply) => {
     const { name } = request.params
     if (!/^[\da-f-]{36}\.\w+$/.test(name)) return reply.callNotFound()
-    const small = await makeSmallVersion(join(folder, name), callerOf(request)).catch(() => undefined)
-    if (!small) return reply.redirect(`/api/files/${name}`)
+    const smallPicturePath = await createSmallPicture(join(folder, name), callerOf(request)).catch(() => undefined)
+    if (!smallPicturePath) return reply.redirect(`/api/files/${name}`)
     return reply
-      .headers({ ...FROM_ANYWHERE, 'Cache-Control': 'public, max-age=31536000, immutable' })
+      .headers({ ...CROSS_ORIGIN_HEADERS, 'Cache-Control': 'public, max-age=31536000, immutable' })
       .type('image/webp')
-      .send(await readFile(small))
+      .send(await readFile(smallPicturePath))
   })
 
-  // Records keep an address with the name that this machine had for the sender. The reader may know it by another.
+  // Records contain URLs with the host name that the sender used. The recipient may use another one, so this replaces
+  // it.
   api.addHook('onSend', async (request, _, payload) =>
-    typeof payload === 'string' ? payload.replace(ADDRESS, `${request.protocol}://${request.host}$1`) : payload,
+    typeof payload === 'string'
+      ? payload.replace(FILE_URL_PATTERN, `${request.protocol}://${request.host}$1`)
+      : payload,
   )
 
-  /** Total size in bytes of the uploads that are arriving now, because several large ones could fill the disk together. */
-  let arriving = 0
+  /** Total size in bytes of the uploads that are arriving now. Several large ones could fill the disk together. */
+  let arrivingBytes = 0
 
-  /** Answers the name of the new file. */
-  async function receive({ file, filename, mimetype }: MultipartFile) {
-    const endings = [extname(filename ?? '').toLowerCase(), `.${mimetype.split('/')[1]}`]
-    const name = randomUUID() + (endings.find((one) => SHOWN.test(one)) ?? '.bin')
+  /** Saves an uploaded file and returns its name. */
+  async function receiveFile({ file, filename, mimetype }: MultipartFile) {
+    const extensions = [extname(filename ?? '').toLowerCase(), `.${mimetype.split('/')[1]}`]
+    const name = randomUUID() + (extensions.find((extension) => INLINE_EXTENSIONS.test(extension)) ?? '.bin')
     const path = join(folder, name)
     try {
       await pipeline(file, createWriteStream(`${path}.part`, { flush: true }))
       if (!file.bytesRead) refuse(400, '文件是空的，请重新选择')
       if (file.truncated) refuse(400, '文件过大，请压缩后再上传')
-      await forgetPlace(`${path}.part`)
-      if (endings.some((one) => PICTURE.test(one)) && !(await isPicture(`${path}.part`)))
+      await removeMetadata(`${path}.part`)
+      if (extensions.some((extension) => PICTURE_EXTENSIONS.test(extension)) && !(await isPicture(`${path}.part`)))
         refuse(400, '图片打不开，可能已损坏，请换一张')
       await rename(`${path}.part`, path)
       return name
@@ -168,26 +192,26 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
 
   api.post(FILE.UPLOAD, async (request) => {
     const owner = request.user.id
-    if (sent.areUsedUp(owner)) refuse(USED_UP, '今天上传的照片和视频已到上限，明天可以继续')
-    // Counted before it arrives: many at once would go far beyond the limit together.
-    const announced = Number(request.headers['content-length'] ?? LARGEST_FILE)
-    sent.count(owner, announced)
-    arriving += announced
+    if (uploadedBytes.areUsedUp(owner)) refuse(USED_UP, '今天上传的照片和视频已到上限，明天可以继续')
+    // Counts the size before the file arrives. Otherwise many simultaneous uploads could exceed the limit together.
+    const expectedSize = Number(request.headers['content-length'] ?? MAX_FILE_SIZE)
+    uploadedBytes.count(owner, expectedSize)
+    arrivingBytes += expectedSize
     let part: MultipartFile | undefined
     try {
-      if (!(await hasRoomFor(arriving, folder))) refuse(USED_UP, '服务器空间已满，内容没有保存')
+      if (!(await hasDiskSpace(arrivingBytes, folder))) refuse(USED_UP, '服务器空间已满，内容没有保存')
       part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
-      const name = await receive(part)
+      const name = await receiveFile(part)
       if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
-        void makePoster(join(folder, name), callerOf(request)).catch((error) =>
+        void createPoster(join(folder, name), callerOf(request)).catch((error) =>
           console.warn(`No still picture of ${name}:`, error),
         )
       noteOwner(store, name, owner)
       return ok(addressOfFile(request, name))
     } finally {
-      arriving -= announced
-      // In the end only what has arrived counts: a bad network cuts many uploads short.
-      sent.count(owner, (part?.file.bytesRead ?? 0) - announced)
+      arrivingBytes -= expectedSize
+      // Corrects the count to the bytes that have arrived, because many uploads break off on a bad network.
+      uploadedBytes.count(owner, (part?.file.bytesRead ?? 0) - expectedSize)
     }
   })
 }

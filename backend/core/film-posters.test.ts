@@ -5,19 +5,21 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
-import { makePoster } from './film-posters'
+import { createPoster } from './film-posters'
 
-/** For root the browser's sandbox does not work. */
+/** The browser can't run as root, so tests as root need ffmpeg. */
 const canDraw = process.getuid?.() !== 0 || spawnSync('ffmpeg', ['-version']).status === 0
 
 test.runIf(canDraw)(
-  'a film from a phone gets its still picture, whatever ending the phone gave it, also behind a broken one',
+  'saves a poster for a video with the extension .MOV, also after another video has failed',
   async () => {
     const folder = mkdtempSync(join(tmpdir(), 'films-'))
     const clip = fileURLToPath(new URL('../../public/sample-clips/cat.mp4', import.meta.url))
     copyFileSync(clip, join(folder, 'cat.MOV'))
     writeFileSync(join(folder, 'noise.mp4'), randomBytes(20_000))
-    const [noise] = await Promise.allSettled(['noise.mp4', 'cat.MOV'].map((name) => makePoster(join(folder, name), '')))
+    const [noise] = await Promise.allSettled(
+      ['noise.mp4', 'cat.MOV'].map((name) => createPoster(join(folder, name), '')),
+    )
     expect(noise!.status).toBe('rejected')
     expect(readdirSync(folder).sort()).toEqual(['cat.MOV', 'cat.jpg', 'noise.mp4'])
     rmSync(folder, { recursive: true })

@@ -5,39 +5,53 @@ import { promisify } from 'node:util'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { createTurns } from './turns'
 
-const FILM = /\.(mp4|mov|avi|wmv|flv|mkv)$/i
-const LONGEST_SIDE = 720
-/** Those of a 4K film. One of 8K may take a gigabyte of memory. */
-const MOST_PIXELS = '9e6'
-/** ms. A film that is in order takes less. */
-const PATIENCE = 8000
+const VIDEO_EXTENSION = /\.(mp4|mov|avi|wmv|flv|mkv)$/i
+/** Maximum width and height of a poster. */
+const MAX_SIDE = 720
+/** Maximum number of pixels of a video frame, enough for 4K. An 8K video may need a gigabyte of memory. */
+const MAX_PIXELS = '9e6'
+/** An intact video needs less time. */
+const TIMEOUT_MS = 8000
 
-/** Where the still picture of a film lies: beside it, by its path or by its address. */
-export const posterOf = (film: string) => (FILM.test(film) ? film.replace(FILM, '.jpg') : `${film}_thumb.jpg`)
+/**
+ * Returns the path or URL of the poster of a video, which is in the same folder. A poster is a picture that is shown
+ * before the video plays.
+ */
+export const posterOf = (videoPath: string) =>
+  VIDEO_EXTENSION.test(videoPath) ? videoPath.replace(VIDEO_EXTENSION, '.jpg') : `${videoPath}_thumb.jpg`
 
-const inTurn = createTurns(1)
-/** Takes a film's first picture with what this machine has. Without anything the app shows a picture of its own. */
-export const makePoster = (film: string, caller: string): Promise<void> => inTurn(caller, () => drawPoster(film))
+const runInTurn = createTurns(1)
+/**
+ * Saves the first frame of a video as its poster, with ffmpeg or a browser. If neither is installed, there is no
+ * poster, and the app shows another picture.
+ */
+export const createPoster = (videoPath: string, clientId: string): Promise<void> =>
+  runInTurn(clientId, () => savePoster(videoPath))
 
-async function drawPoster(film: string): Promise<void> {
-  const part = `${posterOf(film)}.part`
+async function savePoster(videoPath: string): Promise<void> {
+  const partPath = `${posterOf(videoPath)}.part`
   try {
-    if ((await drawByFfmpeg(film, part)) || (await drawByBrowser(film, part))) await rename(part, posterOf(film))
+    if ((await savePosterWithFfmpeg(videoPath, partPath)) || (await savePosterWithBrowser(videoPath, partPath)))
+      await rename(partPath, posterOf(videoPath))
   } finally {
-    await rm(part, { force: true })
+    await rm(partPath, { force: true })
   }
 }
 
-/** False where it is not installed. Films come from anybody: they may lead to no other file, and not fill the memory. */
-async function drawByFfmpeg(film: string, picture: string): Promise<boolean> {
-  const kinds = ['-protocol_whitelist', 'file', '-format_whitelist', 'mov,matroska,avi,asf']
-  // Else it would read the beginning of every picture track first, and a small file may have hundreds.
-  const limits = [...kinds, '-max_pixels', MOST_PIXELS, '-threads', '1', '-nofind_stream_info']
-  const scale = `scale='min(1,${LONGEST_SIDE}/max(iw,ih))*iw':-2`
-  const still = ['-frames:v', '1', '-vf', scale, '-f', 'image2', '-c:v', 'mjpeg', '-q:v', '4']
-  const args = ['-nostdin', '-loglevel', 'error', ...limits, '-i', film, ...still, '-y', picture]
+/**
+ * Returns false if ffmpeg is not installed. Anybody can upload a video, so the options keep ffmpeg from opening other
+ * files and from filling the memory.
+ */
+async function savePosterWithFfmpeg(videoPath: string, posterPath: string): Promise<boolean> {
+  const formatOptions = ['-protocol_whitelist', 'file', '-format_whitelist', 'mov,matroska,avi,asf']
+  // `-nofind_stream_info`: otherwise ffmpeg would read the start of every video track, and a small file may have
+  // hundreds.
+  const inputOptions = [...formatOptions, '-max_pixels', MAX_PIXELS, '-threads', '1', '-nofind_stream_info']
+  const scale = `scale='min(1,${MAX_SIDE}/max(iw,ih))*iw':-2`
+  const outputOptions = ['-frames:v', '1', '-vf', scale, '-f', 'image2', '-c:v', 'mjpeg', '-q:v', '4']
+  const args = ['-nostdin', '-loglevel', 'error', ...inputOptions, '-i', videoPath, ...outputOptions, '-y', posterPath]
   try {
-    await promisify(execFile)('ffmpeg', args, { timeout: PATIENCE, killSignal: 'SIGKILL' })
+    await promisify(execFile)('ffmpeg', args, { timeout: TIMEOUT_MS, killSignal: 'SIGKILL' })
     return true
   } catch (error) {
     if ((error as { code?: unknown }).code === 'ENOENT') return false
@@ -45,38 +59,41 @@ async function drawByFfmpeg(film: string, picture: string): Promise<boolean> {
   }
 }
 
-/** False where there is none. Its sandbox needs an ordinary user: for root the browser does not start. */
-async function drawByBrowser(film: string, picture: string): Promise<boolean> {
+/**
+ * Returns false if no browser is installed. Fails if this process runs as root, because the browser's sandbox doesn't
+ * allow that.
+ */
+async function savePosterWithBrowser(videoPath: string, posterPath: string): Promise<boolean> {
   const executablePath = findChromium()
   if (!executablePath) return false
   const { chromium } = await import('playwright-core')
-  // Each thread holds whole pictures of its own.
+  // Uses one thread, because each thread keeps whole frames in memory.
   const browser = await chromium.launch({ executablePath, chromiumSandbox: true, args: ['--video-threads=1'] })
-  // A browser saves films with the ending that phones give them (.mov), instead of playing them.
-  const playable = `${film}.part.mp4`
+  // A browser would download a .mov file instead of playing it, so the video gets another name.
+  const playablePath = `${videoPath}.part.mp4`
   try {
-    await link(film, playable)
+    await link(videoPath, playablePath)
     const page = await browser.newPage()
-    page.setDefaultTimeout(PATIENCE)
-    await page.goto(pathToFileURL(playable).href)
+    page.setDefaultTimeout(TIMEOUT_MS)
+    await page.goto(pathToFileURL(playablePath).href)
     await page.waitForFunction(() => {
       const { networkState, NETWORK_NO_SOURCE, readyState, HAVE_CURRENT_DATA } = document.querySelector('video')!
-      // What is no film has no size, either.
+      // Stops waiting if the file is no video. The width checked below is 0 then.
       return networkState === NETWORK_NO_SOURCE || readyState >= HAVE_CURRENT_DATA
     })
-    const size = await page.evaluate((longest) => {
+    const size = await page.evaluate((maxSide) => {
       const video = document.querySelector('video')!
       video.controls = false
       video.pause()
-      const scale = Math.min(1, longest / Math.max(video.videoWidth, video.videoHeight))
+      const scale = Math.min(1, maxSide / Math.max(video.videoWidth, video.videoHeight))
       return { width: Math.round(video.videoWidth * scale), height: Math.round(video.videoHeight * scale) }
-    }, LONGEST_SIDE)
+    }, MAX_SIDE)
     if (!size.width) throw new Error('no picture in this film')
     await page.setViewportSize(size)
-    await page.screenshot({ path: picture, type: 'jpeg', quality: 80 })
+    await page.screenshot({ path: posterPath, type: 'jpeg', quality: 80 })
     return true
   } finally {
     await browser.close()
-    await rm(playable, { force: true })
+    await rm(playablePath, { force: true })
   }
 }

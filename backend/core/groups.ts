@@ -1,57 +1,60 @@
 /**
- * A field of the records, or a function of a record. The groups are kept for each function: pass a constant, not a new
- * arrow function with each call.
+ * What an index looks at: a field of the records, or a function that returns a value for a record. Pass a constant
+ * function, not a new arrow function each time, because every function gets its own index.
  */
-export type Key<T> = keyof T | ((row: Readonly<T>) => unknown)
+export type IndexKey<T> = keyof T | ((row: Readonly<T>) => unknown)
 
 /**
- * Records by a value that they share, each group in the order of adding. A list counts under each of its values; a record
- * without a value is in no group, or whoever asks for the text "undefined" would find it.
+ * An index: finds the records that have a certain value, in the order in which they were added. If the value is a list,
+ * the record is found by each item. Records without a value are left out. Otherwise a search for the text "undefined"
+ * would find them.
  */
-export class Groups<T> {
+export class RecordIndex<T> {
   private readonly groups = new Map<string, Map<string, Readonly<T>>>()
-  private readonly unsorted = new Set<string>()
+  private readonly unsortedValues = new Set<string>()
 
   constructor(
-    private readonly key: Key<T>,
-    private readonly placeOf: (id: string) => number,
+    private readonly key: IndexKey<T>,
+    private readonly getPosition: (id: string) => number,
   ) {}
 
-  get(value: string) {
+  getRecords(value: string) {
     const group = this.groups.get(value)
     if (!group) return []
-    if (this.unsorted.delete(value)) {
-      const sorted = [...group].sort(([one], [other]) => this.placeOf(one) - this.placeOf(other))
+    if (this.unsortedValues.delete(value)) {
+      const sorted = [...group].sort(([firstId], [secondId]) => this.getPosition(firstId) - this.getPosition(secondId))
       this.groups.set(value, new Map(sorted))
     }
     return [...this.groups.get(value)!.values()]
   }
 
-  put(id: string, row: Readonly<T>, old?: Readonly<T>) {
-    const values = this.valuesOf(row)
-    const before = old ? this.valuesOf(old) : new Set<string>()
-    for (const value of before) if (!values.has(value)) this.dropFrom(value, id)
+  /** Adds a record to the index. If it has changed, `previousRow` is the version before. */
+  /** Adds or replaces a record. `previousRow` is the version before the change. */
+  setRecord(id: string, row: Readonly<T>, previousRow?: Readonly<T>) {
+    const values = this.getValues(row)
+    const previousValues = previousRow ? this.getValues(previousRow) : new Set<string>()
+    for (const value of previousValues) if (!values.has(value)) this.removeFromGroup(value, id)
     for (const value of values) {
       if (!this.groups.has(value)) this.groups.set(value, new Map())
       this.groups.get(value)!.set(id, row)
-      // It was put at the end of the group, though it may be older than others there.
-      if (old && !before.has(value)) this.unsorted.add(value)
+      // The record is now at the end of this group, although it may be older than others there.
+      if (previousRow && !previousValues.has(value)) this.unsortedValues.add(value)
     }
   }
 
-  drop(id: string, row: Readonly<T>) {
-    for (const value of this.valuesOf(row)) this.dropFrom(value, id)
+  removeRecord(id: string, row: Readonly<T>) {
+    for (const value of this.getValues(row)) this.removeFromGroup(value, id)
   }
 
-  private dropFrom(value: string, id: string) {
+  private removeFromGroup(value: string, id: string) {
     const group = this.groups.get(value)
     group?.delete(id)
     if (group?.size) return
     this.groups.delete(value)
-    this.unsorted.delete(value)
+    this.unsortedValues.delete(value)
   }
 
-  private valuesOf(row: Readonly<T>): Set<string> {
+  private getValues(row: Readonly<T>): Set<string> {
     const value = typeof this.key === 'function' ? this.key(row) : row[this.key]
     return new Set([value ?? []].flat().map(String))
   }

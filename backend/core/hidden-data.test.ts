@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
-import { forgetPlace } from './hidden-data'
+import { removeMetadata } from './hidden-data'
 
 const folder = mkdtempSync(join(tmpdir(), 'hidden-data-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -13,14 +13,16 @@ const PLACE = 'by the old bridge'
 async function clean(file: Buffer): Promise<Buffer> {
   const path = join(folder, 'file')
   writeFileSync(path, file)
-  await forgetPlace(path)
+  await removeMetadata(path)
   return readFileSync(path)
 }
 
 const WIDTH = 9
 const HEIGHT = 5
 
-/** Writes a TIFF of two pages and a preview, with the place in each kind of field and between the fields. */
+/**
+ * Creates a TIFF file with two pages and a preview. It contains the place in each type of field and between the fields.
+ */
 function makeTiff(isLittle: boolean, isBig: boolean): Buffer {
   const width = isBig ? 8 : 4
   const number = (value: number, size: number) => {
@@ -64,7 +66,7 @@ function makeTiff(isLittle: boolean, isBig: boolean): Buffer {
   return file
 }
 
-/** Returns everything that can be seen of a picture. */
+/** Returns everything that affects how a picture looks. */
 async function look(file: Buffer, options = {}) {
   const { orientation, icc, pages, delay, loop } = await sharp(file, options).metadata()
   return { orientation, icc, pages, delay, loop, pixels: await sharp(file, options).raw().toBuffer() }
@@ -84,7 +86,7 @@ test.each([
   ['big-endian BigTIFF', makeTiff(false, true)],
   ['compressed, in strips', await photo.clone().tiff({ compression: 'lzw' }).toBuffer()],
   ['in tiles', await photo.clone().tiff({ compression: 'jpeg', tile: true, tileWidth: 64, tileHeight: 64 }).toBuffer()],
-])('a TIFF loses the place where it was taken, but nothing that can be seen: %s', async (kind, before) => {
+])('removes the place from a TIFF without changing how it looks: %s', async (kind, before) => {
   const after = await clean(before)
   expect([before.includes(PLACE), after.includes(PLACE)]).toEqual([true, false])
   const isHandmade = kind.includes('endian')
@@ -93,12 +95,13 @@ test.each([
   expect((await look(after)).orientation).toBe(6)
 })
 
-test('a GIF loses the place where it was made, but no frame, delay or repetition', async () => {
+test('removes the place from a GIF but keeps its frames, delays and repetitions', async () => {
   const pixels = Buffer.from(Array.from({ length: 100 * 300 * 3 }, (_, index) => (index * index) >> 7))
   const animation = await sharp(pixels, { raw: { width: 100, height: 300, channels: 3, pageHeight: 100 } })
     .gif({ delay: [50, 100, 150], loop: 3 })
     .toBuffer()
-  // XMP has no lengths between its letters. These bytes lead from any letter to the end.
+  // XMP text in a GIF is not divided into data blocks. A reader takes each letter for the length of a block and jumps
+  // into these bytes, which always lead it to the end.
   const end = Buffer.from([1, ...Array.from({ length: 256 }, (_, index) => 255 - index), 0])
   const xmp = Buffer.concat([Buffer.from(`!\xff\x0bXMP DataXMP${PLACE.repeat(20_000)}`, 'latin1'), end])
   const comment = Buffer.from(`!\xfe\x11${PLACE}\0`, 'latin1')
@@ -119,7 +122,7 @@ test('a GIF loses the place where it was made, but no frame, delay or repetition
   expect(await clean(animation)).toEqual(animation)
 })
 
-/** Returns a TIFF with the given directories, written as hexadecimal digits. */
+/** Returns a TIFF file with the given directories, which are written as hexadecimal digits. */
 const tiffWith = (directories: string) => Buffer.from(`49492a0008000000${directories}`.replaceAll(' ', ''), 'hex')
 const chain = Array.from({ length: 20_000 }, (_, index) => {
   const next = Buffer.alloc(4)
@@ -128,22 +131,26 @@ const chain = Array.from({ length: 20_000 }, (_, index) => {
 })
 
 test.each([
-  ['a directory that follows itself', tiffWith('0100 0001 0400 01000000 09000000 08000000'), true],
+  ['a directory that refers to itself', tiffWith('0100 0001 0400 01000000 09000000 08000000'), true],
   [
-    'a GIF comment without an end',
+    "a GIF comment that doesn't end",
     Buffer.concat([Buffer.from('GIF89a\0\0\0\0\0\0\0!\xfe', 'latin1'), Buffer.alloc(1e6, 1)]),
     true,
   ],
-  ['a directory beyond the end', Buffer.from('49492a00f0ffffff', 'hex'), false],
-  ['four billion pieces of a picture', tiffWith('0100 1101 0400 ffffffff 08000000 00000000'), false],
+  ['a directory beyond the end of the file', Buffer.from('49492a00f0ffffff', 'hex'), false],
+  ['a picture in four billion parts', tiffWith('0100 1101 0400 ffffffff 08000000 00000000'), false],
   ['thousands of directories', tiffWith(chain.join('')), false],
   [
-    'a raw photo as any program reads it',
+    'a raw photo in the open DNG format',
     tiffWith('0200 0601 0300 01000000 23800000 12c6 0100 04000000 01040000 00000000'),
     true,
   ],
-  ['a raw photo that needs the notes of the camera', tiffWith('0100 0601 0300 01000000 23800000 00000000'), false],
-])('unusual and malicious files are cleaned or refused: %s', async (_, file, isAccepted) => {
+  [
+    'a raw photo that needs private data of the camera maker',
+    tiffWith('0100 0601 0300 01000000 23800000 00000000'),
+    false,
+  ],
+])('cleans or refuses unusual and malicious files: %s', async (_, file, isAccepted) => {
   const result = clean(file).then(
     () => true,
     (error) => error.message,

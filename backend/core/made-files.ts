@@ -5,62 +5,68 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('../../', import.meta.url))
-const folder = join(root, 'public/static')
+const generatedFolder = join(root, 'public/static')
 
+/** The process that draws the pictures. */
 let painter: ChildProcess | undefined
-/** Who waits for a file, by its name. */
-const waiting = new Map<string, ((isMade: boolean) => void)[]>()
+/** Callbacks that wait for a file, by its name. */
+const callbacksByName = new Map<string, ((isMade: boolean) => void)[]>()
 
-function settle(name: string, isMade: boolean) {
-  for (const tell of waiting.get(name) ?? []) tell(isMade)
-  waiting.delete(name)
+/** Tells everybody who waits for a file whether it now exists. */
+function resolveRequests(name: string, isMade: boolean) {
+  for (const resolve of callbacksByName.get(name) ?? []) resolve(isMade)
+  callbacksByName.delete(name)
 }
 
 function startPainter() {
-  const started = fork(join(root, 'art/painter.ts'), {
+  const newPainter = fork(join(root, 'art/painter.ts'), {
     cwd: root,
     execArgv: ['--import', 'tsx'],
     env: { ...process.env, UV_THREADPOOL_SIZE: String(availableParallelism()) },
   })
-  // The app comes before its pictures. Said at once, since threads take the priority over when they start.
-  if (started.pid) setPriority(started.pid, 19)
-  started.on('message', ({ name, isMade }: { name: string; isMade: boolean }) => settle(name, isMade))
-  started.on('exit', () => {
-    if (painter !== started) return
+  // The lowest priority, so that the app itself stays fast. Must be set immediately, because threads inherit the
+  // priority when they start.
+  if (newPainter.pid) setPriority(newPainter.pid, 19)
+  newPainter.on('message', ({ name, isMade }: { name: string; isMade: boolean }) => resolveRequests(name, isMade))
+  newPainter.on('exit', () => {
+    if (painter !== newPainter) return
     painter = undefined
-    for (const name of waiting.keys()) settle(name, false)
+    for (const name of callbacksByName.keys()) resolveRequests(name, false)
   })
-  // It ends with this process.
-  started.unref()
-  started.channel?.unref()
-  return started
+  // Lets this process exit while the painter is still running. The painter then exits too.
+  newPainter.unref()
+  newPainter.channel?.unref()
+  return newPainter
 }
 
-/** True once the file is there; without a name, once all pictures of the app are. */
-const ask = (name = '') =>
+/**
+ * Asks the painter for a file and resolves to true when it exists. Without a name it asks for all pictures of the app.
+ */
+const requestFile = (name = '') =>
   new Promise<boolean>((resolve) => {
-    const others = waiting.get(name)
-    if (others) return others.push(resolve)
-    waiting.set(name, [resolve])
+    const callbacks = callbacksByName.get(name)
+    if (callbacks) return callbacks.push(resolve)
+    callbacksByName.set(name, [resolve])
     painter ??= startPainter()
     painter.send(name)
   })
 
 /**
- * Where a file below `/static/` lies, given its name such as "sample/pet/cat.png"; undefined when there is none. What is
- * not there yet is made when it is first asked for: to make it all would take longer than to start the app.
+ * Returns the path of a file below `/static/`, such as "sample/pet/cat.png", or undefined if there is no such file. A
+ * missing picture is generated at its first request, because it would take too long to generate all of them before the
+ * start.
  */
 export async function madeFile(name: string): Promise<string | undefined> {
   if (!/^[\w/-]+\.\w+$/.test(name)) return undefined
-  const path = join(folder, name)
-  return existsSync(path) || (await ask(name)) ? path : undefined
+  const path = join(generatedFolder, name)
+  return existsSync(path) || (await requestFile(name)) ? path : undefined
 }
 
 /**
- * Has all missing files made in the background, so that hardly anybody ever waits for one. Settles when only samples
- * are left to make.
+ * Generates all missing files in the background, so that users rarely wait for one. Resolves when only pictures of the
+ * sample content are missing.
  */
 export async function makeAhead(): Promise<void> {
   const { madeFrom } = JSON.parse(readFileSync(join(root, 'art/.cache/files.json'), 'utf8'))
-  if (!Object.keys(madeFrom).every((name) => existsSync(join(folder, name)))) await ask()
+  if (!Object.keys(madeFrom).every((name) => existsSync(join(generatedFolder, name)))) await requestFile()
 }

@@ -1,8 +1,11 @@
-/** Works something out once for each record. A changed record is a new object, so it is worked out anew. */
-export function perRecord<T extends object, Value>(workOut: (record: T) => Value): (record: T) => Value {
-  const known = new WeakMap<T, Value>()
+/**
+ * Returns a function that computes a value for each record only once. The cache needs no clearing, because a changed
+ * record is always a new object.
+ */
+export function perRecord<T extends object, Value>(compute: (record: T) => Value): (record: T) => Value {
+  const cache = new WeakMap<T, Value>()
   return (record) => {
-    if (!known.has(record)) known.set(record, workOut(record))
-    return known.get(record)!
+    if (!cache.has(record)) cache.set(record, compute(record))
+    return cache.get(record)!
   }
 }

@@ -1,38 +1,53 @@
 import sharp, { type SharpInput, type SharpOptions } from 'sharp'
 import { createTurns } from './turns'
 
-// Whatever people send is one of these; a drawing or an AVIF of a few kB can take minutes and all memory.
+// Allows only the formats that users send. An SVG or AVIF file of a few kB could take minutes and use up the memory.
 sharp.block({ operation: ['VipsForeignLoad'] })
 sharp.unblock({
   operation: ['Jpeg', 'Png', 'Webp', 'Nsgif'].map((kind) => `VipsForeignLoad${kind}`),
 })
 
-/** For whatever reads or draws whole pictures. More at a time would take all the threads that also read files. */
+/**
+ * Runs work that reads or draws a whole picture, two at a time. More would use all threads of Node.js, which are also
+ * needed to read files.
+ */
 export const inTurn = createTurns(2)
 
-const MOST_PIXELS = 5e7
-/** For progressive pictures: they are read once for each of their layers, and a small file may have thousands. */
-const MOST_LAYERED = 1.6e7
+/** Maximum number of pixels of a picture. Larger ones can't be opened. */
+const MAX_PIXELS = 5e7
+/**
+ * Maximum number of pixels of a progressive picture. It is read once for each of its layers, and a small file may have
+ * thousands of them.
+ */
+const MAX_PROGRESSIVE_PIXELS = 1.6e7
 
-const read = (input: SharpInput, options?: SharpOptions) => sharp(input, { limitInputPixels: MOST_PIXELS, ...options })
-export default read
+/** Opens a picture with `sharp`. Use this in place of `sharp`, because it limits the size. */
+const openPicture = (input: SharpInput, options?: SharpOptions) =>
+  sharp(input, { limitInputPixels: MAX_PIXELS, ...options })
+export default openPicture
 
-/** Notes in a JPEG, each of which takes memory while it is read. By chance some bytes look like one. */
-const MOST_NOTES = 10_000
+/**
+ * Maximum number of metadata segments in a JPEG. Each of them needs memory. The count is too high by a few, because
+ * some other bytes look the same.
+ */
+const MAX_JPEG_SEGMENTS = 10_000
 
-function hasManyNotes(jpeg: Buffer): boolean {
+function hasTooManySegments(jpeg: Buffer): boolean {
   let count = 0
   for (let at = 0; at < jpeg.length; at++) if (jpeg[at] === 0xff && jpeg[at + 1]! >> 4 === 0xe) count++
-  return count > MOST_NOTES
+  return count > MAX_JPEG_SEGMENTS
 }
 
-/** Whether it is a picture, and one that can be drawn in good time. Those on the disk have been looked through before. */
+/**
+ * Whether a file is a picture that can be read quickly. Only a `Buffer` is checked for too many segments.
+ * `removeMetadata` has already checked files on the disk.
+ */
 export const isPicture = async (input: SharpInput): Promise<boolean> => {
-  if (input instanceof Buffer && hasManyNotes(input)) return false
-  return read(input)
+  if (input instanceof Buffer && hasTooManySegments(input)) return false
+  return openPicture(input)
     .metadata()
     .then(
-      ({ width, height, isProgressive }) => !isProgressive || width * height <= MOST_LAYERED,
+      ({ width, height, isProgressive }) => !isProgressive || width * height <= MAX_PROGRESSIVE_PIXELS,
       () => false,
     )
 }

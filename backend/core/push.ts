@@ -2,29 +2,31 @@ import { PUSH_PATHS } from '../../app/services/endpoints/users'
 import { type Area, type Input, ok, open, refuse } from './area'
 import { defineTable } from './store'
 
-const LONGEST_ID = 128
-/** Phones of one user; the oldest goes. */
-const MOST_PHONES = 20
+/** Maximum length of the id of an installation. */
+const MAX_ID_LENGTH = 128
+/** Maximum number of phones of one user. A new phone replaces the oldest one. */
+const MAX_PHONES = 20
 
-/** An installation that can receive push messages, and who is signed in there. */
+/** Installations of the app that can receive push messages, with the user who is signed in there. */
 export const PUSH_CLIENTS = defineTable<{ id: string; userId: number }>('pushClients')
 
-function clientIn(input: Input) {
+function readPushClientId(input: Input) {
   const id = input.text('pushClientid')
-  return id && id.length <= LONGEST_ID ? id : refuse(400, '参数 pushClientid 不正确')
+  return id && id.length <= MAX_ID_LENGTH ? id : refuse(400, '参数 pushClientid 不正确')
 }
 
+/** Routes with which phones register for push messages. */
 export const push: Area = ({ api, store }) => {
   const clients = store.open(PUSH_CLIENTS)
-  // Earlier versions also kept phones on which nobody was signed in, without an end.
-  for (const { id, userId } of clients.all()) if (!userId || id.length > LONGEST_ID) clients.remove(id)
+  // Removes records of earlier versions, which also saved phones without a signed-in user, and ids of any length.
+  for (const { id, userId } of clients.all()) if (!userId || id.length > MAX_ID_LENGTH) clients.remove(id)
 
-  // Nothing is sent to a phone where nobody is signed in, so nothing has to be known of it.
-  api.post(PUSH_PATHS.REGISTER, open, ({ input }) => ok(!!clientIn(input)))
+  // Saves nothing, because phones receive push messages only while a user is signed in.
+  api.post(PUSH_PATHS.REGISTER, open, ({ input }) => ok(!!readPushClientId(input)))
 
   api.post(PUSH_PATHS.BIND, ({ input, user }) => {
-    clients.add({ id: clientIn(input), userId: user.id })
-    for (const { id } of clients.where('userId', user.id).slice(0, -MOST_PHONES)) clients.remove(id)
+    clients.add({ id: readPushClientId(input), userId: user.id })
+    for (const { id } of clients.where('userId', user.id).slice(0, -MAX_PHONES)) clients.remove(id)
     return ok(true)
   })
 

@@ -2,17 +2,17 @@ import Fastify from 'fastify'
 import { expect, test, vi } from 'vitest'
 import { newDataDir } from '../testing'
 import { refuse } from './area'
-import { answerRepeats } from './repeats'
+import { handleIdempotencyKeys } from './repeats'
 import { defineTable, Store } from './store'
 
 const NOTES = defineTable<{ id: number; text: string }>('notes')
 
-test('a call that is repeated is carried out once, and one that could not be saved is not answered as if it were', async () => {
+test('runs a repeated request once, and runs it again if its changes could not be saved', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const store = new Store(newDataDir())
   const notes = store.open(NOTES)
   const site = Fastify()
-  answerRepeats(site, store)
+  handleIdempotencyKeys(site, store)
   site.post<{ Body: { size: number } }>('/notes', async ({ body }) => {
     const { id } = notes.add({ text: 'x'.repeat(body.size) })
     return body.size ? { id } : refuse(400, 'empty')
@@ -39,7 +39,7 @@ test('a call that is repeated is carried out once, and one that could not be sav
   expect((await add('b', 10))[0]).toBe(200)
   expect(notes.all()).toHaveLength(3)
 
-  // Whoever calls very often loses their own oldest answers, and nobody else's.
+  // A client that sends many requests loses only its own oldest results.
   const stranger = '10.0.0.2'
   const first = await add('0', 1, stranger)
   for (let key = 1; key <= 100; key++) await add(String(key), 1, stranger)

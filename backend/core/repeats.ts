@@ -4,32 +4,40 @@ import { Refusal } from './area'
 import { callerOf } from './door'
 import type { Store } from './store'
 
-const KEPT = 5 * 60_000
-/** Of each user, or of each address without one; the oldest goes. */
-const MOST_ANSWERS = 100
+/** The results of a client are removed after this time without requests. */
+const RESULT_LIFETIME_MS = 5 * 60_000
+/** Maximum number of results that are kept for each client. A new one replaces the oldest. */
+const MAX_RESULTS = 100
 
-type Answers = Map<string, Promise<unknown>>
+type Results = Map<string, Promise<unknown>>
 
 /**
- * A browser whose connection breaks sends a call again by itself, though it may have been carried out. A call that
- * brings a key is carried out once; whoever repeats it gets what its handler first returned.
+ * Runs each request with an `Idempotency-Key` header only once. If the same request arrives again, the client gets the
+ * first result. Browsers repeat requests by themselves when the connection breaks, although the backend may already
+ * have processed them.
  */
-export function answerRepeats(api: FastifyInstance, store: Store) {
-  /** By caller; they go when nothing has come from there for a while. */
-  const kept = new Map<string, { answers: Answers; end: NodeJS.Timeout }>()
+export function handleIdempotencyKeys(api: FastifyInstance, store: Store) {
+  /** The results of recent requests, by client. */
+  const resultsByClient = new Map<string, { results: Results; timer: NodeJS.Timeout }>()
 
-  function answersFor(caller: string) {
-    let mine = kept.get(caller)
-    if (!mine) {
-      mine = { answers: new Map(), end: setTimeout(() => kept.delete(caller), KEPT).unref() }
-      kept.set(caller, mine)
+  function getResults(clientId: string) {
+    let entry = resultsByClient.get(clientId)
+    if (!entry) {
+      entry = {
+        results: new Map(),
+        timer: setTimeout(() => resultsByClient.delete(clientId), RESULT_LIFETIME_MS).unref(),
+      }
+      resultsByClient.set(clientId, entry)
     }
-    mine.end.refresh()
-    return mine.answers
+    entry.timer.refresh()
+    return entry.results
   }
 
-  /** Hashed, since keys may be long, and many. What only reads may be read again. */
-  function nameOf(request: FastifyRequest) {
+  /**
+   * Returns a hash of the request and its key, because keys may be long. GET requests have none: they change nothing,
+   * so they can run again.
+   */
+  function hashRequest(request: FastifyRequest) {
     const key = request.headers['idempotency-key']
     return request.method !== 'GET' && key && hash('sha256', [request.method, request.url, key].join(' '), 'base64')
   }
@@ -37,22 +45,22 @@ export function answerRepeats(api: FastifyInstance, store: Store) {
   api.addHook('onRoute', (route) => {
     const { handler } = route
     route.handler = function (request, reply) {
-      const name = nameOf(request)
-      if (!name) return handler.call(this, request, reply)
-      const answers = answersFor(callerOf(request))
-      let answer = answers.get(name)
-      if (!answer) {
-        answer = (async () => {
+      const requestHash = hashRequest(request)
+      if (!requestHash) return handler.call(this, request, reply)
+      const results = getResults(callerOf(request))
+      let resultPromise = results.get(requestHash)
+      if (!resultPromise) {
+        resultPromise = (async () => {
           const result = await handler.call(this, request, reply)
           await store.saved()
           return result
         })()
-        answers.set(name, answer)
-        // A call that crashed has changed nothing, and may be tried again.
-        answer.catch((error) => error instanceof Refusal || answers.delete(name))
-        if (answers.size > MOST_ANSWERS) answers.delete(answers.keys().next().value!)
+        results.set(requestHash, resultPromise)
+        // A request that crashed has changed nothing and can run again.
+        resultPromise.catch((error) => error instanceof Refusal || results.delete(requestHash))
+        if (results.size > MAX_RESULTS) results.delete(results.keys().next().value!)
       }
-      return answer
+      return resultPromise
     }
   })
 }

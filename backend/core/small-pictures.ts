@@ -3,33 +3,43 @@ import { mkdir, rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import sharp, { inTurn } from './pictures'
 
-/** The shorter side: enough for a tile that fills a third of a phone with three pixels to a point. */
-const SIDE = 480
+/**
+ * Shorter side of a small picture in pixels. That is enough for a third of the width of a phone at triple pixel
+ * density.
+ */
+const SHORTER_SIDE = 480
 
-/** Where the small version of an uploaded picture lies, once somebody has asked for it. It goes with the picture. */
-export const smallVersionOf = (picture: string) => join(dirname(picture), 'small', `${basename(picture)}.webp`)
+/**
+ * Returns the path of the small version of an uploaded picture. It is created at the first request and removed together
+ * with the picture.
+ */
+export const buildSmallPicturePath = (picturePath: string) =>
+  join(dirname(picturePath), 'small', `${basename(picturePath)}.webp`)
 
-const underWay = new Map<string, Promise<void>>()
+/** Small pictures that are being created now, by path. */
+const runningJobs = new Map<string, Promise<void>>()
 
-async function shrink(picture: string, small: string) {
-  await mkdir(dirname(small), { recursive: true })
-  await sharp(picture)
+async function saveSmallPicture(picturePath: string, smallPath: string) {
+  await mkdir(dirname(smallPath), { recursive: true })
+  await sharp(picturePath)
     .rotate()
-    .resize(SIDE, SIDE, { fit: 'outside', withoutEnlargement: true })
+    .resize(SHORTER_SIDE, SHORTER_SIDE, { fit: 'outside', withoutEnlargement: true })
     .webp({ quality: 78 })
-    .toFile(`${small}.part`)
-  await rename(`${small}.part`, small)
+    .toFile(`${smallPath}.part`)
+  await rename(`${smallPath}.part`, smallPath)
 }
 
-/** Makes the small version for who asks, unless it is there. Fails where the picture cannot be read. */
-export async function makeSmallVersion(picture: string, caller: string): Promise<string> {
-  const small = smallVersionOf(picture)
-  if (existsSync(small)) return small
-  if (!underWay.has(small))
-    underWay.set(
-      small,
-      inTurn(caller, () => shrink(picture, small)).finally(() => underWay.delete(small)),
+/**
+ * Creates the small version of a picture, unless it exists, and returns its path. Fails if the picture can't be read.
+ */
+export async function createSmallPicture(picturePath: string, clientId: string): Promise<string> {
+  const smallPath = buildSmallPicturePath(picturePath)
+  if (existsSync(smallPath)) return smallPath
+  if (!runningJobs.has(smallPath))
+    runningJobs.set(
+      smallPath,
+      inTurn(clientId, () => saveSmallPicture(picturePath, smallPath)).finally(() => runningJobs.delete(smallPath)),
     )
-  await underWay.get(small)
-  return small
+  await runningJobs.get(smallPath)
+  return smallPath
 }

@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { buildServer } from '../server'
 import { newDataDir } from '../testing'
 
-test('wrong guesses lock out whoever makes them, not the owner of the number', async () => {
+test('locks out a phone that guesses SMS codes, but not the owner of the number', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  // At midnight everybody may guess again.
+  // Noon, because the limits end at midnight.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12) })
   const server = await buildServer({ dataDir: newDataDir(), control: true })
   const mobile = '13800000001'
@@ -29,7 +29,7 @@ test('wrong guesses lock out whoever makes them, not the owner of the number', a
   const { headers } = await call('sms-login', { mobile, code: await code() })
   const cookie = String(headers['set-cookie']).split(';')[0]
 
-  /** Phones that ask for codes and guess, each as long as it may. */
+  /** Requests new codes from each phone and enters wrong ones, until the phone is locked out. */
   const guess = async (...phones: string[]) => {
     for (const from of phones)
       for (let i = 0; i < 25; i++) {
@@ -41,14 +41,14 @@ test('wrong guesses lock out whoever makes them, not the owner of the number', a
   expect(await signIn('192.168.1.66')).toBe('验证码错误次数过多，请明天再试')
   expect(await signIn('192.168.1.21')).toBe('')
 
-  // Somebody with many addresses: only phones that have signed in before go on.
+  // After guesses from many addresses, only phones that have signed in before can go on.
   await guess(...Array.from({ length: 6 }, (_, i) => `192.168.1.${100 + i}`))
   expect(await signIn('192.168.1.200')).toBe('验证码错误次数过多，请明天再试')
   const typed = await code()
-  // Asked for by somebody else while it is typed.
+  // Somebody else requests a code while the owner is typing this one.
   await send()
   expect(await signIn('192.168.1.20', typed)).toBe('')
-  // The same phone in another network.
+  // The same phone in another network, recognised by its cookie.
   await send()
   expect(await auth('sms-login', { mobile, code: await code() }, '192.168.1.201', cookie)).toBe('')
   await server.close()

@@ -3,48 +3,60 @@ import type { WebSocket } from '@fastify/websocket'
 import { countFor } from './pace'
 import { createTurns } from './turns'
 
-const MOST_SOCKETS = 10
-/** Bytes that may wait to be sent to one phone. A phone that reads less has lost its network, or means harm. */
-const MOST_WAITING = 1024 * 1024
+/** Maximum number of open websockets of one user. */
+const MAX_SOCKETS = 10
+/**
+ * Maximum size of the data that waits to be sent to one phone, in bytes. With more, the websocket is closed, because
+ * the phone has lost its network or doesn't read on purpose.
+ */
+const MAX_UNSENT_BYTES = 1024 * 1024
 
-const PERIOD = 2000
-/** So many characters more count as one more frame. */
-const LONG = 1000
+/** Period in which the messages of a user are counted. */
+const PERIOD_MS = 2000
+/** A long message counts as several: one more for every so many characters. */
+const CHARACTERS_PER_FRAME = 1000
 
-/** Users take turns: when somebody sends a thousand frames at once, the others wait for one of them, not for all. */
-const inTurn = createTurns(1)
+/** Processes one message of each user in turn, so that a user who sends a thousand at once doesn't delay the others. */
+const runInTurn = createTurns(1)
 
-/** The websockets of one kind that users have open just now. Of each user `mostFrames` are heard in two seconds. */
-export function openSockets(mostFrames: number) {
-  const sockets = new Map<number, Set<WebSocket>>()
-  const countFrames = countFor(PERIOD)
+/**
+ * Keeps the open websockets of all users, for one purpose such as the chat. If a user sends more than `maxFrames`
+ * messages in two seconds, the others are read later.
+ */
+export function openSockets(maxFrames: number) {
+  const socketsByUser = new Map<number, Set<WebSocket>>()
+  const countFrames = countFor(PERIOD_MS)
 
   return {
-    of: (userId: number) => [...(sockets.get(userId) ?? [])],
-    users: () => [...sockets.keys()],
+    of: (userId: number) => [...(socketsByUser.get(userId) ?? [])],
+    users: () => [...socketsByUser.keys()],
 
-    /** With one too many the user's oldest ends: it may be of a phone that lost its network. */
-    add(userId: number, socket: WebSocket, hear: (frame: string) => void) {
-      const mine = sockets.get(userId) ?? new Set()
-      sockets.set(userId, mine.add(socket))
+    /**
+     * Adds a websocket and calls `onFrame` for each message. If the user has too many, the oldest one is closed,
+     * because it may belong to a phone that has lost its network.
+     */
+    add(userId: number, socket: WebSocket, onFrame: (frame: string) => void) {
+      const userSockets = socketsByUser.get(userId) ?? new Set()
+      socketsByUser.set(userId, userSockets.add(socket))
       socket.on('close', () => {
-        mine.delete(socket)
-        if (!mine.size && sockets.get(userId) === mine) sockets.delete(userId)
+        userSockets.delete(socket)
+        if (!userSockets.size && socketsByUser.get(userId) === userSockets) socketsByUser.delete(userId)
       })
       socket.on('message', (frame) => {
         const text = String(frame)
-        void inTurn(String(userId), () => setImmediate().then(() => hear(text)))
-        if (countFrames(userId, 1 + text.length / LONG) < mostFrames || socket.isPaused) return
-        // The rest waits on the phone: none of it is lost.
+        void runInTurn(String(userId), () => setImmediate().then(() => onFrame(text)))
+        if (countFrames(userId, 1 + text.length / CHARACTERS_PER_FRAME) < maxFrames || socket.isPaused) return
+        // The other messages wait on the phone, so none is lost.
         socket.pause()
-        setTimeout(() => socket.resume(), PERIOD).unref()
+        setTimeout(() => socket.resume(), PERIOD_MS).unref()
       })
-      if (mine.size > MOST_SOCKETS) [...mine][0]!.terminate()
+      if (userSockets.size > MAX_SOCKETS) [...userSockets][0]!.terminate()
     },
   }
 }
 
+/** Sends a message, or closes the websocket if too much data is waiting already. */
 export function sendFrame(socket: WebSocket, frame: string) {
-  if (socket.bufferedAmount > MOST_WAITING) socket.terminate()
+  if (socket.bufferedAmount > MAX_UNSENT_BYTES) socket.terminate()
   else socket.send(frame)
 }

@@ -27,13 +27,13 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
-/** Closes a store and opens the next one on the same folder. */
+/** Closes a store and opens a new one with the same folder. */
 async function reopened(store: Store) {
   await store.close()
   return new Store(dataDir)
 }
 
-test('records come back in the order in which they were added', async () => {
+test('keeps the order in which records were added, also after a restart', async () => {
   let store = new Store(dataDir)
   const notes = store.open(NOTES)
   const [a, b, c] = ['a', 'b', 'c'].map((text) => notes.add(note(text)))
@@ -44,13 +44,13 @@ test('records come back in the order in which they were added', async () => {
   expect(textsIn(store)).toEqual(['A', 'b'])
   store = await reopened(store)
   expect(textsIn(store)).toEqual(['A', 'b'])
-  // Ids follow the clock. Where the disk is memory, this restart takes less than 3 ms.
+  // Waits for the next millisecond, because ids are times. On a disk in memory, this restart takes less than 3 ms.
   await vi.waitUntil(() => Date.now() > Number(c!.id))
   expect(store.open(NOTES).add(note('d')).id).not.toBe(c!.id)
   await store.close()
 })
 
-test('where finds what filter finds, in the same order', async () => {
+test('where() finds the same records as filter(), in the same order', async () => {
   const store = new Store(dataDir)
   const notes = store.open(NOTES)
   const ids = Array.from({ length: 9 }, (_, i) => notes.add(note(String(i), i % 3)).id)
@@ -71,7 +71,7 @@ test('where finds what filter finds, in the same order', async () => {
   await store.close()
 })
 
-test('where finds a record by each value of a list, and by what a function tells of it', async () => {
+test('where() finds a record by each item of a list, and by the value that a function returns', async () => {
   const store = new Store(dataDir)
   const posts = store.open(defineTable<{ id: number; likedBy: number[] }>('posts'))
   const ids = [[1, 2], [2], [], [1]].map((likedBy) => posts.add({ likedBy }).id)
@@ -90,12 +90,12 @@ test('where finds a record by each value of a list, and by what a function tells
   await store.close()
 })
 
-describe('data grows with the code', () => {
+describe('saved data of an earlier version', () => {
   const first = { id: 1, owner: 1, text: 'first' }
   const second = { id: 2, owner: 1, text: 'second' }
   const third = { id: 3, owner: 1, text: 'third' }
 
-  test('new sample content comes in; what was removed or changed stays so', async () => {
+  test('gets new sample records, but keeps removed and changed ones as they are', async () => {
     const before = defineTable<Note>('notes', () => [first, second])
     const after = defineTable<Note>('notes', () => [first, second, third])
     let store = new Store(dataDir)
@@ -108,7 +108,7 @@ describe('data grows with the code', () => {
     await store.close()
   })
 
-  test('a new field gets its first value, and the file of the first versions is taken over', async () => {
+  test('gets first values for new fields, also when it comes from the old JSON file', async () => {
     writeFileSync(join(dataDir, 'records.json'), JSON.stringify({ notes: { rows: [first] } }))
     const store = new Store(dataDir)
     const starred = defineTable<Note>('notes', () => [first, second], { upgrade: (saved) => ({ stars: 5, ...saved }) })
@@ -116,19 +116,19 @@ describe('data grows with the code', () => {
     await store.close()
   })
 
-  test('a power cut while that file is taken over leaves nothing half done', async () => {
+  test('is complete if the power fails while the old JSON file is imported', async () => {
     writeFileSync(join(dataDir, 'records.json'), JSON.stringify({ notes: { rows: [first] } }))
     const store = new Store(dataDir)
     store.open(NOTES)
-    const left = newDataDir()
-    for (const name of readdirSync(dataDir)) copyFileSync(join(dataDir, name), join(left, name))
-    const next = new Store(left)
+    const copiedDataDir = newDataDir()
+    for (const name of readdirSync(dataDir)) copyFileSync(join(dataDir, name), join(copiedDataDir, name))
+    const next = new Store(copiedDataDir)
     expect(textsIn(next)).toEqual(['first'])
     await Promise.all([store, next].map((one) => one.close()))
   })
 })
 
-test('a full disk: what is reported as failed is not kept, and nothing else is harmed', async () => {
+test('undoes changes that a full disk could not save, and keeps all others', async () => {
   let store = new Store(dataDir)
   const notes = store.open(NOTES)
   const kept = notes.add(note('kept'))
@@ -148,7 +148,7 @@ test('a full disk: what is reported as failed is not kept, and nothing else is h
   await store.close()
 })
 
-test('a kind of record that a call begins on a full disk can be kept once there is room', async () => {
+test('creates a table again if the disk was full at the first attempt', async () => {
   const store = new Store(dataDir)
   store.open(NOTES)
   store['database'].exec('PRAGMA max_page_count = 20')
@@ -162,7 +162,7 @@ test('a kind of record that a call begins on a full disk can be kept once there 
   await store.close()
 })
 
-test('a call that crashes halfway leaves nothing behind, and harms no other', async () => {
+test('undoes all changes of a function that throws an error, but no others', async () => {
   let store = new Store(dataDir)
   const notes = store.open(NOTES)
   const kept = store.run(() => notes.add(note('kept')))
@@ -180,7 +180,7 @@ test('a call that crashes halfway leaves nothing behind, and harms no other', as
   await store.close()
 })
 
-test('a record that cannot be saved harms no other', async () => {
+test("saves other records after one that can't be converted to JSON", async () => {
   const store = new Store(dataDir)
   const notes = store.open(NOTES)
   const loop: { text: string; self?: unknown } = note('loop')
@@ -192,7 +192,7 @@ test('a record that cannot be saved harms no other', async () => {
   await store.close()
 })
 
-test('a picture stays for as long as any record names it, also one that was changed to do so', async () => {
+test('reports a picture as unused when no record contains its name any more', async () => {
   const store = new Store(dataDir)
   const unused = vi.spyOn(store, 'onUnusedFiles')
   const notes = store.open(NOTES)
@@ -208,7 +208,7 @@ test('a picture stays for as long as any record names it, also one that was chan
   await store.close()
 })
 
-test('who has few records keeps them, however many others have', async () => {
+test('removes only old records of the user who has too many', async () => {
   const store = new Store(dataDir)
   const logs = store.open(defineTable<Note>('logs', undefined, { keep: 2, keepBy: 'owner' }))
   for (const [text, owner] of [
@@ -222,8 +222,8 @@ test('who has few records keeps them, however many others have', async () => {
   await store.close()
 })
 
-describe('a damaged file', () => {
-  test('with one broken byte in a text lacks that record and no other', async () => {
+describe('a damaged database file', () => {
+  test('loses only the record with an invalid byte', async () => {
     const store = new Store(dataDir)
     for (const text of ['a', 'b', 'c']) store.open(NOTES).add(note(text))
     await store.saved()
@@ -234,7 +234,7 @@ describe('a damaged file', () => {
     await next.close()
   })
 
-  test('gives back what is readable and is kept', async () => {
+  test('is replaced by a new file with all readable records, and kept', async () => {
     let store = new Store(dataDir)
     for (let i = 0; i < 1000; i++) store.open(NOTES).add(note(`${i} ${'x'.repeat(500)}`))
     await store.close()
@@ -252,7 +252,7 @@ describe('a damaged file', () => {
     await store.close()
   })
 
-  test('that is no database at all makes way for a new one', async () => {
+  test('is replaced by an empty one if it is no database at all', async () => {
     writeFileSync(join(dataDir, 'records.db'), 'no database '.repeat(1000))
     const store = new Store(dataDir)
     store.open(NOTES).add(note('new'))
@@ -261,7 +261,7 @@ describe('a damaged file', () => {
   })
 })
 
-test('a write costs what it changes, not what there is', async () => {
+test('a change writes only the changed record to the disk', async () => {
   const store = new Store(dataDir)
   const notes = store.open(NOTES)
   for (let i = 0; i < 1000; i++) notes.add(note('x'.repeat(10_000)))
@@ -273,7 +273,7 @@ test('a write costs what it changes, not what there is', async () => {
   await store.close()
 })
 
-test('a folder that another process works with, or where nothing can be written, is refused with a sentence', async () => {
+test('exits with an explanation if another process uses the data folder, or if the folder is read-only', async () => {
   const store = new Store(dataDir)
   const start = (folder: string) => () =>
     execFileSync(process.execPath, ['--import', 'tsx', 'backend/main.ts'], {

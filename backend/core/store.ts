@@ -1,34 +1,38 @@
 import { setImmediate } from 'node:timers/promises'
 import type Database from 'libsql'
 import { Refusal } from './area'
-import { FileUse } from './file-use'
-import { Groups, type Key } from './groups'
+import { FileReferences } from './file-use'
+import { RecordIndex, type IndexKey } from './groups'
 import {
   closeDatabase,
   createTable,
-  firstVersionsRecords,
+  readLegacyRecords,
   hasDamagedFile,
   hasTable,
   openDatabase,
-  readerOf,
+  createTableReader,
 } from './database'
 
 export type Id = string | number
 
-/** One kind of record: where it is kept and the sample content it starts with. */
+/** Describes a table: its name, its sample records and its options. */
 export interface TableDefinition<T extends { id: Id }> {
   name: string
   sample: () => T[]
-  /** False for what may go when the process ends. */
+  /** False for records that are kept only in memory, until the process ends. */
   saved: boolean
-  /** Oldest records beyond this number are dropped. */
+  /** Maximum number of records. A new record replaces the oldest one. */
   keep: number
-  /** A field, such as the owner: `keep` then holds for each of its values, and nobody's records crowd out another's. */
+  /**
+   * A field such as the owner. The maximum number then applies to each value of this field, so that a user with many
+   * records doesn't replace those of others.
+   */
   keepBy?: keyof T
-  /** Brings a record that an earlier version saved up to date, for example with a first value for a new field. */
+  /** Updates a record that an earlier version has saved, for example with a first value for a new field. */
   upgrade: (saved: T) => T
 }
 
+/** Defines a table. `sample` returns its sample records, which are added at the first start. */
 export function defineTable<T extends { id: Id }>(
   name: string,
   sample: () => T[] = () => [],
@@ -37,8 +41,8 @@ export function defineTable<T extends { id: Id }>(
   return { name, sample, saved, keep, keepBy, upgrade }
 }
 
-/** Where a table's records are saved. */
-interface Shelf {
+/** Saves the records of one table on the disk. `record` is the JSON text of a record. */
+interface TableStorage {
   read(): Iterable<{ id: string; record: unknown }>
   add(id: string, record: string): void
   update(id: string, record: string): void
@@ -46,31 +50,31 @@ interface Shelf {
   clear(): void
 }
 
-/** Stands in place of a sample record that was removed, so that it does not come back with the next start. */
-const REMOVED = 'null'
+/** Saved in place of a sample record that a user has removed, so that it is not added again at the next start. */
+const REMOVED_SAMPLE = 'null'
 
 /**
- * The records of one kind, in the order in which they were added. A record is never changed in place:
- * `update` puts a new one, so whoever holds an old one holds a snapshot.
+ * The records of one table in memory, in the order in which they were added. `update` replaces a record by a new object
+ * and never changes the old one, so it is safe to keep a record as a snapshot.
  */
 export class Table<T extends { id: Id }> {
   private readonly rows = new Map<string, Readonly<T>>()
-  /** When each was added, compared with the others. */
-  private readonly places = new Map<string, number>()
-  /** What was asked for with `where`. */
-  private readonly groups = new Map<Key<T>, Groups<T>>()
+  /** The position of each record in the order in which they were added, by id. */
+  private readonly positions = new Map<string, number>()
+  /** One index for each field or function that was passed to `where`. */
+  private readonly indexes = new Map<IndexKey<T>, RecordIndex<T>>()
   private lastId = 0
-  private lastPlace = 0
+  private lastPosition = 0
 
   constructor(
     readonly definition: TableDefinition<T>,
-    private readonly shelf?: Shelf,
+    private readonly storage?: TableStorage,
   ) {
-    const known = this.load()
-    for (const row of definition.sample()) if (!known.has(String(row.id))) this.add(row)
+    const savedIds = this.load()
+    for (const row of definition.sample()) if (!savedIds.has(String(row.id))) this.add(row)
   }
 
-  /** Ids are compared as text: calls carry them as text or as numbers. */
+  /** Finds a record by its id. Ids are compared as text, because requests contain some as text and some as numbers. */
   get(id: Id | null | undefined) {
     return this.rows.get(String(id))
   }
@@ -79,7 +83,7 @@ export class Table<T extends { id: Id }> {
     return [...this.rows.values()]
   }
 
-  /** Looks at every record; `where` does not. */
+  /** Checks every record. In large tables, `where` is faster. */
   filter(test: (row: Readonly<T>) => boolean) {
     return this.all().filter(test)
   }
@@ -90,48 +94,50 @@ export class Table<T extends { id: Id }> {
   }
 
   /**
-   * The records whose field has this value, or one of its values, quickly however many others there are. Compares as
-   * text.
+   * Returns the records in which a field has this value, or a list that contains it. Uses an index, so it is fast in
+   * large tables too. Values are compared as text.
    */
-  where(key: Key<T>, value: unknown) {
-    let groups = this.groups.get(key)
-    if (!groups) {
-      this.groups.set(key, (groups = new Groups(key, (id) => this.places.get(id)!)))
-      for (const [id, row] of this.rows) groups.put(id, row)
+  where(key: IndexKey<T>, value: unknown) {
+    let index = this.indexes.get(key)
+    if (!index) {
+      this.indexes.set(key, (index = new RecordIndex(key, (id) => this.positions.get(id)!)))
+      for (const [id, row] of this.rows) index.setRecord(id, row)
     }
-    return groups.get(String(value))
+    return index.getRecords(String(value))
   }
 
-  /** Without an id the record gets a number: the time, which sample content never uses. */
+  /** Adds a record. If it has no id, it gets the current time as its id. Sample records have smaller ids. */
   add(row: Omit<T, 'id'> & { id?: T['id'] }): Readonly<T> {
     const added = { ...row, id: row.id ?? Math.max(this.lastId + 1, Date.now()) } as T
     const id = String(added.id)
-    this.shelf?.add(id, JSON.stringify(added))
-    this.drop(id)
-    this.put(added)
+    this.storage?.add(id, JSON.stringify(added))
+    this.removeRow(id)
+    this.setRow(added)
     const { keep, keepBy } = this.definition
     if (keepBy) for (const { id } of this.where(keepBy, added[keepBy]).slice(0, -keep)) this.remove(id)
     else if (this.rows.size > keep) this.remove(this.rows.keys().next().value!)
     return added
   }
 
+  /** Changes some fields of a record and returns the new version. */
   update(id: Id, changes: Partial<Omit<T, 'id'>>): Readonly<T> {
     const row = this.get(id)
     if (!row) throw new Error(`${this.definition.name}: no record ${id}`)
     const updated = { ...row, ...changes }
-    this.shelf?.update(String(id), JSON.stringify(updated))
-    this.put(updated)
+    this.storage?.update(String(id), JSON.stringify(updated))
+    this.setRow(updated)
     return updated
   }
 
+  /** Removes a record. Returns false if there is none with this id. */
   remove(id: Id) {
     if (!this.get(id)) return false
-    this.shelf?.remove(String(id))
-    this.drop(String(id))
+    this.storage?.remove(String(id))
+    this.removeRow(String(id))
     return true
   }
 
-  /** Removes records from the oldest on, up to the first that fails the test. */
+  /** Removes records that pass the test, beginning with the oldest. Stops at the first that doesn't pass. */
   removeOldest(test: (row: Readonly<T>) => boolean) {
     for (const row of this.rows.values()) {
       if (!test(row)) break
@@ -139,120 +145,123 @@ export class Table<T extends { id: Id }> {
     }
   }
 
-  /** Back to the sample content. */
+  /** Removes all records and adds the sample records again. */
   reset() {
-    this.shelf?.clear()
+    this.storage?.clear()
     this.rows.clear()
-    this.places.clear()
-    this.groups.clear()
+    this.positions.clear()
+    this.indexes.clear()
     for (const row of this.definition.sample()) this.add(row)
   }
 
-  /** Takes what is saved. Returns the ids that were found there, those of removed sample records too. */
+  /** Loads all records from the disk. Returns their ids, and those of sample records that users have removed. */
   load() {
     this.rows.clear()
-    this.places.clear()
-    this.groups.clear()
-    const known = new Set<string>()
-    for (const { id, record } of this.shelf?.read() ?? []) {
-      known.add(id)
-      if (record !== null) this.put(this.definition.upgrade(record as T))
+    this.positions.clear()
+    this.indexes.clear()
+    const savedIds = new Set<string>()
+    for (const { id, record } of this.storage?.read() ?? []) {
+      savedIds.add(id)
+      if (record !== null) this.setRow(this.definition.upgrade(record as T))
     }
-    return known
+    return savedIds
   }
 
-  private put(row: Readonly<T>) {
+  private setRow(row: Readonly<T>) {
     const id = String(row.id)
-    const old = this.rows.get(id)
-    if (!old) this.places.set(id, ++this.lastPlace)
+    const previousRow = this.rows.get(id)
+    if (!previousRow) this.positions.set(id, ++this.lastPosition)
     this.rows.set(id, row)
     if (typeof row.id === 'number') this.lastId = Math.max(this.lastId, row.id)
-    for (const groups of this.groups.values()) groups.put(id, row, old)
+    for (const index of this.indexes.values()) index.setRecord(id, row, previousRow)
   }
 
-  private drop(id: string) {
+  private removeRow(id: string) {
     const row = this.rows.get(id)
     if (!row) return
     this.rows.delete(id)
-    this.places.delete(id)
-    for (const groups of this.groups.values()) groups.drop(id, row)
+    this.positions.delete(id)
+    for (const index of this.indexes.values()) index.removeRecord(id, row)
   }
 }
 
 /**
- * All records: in memory, where they are read, and in a database. What is changed in one turn of the event loop is
- * saved together when it ends: all of it, or none, and then memory forgets it too.
+ * Keeps all tables in memory and saves changes in an SQLite database. All changes in one turn of the event loop are
+ * saved together in one transaction. If that fails, they are undone in memory too.
  */
 export class Store {
   private readonly database: Database.Database
   private readonly tables = new Map<string, Table<never>>()
-  private readonly changed = new Set<string>()
-  private changedByCall?: Set<string>
-  private saving?: Promise<void>
-  private failure: unknown
-  private earlier?: ReturnType<typeof firstVersionsRecords>
-  private readonly fileUse = new FileUse()
-  /** Hears of uploaded files that no record names any longer, once that is saved. */
+  /** Names of the tables with changes that are not on the disk yet. */
+  private readonly changedTables = new Set<string>()
+  /** Names of the tables that the current call of `runTransaction` has changed. */
+  private changedByTransaction?: Set<string>
+  /** Resolves when the current changes are on the disk. */
+  private pendingSave?: Promise<void>
+  private saveError: unknown
+  private legacyRecords?: ReturnType<typeof readLegacyRecords>
+  private readonly fileReferences = new FileReferences()
+  /** Is called with the names of uploaded files that are no longer in any record, after that change was saved. */
   onUnusedFiles = (_names: string[]) => {}
 
-  /** Whether a damaged disk has taken records. */
-  hasLosses: boolean
+  /** True if records were lost because the database file was damaged. */
+  hasLostRecords: boolean
 
   constructor(private readonly dataDir: string) {
     this.database = openDatabase(dataDir)
-    this.hasLosses = hasDamagedFile(dataDir)
+    this.hasLostRecords = hasDamagedFile(dataDir)
   }
 
-  /** The table of a definition; every caller gets the same one. */
+  /** Returns the table for a definition. There is only one for each name. */
   open<T extends { id: Id }>(definition: TableDefinition<T>): Table<T> {
-    const known = this.tables.get(definition.name) as Table<T> | undefined
-    if (known) return known
-    const table = new Table(definition, definition.saved ? this.shelfOf(definition) : undefined)
+    const existingTable = this.tables.get(definition.name) as Table<T> | undefined
+    if (existingTable) return existingTable
+    const table = new Table(definition, definition.saved ? this.createTableStorage(definition) : undefined)
     this.tables.set(definition.name, table as unknown as Table<never>)
     return table
   }
 
-  /** Resolves once every change made so far is on disk, and rejects when it could not be saved and is undone. */
+  /** Resolves when all changes so far are on the disk. Rejects if they could not be saved and were undone. */
   saved() {
-    return this.saving ?? Promise.resolve()
+    return this.pendingSave ?? Promise.resolve()
   }
 
-  /** Runs one call. When it crashes halfway, nothing that it has changed stays; a refusal is no crash. */
-  run<T>(call: () => T): T {
-    const changed = (this.changedByCall = new Set<string>())
+  /** Runs a function and undoes all its changes if it throws an error. Only after a `Refusal` the changes stay. */
+  run<T>(work: () => T): T {
+    const changedTables = (this.changedByTransaction = new Set<string>())
     try {
-      return call()
+      return work()
     } catch (error) {
-      if (changed.size && !this.failure && !(error instanceof Refusal)) {
+      if (changedTables.size && !this.saveError && !(error instanceof Refusal)) {
         this.database.exec('ROLLBACK TO call')
-        this.forgetChanges(changed)
+        this.reloadTables(changedTables)
       }
       throw error
     } finally {
-      if (changed.size && !this.failure) this.database.exec('RELEASE call')
-      this.changedByCall = undefined
+      if (changedTables.size && !this.saveError) this.database.exec('RELEASE call')
+      this.changedByTransaction = undefined
     }
   }
 
-  /** Removes every record that names this user as its `owner` or `userId`, or tells a deed `by` them. */
-  forget(userId: Id) {
+  /** Removes all records that contain this user's id in the field `owner`, `userId` or `by`. */
+  removeUserRecords(userId: Id) {
     for (const table of this.tables.values() as Iterable<Table<{ id: Id; owner?: Id; userId?: Id; by?: Id }>>) {
-      const theirs = table.filter(({ owner, userId: user, by }) => [owner, user, by].includes(userId))
-      for (const { id } of theirs) table.remove(id)
+      const userRecords = table.filter(({ owner, userId: user, by }) => [owner, user, by].includes(userId))
+      for (const { id } of userRecords) table.remove(id)
     }
   }
 
-  /** Whether any record names an uploaded file. */
-  namesFile(name: string) {
-    return this.fileUse.isNamed(name)
+  /** Whether any record contains the name of this uploaded file. */
+  isFileReferenced(name: string) {
+    return this.fileReferences.isReferenced(name)
   }
 
-  /** Files that go with the next change unless a record names them. */
-  doubtFiles(names: string[]) {
-    for (const name of names) this.fileUse.doubt(name)
+  /** Removes those of the given files that are in no record, after the next change is saved. */
+  removeFilesIfUnused(names: string[]) {
+    for (const name of names) this.fileReferences.addCandidate(name)
   }
 
-  /** Back to the sample content. */
+  /** Resets all tables to the sample records. */
   reset() {
     for (const table of this.tables.values()) table.reset()
   }
@@ -262,10 +271,11 @@ export class Store {
     closeDatabase(this.database)
   }
 
-  private shelfOf({ name, sample }: Pick<TableDefinition<{ id: Id }>, 'name' | 'sample'>): Shelf {
+  /** Creates the database table, if it doesn't exist, and returns the object that reads and writes it. */
+  private createTableStorage({ name, sample }: Pick<TableDefinition<{ id: Id }>, 'name' | 'sample'>): TableStorage {
     const isNew = !hasTable(this.database, name)
     if (isNew) {
-      this.noteChange(name)
+      this.markTableChanged(name)
       createTable(this.database, name)
     }
     const samples = new Set(sample().map(({ id }) => String(id)))
@@ -275,90 +285,96 @@ export class Store {
     const remove = prepare(`DELETE FROM "${name}" WHERE id = ?`)
     const clear = prepare(`DELETE FROM "${name}"`)
     const write = (statement: Database.Statement, ...values: string[]) => this.write(name, statement, values)
-    const files = this.fileUse
-    const readAll = readerOf(this.database, name, () => (this.hasLosses = true))
+    const files = this.fileReferences
+    const readAll = createTableReader(this.database, name, () => (this.hasLostRecords = true))
     if (isNew) {
-      const { rows } = (this.earlier ??= firstVersionsRecords(this.dataDir))[name] ?? { rows: [] }
-      if (rows.length) for (const id of samples) write(add, id, REMOVED)
+      const { rows } = (this.legacyRecords ??= readLegacyRecords(this.dataDir))[name] ?? { rows: [] }
+      if (rows.length) for (const id of samples) write(add, id, REMOVED_SAMPLE)
       for (const row of rows) write(add, String(row.id), JSON.stringify(row))
-      // A new table is saved together with its records: a power cut in between would leave it empty for good. And at
-      // once, so that a start on a full disk fails. Opened by a call, it is saved with the rest of that call.
-      if (!this.changedByCall) this.database.exec('COMMIT; BEGIN')
+      // Saves a new table together with its first records, because a power cut in between would leave it empty for
+      // ever. This happens at once, so that a start on a full disk fails. Within `runTransaction` the table is saved
+      // with the other changes.
+      if (!this.changedByTransaction) this.database.exec('COMMIT; BEGIN')
     }
     return {
       *read() {
-        files.forgetTable(name)
+        files.removeTable(name)
         for (const { text, ...row } of readAll()) {
-          files.note(name, row.id, text)
+          files.updateRecord(name, row.id, text)
           yield row
         }
       },
       add(id, record) {
         write(add, id, record)
-        files.note(name, id, record)
+        files.updateRecord(name, id, record)
       },
       update(id, record) {
         write(update, record, id)
-        files.note(name, id, record)
+        files.updateRecord(name, id, record)
       },
       remove(id) {
-        if (samples.has(id)) write(update, REMOVED, id)
+        if (samples.has(id)) write(update, REMOVED_SAMPLE, id)
         else write(remove, id)
-        files.note(name, id, null)
+        files.updateRecord(name, id, null)
       },
       clear() {
         write(clear)
-        files.forgetTable(name)
+        files.removeTable(name)
       },
     }
   }
 
-  private begin() {
-    if (this.saving) return
+  /** Starts a database transaction, which is saved at the end of this turn of the event loop. */
+  private beginTransaction() {
+    if (this.pendingSave) return
     this.database.exec('BEGIN')
-    this.saving = setImmediate().then(() => this.save())
-    this.saving.catch((error) => console.error('Saving failed:', error.message))
+    this.pendingSave = setImmediate().then(() => this.save())
+    this.pendingSave.catch((error) => console.error('Saving failed:', error.message))
   }
 
-  private noteChange(name: string) {
-    this.begin()
-    if (this.changedByCall?.size === 0) this.database.exec('SAVEPOINT call')
-    this.changedByCall?.add(name)
-    this.changed.add(name)
+  private markTableChanged(name: string) {
+    this.beginTransaction()
+    if (this.changedByTransaction?.size === 0) this.database.exec('SAVEPOINT call')
+    this.changedByTransaction?.add(name)
+    this.changedTables.add(name)
   }
 
-  /** Goes back to what is saved. A table that came with these changes is made again by whoever opens it next. */
-  private forgetChanges(names: Set<string>) {
+  /**
+   * Loads the given tables from the disk again, to undo changes in memory. A table that is not on the disk is
+   * forgotten. It will be created when it is opened again.
+   */
+  private reloadTables(names: Set<string>) {
     for (const name of names) {
       if (hasTable(this.database, name)) this.tables.get(name)?.load()
       else this.tables.delete(name)
     }
   }
 
-  private write(name: string, statement: Database.Statement, values: string[]) {
-    if (this.failure) throw this.failure
-    this.noteChange(name)
+  private write(tableName: string, statement: Database.Statement, values: string[]) {
+    if (this.saveError) throw this.saveError
+    this.markTableChanged(tableName)
     try {
       statement.run(...values)
     } catch (error) {
-      this.failure = error
+      this.saveError = error
       throw error
     }
   }
 
+  /** Saves the current changes, or undoes them if that fails. */
   private save() {
     try {
-      if (this.failure) throw this.failure
+      if (this.saveError) throw this.saveError
       this.database.exec('COMMIT')
     } catch (error) {
       if (this.database.inTransaction) this.database.exec('ROLLBACK')
-      this.forgetChanges(this.changed)
+      this.reloadTables(this.changedTables)
       throw error
     } finally {
-      this.saving = this.failure = undefined
-      this.changed.clear()
+      this.pendingSave = this.saveError = undefined
+      this.changedTables.clear()
     }
-    const unused = this.fileUse.takeUnused()
+    const unused = this.fileReferences.takeUnreferenced()
     if (unused.length) this.onUnusedFiles(unused)
   }
 }

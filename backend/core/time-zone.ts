@@ -1,12 +1,12 @@
 /**
- * Days begin and timers go off by the clock of those who live with the animals, wherever this machine stands. Comes
- * before everything that reads a clock.
+ * Sets the time zone in which days begin and timers run: that of the users, wherever this machine is. Must be imported
+ * before any module that reads the time.
  */
-const zone = process.env.TIME_ZONE || 'Asia/Shanghai'
+const timeZone = process.env.TIME_ZONE || 'Asia/Shanghai'
 try {
-  new Intl.DateTimeFormat('zh', { timeZone: zone })
-  process.env.TZ = zone
+  new Intl.DateTimeFormat('zh', { timeZone })
+  process.env.TZ = timeZone
 } catch {
-  console.error(`There is no time zone "${zone}". Write it like TIME_ZONE=Asia/Shanghai`)
+  console.error(`There is no time zone "${timeZone}". Write it like TIME_ZONE=Asia/Shanghai`)
   process.exit(1)
 }

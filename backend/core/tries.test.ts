@@ -5,7 +5,7 @@ import { defineTries, triesOf } from './tries'
 
 afterEach(() => void vi.useRealTimers())
 
-test('what somebody has used up late in the evening is there again in the morning', async () => {
+test('ends a daily limit at midnight', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   vi.setSystemTime('2027-03-10T23:30:00+08:00')
   const store = new Store(newDataDir())

@@ -1,35 +1,39 @@
 import { defineTable, type Id, type Store } from './store'
 
-interface Tries {
+interface DailyCount {
   id: Id
   count: number
   since: number
 }
 
-export const defineTries = (name: string, { saved = true } = {}) => defineTable<Tries>(name, undefined, { saved })
+/** Defines the table for a daily limit. `saved: false` keeps the counts only in memory. */
+export const defineTries = (name: string, { saved = true } = {}) => defineTable<DailyCount>(name, undefined, { saved })
 
 /**
- * Counts what nobody may do without end in a day: wrong guesses, or, with an amount, bytes that somebody writes or
- * sends. Refuse if `areUsedUp(user.id)`, else `count(user.id, bytes)`, both before the first `await`: so many at once
- * can't go beyond `most` together. The last one may, so that nothing is too large by itself.
+ * Limits what a user or a phone can do in a day, such as entering wrong codes or uploading bytes.
+ *
+ * Before the first `await`, refuse the request if `isReached(id)` is true, else call `count(id, amount)`. Otherwise
+ * many simultaneous requests could exceed the limit together. The last one may exceed it, so that no single request is
+ * too large.
  */
-export function triesOf(store: Store, table: ReturnType<typeof defineTries>, most = 20) {
-  const all = store.open(table)
-  // At midnight, since whoever has used them up is told to come back tomorrow.
-  const isOver = ({ since }: Tries) => new Date(since).toDateString() !== new Date().toDateString()
-  const countOf = (id: Id) => {
-    const tries = all.get(id)
-    return tries && !isOver(tries) ? tries.count : 0
+export function triesOf(store: Store, definition: ReturnType<typeof defineTries>, max = 20) {
+  const table = store.open(definition)
+  // Counts start again at midnight, because users are told to come back tomorrow.
+  const isFromEarlierDay = ({ since }: DailyCount) => new Date(since).toDateString() !== new Date().toDateString()
+  const getCount = (id: Id) => {
+    const entry = table.get(id)
+    return entry && !isFromEarlierDay(entry) ? entry.count : 0
   }
   return {
-    areUsedUp: (id: Id) => countOf(id) >= most,
-    /** A negative amount gives back what was not needed after all. */
+    /** Whether a user or phone has reached the limit today. */
+    areUsedUp: (id: Id) => getCount(id) >= max,
+    /** Adds to today's count. A negative amount corrects a count that was too high. */
     count(id: Id, amount = 1) {
-      all.removeOldest(isOver)
-      const count = Math.max(0, countOf(id) + amount)
-      if (countOf(id)) all.update(id, { count })
-      else all.add({ id, since: Date.now(), count })
+      table.removeOldest(isFromEarlierDay)
+      const count = Math.max(0, getCount(id) + amount)
+      if (getCount(id)) table.update(id, { count })
+      else table.add({ id, since: Date.now(), count })
     },
-    forget: (id: Id) => void all.remove(id),
+    reset: (id: Id) => void table.remove(id),
   }
 }

@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest'
 import { createTurns } from './turns'
 
-test('two pieces of work at a time; whoever wants one waits for one of each who wants many; a failure holds up nobody', async () => {
+test('runs two jobs at a time and one of each client in turn, also after a failure', async () => {
   const inTurn = createTurns(2)
   const order: string[] = []
-  let [underWay, most] = [0, 0]
-  const want = (caller: string, count: number) =>
+  let [runningCount, maxRunning] = [0, 0]
+  const addJobs = (caller: string, count: number) =>
     Array.from({ length: count }, () =>
       inTurn(caller, async () => {
         order.push(caller)
-        most = Math.max(most, ++underWay)
+        maxRunning = Math.max(maxRunning, ++runningCount)
         await new Promise((resolve) => setTimeout(resolve, 5))
-        underWay--
+        runningCount--
         if (caller === 'b') throw new Error('no picture')
       }),
     )
-  await Promise.allSettled([...want('a', 6), ...want('b', 3), ...want('c', 1)])
-  expect([order.join(''), most]).toEqual(['aaabcababa', 2])
+  await Promise.allSettled([...addJobs('a', 6), ...addJobs('b', 3), ...addJobs('c', 1)])
+  expect([order.join(''), maxRunning]).toEqual(['aaabcababa', 2])
 })

@@ -1,34 +1,34 @@
 /**
- * Lets `atOnce` pieces of work run at a time, from each caller one in turn: whoever wants a thousand waits for them, and
- * nobody else does.
+ * Creates a queue that runs at most `maxRunning` jobs at a time and takes one job of each client in turn. A client that
+ * adds a thousand jobs has to wait for them, but doesn't delay the others.
  */
-export function createTurns(atOnce: number) {
-  let underWay = 0
-  /** What waits, by who has asked for it. */
-  const waiting = new Map<string, (() => void)[]>()
+export function createTurns(maxRunning: number) {
+  let runningCount = 0
+  /** Callbacks that start the waiting jobs, by client. */
+  const waitingByClient = new Map<string, (() => void)[]>()
 
-  function beginNext() {
-    const [next] = waiting
-    if (!next) return void underWay--
-    const [caller, pieces] = next
-    const begin = pieces.shift()!
-    waiting.delete(caller)
-    if (pieces.length) waiting.set(caller, pieces)
-    begin()
+  function startNext() {
+    const [next] = waitingByClient
+    if (!next) return void runningCount--
+    const [clientId, startCallbacks] = next
+    const start = startCallbacks.shift()!
+    waitingByClient.delete(clientId)
+    if (startCallbacks.length) waitingByClient.set(clientId, startCallbacks)
+    start()
   }
 
-  return async function inTurn<T>(caller: string, work: () => Promise<T>): Promise<T> {
-    if (underWay < atOnce) underWay++
+  return async function runInTurn<T>(clientId: string, work: () => Promise<T>): Promise<T> {
+    if (runningCount < maxRunning) runningCount++
     else
-      await new Promise<void>((begin) => {
-        const pieces = waiting.get(caller)
-        if (pieces) pieces.push(begin)
-        else waiting.set(caller, [begin])
+      await new Promise<void>((start) => {
+        const startCallbacks = waitingByClient.get(clientId)
+        if (startCallbacks) startCallbacks.push(start)
+        else waitingByClient.set(clientId, [start])
       })
     try {
       return await work()
     } finally {
-      beginNext()
+      startNext()
     }
   }
 }

@@ -50,7 +50,7 @@ export const bindings: Area = ({ api, store }) => {
 
   api.get(PET_SPACE.GET_BIND, ({ user, input }) => {
     const bindings = access.getVisibleBindings(user.id, access.requireSpace(user.id, input.text('spaceId')))
-    return ok(bindings.filter((one) => input.takes('objectType', one.objectType)).map(toSpaceBinding))
+    return ok(bindings.filter((binding) => input.takes('objectType', binding.objectType)).map(toSpaceBinding))
   })
 
   api.post(PET_SPACE.CREATE_BIND, ({ user, input }) => {
@@ -73,7 +73,7 @@ export const bindings: Area = ({ api, store }) => {
   })
 
   api.get(PET_SPACE.GET_DEVICE_FOR_BIND, ({ user }) => {
-    const unbound = devices.where('owner', user.id).filter((one) => !access.findSpaceId(BINDING.DEVICE, one.id))
+    const unbound = devices.where('owner', user.id).filter((device) => !access.findSpaceId(BINDING.DEVICE, device.id))
     const toBindableDevice = ({ id, name, productId, state }: (typeof unbound)[number]): BindableDevice => ({
       deviceId: id,
       deviceName: name,

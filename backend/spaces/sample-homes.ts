@@ -34,7 +34,7 @@ function createSpace(
   name: string,
   templateId: number,
   daysOld: number,
-  more?: Partial<Space>,
+  otherFields?: Partial<Space>,
 ): Space {
   return {
     id,
@@ -46,11 +46,11 @@ function createSpace(
     spaceCartoonImag: '',
     favouriteOf: [],
     createTime: Date.now() - daysOld * DAY,
-    ...more,
+    ...otherFields,
   }
 }
 
-export const sampleSpaces = (): Space[] => [
+export const createSampleSpaces = (): Space[] => [
   createSpace(BALCONY, XIAOLIN, '南阳台小花园', 101, 412, {
     description: '早上有三个小时直射光',
     spaceCartoonImag: buildPictureUrl('plant/sunflower.png'),
@@ -100,13 +100,13 @@ function createPet(
   name: string,
   varietyId: number,
   birthday: string,
-  more: Partial<Pet>,
+  otherFields: Partial<Pet>,
 ): Pet {
   const { catatoryId, imgUrl } = varietyOf(varietyId)!
-  return { id, owner, name, varietyId, catatoryId, birthday, avatar: imgUrl, cartoonImg: imgUrl, ...more }
+  return { id, owner, name, varietyId, catatoryId, birthday, avatar: imgUrl, cartoonImg: imgUrl, ...otherFields }
 }
 
-export const samplePets = (): Pet[] => [
+export const createSamplePets = (): Pet[] => [
   createPet(1, XIAOLIN, '发财', 1001, '2024-02-10', {
     feature: '春节搬回来的，已经换过一次大盆',
     fields: { birthday: '2024-02-10', light: '散射光', waterDays: '10', potSize: '28', repotted: '2025-03-02' },
@@ -212,13 +212,13 @@ function createDevice(
   productId: string,
   daysOld: number,
   values: Values = {},
-  more: Partial<SimulatedDevice> = {},
+  otherFields: Partial<SimulatedDevice> = {},
 ): Device {
   const createTime = Date.now() - daysOld * DAY
-  const started = Date.now() - Math.min(daysOld, 2.3 + (daysOld % 17)) * DAY
+  const startTime = Date.now() - Math.min(daysOld, 2.3 + (daysOld % 17)) * DAY
   // A sample device that is offline counts as reported, so that no notice about it is sent at the first start.
-  const missedSince = more.offlineTime ?? 0
-  return { ...newDevice(productId, started, values), id, owner, name, createTime, missedSince, ...more }
+  const missedSince = otherFields.offlineTime ?? 0
+  return { ...newDevice(productId, startTime, values), id, owner, name, createTime, missedSince, ...otherFields }
 }
 
 export const sampleDevices = (): Device[] => [
@@ -280,7 +280,7 @@ export const sampleDevices = (): Device[] => [
   ),
 ]
 
-const RESIDENTS_BY_SPACE: Record<number, { pets: number[]; devices: string[] }> = {
+const CONTENTS_BY_SPACE: Record<number, { pets: number[]; devices: string[] }> = {
   [BALCONY]: { pets: [1, 2], devices: ['1974410672290816001'] },
   [CAT_CORNER]: { pets: [3], devices: ['1973288016459321345'] },
   [TERRARIUM]: { pets: [4], devices: ['1972541880437428225'] },
@@ -289,33 +289,39 @@ const RESIDENTS_BY_SPACE: Record<number, { pets: number[]; devices: string[] }> 
   104: { pets: [], devices: ['1979012654387826689'] },
 }
 
-export const sampleBindings = (): Binding[] =>
-  Object.entries(RESIDENTS_BY_SPACE).flatMap(([spaceId, { pets, devices }]) => {
-    const bind = (objectType: BoundType) => (objectId: number | string) => ({
+export const createSampleBindings = (): Binding[] =>
+  Object.entries(CONTENTS_BY_SPACE).flatMap(([spaceId, { pets, devices }]) => {
+    const createBinding = (objectType: BoundType) => (objectId: number | string) => ({
       id: `${objectType}-${objectId}`,
       spaceId: Number(spaceId),
       objectType,
       objectId,
     })
-    return [...pets.map(bind(BINDING.PET)), ...devices.map(bind(BINDING.DEVICE))]
+    return [...pets.map(createBinding(BINDING.PET)), ...devices.map(createBinding(BINDING.DEVICE))]
   })
 
-function createShare(id: number, petSpaceId: number, daysOld: number, days: number, more: Partial<Share>): Share {
+function createShare(
+  id: number,
+  petSpaceId: number,
+  daysOld: number,
+  validDays: number,
+  otherFields: Partial<Share>,
+): Share {
   const createTime = Date.now() - daysOld * DAY
   return {
     id,
     petSpaceId,
     shareType: 'ACCOUNT',
     shareCode: newToken('st'),
-    expireTime: createTime + days * DAY,
+    expireTime: createTime + validDays * DAY,
     excludeItems: [],
     recipients: [],
     createTime,
-    ...more,
+    ...otherFields,
   }
 }
 
-export const sampleShares = (): Share[] => [
+export const createSampleShares = (): Share[] => [
   createShare(1, TANK, 1, 180, {
     excludeItems: [{ objectType: BINDING.DEVICE, objectId: SICK_BAY }],
     recipients: [{ recipientUserId: FRIEND, acceptStatus: SHARE_STATUS.ACCEPTED }],
@@ -337,23 +343,24 @@ const OUTAGES = [
 ]
 
 /**
- * Readings of two months. The temperature changes a little each day, and `tds` drops once a week with a water change.
+ * Creates readings of two months. The temperature changes a little each day, and `tds` drops once a week with a water
+ * change.
  */
 export function sampleStretches(): Stretch[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
   const createStretches = ({ id: deviceId, values: { temp, tds, humidity } }: Device): Stretch[] => {
-    const valuesAt = (daysAgo: number) => ({
+    const getValuesOnDay = (daysAgo: number) => ({
       temp: Number(temp) + 0.9 * Math.sin(daysAgo / 3.3) + 0.3 * Math.sin(daysAgo * 1.7),
       ...(tds !== undefined && { tds: Number(tds) + ((700 - daysAgo) % 7) * 5 }),
       ...(humidity !== undefined && { humidity }),
     })
-    const days = Array.from({ length: 62 }, (_, i) => ({ hoursAgo: i * 24, values: valuesAt(i) }))
+    const days = Array.from({ length: 62 }, (_, i) => ({ hoursAgo: i * 24, values: getValuesOnDay(i) }))
     const outages = (deviceId === MAIN_TANK ? OUTAGES : []).flatMap(([start, end]) => [
       { hoursAgo: start!, values: null },
-      { hoursAgo: end!, values: valuesAt(Math.ceil(end! / 24)) },
+      { hoursAgo: end!, values: getValuesOnDay(Math.ceil(end! / 24)) },
     ])
     return [...days, ...outages]
-      .sort((one, other) => other.hoursAgo - one.hoursAgo)
+      .sort((first, second) => second.hoursAgo - first.hoursAgo)
       .map(({ hoursAgo, values }, i) => ({
         id: `${deviceId}-${i}`,
         deviceId,
@@ -366,12 +373,12 @@ export function sampleStretches(): Stretch[] {
     .flatMap(createStretches)
 }
 
-/** Log entries of yesterday, enough for more than two pages. */
+/** Number of log entries of yesterday, enough for more than two pages. */
 const YESTERDAY_ENTRIES = 45
 
 /**
- * Log of the main tank: the daily routine of the last week, many changes of the light yesterday evening, and the
- * regular care of the two months before.
+ * Creates the log of the main tank: the daily routine of the last week, many changes of the light yesterday evening,
+ * and the regular care of the two months before.
  */
 export function sampleLogs(): DeviceLog[] {
   const midnight = new Date().setHours(0, 0, 0, 0)

@@ -9,7 +9,7 @@ const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
 const backend = await sampleBackend()
-/** 小林 owns the cat corner; 周周 and 阿满 do not. */
+/** Access tokens. 小林 owns the cat corner. The other two, 周周 and 阿满, can't see it at first. */
 let owner: string
 let guest: string
 let stranger: string
@@ -38,8 +38,8 @@ const received = async (token: string, { id }: ShareRecord): Promise<ReceivedSha
 const listed = async ({ id }: ShareRecord): Promise<ShareRecord> =>
   (await call(owner, 'share/list')).data.find((one: ShareRecord) => one.id === id)
 
-/** What a user can see of the cat corner and its feeder, wherever one could look. */
-async function sees(token: string) {
+/** Returns whether a user can see the cat corner, and its feeder in three different replies. */
+async function getVisibleParts(token: string) {
   const spaces = (await call(token, 'page?pageSize=100')).data.list as SpaceRecord[]
   const bound = await call(token, `getbind?spaceId=${CAT_CORNER}&objectType=2`)
   const device = await backend.call(`/app-api/iot/device/instance/${FEEDER}/detail`, { token })
@@ -50,33 +50,33 @@ async function sees(token: string) {
   }
 }
 const NOTHING = { space: false, feeder: [false, false, false] }
-const ALL = { space: true, feeder: [true, true, true] }
+const EVERYTHING = { space: true, feeder: [true, true, true] }
 
-test('what the owner grants, the guest gets; what the owner changes or takes back, the guest loses at once', async () => {
+test('gives recipients exactly the access that the owner has set, and ends it at once when the owner revokes it', async () => {
   const share = await create()
-  expect(await sees(guest)).toEqual(NOTHING)
+  expect(await getVisibleParts(guest)).toEqual(NOTHING)
   expect(await received(guest, share)).toMatchObject({ sharerUserName: '小林', recipientStatus: 3, shareStatus: 3 })
   expect(await accept(guest, share.shareCode)).toBe(0)
-  expect(await sees(guest)).toEqual(ALL)
+  expect(await getVisibleParts(guest)).toEqual(EVERYTHING)
 
   const edit = (more: object) => codeOf(owner, 'share/edit', { shareId: share.id, revoke: false, ...more })
   const excludeItems = [{ objectId: FEEDER, objectType: 2 }]
   expect(await edit({ expireTime: 9999, excludeItems })).toBe(0)
-  expect(await sees(guest)).toEqual({ ...NOTHING, space: true })
+  expect(await getVisibleParts(guest)).toEqual({ ...NOTHING, space: true })
   expect((await call(owner, `share/info/${share.id}`, {})).data.devices).toEqual([])
   expect(await edit({ expireTime: 9999, excludeItems: [] })).toBe(0)
-  expect(await sees(guest)).toEqual(ALL)
+  expect(await getVisibleParts(guest)).toEqual(EVERYTHING)
 
   const { recipients } = await listed(share)
   expect(recipients).toMatchObject([{ recipientUserName: '周周', acceptStatus: 1 }])
   const reportId = recipients![0].id
   expect(await codeOf(owner, `share/revoke/${share.id}`, { shareId: share.id, reportId })).toBe(0)
-  expect(await sees(guest)).toEqual(NOTHING)
+  expect(await getVisibleParts(guest)).toEqual(NOTHING)
   expect((await listed(share)).shareStatus).toBe(0)
   expect(await accept(guest, share.shareCode)).not.toBe(0)
 })
 
-test('a device that moves in later stays with the owner until it is shared, too', async () => {
+test("doesn't share devices that are added to the space later", async () => {
   const share = await create()
   await accept(guest, share.shareCode)
   const LAMP = '1981736540928843777'
@@ -86,66 +86,72 @@ test('a device that moves in later stays with the owner until it is shared, too'
   expect(bound.data.map((one: { objectId: string }) => one.objectId)).toEqual([FEEDER])
 })
 
-test('whether a device is online is told to nobody with whom it is not shared', async () => {
+test('hides from other users whether a device is online', async () => {
   const isOnline = async (token: string) =>
     (await backend.call(`/app-api/iot/device/online?deviceId=${FEEDER}`, { token })).data.isOnline
   expect([await isOnline(owner), await isOnline(guest)]).toEqual([true, false])
 })
 
-test('access ends with its time', async () => {
+test('ends the access when the share expires', async () => {
   const expireTime = Date.now() + HOUR
   const share = await create({ expireTime })
   await accept(guest, share.shareCode)
-  expect(await sees(guest)).toEqual(ALL)
+  expect(await getVisibleParts(guest)).toEqual(EVERYTHING)
   vi.useFakeTimers({ toFake: ['Date'], now: expireTime + 1 })
   onTestFinished(() => void vi.useRealTimers())
-  expect(await sees(guest)).toEqual(NOTHING)
+  expect(await getVisibleParts(guest)).toEqual(NOTHING)
   expect(await codeOf(undefined, `share/wxinfo?shareCode=${share.shareCode}`, {})).toBe(404)
 })
 
-test('a card lets in whoever opens it, until the owner deletes the share', async () => {
+test('lets everybody join who opens a WeChat card, until the owner deletes the share', async () => {
   const share = await create({ shareType: 'WECHAT', sharee: undefined })
-  const look = () => call(undefined, `share/wxinfo?shareCode=${share.shareCode}`, {})
-  expect((await look()).data).toMatchObject({ sharerUserName: '小林', spaceName: '年糕的小天地' })
+  const readCard = () => call(undefined, `share/wxinfo?shareCode=${share.shareCode}`, {})
+  expect((await readCard()).data).toMatchObject({ sharerUserName: '小林', spaceName: '年糕的小天地' })
   expect([await accept(guest, share.shareCode), await accept(stranger, share.shareCode)]).toEqual([0, 0])
-  expect([await sees(guest), await sees(stranger)]).toEqual([ALL, ALL])
+  expect([await getVisibleParts(guest), await getVisibleParts(stranger)]).toEqual([EVERYTHING, EVERYTHING])
   expect(await codeOf(owner, `share/delete/${share.id}`, { shareId: share.id })).toBe(0)
-  expect([await sees(guest), await sees(stranger)]).toEqual([NOTHING, NOTHING])
-  expect((await look()).code).not.toBe(0)
+  expect([await getVisibleParts(guest), await getVisibleParts(stranger)]).toEqual([NOTHING, NOTHING])
+  expect((await readCard()).code).not.toBe(0)
 })
 
-test('who leaves a space closes its card for nobody else; whom the owner sends away does', async () => {
+test('keeps a WeChat card valid when a recipient leaves, but not when the owner removes one', async () => {
   const share = await create({ shareType: 'WECHAT', sharee: undefined })
-  const end = async (token: string, of: string) => {
-    const reportId = (await received(of, share)).recipientId
+  const revoke = async (token: string, recipient: string) => {
+    const reportId = (await received(recipient, share)).recipientId
     return codeOf(token, `share/revoke/${share.id}`, { shareId: share.id, reportId })
   }
-  const look = () => codeOf(undefined, `share/wxinfo?shareCode=${share.shareCode}`, {})
-  expect([await accept(guest, share.shareCode), await end(guest, guest), await look()]).toEqual([0, 0, 0])
-  expect([await accept(stranger, share.shareCode), await end(owner, stranger), await end(stranger, stranger)]).toEqual([
-    0, 0, 0,
-  ])
-  expect(await look()).not.toBe(0)
+  const readCard = () => codeOf(undefined, `share/wxinfo?shareCode=${share.shareCode}`, {})
+  expect([await accept(guest, share.shareCode), await revoke(guest, guest), await readCard()]).toEqual([0, 0, 0])
+  expect([
+    await accept(stranger, share.shareCode),
+    await revoke(owner, stranger),
+    await revoke(stranger, stranger),
+  ]).toEqual([0, 0, 0])
+  expect(await readCard()).not.toBe(0)
 })
 
-test('whom the owner sends away comes back by no card, also under a second number; the others stay', async () => {
+test("a removed recipient can't join again with any WeChat card, not even with a new account; others stay", async () => {
   const card = { shareType: 'WECHAT', sharee: undefined }
   const [share, unused] = [await create(card), await create(card)]
   expect([await accept(guest, share.shareCode), await accept(stranger, share.shareCode)]).toEqual([0, 0])
   const reportId = (await received(stranger, share)).recipientId
   expect(await codeOf(owner, `share/revoke/${share.id}`, { shareId: share.id, reportId })).toBe(0)
-  const { accessToken: again } = await backend.signIn('13912340001')
-  const known = [share, unused, await received(stranger, share)].map(({ shareCode }) => shareCode || 'none')
-  for (const code of known) expect([await accept(stranger, code), await accept(again, code)]).not.toContain(0)
-  expect([await sees(stranger), await sees(again), await sees(guest)]).toEqual([NOTHING, NOTHING, ALL])
-  // Once the owner has sent it again, it is good again, until the next who came is sent away with their share.
+  const { accessToken: newAccount } = await backend.signIn('13912340001')
+  const knownCodes = [share, unused, await received(stranger, share)].map(({ shareCode }) => shareCode || 'none')
+  for (const code of knownCodes) expect([await accept(stranger, code), await accept(newAccount, code)]).not.toContain(0)
+  expect([await getVisibleParts(stranger), await getVisibleParts(newAccount), await getVisibleParts(guest)]).toEqual([
+    NOTHING,
+    NOTHING,
+    EVERYTHING,
+  ])
+  // The owner can send a card with the new code. Deleting the other share changes the code again.
   const { shareCode } = await listed(unused)
-  expect(await accept(again, shareCode)).toBe(0)
+  expect(await accept(newAccount, shareCode)).toBe(0)
   expect(await codeOf(owner, `share/delete/${share.id}`, { shareId: share.id })).toBe(0)
   expect(await accept(stranger, shareCode)).not.toBe(0)
 })
 
-describe('who may do what with an invitation', () => {
+describe('an invitation', () => {
   let share: ShareRecord
   let reportId: unknown
   beforeEach(async () => {
@@ -153,7 +159,7 @@ describe('who may do what with an invitation', () => {
     reportId = (await received(guest, share)).recipientId
   })
 
-  test('only the one it is addressed to takes it; its number is no code for others', async () => {
+  test('can be accepted only by its recipient, who can also use its id instead of the code', async () => {
     for (const token of [stranger, owner]) {
       expect([await accept(token, share.shareCode), await accept(token, share.id)]).not.toContain(0)
     }
@@ -162,50 +168,50 @@ describe('who may do what with an invitation', () => {
   })
 
   test.each([
-    ['the guest deletes the whole share', () => guest, 'delete', false],
-    ['a stranger deletes it', () => stranger, 'delete', false],
-    ['a stranger ends it', () => stranger, 'revoke', true],
-    ['the owner deletes it in the name of the guest', () => owner, 'delete', true],
-  ])('%s: refused', async (_, token, path, named) => {
+    ['the recipient deletes the whole share', () => guest, 'delete', false],
+    ['another user deletes the share', () => stranger, 'delete', false],
+    ['another user revokes the share', () => stranger, 'revoke', true],
+    ['the owner deletes the invitation from the list of the recipient', () => owner, 'delete', true],
+  ])('refuses the request when %s', async (_, token, path, named) => {
     const body = { shareId: share.id, ...(named && { reportId }) }
     expect(await codeOf(token(), `share/${path}/${share.id}`, body)).not.toBe(0)
     expect([(await received(guest, share)).recipientStatus, (await listed(share)).shareStatus]).toEqual([3, 3])
   })
 
-  test('the guest puts it away: the owner reads how it ended', async () => {
+  test('disappears from the list of a recipient who deletes it, and the owner sees that the share has ended', async () => {
     await accept(guest, share.shareCode)
     expect(await codeOf(guest, `share/delete/${share.id}`, { shareId: share.id, reportId })).toBe(0)
-    expect([await received(guest, share), await sees(guest)]).toEqual([undefined, NOTHING])
+    expect([await received(guest, share), await getVisibleParts(guest)]).toEqual([undefined, NOTHING])
     expect((await listed(share)).shareStatus).toBe(0)
   })
 
-  test('who was refused three times has to wait until tomorrow', async () => {
+  test("can't be repeated on the same day after the recipient has rejected it three times", async () => {
     expect(await codeOf(guest, `share/delete/${share.id}`, { shareId: share.id, reportId })).toBe(0)
     for (const times of [2, 3]) expect([times, await accept(guest, (await create()).shareCode, 2)]).toEqual([times, 0])
     expect(await create()).toBeNull()
     expect((await create({ shareType: 'WECHAT', sharee: undefined })).shareCode).toBeTruthy()
   })
 
-  test('an invitation that is sent again takes the place of the first', async () => {
-    const again = await create()
+  test('is replaced when the owner sends it again', async () => {
+    const newShare = await create()
     expect([await received(guest, share), await listed(share)]).toEqual([undefined, undefined])
-    expect(await accept(guest, again.shareCode)).toBe(0)
+    expect(await accept(guest, newShare.shareCode)).toBe(0)
   })
 
-  test('a second share of the same space takes the place of the first', async () => {
+  test('replaces an earlier share of the same space when it is accepted', async () => {
     await accept(guest, share.shareCode)
     const second = await create({ excludeItems: [{ objectId: FEEDER, objectType: 2 }] })
     await accept(guest, second.shareCode)
-    expect(await sees(guest)).toEqual({ ...NOTHING, space: true })
+    expect(await getVisibleParts(guest)).toEqual({ ...NOTHING, space: true })
   })
 })
 
 test.each([
-  ['to a number that nobody has', { sharee: '13911112222' }],
-  ['to oneself', { sharee: '13800000001' }],
-  ['of a space that is not theirs', { petSpaceId: 104 }],
-  ['that is over already', { expireTime: Date.now() - DAY }],
-])('a share %s is refused with a reason', async (_, more) => {
+  ['with an unknown mobile number', { sharee: '13911112222' }],
+  ['with the owner', { sharee: '13800000001' }],
+  ["of another user's space", { petSpaceId: 104 }],
+  ['that has already expired', { expireTime: Date.now() - DAY }],
+])('refuses a share %s and returns a reason', async (_, more) => {
   const { code, msg } = await call(owner, 'share', {
     petSpaceId: CAT_CORNER,
     shareType: 'ACCOUNT',
@@ -216,21 +222,21 @@ test.each([
   expect(msg).not.toBe('')
 })
 
-test('nobody finds out whose numbers are registered by trying one after the other', async () => {
+test('stops a user who tries many mobile numbers to find out which are registered', async () => {
   const shareWith = (sharee: string) =>
     codeOf(owner, 'share', { petSpaceId: CAT_CORNER, shareType: 'ACCOUNT', sharee, expireTime: 0 })
   for (let i = 0; i < 20; i++) expect(await shareWith(`139000000${10 + i}`)).not.toBe(0)
   expect(await shareWith('13800000003')).not.toBe(0)
 })
 
-test("a stranger who knows the number fills nobody's list with invitations", async () => {
+test('limits how many unanswered invitations one user can send to another', async () => {
   const invite = async (place: number) => {
     const { data: petSpaceId } = await call(stranger, 'create', { name: `第${place}个`, catatoryId: 1 })
     return (await call(stranger, 'share', { petSpaceId, shareType: 'ACCOUNT', sharee: '13800000003' })).msg
   }
   const create = async (name: string) => (await call(stranger, 'create', { name, catatoryId: 1 })).msg
   expect(await create('长'.repeat(51))).toBe('内容过长，请删减后再试')
-  // Accents pile up over what stands above.
+  // Long series of accents are shortened, because they would cover the lines above.
   expect(await create('a' + '\u0301'.repeat(40))).toBe('')
   expect((await call(stranger, 'get-my-all?pageSize=1')).data[0].name).toHaveLength(9)
 

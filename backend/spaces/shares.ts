@@ -25,7 +25,7 @@ const MAX_PENDING_INVITATIONS = 20
  */
 const MAX_REJECTIONS_PER_DAY = 3
 const REJECTIONS = defineTries('refusedInvitations')
-/** Shares that one user may have created. There is a limit because the app requests them all at once. */
+/** Maximum number of shares that one user can have. There is a limit because the app requests them all at once. */
 const MAX_SHARES = 500
 /**
  * Holds one record after all old share codes were replaced, which happens once. Earlier versions did not replace the
@@ -33,18 +33,19 @@ const MAX_SHARES = 500
  */
 const RENEWED_CODES = defineTable<{ id: 'cards' }>('renewedCards')
 
-/** The id by which requests name one recipient of one share. */
+/** Builds the id that requests use for one recipient of a share. */
 const buildRecipientId = (share: Share, { recipientUserId }: Recipient) => `${share.id}-${recipientUserId}`
 
 /**
- * One status for the whole share, although each recipient has their own: accepted if anybody has accepted, else
- * pending, else rejected. Many people can use the same WeChat card, so one of them leaving doesn't count as revoked.
+ * Returns one status for the whole share, although each recipient has their own: accepted if anybody has accepted, else
+ * pending, else rejected. Many people can use the same WeChat card, so it doesn't become revoked when one of them
+ * leaves.
  */
 function getShareStatus({ shareType, recipients }: Share) {
   const { ACCEPTED, PENDING, REJECTED, REVOKED } = SHARE_STATUS
   const counted = recipients.filter(({ hasLeft }) => shareType === 'ACCOUNT' || !hasLeft)
   const found = [ACCEPTED, PENDING, REJECTED, REVOKED].find((status) =>
-    counted.some((one) => one.acceptStatus === status),
+    counted.some((recipient) => recipient.acceptStatus === status),
   )
   return found ?? PENDING
 }
@@ -64,7 +65,8 @@ export const shares: Area = ({ api, store }) => {
 
   const getSpace = (share: Share) => spaces.get(share.petSpaceId)!
   const getOwner = (share: Share) => accounts.get(getSpace(share).owner)!
-  const findRecipient = (share: Share, userId: number) => share.recipients.find((one) => one.recipientUserId === userId)
+  const findRecipient = (share: Share, userId: number) =>
+    share.recipients.find((recipient) => recipient.recipientUserId === userId)
 
   /**
    * Makes all WeChat cards for a space invalid. Needed when the owner removes somebody: anybody with a card can join,
@@ -74,12 +76,12 @@ export const shares: Area = ({ api, store }) => {
     for (const { id, shareType } of table.where('petSpaceId', petSpaceId))
       if (shareType === 'WECHAT') table.update(id, { shareCode: newToken('st') })
   }
-  const renewed = store.open(RENEWED_CODES)
-  if (!renewed.get('cards')) {
+  const renewedCodes = store.open(RENEWED_CODES)
+  if (!renewedCodes.get('cards')) {
     const wasRemovedByOwner = ({ acceptStatus, hasLeft }: Recipient) =>
       acceptStatus === SHARE_STATUS.REVOKED && !hasLeft
     table.filter(({ recipients }) => recipients.some(wasRemovedByOwner)).forEach(renewShareCodes)
-    renewed.add({ id: 'cards' })
+    renewedCodes.add({ id: 'cards' })
   }
 
   function toShareRecord(share: Share): ShareRecord {
@@ -93,15 +95,15 @@ export const shares: Area = ({ api, store }) => {
       expireTime,
       createTime,
       excludeItems,
-      shareeUsers: recipients.map((one) => one.recipientUserId),
-      recipients: recipients.map((one) => {
-        const account = accounts.get(one.recipientUserId)
+      shareeUsers: recipients.map((recipient) => recipient.recipientUserId),
+      recipients: recipients.map((recipient) => {
+        const account = accounts.get(recipient.recipientUserId)
         return {
-          id: buildRecipientId(share, one),
-          recipientUserId: one.recipientUserId,
+          id: buildRecipientId(share, recipient),
+          recipientUserId: recipient.recipientUserId,
           recipientUserName: account?.nickname,
           recipientAvatar: account?.avatar,
-          acceptStatus: one.acceptStatus,
+          acceptStatus: recipient.acceptStatus,
         }
       }),
     }
@@ -113,23 +115,27 @@ export const shares: Area = ({ api, store }) => {
     return { shareId: share.id, sharerUserName: nickname, sharerAvatar: avatar, spaceId: id, spaceName: name }
   }
 
-  const toReceivedShare = (share: Share, entry: Recipient): ReceivedShare => ({
+  const toReceivedShare = (share: Share, recipient: Recipient): ReceivedShare => ({
     ...toInvitation(share),
-    // Only needed to answer. Later the owner may remove this user, who could use the code to join again.
-    shareCode: entry.acceptStatus === SHARE_STATUS.PENDING ? share.shareCode : '',
+    // The code is only needed to answer an invitation. If the owner removed this user later, they could use it to join
+    // again.
+    shareCode: recipient.acceptStatus === SHARE_STATUS.PENDING ? share.shareCode : '',
     expireTime: share.expireTime,
     createTime: share.createTime,
-    recipientStatus: entry.acceptStatus,
+    recipientStatus: recipient.acceptStatus,
     // The user's own status again, because the answers of other recipients are private.
-    shareStatus: entry.acceptStatus,
-    recipientId: buildRecipientId(share, entry),
+    shareStatus: recipient.acceptStatus,
+    recipientId: buildRecipientId(share, recipient),
   })
 
-  /** False for a sample share that an update added for a sample space that the owner has removed. */
+  /**
+   * Whether the space of a share exists. An update of the backend can add sample shares for a sample space that its
+   * owner has deleted.
+   */
   const hasSpace = (share: Share | undefined): share is Share => !!spaces.get(share?.petSpaceId)
   const findByCode = (code: string) => table.where('shareCode', code).find(hasSpace)
 
-  /** The share that a request names. Refuses if the user is neither the owner of the space nor a recipient. */
+  /** Returns the share that a request names. Refuses if the user is neither the owner of the space nor a recipient. */
   function requireShare(userId: number, input: Input) {
     const share = table.get(input.text('id') || input.text('shareId'))
     const isParty = hasSpace(share) && (getSpace(share).owner === userId || findRecipient(share, userId))
@@ -154,8 +160,8 @@ export const shares: Area = ({ api, store }) => {
 
   api.get(PET_SPACE_SHARE.RECEIVED_LIST, ({ user }) => {
     const received = table.where(getRecipientIds, user.id).flatMap((share) => {
-      const entry = hasSpace(share) && findRecipient(share, user.id)
-      return entry && !entry.isPutAway ? toReceivedShare(share, entry) : []
+      const recipient = hasSpace(share) && findRecipient(share, user.id)
+      return recipient && !recipient.isPutAway ? toReceivedShare(share, recipient) : []
     })
     return ok(received.reverse())
   })
@@ -170,18 +176,18 @@ export const shares: Area = ({ api, store }) => {
 
   api.post(PET_SPACE_SHARE.CREATE, ({ user, input }) => {
     const space = access.requireOwnSpace(user.id, input.text('petSpaceId'))
-    const isForAnyone = input.text('shareType') === 'WECHAT'
+    const isWechatShare = input.text('shareType') === 'WECHAT'
     const terms = readTerms(input)
-    const before = access.getOwnSpaces(user.id).flatMap(({ id }) => table.where('petSpaceId', id))
-    if (before.length >= MAX_SHARES) refuse(NOT_POSSIBLE, `最多有${MAX_SHARES}个分享，请先删除不再需要的`)
+    const existingShares = access.getOwnSpaces(user.id).flatMap(({ id }) => table.where('petSpaceId', id))
+    if (existingShares.length >= MAX_SHARES) refuse(NOT_POSSIBLE, `最多有${MAX_SHARES}个分享，请先删除不再需要的`)
     const recipients: Recipient[] = []
-    if (!isForAnyone) {
+    if (!isWechatShare) {
       const receiver = requireAccount(user.id, input.text('sharee'))
       if (receiver.id === user.id) refuse(NOT_POSSIBLE, '不能分享给自己')
       if (rejections.areUsedUp(buildPairId(user.id, receiver.id)))
         refuse(NOT_POSSIBLE, '今天不能再邀请对方了，请明天再试')
-      // Replaces an unanswered invitation to the same space. The app may send one twice when the first response was
-      // lost.
+      // Replaces an unanswered invitation to the same space. The app may send an invitation twice because the first
+      // reply was lost.
       for (const earlier of table.where('petSpaceId', space.id)) {
         if (findRecipient(earlier, receiver.id)?.acceptStatus === SHARE_STATUS.PENDING) table.remove(earlier.id)
       }
@@ -204,7 +210,7 @@ export const shares: Area = ({ api, store }) => {
     const share = table.add({
       ...terms,
       petSpaceId: space.id,
-      shareType: isForAnyone ? 'WECHAT' : 'ACCOUNT',
+      shareType: isWechatShare ? 'WECHAT' : 'ACCOUNT',
       shareCode: newToken('st'),
       recipients,
       createTime: Date.now(),
@@ -221,8 +227,8 @@ export const shares: Area = ({ api, store }) => {
     const share = requireOwnShare(user.id, input)
     const devices = access
       .getVisibleBindings(user.id, getSpace(share))
-      .filter((one) => one.objectType === BINDING.DEVICE && access.canRecipientSee(share, one))
-    return ok({ devices: devices.map((one) => ({ deviceId: one.objectId })) })
+      .filter((binding) => binding.objectType === BINDING.DEVICE && access.canRecipientSee(share, binding))
+    return ok({ devices: devices.map((binding) => ({ deviceId: binding.objectId })) })
   })
 
   // ---- The receiving end ------------------------------------------------------------------------------------------
@@ -239,26 +245,28 @@ export const shares: Area = ({ api, store }) => {
    * guessed.
    */
   function findInvitation(userId: number, code: string) {
-    const numbered = table.get(code)
-    return findByCode(code) ?? (hasSpace(numbered) && findRecipient(numbered, userId) ? numbered : undefined)
+    const shareWithId = table.get(code)
+    return findByCode(code) ?? (hasSpace(shareWithId) && findRecipient(shareWithId, userId) ? shareWithId : undefined)
   }
 
   api.post(`${PET_SPACE_SHARE.ACCEPT}/:code`, ({ user, input }) => {
     const share = findInvitation(user.id, input.text('code')) ?? refuse(GONE, '邀请不存在或已被删除')
-    const entry = findRecipient(share, user.id)
+    const recipient = findRecipient(share, user.id)
     const owner = getOwner(share)
     const answer = input.number('type') === SHARE_STATUS.REJECTED ? SHARE_STATUS.REJECTED : SHARE_STATUS.ACCEPTED
     if (owner.id === user.id) refuse(NOT_POSSIBLE, '这是您自己的空间')
-    if (!entry && share.shareType === 'ACCOUNT') refuse(NOT_POSSIBLE, '这份邀请是发给别人的')
-    // The app sends the same answer again when our first response was lost.
-    if (entry?.acceptStatus === answer) return ok(true)
-    const isOpen = entry ? entry.acceptStatus === SHARE_STATUS.PENDING : getShareStatus(share) !== SHARE_STATUS.REVOKED
+    if (!recipient && share.shareType === 'ACCOUNT') refuse(NOT_POSSIBLE, '这份邀请是发给别人的')
+    // The app may send the same answer again because the first reply was lost.
+    if (recipient?.acceptStatus === answer) return ok(true)
+    const isOpen = recipient
+      ? recipient.acceptStatus === SHARE_STATUS.PENDING
+      : getShareStatus(share) !== SHARE_STATUS.REVOKED
     if (isExpired(share) || !isOpen) refuse(NOT_POSSIBLE, '邀请已失效，请让对方重新分享')
 
     if (answer === SHARE_STATUS.REJECTED) rejections.count(buildPairId(owner.id, user.id))
     // The new share replaces earlier ones, which may expire at another time or exclude other devices.
     if (answer === SHARE_STATUS.ACCEPTED) access.leaveSpace(user.id, share.petSpaceId)
-    if (entry) access.updateRecipient(share, user.id, { acceptStatus: answer })
+    if (recipient) access.updateRecipient(share, user.id, { acceptStatus: answer })
     else
       table.update(share.id, { recipients: [...share.recipients, { recipientUserId: user.id, acceptStatus: answer }] })
     if (answer === SHARE_STATUS.ACCEPTED) {
@@ -271,11 +279,14 @@ export const shares: Area = ({ api, store }) => {
     return ok(true)
   })
 
-  /** The recipient that a request names. The owner may change every recipient, other users only themselves. */
+  /**
+   * Returns the recipient that a request names. The owner of the space can change every recipient, other users only
+   * themselves.
+   */
   function requireRecipient(userId: number, share: Share, input: Input) {
-    const entry = share.recipients.find((one) => sameId(buildRecipientId(share, one), input.text('reportId')))
-    const mayChange = entry?.recipientUserId === userId || getSpace(share).owner === userId
-    return entry && mayChange ? entry : refuse(NOT_POSSIBLE, '没有找到这位成员')
+    const recipient = share.recipients.find((entry) => sameId(buildRecipientId(share, entry), input.text('reportId')))
+    const canChange = recipient?.recipientUserId === userId || getSpace(share).owner === userId
+    return recipient && canChange ? recipient : refuse(NOT_POSSIBLE, '没有找到这位成员')
   }
 
   api.post(`${PET_SPACE_SHARE.REVOKE}/:id`, ({ user, input }) => {
@@ -283,7 +294,7 @@ export const shares: Area = ({ api, store }) => {
     const { recipientUserId, acceptStatus } = requireRecipient(user.id, share, input)
     const { REVOKED, ACCEPTED } = SHARE_STATUS
     const hasLeft = recipientUserId === user.id
-    // Not for somebody whom the owner has removed already: `hasLeft` must stay false then.
+    // Changes nothing if the owner has already removed this user, because `hasLeft` must stay false then.
     if (acceptStatus !== REVOKED) access.updateRecipient(share, recipientUserId, { acceptStatus: REVOKED, hasLeft })
     if (acceptStatus === ACCEPTED && !hasLeft) renewShareCodes(share)
     return ok(true)
@@ -301,9 +312,9 @@ export const shares: Area = ({ api, store }) => {
     if (recipientUserId !== user.id) refuse(NOT_POSSIBLE, '只能删除自己收到的邀请')
     const { PENDING, ACCEPTED, REJECTED, REVOKED } = SHARE_STATUS
     if (acceptStatus === PENDING) rejections.count(buildPairId(getSpace(share).owner, user.id))
-    const after = { [PENDING]: REJECTED, [ACCEPTED]: REVOKED }[acceptStatus] ?? acceptStatus
+    const newStatus = { [PENDING]: REJECTED, [ACCEPTED]: REVOKED }[acceptStatus] ?? acceptStatus
     access.updateRecipient(share, user.id, {
-      acceptStatus: after,
+      acceptStatus: newStatus,
       hasLeft: hasLeft || acceptStatus === ACCEPTED,
       isPutAway: true,
     })

@@ -5,7 +5,13 @@ import type { SpaceRecord } from '../../app/data/spaces/space'
 import { NOT_POSSIBLE, refuse, sameId, GONE } from '../core/area'
 import { newDevice, type SimulatedDevice } from '../devices/device-simulation'
 import { newToken } from '../users/sessions'
-import { sampleBindings, sampleDevices, samplePets, sampleShares, sampleSpaces } from './sample-homes'
+import {
+  createSampleBindings,
+  sampleDevices,
+  createSamplePets,
+  createSampleShares,
+  createSampleSpaces,
+} from './sample-homes'
 import { defineTable, type Id, type Store } from '../core/store'
 
 export type Space = Pick<SpaceRecord, 'id' | 'name' | 'description' | 'catatoryId' | 'spaceTemplateId'> & {
@@ -72,8 +78,8 @@ export interface Share {
 const MAX_NON_DATE_EXPIRY = 10_000
 const DAY = 24 * 3_600_000
 
-export const SPACES = defineTable<Space>('spaces', sampleSpaces)
-export const PETS = defineTable<Pet>('pets', samplePets)
+export const SPACES = defineTable<Space>('spaces', createSampleSpaces)
+export const PETS = defineTable<Pet>('pets', createSamplePets)
 export const DEVICES = defineTable<Device>('devices', sampleDevices, {
   upgrade: (device) => ({
     ...device,
@@ -84,7 +90,7 @@ export const DEVICES = defineTable<Device>('devices', sampleDevices, {
     values: { ...newDevice(device.productId, 0).values, ...device.values },
   }),
 })
-export const SHARES = defineTable<Share>('shares', sampleShares, {
+export const SHARES = defineTable<Share>('shares', createSampleShares, {
   upgrade: (share) => ({
     ...share,
     shareType: share.shareType ?? 'ACCOUNT',
@@ -92,18 +98,21 @@ export const SHARES = defineTable<Share>('shares', sampleShares, {
     createTime: share.createTime ?? Date.now(),
   }),
 })
-const BINDINGS = defineTable<Binding>('bindings', sampleBindings)
+const BINDINGS = defineTable<Binding>('bindings', createSampleBindings)
 
-/** A key for `where`: `shares.where(getRecipientIds, userId)` returns the shares that a user has received. */
-export const getRecipientIds = ({ recipients }: Share) => recipients.map((one) => one.recipientUserId)
+/**
+ * Returns the user ids of all recipients. Use it as a key to find the shares that a user has received:
+ * `shares.where(getRecipientIds, userId)`.
+ */
+export const getRecipientIds = ({ recipients }: Share) => recipients.map((recipient) => recipient.recipientUserId)
 
 export const isExpired = ({ expireTime }: Pick<Share, 'expireTime'>) =>
   expireTime > MAX_NON_DATE_EXPIRY && expireTime < Date.now()
 
-/** The app page that a notice about a pet or device opens: the space where it is. */
+/** Returns the path of the app page for a space. Notices about a pet or device open it. */
 export const buildSpacePagePath = (id: Id | null) => (id ? `/pagesG/pet-detail/pet-detail?spaceId=${id}` : undefined)
 
-const sortNewestFirst = (found: Readonly<Space>[]) => found.sort((one, other) => other.id - one.id)
+const sortNewestFirst = (found: Readonly<Space>[]) => found.sort((first, second) => second.id - first.id)
 
 /**
  * Finds spaces, pets and devices, and checks what a user may do with them. Functions named `require…` end the request
@@ -118,14 +127,16 @@ export function createSpaceAccess(store: Store) {
 
   const findBinding = (type: BoundType, id: Id) => bindings.get(`${type}-${id}`)
 
-  /** The share that currently gives a user access to another user's space. */
+  /** Finds the share that currently gives a user access to another user's space. */
   const findAcceptedShare = (userId: number, spaceId: Id) =>
     shares
       .where('petSpaceId', spaceId)
       .find(
         (share) =>
           !isExpired(share) &&
-          share.recipients.some((one) => one.recipientUserId === userId && one.acceptStatus === SHARE_STATUS.ACCEPTED),
+          share.recipients.some(
+            (recipient) => recipient.recipientUserId === userId && recipient.acceptStatus === SHARE_STATUS.ACCEPTED,
+          ),
       )
 
   const canRecipientSee = (share: Share, { objectType, objectId }: Binding) =>
@@ -141,13 +152,13 @@ export function createSpaceAccess(store: Store) {
   const access = {
     canRecipientSee,
 
-    /** The space of a pet or device, or null. */
+    /** Returns the id of the space of a pet or device, or null. */
     findSpaceId: (type: BoundType, id: Id) => spaces.get(findBinding(type, id)?.spaceId)?.id ?? null,
 
-    /** A user's own spaces, newest first. */
+    /** Returns a user's own spaces, newest first. */
     getOwnSpaces: (userId: number) => sortNewestFirst(spaces.where('owner', userId)),
 
-    /** A user's own spaces and those that others share with them, newest first. */
+    /** Returns a user's own spaces and those that others share with them, newest first. */
     getVisibleSpaces(userId: number) {
       const received = shares.where(getRecipientIds, userId).map(({ petSpaceId }) => petSpaceId)
       const shared = received.flatMap((id) => (findAcceptedShare(userId, id) && spaces.get(id)) ?? [])
@@ -167,23 +178,23 @@ export function createSpaceAccess(store: Store) {
 
     requirePet(userId: number, id: Id) {
       const pet = pets.get(id)
-      const mayLook = pet?.owner === userId || isSharedWith(userId, BINDING.PET, id)
-      return pet && mayLook ? pet : refuse(GONE, '宠物不存在或已被删除')
+      const canSee = pet?.owner === userId || isSharedWith(userId, BINDING.PET, id)
+      return pet && canSee ? pet : refuse(GONE, '宠物不存在或已被删除')
     },
     requireOwnPet(userId: number, id: Id) {
       const pet = access.requirePet(userId, id)
       return pet.owner === userId ? pet : refuse(GONE, '只有宠物主人可以查看和修改')
     },
 
-    /** A device that the user may see and operate, or undefined. */
+    /** Returns a device if the user may see and operate it. */
     findDevice(userId: number, id: Id) {
       const device = devices.get(id)
       return device?.owner === userId || isSharedWith(userId, BINDING.DEVICE, id) ? device : undefined
     },
     requireDevice: (userId: number, id: Id) => access.findDevice(userId, id) ?? refuse(GONE, '设备不存在或已解绑'),
     /**
-     * The owner and all users who may operate the device. They all get its alarms, because any of them may be looking
-     * after the animals.
+     * Returns the ids of the owner and of all users who may operate the device. They all get its alarms, because any of
+     * them may be looking after the animals.
      */
     getDeviceUserIds({ id, owner }: Device) {
       const guests = shares.where('petSpaceId', access.findSpaceId(BINDING.DEVICE, id)).flatMap(getRecipientIds)
@@ -194,7 +205,7 @@ export function createSpaceAccess(store: Store) {
       return device.owner === userId ? device : refuse(NOT_POSSIBLE, '只有设备主人可以这样做')
     },
 
-    /** The pets and devices in a space that the user may see. */
+    /** Returns the pets and devices in a space that the user may see. */
     getVisibleBindings(userId: number, space: Space) {
       const isOwner = space.owner === userId
       const share = findAcceptedShare(userId, space.id)
@@ -202,8 +213,8 @@ export function createSpaceAccess(store: Store) {
         bindings
           .where('spaceId', space.id)
           // An update can add a sample binding for a sample pet or device that the owner has removed.
-          .filter((one) => (one.objectType === BINDING.PET ? pets : devices).get(one.objectId))
-          .filter((one) => isOwner || (share && canRecipientSee(share, one)))
+          .filter((binding) => (binding.objectType === BINDING.PET ? pets : devices).get(binding.objectId))
+          .filter((binding) => isOwner || (share && canRecipientSee(share, binding)))
       )
     },
 
@@ -227,9 +238,7 @@ export function createSpaceAccess(store: Store) {
       spaces.remove(space.id)
     },
 
-    /**
-     * After an account was deleted: removes the user's own spaces, and leaves the spaces that others shared with them.
-     */
+    /** Removes a user's own spaces and ends their access to shared ones. Used when they delete their account. */
     removeUser(userId: number) {
       for (const space of access.getVisibleSpaces(userId)) {
         if (space.owner === userId) access.removeSpace(space)
@@ -239,11 +248,16 @@ export function createSpaceAccess(store: Store) {
 
     /** Changes the entry of one recipient in a share. */
     updateRecipient(share: Share, userId: number, changes: Partial<Recipient>) {
-      const recipients = share.recipients.map((one) => (one.recipientUserId === userId ? { ...one, ...changes } : one))
+      const recipients = share.recipients.map((recipient) =>
+        recipient.recipientUserId === userId ? { ...recipient, ...changes } : recipient,
+      )
       return shares.update(share.id, { recipients })
     },
 
-    /** Ends a user's access to a shared space, at the user's own wish. Several shares can give access to one space. */
+    /**
+     * Ends a user's access to a shared space because the user wants to leave it. Several shares can give access to the
+     * same space, so this ends all of them.
+     */
     leaveSpace(userId: number, spaceId: Id) {
       for (let share = findAcceptedShare(userId, spaceId); share; share = findAcceptedShare(userId, spaceId))
         access.updateRecipient(share, userId, { acceptStatus: SHARE_STATUS.REVOKED, hasLeft: true })

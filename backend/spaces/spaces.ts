@@ -10,7 +10,7 @@ import { type Binding, type Device, DEVICES, createSpaceAccess, PETS, type Space
 import { inOrderFor, productOf } from '../devices/products'
 import { endScenesIn } from '../devices/scenes'
 
-/** Spaces that one user may create. There is a limit because some responses contain all of them, without pages. */
+/** Maximum number of spaces of one user. There is a limit because some replies contain all of them, without pages. */
 const MAX_SPACES = 500
 
 /** Routes for spaces. A space is a habitat such as a tank, a cage or a balcony, with its pets, plants and devices. */
@@ -21,20 +21,22 @@ export const spaces: Area = ({ api, store, bus }) => {
   const access = createSpaceAccess(store)
   bus.on('account-deleted', access.removeUser)
 
-  /** The picture of the first pet in a space. It is shown while the owner has chosen no cartoon picture. */
+  /** Returns the picture of the first pet in a space. It is shown while the owner has chosen no cartoon picture. */
   function getFirstPetImage(bindings: Binding[]): string {
-    const pet = pets.get(bindings.find((one) => one.objectType === BINDING.PET)?.objectId ?? '')
+    const pet = pets.get(bindings.find((binding) => binding.objectType === BINDING.PET)?.objectId ?? '')
     return pet ? pet.cartoonImg || likenessOf(pet) : ''
   }
 
-  /** The response for one user: favourites, and the devices and pets that are visible, differ from user to user. */
+  /** Creates the reply for one user. Favourites, and the pets and devices that are visible, differ between users. */
   function toSpaceRecord(userId: number, space: Space): SpaceRecord {
     const { id, name, description, catatoryId, spaceTemplateId, createTime } = space
     const category = categoryOf(catatoryId)!
     const template = templateOf(spaceTemplateId)
     const defaultSpaceImg = template?.cover ?? category.cover
     const bindings = access.getVisibleBindings(userId, space)
-    const inside = bindings.filter((one) => one.objectType === BINDING.DEVICE).map((one) => devices.get(one.objectId)!)
+    const devicesInSpace = bindings
+      .filter((binding) => binding.objectType === BINDING.DEVICE)
+      .map((binding) => devices.get(binding.objectId)!)
     return {
       id,
       name,
@@ -50,10 +52,10 @@ export const spaces: Area = ({ api, store, bus }) => {
       isFavorite: space.favouriteOf.includes(userId) ? 1 : 0,
       isInvited: space.owner !== userId,
       creator: space.owner,
-      isAllOffline: inside.length > 0 && inside.every((device) => device.state !== 'online'),
-      deviceCount: inside.length,
-      petCount: bindings.filter((one) => one.objectType === BINDING.PET).length,
-      topicProp: getShownReadings(inside, category.id),
+      isAllOffline: devicesInSpace.length > 0 && devicesInSpace.every((device) => device.state !== 'online'),
+      deviceCount: devicesInSpace.length,
+      petCount: bindings.filter((binding) => binding.objectType === BINDING.PET).length,
+      topicProp: getShownReadings(devicesInSpace, category.id),
       createTime,
     }
   }
@@ -81,8 +83,9 @@ export const spaces: Area = ({ api, store, bus }) => {
     const found = access
       .getVisibleSpaces(user.id)
       .filter(
-        (one) =>
-          input.takes('catatoryId', one.catatoryId) && input.takes('catatoryType', categoryOf(one.catatoryId)?.type),
+        (space) =>
+          input.takes('catatoryId', space.catatoryId) &&
+          input.takes('catatoryType', categoryOf(space.catatoryId)?.type),
       )
     const { list, total } = pageOf(found, input)
     return ok({ list: list.map((space) => toSpaceRecord(user.id, space)), total })
@@ -92,7 +95,8 @@ export const spaces: Area = ({ api, store, bus }) => {
     const found = access
       .getOwnSpaces(user.id)
       .filter(
-        (one) => suits(one.catatoryId, input.text('catatoryId')) && input.takes('spaceTemplateId', one.spaceTemplateId),
+        (space) =>
+          suits(space.catatoryId, input.text('catatoryId')) && input.takes('spaceTemplateId', space.spaceTemplateId),
       )
     return ok(pageOf(found, input).list.map((space) => toSpaceRecord(user.id, space)))
   })
@@ -169,8 +173,8 @@ export const spaces: Area = ({ api, store, bus }) => {
 }
 
 /**
- * One value for each kind of reading, such as the temperature. It always comes from the first device that has it, even
- * while that device is offline: then it is the last known value.
+ * Returns one value for each type of reading, such as the temperature. It always comes from the first device that has
+ * it, even while that device is offline. Then it is the last known value.
  */
 function getShownReadings(devices: Device[], category: number): SpaceReading[] {
   const found = new Map<string, SpaceReading>()
@@ -180,7 +184,7 @@ function getShownReadings(devices: Device[], category: number): SpaceReading[] {
     const values = valuesOf(device, Date.now())
     for (const [property, unit] of Object.entries(shown)) {
       if (found.has(property)) continue
-      const { name: propertyName, valueType } = properties.find((one) => one.id === property)!
+      const { name: propertyName, valueType } = properties.find((item) => item.id === property)!
       const value = values[property]
       found.set(property, { property, propertyName, value, unit, type: valueType.type, state, deviceId })
     }

@@ -8,31 +8,31 @@ const CHANGE_NUMBER = 2
 
 const backend = await sampleBackend()
 
-test('who leaves for good leaves nothing: not to friends, and not to whoever gets the number next', async () => {
+test('removes all data of a deleted account, also for friends and for the next owner of the mobile number', async () => {
   const [{ accessToken: token }, friend] = await Promise.all([XIAOLIN, FRIEND].map(backend.signIn))
-  const total = async (path: string, of: string) => (await backend.call(path, { token: of })).data.total
-  const shared = await total('/app-api/pet/space/page', friend!.accessToken)
+  const countRecords = async (path: string, of: string) => (await backend.call(path, { token: of })).data.total
+  const shared = await countRecords('/app-api/pet/space/page', friend!.accessToken)
   const notices = async () =>
     JSON.stringify((await backend.call('/app-api/system/notify-message/my-page', { token: friend!.accessToken })).data)
   await backend.call('/app-api/community/follow', { token, body: { userId: friend!.userId } })
   expect(await notices()).toContain('小林')
 
-  const leave = () => backend.call('/app-api/member/user/delete', { token, method: 'PUT', body: {} })
-  expect((await leave()).code).toBe(0)
-  // Its answer got lost, and the app asks again.
-  expect((await leave()).code).toBe(0)
+  const deleteAccount = () => backend.call('/app-api/member/user/delete', { token, method: 'PUT', body: {} })
+  expect((await deleteAccount()).code).toBe(0)
+  // The app repeats the request because the reply was lost.
+  expect((await deleteAccount()).code).toBe(0)
   expect((await backend.call('/app-api/member/user/get', { token })).code).toBe(401)
-  expect(await total('/app-api/pet/space/page', friend!.accessToken)).toBe(shared - 1)
+  expect(await countRecords('/app-api/pet/space/page', friend!.accessToken)).toBe(shared - 1)
   expect(await notices()).not.toContain('小林')
 
   const next = await backend.signIn(XIAOLIN)
   expect(next.userId).not.toBe(1)
   for (const path of ['pet/space/page', 'pet/pet/page', 'member/point/record/page', 'promotion/coupon/page']) {
-    expect([path, await total(`/app-api/${path}`, next.accessToken)]).toEqual([path, 0])
+    expect([path, await countRecords(`/app-api/${path}`, next.accessToken)]).toEqual([path, 0])
   }
 })
 
-test('a new number takes the codes of both, and a wrong one uses up neither; whoever else was signed in is out', async () => {
+test('needs correct codes from both mobile numbers to change the number, and signs out other phones', async () => {
   const [other, { accessToken: token }] = [await backend.signIn(XIAOLIN), await backend.signIn(XIAOLIN)]
   const wechat = { code: 'somebody', type: 32, userId: 1 }
   await backend.call('/app-api/member/auth/social-login-and-bind', { token: other.accessToken, body: wechat })
@@ -51,7 +51,7 @@ test('a new number takes the codes of both, and a wrong one uses up neither; who
   const [oldCode, code] = [await sendCode(XIAOLIN), await sendCode(NEW)]
   const wrong = (right: string) => (right === '0000' ? '1111' : '0000')
 
-  // Whose number is registered is told to whoever reads its codes.
+  // Only somebody who can read the codes of a number learns that it is registered.
   expect(await change(FRIEND, code, oldCode)).toBe('验证码已失效，请重新获取')
   expect(await change(FRIEND, await sendCode(FRIEND), oldCode)).toBe('该手机号已被其他账号使用')
   expect(await change(NEW, wrong(code), oldCode)).toBe('验证码不正确')

@@ -4,7 +4,7 @@ import { SEX } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
 import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
 import { tokenOf } from '../core/door'
-import { COLLECTOR, FRIEND, NEIGHBOURS, XIAOLIN } from './sample-people'
+import { COLLECTOR, FRIEND, COMMUNITY_USERS, XIAOLIN } from './sample-people'
 import { defineTable, type Table } from '../core/store'
 
 export { XIAOLIN, COLLECTOR, FRIEND }
@@ -13,45 +13,45 @@ export const ACCOUNTS = defineTable<UserInfo>(
   'accounts',
   () => [
     {
-      ...newAccount('13800000001', XIAOLIN),
+      ...createAccountRecord('13800000001', XIAOLIN),
       nickname: '小林',
       avatar: '/static/sample/person/woman.png',
       sex: SEX.FEMALE,
       signature: '和毛孩子们一起慢慢生活',
     },
     {
-      ...newAccount('13800000002', COLLECTOR),
+      ...createAccountRecord('13800000002', COLLECTOR),
       nickname: '阿满',
       avatar: '/static/sample/person/man-beard.png',
       signature: '家里只剩阳台没有鱼缸了',
     },
-    { ...newAccount('13800000003', FRIEND), nickname: '周周', avatar: '/static/sample/person/girl.png' },
-    ...NEIGHBOURS.map(([id, nickname, face, signature]) => ({
-      ...newAccount(`138000000${id}`, id),
+    { ...createAccountRecord('13800000003', FRIEND), nickname: '周周', avatar: '/static/sample/person/girl.png' },
+    ...COMMUNITY_USERS.map(([id, nickname, face, signature]) => ({
+      ...createAccountRecord(`138000000${id}`, id),
       nickname,
       avatar: `/static/sample/person/${face}.png`,
       signature,
     })),
   ],
   {
-    // The first versions gave users a second number to tell each other, and no picture.
+    // Replaces the separate user number of the first versions, and adds the picture that they did not have.
     upgrade({ avatar, identityId: _, ...account }) {
-      const fresh = newAccount(account.mobile, account.id)
-      return { ...fresh, ...account, avatar: avatar || fresh.avatar }
+      const defaults = createAccountRecord(account.mobile, account.id)
+      return { ...defaults, ...account, avatar: avatar || defaults.avatar }
     },
   },
 )
 
-/** Animals that stand in for whoever has chosen no picture. */
-const FACES = [1, 3, 4, 5, 6]
+/** Numbers of the animal pictures that users have until they choose their own. */
+const DEFAULT_AVATAR_NUMBERS = [1, 3, 4, 5, 6]
 
-function newAccount(mobile: string, id: number): UserInfo {
+function createAccountRecord(mobile: string, id: number): UserInfo {
   return {
     id,
-    // Users tell each other this number. Pages call it ID or UID; it is the same one everywhere.
+    // The number by which users find each other. Pages show it as "ID" or "UID".
     identityId: String(id),
     nickname: `用户${String(id).slice(-4)}`,
-    avatar: `/static/cat/${FACES[id % FACES.length]}.png`,
+    avatar: `/static/cat/${DEFAULT_AVATAR_NUMBERS[id % DEFAULT_AVATAR_NUMBERS.length]}.png`,
     mobile,
     sex: SEX.UNKNOWN,
     signature: '',
@@ -59,46 +59,48 @@ function newAccount(mobile: string, id: number): UserInfo {
   }
 }
 
-/** The id says nothing of the mobile number, nor how many users there are. */
+/** Creates an account with a random id, which reveals neither the mobile number nor the number of users. */
 export function addAccount(accounts: Table<UserInfo>, mobile: string) {
   let id: number
   do id = randomInt(10_000_000, 100_000_000)
   while (accounts.get(id))
-  return accounts.add(newAccount(mobile, id))
+  return accounts.add(createAccountRecord(mobile, id))
 }
 
-const LONGEST = { nickname: 20, signature: 50, avatar: 500 }
+/** Maximum length of the fields that users can change. */
+const MAX_LENGTHS = { nickname: 20, signature: 50, avatar: 500 }
 
+/** Routes with which users change their profile or delete their account. */
 export const accounts: Area = ({ api, store, bus }) => {
-  const all = store.open(ACCOUNTS)
+  const table = store.open(ACCOUNTS)
 
   api.put(AUTH.UPDATE_USER_INFO, ({ input, user }) => {
     const changes: Partial<UserInfo> = {}
-    for (const [field, longest] of Object.entries(LONGEST) as [keyof typeof LONGEST, number][]) {
+    for (const [field, maxLength] of Object.entries(MAX_LENGTHS) as [keyof typeof MAX_LENGTHS, number][]) {
       if (!input.has(field)) continue
       changes[field] = input.text(field)
-      if (changes[field].length > longest) refuse(NOT_POSSIBLE, `内容不能超过${longest}个字`)
+      if (changes[field].length > maxLength) refuse(NOT_POSSIBLE, `内容不能超过${maxLength}个字`)
     }
     if (changes.nickname === '') refuse(NOT_POSSIBLE, '昵称不能为空')
     if (input.has('sex')) {
       changes.sex = input.number('sex')
       if (!(Object.values(SEX) as unknown[]).includes(changes.sex)) refuse(400, '参数 sex 不正确')
     }
-    all.update(user.id, changes)
+    table.update(user.id, changes)
     return ok(true)
   })
 
-  /** The tokens that asked for it. */
-  const deletedBy = new Set<string>()
+  /** Access tokens with which accounts were deleted. */
+  const tokensOfDeletedUsers = new Set<string>()
   api.put(AUTH.DELETE_USER, open, (request) => {
     const token = tokenOf(request)
-    // The answer got lost, and the browser or the user has tried again.
-    if (deletedBy.has(token)) return ok(true)
+    // The account is already deleted. The client repeats the request because it did not get the reply.
+    if (tokensOfDeletedUsers.has(token)) return ok(true)
     const { id } = request.user
     bus.emit('account-deleted', id)
-    store.forget(id)
-    all.remove(id)
-    deletedBy.add(token)
+    store.removeUserRecords(id)
+    table.remove(id)
+    tokensOfDeletedUsers.add(token)
     return ok(true)
   })
 }

@@ -3,7 +3,7 @@ import type { AdvertRecord } from '../../app/data/users/advert'
 import { AD } from '../../app/services/endpoints/users'
 import { type Area, ok, open } from '../core/area'
 
-const running: AdvertRecord[] = [
+const currentAdverts: AdvertRecord[] = [
   {
     adContent: '/static/sample/advert/spring.jpg',
     adLink: '/pagesD/knowledge/category-list/category-list',
@@ -11,6 +11,7 @@ const running: AdvertRecord[] = [
   },
 ]
 
+/** Route for the advertisements on the home tab. */
 export const adverts: Area = ({ api }) => {
-  api.get(AD.LIST, open, ({ input }) => ok(running.slice(0, input.number('limit'))))
+  api.get(AD.LIST, open, ({ input }) => ok(currentAdverts.slice(0, input.number('limit'))))
 }

@@ -4,26 +4,27 @@ import { PRIVACY_POLICY, USER_AGREEMENT } from './agreement-texts'
 import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
 import { defineTable, type Store } from '../core/store'
 
-const FIRST_DAY = Date.parse('2026-01-01T00:00:00+08:00')
+const FIRST_VERSION_TIME = Date.parse('2026-01-01T00:00:00+08:00')
 const PUBLISHED = 1
 
-const firstVersion = (id: number, type: AgreementType, title: string, content: string): AgreementRecord => ({
+const createFirstVersion = (id: number, type: AgreementType, title: string, content: string): AgreementRecord => ({
   id,
   type,
   title,
   content,
   version: '1.0',
   status: PUBLISHED,
-  effectiveAt: FIRST_DAY,
-  updateTime: FIRST_DAY,
+  effectiveAt: FIRST_VERSION_TIME,
+  updateTime: FIRST_VERSION_TIME,
 })
 
-/** Every version that was ever published; the last one of a type is in force. */
+/** All published versions of the privacy policy and the user agreement. The last one of each type is valid. */
 const AGREEMENTS = defineTable<AgreementRecord>('agreements', () => [
-  firstVersion(1, 'privacy_agreement', 'Tessivo隐私政策', PRIVACY_POLICY),
-  firstVersion(2, 'user_agreement', '用户服务协议', USER_AGREEMENT),
+  createFirstVersion(1, 'privacy_agreement', 'Tessivo隐私政策', PRIVACY_POLICY),
+  createFirstVersion(2, 'user_agreement', '用户服务协议', USER_AGREEMENT),
 ])
 
+/** A user's consent to one version of an agreement. */
 interface Consent {
   id: string
   userId: number
@@ -33,36 +34,40 @@ interface Consent {
 }
 
 const CONSENTS = defineTable<Consent>('consents')
-const consentId = (userId: number, agreementId: number) => `${userId} ${agreementId}`
+const buildConsentId = (userId: number, agreementId: number) => `${userId} ${agreementId}`
 
-const latest = (store: Store, type: string) =>
+const findLatestAgreement = (store: Store, type: string) =>
   store
     .open(AGREEMENTS)
     .filter((agreement) => agreement.type === type)
     .at(-1)
 
-/** Puts a new version in force: everybody is asked for consent again. */
+/**
+ * Publishes a new version of an agreement, with the same text. All users are asked for their consent again. Only for
+ * tests.
+ */
 export function publishAgreement(store: Store, type: string) {
-  const last = latest(store, type) ?? refuse(NOT_POSSIBLE, '没有这种协议')
+  const last = findLatestAgreement(store, type) ?? refuse(NOT_POSSIBLE, '没有这种协议')
   const now = Date.now()
   return store
     .open(AGREEMENTS)
     .add({ ...last, id: undefined, version: `${parseInt(last.version) + 1}.0`, effectiveAt: now, updateTime: now })
 }
 
+/** Routes for agreements and for the users' consent to them. */
 export const agreements: Area = ({ api, site, store }) => {
   const consents = store.open(CONSENTS)
 
-  api.get(AGREEMENT.LATEST, open, ({ input }) => ok(latest(store, input.text('type')) ?? null))
+  api.get(AGREEMENT.LATEST, open, ({ input }) => ok(findLatestAgreement(store, input.text('type')) ?? null))
 
   api.get(CONSENT_PATHS.CHECK, ({ input, user }) => {
-    const agreement = latest(store, input.text('type'))
-    return ok(!agreement || Boolean(consents.get(consentId(user.id, agreement.id))))
+    const agreement = findLatestAgreement(store, input.text('type'))
+    return ok(!agreement || Boolean(consents.get(buildConsentId(user.id, agreement.id))))
   })
 
   api.post(CONSENT_PATHS.GIVE, ({ input, user }) => {
     const agreement = store.open(AGREEMENTS).get(input.text('agreementId')) ?? refuse(NOT_POSSIBLE, '协议不存在')
-    const id = consentId(user.id, agreement.id)
+    const id = buildConsentId(user.id, agreement.id)
     if (!consents.get(id))
       consents.add({
         id,
@@ -74,14 +79,15 @@ export const agreements: Area = ({ api, site, store }) => {
     return ok(true)
   })
 
-  /** For the system's browser, before anybody has signed in. */
+  /** A page that opens in the browser of the phone, before the user has signed in. */
   site.get<{ Querystring: { type?: string } }>('/agreement-view.html', ({ query }, reply) => {
-    const agreement = latest(store, query.type ?? '') ?? latest(store, 'user_agreement')!
-    return reply.type('text/html; charset=utf-8').send(page(agreement))
+    const agreement = findLatestAgreement(store, query.type ?? '') ?? findLatestAgreement(store, 'user_agreement')!
+    return reply.type('text/html; charset=utf-8').send(buildAgreementPage(agreement))
   })
 }
 
-const page = ({ title, content, version, effectiveAt }: AgreementRecord) => `<!doctype html>
+/** Builds the HTML page with the text of an agreement. */
+const buildAgreementPage = ({ title, content, version, effectiveAt }: AgreementRecord) => `<!doctype html>
 <html lang="zh-CN">
 <head>
 <meta charset="utf-8">

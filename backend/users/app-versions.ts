@@ -10,32 +10,37 @@ interface PublishedVersion extends AppVersion {
   type: number
 }
 
-const PACKAGE = 'com.quillmoor.app'
+const PACKAGE_NAME = 'com.quillmoor.app'
 
-const version = (type: number, versionCode: number, versionName: string, updateDesc: string): PublishedVersion => ({
+const createVersion = (
+  type: number,
+  versionCode: number,
+  versionName: string,
+  updateDesc: string,
+): PublishedVersion => ({
   id: `${type}-${versionCode}`,
   type,
   versionCode,
   versionName,
   updateDesc,
-  packageName: PACKAGE,
+  packageName: PACKAGE_NAME,
   downloadUrl: '',
 })
 
-/** Every version that was ever published. */
+/** All published versions of the app. */
 const VERSIONS = defineTable<PublishedVersion>('appVersions', () =>
   Object.values(PLATFORM).flatMap((type) => [
-    version(type, 99, '1.0.0', '第一个版本'),
-    version(type, 100, '1.0.1', '空间页打开更快，修复了一些问题'),
+    createVersion(type, 99, '1.0.0', '第一个版本'),
+    createVersion(type, 100, '1.0.1', '空间页打开更快，修复了一些问题'),
   ]),
 )
 
-/** For tests: a version that phones do not have yet. */
+/** Publishes a version that is newer than the one on the phones. Only for tests. */
 export const publishVersion = (store: Store, input: Input) =>
   store
     .open(VERSIONS)
     .add(
-      version(
+      createVersion(
         input.number('type') ?? PLATFORM.ANDROID,
         input.number('versionCode')!,
         input.text('versionName'),
@@ -43,16 +48,17 @@ export const publishVersion = (store: Store, input: Input) =>
       ),
     )
 
+/** Route that the app uses to look for a newer version. */
 export const appVersions: Area = ({ api, store }) => {
   const versions = store.open(VERSIONS)
 
-  /** Newest first. */
+  /** Returns all versions of the app for one platform, newest first. */
   api.get(APP_VERSION.LATEST, open, ({ input }) =>
     ok(
       versions
         .filter(({ type, packageName }) => input.takes('type', type) && input.takes('packageName', packageName))
         .sort((a, b) => b.versionCode - a.versionCode)
-        .map(({ id: _, type: __, ...told }) => told),
+        .map(({ id: _, type: __, ...publicFields }) => publicFields),
     ),
   )
 }

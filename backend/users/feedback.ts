@@ -6,7 +6,7 @@ import { defineTable } from '../core/store'
 import { countWriting } from './writing-limit'
 
 const WAITING = 0
-const IN_WORK = 1
+const IN_PROGRESS = 1
 const SOLVED = 2
 const CLOSED = 3
 
@@ -20,7 +20,7 @@ interface Feedback extends Omit<NewFeedback, 'satisfaction' | 'version'> {
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
-const photo = (name: string) => `/static/sample/photo/${name}.jpg`
+const buildPhotoUrl = (name: string) => `/static/sample/photo/${name}.jpg`
 
 const FEEDBACK = defineTable<Feedback>('feedback', () => [
   {
@@ -40,7 +40,7 @@ const FEEDBACK = defineTable<Feedback>('feedback', () => [
     sceneType: '1',
     problemDesc: '昨晚给鱼缸换水以后，主缸管家一直显示离线。重启了设备和路由器都没有恢复，希望能像以前一样自动连上。',
     issueContext: '关联设备: 主缸管家',
-    imageUrls: JSON.stringify([photo('fish-in-the-morning'), photo('fish-and-shrimp')]),
+    imageUrls: JSON.stringify([buildPhotoUrl('fish-in-the-morning'), buildPhotoUrl('fish-and-shrimp')]),
     videoUrls: '[]',
     createTime: Date.now() - 9 * 24 * HOUR,
     status: SOLVED,
@@ -51,34 +51,34 @@ const FEEDBACK = defineTable<Feedback>('feedback', () => [
     userId: XIAOLIN,
     sceneType: '2',
     problemDesc: '把可乐从一个空间移到另一个空间以后，原来的空间封面上还能看到它。',
-    imageUrls: JSON.stringify([photo('dog-in-the-park')]),
+    imageUrls: JSON.stringify([buildPhotoUrl('dog-in-the-park')]),
     videoUrls: '[]',
     createTime: Date.now() - 20 * HOUR,
-    status: IN_WORK,
+    status: IN_PROGRESS,
     reply: '',
   },
 ])
 
-/** The staff is simulated: it looks at what is new after a minute and answers after three. */
-function asOfNow(feedback: Feedback): Pick<Feedback, 'status' | 'reply'> {
+/** Simulates the staff: they start to work on feedback after one minute and reply after three. */
+function getCurrentStatus(feedback: Feedback): Pick<Feedback, 'status' | 'reply'> {
   const { status, reply, createTime } = feedback
   const age = Date.now() - createTime
   if (status !== WAITING || age < MINUTE) return { status, reply }
-  if (age < 3 * MINUTE) return { status: IN_WORK, reply }
+  if (age < 3 * MINUTE) return { status: IN_PROGRESS, reply }
   return { status: SOLVED, reply: '您好，您反馈的问题我们已经处理。如果还会出现，请再告诉我们一次，感谢您的耐心。' }
 }
 
-/** What users tell the makers of the app, and the answers. */
+/** Routes for feedback that users send to the makers of the app. */
 export const feedback: Area = ({ api, store }) => {
-  const all = store.open(FEEDBACK)
+  const table = store.open(FEEDBACK)
 
-  const recordOf = (one: Feedback): FeedbackRecord => {
-    const { id, sceneType, problemDesc, issueContext, imageUrls, videoUrls, createTime } = one
-    return { id, sceneType, problemDesc, issueContext, imageUrls, videoUrls, createTime, ...asOfNow(one) }
+  const toFeedbackRecord = (entry: Feedback): FeedbackRecord => {
+    const { id, sceneType, problemDesc, issueContext, imageUrls, videoUrls, createTime } = entry
+    return { id, sceneType, problemDesc, issueContext, imageUrls, videoUrls, createTime, ...getCurrentStatus(entry) }
   }
 
   api.post(OPINION_FEEDBACK.CREATE, ({ user, input }) => {
-    const told = {
+    const fields = {
       sceneType: input.text('sceneType') || refuse(NOT_POSSIBLE, '请选择问题类型'),
       problemDesc: input.text('problemDesc') || refuse(NOT_POSSIBLE, '请填写问题描述'),
       issueContext: input.text('issueContext'),
@@ -89,17 +89,17 @@ export const feedback: Area = ({ api, store }) => {
       imageUrls: input.text('imageUrls'),
       videoUrls: input.text('videoUrls'),
     }
-    countWriting(store, user.id, Object.values(told).join(''))
-    return ok(all.add({ ...told, userId: user.id, createTime: Date.now(), status: WAITING, reply: '' }).id)
+    countWriting(store, user.id, Object.values(fields).join(''))
+    return ok(table.add({ ...fields, userId: user.id, createTime: Date.now(), status: WAITING, reply: '' }).id)
   })
 
   api.get(OPINION_FEEDBACK.PAGE, ({ user, input }) => {
-    const { list, total } = pageOf(all.where('userId', user.id).reverse(), input)
-    return ok({ list: list.map(recordOf), total })
+    const { list, total } = pageOf(table.where('userId', user.id).reverse(), input)
+    return ok({ list: list.map(toFeedbackRecord), total })
   })
 
   api.get(OPINION_FEEDBACK.GET, ({ user, input }) => {
-    const found = all.get(input.text('id'))
-    return ok(found?.userId === user.id ? recordOf(found) : refuse(GONE, '没有找到这条反馈'))
+    const found = table.get(input.text('id'))
+    return ok(found?.userId === user.id ? toFeedbackRecord(found) : refuse(GONE, '没有找到这条反馈'))
   })
 }

@@ -4,17 +4,24 @@ import { FRIEND, XIAOLIN } from './accounts'
 import { type Area, Input, ok, pageOf } from '../core/area'
 import { defineTable, type Store } from '../core/store'
 
+/** A message from the system in the notice centre of a user. */
 interface Notice {
   id: number
   userId: number
   templateType: number
   templateTitle: string
   templateContent: string
-  /** The page of the app that it is about, as in push messages. */
+  /** Path of the app page that opens when the user taps the notice. */
   page?: string
-  /** The user whose deed or device it is about. The notice goes when that user's account does. */
+  /**
+   * Id of the user who caused the notice, or who owns the device. The notice is removed together with that user's
+   * account.
+   */
   by?: number
-  /** What kind of deed, as its text names it, or which alarm of which device. */
+  /**
+   * What the user has done, such as a like, or the device and its alarm. Notices with the same value replace each
+   * other.
+   */
   deed?: string
   createTime: number
   readStatus: boolean
@@ -64,14 +71,16 @@ const NOTICES = defineTable<Notice>(
       readStatus: false,
     },
   ],
-  // A scene whose device is gone may write one each minute.
+  // A limit is needed, because a scene without its device can create a notice every minute.
   { keep: 1000, keepBy: 'userId' },
 )
 
 /**
- * Tells a user something; it stands in the notice centre, and a tap on it opens `page`. Of what another user does about
- * the same page (`by`) only the latest of its kind stands there unread: nobody can fill a stranger's list, and no like
- * hides a comment. The same holds for a device that gives the same alarm again and again.
+ * Adds a notice to the notice centre of a user.
+ *
+ * `page` is the app page that opens when the user taps the notice. With `by` or `deed`, the new notice replaces an
+ * unread one that has the same `by`, `deed` and `page`. So nobody can fill the list of another user, and a device that
+ * repeats an alarm has only one notice.
  */
 export function notify(
   store: Store,
@@ -81,11 +90,11 @@ export function notify(
   page?: string,
   { by, deed }: Pick<Notice, 'by' | 'deed'> = {},
 ) {
-  const all = store.open(NOTICES)
-  const isReplaced = (one: Notice) =>
-    (by ?? deed) !== undefined && one.by === by && one.deed === deed && one.page === page && !one.readStatus
-  for (const { id } of all.where('userId', userId).filter(isReplaced)) all.remove(id)
-  all.add({
+  const table = store.open(NOTICES)
+  const isReplaced = (notice: Notice) =>
+    (by ?? deed) !== undefined && notice.by === by && notice.deed === deed && notice.page === page && !notice.readStatus
+  for (const { id } of table.where('userId', userId).filter(isReplaced)) table.remove(id)
+  table.add({
     userId,
     templateType: NOTICE.SYSTEM,
     templateTitle: title,
@@ -98,60 +107,62 @@ export function notify(
   })
 }
 
-/** The first words of something written, without its formatting. */
+/** Returns the first 20 characters of a text, without HTML tags. */
 export function beginningOf(content: string) {
-  const words = [...content.replace(/<[^<>]*>/g, ' ').trim()]
-  return words.slice(0, 20).join('') + (words.length > 20 ? '…' : '')
+  const characters = [...content.replace(/<[^<>]*>/g, ' ').trim()]
+  return characters.slice(0, 20).join('') + (characters.length > 20 ? '…' : '')
 }
 
 /**
- * Tells a user what another has done in the community: `deed` and `what` make a sentence, of which the app makes the
- * title. Nobody hears of their own deeds, nor twice of the same.
+ * Adds a notice about something that another user has done in the community, such as a comment. `action` and `object`
+ * form the sentence after the name of that user. Does nothing if the users are the same, or if the notice already
+ * exists.
  */
 export function notifyOfDeed(
   store: Store,
   userId: number,
   by: { id: number; nickname: string },
-  deed: string,
-  what: string,
+  action: string,
+  object: string,
   page: string,
 ) {
-  const content = `「${by.nickname}」${deed}${what}`
+  const content = `「${by.nickname}」${action}${object}`
   if (
     userId === by.id ||
     store
       .open(NOTICES)
       .where('userId', userId)
-      .some((one) => one.templateContent === content && one.page === page)
+      .some((notice) => notice.templateContent === content && notice.page === page)
   )
     return
-  notify(store, userId, 'sender', content, page, { by: by.id, deed })
+  notify(store, userId, 'sender', content, page, { by: by.id, deed: action })
 }
 
+/** Routes of the notice centre. */
 export const notices: Area = ({ api, store }) => {
-  const all = store.open(NOTICES)
-  const unreadOf = (userId: number) => all.where('userId', userId).filter((notice) => !notice.readStatus)
+  const table = store.open(NOTICES)
+  const getUnreadNotices = (userId: number) => table.where('userId', userId).filter((notice) => !notice.readStatus)
 
-  api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT, ({ user }) => ok(unreadOf(user.id).length))
+  api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT, ({ user }) => ok(getUnreadNotices(user.id).length))
 
   api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT_BY_GROUP, ({ user, input }) =>
-    ok(unreadOf(user.id).filter((notice) => input.takes('type', notice.templateType)).length),
+    ok(getUnreadNotices(user.id).filter((notice) => input.takes('type', notice.templateType)).length),
   )
 
   api.get(NOTIFY_MESSAGE.MY_PAGE, ({ user, input }) => {
-    const mine = all.where('userId', user.id).filter((notice) => input.takes('type', notice.templateType))
-    return ok({ ...pageOf(mine.reverse(), input), now: Date.now() })
+    const userNotices = table.where('userId', user.id).filter((notice) => input.takes('type', notice.templateType))
+    return ok({ ...pageOf(userNotices.reverse(), input), now: Date.now() })
   })
 
   api.put(NOTIFY_MESSAGE.UPDATE_READ, ({ user, body }) => {
     const ids = new Input({ ids: body }).texts('ids')
-    for (const notice of unreadOf(user.id))
-      if (ids.includes(String(notice.id))) all.update(notice.id, { readStatus: true })
+    for (const notice of getUnreadNotices(user.id))
+      if (ids.includes(String(notice.id))) table.update(notice.id, { readStatus: true })
     return ok(true)
   })
 
   api.put(NOTIFY_MESSAGE.UPDATE_ALL_READ, ({ user }) => {
-    for (const notice of unreadOf(user.id)) all.update(notice.id, { readStatus: true })
+    for (const notice of getUnreadNotices(user.id)) table.update(notice.id, { readStatus: true })
     return ok(true)
   })
 }

@@ -2,23 +2,28 @@ import { ACCOUNTS } from './accounts'
 import type { Store } from '../core/store'
 import { defineTries, triesOf } from '../core/tries'
 
-/** How often a user gave a number that nobody has: trying many would tell whose numbers are registered. */
+/**
+ * How often each user has searched for an unknown mobile number today. There is a limit, because somebody could try
+ * many numbers to find out which are registered.
+ */
 const UNKNOWN_NUMBERS = defineTries('unknownNumbers')
 
-/** Finds people by their mobile numbers, for as long as who asks seems to know them. */
+/** Finds users by their mobile numbers, until somebody has searched for too many unknown numbers. */
 export function phoneBookOf(store: Store) {
   const accounts = store.open(ACCOUNTS)
   const unknownNumbers = triesOf(store, UNKNOWN_NUMBERS)
-  /** The number that each user asked for last and nobody has. */
-  const last = new Map<number, string>()
+  /** The last unknown number that each user has searched for. */
+  const lastUnknownNumbers = new Map<number, string>()
   return {
+    /** Whether a user has searched for too many unknown numbers today. */
     isClosedTo: (userId: number) => unknownNumbers.areUsedUp(userId),
     find(userId: number, mobile: string) {
       const [account] = accounts.where('mobile', mobile)
       if (account) return account
-      // Pages ask with each digit of a foreign number, and again when they come back.
-      if (!mobile.startsWith(last.get(userId) ?? ' ')) unknownNumbers.count(userId)
-      last.set(userId, mobile)
+      // Counts one number only once, because pages search again while the user types more digits, and when the page
+      // opens again.
+      if (!mobile.startsWith(lastUnknownNumbers.get(userId) ?? ' ')) unknownNumbers.count(userId)
+      lastUnknownNumbers.set(userId, mobile)
       return undefined
     },
   }

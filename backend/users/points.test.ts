@@ -2,19 +2,19 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { startBackend } from '../testing'
 
 const SIGN_IN = '/app-api/member/sign-in/record'
-const at = (day: string) => vi.setSystemTime(new Date(`${day}T09:00:00`))
+const setDay = (day: string) => vi.setSystemTime(new Date(`${day}T09:00:00`))
 
 let backend: Awaited<ReturnType<typeof startBackend>>
 beforeAll(async () => void (backend = await startBackend()))
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  at('2026-03-01')
+  setDay('2026-03-01')
   return backend.control('reset', {})
 })
 afterEach(() => void vi.useRealTimers())
 afterAll(() => backend.stop())
 
-async function person(mobile: string) {
+async function signInUser(mobile: string) {
   const { accessToken: token } = await backend.signIn(mobile)
   const call = (path: string, body?: unknown) => backend.call(path, { token, body })
   const balance = async () => (await call('/app-api/member/user/get')).data.point
@@ -22,15 +22,15 @@ async function person(mobile: string) {
   return { call, balance, movements }
 }
 
-test('a day brings its reward once, a week in a row more, and a gap starts the count anew', async () => {
-  // Tokens last two hours.
-  const today = (day: number) => {
-    at(`2026-03-0${day}`)
-    return person('13800000002')
+test('gives points once a day, more after seven days in a row, and counts again after a gap', async () => {
+  // Signs in again each day, because access tokens expire after two hours.
+  const signInOnDay = (day: number) => {
+    setDay(`2026-03-0${day}`)
+    return signInUser('13800000002')
   }
   const rewards: number[] = []
   for (let day = 1; day <= 7; day++) {
-    const { call } = await today(day)
+    const { call } = await signInOnDay(day)
     rewards.push((await call(`${SIGN_IN}/create`, {})).data.point)
     expect(await call(`${SIGN_IN}/create`, {})).toMatchObject({ msg: '今天已经签到过了', data: null })
   }
@@ -40,14 +40,14 @@ test('a day brings its reward once, a week in a row more, and a gap starts the c
     [8, 7],
     [9, 0],
   ]) {
-    const { call, balance } = await today(day)
+    const { call, balance } = await signInOnDay(day)
     const { data } = await call(`${SIGN_IN}/get-summary`)
     expect([data, await balance()]).toEqual([{ todaySignIn: false, continuousDay, totalDay: 7 }, 90])
   }
 })
 
-test('a balance is the sum of what was earned and spent', async () => {
-  const { balance, movements } = await person('13800000001')
+test('returns the sum of all earned and spent points as the balance', async () => {
+  const { balance, movements } = await signInUser('13800000001')
   const sumOf = async (query: string) => {
     const { list, total } = await movements(`pageSize=100&${query}`)
     expect(list).toHaveLength(total)

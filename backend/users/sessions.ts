@@ -10,120 +10,133 @@ const MINUTE = 60_000
 const ACCESS_LIFETIME = 2 * HOUR
 const REFRESH_LIFETIME = 30 * 24 * HOUR
 
-/** One sign-in on one phone. Its id is the access token. */
+/** The tokens of one sign-in on one phone. A renewal replaces the record by a new one. The id is the access token. */
 interface Session {
   id: string
   refreshToken: string
-  /** The first access token of this sign-in: new ones follow, and this stays. */
+  /** The first access token of this sign-in. It stays the same after renewals, so it identifies the sign-in. */
   signIn: string
-  /** The refresh token that it was given for. */
+  /** The refresh token with which these tokens were requested. */
   renews?: string
-  /** When its access token first served; 0 until then. */
+  /** When the access token was first used, in milliseconds since the epoch. 0 before that. */
   usedAt: number
   userId: number
   expiresAt: number
   refreshableUntil: number
 }
 
-/** Nobody has so many phones. The oldest go by their number, not by age: a wrong clock would sign everybody out. */
-const MOST = 50
+/**
+ * Maximum number of sessions of one user. Old sessions are removed by number, not by age, because a wrong clock would
+ * sign out everybody.
+ */
+const MAX_SESSIONS = 50
 const SESSIONS = defineTable<Session>('sessions', undefined, {
-  keep: MOST,
+  keep: MAX_SESSIONS,
   keepBy: 'userId',
   upgrade: (session) => ({ ...session, signIn: session.signIn ?? session.id, usedAt: session.usedAt ?? 1 }),
 })
 
-/** Tokens have a form of their own, so that the request log can find and mask them anywhere. */
-export const TOKEN = /\b([arsw]t_)[\w-]{28}([\w-]{4})/g
-/** For access, refresh, the share of a space or a websocket. */
-export const newToken = (kind: 'at' | 'rt' | 'st' | 'wt') => `${kind}_${randomBytes(24).toString('base64url')}`
+/** Finds all tokens in a text, so that they can be masked in logs. */
+export const TOKEN_PATTERN = /\b([arsw]t_)[\w-]{28}([\w-]{4})/g
+/**
+ * Creates a random token. Prefixes: `at` access token, `rt` refresh token, `st` code of a share, `wt` websocket token.
+ */
+export const newToken = (prefix: 'at' | 'rt' | 'st' | 'wt') => `${prefix}_${randomBytes(24).toString('base64url')}`
 
-/** Close code of a websocket whose token signs nobody in, or does so no longer. */
+/** Code with which a websocket is closed if its token is invalid or the user has signed out. */
 export const POLICY_VIOLATION = 1008
-/** How long a websocket may outlive its sign-in, in ms. */
-const AFTERLIFE = 1000
+/** How often websockets are checked for whether the user is still signed in, in milliseconds. */
+const SOCKET_CHECK_MS = 1000
 
-const lifetimeFrom = (now: number) => ({
+const getExpiryTimes = (now: number) => ({
   expiresAt: now + ACCESS_LIFETIME,
   refreshableUntil: now + REFRESH_LIFETIME,
 })
 
-const answer = ({ userId, id, refreshToken, expiresAt }: Session): LoginData => ({
+/** Converts a session into the reply that the app expects after a sign-in. */
+const toLoginData = ({ userId, id, refreshToken, expiresAt }: Session): LoginData => ({
   userId,
   accessToken: id,
   refreshToken,
   expiresTime: expiresAt,
 })
 
+/** Creates, renews and ends the sessions of users. */
 export function sessionsOf(store: Store) {
   const sessions = store.open(SESSIONS)
   const accounts = store.open(ACCOUNTS)
 
   return {
-    start(userId: number, before?: Session): LoginData {
+    /** Signs a user in and returns the tokens. After a renewal, `previousSession` is the one with the old tokens. */
+    start(userId: number, previousSession?: Session): LoginData {
       const id = newToken('at')
       const session = sessions.add({
         id,
         refreshToken: newToken('rt'),
-        signIn: before?.signIn ?? id,
-        renews: before?.refreshToken,
+        signIn: previousSession?.signIn ?? id,
+        renews: previousSession?.refreshToken,
         usedAt: 0,
         userId,
-        ...lifetimeFrom(Date.now()),
+        ...getExpiryTimes(Date.now()),
       })
-      return answer(session)
+      return toLoginData(session)
     },
 
     /**
-     * A refresh token serves once: the old pair ends here. The answer may be lost on the way, for hours if the phone is
-     * put away: until the new pair has served, the old token gives it again. The minute after that is for another window
-     * that still reads the old one.
+     * Returns new tokens for a refresh token, which then becomes invalid.
+     *
+     * The reply can be lost, even for hours if the phone is off. So the old refresh token returns the same new tokens
+     * until they have been used, and for one more minute, because another browser window may still read the old one.
      */
     refresh(refreshToken: string): LoginData {
       const now = Date.now()
       const [renewed] = sessions.where('renews', refreshToken)
       if (renewed && renewed.refreshableUntil > now && (!renewed.usedAt || renewed.usedAt > now - MINUTE))
-        return answer(sessions.update(renewed.id, lifetimeFrom(now)))
+        return toLoginData(sessions.update(renewed.id, getExpiryTimes(now)))
       const [session] = sessions.where('refreshToken', refreshToken)
       if (!session || session.refreshableUntil < now) refuse(401, '登录已过期，请重新登录')
       sessions.remove(session.id)
       return this.start(session.userId, session)
     },
 
+    /** Signs out one phone. */
     end(accessToken: string) {
       sessions.remove(accessToken)
     },
 
-    /** Ends what a user's other phones have. */
-    endOthers(accessToken: string) {
+    /** Signs out all other phones of the user. */
+    endOtherSessions(accessToken: string) {
       const { userId, signIn } = sessions.get(accessToken)!
-      for (const other of sessions.where('userId', userId)) if (other.signIn !== signIn) sessions.remove(other.id)
+      for (const session of sessions.where('userId', userId)) if (session.signIn !== signIn) sessions.remove(session.id)
     },
 
-    /** The user whom an access token signs in, if it is still good. */
+    /** Returns the user of an access token, or undefined if the token is invalid or has expired. */
     userOf(accessToken: string): UserInfo | undefined {
       const session = sessions.get(accessToken)
       if (!session || session.expiresAt <= Date.now()) return undefined
-      // Its answer has arrived: the refresh token before it has served.
+      // The phone has received the new tokens, so the previous refresh token is no longer needed.
       if (!session.usedAt) sessions.update(session.id, { usedAt: Date.now() })
       return accounts.get(session.userId)
     },
 
-    /** Names the sign-in that an access token belongs to. */
+    /** Returns the id of the sign-in to which an access token belongs. */
     signInOf: (accessToken: string) => sessions.get(accessToken)?.signIn,
 
-    /** Closes a websocket when the sign-in that opened it has ended, here or on another phone. */
+    /** Closes a websocket when the sign-in with this id has ended, on this phone or from another one. */
     closeAfter(signIn: string | undefined, socket: WebSocket) {
       const timer = setInterval(() => {
         if (!sessions.where('signIn', signIn).length) socket.close(POLICY_VIOLATION, 'signed out')
-      }, AFTERLIFE).unref()
+      }, SOCKET_CHECK_MS).unref()
       socket.on('close', () => clearInterval(timer))
     },
 
-    /** All sessions of a user: their access ends at once, with `revoke` the refresh too. */
-    cut(userId: Id, revoke: boolean) {
+    /**
+     * Makes all access tokens of a user expire. With `shouldRevoke` the refresh tokens become invalid too. Only for
+     * tests.
+     */
+    expireAll(userId: Id, shouldRevoke: boolean) {
       for (const session of sessions.where('userId', userId)) {
-        if (revoke) sessions.remove(session.id)
+        if (shouldRevoke) sessions.remove(session.id)
         else sessions.update(session.id, { expiresAt: 0 })
       }
     },

@@ -4,72 +4,79 @@ import { SMS_SCENE } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
 import { ACCOUNTS, addAccount } from './accounts'
 import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
-import { placeOf, tokenOf } from '../core/door'
+import { getClientAddress, tokenOf } from '../core/door'
 import { PUSH_CLIENTS } from '../core/push'
 import { sessionsOf } from './sessions'
-import { smsCodesOf } from '../core/sms'
+import { createSmsCodes } from '../core/sms'
 import { defineTable } from '../core/store'
 import { defineTries, triesOf } from '../core/tries'
 
-/** Which user a WeChat account signs in. Its id is the account's open id. */
+/** Links between WeChat accounts and users. The id is the open id of the WeChat account. */
 const WECHAT_LINKS = defineTable<{ id: string; userId: number }>('wechatLinks')
 
-/** Codes that phones at one address may ask for in a day: each costs money, and very many would push out the others'. */
-const MOST_CODES = 1000
+/**
+ * How many SMS codes can be requested from one IP address in a day. Each code costs money, and too many would push
+ * other codes out of the table.
+ */
+const MAX_CODES_PER_DAY = 1000
 const SENT_CODES = defineTries('sentSmsCodes')
 
-/** In place of asking WeChat: a code always names the same WeChat account. */
-function openIdOf(code: string) {
+/** Returns the open id of a WeChat account. This simulates WeChat: the same code always returns the same account. */
+function getOpenId(code: string) {
   return code ? `openid-${code}` : refuse(NOT_POSSIBLE, '微信授权已失效，请重试')
 }
 
-/** The names by which a phone is known again after a sign-in: a key that it keeps, and its present address. */
-function namesOf(request: FastifyRequest, reply: FastifyReply): string[] {
+/**
+ * Returns two ids by which a phone is recognised at its next sign-in: a key in a cookie, which is set here, and the IP
+ * address.
+ */
+function identifyPhone(request: FastifyRequest, reply: FastifyReply): string[] {
   const key = /\bphone=([\w-]{36})/.exec(request.headers.cookie ?? '')?.[1] ?? randomUUID()
   void reply.header('Set-Cookie', `phone=${key}; Path=/api; Max-Age=31536000; HttpOnly; SameSite=Strict`)
-  return [key, placeOf(request)]
+  return [key, getClientAddress(request)]
 }
 
+/** Routes to sign in and out, to renew tokens and to change the mobile number. */
 export const signIn: Area = ({ api, store, bus }) => {
   const accounts = store.open(ACCOUNTS)
-  const links = store.open(WECHAT_LINKS)
+  const wechatLinks = store.open(WECHAT_LINKS)
   const pushClients = store.open(PUSH_CLIENTS)
   const sessions = sessionsOf(store)
-  const smsCodes = smsCodesOf(store)
-  const sentCodes = triesOf(store, SENT_CODES, MOST_CODES)
+  const smsCodes = createSmsCodes(store)
+  const sentCodes = triesOf(store, SENT_CODES, MAX_CODES_PER_DAY)
 
   api.post(AUTH.SEND_SMS, open, (request) => {
     const { input } = request
-    const place = placeOf(request)
+    const clientAddress = getClientAddress(request)
     const scene = input.number('scene') ?? SMS_SCENE.SIGN_IN
     if (!(Object.values(SMS_SCENE) as number[]).includes(scene)) refuse(400, '参数 scene 不正确')
-    if (sentCodes.areUsedUp(place)) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请明天再试')
-    smsCodes.send(input.text('mobile'), scene)
-    sentCodes.count(place)
+    if (sentCodes.areUsedUp(clientAddress)) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请明天再试')
+    smsCodes.sendCode(input.text('mobile'), scene)
+    sentCodes.count(clientAddress)
     return ok(true)
   })
 
   api.post(AUTH.PHONE_LOGIN, open, (request, reply) => {
     const { input } = request
     const mobile = input.text('mobile')
-    smsCodes.use(namesOf(request, reply), mobile, SMS_SCENE.SIGN_IN, input.text('code'))
+    smsCodes.useCode(identifyPhone(request, reply), mobile, SMS_SCENE.SIGN_IN, input.text('code'))
     const account = accounts.where('mobile', mobile)[0] ?? addAccount(accounts, mobile)
     return ok(sessions.start(account.id))
   })
 
   api.post(AUTH.SOCIAL_LOGIN_FOR_BIND, open, ({ input }) => {
-    const openid = openIdOf(input.text('code'))
-    const link = links.get(openid)
+    const openid = getOpenId(input.text('code'))
+    const link = wechatLinks.get(openid)
     return ok(link ? { ...sessions.start(link.userId), openid } : { openid })
   })
 
-  // The WeChat account is the one that the code names; an open id sent along could be anybody's.
+  // Uses only the open id that belongs to the code. An open id in the request could be that of another person.
   api.post(AUTH.SOCIAL_LOGIN_AND_BIND, ({ input, user }) => {
     if (input.text('userId') !== String(user.id)) refuse(NOT_POSSIBLE, '登录信息与绑定的账号不一致')
-    const openid = openIdOf(input.text('code'))
-    const link = links.get(openid)
+    const openid = getOpenId(input.text('code'))
+    const link = wechatLinks.get(openid)
     if (link && link.userId !== user.id) refuse(NOT_POSSIBLE, '该微信已绑定其他账号')
-    if (!link) links.add({ id: openid, userId: user.id })
+    if (!link) wechatLinks.add({ id: openid, userId: user.id })
     return ok(true)
   })
 
@@ -77,20 +84,22 @@ export const signIn: Area = ({ api, store, bus }) => {
 
   api.put(AUTH.UPDATE_MOBILE, (request, reply) => {
     const { input, user } = request
-    const phone = namesOf(request, reply)
+    const phoneIds = identifyPhone(request, reply)
     const mobile = input.text('mobile')
     if (mobile === user.mobile) refuse(NOT_POSSIBLE, '新手机号不能与原手机号相同')
-    // Both are looked at before one is used up, and before anybody learns whether a number is registered.
-    smsCodes.check(phone, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
-    smsCodes.check(phone, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
+    // Checks both codes before one is used up, and before the reply reveals whether the new number is registered.
+    smsCodes.checkCode(phoneIds, user.mobile, SMS_SCENE.CHANGE_NUMBER, input.text('oldCode'))
+    smsCodes.checkCode(phoneIds, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
     if (accounts.where('mobile', mobile).length) refuse(NOT_POSSIBLE, '该手机号已被其他账号使用')
-    smsCodes.use(phone, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
-    // Whoever gets the old number next has phones of their own.
-    smsCodes.forget(user.mobile)
+    smsCodes.useCode(phoneIds, mobile, SMS_SCENE.CHANGE_NUMBER, input.text('code'))
+    // Forgets the phones that were known for the old number, because it may get another owner.
+    smsCodes.forgetNumber(user.mobile)
     accounts.update(user.id, { mobile })
-    // Whoever else is in the account is out, and hears nothing more of it. This phone signs itself out.
-    sessions.endOthers(tokenOf(request))
-    for (const table of [links, pushClients]) for (const { id } of table.where('userId', user.id)) table.remove(id)
+    // Signs out all other phones, and removes links to WeChat accounts and push messages. The app signs out this phone
+    // by itself.
+    sessions.endOtherSessions(tokenOf(request))
+    for (const table of [wechatLinks, pushClients])
+      for (const { id } of table.where('userId', user.id)) table.remove(id)
     return ok(true)
   })
 
@@ -99,5 +108,5 @@ export const signIn: Area = ({ api, store, bus }) => {
     return ok(true)
   })
 
-  bus.on('account-deleted', (userId) => smsCodes.forget(accounts.get(userId)!.mobile))
+  bus.on('account-deleted', (userId) => smsCodes.forgetNumber(accounts.get(userId)!.mobile))
 }

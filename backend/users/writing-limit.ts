@@ -2,16 +2,22 @@ import { NOT_POSSIBLE, refuse } from '../core/area'
 import type { Store } from '../core/store'
 import { defineTries, triesOf } from '../core/tries'
 
-/** More than anybody writes in a day; so much can't fill the memory, nor a stranger's notices. */
-const MOST_TEXTS = 300
-/** So many characters more count as one more text. */
-const LONG = 4000
+/**
+ * How many texts a user can write in a day. Nobody needs so many, and they can't fill the memory or another user's
+ * notices.
+ */
+const MAX_TEXTS_PER_DAY = 300
+/** A long text counts as several: one more for every so many characters. */
+const CHARACTERS_PER_TEXT = 4000
 
 const WRITTEN = defineTries('written')
 
-/** To be called for whatever a user writes for others or for the makers of the app. Refuses it when it is too much. */
+/**
+ * Counts a text that a user writes for other users or for the makers of the app. Refuses the request if the user has
+ * written too much today.
+ */
 export function countWriting(store: Store, userId: number, text: string) {
-  const written = triesOf(store, WRITTEN, MOST_TEXTS)
+  const written = triesOf(store, WRITTEN, MAX_TEXTS_PER_DAY)
   if (written.areUsedUp(userId)) refuse(NOT_POSSIBLE, '今天写得太多了，请明天再来')
-  written.count(userId, 1 + Math.floor(text.length / LONG))
+  written.count(userId, 1 + Math.floor(text.length / CHARACTERS_PER_TEXT))
 }
