@@ -1,6 +1,6 @@
 /// <reference types="vite/client" />
 
-// Data packages of many megabytes, told in a line instead of being read whole by the type checker.
+// Without these declarations, the type checker would read JSON files of many megabytes.
 declare module '@iconify-json/*' {
   const set: { icons: Record<string, { body: string }> }
   export default set
@@ -10,13 +10,13 @@ declare module '*.json' {
   export default content
 }
 
-// What is used of it: its own types tell nothing of the decoder.
+// The part of this library that the app uses. The library's own types don't include the decoder.
 declare module 'libheif-js/libheif-wasm/libheif.js' {
   interface Picture {
     get_width(): number
     get_height(): number
-    /** Fills the pixels and answers them, or null. */
-    display(pixels: ImageData, answer: (pixels: ImageData | null) => void): void
+    /** Fills `pixels` and passes them to the callback, or null if that fails. */
+    display(pixels: ImageData, callback: (pixels: ImageData | null) => void): void
   }
   export default function createLibrary(options: { wasmBinary: ArrayBuffer }): {
     HeifDecoder: new () => { decode(file: ArrayBuffer): Picture[] }

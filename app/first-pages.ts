@@ -7,14 +7,22 @@ export const MINE_PAGE = '/pages/profile/profile'
 export const SIGN_IN_PAGE = '/pages/login/login'
 export const WEB_PAGE = '/pagesB/webview/webview'
 
-const tabIcon = (name: string) => `/static/tabbar-icons/${name}.png`
+const buildTabIconPath = (name: string) => `/static/tabbar-icons/${name}.png`
 
 export const tabs: Tab[] = [
-  { page: HOME_PAGE, text: '首页', icon: tabIcon('home'), selectedIcon: tabIcon('home-active') },
-  { page: MINE_PAGE, text: '我的', icon: tabIcon('profile'), selectedIcon: tabIcon('profile-active') },
+  { page: HOME_PAGE, text: '首页', icon: buildTabIconPath('home'), selectedIcon: buildTabIconPath('home-active') },
+  {
+    page: MINE_PAGE,
+    text: '我的',
+    icon: buildTabIconPath('profile'),
+    selectedIcon: buildTabIconPath('profile-active'),
+  },
 ]
 
-/** The pages that every start may need at once: they travel with the first file, all others stand in `routes.ts`. */
+/**
+ * Pages that may be needed right after the start. They are in this file, because it is loaded first. All other pages
+ * are in `routes.ts`.
+ */
 export const firstPages: PageRoute[] = [
   {
     path: 'pages/splash/splash',

@@ -1,6 +1,6 @@
 /**
- * The start in a package for phones; in a browser `main.ts` is the start. On Android the phone's privacy prompt comes
- * first: until the user has agreed, nothing of the app is loaded and none of the phone's parts is asked for anything.
+ * Starts the packaged app on phones. In a browser, `main.ts` starts the app. On Android this file first asks the user
+ * to accept the privacy policy. Until then it doesn't load the app or read any data from the phone.
  */
 import './styles/tokens.css'
 import './styles/base.css'
@@ -12,37 +12,37 @@ import { isAndroid, plugins } from './shell/native/capacitor'
 import { storage } from './shell/storage'
 
 /**
- * The phone's own start screen stands until the page can show the same picture. Nothing of the page is drawn before it
- * goes: whoever waited for a frame would wait for ever.
+ * The phone shows its own start screen until the page can show the same picture. This must not wait for an animation
+ * frame, because the phone draws no frame of the page while the start screen is visible.
  */
-const friends = document.querySelector<HTMLImageElement>('.opening-friends')!
-const uncover = () => void plugins.SplashScreen.hide()
-if (friends.complete) uncover()
-else friends.onload = friends.onerror = uncover
+const openingPicture = document.querySelector<HTMLImageElement>('.opening-friends')!
+const hideStartScreen = () => void plugins.SplashScreen.hide()
+if (openingPicture.complete) hideStartScreen()
+else openingPicture.onload = openingPicture.onerror = hideStartScreen
 
-/** A new version of the texts asks anew. */
+/** Storage key and version of the accepted privacy prompt. After a change of the version, users are asked again. */
 const PROMPT = { key: 'privacy_prompt', version: '1' }
 
-/** Settles once the user has agreed. */
-const askForPrivacy = () =>
-  new Promise<void>((agreed) => {
-    const leave = () => plugins.App.exitApp()
-    const backKey = plugins.App.addListener('backButton', leave)
+/** Shows the privacy prompt and resolves when the user accepts it. If they refuse, the app quits. */
+const askForPrivacyConsent = () =>
+  new Promise<void>((resolve) => {
+    const quitApp = () => plugins.App.exitApp()
+    const backKey = plugins.App.addListener('backButton', quitApp)
     const prompt = createApp(PrivacyPrompt, {
-      onLeave: leave,
+      onLeave: quitApp,
       onAgree() {
         storage.trySet(PROMPT.key, PROMPT.version)
         backKey.remove()
         prompt.unmount()
-        agreed()
+        resolve()
       },
     })
     prompt.mount('#app')
   })
-if (isAndroid && storage.get(PROMPT.key) !== PROMPT.version) await askForPrivacy()
+if (isAndroid && storage.get(PROMPT.key) !== PROMPT.version) await askForPrivacyConsent()
 
 const { connectPhone, followLinks } = await import('./shell/native/connect')
 await connectPhone()
 await import('./main.ts')
-const { openLinkInRunningApp: openLinkInUse } = await import('./services/outside-links')
-followLinks(openLinkInUse)
+const { openLinkInRunningApp } = await import('./services/outside-links')
+followLinks(openLinkInRunningApp)

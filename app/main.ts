@@ -4,7 +4,7 @@ import './styles/tokens.css'
 import './styles/base.css'
 import './styles/parts.css'
 import './styles/opening.css'
-// Every start shows these two: they travel with the first file.
+// Every start shows these two pages, so they are part of the first script file.
 import './pages/splash/SplashPage.vue'
 import './pages/home/HomePage.vue'
 import { ENTRY_PAGE, HOME_PAGE, firstPages, tabs } from './first-pages'
@@ -24,15 +24,15 @@ startLoginGuard()
 startServices()
 startAppLife()
 
-async function loadChats() {
+async function loadChatModules() {
   const { followChats } = await import('./data/chat/chat-list')
   const { chatWebSocketManager } = await import('./services/chat-connection')
   return { followChats, chatWebSocketManager }
 }
 
-/** Nobody chats before there is a page to see and to tap. */
+/** Connects the chat. Its code is loaded only after the first page, because users can't chat before. */
 async function startChats() {
-  const { followChats, chatWebSocketManager } = await loadInTime(loadChats)
+  const { followChats, chatWebSocketManager } = await loadInTime(loadChatModules)
   followChats()
   chatWebSocketManager.init()
   onAppShow(chatWebSocketManager.onAppShow)
@@ -40,7 +40,7 @@ async function startChats() {
 }
 
 async function openFirstPage() {
-  // Without it pages show pictures all the same.
+  // Replaces broken pictures with a drawing. The app also works without this.
   import('./shell/broken-pictures').catch(() => {})
   await startPages(firstPages, {
     entry: ENTRY_PAGE,
@@ -49,32 +49,34 @@ async function openFirstPage() {
   })
   guardFirstPage()
   createApp(App).mount('#app')
-  // Before the first tap that opens another page.
+  // Loads the routes of all other pages now, before the user opens one.
   await loadInTime(completeRoutes)
   import('./shell/full-fields').catch(() => {})
   import('./shell/storage-on-disk').then(({ keepStorageOnDisk }) => keepStorageOnDisk()).catch(() => {})
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
 setTimeout(startChats, 1000)
-// The first picture stands until there is a page to see.
+// Removes the opening picture when the first page is drawn.
 watch(
   () => topPage()?.drawn,
   (drawn) => drawn && document.getElementById('opening')?.remove(),
   { flush: 'post', immediate: true },
 )
 
-const prepareSpacePage = () => import('./pages/space-detail/SpaceDetailPage.vue').catch(() => {})
+const preloadSpacePage = () => import('./pages/space-detail/SpaceDetailPage.vue').catch(() => {})
 
 /**
- * By now the first pages have what they need. Next come photos that an earlier run could not send, the page that is
- * opened most and the offline copy; what does not come now comes at the next start.
+ * Does what can wait until the first pages have loaded: uploads photos that an earlier run could not send, loads the
+ * code of the space page, which users open most, and saves the app for offline use. If something fails, the next start
+ * tries it again.
  */
-async function getReadyForLater() {
+async function runDelayedTasks() {
   void import('./data/pets/photo-uploads').then(({ resumeUploads }) => resumeUploads()).catch(() => {})
   void import('./data/general/chosen-pictures').then(({ resumePictures }) => resumePictures()).catch(() => {})
-  // At the first visit its thirty files would hold up whatever a tap asks for: the worker fetches them behind all else.
-  if (navigator.serviceWorker?.controller) await prepareSpacePage()
+  // Not at the first visit, because its thirty files would delay the page that the user opens next. The service worker
+  // then loads them with low priority.
+  if (navigator.serviceWorker?.controller) await preloadSpacePage()
   await keepAppOffline().catch((error) => log('warn', 'main', '离线副本未能保存:', error))
-  await prepareSpacePage()
+  await preloadSpacePage()
 }
-if (import.meta.env.PROD) setTimeout(getReadyForLater, 3000)
+if (import.meta.env.PROD) setTimeout(runDelayedTasks, 3000)

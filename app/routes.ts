@@ -1,9 +1,9 @@
 import type { PageRoute } from './shell/page-stack'
 
 /**
- * Every page of the app but the first ones. The paths are a contract with push messages, share links and other apps.
- * Who may open a page stands in `services/login-guard.ts`. The table comes right after the first page, so the app
- * starts as fast however many pages there are.
+ * All pages of the app except those in `first-pages.ts`. Don't change the paths, because push messages, share links and
+ * other apps use them. `services/login-guard.ts` decides which pages need a sign-in. This file is loaded after the
+ * first page, so that a long list doesn't slow down the start.
  */
 export const routes: PageRoute[] = [
   {
@@ -44,7 +44,7 @@ export const routes: PageRoute[] = [
     noSwipeBack: true,
   },
 
-  // Orders
+  // Pages for orders
   {
     path: 'pagesA/order/order-center/order-center',
     title: '订单中心',
@@ -52,7 +52,7 @@ export const routes: PageRoute[] = [
   },
   { path: 'pagesA/order/order-detail', title: '订单详情', page: () => import('./pages/orders/OrderDetailPage.vue') },
 
-  // User centre
+  // Pages for the user's profile, coupons, points and settings
   {
     path: 'pagesB/user/profile/user-profile',
     title: '个人资料',
@@ -167,7 +167,7 @@ export const routes: PageRoute[] = [
   },
   { path: 'pagesB/webview/webview', title: '网页', page: () => import('./pages/web-page/WebPage.vue') },
 
-  // Devices
+  // Pages for devices
   {
     path: 'pagesC/device/my-devices/my-devices',
     title: '我的设备',
@@ -212,7 +212,7 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/consumables/ConsumableListPage.vue'),
   },
 
-  // Pets, plants, spaces and breeds
+  // Pages for pets, plants, spaces and breeds
   {
     path: 'pagesD/pet/add-pet/add-pet',
     title: '添加宠物',
@@ -314,7 +314,7 @@ export const routes: PageRoute[] = [
     page: () => import('./pages/handbook/BreedPage.vue'),
   },
 
-  // Community, sharing and AI
+  // Pages for the community, for sharing and for AI features
   {
     path: 'pagesE/community/detail',
     title: '帖子详情',
@@ -407,7 +407,7 @@ export const routes: PageRoute[] = [
     noSwipeBack: true,
   },
 
-  // Messages
+  // Pages for notices, chats and friends
   {
     path: 'pagesF/message/message',
     title: '消息',
@@ -447,7 +447,7 @@ export const routes: PageRoute[] = [
     noBounce: true,
   },
 
-  // The space page
+  // The page of one space
   {
     path: 'pagesG/pet-detail/pet-detail',
     title: '空间详情',
@@ -456,7 +456,7 @@ export const routes: PageRoute[] = [
     unitBase: { width: 350, above: 600 },
   },
 
-  // Shop
+  // Pages of the shop
   { path: 'pagesH/category/category', title: '分类', page: () => import('./pages/shop/list/CategoryPage.vue') },
   { path: 'pagesH/cart/cart', title: '购物车', page: () => import('./pages/shop/cart/CartPage.vue') },
   {

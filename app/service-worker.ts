@@ -1,6 +1,6 @@
 /**
- * Keeps the app's own files on the phone, so that it opens at once and without a network, and answers the addresses
- * of files that the app saved (`shell/files.ts`).
+ * The service worker of the app. It caches the app's files, so that the app starts quickly and without a network. It
+ * also serves the files that the app has saved on the phone with `shell/files.ts`.
  */
 interface WorkerEvent extends Event {
   waitUntil(work: Promise<unknown>): void
@@ -10,65 +10,71 @@ interface FetchEvent extends WorkerEvent {
   respondWith(reply: Promise<Response>): void
 }
 
-// Filled in by the build: every file to keep from the start, those of the first pages first, and a name that changes
-// whenever one of them does.
+// The build adds these two constants: the paths of the files to cache, beginning with those of the first pages, and a
+// version that changes whenever one of the files changes.
 declare const APP_FILES: string[]
 declare const APP_VERSION: string
 
 const worker = self as unknown as EventTarget & { skipWaiting(): void; clients: { claim(): Promise<void> } }
 const CACHE = `app-${APP_VERSION}`
 
-/** A file is the same for whoever asks, whatever the backend says of its header lines. */
-const BY_PATH = { ignoreSearch: true, ignoreVary: true }
+/** Finds cached files by their path alone, because neither the query nor the headers of a request change a file. */
+const MATCH_BY_PATH = { ignoreSearch: true, ignoreVary: true }
 
-/** Files that are fetched at once: of a browser's six connections one stays free for the page's own calls. */
-const LANES = 5
+/** Number of simultaneous downloads. A browser has six connections, and one stays free for requests of the page. */
+const MAX_DOWNLOADS = 5
 
 const pathOf = (address: string) => new URL(address, location.origin).pathname
 
-/** Keeps each file as it comes: a visit may end at any time, and the next one goes on from there. True once all are there. */
-async function keep(files: string[]): Promise<boolean> {
+/**
+ * Downloads the files that aren't in the cache yet. Each file is cached at once, because the user may close the app at
+ * any time. The next visit then continues with the rest. Returns true if all files are in the cache.
+ */
+async function cacheFiles(files: string[]): Promise<boolean> {
   const cache = await caches.open(CACHE)
-  const kept = new Set((await cache.keys()).map(({ url }) => pathOf(url)))
-  const missing = files.filter((file) => !kept.has(pathOf(file))).values()
+  const cachedPaths = new Set((await cache.keys()).map(({ url }) => pathOf(url)))
+  const missing = files.filter((file) => !cachedPaths.has(pathOf(file))).values()
   let isWhole = true
-  async function fetchInTurn() {
+  async function cacheMissingFiles() {
     for (const file of missing) {
       const request = new Request(file, {
-        // Pictures keep their address when they change: the browser's own copy may be an old one.
+        // A changed picture keeps its URL, so the browser's own cache may contain an old version.
         cache: file.startsWith('/static/') ? 'no-cache' : 'default',
-        // Whatever the user opens meanwhile comes first.
+        // Files that the user needs now are loaded first.
         priority: 'low',
       })
       await cache.add(request).catch(() => void (isWhole = false))
     }
   }
-  await Promise.all(Array.from({ length: LANES }, fetchInTurn))
+  await Promise.all(Array.from({ length: MAX_DOWNLOADS }, cacheMissingFiles))
   return isWhole
 }
 
-/** Its page comes last: a version that has one is whole. */
-async function install() {
-  if (!(await keep(APP_FILES)) || !(await keep(['/']))) throw new Error('more at the next visit')
+/** Caches this version of the app. The page `/` comes last, so a version whose page is in the cache is complete. */
+async function installVersion() {
+  if (!(await cacheFiles(APP_FILES)) || !(await cacheFiles(['/']))) throw new Error('more at the next visit')
   worker.skipWaiting()
 }
 
-/** A page that is still open runs the version before this one and may yet load a part of it. */
+/**
+ * Removes old versions of the app from the cache. Keeps the last complete one, because a page that is still open may
+ * load more of its files.
+ */
 async function removeOldVersions() {
-  const others = (await caches.keys()).filter((name) => name.startsWith('app-') && name !== CACHE)
-  const pages = await Promise.all(others.map((cacheName) => caches.match('/', { ...BY_PATH, cacheName })))
-  const before = others.findLast((_, place) => pages[place])
-  await Promise.all(others.filter((name) => name !== before).map((name) => caches.delete(name)))
+  const oldVersions = (await caches.keys()).filter((name) => name.startsWith('app-') && name !== CACHE)
+  const pages = await Promise.all(oldVersions.map((cacheName) => caches.match('/', { ...MATCH_BY_PATH, cacheName })))
+  const lastComplete = oldVersions.findLast((_, index) => pages[index])
+  await Promise.all(oldVersions.filter((name) => name !== lastComplete).map((name) => caches.delete(name)))
   await worker.clients.claim()
 }
 
-/** Players ask for a video piece by piece. */
-async function piece(reply: Response, range: string) {
+/** Returns the part of a file that a `Range` header requests. Video players load videos in parts. */
+async function createPartialResponse(reply: Response, range: string) {
   const file = await reply.blob()
-  const [, from, to] = range.match(/bytes=(\d*)-(\d*)/) ?? []
-  // Without a start the number counts from the end.
-  const start = from ? Number(from) : Math.max(0, file.size - Number(to))
-  const end = from && to ? Math.min(Number(to), file.size - 1) : file.size - 1
+  const [, firstByte, lastByte] = range.match(/bytes=(\d*)-(\d*)/) ?? []
+  // `bytes=-500` means the last 500 bytes.
+  const start = firstByte ? Number(firstByte) : Math.max(0, file.size - Number(lastByte))
+  const end = firstByte && lastByte ? Math.min(Number(lastByte), file.size - 1) : file.size - 1
   return new Response(file.slice(start, end + 1), {
     status: 206,
     headers: { 'Content-Type': file.type, 'Content-Range': `bytes ${start}-${end}/${file.size}` },
@@ -77,52 +83,59 @@ async function piece(reply: Response, range: string) {
 
 const isSavedFile = (url: string) => new URL(url).pathname.startsWith('/saved-files/')
 
-/** The page of a newer version, where the running app has asked for it (`shell/offline.ts`). Once: it may not be whole. */
-async function takeNewerPage() {
+/**
+ * Returns the start page of a newer version, if `shell/offline.ts` has cached one. It is removed from the cache, so
+ * that it is used only once, because the files of the newer version may not be complete yet.
+ */
+async function popNewerPage() {
   const page = await caches.match('/', { cacheName: 'newer-page' })
   if (page) await caches.delete('newer-page')
   return page
 }
 
-async function find(request: Request): Promise<Response> {
+async function getFullResponse(request: Request): Promise<Response> {
   if (isSavedFile(request.url)) return (await caches.match(request)) ?? new Response(null, { status: 404 })
   const isPage = request.mode === 'navigate'
-  const newer = isPage && (await takeNewerPage())
-  if (newer) return newer
-  const wanted = isPage ? '/' : request
+  const newerPage = isPage && (await popNewerPage())
+  if (newerPage) return newerPage
+  const cacheKey = isPage ? '/' : request
   const cache = await caches.open(CACHE)
-  const kept = await cache.match(wanted, BY_PATH)
-  if (kept) return kept
+  const cached = await cache.match(cacheKey, MATCH_BY_PATH)
+  if (cached) return cached
   const reply = await fetch(request).catch(() => undefined)
   if (reply?.status === 200 && !isPage) void cache.put(request, reply.clone())
   if (reply?.ok) return reply
-  // A part of the version before this one, for a page that still runs it.
-  return (await caches.match(wanted, BY_PATH)) ?? reply ?? Response.error()
+  // The cache of the previous version may have the file, for a page that still runs that version.
+  return (await caches.match(cacheKey, MATCH_BY_PATH)) ?? reply ?? Response.error()
 }
 
-async function answer(request: Request) {
-  const reply = await find(request)
+async function getResponse(request: Request) {
+  const reply = await getFullResponse(request)
   const range = request.headers.get('range')
-  return range && reply.status === 200 ? piece(reply, range) : reply
+  return range && reply.status === 200 ? createPartialResponse(reply, range) : reply
 }
 
-/** Pages of the backend's own, its answers and its uploads are never kept here. */
-function isOurs({ method, url, mode }: Request) {
+/**
+ * Whether this service worker answers a request. It does so for pages and files of the app, but not for data, uploads
+ * and pages of the backend.
+ */
+function shouldAnswerRequest({ method, url, mode }: Request) {
   const { origin, pathname } = new URL(url)
   if (method !== 'GET' || origin !== location.origin) return false
   if (mode === 'navigate') return pathname === '/' || pathname.startsWith('/pages')
   return /^\/(assets|static|saved-files)\//.test(pathname)
 }
 
-/** What the first visit loaded before this worker was there. */
-const keepLoaded = (urls: string[]) => keep(urls.filter((one) => isOurs(new Request(one)) && !isSavedFile(one)))
+/** Caches files that the page has loaded at the first visit, before this service worker was active. */
+const cacheLoadedFiles = (urls: string[]) =>
+  cacheFiles(urls.filter((url) => shouldAnswerRequest(new Request(url)) && !isSavedFile(url)))
 
-worker.addEventListener('install', (event) => (event as WorkerEvent).waitUntil(install()))
+worker.addEventListener('install', (event) => (event as WorkerEvent).waitUntil(installVersion()))
 worker.addEventListener('activate', (event) => (event as WorkerEvent).waitUntil(removeOldVersions()))
 worker.addEventListener('fetch', (event) => {
   const { request } = event as FetchEvent
-  if (isOurs(request)) (event as FetchEvent).respondWith(answer(request))
+  if (shouldAnswerRequest(request)) (event as FetchEvent).respondWith(getResponse(request))
 })
 worker.addEventListener('message', (event) =>
-  (event as WorkerEvent).waitUntil(keepLoaded((event as MessageEvent<string[]>).data)),
+  (event as WorkerEvent).waitUntil(cacheLoadedFiles((event as MessageEvent<string[]>).data)),
 )

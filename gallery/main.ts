@@ -9,20 +9,24 @@ import '../app/styles/parts.css'
 import './demo.css'
 
 /**
- * Components in their states, for whoever builds a screen. One file in `demos/` for each; its address is
- * /gallery/<name>, and `?dark` shows it dark.
+ * The gallery shows the components of the app in all their states. Each file in `demos/` is a page with the URL
+ * /gallery/<name>. Add `?dark` to see it in dark mode.
  */
 const demos = import.meta.glob<{ default: Component }>('./demos/*.vue')
-const nameOf = (file: string) => file.slice('./demos/'.length, -'.vue'.length)
+const getDemoName = (file: string) => file.slice('./demos/'.length, -'.vue'.length)
 
-// Nobody has to agree to anything before they look at components.
+// Accepts the privacy policy, so that the app doesn't ask for it here.
 storage.trySet('splash_privacy_consent_v1', 1)
 document.documentElement.dataset.theme = location.search.includes('dark') ? 'dark' : 'light'
 startAppLife()
 void startPages(
   [
     { path: 'gallery/', title: 'Gallery', page: () => import('./Contents.vue') },
-    ...Object.entries(demos).map(([file, page]) => ({ path: `gallery/${nameOf(file)}`, title: nameOf(file), page })),
+    ...Object.entries(demos).map(([file, page]) => ({
+      path: `gallery/${getDemoName(file)}`,
+      title: getDemoName(file),
+      page,
+    })),
   ],
   { entry: '/gallery/' },
 )

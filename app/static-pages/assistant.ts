@@ -1,27 +1,27 @@
 import './assistant.css'
 import { assistants } from '../settings'
-import { followDraft } from './draft'
-import { drawEmoji } from './emoji'
+import { syncDraftWithApp } from './draft'
+import { replaceEmojiWithImages } from './emoji'
 
-/** The outside service's own chat, as far as these pages use it. */
+/** The chat of the external AI service. Only the part that these pages use. */
 interface ChatClient {
   showChatBot(): void
 }
 type ChatClientClass = new (options: object) => ChatClient
 
-interface Assistant {
+interface ChatSettings {
   title: string
   botId: string
-  /** Pictures can be sent. */
+  /** Whether users can send pictures. */
   uploadable?: boolean
   config?: object
-  /** Once the chat is there. */
-  started?: () => void
+  /** Runs when the chat has been shown. */
+  onStart?: () => void
 }
 
 const CLOSE_CONTROL = '.efa8c49d8ce1a57573bf.e4f8c2c1d9d493c0cfdb'
 
-/** A value of the page's address, wherever it stands there; undefined when it is missing or empty. */
+/** Returns a parameter from the page's URL, also from its hash. Returns undefined if it is missing or empty. */
 function getQueryParam(name: string): string | undefined {
   const [, value] = location.href.match(new RegExp(`[?&]${name}=([^&#]*)`)) ?? []
   return value ? decodeURIComponent(value) : undefined
@@ -29,12 +29,15 @@ function getQueryParam(name: string): string | undefined {
 
 function showError(): void {
   const tip = document.getElementById('error')!
-  drawEmoji(tip)
+  replaceEmojiWithImages(tip)
   tip.hidden = false
 }
 
-/** A sandboxed page has no storage, and the chat's script asks for one. This one lasts as long as the page. */
-function offerStorage(): void {
+/**
+ * Defines `localStorage` and `sessionStorage` if the browser blocks them, as it does for this page in a sandboxed
+ * frame. The chat script needs them. Their content is lost when the page closes.
+ */
+function provideStorage(): void {
   for (const name of ['localStorage', 'sessionStorage'] as const) {
     try {
       void window[name].length
@@ -44,7 +47,7 @@ function offerStorage(): void {
         get length() {
           return values.size
         },
-        key: (place) => [...values.keys()][place] ?? null,
+        key: (index) => [...values.keys()][index] ?? null,
         getItem: (key) => values.get(key) ?? null,
         setItem: (key, value) => void values.set(key, String(value)),
         removeItem: (key) => void values.delete(key),
@@ -64,37 +67,44 @@ const loadScript = (address: string) =>
     document.head.append(script)
   })
 
-/** By night the app turns the colours of the whole page round. */
+// The app says whether it is in dark mode. It then inverts the colours of this page, and the class `night` restores
+// those of pictures.
 addEventListener('message', ({ source, data }) => {
   if (source === window.parent) document.documentElement.classList.toggle('night', !!Object(data).isDark)
 })
 
-/** Asks whoever shows this page to close it. */
+/** Asks the app around this page to close it. Without an app, goes back in the browser's history. */
 function handleBack(): void {
   const message = { action: 'navigateBack' }
   const { nativeFrame } = window as { nativeFrame?: { postMessage(message: object): void } }
-  let isTold = false
-  const tell = (post: () => void) => {
+  let isSent = false
+  const tryToSend = (send: () => void) => {
     try {
-      post()
-      isTold = true
+      send()
+      isSent = true
     } catch {
-      // Nobody is there to hear it.
+      // The message could not be sent this way.
     }
   }
-  if (nativeFrame) tell(() => nativeFrame.postMessage({ data: message }))
-  if (window.parent !== window) tell(() => window.parent.postMessage({ data: [message] }, '*'))
-  if (!isTold && history.length > 1) history.back()
+  if (nativeFrame) tryToSend(() => nativeFrame.postMessage({ data: message }))
+  if (window.parent !== window) tryToSend(() => window.parent.postMessage({ data: [message] }, '*'))
+  if (!isSent && history.length > 1) history.back()
 }
 
-/** Fills the page with the chat. */
-export async function startChat({ title, botId, uploadable = false, config, started }: Assistant): Promise<void> {
+/** Shows a chat that fills the page, or an error message if it can't be loaded. */
+export async function startChat({
+  title,
+  botId,
+  uploadable = false,
+  config,
+  onStart: started,
+}: ChatSettings): Promise<void> {
   try {
     const token = getQueryParam('token')
     if (!token) return showError()
     const userId = getQueryParam('userId') ?? ''
-    offerStorage()
-    followDraft()
+    provideStorage()
+    syncDraftWithApp()
     await loadScript(assistants.chatClient)
     const { WebChatClient } = window as unknown as { WebChatClient: ChatClientClass }
     const client = new WebChatClient({
@@ -133,8 +143,8 @@ export async function startChat({ title, botId, uploadable = false, config, star
       ({ target }) => void ((target as Element).closest(CLOSE_CONTROL) && handleBack()),
       true,
     )
-  } catch (failure) {
-    console.error(title, failure)
+  } catch (error) {
+    console.error(title, error)
     showError()
   }
 }

@@ -1,24 +1,30 @@
-import { drawEmoji } from './emoji'
+import { replaceEmojiWithImages } from './emoji'
 
-/** A line that comes and goes. */
+/** Shows a short text for two seconds. */
 function showToast(text: string) {
   const toast = document.createElement('p')
   toast.className = 'toast'
   toast.setAttribute('role', 'status')
   toast.textContent = text
-  drawEmoji(toast)
+  replaceEmojiWithImages(toast)
   document.body.append(toast)
   setTimeout(() => toast.remove(), 2000)
 }
 
-/** False where the browser lets no new window open. The other page learns nothing of this one. */
+/**
+ * Opens a picture in a new window. Returns false if the browser blocks new windows. The new window can't access this
+ * page.
+ */
 function openPicture(url: string): boolean {
   const opened = window.open(url, '_blank')
   if (opened) opened.opener = null
   return !!opened
 }
 
-/** Saves a picture under a name of its own, which a link to another site could not give it. */
+/**
+ * Downloads a picture and saves it under a file name. It is loaded first, because a link to another site can't set the
+ * name of the file.
+ */
 async function saveFile(url: string, fileName: string) {
   const reply = await fetch(url, { mode: 'cors', cache: 'no-cache' })
   if (!reply.ok) throw new Error(String(reply.status))
@@ -69,7 +75,7 @@ function showMobileDownloadMenu(url: string, fileName: string, title: string) {
   name.textContent = title
   card.append(heading, name)
 
-  const ways: [text: string, look: string, go?: () => void][] = [
+  const choices: [text: string, className: string, action?: () => void][] = [
     ['📱 保存到相册', 'button', () => void saveImageToAlbum(url, fileName)],
     [
       '🌐 在浏览器中打开',
@@ -81,19 +87,19 @@ function showMobileDownloadMenu(url: string, fileName: string, title: string) {
     ],
     ['取消', 'button quiet'],
   ]
-  for (const [text, look, go] of ways) {
+  for (const [text, className, action] of choices) {
     const button = document.createElement('button')
     button.type = 'button'
-    button.className = look
+    button.className = className
     button.textContent = text
     button.onclick = () => {
       layer.remove()
-      go?.()
+      action?.()
     }
     card.append(button)
   }
-  drawEmoji(heading)
-  for (const button of card.querySelectorAll('button')) drawEmoji(button)
+  replaceEmojiWithImages(heading)
+  for (const button of card.querySelectorAll('button')) replaceEmojiWithImages(button)
   layer.onclick = ({ target }) => void (target === layer && layer.remove())
   layer.append(card)
   document.body.append(layer)
@@ -101,7 +107,10 @@ function showMobileDownloadMenu(url: string, fileName: string, title: string) {
 
 const isPhone = () => /Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i.test(navigator.userAgent)
 
-/** A phone's browser has its own ways to a picture album, a computer saves a file. */
+/**
+ * Lets the user save a picture. On a phone it shows a menu, because browsers there save pictures in different ways. On
+ * a computer it downloads the file at once.
+ */
 export function downloadToMobile(url: string, fileName: string, title: string) {
   if (isPhone()) showMobileDownloadMenu(url, fileName, title)
   else void downloadImage(url, fileName)

@@ -1,37 +1,37 @@
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-/** Like a user: a chat may overlook what a script simply puts into its field. */
-function type(field: Field, text: string) {
+/** Enters a text in the way a user would. The chat may not notice a text that a script just assigns to `value`. */
+function enterText(field: Field, text: string) {
   Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')!.set!.call(field, text)
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
 /**
- * Words that were typed into the chat and not sent outlive this page, which has no storage: the app around it keeps them,
- * and hands them back at the next visit.
+ * Saves the message that the user has typed but not sent. This page has no storage, so it sends the draft to the app
+ * around it. The app returns the draft at the next visit.
  */
-export function followDraft(): void {
+export function syncDraftWithApp(): void {
   const app = window.parent
   if (app === window) return
-  /** Of an earlier visit, until the chat has a place for it. */
-  let kept = ''
-  /** What the app knows. */
-  let told = ''
+  /** Draft of an earlier visit. It is emptied when it has been entered into the chat. */
+  let savedDraft = ''
+  /** The draft that the app knows. */
+  let lastSentDraft = ''
 
-  function look() {
+  function restoreAndSendDraft() {
     const field = document.querySelector<Field>('#chat :is(textarea, input:not([type=file]))')
     if (!field) return
-    const text = kept
-    kept = ''
-    if (text && !field.value) type(field, text)
-    if (field.value === told) return
-    told = field.value
-    app.postMessage({ draft: told }, '*')
+    const text = savedDraft
+    savedDraft = ''
+    if (text && !field.value) enterText(field, text)
+    if (field.value === lastSentDraft) return
+    lastSentDraft = field.value
+    app.postMessage({ draft: lastSentDraft }, '*')
   }
   addEventListener('message', ({ source, data }) => {
-    if (source === app) kept = Object(data).draft ?? ''
+    if (source === app) savedDraft = Object(data).draft ?? ''
   })
-  for (const event of ['input', 'submit']) addEventListener(event, look)
-  // The chat comes when it likes, and empties its field without a word.
-  setInterval(look, 300)
+  for (const event of ['input', 'submit']) addEventListener(event, restoreAndSendDraft)
+  // Also checks regularly, because the chat fires no event when it appears or when it empties its field.
+  setInterval(restoreAndSendDraft, 300)
 }

@@ -1,6 +1,6 @@
-const CHARACTER = /(\p{Extended_Pictographic}\uFE0F?)/u
+const EMOJI = /(\p{Extended_Pictographic}\uFE0F?)/u
 
-function pictureOf(character: string) {
+function createEmojiImage(character: string) {
   const picture = new Image()
   picture.className = 'emoji'
   picture.alt = character
@@ -8,13 +8,14 @@ function pictureOf(character: string) {
   return picture
 }
 
-/** Draws the pictures that stand in a text in the app's own manner, also where the browser has no such characters. */
-export function drawEmoji(element: Element): void {
+/** Replaces the emoji in an element with pictures of the app, because some browsers have no emoji. */
+export function replaceEmojiWithImages(element: Element): void {
   const texts: Text[] = []
   const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
   while (walker.nextNode()) texts.push(walker.currentNode as Text)
   for (const text of texts) {
-    const pieces = text.data.split(CHARACTER)
-    if (pieces.length > 1) text.replaceWith(...pieces.map((piece, place) => (place % 2 ? pictureOf(piece) : piece)))
+    const pieces = text.data.split(EMOJI)
+    if (pieces.length > 1)
+      text.replaceWith(...pieces.map((piece, index) => (index % 2 ? createEmojiImage(piece) : piece)))
   }
 }

@@ -3,6 +3,6 @@ import '../styles/base.css'
 import '../styles/parts.css'
 import './web-page.css'
 import './index.css'
-import { drawEmoji } from './emoji'
+import { replaceEmojiWithImages } from './emoji'
 
-drawEmoji(document.body)
+replaceEmojiWithImages(document.body)

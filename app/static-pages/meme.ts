@@ -6,11 +6,14 @@ import './meme.css'
 import { PET_SPACE } from '../services/endpoints/spaces'
 import { fillPath } from '../services/fill-path'
 import { pictureAgents, serviceHost } from '../settings'
-import { drawEmoji } from './emoji'
+import { replaceEmojiWithImages } from './emoji'
 import { downloadToMobile } from './downloads'
 import { parseStickerData, type Sticker } from './sticker-text'
 
-/** The sticker page for people without the app: it needs no sign-in and calls the backend from wherever it lies. */
+/**
+ * A page on which people without the app can create stickers of their pet. It needs no sign-in, and it also works on
+ * another server than that of the backend.
+ */
 
 const PROMPT = `请帮我生成9个独立的趣味表情包。
 
@@ -21,14 +24,14 @@ const PROMPT = `请帮我生成9个独立的趣味表情包。
 4. 使用多线程并发生成，提高速度
 5. 每个表情包都要配上幽默有趣的文字`
 
-const element = <Kind extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as Kind
-const uploadArea = element('uploadArea')
-const fileInput = element<HTMLInputElement>('file')
-const preview = element<HTMLImageElement>('preview')
-const generate = element<HTMLButtonElement>('generate')
-const loading = element('loading')
-const results = element('results')
-const errorBox = element('error')
+const getElement = <Kind extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as Kind
+const uploadArea = getElement('uploadArea')
+const fileInput = getElement<HTMLInputElement>('file')
+const preview = getElement<HTMLImageElement>('preview')
+const generate = getElement<HTMLButtonElement>('generate')
+const loading = getElement('loading')
+const results = getElement('results')
+const errorBox = getElement('error')
 
 function showError(text: string) {
   errorBox.textContent = text
@@ -38,17 +41,17 @@ const hideError = () => void (errorBox.hidden = true)
 
 // ---- The photo ----------------------------------------------------------------------------------------------------
 
-const MOST_MB = 10
+const MAX_MB = 10
 let photo: File | undefined
 
 function handleFile(file: File | undefined) {
   if (!file) return
   if (!file.type.startsWith('image/')) return showError('请上传图片文件！')
-  if (file.size > MOST_MB * 1024 * 1024) return showError(`图片大小不能超过 ${MOST_MB}MB！`)
+  if (file.size > MAX_MB * 1024 * 1024) return showError(`图片大小不能超过 ${MAX_MB}MB！`)
   photo = file
   URL.revokeObjectURL(preview.src)
   preview.src = URL.createObjectURL(file)
-  preview.hidden = element('again').hidden = false
+  preview.hidden = getElement('again').hidden = false
   uploadArea.hidden = true
   generate.disabled = false
   hideError()
@@ -56,10 +59,10 @@ function handleFile(file: File | undefined) {
 
 const chooseFile = () => fileInput.click()
 uploadArea.addEventListener('click', chooseFile)
-element('again').addEventListener('click', chooseFile)
+getElement('again').addEventListener('click', chooseFile)
 fileInput.addEventListener('change', () => {
   handleFile(fileInput.files?.[0])
-  // The same file can be chosen again.
+  // Without this, the browser would fire no event if the user chose the same file again.
   fileInput.value = ''
 })
 for (const type of ['dragenter', 'dragover', 'dragleave', 'drop'] as const) {
@@ -71,46 +74,46 @@ for (const type of ['dragenter', 'dragover', 'dragleave', 'drop'] as const) {
 }
 addEventListener('pagehide', ({ persisted }) => void (persisted || URL.revokeObjectURL(preview.src)))
 
-// ---- How long it still takes ----------------------------------------------------------------------------------------
+// ---- The progress bar -------------------------------------------------------------------------------------------------
 
-const SECONDS = 180
+const EXPECTED_SECONDS = 180
 let barTimer: ReturnType<typeof setInterval> | undefined
 
-/** By the clock: in a tab that nobody looks at, timers rest. */
+/** Starts the progress bar. It follows the clock, because browsers slow down timers in hidden tabs. */
 function startProgressBar() {
   clearInterval(barTimer)
-  element('bar').style.width = '0%'
+  getElement('bar').style.width = '0%'
   const start = Date.now()
   barTimer = setInterval(() => {
-    const part = (Date.now() - start) / 1000 / SECONDS
-    if (part >= 1) {
+    const fraction = (Date.now() - start) / 1000 / EXPECTED_SECONDS
+    if (fraction >= 1) {
       clearInterval(barTimer)
-      element('percent').textContent = '即将完成...'
-      element('timeLeft').textContent = '处理中...'
+      getElement('percent').textContent = '即将完成...'
+      getElement('timeLeft').textContent = '处理中...'
       return
     }
-    const percent = Math.floor(part * 100)
-    const left = Math.ceil((1 - part) * SECONDS)
-    element('bar').style.width = `${percent}%`
-    element('percent').textContent = `加载中 ${percent}%`
-    element('timeLeft').textContent = `预计剩余 ${Math.floor(left / 60)}分${left % 60}秒`
+    const percent = Math.floor(fraction * 100)
+    const left = Math.ceil((1 - fraction) * EXPECTED_SECONDS)
+    getElement('bar').style.width = `${percent}%`
+    getElement('percent').textContent = `加载中 ${percent}%`
+    getElement('timeLeft').textContent = `预计剩余 ${Math.floor(left / 60)}分${left % 60}秒`
   }, 100)
 }
 
 function stopProgressBar() {
   clearInterval(barTimer)
-  element('bar').style.width = '100%'
-  element('percent').textContent = '完成！'
+  getElement('bar').style.width = '100%'
+  getElement('percent').textContent = '完成！'
 }
 
 // ---- The stickers ---------------------------------------------------------------------------------------------------
 
-const FAILURES: Record<number, string> = {
+const ERROR_MESSAGES: Record<number, string> = {
   404: '接口不存在，请检查后端服务是否启动或接口路径是否正确',
   500: '服务器内部错误，请稍后重试',
 }
 
-async function askAgent(file: File): Promise<Sticker[]> {
+async function requestStickers(file: File): Promise<Sticker[]> {
   const form = new FormData()
   form.append('file', file)
   const path = fillPath(PET_SPACE.MEME_TEXT, { text: PROMPT, ...pictureAgents.stickers })
@@ -118,7 +121,7 @@ async function askAgent(file: File): Promise<Sticker[]> {
     throw new Error(`网络连接失败\n\n\n${error.message}`)
   })
   if (!reply.ok) {
-    const reason = FAILURES[reply.status] ?? `API 请求失败 (${reply.status})`
+    const reason = ERROR_MESSAGES[reply.status] ?? `API 请求失败 (${reply.status})`
     throw new Error(`${reason}\n\n${await reply.text()}`)
   }
   const { code, msg, data } = (await reply.json()) as { code?: number; msg?: string; data?: unknown }
@@ -128,19 +131,19 @@ async function askAgent(file: File): Promise<Sticker[]> {
   return stickers
 }
 
-const MISSING = `data:image/svg+xml,${encodeURIComponent(
+const MISSING_PICTURE = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200"><rect width="200" height="200" fill="#eee"/><text x="100" y="106" font-size="16" fill="#999" text-anchor="middle">图片加载失败</text></svg>',
 )}`
 
-function make<Name extends keyof HTMLElementTagNameMap>(name: Name, text: string, className = '') {
-  const made = document.createElement(name)
-  made.textContent = text
-  made.className = className
-  return made
+function createElement<Name extends keyof HTMLElementTagNameMap>(name: Name, text: string, className = '') {
+  const newElement = document.createElement(name)
+  newElement.textContent = text
+  newElement.className = className
+  return newElement
 }
 
-/** What the agent has written is text, whatever it looks like. */
-function cardOf({ title, text, url }: Sticker): HTMLLIElement {
+/** Creates the card of a sticker. Its texts come from an AI, so they are never used as HTML. */
+function createStickerCard({ title, text, url }: Sticker): HTMLLIElement {
   const card = document.createElement('li')
   const picture = new Image()
   picture.loading = 'lazy'
@@ -149,26 +152,32 @@ function cardOf({ title, text, url }: Sticker): HTMLLIElement {
   picture.onerror = () => {
     picture.onerror = null
     picture.className = 'missing'
-    picture.src = MISSING
+    picture.src = MISSING_PICTURE
   }
   picture.onclick = () => void window.open(url, '_blank', 'noopener')
-  const download = make('button', '📥', 'download')
+  const download = createElement('button', '📥', 'download')
   download.type = 'button'
   download.title = '下载到手机'
   download.onclick = () => void downloadToMobile(url, `${title}.jpg`, title)
-  drawEmoji(download)
-  card.append(make('strong', title), make('p', text), picture, download, make('small', '长按保存', 'hold'))
+  replaceEmojiWithImages(download)
+  card.append(
+    createElement('strong', title),
+    createElement('p', text),
+    picture,
+    download,
+    createElement('small', '长按保存', 'hold'),
+  )
   return card
 }
 
 function displayStickers(stickers: Sticker[]) {
-  element('grid').replaceChildren(...stickers.map(cardOf))
+  getElement('grid').replaceChildren(...stickers.map(createStickerCard))
   results.hidden = false
   setTimeout(() => results.scrollIntoView({ behavior: 'smooth', block: 'start' }), 100)
 }
 
 async function generateStickers() {
-  // One at a time: a second tap changes nothing.
+  // Ignores further taps while stickers are being created.
   if (!loading.hidden) return
   if (!photo) return showError('请先上传图片！')
   loading.hidden = false
@@ -176,7 +185,7 @@ async function generateStickers() {
   hideError()
   startProgressBar()
   try {
-    displayStickers(await askAgent(photo))
+    displayStickers(await requestStickers(photo))
   } catch (error) {
     showError(`生成失败：${(error as Error).message}`)
   }
@@ -185,7 +194,7 @@ async function generateStickers() {
 }
 generate.addEventListener('click', () => void generateStickers())
 
-drawEmoji(document.body)
+replaceEmojiWithImages(document.body)
 if (location.protocol === 'file:') {
   console.warn(
     'This page was opened from a file: the backend must allow calls from anywhere, and its address must be built in.',

@@ -7,19 +7,23 @@ function showImageOnlyTip(): void {
   try {
     alert('仅支持上传图片')
   } catch {
-    // The choice is undone all the same.
+    // The browser may block `alert`. The file is rejected anyway.
   }
 }
 
-/** Nothing but pictures gets into the chat, whichever way it offers. The page hears of each choice before the chat does. */
+/**
+ * Makes sure that users can add only pictures to the chat, with a file dialog or by dropping files. It handles the
+ * events before the chat does.
+ */
 function installImageOnlyUploadGuard(): void {
-  const markInputs = () => {
+  const limitInputsToImages = () => {
     for (const input of document.querySelectorAll<HTMLInputElement>('input[type=file]')) input.accept = 'image/*'
   }
-  markInputs()
-  new MutationObserver(markInputs).observe(document.body, { childList: true, subtree: true })
+  limitInputsToImages()
+  new MutationObserver(limitInputsToImages).observe(document.body, { childList: true, subtree: true })
 
-  const refuse = (event: Event, files: FileList | null | undefined) => {
+  /** Cancels an event with files that aren't pictures, and returns true if it did. */
+  const rejectOtherFiles = (event: Event, files: FileList | null | undefined) => {
     if ([...(files ?? [])].every(isImageFile)) return false
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -30,11 +34,11 @@ function installImageOnlyUploadGuard(): void {
     'change',
     (event) => {
       const input = event.target as HTMLInputElement
-      if (refuse(event, input.files)) input.value = ''
+      if (rejectOtherFiles(event, input.files)) input.value = ''
     },
     true,
   )
-  document.addEventListener('drop', (event) => refuse(event, event.dataTransfer?.files), true)
+  document.addEventListener('drop', (event) => rejectOtherFiles(event, event.dataTransfer?.files), true)
 }
 
 void startChat({
@@ -42,5 +46,5 @@ void startChat({
   botId: assistants.recognition.botId,
   uploadable: true,
   config: { isIframe: true },
-  started: installImageOnlyUploadGuard,
+  onStart: installImageOnlyUploadGuard,
 })

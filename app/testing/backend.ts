@@ -8,33 +8,36 @@ export interface RecordedCall {
   body: unknown
 }
 
-/** A reply's body, a whole `Response`, or a function that makes one; an `Error` is a dead network. */
-type Answer = unknown | ((call: RecordedCall) => unknown)
+/**
+ * The body of a reply, a `Response`, or a function that returns one of these. An `Error` simulates a lost connection.
+ */
+type StubReply = unknown | ((request: RecordedCall) => unknown)
 
 /**
- * Stands in for the network: answers calls by "METHOD path" (the path without the base address), anything else with
- * HTTP 404. Returns the calls in the order in which they came.
+ * Replaces the backend in a test. `replies` contains a reply for each request that the test expects, by method and
+ * path, for example "GET /pets". Other requests get HTTP 404. Returns the list of all requests, which grows with each
+ * new one.
  */
-export function stubBackend(answers: Record<string, Answer>): RecordedCall[] {
-  const calls: RecordedCall[] = []
+export function stubBackend(replies: Record<string, StubReply>): RecordedCall[] {
+  const requests: RecordedCall[] = []
   const { fetch } = window
   vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
-    // Files that lie on the phone.
+    // A `blob:` URL is a file on the phone, not a request to the backend.
     if (address.startsWith('blob:')) return fetch(address, init)
     const url = new URL(address, location.origin)
-    const call: RecordedCall = {
+    const request: RecordedCall = {
       method: init.method ?? 'GET',
       path: url.pathname.replace(/^\/api/, ''),
       query: Object.fromEntries(url.searchParams),
       headers: Object.fromEntries(new Headers(init.headers)),
       body: typeof init.body === 'string' ? JSON.parse(init.body) : init.body,
     }
-    calls.push(call)
-    const answer = answers[`${call.method} ${call.path}`]
-    const reply = await (typeof answer === 'function' ? answer(call) : answer)
+    requests.push(request)
+    const stubReply = replies[`${request.method} ${request.path}`]
+    const reply = await (typeof stubReply === 'function' ? stubReply(request) : stubReply)
     if (reply instanceof Error) throw reply
     if (reply instanceof Response) return reply
     return reply === undefined ? new Response('', { status: 404 }) : Response.json(reply)
   })
-  return calls
+  return requests
 }

@@ -5,13 +5,14 @@ import { SIGN_IN_PAGE } from '../first-pages'
 import PageFrame from '../shell/PageFrame.vue'
 import { pageStack, startPages, type OpenPage } from '../shell/page-stack'
 
-const mounted: App[] = []
+const mountedApps: App[] = []
 
-// Vue takes no event on what it has drawn in the same millisecond, once a parent has heard of it. Only tests are so quick.
+// Vue may ignore an event on an element that it has created in the same millisecond. Only tests are that fast. Setting
+// the time that Vue compares makes all events count.
 for (const type of ['click', 'input', 'change'])
   window.addEventListener(type, (event) => Object.assign(event, { _vts: Infinity }), { capture: true })
 
-/** The content of a page that only has to be there. */
+/** Loads an empty page, for routes that a test needs but doesn't look at. */
 export const blankPage = async () => ({ default: () => null })
 
 function mount(component: Component): HTMLElement {
@@ -19,47 +20,48 @@ function mount(component: Component): HTMLElement {
   document.body.append(host)
   const app = createApp(component)
   app.mount(host)
-  mounted.push(app)
+  mountedApps.push(app)
   return host
 }
 
-/** Draws one component. Change `props` to see it follow. */
+/** Mounts a component in the test page. Change the returned `props` to update the component. */
 export function mountComponent<Props extends Record<string, unknown>>(
   component: Component,
-  given: Props = {} as Props,
+  initialProps: Props = {} as Props,
 ) {
-  const props = reactive({ ...given })
+  const props = reactive({ ...initialProps })
   let instance: unknown
-  const host = mount({ render: () => h(component, { ...props, ref: (it: unknown) => (instance = it) }) })
+  const host = mount({ render: () => h(component, { ...props, ref: (component: unknown) => (instance = component) }) })
   return { host, props, instance: instance as Record<string, (...args: never[]) => unknown> }
 }
 
-/** Opens one page as the app would, with its life and its query. */
+/** Opens a component as a page of the app, so that its page hooks run and it can read the query of `address`. */
 export function mountPage(component: Component, address = '/pages/test/test') {
   const path = address.split('?')[0].slice(1)
   history.replaceState(null, '', address)
   pageStack.splice(0)
-  // The end of a session leads to the sign-in page.
+  // The app opens the sign-in page when the session ends.
   const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录', page: blankPage }
   void startPages([signIn, { path, title: '测试', page: async () => ({ default: component }) }], { entry: address })
   const page: OpenPage = pageStack[0]
   mount(OverlayLayer)
   const host = mount({ render: () => h(PageFrame, { page }, () => h(PageQuestions)) })
-  // As high as the screen: a list draws and loads only what is in sight.
+  // The page must be as high as the screen, because lists only draw and load the rows that are visible.
   host.style.cssText = 'display: flex; height: 100vh'
   return { page, host }
 }
 
-/** Taps the topmost button of that name, dialogs included. */
+/** Clicks the button with this label or text. If there are several, the last one counts, such as that of a dialog. */
 export async function tap(name: string): Promise<void> {
   const buttons = [...document.querySelectorAll('button')]
-  const button = buttons.findLast((one) => (one.ariaLabel ?? one.textContent?.trim()) === name)
-  if (!button) throw new Error(`no button "${name}" among ${buttons.map((one) => one.ariaLabel ?? one.textContent)}`)
+  const button = buttons.findLast((element) => (element.ariaLabel ?? element.textContent?.trim()) === name)
+  if (!button)
+    throw new Error(`no button "${name}" among ${buttons.map((element) => element.ariaLabel ?? element.textContent)}`)
   button.click()
   await nextTick()
 }
 
 export function unmountAll(): void {
-  for (const app of mounted.splice(0)) app.unmount()
+  for (const app of mountedApps.splice(0)) app.unmount()
   document.body.replaceChildren()
 }

@@ -1,6 +1,6 @@
 const DOT = 'data:image/gif;base64,R0lGODlhAQABAPAAAACAAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
-const dot = await (await fetch(DOT)).blob()
+const dotImage = await (await fetch(DOT)).blob()
 
-/** A file with a picture in it, as large as the test needs it. */
+/** Creates a picture file for a test. `bytes` makes the file larger, for example to exceed a limit. */
 export const photo = (name: string, bytes = 0): File =>
-  new File([dot, new Uint8Array(bytes)], name, { type: 'image/jpeg' })
+  new File([dotImage, new Uint8Array(bytes)], name, { type: 'image/jpeg' })

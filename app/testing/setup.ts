@@ -5,20 +5,20 @@ import '../styles/parts.css'
 import { startAppLife } from '../shell/app-life'
 import { unmountAll } from './mount'
 
-// Only `stubBackend` answers. Whoever asks without it, or after the end of its test, finds a dead network.
+// Requests to the backend fail, unless the running test has replaced it with `stubBackend`.
 const { fetch } = window
 window.fetch = async (address, init) => {
   if (String(address).includes('/api/')) throw new TypeError('no backend in this test')
   return fetch(address, init)
 }
 
-// On a busy machine things take longer than the usual second.
-const MOST = 10_000
+// The default of one second is too short on a busy machine.
+const MAX_WAIT_MS = 10_000
 const { waitFor, waitUntil } = vi
-vi.waitFor = (check, options = MOST) => waitFor(check, options)
-vi.waitUntil = (check, options = MOST) => waitUntil(check, options)
+vi.waitFor = (check, options = MAX_WAIT_MS) => waitFor(check, options)
+vi.waitUntil = (check, options = MAX_WAIT_MS) => waitUntil(check, options)
 
-// The user of the file before may still be signed in, and some modules look for one as soon as they are read.
+// Signs out the user of the previous test file, because some modules read the user as soon as they are imported.
 localStorage.clear()
 startAppLife()
 beforeEach(() => localStorage.clear())

@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-/** Stands in for the browser's websocket; the test plays the other end. */
+/** Replaces the browser's `WebSocket` in a test, which plays the role of the server. */
 export class FakeSocket {
   static OPEN = 1
   readyState = 0
@@ -22,17 +22,18 @@ export class FakeSocket {
   send(text: string) {
     this.sent.push(text)
   }
+  /** Sends a message from the server to the app. */
   say(type: string, data: object) {
     this.onmessage?.({ data: JSON.stringify({ type, data }) })
   }
-  /** The frames of one kind that the app has sent. */
+  /** Returns the data of all messages of one type that the app has sent. */
   heard = (type: string) =>
-    this.sent.map((text) => JSON.parse(text)).flatMap((one) => (one.type === type ? [one.data] : []))
+    this.sent.map((text) => JSON.parse(text)).flatMap((message) => (message.type === type ? [message.data] : []))
 }
 
 let sockets: FakeSocket[] = []
 
-/** Answers the list to which every connection of the test adds itself. */
+/** Replaces `WebSocket` and returns the list of connections. The app's new connections are added to it. */
 export function stubSockets(): FakeSocket[] {
   vi.stubGlobal('WebSocket', FakeSocket)
   return (sockets = [])

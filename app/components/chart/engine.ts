@@ -4,7 +4,8 @@ import { init, setPlatformAPI, use } from 'echarts/core'
 import { LegacyGridContainLabel } from 'echarts/features'
 import { SVGRenderer } from 'echarts/renderers'
 
-/** What draws the charts. Large, so it is loaded with the first chart in sight, never with a page's own code. */
+// Registers the parts of the chart library that the app uses. The library is large, so other files load this one with a
+// dynamic `import()`.
 use([
   BarChart,
   LineChart,
@@ -17,25 +18,29 @@ use([
   SVGRenderer,
 ])
 
-// Without a canvas the engine estimates how wide its texts are. Measuring them takes half the time of a drawing.
+// The chart library measures texts with a canvas, which takes half of the drawing time. Without a canvas it estimates
+// their widths.
 setPlatformAPI({ createCanvas: () => null as never })
 
-const axis = (fontSize: number) => ({
+const createAxisTheme = (fontSize: number) => ({
   axisLine: { lineStyle: { color: 'var(--line)' } },
   axisTick: { show: false },
   axisLabel: { color: 'var(--soft)', fontSize, hideOverlap: true },
   splitLine: { lineStyle: { color: 'var(--line)' } },
 })
 
-/** The app's colours as they are in its styles: a drawing in SVG follows the dark mode by itself. */
+/**
+ * Creates an empty chart in an element. The chart is an SVG and uses the CSS variables of the app, so that its colours
+ * follow the dark mode.
+ */
 export function createChart(element: HTMLElement) {
   const fontSize = parseFloat(getComputedStyle(element).fontSize)
   const theme = {
     color: ['#51b459', '#3b82f6', '#f59e0b', '#ef4444', '#06b6d4', '#9c27b0'],
     textStyle: { fontFamily: 'inherit' },
-    categoryAxis: axis(fontSize),
-    valueAxis: axis(fontSize),
-    // Otherwise a lone reading shows only where the axis has a label.
+    categoryAxis: createAxisTheme(fontSize),
+    valueAxis: createAxisTheme(fontSize),
+    // Marks every value that needs a mark. By default only those with a label on the axis get one.
     line: { showAllSymbol: true },
     legend: { textStyle: { color: 'var(--soft)', fontSize } },
   }

@@ -1,12 +1,12 @@
-const channelsOf = (hex: string) =>
+const parseHexChannels = (hex: string) =>
   (hex.length < 7 ? [...hex.slice(1)].map((digit) => digit + digit) : hex.slice(1).match(/../g)!).map((pair) =>
     parseInt(pair, 16),
   )
 
-/** `hex` has six or three digits. */
-const hexToRgba = (hex: string, opacity: number): string => `rgba(${channelsOf(hex).join(', ')}, ${opacity})`
+/** Converts #RRGGBB or #RGB into an rgba() colour. */
+const hexToRgba = (hex: string, opacity: number): string => `rgba(${parseHexChannels(hex).join(', ')}, ${opacity})`
 
-/** The area below a line, fading out downwards. */
+/** Returns a style that fills the area below a line with a colour. It fades out towards the bottom. */
 export const areaBelow = (hex: string, opacity: number) => ({
   color: {
     type: 'linear' as const,
@@ -21,21 +21,24 @@ export const areaBelow = (hex: string, opacity: number) => ({
   },
 })
 
-const HIDDEN = { itemStyle: { opacity: 0 }, emphasis: { itemStyle: { opacity: 1 } } }
+const HIDDEN_MARK = { itemStyle: { opacity: 0 }, emphasis: { itemStyle: { opacity: 1 } } }
 
 /**
- * A line with gaps (null). Its values show their marks under the finger only, except those between two gaps: no line
- * leads there.
+ * Returns the options of a line whose values can contain gaps (null). A value gets a mark only while it is touched.
+ * Only a value between two gaps is always marked, because no line leads to it.
  */
 export function lineThrough(values: readonly (number | null)[]) {
-  const isLone = (at: number) => (values[at - 1] ?? null) === null && (values[at + 1] ?? null) === null
-  const showSymbol = values.some((value, at) => value !== null && isLone(at))
+  const hasNoNeighbours = (index: number) =>
+    (values[index - 1] ?? null) === null && (values[index + 1] ?? null) === null
+  const showSymbol = values.some((value, index) => value !== null && hasNoNeighbours(index))
   return {
     symbol: 'circle',
     symbolSize: 8,
     itemStyle: { borderColor: '#fff', borderWidth: 2 },
     showSymbol,
-    // Marks are costly to draw: without a lone value there is none.
-    data: values.map((value, at) => (!showSymbol || value === null || isLone(at) ? value : { value, ...HIDDEN })),
+    // Marks are slow to draw, so there are none if no value needs one all the time.
+    data: values.map((value, index) =>
+      !showSymbol || value === null || hasNoNeighbours(index) ? value : { value, ...HIDDEN_MARK },
+    ),
   }
 }

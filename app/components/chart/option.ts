@@ -4,7 +4,7 @@ import type { ComposeOption } from 'echarts/core'
 
 type SeriesOption = BarSeriesOption | LineSeriesOption | PieSeriesOption | ScatterSeriesOption
 
-/** A chart as the engine takes it; a series may name the unit that the readout adds to its values. */
+/** Options for the chart library. Each series can also have a unit, which the tooltip shows after its values. */
 export type ChartOption = Omit<ComposeOption<GridComponentOption | LegendComponentOption>, 'series'> & {
   series: (SeriesOption & { unit?: string })[]
 }

@@ -1,7 +1,7 @@
 import type { ChartOption } from './option'
 
-/** What the engine tells of one line at the place that is touched. */
-interface Touched {
+/** The value of one series at the touched position, as the chart library reports it. */
+interface TouchedPoint {
   axisValueLabel?: string
   seriesIndex?: number
   seriesName?: string
@@ -9,24 +9,27 @@ interface Touched {
   value?: unknown
 }
 
-function element(tag: string, ...content: (string | Node)[]) {
-  const it = document.createElement(tag)
-  it.append(...content)
-  return it
+function createElement(tag: string, ...content: (string | Node)[]) {
+  const node = document.createElement(tag)
+  node.append(...content)
+  return node
 }
 
-function line({ seriesIndex = 0, seriesName = '', color, value }: Touched, { series }: ChartOption) {
-  const mark = element('i')
+function createSeriesLine({ seriesIndex = 0, seriesName = '', color, value }: TouchedPoint, { series }: ChartOption) {
+  const mark = createElement('i')
   mark.style.background = String(color)
-  const reading = Array.isArray(value) ? value.at(-1) : value
-  const text = Number.isFinite(reading) ? `${reading}${series[seriesIndex]?.unit ?? ''}` : '无'
-  return element('span', mark, `${seriesName}: `, element('b', text))
+  const pointValue = Array.isArray(value) ? value.at(-1) : value
+  const text = Number.isFinite(pointValue) ? `${pointValue}${series[seriesIndex]?.unit ?? ''}` : '无'
+  return createElement('span', mark, `${seriesName}: `, createElement('b', text))
 }
 
-/** The values at the place that is touched. Elements, not a text with tags: names may come from the backend. */
-export function readoutOf(touched: Touched[], option: ChartOption): HTMLElement {
-  const readout = element('div', element('strong', touched[0]?.axisValueLabel ?? ''))
-  readout.append(...touched.map((one) => line(one, option)))
-  readout.className = 'readout'
-  return readout
+/**
+ * Creates the tooltip that shows the values at the touched position. It creates elements instead of an HTML text,
+ * because the names of series may come from the backend.
+ */
+export function createTooltip(points: TouchedPoint[], option: ChartOption): HTMLElement {
+  const tooltip = createElement('div', createElement('strong', points[0]?.axisValueLabel ?? ''))
+  tooltip.append(...points.map((point) => createSeriesLine(point, option)))
+  tooltip.className = 'tooltip'
+  return tooltip
 }

@@ -1,25 +1,27 @@
 import type { ChartOption } from './option'
 
-/** The places along the bottom of a chart. */
-const placesOf = ({ xAxis }: ChartOption) => ([xAxis].flat() as { data?: unknown[] }[])[0]?.data ?? []
+const getXAxisLabels = ({ xAxis }: ChartOption) => ([xAxis].flat() as { data?: unknown[] }[])[0]?.data ?? []
 
-const numberOf = (point: unknown) => {
+const findPointValue = (point: unknown) => {
   const value = point && typeof point === 'object' && 'value' in point ? point.value : point
   return typeof value === 'number' && Number.isFinite(value) ? value : null
 }
 
-function summaryOf({ name, data, unit = '' }: ChartOption['series'][number], places: unknown[]): string {
+function describeSeries({ name, data, unit = '' }: ChartOption['series'][number], xAxisLabels: unknown[]): string {
   const points = (Array.isArray(data) ? data : [])
-    .map((point, at) => ({ value: numberOf(point)!, place: (point as { name?: string } | null)?.name ?? places[at] }))
+    .map((point, index) => ({
+      value: findPointValue(point)!,
+      label: (point as { name?: string } | null)?.name ?? xAxisLabels[index],
+    }))
     .filter(({ value }) => value !== null)
-    .sort((one, other) => one.value - other.value)
-  const tell = ({ value, place }: (typeof points)[number]) => `${value}${unit}${place ? `（${place}）` : ''}`
+    .sort((a, b) => a.value - b.value)
+  const formatPoint = ({ value, label }: (typeof points)[number]) => `${value}${unit}${label ? `（${label}）` : ''}`
   if (!points.length) return `${name ?? ''}没有数据`
-  return `${name ?? ''}最低${tell(points[0]!)}，最高${tell(points.at(-1)!)}`
+  return `${name ?? ''}最低${formatPoint(points[0]!)}，最高${formatPoint(points.at(-1)!)}`
 }
 
-/** What a chart shows, in words for those who cannot see it. */
-export function chartInWords(option: ChartOption): string {
-  const places = placesOf(option)
-  return option.series.map((series) => summaryOf(series, places)).join('；')
+/** Describes a chart for screen readers, with the lowest and highest value of each series. */
+export function describeChart(option: ChartOption): string {
+  const xAxisLabels = getXAxisLabels(option)
+  return option.series.map((series) => describeSeries(series, xAxisLabels)).join('；')
 }

@@ -6,11 +6,11 @@ import { storage } from '../../shell/storage'
 import { mountComponent, tap } from '../../testing/mount'
 import ColorPicker from './ColorPicker.vue'
 import FavoriteColorSelector from './FavoriteColorSelector.vue'
-import { colourAt, placeOf } from './palette'
+import { getColorAt, getNearestPosition } from './palette'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000 })
-  // Touches made by a script cannot be captured.
+  // A simulated pointer can't be captured.
   vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {})
 })
 afterEach(() => {
@@ -22,41 +22,41 @@ test.each([
   ['the top left corner', { x: 0, y: 0 }, '#FF0000', { x: 0, y: 0 }],
   ['the bottom right corner', { x: 1, y: 1 }, '#FFBFBF', { x: 0, y: 1 }],
   ['the middle', { x: 0.5, y: 0.5 }, '#60FFFF', { x: 0.5, y: 0.5 }],
-])('the palette has a colour at %s and finds it again', (_, place, hex, found) => {
-  const colour = colourAt(place)
-  expect(rgbToHex(colour)).toBe(hex)
-  const { x, y } = placeOf(colour)
-  expect([x, y]).toEqual([expect.closeTo(found.x, 2), expect.closeTo(found.y, 2)])
+])('converts %s of the palette into a colour and back', (_, position, hex, expected) => {
+  const rgb = getColorAt(position)
+  expect(rgbToHex(rgb)).toBe(hex)
+  const { x, y } = getNearestPosition(rgb)
+  expect([x, y]).toEqual([expect.closeTo(expected.x, 2), expect.closeTo(expected.y, 2)])
 })
 
 test.each([
   ['#808080', { x: 0, y: 0.67 }],
   ['#000000', { x: 0, y: 0 }],
   ['#FFFFFF', { x: 0, y: 1 }],
-])('%s, which the palette does not have, has its nearest place', (hex, { x, y }) => {
-  expect(placeOf(hexToRgb(hex)!)).toEqual({ x, y: expect.closeTo(y, 1) })
+])('finds the nearest position for %s, which is not on the palette', (hex, { x, y }) => {
+  expect(getNearestPosition(hexToRgb(hex)!)).toEqual({ x, y: expect.closeTo(y, 1) })
 })
 
-type Told = [event: string, ...details: unknown[]][]
+type EmittedEvents = [event: string, ...details: unknown[]][]
 
-async function open(given: Record<string, unknown> = {}) {
-  const told: Told = []
-  const tell = (event: string) => (detail?: unknown) => told.push(detail === undefined ? [event] : [event, detail])
+async function openPicker(initialProps: Record<string, unknown> = {}) {
+  const emitted: EmittedEvents = []
+  const record = (event: string) => (detail?: unknown) => emitted.push(detail === undefined ? [event] : [event, detail])
   const { props } = mountComponent<Record<string, unknown>>(ColorPicker, {
     show: true,
     value: '#0000FF',
-    onChange: ({ hex }: { hex: string }) => told.push(['change', hex]),
-    onClose: tell('close'),
-    'onSelect-favorite': tell('favourite'),
-    'onBrightness-input': tell('brightness'),
-    ...given,
+    onChange: ({ hex }: { hex: string }) => emitted.push(['change', hex]),
+    onClose: record('close'),
+    'onSelect-favorite': record('favourite'),
+    'onBrightness-input': record('brightness'),
+    ...initialProps,
   })
   await nextTick()
-  const palette = () => document.querySelector<HTMLElement>('.palette')!
+  const findPalette = () => document.querySelector<HTMLElement>('.palette')!
   const touch = async (type: string, x: number, y: number) => {
-    const { left, top, width, height } = palette().getBoundingClientRect()
-    const at = { clientX: left + x * width, clientY: top + y * height, bubbles: true }
-    palette().dispatchEvent(new PointerEvent(type, at))
+    const { left, top, width, height } = findPalette().getBoundingClientRect()
+    const options = { clientX: left + x * width, clientY: top + y * height, bubbles: true }
+    findPalette().dispatchEvent(new PointerEvent(type, options))
     await nextTick()
   }
   const pick = async (x: number, y: number) => {
@@ -64,87 +64,87 @@ async function open(given: Record<string, unknown> = {}) {
     await touch('pointermove', x, y)
     await touch('pointerup', x, y)
   }
-  const cursor = () => {
-    const { left, top } = palette().querySelector<HTMLElement>('i')!.style
+  const getCursorPercent = () => {
+    const { left, top } = findPalette().querySelector<HTMLElement>('i')!.style
     return [left, top].map((part) => Math.round(parseFloat(part)))
   }
-  const shown = () => document.querySelector('.current')!.textContent
-  return { props, told, touch, pick, cursor, shown }
+  const getShownColor = () => document.querySelector('.current')!.textContent
+  return { props, emitted, touch, pick, getCursorPercent, getShownColor }
 }
-const recent = () => storage.get('color_picker_recent_colors')
+const getRecentColors = () => storage.get('color_picker_recent_colors')
 
-test('choices are told at once, then twice a second at most, the last one always', async () => {
-  const { told, pick } = await open()
+test('emits the first choice at once, later ones at most twice a second, and never misses the last one', async () => {
+  const { emitted, pick } = await openPicker()
   await pick(0, 0)
-  expect(told).toEqual([['change', '#FF0000']])
+  expect(emitted).toEqual([['change', '#FF0000']])
   vi.advanceTimersByTime(100)
   await pick(1 / 3, 0)
   vi.advanceTimersByTime(100)
   await pick(0.5, 0)
   vi.advanceTimersByTime(299)
-  expect(told).toHaveLength(1)
+  expect(emitted).toHaveLength(1)
   vi.advanceTimersByTime(1)
-  expect(told.slice(1)).toEqual([['change', '#00FFFF']])
-  expect(recent()).toBeUndefined()
+  expect(emitted.slice(1)).toEqual([['change', '#00FFFF']])
+  expect(getRecentColors()).toBeUndefined()
   vi.advanceTimersByTime(700)
-  expect(recent()).toEqual(['#00FFFF'])
+  expect(getRecentColors()).toEqual(['#00FFFF'])
 })
 
 test.each([
   ['closing', '关闭', ['close']],
   ['a favourite', '收藏2', ['favourite', 1]],
-])('a choice that still waits goes before %s', async (_, button, last) => {
-  const { told } = await open({ favoriteColors: ['#111111', '#222222'] })
+])('emits a pending choice before %s', async (_, button, last) => {
+  const { emitted } = await openPicker({ favoriteColors: ['#111111', '#222222'] })
   await tap('#FF0000')
   await tap('#00FF00')
   await tap(button)
-  expect(told).toEqual([['change', '#FF0000'], ['change', '#00FF00'], last])
+  expect(emitted).toEqual([['change', '#FF0000'], ['change', '#00FF00'], last])
   vi.advanceTimersByTime(2000)
-  expect(told).toHaveLength(3)
+  expect(emitted).toHaveLength(3)
 })
 
-test('with confirmation only the last choice is told', async () => {
-  const { told, pick } = await open({ requireConfirm: true })
+test('emits only the last choice if it needs a confirmation', async () => {
+  const { emitted, pick } = await openPicker({ requireConfirm: true })
   await pick(0, 0)
   await tap('#00FF00')
   vi.advanceTimersByTime(2000)
-  expect(told).toEqual([])
+  expect(emitted).toEqual([])
   await tap('确认')
-  expect(told).toEqual([['change', '#00FF00'], ['close']])
-  expect(recent()).toEqual(['#00FF00'])
+  expect(emitted).toEqual([['change', '#00FF00'], ['close']])
+  expect(getRecentColors()).toEqual(['#00FF00'])
 })
 
-test('the cursor follows the light, but not back to choices that the user has left behind', async () => {
-  const { props, cursor, pick, touch, shown } = await open()
-  expect(cursor()).toEqual([67, 0])
+test('moves the cursor with the colour of the light, but ignores its late reports of earlier choices', async () => {
+  const { props, getCursorPercent, pick, touch, getShownColor } = await openPicker()
+  expect(getCursorPercent()).toEqual([67, 0])
   props.value = '#FFBFBF'
   await nextTick()
-  expect(cursor()).toEqual([0, 100])
+  expect(getCursorPercent()).toEqual([0, 100])
 
   await pick(0.25, 0.5)
   await touch('pointerdown', 0.5, 0.5)
   props.value = '#FF0000'
   await nextTick()
-  expect(cursor()).toEqual([50, 50])
+  expect(getCursorPercent()).toEqual([50, 50])
   await touch('pointerup', 0.5, 0.5)
   props.value = '#AFFF60'
   await nextTick()
-  expect(shown()).toContain('#60FFFF')
+  expect(getShownColor()).toContain('#60FFFF')
 
   vi.advanceTimersByTime(1000)
   props.value = '#0000FF'
   await nextTick()
-  expect(shown()).toContain('#0000FF')
+  expect(getShownColor()).toContain('#0000FF')
 })
 
-test('it opens where the colour was picked, else by its hue', async () => {
-  const { props, cursor, pick } = await open()
+test('opens with the cursor where the colour was picked, or else at the hue of the colour', async () => {
+  const { props, getCursorPercent, pick } = await openPicker()
   const reopenWith = async (value: string) => {
     props.show = false
     await nextTick()
     Object.assign(props, { show: true, value })
     await nextTick()
-    return cursor()
+    return getCursorPercent()
   }
   await pick(1, 1)
   await tap('关闭')
@@ -158,24 +158,24 @@ test.each([
   ['rgb(1, 2, 3)', '#FFFFFF'],
   ['#f80', '#f80'],
   ['', '#AA0000'],
-])('a start from "%s" is a start from %s', async (value, colour) => {
+])('opens value "%s" with the colour %s', async (value, expected) => {
   storage.set('color_picker_recent_colors', ['#AA0000'])
-  const { shown } = await open({ value })
-  expect(shown()).toContain(colour)
+  const { getShownColor } = await openPicker({ value })
+  expect(getShownColor()).toContain(expected)
 })
 
-test('recent colours: newest first, each once, eight at most', async () => {
-  const old = ['#1', '#2', '#3', '#4', '#5', '#6', '#7', '#FFB6C1']
-  storage.set('color_picker_recent_colors', old)
-  await open({ value: '#ffb6c1' })
+test('stores the eight most recent colours, newest first and without duplicates', async () => {
+  const previous = ['#1', '#2', '#3', '#4', '#5', '#6', '#7', '#FFB6C1']
+  storage.set('color_picker_recent_colors', previous)
+  await openPicker({ value: '#ffb6c1' })
   await tap('关闭')
-  expect(recent()).toEqual(['#FFB6C1', ...old.slice(0, 7)])
+  expect(getRecentColors()).toEqual(['#FFB6C1', ...previous.slice(0, 7)])
   await tap('#FF0000')
   vi.advanceTimersByTime(1000)
-  expect(recent()).toEqual(['#FF0000', '#FFB6C1', ...old.slice(0, 6)])
+  expect(getRecentColors()).toEqual(['#FF0000', '#FFB6C1', ...previous.slice(0, 6)])
 })
 
-test('FavoriteColorSelector tells a confirmed choice and forgets one that was not', async () => {
+test('FavoriteColorSelector emits a confirmed choice and forgets one that was not confirmed', async () => {
   const onConfirm = vi.fn()
   const favoriteColors = ['#111111', '#222222', '#333333']
   const { props } = mountComponent<Record<string, unknown>>(FavoriteColorSelector, {
@@ -184,11 +184,11 @@ test('FavoriteColorSelector tells a confirmed choice and forgets one that was no
     onConfirm,
   })
   await nextTick()
-  const rows = () => [...document.querySelectorAll<HTMLElement>('[role=radio]')]
+  const findRows = () => [...document.querySelectorAll<HTMLElement>('[role=radio]')]
   await tap('确定')
   expect(onConfirm).not.toHaveBeenCalled()
   expect(overlays.toast?.title).toBe('请选择一个颜色')
-  rows()[2].click()
+  findRows()[2].click()
   await tap('确定')
   expect(onConfirm).toHaveBeenCalledExactlyOnceWith({ index: 2, color: '#333333' })
 
@@ -196,5 +196,5 @@ test('FavoriteColorSelector tells a confirmed choice and forgets one that was no
   await nextTick()
   props.show = true
   await nextTick()
-  expect(rows().map((row) => row.ariaChecked)).toEqual(['false', 'true', 'false'])
+  expect(findRows().map((row) => row.ariaChecked)).toEqual(['false', 'true', 'false'])
 })

@@ -6,7 +6,8 @@ import { PAGE_ELEMENT_KEY, PAGE_KEY, usePage, usePageElement } from '../../shell
 const loadViewer = () => import('./ImagePreview.vue')
 
 /**
- * The viewer for pages that only show pictures; it loads when it is first asked for.
+ * Returns functions that open and close a full-screen picture viewer. The code of the viewer is loaded when it is first
+ * opened.
  *
  *     const { previewImage } = useImagePreview()
  *     await previewImage(photos, photo)
@@ -16,12 +17,15 @@ export function useImagePreview() {
   const pageElement = usePageElement()
   let closeImagePreview = () => {}
 
-  /** Settles when the user has closed the viewer; rejects when it cannot be loaded. */
+  /**
+   * Opens the viewer at the picture `current`, which is one of the URLs or an index. Resolves when the viewer is
+   * closed, and rejects if its code can't be loaded.
+   */
   async function previewImage(urls: string[], current: string | number = 0): Promise<void> {
     const { default: ImagePreview } = await showComing(loadCode(loadViewer))
     closeImagePreview()
     const initialIndex = Math.max(0, typeof current === 'number' ? current : urls.indexOf(current))
-    await new Promise<void>((closed) => {
+    await new Promise<void>((resolve) => {
       const visible = ref(true)
       const viewer = createApp(() =>
         h(ImagePreview, { visible: visible.value, images: urls, initialIndex, onClose: () => closeImagePreview() }),
@@ -32,9 +36,9 @@ export function useImagePreview() {
       closeImagePreview = () => {
         closeImagePreview = () => {}
         visible.value = false
-        // Once it has faded.
+        // Waits until the viewer has faded out.
         setTimeout(() => viewer.unmount(), 300)
-        closed()
+        resolve()
       }
     })
   }

@@ -1,43 +1,49 @@
 import { onScopeDispose, ref } from 'vue'
 
-const LONG_PRESS = 800
-const TAP = 300
-const DOUBLE_TAP = 350
-const [SMALLEST, LARGEST, DOUBLE_TAPPED] = [0.5, 5, 2.5]
-/** px of movement that end a long press, and a tap. */
-const [STEADY, TAP_REACH] = [5, 10]
-/** The part of the screen's width that turns the page, and the px per ms that do it sooner. */
-const [FAR_ENOUGH, FLICK] = [0.25, 0.4]
+const LONG_PRESS_MS = 800
+const MAX_TAP_MS = 300
+const MAX_DOUBLE_TAP_MS = 350
+const [MIN_SCALE, MAX_SCALE, DOUBLE_TAP_SCALE] = [0.5, 5, 2.5]
+/** How far a finger may move during a long press, and during a tap, in px. */
+const [MAX_LONG_PRESS_MOVE, MAX_TAP_MOVE] = [5, 10]
+/**
+ * Minimum length of a swipe as a share of the screen's width, and minimum speed in px per ms. A swipe that reaches one
+ * of them shows the next picture.
+ */
+const [MIN_SWIPE_WIDTH, MIN_FLICK_SPEED] = [0.25, 0.4]
 
 interface Point {
   x: number
   y: number
 }
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
-const unzoomed = { scale: 1, tx: 0, ty: 0 }
+const UNZOOMED = { scale: 1, tx: 0, ty: 0 }
 
-/** Fingers on the picture in front: pinch, pan, tap, double tap, long press, and a swipe to its neighbours. */
-export function usePictureGestures(on: {
-  tap(): void
-  longPress(): void
-  /** False where there is no such neighbour. */
+/**
+ * Handles touches on the current picture: pinching and double taps zoom, dragging moves a zoomed picture, and swiping
+ * shows the next or previous one.
+ */
+export function usePictureGestures(callbacks: {
+  toggleToolbar(): void
+  handleLongPress(): void
+  /** Whether there is a next (1) or previous (-1) picture. */
   hasNeighbour(step: 1 | -1): boolean
-  turn(step: 1 | -1): void
+  turnPage(step: 1 | -1): void
 }) {
-  /** Size of the picture in front and its distance from the middle of the screen, in px. */
-  const transform = ref(unzoomed)
-  /** px that a finger has drawn the pages sideways. */
-  const drawn = ref(0)
-  const touched = ref(false)
+  /** Zoom factor of the current picture, and how far it was moved from the centre of the screen, in px. */
+  const transform = ref(UNZOOMED)
+  /** How far a finger has dragged the row of pictures sideways, in px. */
+  const dragOffset = ref(0)
+  const isTouched = ref(false)
 
   const fingers = new Map<number, Point>()
-  let begun = { at: 0, x: 0, y: 0, distance: 0, ...unzoomed }
+  let gestureStart = { time: 0, x: 0, y: 0, distance: 0, ...UNZOOMED }
   let isPinch = false
-  let lastTap = -Infinity
+  let lastTapTime = -Infinity
   let longPressTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** Where the first two fingers are: their middle and their distance. */
-  function grip() {
+  /** Returns the point between the first two fingers, and their distance. With one finger, the distance is 0. */
+  function measureFingers() {
     const [first, second = first] = fingers.values()
     return {
       x: (first.x + second.x) / 2,
@@ -46,77 +52,83 @@ export function usePictureGestures(on: {
     }
   }
 
-  function start(event: PointerEvent) {
+  function startGesture(event: PointerEvent) {
     ;(event.currentTarget as HTMLElement).setPointerCapture(event.pointerId)
     fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
-    begun = { at: event.timeStamp, ...grip(), ...transform.value }
-    touched.value = true
+    gestureStart = { time: event.timeStamp, ...measureFingers(), ...transform.value }
+    isTouched.value = true
     clearTimeout(longPressTimer)
     isPinch = fingers.size > 1
-    if (isPinch) drawn.value = 0
-    else longPressTimer = setTimeout(on.longPress, LONG_PRESS)
+    if (isPinch) dragOffset.value = 0
+    else longPressTimer = setTimeout(callbacks.handleLongPress, LONG_PRESS_MS)
   }
 
-  function move(event: PointerEvent) {
+  function updateGesture(event: PointerEvent) {
     if (!fingers.has(event.pointerId)) return
     fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
-    const { x, y, distance } = grip()
-    const dx = x - begun.x
-    const dy = y - begun.y
-    if (Math.abs(dx) > STEADY || Math.abs(dy) > STEADY) clearTimeout(longPressTimer)
-    const moved = { scale: begun.scale, tx: begun.tx + dx, ty: begun.ty + dy }
+    const { x, y, distance } = measureFingers()
+    const dx = x - gestureStart.x
+    const dy = y - gestureStart.y
+    if (Math.abs(dx) > MAX_LONG_PRESS_MOVE || Math.abs(dy) > MAX_LONG_PRESS_MOVE) clearTimeout(longPressTimer)
+    const moved = { scale: gestureStart.scale, tx: gestureStart.tx + dx, ty: gestureStart.ty + dy }
     if (isPinch) {
-      // The finger that stays longer than the other moves nothing.
+      // After a pinch, one finger may still touch the screen. It must not move the picture.
       if (fingers.size < 2) return
-      transform.value = { ...moved, scale: clamp((begun.scale * distance) / begun.distance, SMALLEST, LARGEST) }
-    } else if (begun.scale > 1) {
+      transform.value = {
+        ...moved,
+        scale: clamp((gestureStart.scale * distance) / gestureStart.distance, MIN_SCALE, MAX_SCALE),
+      }
+    } else if (gestureStart.scale > 1) {
       transform.value = moved
-    } else if (drawn.value || Math.abs(dx) > Math.max(TAP_REACH, Math.abs(dy))) {
-      drawn.value = on.hasNeighbour(dx < 0 ? 1 : -1) ? dx : dx / 3
+    } else if (dragOffset.value || Math.abs(dx) > Math.max(MAX_TAP_MOVE, Math.abs(dy))) {
+      dragOffset.value = callbacks.hasNeighbour(dx < 0 ? 1 : -1) ? dx : dx / 3
     }
   }
 
-  function end(event: PointerEvent) {
+  function endGesture(event: PointerEvent) {
     if (!fingers.has(event.pointerId)) return
-    const { x, y } = grip()
+    const { x, y } = measureFingers()
     fingers.delete(event.pointerId)
     clearTimeout(longPressTimer)
-    // When it was touched, not when a busy phone came to hear of it.
-    const took = event.timeStamp - begun.at
+    // Uses the time of the events, because a busy phone may handle them late.
+    const duration = event.timeStamp - gestureStart.time
     if (!isPinch && event.type !== 'pointercancel') {
-      const steady = Math.abs(x - begun.x) < TAP_REACH && Math.abs(y - begun.y) < TAP_REACH
-      if (steady && took < TAP) tapped(event.timeStamp)
-      else if (drawn.value) turnPage(took)
+      const isSteady = Math.abs(x - gestureStart.x) < MAX_TAP_MOVE && Math.abs(y - gestureStart.y) < MAX_TAP_MOVE
+      if (isSteady && duration < MAX_TAP_MS) handleTap(event.timeStamp)
+      else if (dragOffset.value) finishSwipe(duration)
     }
-    drawn.value = 0
-    if (!fingers.size) settle(event.currentTarget as HTMLElement)
+    dragOffset.value = 0
+    if (!fingers.size) keepPictureOnScreen(event.currentTarget as HTMLElement)
   }
 
-  function tapped(now: number) {
-    on.tap()
-    const isDouble = now - lastTap < DOUBLE_TAP
-    lastTap = isDouble ? -Infinity : now
-    if (isDouble) transform.value = transform.value.scale > 1.2 ? unzoomed : { ...unzoomed, scale: DOUBLE_TAPPED }
+  function handleTap(time: number) {
+    callbacks.toggleToolbar()
+    const isDouble = time - lastTapTime < MAX_DOUBLE_TAP_MS
+    lastTapTime = isDouble ? -Infinity : time
+    if (isDouble) transform.value = transform.value.scale > 1.2 ? UNZOOMED : { ...UNZOOMED, scale: DOUBLE_TAP_SCALE }
   }
 
-  function turnPage(took: number) {
-    const step = drawn.value < 0 ? 1 : -1
-    const distance = Math.abs(drawn.value)
-    const far = distance > innerWidth * FAR_ENOUGH || distance / took > FLICK
-    if (far && on.hasNeighbour(step)) on.turn(step)
+  function finishSwipe(duration: number) {
+    const step = dragOffset.value < 0 ? 1 : -1
+    const distance = Math.abs(dragOffset.value)
+    const isFarOrFast = distance > innerWidth * MIN_SWIPE_WIDTH || distance / duration > MIN_FLICK_SPEED
+    if (isFarOrFast && callbacks.hasNeighbour(step)) callbacks.turnPage(step)
   }
 
-  /** A picture hardly larger than the screen fits it again; a larger one cannot be lost beside it. */
-  function settle({ clientWidth, clientHeight }: HTMLElement) {
-    touched.value = false
+  /**
+   * Runs when the last finger is lifted. Fits a picture to the screen again if it was hardly enlarged, and moves a
+   * larger one back if it has left the screen.
+   */
+  function keepPictureOnScreen({ clientWidth, clientHeight }: HTMLElement) {
+    isTouched.value = false
     const { scale, tx, ty } = transform.value
     const [right, bottom] = [(clientWidth * (scale - 1)) / 2, (clientHeight * (scale - 1)) / 2]
-    transform.value = scale < 1.05 ? unzoomed : { scale, tx: clamp(tx, -right, right), ty: clamp(ty, -bottom, bottom) }
+    transform.value = scale < 1.05 ? UNZOOMED : { scale, tx: clamp(tx, -right, right), ty: clamp(ty, -bottom, bottom) }
   }
 
-  const forgetZoom = () => void (transform.value = unzoomed)
+  const resetZoom = () => void (transform.value = UNZOOMED)
 
   onScopeDispose(() => clearTimeout(longPressTimer))
 
-  return { transform, drawn, touched, start, move, end, forgetZoom }
+  return { transform, dragOffset, isTouched, startGesture, updateGesture, endGesture, resetZoom }
 }

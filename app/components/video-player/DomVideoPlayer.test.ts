@@ -5,7 +5,7 @@ import { navigateBack } from '../../shell/page-stack'
 import { mountComponent, unmountAll } from '../../testing/mount'
 import { tallClip, wideClip } from './clips'
 import DomVideoPlayer from './DomVideoPlayer.vue'
-import { swipeDistance } from './useGestures'
+import { getSwipeSeconds } from './useGestures'
 import VideoPreview from './VideoPreview.vue'
 
 afterEach(() => {
@@ -16,12 +16,12 @@ afterEach(() => {
 
 const EVENTS = ['Play', 'Pause', 'Ended', 'Error', 'Loadedmetadata', 'Durationchange', 'Ratechange', 'Back']
 
-/** A player whose clip has loaded and shown its first picture. Timers are false from then on. */
-async function open(props = {}) {
-  const heard: unknown[][] = []
+/** Opens a player and waits until it shows the first frame. Afterwards the test uses fake timers. */
+async function openPlayer(props = {}) {
+  const events: unknown[][] = []
   const listeners = EVENTS.map((name) => [
     `on${name}`,
-    (...data: unknown[]) => heard.push([name.toLowerCase(), ...data]),
+    (...data: unknown[]) => events.push([name.toLowerCase(), ...data]),
   ])
   const player = mountComponent(DomVideoPlayer, {
     src: wideClip,
@@ -30,23 +30,25 @@ async function open(props = {}) {
     ...props,
   })
   player.host.style.cssText = 'width: 375px; height: 200px'
-  await vi.waitFor(() => expect(heard.at(-1)).toEqual(['pause']), 5000)
+  await vi.waitFor(() => expect(events.at(-1)).toEqual(['pause']), 5000)
   const video = player.host.querySelector('video')!
   vi.useFakeTimers()
-  return { ...player, heard, video, press: (name: string) => press(player.host, name) }
+  return { ...player, events, video, press: (name: string) => press(player.host, name) }
 }
 
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 
 function press(host: HTMLElement, name: string) {
-  const button = [...host.querySelectorAll('button')].find((it) => (it.ariaLabel ?? it.textContent?.trim()) === name)
+  const button = [...host.querySelectorAll('button')].find(
+    (element) => (element.ariaLabel ?? element.textContent?.trim()) === name,
+  )
   if (!button) throw new Error(`there is no button ${name}`)
   button.click()
   return nextTick()
 }
 
-function touch(host: HTMLElement, type: 'start' | 'move' | 'end', clientX = 100, clientY = 100, on = '.surface') {
-  const target = host.querySelector(on)!
+function touch(host: HTMLElement, type: 'start' | 'move' | 'end', clientX = 100, clientY = 100, selector = '.surface') {
+  const target = host.querySelector(selector)!
   const touches = [new Touch({ identifier: 1, target, clientX, clientY })]
   const fingers = type === 'end' ? { changedTouches: touches } : { touches }
   target.dispatchEvent(new TouchEvent(`touch${type}`, { ...fingers, bubbles: true, cancelable: true }))
@@ -58,18 +60,18 @@ async function tap(host: HTMLElement) {
 }
 
 test.each([
-  ['inline', 100, 100, false, 28.8],
-  ['all the way', 300, 100, false, 80],
-  ['of unknown length', -375, 0, false, -90],
-  ['over the full screen', 375, 600, true, 260],
-  ['in a short video', 375, 20, true, 20],
-])('a swipe %s', (_, along, duration, full, seconds) =>
-  expect(swipeDistance(along, 375, duration, full)).toBeCloseTo(seconds),
+  ['in the page', 100, 100, false, 28.8],
+  ['across the whole screen', 300, 100, false, 80],
+  ['on a video of unknown length', -375, 0, false, -90],
+  ['in full screen', 375, 600, true, 260],
+  ['on a short video', 375, 20, true, 20],
+])('converts the length of a swipe %s into seconds', (_, swipePixels, duration, isFullScreen, seconds) =>
+  expect(getSwipeSeconds(swipePixels, 375, duration, isFullScreen)).toBeCloseTo(seconds),
 )
 
-test('a loaded clip reports itself and shows its first picture, silent, then waits', async () => {
-  const { heard, video, host, instance } = await open()
-  expect(heard).toEqual([['loadedmetadata'], ['durationchange', expect.closeTo(20, 0)], ['play'], ['pause']])
+test('emits the events of a loaded video, shows its first frame without sound and pauses', async () => {
+  const { events, video, host, instance } = await openPlayer()
+  expect(events).toEqual([['loadedmetadata'], ['durationchange', expect.closeTo(20, 0)], ['play'], ['pause']])
   expect(video).toMatchObject({ paused: true, muted: false, controls: false })
   expect(host.textContent).toContain('00:20')
 
@@ -79,38 +81,38 @@ test('a loaded clip reports itself and shows its first picture, silent, then wai
   expect(video.currentTime).toBe(0)
 })
 
-test('whoever plays while the first picture is being fetched is not stopped', async () => {
-  const heard: string[] = []
+test('goes on playing if play() is called while the first frame is loading', async () => {
+  const events: string[] = []
   const { host, instance } = mountComponent(DomVideoPlayer, {
     src: wideClip,
     thumbnail: false,
     muted: true,
-    onPlay: () => heard.push('play'),
+    onPlay: () => events.push('play'),
   })
-  await vi.waitFor(() => expect(heard).toEqual(['play']), 5000)
+  await vi.waitFor(() => expect(events).toEqual(['play']), 5000)
   instance.play()
-  await new Promise((done) => setTimeout(done, 300))
+  await new Promise((resolve) => setTimeout(resolve, 300))
   expect(host.querySelector('video')!.paused).toBe(false)
 })
 
 test.each([
-  ['two quick taps toggle once, at the second', 299, [1, 1]],
-  ['two slow taps toggle twice', 301, [1, 2]],
-])('%s', async (_, apart, [afterSecond, inTheEnd]) => {
-  const { host } = await open()
+  ['plays or pauses once after two quick taps, at the second one', 299, [1, 1]],
+  ['plays or pauses twice after two slow taps', 301, [1, 2]],
+])('%s', async (_, pause, [callsAfterSecondTap, callsInTheEnd]) => {
+  const { host } = await openPlayer()
   const plays = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
   await tap(host)
-  await pass(apart)
+  await pass(pause)
   await tap(host)
-  expect(plays).toHaveBeenCalledTimes(afterSecond)
-  // The click that some web views send after a touch.
+  expect(plays).toHaveBeenCalledTimes(callsAfterSecondTap)
+  // Some browsers send this click after a touch.
   host.querySelector<HTMLElement>('.surface')!.click()
   await pass(1000)
-  expect(plays).toHaveBeenCalledTimes(inTheEnd)
+  expect(plays).toHaveBeenCalledTimes(callsInTheEnd)
 })
 
-test('a resting finger doubles the speed; lifted, the chosen speed returns', async () => {
-  const { host, video } = await open({ playbackRate: 1.5 })
+test('plays at double speed during a long press, then at the chosen speed again', async () => {
+  const { host, video } = await openPlayer({ playbackRate: 1.5 })
   await touch(host, 'start')
   await pass(649)
   expect(video.playbackRate).toBe(1.5)
@@ -124,8 +126,8 @@ test('a resting finger doubles the speed; lifted, the chosen speed returns', asy
   expect(video.paused).toBe(true)
 })
 
-test('a swipe seeks along the video, a vertical one does not', async () => {
-  const { host, video } = await open()
+test('moves to another position after a horizontal swipe, but not after a vertical one', async () => {
+  const { host, video } = await openPlayer()
   await touch(host, 'start', 100)
   await pass(30)
   await touch(host, 'move', 200)
@@ -144,10 +146,10 @@ test('a swipe seeks along the video, a vertical one does not', async () => {
   expect(video.paused).toBe(true)
 })
 
-test('the full screen keeps "back" to itself, also locked, and tidies up when it goes', async () => {
+test('leaves the full screen with the back button unless it is locked, and restores the status bar', async () => {
   const setFullScreen = vi.fn()
   provideNativeModule('screen', { setFullScreen })
-  const { host, heard, press } = await open({ title: '鱼缸' })
+  const { host, events, press } = await openPlayer({ title: '鱼缸' })
   const view = host.querySelector('.view')!
   const isIdle = () => host.querySelector('.layer')!.classList.contains('idle')
 
@@ -173,17 +175,17 @@ test('the full screen keeps "back" to itself, also locked, and tidies up when it
 
   await press('全屏')
   await press('退出全屏')
-  expect(heard.at(-1)).toEqual(['back'])
+  expect(events.at(-1)).toEqual(['back'])
   await press('全屏')
   unmountAll()
   expect(setFullScreen).toHaveBeenLastCalledWith(false)
   await expect(navigateBack()).rejects.toThrow()
 })
 
-test('where the phone turns the screen, the player is not drawn turned', async () => {
+test('does not rotate the player if the phone changes the orientation of the screen', async () => {
   const lock = vi.fn(async () => {})
   vi.spyOn(screen, 'orientation', 'get').mockReturnValue({ lock } as never)
-  const { host, press } = await open()
+  const { host, press } = await openPlayer()
   await press('全屏')
   await pass(0)
   expect(lock).toHaveBeenCalledWith('landscape-primary')
@@ -192,8 +194,8 @@ test('where the phone turns the screen, the player is not drawn turned', async (
   expect(lock).toHaveBeenLastCalledWith('portrait-primary')
 })
 
-test('speed and picture fit are chosen in full screen and last', async () => {
-  const { host, video, press, instance } = await open({ muted: true })
+test('uses the speed and fit that were chosen in full screen, also after the end of the video', async () => {
+  const { host, video, press, instance } = await openPlayer({ muted: true })
   await press('全屏')
   await press('倍速')
   await press('1.5X')
@@ -215,8 +217,8 @@ test('speed and picture fit are chosen in full screen and last', async () => {
   expect(video.playbackRate).toBe(1.5)
 })
 
-test('a new source takes the place of the old one; an empty one changes nothing until remove()', async () => {
-  const { host, props, video, instance, heard } = await open()
+test('loads a new source, and keeps the video after an empty one until remove() is called', async () => {
+  const { host, props, video, instance, events } = await openPlayer()
   vi.useRealTimers()
   Object.assign(props, { src: '' })
   await nextTick()
@@ -225,7 +227,7 @@ test('a new source takes the place of the old one; an empty one changes nothing 
   Object.assign(props, { src: tallClip })
   await nextTick()
   expect(host.querySelector('.loading')).not.toBeNull()
-  await vi.waitFor(() => expect(heard).toHaveLength(8), 5000)
+  await vi.waitFor(() => expect(events).toHaveLength(8), 5000)
   expect(host.querySelector('video')).toBe(video)
   expect(video.videoHeight).toBe(320)
   expect([...host.querySelectorAll('button')].map((button) => button.ariaLabel)).not.toContain('全屏')
@@ -234,7 +236,7 @@ test('a new source takes the place of the old one; an empty one changes nothing 
   await vi.waitFor(() => expect(video.networkState).toBe(HTMLMediaElement.NETWORK_EMPTY))
 })
 
-test('a thumbnail shows its poster, else the first picture, else nothing but the mark', async () => {
+test('shows the poster as thumbnail, or else the first frame, or else only the play icon', async () => {
   const onThumbnailClick = vi.fn()
   const { host, props } = mountComponent(DomVideoPlayer, { src: wideClip, poster: '', onThumbnailClick })
   const picture = () => host.querySelector('img')?.getAttribute('src')
@@ -249,7 +251,7 @@ test('a thumbnail shows its poster, else the first picture, else nothing but the
   await vi.waitFor(() => expect(picture()).toBeUndefined(), 5000)
 })
 
-test('a video over the whole screen plays at once and falls silent as soon as it is closed', async () => {
+test('VideoPreview plays the video at once and pauses it as soon as it closes', async () => {
   const close = vi.fn()
   const { props } = mountComponent(VideoPreview, { src: wideClip, onClose: close })
   const video = await vi.waitUntil(() => document.querySelector('video'))

@@ -1,7 +1,7 @@
 import { createRepeatGuard } from '../../composables/repeat-guard'
 
-/** The operation, deaf to a second call within 300 ms. */
-export function guarded<Arguments extends unknown[]>(operation: (...given: Arguments) => void) {
+/** Wraps a function so that a second call within 300 ms is ignored, for example after a double tap. */
+export function withRepeatGuard<Arguments extends unknown[]>(operation: (...parameters: Arguments) => void) {
   const guard = createRepeatGuard(300)
   return (...given: Arguments) => {
     if (guard.pass()) operation(...given)

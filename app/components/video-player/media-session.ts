@@ -1,45 +1,48 @@
-/** The phone's own media controls: they show the position of the video that was loaded last, and move it. */
+/**
+ * Connects the video that was loaded last with the media controls of the phone, which show its position and can change
+ * it.
+ */
 
 const session = navigator.mediaSession as MediaSession | undefined
-const DEFAULT_STEP = 15
-let owner: HTMLVideoElement | null = null
+const DEFAULT_STEP_SECONDS = 15
+let activeVideo: HTMLVideoElement | null = null
 
-/** A web view may know the session but not each of its parts. */
-function attempt(step: () => void): void {
+/** Runs `change` and ignores errors, because some browsers support only a part of the media session. */
+function tryToChangeSession(change: () => void): void {
   try {
-    step()
+    change()
   } catch {
-    // The video plays without.
+    // The video also plays without media controls.
   }
 }
 
-function answer(action: MediaSessionAction, handler: MediaSessionActionHandler | null): void {
-  attempt(() => session?.setActionHandler(action, handler))
+function setActionHandler(action: MediaSessionAction, handler: MediaSessionActionHandler | null): void {
+  tryToChangeSession(() => session?.setActionHandler(action, handler))
 }
 
-export function takeMediaSession(video: HTMLVideoElement): void {
-  owner = video
-  answer('seekbackward', ({ seekOffset }) => {
-    video.currentTime = Math.max(0, video.currentTime - (seekOffset || DEFAULT_STEP))
+export function connectMediaSession(video: HTMLVideoElement): void {
+  activeVideo = video
+  setActionHandler('seekbackward', ({ seekOffset }) => {
+    video.currentTime = Math.max(0, video.currentTime - (seekOffset || DEFAULT_STEP_SECONDS))
   })
-  answer('seekforward', ({ seekOffset }) => {
-    video.currentTime = Math.min(video.duration, video.currentTime + (seekOffset || DEFAULT_STEP))
+  setActionHandler('seekforward', ({ seekOffset }) => {
+    video.currentTime = Math.min(video.duration, video.currentTime + (seekOffset || DEFAULT_STEP_SECONDS))
   })
-  answer('seekto', ({ seekTime = 0, fastSeek }) => {
+  setActionHandler('seekto', ({ seekTime = 0, fastSeek }) => {
     if (fastSeek && 'fastSeek' in video) video.fastSeek(seekTime)
     else video.currentTime = seekTime
   })
 }
 
 export function updateMediaSessionState(video: HTMLVideoElement): void {
-  if (video !== owner || Number.isNaN(video.duration)) return
+  if (video !== activeVideo || Number.isNaN(video.duration)) return
   const { duration, playbackRate, currentTime: position } = video
-  attempt(() => session?.setPositionState({ duration, playbackRate, position }))
+  tryToChangeSession(() => session?.setPositionState({ duration, playbackRate, position }))
 }
 
-export function leaveMediaSession(video: HTMLVideoElement): void {
-  if (video !== owner) return
-  owner = null
-  for (const action of ['seekbackward', 'seekforward', 'seekto'] as const) answer(action, null)
-  attempt(() => session?.setPositionState())
+export function disconnectMediaSession(video: HTMLVideoElement): void {
+  if (video !== activeVideo) return
+  activeVideo = null
+  for (const action of ['seekbackward', 'seekforward', 'seekto'] as const) setActionHandler(action, null)
+  tryToChangeSession(() => session?.setPositionState())
 }

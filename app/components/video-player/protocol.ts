@@ -1,38 +1,38 @@
 /**
- * What the two halves of the player say to each other. `DomVideoPlayer` decides and talks to the host, `VideoView`
- * owns the video element.
+ * Types that connect the two components of the video player. `VideoView` contains the video element. `DomVideoPlayer`
+ * controls it, and is the component that pages use.
  */
 
 export type ObjectFit = 'contain' | 'fill' | 'cover'
 
-/** Down: how the video is to be played and drawn. */
+/** Tells `VideoView` how to play and show the video. */
 export interface ViewportRecord {
   autoplay: boolean
   muted: boolean
-  /** The web view's own controls. */
+  /** Shows the browser's own controls. */
   controls: boolean
   loop: boolean
   objectFit: ObjectFit
   poster: string
   playbackRate: number
   pseudoFullScreen: boolean
-  /** Drawn a quarter turn round: a wide video on an upright screen. */
+  /** Rotates the video by 90 degrees, so that a wide one fills a screen in portrait orientation. */
   turned: boolean
 }
 
-/** Down: what the video is told to do. Without a video nothing happens. */
+/** Functions of `VideoView` that control the video. They do nothing while there is no video. */
 export interface VideoCommands {
   play(): void
   pause(): void
-  /** Until the viewport record brings another rate. */
+  /** Sets the speed for now. The next change of the `ViewportRecord` resets it to its `playbackRate`. */
   setPlaybackRate(rate: number): void
-  /** `isDelay` waits until the video can play. */
+  /** Moves to a position in seconds. With `isDelay` it waits until the video can play. */
   toSeek(sec: number, isDelay?: boolean): void
-  /** The web view's own full screen. */
+  /** Opens the browser's own full screen. */
   fullScreen(options?: { autoRotate?: boolean }): void
 }
 
-/** Up: what the video did. The host hears all of it too. */
+/** Events of `VideoView`. `DomVideoPlayer` also emits all of them for its parent. */
 export interface VideoEvents {
   play: []
   pause: []

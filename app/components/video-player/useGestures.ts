@@ -3,34 +3,51 @@ import { screenSize } from '../../shell/system'
 import type { Playback } from './usePlayback'
 import type { PseudoFullScreen } from './usePseudoFullScreen'
 
-const DOUBLE_TAP = 300
-const LONG_PRESS = 650
+const DOUBLE_TAP_MS = 300
+const LONG_PRESS_MS = 650
 const FAST_RATE = 2
-const HINT_STAYS = 220
-const CLICK_AFTER_TOUCH = 500
-/** Milliseconds between two moves that count. */
-const MOVE_PAUSE = 30
-/** A shorter swipe, in seconds of video, was none. */
-const SHORTEST_SEEK = 0.2
+const HINT_DURATION_MS = 220
+const CLICK_AFTER_TOUCH_MS = 500
+/** Minimum time between two moves of the finger that are handled. */
+const MOVE_INTERVAL_MS = 30
+/** A swipe that would move the video by less than this is ignored. */
+const MIN_SEEK_SECONDS = 0.2
 
-/** Seconds that a swipe of `along` px on a video `span` px long moves the video. */
-export function swipeDistance(along: number, span: number, duration: number, full: boolean): number {
-  const range = full ? (duration ? Math.min(260, duration) : 130) : duration ? Math.min(180, 0.8 * duration) : 90
-  const fraction = (along / span) * (full ? 1.85 : 1.35)
+/**
+ * Returns by how many seconds a swipe moves the video. `screenPixels` is the size of the screen in the direction of the
+ * swipe.
+ */
+export function getSwipeSeconds(
+  swipePixels: number,
+  screenPixels: number,
+  duration: number,
+  isFullScreen: boolean,
+): number {
+  const range = isFullScreen
+    ? duration
+      ? Math.min(260, duration)
+      : 130
+    : duration
+      ? Math.min(180, 0.8 * duration)
+      : 90
+  const fraction = (swipePixels / screenPixels) * (isFullScreen ? 1.85 : 1.35)
   return range * Math.min(1, Math.max(-1, fraction))
 }
 
-/** Touches on the video: tap, double tap, a long press for double speed, a swipe along the video to seek. */
+/**
+ * Handles touches on the video. Taps control the playback, a long press doubles the speed, and a horizontal swipe moves
+ * to another position.
+ */
 export function useGestures(playback: Playback, screen: PseudoFullScreen) {
   // ---- Taps -------------------------------------------------------------------------------------------------------
 
   let singleTapTimer: ReturnType<typeof setTimeout> | undefined
 
-  function singleTap() {
+  function handleSingleTap() {
     singleTapTimer = undefined
     if (!screen.pseudoFullScreen) playback.togglePlay()
     else if (screen.isLocked || !screen.fullscreenControlsVisible) screen.showFullscreenControlsTemporarily()
-    else screen.keepFullscreenControls(false)
+    else screen.setFullscreenControlsVisible(false)
   }
 
   function processTap() {
@@ -42,14 +59,14 @@ export function useGestures(playback: Playback, screen: PseudoFullScreen) {
       playback.togglePlay()
       if (screen.pseudoFullScreen && !screen.isLocked) screen.showFullscreenControlsTemporarily()
     } else {
-      singleTapTimer = setTimeout(singleTap, DOUBLE_TAP)
+      singleTapTimer = setTimeout(handleSingleTap, DOUBLE_TAP_MS)
     }
   }
 
   // ---- Long press and swipe ---------------------------------------------------------------------------------------
 
   const gestureMode = ref<'' | 'seek' | 'speed'>('')
-  /** Seconds from here to where the swipe leads. */
+  /** By how many seconds the current swipe will move the video. */
   const swipeSecOffset = ref(0)
   const gestureHintText = computed(() =>
     gestureMode.value === 'speed'
@@ -57,43 +74,43 @@ export function useGestures(playback: Playback, screen: PseudoFullScreen) {
       : `${swipeSecOffset.value >= 0 ? '+' : ''}${swipeSecOffset.value.toFixed(1)}s`,
   )
 
-  let start: { x: number; y: number } | null = null
+  let touchOrigin: { x: number; y: number } | null = null
   let touchMoved = false
-  let lastMove = 0
-  let lastTouch = -Infinity
+  let lastMoveTime = 0
+  let lastTouchTime = -Infinity
   let longPressTimer: ReturnType<typeof setTimeout> | undefined
   let hintTimer: ReturnType<typeof setTimeout> | undefined
 
   function resetGesture() {
     clearTimeout(longPressTimer)
     clearTimeout(hintTimer)
-    start = null
+    touchOrigin = null
     gestureMode.value = ''
     swipeSecOffset.value = 0
   }
 
-  function speedUp() {
+  function startFastPlayback() {
     if (!playback.playing && playback.progressPercent >= 100) return
     gestureMode.value = 'speed'
     playback.setPlaybackRate(FAST_RATE)
   }
 
-  const ignoresTouches = () => screen.pseudoFullScreen && screen.isLocked
+  const areTouchesIgnored = () => screen.pseudoFullScreen && screen.isLocked
 
-  function touchStart({ touches }: TouchEvent) {
-    if (ignoresTouches()) return
+  function handleTouchStart({ touches }: TouchEvent) {
+    if (areTouchesIgnored()) return
     resetGesture()
     touchMoved = false
-    start = { x: touches[0].clientX, y: touches[0].clientY }
-    longPressTimer = setTimeout(speedUp, LONG_PRESS)
+    touchOrigin = { x: touches[0].clientX, y: touches[0].clientY }
+    longPressTimer = setTimeout(startFastPlayback, LONG_PRESS_MS)
   }
 
-  function touchMove({ touches }: TouchEvent) {
+  function handleTouchMove({ touches }: TouchEvent) {
     const now = performance.now()
-    if (!start || ignoresTouches() || now - lastMove < MOVE_PAUSE) return
-    lastMove = now
-    const dx = touches[0].clientX - start.x
-    const dy = touches[0].clientY - start.y
+    if (!touchOrigin || areTouchesIgnored() || now - lastMoveTime < MOVE_INTERVAL_MS) return
+    lastMoveTime = now
+    const dx = touches[0].clientX - touchOrigin.x
+    const dy = touches[0].clientY - touchOrigin.y
     const [along, across] = screen.turned ? [dy, -dx] : [dx, dy]
     if (Math.abs(along) < 4 && Math.abs(across) < 4) return
     touchMoved = true
@@ -102,35 +119,35 @@ export function useGestures(playback: Playback, screen: PseudoFullScreen) {
     gestureMode.value = 'seek'
     const { width, height } = screenSize.value
     const span = screen.turned ? height : width
-    swipeSecOffset.value = swipeDistance(along, span, playback.duration, screen.pseudoFullScreen)
+    swipeSecOffset.value = getSwipeSeconds(along, span, playback.duration, screen.pseudoFullScreen)
   }
 
-  function seekToSwipe() {
-    if (Math.abs(swipeSecOffset.value) <= SHORTEST_SEEK) return
+  function seekBySwipe() {
+    if (Math.abs(swipeSecOffset.value) <= MIN_SEEK_SECONDS) return
     const target = Math.max(0, playback.currentTime + swipeSecOffset.value)
     playback.toSeek(playback.duration ? Math.min(playback.duration, target) : target)
   }
 
-  function touchEnd() {
-    lastTouch = performance.now()
-    if (ignoresTouches()) return processTap()
-    // The video ended under the finger.
-    if (!start) return
+  function handleTouchEnd() {
+    lastTouchTime = performance.now()
+    if (areTouchesIgnored()) return processTap()
+    // The video has ended during the touch, which has reset the gesture.
+    if (!touchOrigin) return
     clearTimeout(longPressTimer)
     if (gestureMode.value === 'speed') playback.restoreRate()
-    if (gestureMode.value === 'seek') seekToSwipe()
-    if (gestureMode.value) hintTimer = setTimeout(resetGesture, HINT_STAYS)
+    if (gestureMode.value === 'seek') seekBySwipe()
+    if (gestureMode.value) hintTimer = setTimeout(resetGesture, HINT_DURATION_MS)
     else if (!touchMoved) processTap()
   }
 
-  function touchCancel() {
+  function handleTouchCancel() {
     if (gestureMode.value === 'speed') playback.restoreRate()
     resetGesture()
   }
 
-  /** A mouse has no other gesture. Some web views send a click after each touch as well. */
+  /** Handles mouse clicks like taps. Ignores clicks that some browsers send after each touch. */
   function handleOverlayClick() {
-    if (performance.now() - lastTouch >= CLICK_AFTER_TOUCH) processTap()
+    if (performance.now() - lastTouchTime >= CLICK_AFTER_TOUCH_MS) processTap()
   }
 
   onScopeDispose(() => {
@@ -144,9 +161,9 @@ export function useGestures(playback: Playback, screen: PseudoFullScreen) {
     gestureHintText,
     resetGesture,
     handleOverlayClick,
-    touchStart,
-    touchMove,
-    touchEnd,
-    touchCancel,
+    handleTouchStart,
+    handleTouchMove,
+    handleTouchEnd,
+    handleTouchCancel,
   }
 }

@@ -1,13 +1,13 @@
 import { computed, onScopeDispose, reactive, ref, type ShallowRef } from 'vue'
-import { guarded } from './guarded'
+import { withRepeatGuard } from './guarded'
 import type { ObjectFit, VideoCommands, VideoEventArguments } from './protocol'
 
-const PLAY_FLASH = 700
+const PLAY_FLASH_MS = 700
 
-/** What the video does, what the user chose for it, and the commands that change both. */
+/** Returns the state of a video, the speed and fit that the user has chosen, and functions that control the video. */
 export function usePlayback(view: Readonly<ShallowRef<VideoCommands | null>>) {
   const playing = ref(false)
-  /** Seconds; 0 while unknown. */
+  /** Seconds, or 0 while it is unknown. */
   const duration = ref(0)
   const currentTime = ref(0)
   const isVideoLandscape = ref(true)
@@ -15,7 +15,7 @@ export function usePlayback(view: Readonly<ShallowRef<VideoCommands | null>>) {
     duration.value ? Math.min(100, Math.max(0, (currentTime.value / duration.value) * 100)) : 0,
   )
 
-  /** The chosen speed. While a finger rests on the video it plays faster than this. */
+  /** The chosen speed. During a long press the video plays faster. */
   const internalPlaybackRate = ref(1)
   const internalObjectFit = ref<ObjectFit>('contain')
 
@@ -27,19 +27,19 @@ export function usePlayback(view: Readonly<ShallowRef<VideoCommands | null>>) {
   const chooseRate = (rate: number) => void (internalPlaybackRate.value = rate)
   const chooseFit = (fit: ObjectFit) => void (internalObjectFit.value = fit)
 
-  /** For a moment after each toggle the screen shows what it did. */
+  /** True for a moment after each change between play and pause, to show the new state on the video. */
   const showPlayFlash = ref(false)
   let flashTimer: ReturnType<typeof setTimeout> | undefined
-  const togglePlay = guarded(() => {
+  const togglePlay = withRepeatGuard(() => {
     if (playing.value) pause()
     else play()
     showPlayFlash.value = true
     clearTimeout(flashTimer)
-    flashTimer = setTimeout(() => (showPlayFlash.value = false), PLAY_FLASH)
+    flashTimer = setTimeout(() => (showPlayFlash.value = false), PLAY_FLASH_MS)
   })
   onScopeDispose(() => clearTimeout(flashTimer))
 
-  function hear(...[name, data]: VideoEventArguments) {
+  function updateFromEvent(...[name, data]: VideoEventArguments) {
     if (name === 'play') playing.value = true
     else if (name === 'pause' || name === 'ended' || name === 'error') playing.value = false
     else if (name === 'durationchange') duration.value = data
@@ -64,7 +64,7 @@ export function usePlayback(view: Readonly<ShallowRef<VideoCommands | null>>) {
     restoreRate,
     chooseRate,
     chooseFit,
-    hear,
+    updateFromEvent,
   })
 }
 export type Playback = ReturnType<typeof usePlayback>

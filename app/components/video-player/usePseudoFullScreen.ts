@@ -1,18 +1,19 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { interceptBack } from '../../shell/page-stack'
 import { lockOrientation, screenSize, setFullScreen } from '../../shell/system'
-import { guarded } from './guarded'
+import { withRepeatGuard } from './guarded'
 import type { Playback } from './usePlayback'
 
-const CONTROLS_STAY = 2000
+const CONTROLS_HIDE_DELAY_MS = 2000
 
 /**
- * The player laid over the whole screen, with controls that hide themselves. A wide video turns the screen; where the
- * phone does not let it, the player is drawn turned.
+ * Lets the player fill the screen without the browser's own full screen, with controls that hide after a while. For a
+ * wide video, the screen changes to landscape orientation. If the phone doesn't allow this, the player itself is
+ * rotated.
  */
 export function usePseudoFullScreen(playback: Playback) {
   const pseudoFullScreen = ref(false)
-  /** The phone turned the screen when it was asked to. */
+  /** True if the phone has allowed the player to set the orientation of the screen. */
   const hasSysRotation = ref(false)
   const turned = computed(
     () =>
@@ -24,50 +25,51 @@ export function usePseudoFullScreen(playback: Playback) {
 
   const fullscreenControlsVisible = ref(true)
   let controlsTimer: ReturnType<typeof setTimeout> | undefined
-  function keepFullscreenControls(visible = true) {
+  function setFullscreenControlsVisible(isVisible = true) {
     clearTimeout(controlsTimer)
-    fullscreenControlsVisible.value = visible
+    fullscreenControlsVisible.value = isVisible
   }
   function showFullscreenControlsTemporarily() {
-    keepFullscreenControls()
-    controlsTimer = setTimeout(() => (fullscreenControlsVisible.value = false), CONTROLS_STAY)
+    setFullscreenControlsVisible()
+    controlsTimer = setTimeout(() => (fullscreenControlsVisible.value = false), CONTROLS_HIDE_DELAY_MS)
   }
 
-  /** Locked, the player answers to nothing but two taps and the lock itself. */
+  /** While this is true, swipes, long presses and the back button do nothing, and most controls are hidden. */
   const isLocked = ref(false)
-  const toggleLock = guarded(() => {
+  const toggleLock = withRepeatGuard(() => {
     isLocked.value = !isLocked.value
     showFullscreenControlsTemporarily()
   })
 
   const showMorePanel = ref(false)
-  const toggleMorePanel = guarded(() => {
+  const toggleMorePanel = withRepeatGuard(() => {
     showMorePanel.value = !showMorePanel.value
-    if (showMorePanel.value) keepFullscreenControls()
+    if (showMorePanel.value) setFullscreenControlsVisible()
     else showFullscreenControlsTemporarily()
   })
 
-  async function turnScreen(landscape: boolean) {
-    hasSysRotation.value = await lockOrientation(landscape ? 'landscape-primary' : 'portrait-primary')
+  async function lockScreenOrientation(isLandscape: boolean) {
+    hasSysRotation.value = await lockOrientation(isLandscape ? 'landscape-primary' : 'portrait-primary')
   }
 
-  let releaseBack: (() => void) | undefined
-  function catchBack() {
+  let removeBackHandler: (() => void) | undefined
+  /** Handles the back button. Returns true, so that the page stays open. */
+  function leaveFullScreenUnlessLocked() {
     if (isLocked.value) showFullscreenControlsTemporarily()
     else togglePseudoFullScreen()
     return true
   }
 
   function togglePseudoFullScreen() {
-    const on = (pseudoFullScreen.value = !pseudoFullScreen.value)
+    const isOn = (pseudoFullScreen.value = !pseudoFullScreen.value)
     isLocked.value = false
     showMorePanel.value = false
-    releaseBack?.()
-    releaseBack = on ? interceptBack(catchBack) : undefined
-    void turnScreen(on && playback.isVideoLandscape)
-    setFullScreen(on)
-    if (on) showFullscreenControlsTemporarily()
-    else keepFullscreenControls()
+    removeBackHandler?.()
+    removeBackHandler = isOn ? interceptBack(leaveFullScreenUnlessLocked) : undefined
+    void lockScreenOrientation(isOn && playback.isVideoLandscape)
+    setFullScreen(isOn)
+    if (isOn) showFullscreenControlsTemporarily()
+    else setFullscreenControlsVisible()
   }
 
   onScopeDispose(() => {
@@ -84,9 +86,9 @@ export function usePseudoFullScreen(playback: Playback) {
     togglePseudoFullScreen,
     toggleLock,
     toggleMorePanel,
-    keepFullscreenControls,
+    setFullscreenControlsVisible,
     showFullscreenControlsTemporarily,
-    catchBack,
+    leaveFullScreenUnlessLocked,
   })
 }
 export type PseudoFullScreen = ReturnType<typeof usePseudoFullScreen>

@@ -1,12 +1,12 @@
 export const isApple = /iphone|ipad/i.test(navigator.userAgent)
 
-/** An address on another machine, not one of the phone's own files. */
+/** Whether a video is loaded from a server instead of a file on the phone. */
 export const isRemote = (src: string): boolean => /^https?:/i.test(src)
 
-export const wait = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds))
+export const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds))
 
-/** Stops the video and frees its memory; a phone has room for a few only. */
-export function release(video: HTMLVideoElement): void {
+/** Stops a video and frees its memory, because phones can only keep a few videos loaded. */
+export function unloadVideo(video: HTMLVideoElement): void {
   video.pause()
   video.removeAttribute('src')
   video.load()
