@@ -8,7 +8,7 @@ import './broken-pictures.css'
 
 /**
  * Replaces the browser's icon for broken pictures in the whole app. If a picture does not exist, a placeholder is
- * shown. If it could only not be loaded now, its area stays empty and it is requested again. The attribute
+ * shown. If it cannot be loaded at the moment, its area stays empty and it is requested again. The attribute
  * `data-missing` is "gone" or "late", and broken-pictures.css shows the placeholder.
  *
  * A component gets the `error` event only when the picture does not exist, because it would otherwise hide a picture
