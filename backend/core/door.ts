@@ -141,13 +141,13 @@ export function queueRequests(site: FastifyInstance) {
     const otherBytes = queuedBytes.get(clientId) ?? 0
     if (otherBytes > MAX_QUEUED_BYTES) refuse(NOT_POSSIBLE, '操作太频繁，请稍后再试')
     queuedBytes.set(clientId, otherBytes + size)
-    async function releaseBytes() {
+    async function subtractQueuedBytes() {
       const remainingBytes = queuedBytes.get(clientId)! - size
       if (remainingBytes) queuedBytes.set(clientId, remainingBytes)
       else queuedBytes.delete(clientId)
     }
     // Waits for a turn before it subtracts the size: if the client has disconnected, its body is still in the queue.
-    response.once('close', () => void runInTurn(clientId, releaseBytes))
+    response.once('close', () => void runInTurn(clientId, subtractQueuedBytes))
   })
 
   return async (request: FastifyRequest) => {

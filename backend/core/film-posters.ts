@@ -10,7 +10,7 @@ const VIDEO_EXTENSION = /\.(mp4|mov|avi|wmv|flv|mkv)$/i
 const MAX_SIDE = 720
 /** Maximum number of pixels of a video frame, enough for 4K. An 8K video may need a gigabyte of memory. */
 const MAX_PIXELS = '9e6'
-/** An intact video needs less time. */
+/** Maximum time to create a poster. An intact video needs less. */
 const TIMEOUT_MS = 8000
 
 /**
@@ -78,7 +78,7 @@ async function savePosterWithBrowser(videoPath: string, posterPath: string): Pro
     await page.goto(pathToFileURL(playablePath).href)
     await page.waitForFunction(() => {
       const { networkState, NETWORK_NO_SOURCE, readyState, HAVE_CURRENT_DATA } = document.querySelector('video')!
-      // Stops waiting if the file is no video. The width checked below is 0 then.
+      // Also stops waiting when the browser has found no video in the file. Its width is 0 then.
       return networkState === NETWORK_NO_SOURCE || readyState >= HAVE_CURRENT_DATA
     })
     const size = await page.evaluate((maxSide) => {

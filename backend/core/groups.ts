@@ -5,12 +5,12 @@
 export type IndexKey<T> = keyof T | ((row: Readonly<T>) => unknown)
 
 /**
- * An index: finds the records that have a certain value, in the order in which they were added. If the value is a list,
- * the record is found by each item. Records without a value are left out. Otherwise a search for the text "undefined"
- * would find them.
+ * Finds the records that have a certain value, in the order in which they were added. If a value is a list, the record
+ * is found by each of its items. Records without a value are left out, because a search for the text "undefined" would
+ * find them.
  */
 export class RecordIndex<T> {
-  private readonly groups = new Map<string, Map<string, Readonly<T>>>()
+  private readonly recordsByValue = new Map<string, Map<string, Readonly<T>>>()
   private readonly unsortedValues = new Set<string>()
 
   constructor(
@@ -19,13 +19,13 @@ export class RecordIndex<T> {
   ) {}
 
   getRecords(value: string) {
-    const group = this.groups.get(value)
+    const group = this.recordsByValue.get(value)
     if (!group) return []
     if (this.unsortedValues.delete(value)) {
       const sorted = [...group].sort(([firstId], [secondId]) => this.getPosition(firstId) - this.getPosition(secondId))
-      this.groups.set(value, new Map(sorted))
+      this.recordsByValue.set(value, new Map(sorted))
     }
-    return [...this.groups.get(value)!.values()]
+    return [...this.recordsByValue.get(value)!.values()]
   }
 
   /** Adds a record to the index. If it has changed, `previousRow` is the version before. */
@@ -35,8 +35,8 @@ export class RecordIndex<T> {
     const previousValues = previousRow ? this.getValues(previousRow) : new Set<string>()
     for (const value of previousValues) if (!values.has(value)) this.removeFromGroup(value, id)
     for (const value of values) {
-      if (!this.groups.has(value)) this.groups.set(value, new Map())
-      this.groups.get(value)!.set(id, row)
+      if (!this.recordsByValue.has(value)) this.recordsByValue.set(value, new Map())
+      this.recordsByValue.get(value)!.set(id, row)
       // The record is now at the end of this group, although it may be older than others there.
       if (previousRow && !previousValues.has(value)) this.unsortedValues.add(value)
     }
@@ -47,10 +47,10 @@ export class RecordIndex<T> {
   }
 
   private removeFromGroup(value: string, id: string) {
-    const group = this.groups.get(value)
+    const group = this.recordsByValue.get(value)
     group?.delete(id)
     if (group?.size) return
-    this.groups.delete(value)
+    this.recordsByValue.delete(value)
     this.unsortedValues.delete(value)
   }
 

@@ -2,7 +2,7 @@ import { open } from 'node:fs/promises'
 import { crc32 } from 'node:zlib'
 import { refuse } from './area'
 
-/** How many bytes are read or written at once, because videos don't fit into memory. */
+/** Number of bytes that are read or written at a time, because whole videos don't fit into memory. */
 const BLOCK_SIZE = 64 * 1024
 /** Maximum number of segments, chunks or boxes in one file. Files from phones have fewer. */
 const MAX_PIECES = 10_000

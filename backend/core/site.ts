@@ -36,7 +36,7 @@ const EXTRA_SOURCES: Record<string, Record<string, string>> = {
  */
 function buildContentPolicy(host: string, path: string, scriptHashes: string[]) {
   const serviceHost = process.env.VITE_SERVICE_HOST ?? ''
-  // Contains the host name as well, because `'self'` doesn't work in sandboxed frames on iPhones.
+  // Allows this server by its host name too, because `'self'` doesn't work in sandboxed frames on iPhones.
   const ownOrigin = `'self' http://${host} https://${host}`
   const policy = {
     'default-src': ownOrigin,

@@ -13,7 +13,7 @@ const MAX_UNSENT_BYTES = 1024 * 1024
 
 /** Period in which the messages of a user are counted. */
 const PERIOD_MS = 2000
-/** A long message counts as several: one more for every so many characters. */
+/** After this many characters a message counts as one more message. */
 const CHARACTERS_PER_FRAME = 1000
 
 /** Processes one message of each user in turn, so that a user who sends a thousand at once doesn't delay the others. */

@@ -226,7 +226,7 @@ export class Store {
     return this.pendingSave ?? Promise.resolve()
   }
 
-  /** Runs a function and undoes all its changes if it throws an error. Only after a `Refusal` the changes stay. */
+  /** Runs a function and undoes all its changes if it throws an error. Changes before a `Refusal` are kept. */
   run<T>(work: () => T): T {
     const changedTables = (this.changedByTransaction = new Set<string>())
     try {

@@ -133,7 +133,7 @@ export const shares: Area = ({ api, store }) => {
    * owner has deleted.
    */
   const hasSpace = (share: Share | undefined): share is Share => !!spaces.get(share?.petSpaceId)
-  const findByCode = (code: string) => table.where('shareCode', code).find(hasSpace)
+  const findShareByCode = (code: string) => table.where('shareCode', code).find(hasSpace)
 
   /** Returns the share that a request names. Refuses if the user is neither the owner of the space nor a recipient. */
   function requireShare(userId: number, input: Input) {
@@ -234,7 +234,7 @@ export const shares: Area = ({ api, store }) => {
   // ---- The receiving end ------------------------------------------------------------------------------------------
 
   api.post(PET_SPACE_SHARE.WX_INFO, open, ({ input }) => {
-    const share = findByCode(input.text('shareCode')) ?? refuse(NOT_POSSIBLE, '邀请已失效，请让对方重新分享')
+    const share = findShareByCode(input.text('shareCode')) ?? refuse(NOT_POSSIBLE, '邀请已失效，请让对方重新分享')
     if (isExpired(share)) refuse(GONE, '分享已过期')
     if (getShareStatus(share) === SHARE_STATUS.REVOKED) refuse(NOT_POSSIBLE, '对方已取消这次分享')
     return ok(toInvitation(share))
@@ -246,7 +246,9 @@ export const shares: Area = ({ api, store }) => {
    */
   function findInvitation(userId: number, code: string) {
     const shareWithId = table.get(code)
-    return findByCode(code) ?? (hasSpace(shareWithId) && findRecipient(shareWithId, userId) ? shareWithId : undefined)
+    return (
+      findShareByCode(code) ?? (hasSpace(shareWithId) && findRecipient(shareWithId, userId) ? shareWithId : undefined)
+    )
   }
 
   api.post(`${PET_SPACE_SHARE.ACCEPT}/:code`, ({ user, input }) => {

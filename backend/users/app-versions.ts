@@ -12,7 +12,7 @@ interface PublishedVersion extends AppVersion {
 
 const PACKAGE_NAME = 'com.quillmoor.app'
 
-const createVersion = (
+const createVersionRecord = (
   type: number,
   versionCode: number,
   versionName: string,
@@ -30,8 +30,8 @@ const createVersion = (
 /** All published versions of the app. */
 const VERSIONS = defineTable<PublishedVersion>('appVersions', () =>
   Object.values(PLATFORM).flatMap((type) => [
-    createVersion(type, 99, '1.0.0', '第一个版本'),
-    createVersion(type, 100, '1.0.1', '空间页打开更快，修复了一些问题'),
+    createVersionRecord(type, 99, '1.0.0', '第一个版本'),
+    createVersionRecord(type, 100, '1.0.1', '空间页打开更快，修复了一些问题'),
   ]),
 )
 
@@ -40,7 +40,7 @@ export const publishVersion = (store: Store, input: Input) =>
   store
     .open(VERSIONS)
     .add(
-      createVersion(
+      createVersionRecord(
         input.number('type') ?? PLATFORM.ANDROID,
         input.number('versionCode')!,
         input.text('versionName'),

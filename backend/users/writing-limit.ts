@@ -7,7 +7,7 @@ import { defineTries, triesOf } from '../core/tries'
  * notices.
  */
 const MAX_TEXTS_PER_DAY = 300
-/** A long text counts as several: one more for every so many characters. */
+/** After this many characters a text counts as one more text. */
 const CHARACTERS_PER_TEXT = 4000
 
 const WRITTEN = defineTries('written')
