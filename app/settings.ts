@@ -27,7 +27,7 @@ export const settings = {
   wechatAppId: buildVariables.VITE_WECHAT_APP_ID ?? 'local-wechat-app',
   /** Secret that new devices require before the app can set them up. Never show or log it. */
   proofOfPossession: buildVariables.VITE_PROOF_OF_POSSESSION ?? 'qzmvtkrwlpxb',
-  /** The name, id and version are also used for the packaged apps for phones. */
+  /** Name of the app. The packaged apps for phones also take their name, id and version from here. */
   name: 'Tessivo',
   packageId: 'com.quillmoor.app',
   version: '1.0.1',

@@ -67,8 +67,8 @@ const loadScript = (address: string) =>
     document.head.append(script)
   })
 
-// The app says whether it is in dark mode. It then inverts the colours of this page, and the class `night` restores
-// those of pictures.
+// The app reports whether it is in dark mode. In dark mode it inverts the colours of this page, and the class `night`
+// restores the colours of pictures.
 addEventListener('message', ({ source, data }) => {
   if (source === window.parent) document.documentElement.classList.toggle('night', !!Object(data).isDark)
 })
@@ -83,7 +83,7 @@ function handleBack(): void {
       send()
       isSent = true
     } catch {
-      // The message could not be sent this way.
+      // Ignores the error, because the message may reach the app in another way.
     }
   }
   if (nativeFrame) tryToSend(() => nativeFrame.postMessage({ data: message }))

@@ -32,6 +32,6 @@ export function syncDraftWithApp(): void {
     if (source === app) savedDraft = Object(data).draft ?? ''
   })
   for (const event of ['input', 'submit']) addEventListener(event, restoreAndSendDraft)
-  // Also checks regularly, because the chat fires no event when it appears or when it empties its field.
+  // Checks the chat regularly, because it fires no event when it appears or when it empties its field.
   setInterval(restoreAndSendDraft, 300)
 }

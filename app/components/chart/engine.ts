@@ -40,7 +40,7 @@ export function createChart(element: HTMLElement) {
     textStyle: { fontFamily: 'inherit' },
     categoryAxis: createAxisTheme(fontSize),
     valueAxis: createAxisTheme(fontSize),
-    // Marks every value that needs a mark. By default only those with a label on the axis get one.
+    // Shows the marks of all values that have one. By default, a mark is only shown where the axis has a label.
     line: { showAllSymbol: true },
     legend: { textStyle: { color: 'var(--soft)', fontSize } },
   }

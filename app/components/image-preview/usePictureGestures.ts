@@ -90,7 +90,7 @@ export function usePictureGestures(callbacks: {
     const { x, y } = measureFingers()
     fingers.delete(event.pointerId)
     clearTimeout(longPressTimer)
-    // Uses the time of the events, because a busy phone may handle them late.
+    // Compares the times at which the events happened, because a busy phone may handle them late.
     const duration = event.timeStamp - gestureStart.time
     if (!isPinch && event.type !== 'pointercancel') {
       const isSteady = Math.abs(x - gestureStart.x) < MAX_TAP_MOVE && Math.abs(y - gestureStart.y) < MAX_TAP_MOVE

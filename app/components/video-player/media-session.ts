@@ -12,7 +12,7 @@ function tryToChangeSession(change: () => void): void {
   try {
     change()
   } catch {
-    // The video also plays without media controls.
+    // Ignores the error, because the video also plays without media controls.
   }
 }
 
