@@ -25,7 +25,7 @@ export function dataOf<Data>(reply: ApiResponse<Data>): Data {
 
 interface LatestLoaderOptions {
   /** Returns the values that decide what is loaded, such as an id or a selected tab. */
-  choice?: () => unknown
+  dependsOn?: () => unknown
   /** Called when the result of `dependsOn` has changed since the last request. Should load again. */
   startOver: () => void
   /** Called at sign-out. Should remove the user's data from the screen. */
@@ -39,7 +39,7 @@ interface LatestLoaderOptions {
  * ignored if the user has signed out, the component was unmounted, or `dependsOn` has changed.
  */
 export function createQuestions({
-  choice: dependsOn,
+  dependsOn,
   startOver: reload,
   forget: clear,
   failed = '加载失败',
@@ -83,5 +83,5 @@ export function createQuestions({
     return isCurrent ? result : null
   }
 
-  return { ask: load, drop: cancel }
+  return { ask: load, cancel }
 }

@@ -159,7 +159,7 @@ test('keeps the rows after the first 100 when the list is refreshed', async () =
 })
 
 test('shows cached rows until the backend replies, and keeps them after an error', async () => {
-  const options = { copy: createResponseCache('rows') }
+  const options: Parameters<typeof createList>[0] = { copy: createResponseCache('rows') }
   const first = createList(options)
   await first.load(first.list.refresh, page(rows(1, 3), 7))
   const { requests, list, ids } = createList(options)

@@ -96,7 +96,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
    */
   const recentChanges = new Map<string, Partial<Item> | null>()
 
-  const loader = createQuestions({ choice: dependsOn, startOver: reload, forget: clear, failed })
+  const loader = createQuestions({ dependsOn, startOver: reload, forget: clear, failed })
   const maxPagesPerRequest = Math.floor(MAX_PAGE_SIZE / pageSize)
   const pageCounter = createPageCounter(pageSize)
 
@@ -112,7 +112,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   }
 
   function resetState() {
-    loader.drop()
+    loader.cancel()
     runningRequest.value = errorMessage.value = loadMoreError.value = ''
     total.value = 0
     pageCounter.restart(0)

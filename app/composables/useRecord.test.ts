@@ -15,8 +15,9 @@ function createRecord() {
   const id = ref(1)
   const requests: { id: number; answer: (reply: ApiResponse<Pet>) => void }[] = []
   const ask = () => new Promise<ApiResponse<Pet>>((answer) => requests.push({ id: id.value, answer }))
-  const options = { choice: () => id.value, copy: createResponseCache(() => `pet_${id.value}`) }
-  const pet = effectScope().run(() => useRecord(ask, options))!
+  const pet = effectScope().run(() =>
+    useRecord(ask, { choice: () => id.value, copy: createResponseCache(() => `pet_${id.value}`) }),
+  )!
   return { id, requests, pet }
 }
 

@@ -43,7 +43,7 @@ export function useRecord<Data>(
   /** Makes the last call of `refresh` wait for the result of a newer one. */
   let resolveLastRefresh: ((newerRefresh: Promise<boolean>) => void) | undefined
 
-  const loader = createQuestions({ choice: dependsOn, startOver: reload, forget: clear, failed })
+  const loader = createQuestions({ dependsOn, startOver: reload, forget: clear, failed })
 
   /** Shows a record. Returns whether it differs from the shown one. */
   function showRecord(record: Data): boolean {
@@ -64,7 +64,7 @@ export function useRecord<Data>(
   }
 
   function clear() {
-    loader.drop()
+    loader.cancel()
     data.value = null
     errorMessage.value = ''
     isKnown.value = isFromCache.value = isLoading.value = isGone.value = isRefused.value = false
