@@ -34,7 +34,7 @@ function open(height = 200, tap = () => {}) {
   const pet = mountComponent(host).host.querySelector('img')!
   const touch = (type: string, x: number, y: number) =>
     pet.dispatchEvent(new PointerEvent(type, { clientX: x, clientY: y, bubbles: true }))
-  const place = () => {
+  const getPosition = () => {
     const { left, top } = pet.getBoundingClientRect()
     return [Math.round(left - 10), Math.round(top - 30)]
   }
@@ -47,35 +47,35 @@ function open(height = 200, tap = () => {}) {
     touch('click', 60 + x, 140 + y)
     await vi.advanceTimersByTimeAsync(119)
   }
-  return { place, dragBy }
+  return { getPosition, dragBy }
 }
 
 test.each([
   ['follows the finger', [50, -30], [70, 50]],
   ['stops at the top left corner', [-400, -400], [0, 0]],
   ['stops at the bottom right corner', [400, 400], [206, 106]],
-])('the pet %s, and its position is saved', async (_, [x, y], place) => {
+])('the pet %s, and its position is saved', async (_, [x, y], position) => {
   const first = open()
-  expect(first.place()).toEqual([20, 80])
+  expect(first.getPosition()).toEqual([20, 80])
   await first.dragBy(x, y)
-  expect(first.place()).toEqual(place)
+  expect(first.getPosition()).toEqual(position)
   expect(storage.get(KEY)).toBeUndefined()
   await vi.advanceTimersByTimeAsync(1)
   unmountAll()
-  expect(open().place()).toEqual(place)
+  expect(open().getPosition()).toEqual(position)
 })
 
 test('a pet that was placed on a larger photo stays visible and can be dragged from there', async () => {
   storage.set(KEY, { x: 40, y: 170 })
-  const { place, dragBy } = open(150)
-  expect(place()).toEqual([40, 56])
+  const { getPosition, dragBy } = open(150)
+  expect(getPosition()).toEqual([40, 56])
   await dragBy(10, -20)
-  expect(place()).toEqual([50, 36])
+  expect(getPosition()).toEqual([50, 36])
 })
 
 test('ignores an invalid saved position', () => {
   storage.set(KEY, 'left')
-  expect(open().place()).toEqual([20, 80])
+  expect(open().getPosition()).toEqual([20, 80])
 })
 
 test('emits a tap, but nothing after a drag', async () => {

@@ -17,22 +17,22 @@ async function openPage() {
     },
   })
   await expect.poll(() => page.loaded).toBe(true)
-  const heard: boolean[] = []
+  const userAnswers: boolean[] = []
   return {
     page,
     ask,
-    heard,
-    async put(question: Question) {
-      void ask(question).then((answer) => heard.push(answer))
+    userAnswers,
+    async askQuestion(question: Question) {
+      void ask(question).then((answer) => userAnswers.push(answer))
       await expect.poll(() => dialog()?.textContent).toContain(question.title)
     },
   }
 }
 
 test('keeps the dialog open with an error message if the operation fails, so that the user can try again', async () => {
-  const { put, heard } = await openPage()
+  const { askQuestion, userAnswers } = await openPage()
   const deed = vi.fn()
-  await put({ title: '删除宠物', confirmText: '删除', deed, failed: '删除失败' })
+  await askQuestion({ title: '删除宠物', confirmText: '删除', deed, failed: '删除失败' })
   const answers: [deed: () => Promise<unknown>, reason: string][] = [
     [async () => ({ code: 500, msg: '宠物还在空间里' }), '宠物还在空间里'],
     [async () => ({}), '删除失败'],
@@ -52,16 +52,16 @@ test('keeps the dialog open with an error message if the operation fails, so tha
   expect(dialog()!.querySelector('[role=alert]')).toBeNull()
   expect(deed).toHaveBeenCalledTimes(answers.length + 1)
   finish({ code: 0 })
-  await expect.poll(() => heard).toEqual([true])
+  await expect.poll(() => userAnswers).toEqual([true])
   expect(dialog()).toBeUndefined()
 })
 
 test("the phone's back button declines the newest question", async () => {
-  const { page, put, heard } = await openPage()
-  await put({ title: '一' })
-  await put({ title: '二' })
+  const { page, askQuestion, userAnswers } = await openPage()
+  await askQuestion({ title: '一' })
+  await askQuestion({ title: '二' })
   expect(page.hooks.backPress.some((hook) => hook())).toBe(true)
-  await expect.poll(() => heard).toEqual([false])
+  await expect.poll(() => userAnswers).toEqual([false])
   expect(dialog()!.textContent).toContain('一')
 })
 

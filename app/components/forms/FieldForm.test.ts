@@ -25,7 +25,7 @@ function open(definition: PetFieldDef, value?: string | string[], props = {}) {
 
 async function tap(text: string, wait = 400) {
   const found = [...document.querySelectorAll<HTMLElement>('button, label')].findLast(
-    (one) => one.textContent?.trim() === text,
+    (element) => element.textContent?.trim() === text,
   )
   found!.click()
   await vi.advanceTimersByTimeAsync(wait)
