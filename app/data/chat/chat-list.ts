@@ -7,7 +7,7 @@ import { formatChatListTime, parseTime } from '../general/time-labels'
 import type { ConversationRecord } from './conversation'
 import { previewOf } from './message'
 
-/** A conversation as a row of the chat list. */
+/** Converts a conversation from the backend into a row of the chat list. */
 export function rowOf(record: ConversationRecord): ChatListItem {
   const time = record.lastMessageTime ?? record.createTime
   return {
@@ -27,14 +27,20 @@ export function rowOf(record: ConversationRecord): ChatListItem {
   }
 }
 
-/** A chat that has just been begun stands first. One that was there keeps what is known of it. */
+/**
+ * Puts a chat that was just started at the top of the list. If the chat is already in the list, its row is moved and
+ * keeps its values.
+ */
 export function putChatFirst(row: ChatListItem): void {
   const rows = chatCache.getCachedChatList() ?? []
-  const known = rows.find(({ id }) => id === row.id)
-  chatCache.saveChatListToCache([{ ...row, ...known }, ...rows.filter((one) => one !== known)])
+  const knownRow = rows.find(({ id }) => id === row.id)
+  chatCache.saveChatListToCache([{ ...row, ...knownRow }, ...rows.filter((other) => other !== knownRow)])
 }
 
-/** The backend no longer has it. False when this phone did not know it either. */
+/**
+ * Removes a chat that the backend has deleted, with its messages and its draft. Returns false if the list didn't
+ * contain it.
+ */
 export function forgetChat(chatId: string): boolean {
   chatCache.clearMessages(chatId)
   storage.remove(buildDraftKey(`chat_${chatId}`))
@@ -42,37 +48,43 @@ export function forgetChat(chatId: string): boolean {
 }
 
 /**
- * The list as the backend tells it, joined with the phone's. What has happened here since it was asked, it may not know:
- * a chat that was read or deleted, another that was begun, a message that has come.
+ * Merges the chat list of the backend into the phone's list. Chats may have been read, deleted or started on the phone
+ * since the request was sent, or have received messages. These changes are kept. `rowsAtRequest` is the phone's list at
+ * the time of the request.
  */
-export function joinChats(told: ChatListItem[], before: ChatListItem[] | null): ChatListItem[] {
-  const now = chatCache.getCachedChatList() ?? []
-  const find = (rows: ChatListItem[] | null, id: string) => rows?.find((row) => row.id === id)
-  const rows = chatCache.mergeChatLists(now, told).flatMap((row) => {
-    const [then, held] = [find(before, row.id), find(now, row.id)]
-    if (then && !held) return []
-    if (!then || !held || (then.unreadCount === held.unreadCount && then.timestamp === held.timestamp)) return row
-    const { unreadCount, timestamp, lastMessage, lastTime } = held
+export function joinChats(serverRows: ChatListItem[], rowsAtRequest: ChatListItem[] | null): ChatListItem[] {
+  const currentRows = chatCache.getCachedChatList() ?? []
+  const findRow = (rows: ChatListItem[] | null, id: string) => rows?.find((row) => row.id === id)
+  const rows = chatCache.mergeChatLists(currentRows, serverRows).flatMap((row) => {
+    const [previousRow, currentRow] = [findRow(rowsAtRequest, row.id), findRow(currentRows, row.id)]
+    if (previousRow && !currentRow) return []
+    if (
+      !previousRow ||
+      !currentRow ||
+      (previousRow.unreadCount === currentRow.unreadCount && previousRow.timestamp === currentRow.timestamp)
+    )
+      return row
+    const { unreadCount, timestamp, lastMessage, lastTime } = currentRow
     return { ...row, unreadCount, timestamp, lastMessage, lastTime }
   })
-  const begun = now.filter(({ id }) => !find(before, id) && !find(rows, id))
-  return [...begun, ...rows].sort((one, other) => other.timestamp - one.timestamp)
+  const newRows = currentRows.filter(({ id }) => !findRow(rowsAtRequest, id) && !findRow(rows, id))
+  return [...newRows, ...rows].sort((a, b) => b.timestamp - a.timestamp)
 }
 
-/** When the last message of a chat was written that has been counted. */
-const heard = new Map<string, number>()
+/** Time of the last counted message of each chat, by chat id. A message that arrives twice is counted only once. */
+const lastCountedTimes = new Map<string, number>()
 
-/** Keeps the phone's chat list true to what is said, whichever page is open. */
+/** Updates the phone's chat list whenever a message arrives, whichever page is open. */
 export function followChats(): void {
-  // Before a connection stood, nobody told what was said.
+  // Messages may have been missed while there was no connection, so the list must be requested again.
   chatWebSocketManager.onConnectionChange((isOpen) => isOpen && chatCache.removeSyncTime())
 
-  chatWebSocketManager.onMessage((told) => {
-    if (told.type !== 'chat_message') return
-    const { chatId } = told.data
-    const message = toChatMessage(told.data, chatId)
-    if (message.status === 'failed' || message.timestamp <= (heard.get(chatId) ?? 0)) return
-    heard.set(chatId, message.timestamp)
+  chatWebSocketManager.onMessage((frame) => {
+    if (frame.type !== 'chat_message') return
+    const { chatId } = frame.data
+    const message = toChatMessage(frame.data, chatId)
+    if (message.status === 'failed' || message.timestamp <= (lastCountedTimes.get(chatId) ?? 0)) return
+    lastCountedTimes.set(chatId, message.timestamp)
     if (!chatCache.updateChatListLastMessage(chatId, { ...message, content: previewOf(message) })) {
       chatCache.removeSyncTime()
     } else if (!message.isMine && chatWebSocketManager.getCurrentChat() !== chatId) {

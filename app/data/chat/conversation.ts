@@ -5,21 +5,21 @@ import { request } from '../../services/request'
 import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 
-/** A pet or plant that takes part. */
+/** A pet or plant that takes part in a conversation. */
 export interface ConversationMember {
   id: number | string
   name: string
   avatar?: string
-  /** Stands in for an empty `avatar`. */
+  /** The picture to show if `avatar` is empty. */
   avatarUrl?: string
   cartoonImg?: string
-  /** 2 for a plant. */
+  /** 1 for an animal, 2 for a plant. */
   type?: 1 | 2
   varietyId?: number
   catatoryId?: number
 }
 
-/** A conversation with the companions of the user's own pets. */
+/** A conversation of the user with one or several of their pets, which answer as companions. */
 export interface ConversationRecord {
   id: number
   name: string
@@ -27,17 +27,17 @@ export interface ConversationRecord {
   conversationType: 'SINGLE' | 'GROUP'
   mute: boolean
   pinned: boolean
-  /** The pet of a conversation with a single one. */
+  /** The id of the pet if there is only one. */
   singlePetId?: number | string | null
-  /** What companions have written since the user last read. */
+  /** Number of messages from companions that the user has not read. */
   unreadCount?: number
-  /** As it is shown: a picture reads "[图片]". */
+  /** The text that lists show for the last message, such as "[图片]" for a picture. */
   lastMessageContent?: string
   lastMessageTime?: Time
   createTime?: Time
-  /** Lists call the members so, */
+  /** The members, in a reply with a list of conversations. */
   participant?: ConversationMember[]
-  /** one conversation alone calls them so. */
+  /** The members, in a reply with a single conversation. */
   participants?: ConversationMember[]
 }
 
@@ -49,17 +49,17 @@ export const listConversations = (isQuiet = false) =>
 export const getConversation = (conversationId: Id) =>
   request<ConversationRecord>({ url: fillPath(PET_CHAT.CONVERSATION_DETAIL, { conversationId }), isQuiet: true })
 
-/** The user's conversation with one pet alone; null while there is none. */
+/** Returns the user's conversation with this pet alone, or null if there is none. */
 export const findConversationWith = (petId: Id) =>
   request<(Pick<ConversationRecord, 'conversationType'> & { id?: Id; conversationId?: Id }) | null>({
     url: fillPath(PET_CHAT.CONVERSATION_BY_PET, { petId }),
   })
 
-/** Answers its id, also when there is one already. */
+/** Returns the id of the conversation with a pet. Creates the conversation if there is none. */
 export const startConversation = (petId: Id) =>
   request<number>({ url: PET_CHAT.CONVERSATIONS, method: 'POST', data: { petId, conversationType: 'SINGLE' } })
 
-/** Answers its id. The members keep their order. */
+/** Creates a group conversation and returns its id. The pets keep their order. */
 export const startGroup = (petIds: Id[]) =>
   createOnce({
     kind: 'group_chat',
@@ -74,12 +74,12 @@ export const startGroup = (petIds: Id[]) =>
 export const deleteConversation = (conversationId: Id) =>
   treatGoneAsDeleted(request({ url: fillPath(PET_CHAT.CONVERSATION_DETAIL, { conversationId }), method: 'DELETE' }))
 
-/** Nobody waits for it: what was read here will be told again with the next message. */
+/** Shows no error toast, because the conversation is marked as read again with its next message. */
 export const markConversationRead = (conversationId: Id) =>
   request({ url: PET_CHAT.MARK_READ, method: 'POST', data: { conversationId }, isQuiet: true })
 
-export const pinConversation = (conversationId: Id, value: boolean) =>
-  request({ url: PET_CHAT.PIN, method: 'POST', data: { conversationId, value } })
+export const pinConversation = (conversationId: Id, isPinned: boolean) =>
+  request({ url: PET_CHAT.PIN, method: 'POST', data: { conversationId, value: isPinned } })
 
-export const muteConversation = (conversationId: Id, value: boolean) =>
-  request({ url: PET_CHAT.MUTE, method: 'POST', data: { conversationId, value } })
+export const muteConversation = (conversationId: Id, isMuted: boolean) =>
+  request({ url: PET_CHAT.MUTE, method: 'POST', data: { conversationId, value: isMuted } })

@@ -3,17 +3,19 @@ import type { MessageRecord } from './message'
 
 type Id = number | string
 
-/** One companion's answer while it is being written; `requestId` tells answers apart. */
+/**
+ * Fields of every frame that belongs to an answer of a companion. All frames of one answer have the same `requestId`.
+ */
 interface StreamPart {
   conversationId: Id
   requestId: string
-  /** The message that is answered. */
+  /** The id of the user's message that is answered. */
   clientMessageId?: string
   senderId: Id
   senderName?: string
 }
 
-/** What has changed about a conversation; the other fields stay as they are. */
+/** The changed fields of a conversation. Missing fields are unchanged. */
 interface ConversationChange {
   chatId: Id
   name?: string
@@ -21,17 +23,23 @@ interface ConversationChange {
   isMuted?: boolean
   pinned?: boolean
   memberCount?: number
-  /** 0 once the user has read the chat on any phone. */
+  /** 0 when the user has read the chat on any phone. */
   unreadCount?: number
   groupMembers?: ConversationRecord['participants']
 }
 
-/** What the backend sends over the chat connection, in this order for one answer: start, deltas, message, complete. */
+/**
+ * A message that the backend sends over the WebSocket for chats. The frames of one answer arrive in this order:
+ * `chat_start`, several `chat_delta`, `chat_message`, `chat_complete`.
+ */
 export type IncomingFrame =
   | { type: 'points_update'; data: { points: number } }
   | { type: 'chat_info_update'; data: ConversationChange }
   | { type: 'chat_start'; data: StreamPart }
-  /** A fragment may be a blank or a line break. Each has an id of its own, and a later `timestamp` than the one before. */
+  /**
+   * A piece of an answer's text, which may be only a space or a line break. Each piece has its own id, and a later
+   * `timestamp` than the piece before.
+   */
   | { type: 'chat_delta'; data: StreamPart & { id: string; content: string; timestamp: number } }
   | { type: 'chat_message'; data: MessageRecord }
   | { type: 'chat_complete'; data: StreamPart }

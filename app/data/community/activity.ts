@@ -5,12 +5,12 @@ import { request } from '../../services/request'
 import type { Time } from '../general/time-labels'
 import type { Id } from './person'
 
-/** A meeting of the community that one can sign up for. */
+/** An event of the community, such as a meeting, for which users can register. */
 export interface ActivityRecord {
   id: number
   title?: string
   description?: string
-  /** The full text; many have the description alone. */
+  /** The full text. Many activities have only a `description`. */
   content?: string
   contactInfo?: string
   coverImage?: string
@@ -25,7 +25,7 @@ export interface ActivityRecord {
   /** A value of `ACTIVITY_STATUS`. */
   status?: number
   isRecommended?: boolean
-  /** The signed-in user takes part. */
+  /** Whether the signed-in user takes part. */
   hasRegistered?: boolean
 }
 
@@ -34,7 +34,7 @@ export interface ActivityParticipant {
   userId?: Id
   userName?: string
   userAvatar?: string
-  /** Of the signed-in user alone. */
+  /** Only present for the signed-in user. */
   contactInfo?: string
   registrationTime?: Time
 }
@@ -43,23 +43,26 @@ export const listMyActivities = () => request<ActivityRecord[]>({ url: COMMUNITY
 
 export const getActivity = (id: Id) => request<ActivityRecord>({ url: COMMUNITY.ACTIVITY_GET, data: { id } })
 
-/** Whether the signed-in user takes part. */
+/** Requests whether the signed-in user takes part in an activity. */
 export const checkRegistration = (activityId: Id) =>
   request<boolean>({ url: COMMUNITY.ACTIVITY_CHECK_REGISTRATION, data: { activityId } })
 
 export const listParticipants = (id: Id, page: PageQuery) =>
   request<PageResult<ActivityParticipant>>({ url: COMMUNITY.ACTIVITY_PARTICIPANT_PAGE, data: { id, ...page } })
 
-/** What was lost on its way back has worked all the same, so after a failure the backend says how things stand. */
-async function changeRegistration(activityId: Id, joins: boolean): Promise<ApiResponse> {
-  const url = joins ? COMMUNITY.ACTIVITY_REGISTER : COMMUNITY.ACTIVITY_UNREGISTER
-  const data = joins ? { contactInfo: '' } : {}
+/**
+ * Registers the signed-in user for an activity, or cancels the registration. If the request fails, the backend may
+ * still have processed it, so this function checks the registration before it reports an error.
+ */
+async function changeRegistration(activityId: Id, isJoining: boolean): Promise<ApiResponse> {
+  const url = isJoining ? COMMUNITY.ACTIVITY_REGISTER : COMMUNITY.ACTIVITY_UNREGISTER
+  const data = isJoining ? { contactInfo: '' } : {}
   try {
     return await request({ url: fillPath(url, { activityId }), method: 'POST', data })
-  } catch (failure) {
+  } catch (error) {
     const reply = await checkRegistration(activityId).catch(() => null)
-    if (hasSucceeded(reply) && reply.data === joins) return { code: 0 }
-    throw failure
+    if (hasSucceeded(reply) && reply.data === isJoining) return { code: 0 }
+    throw error
   }
 }
 

@@ -5,7 +5,7 @@ import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 import { isMe, type Id } from './person'
 
-/** A comment on a post, or a reply to one: every reply stands under a comment, also one that answers another reply. */
+/** A comment on a post, or a reply to a comment. A reply to another reply belongs to the same top-level comment. */
 export interface CommentRecord {
   id: number
   commentUserId?: Id
@@ -14,14 +14,14 @@ export interface CommentRecord {
   commentContent?: string
   commentTime?: Time
   likeCount?: number
-  /** 1 when the signed-in user likes it. */
+  /** 1 if the signed-in user likes the comment. */
   likedStatus?: number
-  /** How many replies a comment has. */
+  /** Number of replies to the comment. */
   childCommentCount?: number
-  /** Whom a reply answers. */
+  /** The id of the user to whom a reply is addressed. */
   toUserId?: Id
   toUserName?: string
-  // Other names under which some installations tell the same.
+  // Some backends use these names for the fields above.
   commentNickname?: string
   commentAvatar?: string
   replyCount?: number
@@ -30,35 +30,38 @@ export interface CommentRecord {
 
 export type CommentOrder = 'time' | 'like'
 
-const ON_A_POST = 1
+const POST_COMMENT = 1
 const SORT = { time: 0, like: 1 }
 
-export const listComments = (postId: Id, page: PageQuery, order: CommentOrder = 'time') =>
+export const listComments = (postId: Id, page: PageQuery, sorting: CommentOrder = 'time') =>
   request<PageResult<CommentRecord>>({
     url: COMMUNITY.COMMENT_TOP_LEVEL_LIST,
-    data: { postId, type: ON_A_POST, ...page, sort: SORT[order] },
+    data: { postId, type: POST_COMMENT, ...page, sort: SORT[sorting] },
   })
 
-export const listReplies = (topLevelId: Id, page: PageQuery, order: CommentOrder = 'time') =>
+export const listReplies = (topLevelId: Id, page: PageQuery, sorting: CommentOrder = 'time') =>
   request<PageResult<CommentRecord>>({
     url: COMMUNITY.COMMENT_SUB_BY_TOP_LEVEL,
-    data: { topLevelId, type: ON_A_POST, ...page, sort: SORT[order] },
+    data: { topLevelId, type: POST_COMMENT, ...page, sort: SORT[sorting] },
   })
 
-/** What a reply answers: the comment above it, and the user. */
+/** The top-level comment under which a new reply is shown, and the user to whom it is addressed. */
 export interface ReplyTarget {
   topLevelId: Id
   userId?: Id
 }
 
-/** Answers the id. The same words again, after a lost answer, are not said twice. */
+/**
+ * Adds a comment or a reply, and returns its id. If the connection breaks and the user tries again, it is not added
+ * twice.
+ */
 export function addComment(postId: Id, content: string, target?: ReplyTarget | null): Promise<ApiResponse<number>> {
-  const reply = target && {
+  const replyFields = target && {
     parentId: target.topLevelId,
     parentPath: String(target.topLevelId),
     toUserId: target.userId || 0,
   }
-  const data = { type: ON_A_POST, postId, content, ...reply }
+  const data = { type: POST_COMMENT, postId, content, ...replyFields }
   return createOnce<CommentRecord>({
     kind: 'comment',
     record: data,
@@ -67,10 +70,10 @@ export function addComment(postId: Id, content: string, target?: ReplyTarget | n
       target
         ? listReplies(target.topLevelId, { pageNo: 1, pageSize: 100 })
         : listComments(postId, { pageNo: 1, pageSize: 20 }),
-    isSame: (one) => isMe(one.commentUserId) && one.commentContent === content,
+    isSame: (comment) => isMe(comment.commentUserId) && comment.commentContent === content,
   })
 }
 
-/** A comment takes the replies to it along. */
+/** Deletes a comment and all replies to it. */
 export const deleteComment = (id: Id) =>
   treatGoneAsDeleted(request({ url: `${COMMUNITY.COMMENT_DELETE}/${id}`, method: 'POST' }))

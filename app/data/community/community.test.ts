@@ -20,7 +20,7 @@ test.each([
   ['5', []],
   ['[null]', []],
   ['no address at all', []],
-])('the pictures of %s are %o', (media, pictures) => expect(picturesOf(media)).toEqual(pictures))
+])('finds in the media text %s the pictures %o', (media, pictures) => expect(picturesOf(media)).toEqual(pictures))
 
 test.each([
   ['&lt;p&gt;第一段&lt;/p&gt;', '<p>第一段</p>'],
@@ -30,7 +30,7 @@ test.each([
   ['第一行\n第二行', '第一行<br/>第二行'],
   ['<ul>\n  <li>一\n二</li>\n</ul>\n<p>完</p>', '<ul><li>一<br/>二</li></ul><p>完</p>'],
   ['', ''],
-])('%s becomes the HTML %s', (content, html) => expect(articleHtml(content)).toBe(html))
+])('converts the article %s into the HTML %s', (content, html) => expect(articleHtml(content)).toBe(html))
 
 test.each([
   [0, ''],
@@ -40,7 +40,7 @@ test.each([
   [9999, '10k'],
   [12_000, '1.2w'],
   [99_999, '10w'],
-])('a count of %i reads "%s"', (count, label) => expect(formatCount(count)).toBe(label))
+])('formats the count %i as "%s"', (count, label) => expect(formatCount(count)).toBe(label))
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
@@ -59,4 +59,6 @@ test.each([
   ['search', now - 29 * DAY, '29天前'],
   ['search', now - 30 * DAY, '2024-02-11'],
   ['search', '昨天下午', '昨天下午'],
-] as const)('%s: %s reads "%s"', (kind, time, label) => expect(formatWritten(time, kind)).toBe(label))
+] as const)('formats the time of a %s, %s, as "%s"', (kind, time, label) =>
+  expect(formatWritten(time, kind)).toBe(label),
+)

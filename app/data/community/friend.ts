@@ -2,32 +2,33 @@ import type { ApiResponse } from '../../services/reply'
 import { storage } from '../../shell/storage'
 import { listFollowers, setFollowing, type CommunityUser, type Id } from './person'
 
-/*
- * Two people are friends once each follows the other. Who follows alone has asked: the other one finds it among the
- * requests, and agrees by following back.
+/**
+ * Sends or accepts a friend request by following the user. Two users are friends when each of them follows the other.
  */
-
 export const addFriend = (userId: Id) => setFollowing(userId, true)
 
-/** The backend knows no refusals, so this phone remembers them, apart for each user. */
-const rejectedKey = () => `rejected_friends_${storage.get<Id>('user_id')}`
-const rejected = () => storage.get<string[]>(rejectedKey()) ?? []
-/** Somebody who asks anew later is to be heard again. */
-const requestKey = ({ id, followTime }: CommunityUser) => `${id}@${followTime ?? ''}`
+/** The backend can't store rejected friend requests, so this phone stores them, separately for each user. */
+const buildStorageKey = () => `rejected_friends_${storage.get<Id>('user_id')}`
+const readRejectedRequests = () => storage.get<string[]>(buildStorageKey()) ?? []
+/** Returns a key for a friend request. It contains the time, so that a rejected user can send a new request later. */
+const buildRequestKey = ({ id, followTime }: CommunityUser) => `${id}@${followTime ?? ''}`
 
-export const rejectFriend = (person: CommunityUser): boolean =>
-  storage.trySet(rejectedKey(), [...new Set([...rejected(), requestKey(person)])])
+export const rejectFriend = (user: CommunityUser): boolean =>
+  storage.trySet(buildStorageKey(), [...new Set([...readRejectedRequests(), buildRequestKey(user)])])
 
-/** The latest who have asked and still wait for an answer. */
+/**
+ * Returns the users whose friend request has neither been accepted nor rejected. Only the latest 100 followers are
+ * checked.
+ */
 export async function listFriendRequests(): Promise<ApiResponse<CommunityUser[]>> {
   const reply = await listFollowers(storage.get<Id>('user_id')!, { pageNo: 1, pageSize: 100 })
-  const answered = new Set(rejected())
+  const rejectedRequests = new Set(readRejectedRequests())
   return {
     ...reply,
-    data: reply.data?.filter((person) => person.hasFollowed === false && !answered.has(requestKey(person))),
+    data: reply.data?.filter((user) => user.hasFollowed === false && !rejectedRequests.has(buildRequestKey(user))),
   }
 }
 
-/** The user in a friend card's link, or in whatever else a code says; undefined when it names none. */
+/** Returns the user id from the link of a friend card. Returns undefined if a scanned text contains none. */
 export const friendInLink = (text: string): string | undefined => text.match(/uid=(\d+)/)?.[1]
 export const isFriendLink = (text: string): boolean => text.includes('add-friend')

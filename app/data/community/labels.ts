@@ -1,23 +1,27 @@
 import { formatTime, formatTimeAgo, type Time } from '../general/time-labels'
 
-/** 1.5k, 1.2w; nothing for none. */
+/** Shortens a large number, such as 1500 to "1.5k" and 12000 to "1.2w". Returns an empty text for 0. */
 export function formatCount(count: number | null | undefined): string {
   if (!count) return ''
-  const short = (unit: number) => (count / unit).toFixed(1).replace('.0', '')
-  if (count >= 10_000) return `${short(10_000)}w`
-  return count >= 1000 ? `${short(1000)}k` : String(count)
+  const formatUnits = (unit: number) => (count / unit).toFixed(1).replace('.0', '')
+  if (count >= 10_000) return `${formatUnits(10_000)}w`
+  return count >= 1000 ? `${formatUnits(1000)}k` : String(count)
 }
 
-/** How pages of the community tell when something was written: the text for no time, and when the date takes over. */
-const LABELS = {
+/**
+ * Time formats for different kinds of texts. A recent time is shown relative to now, such as "3天前" (3 days ago). From
+ * `days` days on, `pattern` is used. `none` is shown if there is no time.
+ */
+const FORMATS = {
   post: { none: '刚刚', days: 7, pattern: 'M-D' },
   article: { none: '', days: 7, pattern: 'YYYY-M-D' },
   question: { none: '', days: 7, pattern: 'YYYY-MM-DD' },
   search: { none: '', days: 30, pattern: 'YYYY-MM-DD' },
 }
 
-export function formatWritten(time: Time, kind: keyof typeof LABELS): string {
-  const { none, days, pattern } = LABELS[kind]
-  // What is no time reads as it came.
+/** Formats the time at which a post, an answer or a comment was written. */
+export function formatWritten(time: Time, kind: keyof typeof FORMATS): string {
+  const { none, days, pattern } = FORMATS[kind]
+  // `formatTimeAgo` returns a text unchanged if it isn't a valid time.
   return formatTime(time, pattern) ? formatTimeAgo(time, pattern, days) : none
 }

@@ -8,7 +8,7 @@ const ESCAPES: [escape: string, character: string][] = [
   ['&#39;', "'"],
 ]
 
-function entriesOf(text: string): string[] {
+function parsePictureUrls(text: string): string[] {
   let value: unknown
   try {
     value = JSON.parse(text)
@@ -16,17 +16,20 @@ function entriesOf(text: string): string[] {
     return text.split(',')
   }
   if (!Array.isArray(value)) return [text]
-  return value.flatMap((one: { type?: string; url?: string } | null) => (one?.type === 'image' && one.url) || [])
+  return value.flatMap((item: { type?: string; url?: string } | null) => (item?.type === 'image' && item.url) || [])
 }
 
 /**
- * The addresses of a post's pictures. Its `media` is JSON text of a list of {type, url}, perhaps with HTML escapes; or
- * addresses with commas between them.
+ * Returns the addresses of a post's pictures. `media` is a JSON list of {type, url}, which may have HTML escapes, or a
+ * text with comma-separated addresses.
  */
 export function picturesOf(media: unknown): string[] {
   if (!media) return []
-  const text = ESCAPES.reduce((now, [escape, character]) => now.replaceAll(escape, character), String(media))
-  return entriesOf(text)
+  const text = ESCAPES.reduce(
+    (unescaped, [escape, character]) => unescaped.replaceAll(escape, character),
+    String(media),
+  )
+  return parsePictureUrls(text)
     .map($staticUrl)
     .filter((url) => url.length >= 10 && /^\/|:\/\//.test(url))
 }

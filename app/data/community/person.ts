@@ -4,69 +4,73 @@ import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
 import type { Time } from '../general/time-labels'
-import { searchedFor } from '../users/phone-number'
+import { toSearchKeyword } from '../users/phone-number'
 import type { UserInfo } from '../users/user'
 
 export type Id = number | string
 
-/** A user as lists of the community show them. */
+/** A user as the lists of the community return them. */
 export interface CommunityUser {
   id: Id
   username?: string
   headerUrl?: string
-  /** Their signature. */
+  /** The user's signature. */
   description?: string
-  /** Of a list of followers or followees: when that began. */
+  /** When the user began to follow or was followed. Only present in lists of followers and of followed users. */
   followTime?: Time
-  /** Whether the signed-in user follows them. Only `false` means no. */
+  /** Whether the signed-in user follows this user. Only `false` means no, because the field may be missing. */
   hasFollowed?: boolean
 }
 
-/** A user as their own page shows them. */
+/** A user with the data that their profile page shows. */
 export type PersonInfo = Pick<UserInfo, 'id' | 'identityId' | 'nickname' | 'avatar' | 'sex' | 'signature'> &
   Partial<Pick<UserInfo, 'postCount' | 'fansCount' | 'followingCount' | 'likesCount'>>
 
-/** Ids come as numbers and as texts; both name the same thing. 0 and nothing name none. */
+/** Whether two ids are the same, even if one is a number and the other a text. Returns false for missing ids and 0. */
 export const isSame = (a: Id | null | undefined, b: Id | null | undefined): boolean => !!a && String(a) === String(b)
+/** Whether an id belongs to the signed-in user. */
 export const isMe = (userId: Id | null | undefined): boolean => isSame(storage.get<Id>('user_id'), userId)
 
 export const getPerson = (userId: Id) => request<PersonInfo>({ url: AUTH.USER_BASIC_INFO, data: { userId } })
 
 // ---- Who follows whom ----------------------------------------------------------------------------------------------
 
-/** These lists are plain: a page that is not full is the last one. */
-const listPeople =
+/**
+ * Creates a function that requests one page of users from an endpoint. The reply doesn't contain the total number, so a
+ * page that is not full is the last one.
+ */
+const createUserListRequest =
   (endpoint: string) =>
   (userId: Id, { pageNo, pageSize }: PageQuery) =>
     request<CommunityUser[]>({ url: `${endpoint}/${userId}`, data: { current: pageNo, limit: pageSize } })
 
-export const listFollowers = listPeople(COMMUNITY.FOLLOWERS)
-export const listFollowees = listPeople(COMMUNITY.FOLLOWEES)
+export const listFollowers = createUserListRequest(COMMUNITY.FOLLOWERS)
+export const listFollowees = createUserListRequest(COMMUNITY.FOLLOWEES)
 
 export const searchPeople = (keyword: string, { pageNo, pageSize }: PageQuery = { pageNo: 1, pageSize: 50 }) =>
   request<PageResult<CommunityUser> | CommunityUser[]>({
     url: COMMUNITY.USER_SEARCH,
-    data: { keyword: searchedFor(keyword), current: pageNo, limit: pageSize },
+    data: { keyword: toSearchKeyword(keyword), current: pageNo, limit: pageSize },
   })
 
 /**
- * The backend hears of a follow in three forms: posts and the lists of people name an "entity", articles a `userId`,
- * profiles a `targetUserId`.
+ * Selects how a request names the user to follow, because the backend's forms differ: posts and lists of users send
+ * `entityType` and `entityId`, articles send `userId`, and profiles send `targetUserId`.
  */
 export type FollowForm = 'entity' | 'userId' | 'targetUserId'
 
-/** The number of a user among the things that can be followed. */
-const USER = 3
+/** The `entityType` of users. */
+const USER_ENTITY = 3
 
-export function setFollowing(userId: Id, isFollowed: boolean, form: FollowForm = 'entity') {
-  const isEntity = form === 'entity'
+export function setFollowing(userId: Id, isFollowed: boolean, requestForm: FollowForm = 'entity') {
+  const isEntity = requestForm === 'entity'
   return request({
     url: isFollowed || !isEntity ? COMMUNITY.FOLLOW : COMMUNITY_PATHS.UNFOLLOW,
     method: 'POST',
-    data: isEntity ? { entityType: USER, entityId: userId } : { [form]: userId, follow: isFollowed },
+    data: isEntity ? { entityType: USER_ENTITY, entityId: userId } : { [requestForm]: userId, follow: isFollowed },
   })
 }
 
-/** 1 or true when the signed-in user follows them. */
-export const getFollowing = (userId: Id, form: Exclude<FollowForm, 'entity'> = 'userId') =>
-  request<number | boolean>({ url: COMMUNITY.FOLLOW, data: { [form]: userId } })
+/** Requests whether the signed-in user follows another user. The reply contains 1 or true if so. */
+export const getFollowing = (userId: Id, requestForm: Exclude<FollowForm, 'entity'> = 'userId') =>
+  request<number | boolean>({ url: COMMUNITY.FOLLOW, data: { [requestForm]: userId } })

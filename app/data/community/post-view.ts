@@ -5,10 +5,10 @@ import type { Id } from './person'
 import { getPost, type PostDetail, type PostRecord } from './post'
 import { countFavourites, getFavouriteStatus } from './reaction'
 
-/** A post as the pages show it on which it is read. */
+/** A post with the data that its page shows. */
 export interface PostView {
   id: Id
-  /** A value of `POST_TYPE`; samples have none. */
+  /** A value of `POST_TYPE`. Missing in sample posts. */
   type?: number
   authorId: Id
   author: string
@@ -26,17 +26,18 @@ export interface PostView {
   favourites: number
   isLiked: boolean
   isFavourite: boolean
-  /** Not every installation tells it with the post. */
+  /** Whether the signed-in user follows the author. Undefined if the backend does not return it with the post. */
   isFollowed?: boolean
 }
 
-const isOne = (status: unknown) => status === 1 || status === true
+/** Whether a status from the backend means yes. It may be a number or a boolean. */
+const isStatusYes = (status: unknown) => status === 1 || status === true
 
-function viewOf(detail: PostDetail, asked: Id): PostView {
+function toPostView(detail: PostDetail, requestedId: Id): PostView {
   const { post, user } = detail
   const followStatus = detail.followStatus ?? post.followStatus
   return {
-    id: post.id || asked,
+    id: post.id || requestedId,
     type: post.type,
     authorId: user?.id || post.creator || post.authorId || post.createBy || 0,
     author: user?.username || post.authorName || post.createName || '',
@@ -52,33 +53,36 @@ function viewOf(detail: PostDetail, asked: Id): PostView {
     likes: detail.likeCount || 0,
     comments: post.commentCount || 0,
     favourites: detail.collectedCount ?? post.collectCount ?? 0,
-    isLiked: isOne(detail.likeStatus),
-    isFavourite: isOne(detail.collectedStatus),
-    isFollowed: followStatus === undefined ? undefined : isOne(followStatus),
+    isLiked: isStatusYes(detail.likeStatus),
+    isFavourite: isStatusYes(detail.collectedStatus),
+    isFollowed: followStatus === undefined ? undefined : isStatusYes(followStatus),
   }
 }
 
-/** The post with the reader's marks on it. What is known of favourites counts more than what the post says itself. */
+/**
+ * Loads a post, and whether the signed-in user likes it. The favourites are requested separately. If those requests
+ * fail, the values in the post itself are used.
+ */
 export async function loadPost(id: Id): Promise<ApiResponse<PostView>> {
-  const unlessFailed = <Data>(call: Promise<ApiResponse<Data>>) =>
-    call.then(
+  const getDataUnlessFailed = <Data>(pendingReply: Promise<ApiResponse<Data>>) =>
+    pendingReply.then(
       ({ data }) => data,
       () => undefined,
     )
   const [reply, status, count] = await Promise.all([
     getPost(id),
-    unlessFailed(getFavouriteStatus(id)),
-    unlessFailed(countFavourites(id)),
+    getDataUnlessFailed(getFavouriteStatus(id)),
+    getDataUnlessFailed(countFavourites(id)),
   ])
   if (!hasSucceeded(reply) || !reply.data) return { ...reply, data: undefined }
   const data = reply.data
-  const view = viewOf('post' in data ? data : { post: data as PostRecord }, id)
+  const view = toPostView('post' in data ? data : { post: data as PostRecord }, id)
   return {
     ...reply,
     data: {
       ...view,
       favourites: count ?? view.favourites,
-      isFavourite: status === undefined ? view.isFavourite : isOne(status),
+      isFavourite: status === undefined ? view.isFavourite : isStatusYes(status),
     },
   }
 }

@@ -9,22 +9,22 @@ import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 import type { CommunityUser, Id } from './person'
 
-/** Something that a user has written for the others. */
+/** A text that a user has published in the community: an idea, an article or a question. */
 export interface PostRecord {
   id: number
   title?: string
-  /** Plain text of an idea, HTML of an article. */
+  /** Plain text for an idea, HTML for an article. */
   content?: string
-  /** Read it with `picturesOf`. */
+  /** The pictures as text. `getPictureUrls` returns their addresses. */
   media?: string
   /** A value of `POST_TYPE`. */
   type?: number
-  /** 1 community, 2 forum. */
+  /** A value of `POST_MODULE`. */
   module?: number
   coverImage?: string
   images?: string[]
   likeCount?: number
-  /** Of a search: 1 when the signed-in user likes it. */
+  /** Only present in search results: 1 if the signed-in user likes the post. */
   likedStatus?: number
   commentCount?: number
   viewCount?: number
@@ -33,7 +33,7 @@ export interface PostRecord {
   createTime?: Time
   address?: string
   tags?: string[]
-  // Some installations tell these with the post itself.
+  // Only some backends return the author and these other fields with the post.
   authorId?: Id
   createBy?: Id
   authorName?: string
@@ -44,7 +44,7 @@ export interface PostRecord {
   collectCount?: number
 }
 
-/** A post with all that its own page shows. Each status is 1 for yes. */
+/** A post with everything that its page shows. Each status is 1 for yes. */
 export interface PostDetail {
   post: PostRecord
   user?: CommunityUser
@@ -55,15 +55,15 @@ export interface PostDetail {
   collectedStatus?: number
 }
 
-/** Some installations answer with the post alone. */
+/** Requests a post. Some backends return only the `PostRecord`. */
 export const getPost = (id: Id) => request<PostDetail | PostRecord>({ url: fillPath(COMMUNITY.POST_DETAIL, { id }) })
 
-/** What to list of one user's posts. */
+/** Selects posts of one user. */
 export interface PostQuery extends PageQuery {
   userId: Id
   module?: 1 | 2
   type?: number
-  /** What that user has among the favourites, instead. */
+  /** If true, lists the user's favourite posts instead of the posts that they have written. */
   collected?: boolean
   recommend?: 'desc'
   sortingFields?: { field: string; order: 'desc' | 'asc' }[]
@@ -75,13 +75,16 @@ export const listPosts = (query: PostQuery) =>
 export interface NewPost {
   title: string
   content: string
-  /** "" or JSON text of a list of {type: "image", url}. */
+  /** An empty text, or a JSON list of {type: "image", url}. */
   media: string
   type: 1 | 2
   categoryPath: Id
 }
 
-/** Publishes an idea or an article; answers its id. The same one again, after a lost answer, makes no second post. */
+/**
+ * Publishes an idea or an article and returns its id. If the connection breaks and the user tries again, no second post
+ * is created.
+ */
 export function addPost(post: NewPost): Promise<ApiResponse<number>> {
   const userId = storage.get<Id>('user_id') ?? ''
   const { title, content, media, type, categoryPath } = post
@@ -91,7 +94,7 @@ export function addPost(post: NewPost): Promise<ApiResponse<number>> {
     create: () =>
       request<number>({ url: COMMUNITY.POST_ADD, method: 'POST', data: { title, content, media, type, categoryPath } }),
     list: () => listPosts({ pageNo: 1, pageSize: 20, userId, module: type }),
-    isSame: (one) => one.title === title && one.content === content && (one.media ?? '') === media,
+    isSame: (other) => other.title === title && other.content === content && (other.media ?? '') === media,
   })
 }
 
@@ -100,7 +103,10 @@ export function addPost(post: NewPost): Promise<ApiResponse<number>> {
 export const searchPosts = (keyword: string, { pageNo, pageSize }: PageQuery = { pageNo: 1, pageSize: 20 }) =>
   request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, current: pageNo, limit: pageSize } })
 
-/** The same from a user's own page, which asks in a body and names its pages as most lists do. */
+/**
+ * Searches posts like `searchPosts`, but for the user's profile page. It sends the query in the request body, and names
+ * the page number and page size like most other lists.
+ */
 export const searchFromProfile = (keyword: string, page: PageQuery) =>
   request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, ...page }, forceBody: true })
 
@@ -108,14 +114,15 @@ type HotWord = string | { keyword?: string; word?: string; text?: string }
 
 export const copyOfHotWords = createResponseCache('hot_words')
 
-/** What many look for. */
+/** Requests the most frequent search terms. */
 export async function listHotWords(): Promise<ApiResponse<string[]>> {
   const reply = await request<HotWord[] | Record<string, unknown>>({ url: COMMUNITY.SEARCH_HOT, data: { topN: 8 } })
   const { data } = reply
-  const wordOf = (one: HotWord | null) => (typeof one === 'string' ? one : one?.keyword || one?.word || one?.text || '')
+  const getWord = (hotWord: HotWord | null) =>
+    typeof hotWord === 'string' ? hotWord : hotWord?.keyword || hotWord?.word || hotWord?.text || ''
   return {
     ...reply,
-    data: Array.isArray(data) ? data.map(wordOf).filter(Boolean) : Object.keys(data ?? {}).slice(0, 8),
+    data: Array.isArray(data) ? data.map(getWord).filter(Boolean) : Object.keys(data ?? {}).slice(0, 8),
   }
 }
 
@@ -127,5 +134,6 @@ export const listFavouritePosts = ({ pageNo, pageSize }: PageQuery) =>
     data: { entityType: ENTITY.POST, offset: (pageNo - 1) * pageSize, limit: pageSize },
   })
 
-export const collectPost = (postId: number, collected: boolean) =>
-  request({ url: COMMUNITY.POST_COLLECT, method: 'POST', data: { postId, collected } })
+/** Adds a post to the favourites of the signed-in user, or removes it. */
+export const collectPost = (postId: number, isFavourite: boolean) =>
+  request({ url: COMMUNITY.POST_COLLECT, method: 'POST', data: { postId, collected: isFavourite } })

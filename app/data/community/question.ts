@@ -11,7 +11,7 @@ import { POST_TYPE } from '../general/codes'
 
 export interface QuestionRecord {
   id: number
-  /** The user who asks. */
+  /** The id of the user who asked. */
   creator?: Id
   title?: string
   content?: string
@@ -21,11 +21,11 @@ export interface QuestionRecord {
   viewCount?: number
   answerCount?: number
   likeCount?: number
-  /** 1 when the signed-in user likes it. */
+  /** 1 if the signed-in user likes the question. */
   likedStatus?: number
-  /** Nothing while the question is unsolved. */
+  /** Null or missing while the question is unsolved. */
   bestAnswerId?: Id | null
-  // Other names under which searches tell the picture.
+  // Search results may contain the user's picture under these names.
   headerUrl?: string
   avatar?: string
 }
@@ -33,7 +33,7 @@ export interface QuestionRecord {
 export interface AnswerRecord {
   id: number
   userId?: Id
-  /** The writer, when `userId` is missing. */
+  /** The id of the author if `userId` is missing. */
   creator?: Id
   userName?: string
   userAvatar?: string
@@ -45,19 +45,22 @@ export interface AnswerRecord {
   dislikedStatus?: number
 }
 
-/** The backend takes no larger page. */
-const ALL: PageQuery = { pageNo: 1, pageSize: 100 }
+/** The largest page that the backend returns. */
+const LARGEST_PAGE: PageQuery = { pageNo: 1, pageSize: 100 }
 
 export const getQuestion = (id: Id) => request<QuestionRecord>({ url: fillPath(COMMUNITY.QUESTION_DETAIL, { id }) })
 
-export const listAnswers = (questionId: Id, page = ALL) =>
+export const listAnswers = (questionId: Id, page = LARGEST_PAGE) =>
   request<PageResult<AnswerRecord>>({
     url: fillPath(COMMUNITY.QUESTION_ANSWERS_LIST, { questionId }),
     method: 'POST',
     data: page,
   })
 
-/** Answers the id. The same answer again, after a lost reply, is not written twice. */
+/**
+ * Adds an answer to a question and returns its id. If the connection breaks and the user tries again, the answer is not
+ * added twice.
+ */
 export const addAnswer = (questionId: Id, content: string): Promise<ApiResponse<number>> =>
   createOnce<AnswerRecord>({
     kind: 'answer',
@@ -69,13 +72,16 @@ export const addAnswer = (questionId: Id, content: string): Promise<ApiResponse<
         data: { content },
       }),
     list: () => listAnswers(questionId),
-    isSame: (one) => isMe(one.userId ?? one.creator) && one.content === content,
+    isSame: (answer) => isMe(answer.userId ?? answer.creator) && answer.content === content,
   })
 
 export const acceptAnswer = (questionId: Id, answerId: Id) =>
   request({ url: fillPath(COMMUNITY.QUESTION_ACCEPT_ANSWER, { questionId, answerId }), method: 'POST' })
 
-/** Answers the id. The same question again, after a lost answer, is not asked twice. */
+/**
+ * Publishes a question and returns its id. If the connection breaks and the user tries again, no second question is
+ * created.
+ */
 export function publishQuestion(title: string, content: string): Promise<ApiResponse<number>> {
   const userId = storage.get<Id>('user_id') ?? ''
   return createOnce<PostRecord>({
@@ -83,10 +89,10 @@ export function publishQuestion(title: string, content: string): Promise<ApiResp
     record: { userId, title, content },
     create: () => request<number>({ url: COMMUNITY.QUESTION_PUBLISH, method: 'POST', data: { title, content } }),
     list: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
-    isSame: (one) => one.title === title && (one.content ?? '') === content,
+    isSame: (post) => post.title === title && (post.content ?? '') === content,
   })
 }
 
-/** Needs a signed-in user. */
-export const searchQuestions = (title: string, page = ALL) =>
+/** Searches questions by their title. The user must be signed in. */
+export const searchQuestions = (title: string, page = LARGEST_PAGE) =>
   request<PageResult<QuestionRecord>>({ url: COMMUNITY.SEARCH_QUESTIONS, method: 'POST', data: { ...page, title } })

@@ -7,73 +7,80 @@ import type { Id } from './person'
 
 type EntityType = (typeof ENTITY)[keyof typeof ENTITY]
 
-/** Something written, and by whom. */
-export interface Writing {
+/** A post, comment, question or answer to which a user reacts, for example with a like. */
+export interface ReactionTarget {
   id: Id
   authorId?: Id | null
 }
 
-/** Some calls want the writer's id as a whole number, whatever form it came in. */
-const wholeNumber = (id: Id | null | undefined): number => Number.parseInt(String(id ?? '')) || 0
+/** Converts an id into the whole number that some requests need. Returns 0 for a missing id. */
+const toWholeNumber = (id: Id | null | undefined): number => Number.parseInt(String(id ?? '')) || 0
 
-const send = (url: string, entityType: EntityType, { id, authorId }: Writing) =>
+const sendLikeRequest = (url: string, entityType: EntityType, { id, authorId }: ReactionTarget) =>
   request<{ likedStatus?: number }>({
     url,
     method: 'POST',
-    data: { entityType, entityId: id, entityUserId: wholeNumber(authorId), voteType: 1 },
+    data: { entityType, entityId: id, entityUserId: toWholeNumber(authorId), voteType: 1 },
   })
 
-export const setLiked = (entityType: Exclude<EntityType, 2>, writing: Writing, isLiked: boolean) =>
-  send(isLiked ? COMMUNITY.LIKE : COMMUNITY_PATHS.UNLIKE, entityType, writing)
+/** Adds or removes the user's like for a post, question or answer. For comments, use `setCommentLiked`. */
+export const setLiked = (entityType: Exclude<EntityType, 2>, target: ReactionTarget, isLiked: boolean) =>
+  sendLikeRequest(isLiked ? COMMUNITY.LIKE : COMMUNITY_PATHS.UNLIKE, entityType, target)
 
 /**
- * For comments there is one call, which turns a like into none and back. Where the user's other phone has been quicker,
- * it has undone that, and is sent once more.
+ * Adds or removes the user's like for a comment. The backend has only one request for both, which adds a missing like
+ * and removes an existing one. If the user has already made the same change on another phone, the request undoes it and
+ * must be sent again.
  */
-export async function setCommentLiked(comment: Writing, isLiked: boolean) {
-  const toggle = () => send(COMMUNITY.LIKE, ENTITY.COMMENT, comment)
+export async function setCommentLiked(comment: ReactionTarget, isLiked: boolean) {
+  const toggle = () => sendLikeRequest(COMMUNITY.LIKE, ENTITY.COMMENT, comment)
   const reply = await toggle()
   return reply.data?.likedStatus === Number(!isLiked) ? toggle() : reply
 }
 
-export const setDisliked = ({ id, authorId }: Writing, isDisliked: boolean) =>
+export const setDisliked = ({ id, authorId }: ReactionTarget, isDisliked: boolean) =>
   request({
     url: fillPath(isDisliked ? COMMUNITY_PATHS.DISLIKE : COMMUNITY_PATHS.UNDISLIKE, {
       entityType: ENTITY.ANSWER,
       entityId: id,
-      entityUserId: wholeNumber(authorId),
+      entityUserId: toWholeNumber(authorId),
     }),
     method: 'POST',
   })
 
 // ---- Favourites ----------------------------------------------------------------------------------------------------
 
-const post = (entityId: Id) => ({ entityType: ENTITY.POST, entityId })
+const toPostEntity = (entityId: Id) => ({ entityType: ENTITY.POST, entityId })
 
-/** 1 or true when it is one. */
+/** Requests whether a post is a favourite of the signed-in user. The reply contains 1 or true if so. */
 export const getFavouriteStatus = (postId: Id) =>
-  request<number | boolean>({ url: COMMUNITY.FAVOURITE_STATUS, data: post(postId) })
+  request<number | boolean>({ url: COMMUNITY.FAVOURITE_STATUS, data: toPostEntity(postId) })
 
-export const countFavourites = (postId: Id) => request<number>({ url: COMMUNITY.FAVOURITE_COUNT, data: post(postId) })
+export const countFavourites = (postId: Id) =>
+  request<number>({ url: COMMUNITY.FAVOURITE_COUNT, data: toPostEntity(postId) })
 
-/** One call adds and removes. Where the user's other phone has been quicker, it would undo that. */
-export async function setFavourite({ id, authorId }: Writing, isFavourite: boolean): Promise<ApiResponse> {
-  const now = await getFavouriteStatus(id)
-  if (hasSucceeded(now) && !!now.data === isFavourite) return now
+/**
+ * Adds a post to the user's favourites or removes it. The backend has only one request for both, which adds a missing
+ * favourite and removes an existing one. The current status is checked first, because the user may have made the same
+ * change on another phone.
+ */
+export async function setFavourite({ id, authorId }: ReactionTarget, isFavourite: boolean): Promise<ApiResponse> {
+  const status = await getFavouriteStatus(id)
+  if (hasSucceeded(status) && !!status.data === isFavourite) return status
   return request({
     url: COMMUNITY.FAVOURITE_TOGGLE,
     method: 'POST',
-    data: { ...post(id), entityUserId: wholeNumber(authorId) },
+    data: { ...toPostEntity(id), entityUserId: toWholeNumber(authorId) },
   })
 }
 
 // ---- Reports -------------------------------------------------------------------------------------------------------
 
 interface ReportSubmission {
-  /** The same number for whatever is reported; its id says the rest. */
+  /** Always 1. The backend finds out by the id whether a post, a comment or something else is reported. */
   targetType: 1
   targetId: string
-  /** "1" to "6". */
+  /** The reason for the report, from "1" to "6". */
   reportType: string
   content: string
 }

@@ -5,7 +5,7 @@ const REAL_TAG = new RegExp(`<${TAG}[^<>]*>`, 'i')
 const STRAY_BRACKET = new RegExp(`<(?!${TAG}|!--)`, 'gi')
 const BLOCK_TAG = new RegExp(`^</?(?:${BLOCK})[\\s/>]`, 'i')
 
-const unescape = (text: string) =>
+const unescapeHtml = (text: string) =>
   text
     .replaceAll('&lt;', '<')
     .replaceAll('&gt;', '>')
@@ -13,32 +13,36 @@ const unescape = (text: string) =>
     .replaceAll('&#39;', "'")
     .replaceAll('&amp;', '&')
 
-/** What somebody has written, as one line or two of a list: without tags and line breaks. */
+/** Converts HTML into plain text without line breaks, for example for lists. */
 export const plainText = (html: string): string =>
-  unescape(html.replace(/<[^<>]*>/g, ''))
+  unescapeHtml(html.replace(/<[^<>]*>/g, ''))
     .replace(/(?:&nbsp;|\s)+/g, ' ')
     .trim()
 
-/** Line breaks beside a block only arrange the source. */
-function withoutArrangement(html: string): string {
-  // Every second part is a tag. One expression for all of it would take hours for a text made of line breaks.
+/**
+ * Removes line breaks next to block tags, because they only structure the HTML source and are not meant to be visible.
+ */
+function removeSourceLineBreaks(html: string): string {
+  // Every second part is a tag. The text is split, because one regular expression for everything could take hours for a
+  // text that consists of line breaks.
   const parts = html.split(/(<[^<>]*>)/)
-  const isBlockAt = (place: number) => BLOCK_TAG.test(parts[place] ?? '')
+  const isBlockTagAt = (index: number) => BLOCK_TAG.test(parts[index] ?? '')
   return parts
-    .map((part, place) => {
-      if (place % 2) return part
-      const text = isBlockAt(place - 1) && /^\s*\n/.test(part) ? part.trimStart() : part
+    .map((part, index) => {
+      if (index % 2) return part
+      const text = isBlockTagAt(index - 1) && /^\s*\n/.test(part) ? part.trimStart() : part
       const end = text.slice(text.trimEnd().length)
-      return isBlockAt(place + 1) && end.includes('\n') ? text.trimEnd() : text
+      return isBlockTagAt(index + 1) && end.includes('\n') ? text.trimEnd() : text
     })
     .join('')
 }
 
 /**
- * The HTML of an article, for `RichText`. Some articles come with their tags escaped, some are plain text with line
- * breaks. A "<" that begins no tag is a character like any other: "KH<GH" costs nothing of what follows.
+ * Converts the content of an article into HTML for `RichText`. Some articles have escaped tags, and some are plain text
+ * with line breaks. A "<" that doesn't start a tag is escaped. Otherwise the text after it would disappear, for example
+ * in "KH<GH".
  */
 export function articleHtml(content: string): string {
-  const html = REAL_TAG.test(content) ? content : unescape(content)
-  return withoutArrangement(html.replace(STRAY_BRACKET, '&lt;')).replace(/\r?\n/g, '<br/>')
+  const html = REAL_TAG.test(content) ? content : unescapeHtml(content)
+  return removeSourceLineBreaks(html.replace(STRAY_BRACKET, '&lt;')).replace(/\r?\n/g, '<br/>')
 }

@@ -2,14 +2,14 @@ import { COMMUNITY } from '../../services/endpoints/community'
 import { request } from '../../services/request'
 import type { Id } from './person'
 
-/** Something that many talk about; the title has no "#". */
+/** A popular topic. The title is stored without "#". */
 export interface TopicRecord {
   id: Id
   title: string
   partakeCount?: number
 }
 
-/** A head under which posts stand. */
+/** A category of posts, with its subcategories. */
 export interface CategoryNode {
   id: Id
   name: string
@@ -21,5 +21,5 @@ export interface CategoryNode {
 export const listRecommendedTopics = (limit = 20) =>
   request<TopicRecord[]>({ url: COMMUNITY.DISCUSS_RECOMMENDED, data: { limit } })
 
-/** Three levels of them, for one type of post. */
+/** Requests the categories for one type of post. The tree has three levels. */
 export const listCategories = (type: 1 | 2) => request<CategoryNode[]>({ url: COMMUNITY.CATEGORY_TREE, data: { type } })

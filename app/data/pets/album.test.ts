@@ -4,7 +4,7 @@ import { updateAlbum, type PetAlbum } from './album'
 
 afterEach(() => vi.unstubAllGlobals())
 
-/** A backend with 100 other albums before the given ones. */
+/** Simulates a backend that returns 100 other albums before the given ones. */
 function stubAlbums(...albums: PetAlbum[]) {
   const all = [...Array.from({ length: 100 }, (_, id) => ({ id, petId: 3, title: '旅行' })), ...albums]
   return stubBackend({
@@ -17,14 +17,14 @@ function stubAlbums(...albums: PetAlbum[]) {
 }
 const album = { id: 200, petId: 3, title: '院子' }
 
-test('a new cover keeps the title and description that another phone has changed, also on the second page', async () => {
+test('changing the cover keeps a title and description from another phone, also on the second page', async () => {
   const changed = { ...album, title: '外婆家的院子', description: '夏天' }
   const calls = stubAlbums(changed)
   expect(await updateAlbum(album, { coverPhotoId: 7 })).toMatchObject({ code: 0 })
   expect(calls.at(-1)!.body).toEqual({ ...changed, coverPhotoId: 7 })
 })
 
-test('an album that another phone has deleted is not updated', async () => {
+test('does not update an album that another phone has deleted', async () => {
   const calls = stubAlbums()
   expect(await updateAlbum(album, { title: '花园' })).toMatchObject({ msg: '相册不存在或已被删除' })
   expect(calls.filter(({ method }) => method === 'PUT')).toEqual([])

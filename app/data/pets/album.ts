@@ -17,16 +17,16 @@ export interface PetAlbum {
   id: number
   petId: number
   title: string
-  /** Never shown, but lost on the backend when a change leaves it out. */
+  /** Not shown in the app. It must be sent with every change, because the backend clears a missing description. */
   description?: string
-  /** What the user has chosen as cover. */
+  /** The id of the photo that the user has chosen as the cover. */
   coverPhotoId?: number | null
-  /** The picture to show for the album, and the same under another name. */
+  /** The address of the album's cover. `photoUrl` is another name for it. */
   coverUrl?: string
   photoUrl?: string
-  /** Not every backend tells it. */
+  /** The number of photos. Only some backends return it. */
   photoCount?: number
-  /** Kept by the backend, which fills it from the pet's growth records. The user cannot change it. */
+  /** True for the album that the backend fills with photos from the pet's growth records. The user can't change it. */
   isAuto?: boolean
 }
 
@@ -38,7 +38,7 @@ export interface PetPhoto {
   createTime: number | string
 }
 
-/** Uploads without an album of their own go here. */
+/** Title of the album for photos that the user adds without choosing an album. */
 export const DEFAULT_ALBUM = '默认相册'
 
 const ALBUMS_PER_PAGE = 100
@@ -59,7 +59,7 @@ export async function listAlbums(petId: number | string, page?: PageQuery): Prom
   }
 }
 
-/** Answers the new album's id. */
+/** Creates an album and returns its id. */
 export function createAlbum(petId: number | string, title: string, description = ''): Promise<ApiResponse<number>> {
   const data = { title, description, petId: Number(petId) }
   return createOnce({
@@ -67,11 +67,11 @@ export function createAlbum(petId: number | string, title: string, description =
     record: data,
     async create() {
       const reply = await request<number | { id: number }>({ url: PET_ALBUM.CREATE, method: 'POST', data })
-      // The backend tells it bare or in a record.
+      // The backend returns either the id or a record with the id.
       return { ...reply, data: typeof reply.data === 'object' ? reply.data?.id : reply.data }
     },
     list: () => listAlbums(petId),
-    isSame: (one) => one.title === title && !one.isAuto,
+    isSame: (album) => album.title === title && !album.isAuto,
     isUnused: async ({ id }) => (await listPhotos(id, { pageNo: 1, pageSize: 1 })).data?.total === 0,
   })
 }
@@ -89,15 +89,15 @@ export async function updateAlbum(album: PetAlbum, changes: Partial<PetAlbum>): 
   return request({ url: PET_ALBUM.UPDATE, method: 'PUT', data: { id, title, description, petId, ...changes } })
 }
 
-/** Its photos go with it. */
+/** Deletes an album and its photos. */
 export const deleteAlbum = (id: number) =>
   treatGoneAsDeleted(request({ url: fillPath(PET_ALBUM.DELETE, { id }), method: 'DELETE' }))
 
-/** Newest first. */
+/** Requests one page of an album's photos, starting with the newest. */
 export const listPhotos = (albumId: number, page: PageQuery) =>
   request<PageResult<PetPhoto>>({ url: PET_PHOTO.ALBUM_PHOTOS, data: { albumId, ...page } })
 
-/** `photoUrl` is where an uploaded file lies. */
+/** Adds a photo to an album. `photoUrl` is the address of the uploaded file. */
 export const addPhoto = ({ petId, albumId, photoUrl }: Pick<PetPhoto, 'petId' | 'albumId' | 'photoUrl'>) =>
   request<number>({
     url: PET_PHOTO.CREATE,
@@ -111,14 +111,17 @@ export const deletePhoto = (id: number) =>
 export const movePhotos = (ids: number[], albumId: number) =>
   request({ url: PET_ALBUM.UPDATE_ALBUM, method: 'PUT', data: { photoId: ids, albumId } })
 
-/** What the user has chosen, else the album's newest photo; the backend's choice as long as none is loaded. */
+/**
+ * Returns the address of an album's cover: the photo that the user has chosen, or the newest one. If `photos` is empty,
+ * because they are not loaded yet, it is the picture that the backend has chosen.
+ */
 export function coverOf({ coverPhotoId, coverUrl, photoUrl }: PetAlbum, photos: readonly PetPhoto[]): string {
   if (coverPhotoId && coverUrl) return $smallUrl(coverUrl)
-  // Among thousands of photos only the few times that came as text are worth reading.
-  const timeOf = ({ createTime }: PetPhoto) =>
+  // Times are usually numbers. Only texts are parsed, because parsing the times of thousands of photos would be slow.
+  const getCreationTime = ({ createTime }: PetPhoto) =>
     typeof createTime === 'number' ? createTime : (parseTime(createTime)?.getTime() ?? 0)
   const newest = photos.reduce<PetPhoto | undefined>(
-    (latest, photo) => (latest && timeOf(latest) >= timeOf(photo) ? latest : photo),
+    (latest, photo) => (latest && getCreationTime(latest) >= getCreationTime(photo) ? latest : photo),
     undefined,
   )
   return $smallUrl(newest?.photoUrl || coverUrl || photoUrl)

@@ -4,7 +4,7 @@ import type { KnowledgeCategory, VarietyRecord } from './pet'
 
 const category = (id: number, parentId?: number) => ({ id, name: `类${id}`, parentId }) as KnowledgeCategory
 
-test('shelves come in their order, from either form of the answer', () => {
+test('sorts the sections of the handbook, for both forms of the reply', () => {
   const labels = ['1', '2', '10'].map((value) => ({ value, label: `大类${value}`, cssClass: '' }))
   const grouped = { 10: [category(5)], 2: [category(4)], 1: [], 3: [category(6)] }
   expect(readOutlines(grouped, labels).map(({ key, name }) => [key, name])).toEqual([
@@ -24,28 +24,28 @@ test.each([
   ['猫', true],
   ['狗', false],
   ['123', false],
-])('whether one looks for a British Shorthair with %s: %s', (typed, isMeant) => {
+])('whether a search for "%s" finds the British Shorthair: %s', (searchText, isFound) => {
   const names = { name: '英国短毛猫', alias: '英短、蓝猫', enName: 'British Shorthair', py: 'ygdmm' }
-  expect(isCalled(typed, names as VarietyRecord)).toBe(isMeant)
+  expect(isCalled(searchText, names as VarietyRecord)).toBe(isFound)
 })
 
-test('tags are gathered from all places, each once', () => {
+test('collects the tags of a breed from several fields, without duplicates', () => {
   const breed = { alias: 'a/b、c,d，e|f', tags: ['a'], description: '#x ＃y z' }
   expect(tagsOf(breed as VarietyRecord)).toEqual(['a', 'b', 'c', 'd', 'e', 'f', 'x', 'y'])
 })
 
-test('a tag that warns is known by its words', () => {
+test('recognises tags that name a danger or a prohibition', () => {
   const tags = ['剧毒', '有毒', '多地禁养', '多数受保护', '别让猫啃', '无毒', '会变性别']
   expect(tags.map(warningOf)).toEqual(['danger', ...Array(4).fill('warning'), undefined, undefined])
 })
 
-const tab = (name: string, sections: KnowledgeTab['sections'], more: Partial<KnowledgeTab> = {}) => ({
+const tab = (name: string, sections: KnowledgeTab['sections'], options: Partial<KnowledgeTab> = {}) => ({
   name,
   sections,
-  ...more,
+  ...options,
 })
 
-test('a document is put in order and told apart', () => {
+test('splits the document of a breed into facts, scores and sorted panels', () => {
   const breed = readBreed({
     name: '猫',
     tabs: [
@@ -101,4 +101,4 @@ test.each([
   [{ temperamentTags: "['聪明', 独立" }, ['聪明', '独立']],
   [{ family: '睑虎科', genus: '' }, ['睑虎科']],
   [{}, []],
-])('%o is tagged %o', (document, tags) => expect(readBreed(document).tags).toEqual(tags))
+])('reads from the document %o the tags %o', (document, tags) => expect(readBreed(document).tags).toEqual(tags))

@@ -5,53 +5,60 @@ import { request } from '../../services/request'
 import type { DictItem } from '../general/dictionary'
 import type { KnowledgeCategory, VarietyRecord } from './pet'
 
-// ---- The handbook's contents ---------------------------------------------------------------------------------------
+// ---- Contents of the handbook --------------------------------------------------------------------------------------
 
-/** A shelf of the handbook, such as all reptiles. */
-interface Outline {
+/** A section of the breed handbook, such as all reptiles. */
+interface HandbookSection {
   key: string
   name: string
   categories: KnowledgeCategory[]
 }
 
 /**
- * The shelves in their order. They come either as one list for each code of the dictionary, or as one list of all, in
- * which some categories stand below others.
+ * Returns the sections of the breed handbook in the order in which they are shown. The backend returns the categories
+ * in one of two forms. One form is an object with a list of categories for each section code, whose name is in
+ * `labels`. The other form is a single list, in which the categories without a `parentId` are the sections.
  */
 export function readOutlines(
-  found: KnowledgeCategory[] | Record<string, KnowledgeCategory[]>,
+  reply: KnowledgeCategory[] | Record<string, KnowledgeCategory[]>,
   labels: DictItem[],
-): Outline[] {
-  if (Array.isArray(found)) {
-    return found
+): HandbookSection[] {
+  if (Array.isArray(reply)) {
+    return reply
       .filter(({ parentId }) => !parentId)
       .map(({ id, name }) => ({
         key: String(id),
         name,
-        categories: found.filter(({ parentId }) => String(parentId) === String(id)),
+        categories: reply.filter(({ parentId }) => String(parentId) === String(id)),
       }))
   }
-  return Object.keys(found)
+  return Object.keys(reply)
     .sort((a, b) => Number(a) - Number(b))
     .map((key) => ({
       key,
       name: labels.find(({ value }) => String(value) === key)?.label ?? '',
-      categories: Array.isArray(found[key]) ? found[key] : [],
+      categories: Array.isArray(reply[key]) ? reply[key] : [],
     }))
     .filter(({ name, categories }) => name && categories.length)
 }
 
-const letters = (text = '') => text.replace(/[^a-z\u4e00-\u9fa5]/gi, '').toLowerCase()
+const normaliseName = (text = '') => text.replace(/[^a-z\u4e00-\u9fa5]/gi, '').toLowerCase()
 
-/** Whether a breed has the typed word in one of its names, also in pinyin; or belongs to what is called so, as 狗. */
-export function isCalled(typed: string, breed: VarietyRecord) {
+/**
+ * Whether a search text finds a breed: it is part of one of the breed's names, which may be in pinyin, or the name of
+ * the breed's category begins with it.
+ */
+export function isCalled(searchText: string, breed: VarietyRecord) {
   const { name, alias, aliasName, otherName, enName, py, pinyin, catatoryName } = breed
-  const word = letters(typed)
+  const word = normaliseName(searchText)
   const names = [name, alias, aliasName, otherName, enName, py, pinyin]
-  return !!word && (letters(catatoryName).startsWith(word) || names.some((one) => letters(one).includes(word)))
+  return (
+    !!word &&
+    (normaliseName(catatoryName).startsWith(word) || names.some((other) => normaliseName(other).includes(word)))
+  )
 }
 
-/** What a breed is known for: its other names, its tags, and the words behind a "#" in its description. */
+/** Returns the tags of a breed: its other names, its stored tags, and the words after "#" in its description. */
 export function tagsOf({ alias = '', tags, tagList, description }: VarietyRecord): string[] {
   const names = `${alias ?? ''}`.split(/[/、,，|]/).map((name) => name.trim())
   const given = [tags, tagList].find(Array.isArray) ?? []
@@ -59,7 +66,10 @@ export function tagsOf({ alias = '', tags, tagList, description }: VarietyRecord
   return [...new Set([...names.filter(Boolean), ...given, ...marked])]
 }
 
-/** Whether a tag tells of harm or of what is forbidden, in whatever words: it never looks friendly. */
+/**
+ * Returns how a tag is highlighted: as a danger if the breed is very poisonous, or as a warning if the tag names other
+ * harm or a prohibition. Returns undefined for harmless tags.
+ */
 export function warningOf(tag: string) {
   if (tag.includes('剧毒')) return 'danger'
   return tag !== '无毒' && /毒|伤|禁|别.|保护|外来|入侵/.test(tag) ? 'warning' : undefined
@@ -76,7 +86,7 @@ interface KnowledgeField {
   sort?: number
 }
 
-/** Fields below a heading; or a single field. */
+/** Either a heading with fields, or a single field. */
 interface KnowledgeSection extends KnowledgeField {
   sectionTitle?: string
   fields?: KnowledgeField[]
@@ -85,11 +95,11 @@ interface KnowledgeSection extends KnowledgeField {
 }
 
 export interface KnowledgeTab {
-  /** "overview": its fields stand in the head of the page. */
+  /** The fields of the tab named "overview" are shown at the top of the page. */
   name: string
   title?: string
   sort?: number
-  /** In place of sections. */
+  /** A text that is shown instead of the sections. */
   content?: string
   sections?: KnowledgeSection[]
 }
@@ -108,26 +118,26 @@ export interface BreedKnowledge {
 }
 
 export interface BreedQuestion {
-  /** At least one of these two. */
+  /** At least `varietyId` or `name` must be set. */
   varietyId?: number
   name: string
-  /** Where the breeds of its category are described. */
+  /** The backend's table with the documents for the breed's category. */
   parentTable: string
 }
 
-/** A breed's document; an empty one when nobody has written it yet. */
-export async function getBreedKnowledge(question: BreedQuestion) {
-  if (!question.name && !question.varietyId) return { code: 0, data: {} }
-  const reply = await request<BreedKnowledge>({ url: PET.KNOWLEDGE_GET, method: 'POST', data: question })
+/** Requests the document that describes a breed. Returns an empty document if none has been written yet. */
+export async function getBreedKnowledge(query: BreedQuestion) {
+  if (!query.name && !query.varietyId) return { code: 0, data: {} }
+  const reply = await request<BreedKnowledge>({ url: PET.KNOWLEDGE_GET, method: 'POST', data: query })
   return hasSucceeded(reply) ? { ...reply, data: reply.data ?? {} } : reply
 }
 
-/** One line of a page: a text, some words, or pictures. */
+/** One row on the page of a breed: a text, a list of words, or pictures. */
 export interface BreedRow {
   label: string
   text?: string
   words?: string[]
-  /** These words name what is not to be done. */
+  /** True if `words` lists things to avoid. */
   isWarning?: boolean
   pictures?: string[]
 }
@@ -138,7 +148,7 @@ export interface BreedPanel {
   groups: { title?: string; rows: BreedRow[] }[]
 }
 
-/** A document as the page shows it. */
+/** The document of a breed, converted for its page. */
 export interface Breed {
   name: string
   englishName: string
@@ -147,115 +157,120 @@ export interface Breed {
   cover: string
   updatedAt: string
   facts: { label: string; text: string }[]
-  /** From 0 to 10. */
+  /** Each value is from 0 to 10. */
   scores: { name: string; value: number }[]
   panels: BreedPanel[]
 }
 
-const isFilled = ({ value }: KnowledgeField) => value !== undefined && value !== null && value !== ''
+const hasValue = ({ value }: KnowledgeField) => value !== undefined && value !== null && value !== ''
 
-const inOrder = <Item extends { sort?: number }>(items: Item[] | undefined): Item[] => {
-  const place = ({ sort }: Item) => (typeof sort === 'number' ? sort : 9999)
-  return Array.isArray(items) ? [...items].sort((a, b) => place(a) - place(b)) : []
+const sortByPosition = <Item extends { sort?: number }>(items: Item[] | undefined): Item[] => {
+  const getPosition = ({ sort }: Item) => (typeof sort === 'number' ? sort : 9999)
+  return Array.isArray(items) ? [...items].sort((a, b) => getPosition(a) - getPosition(b)) : []
 }
 
-const trimmed = (items: unknown[]) => items.map((item) => String(item ?? '').trim()).filter(Boolean)
+const toTrimmedTexts = (items: unknown[]) => items.map((item) => String(item ?? '').trim()).filter(Boolean)
 
-/** The items of a list, also of one that was written as JSON; none for anything else. */
-function listIn(value: unknown): string[] {
-  if (Array.isArray(value)) return trimmed(value)
+/** Returns the items of a list, which may also be JSON text. Returns an empty list for all other values. */
+function parseList(value: unknown): string[] {
+  if (Array.isArray(value)) return toTrimmedTexts(value)
   if (typeof value !== 'string' || !/^\s*\[.*\]\s*$/s.test(value)) return []
   try {
-    return trimmed(JSON.parse(value) as unknown[])
+    return toTrimmedTexts(JSON.parse(value) as unknown[])
   } catch {
     return []
   }
 }
 
-/** Tags that some breeds have as a list and others as a text with commas. */
-function headTags(value: unknown): string[] {
-  const list = listIn(value)
+/** Returns the tags in a list or in a comma-separated text. */
+function parseTags(value: unknown): string[] {
+  const list = parseList(value)
   if (list.length || typeof value !== 'string') return list
-  return trimmed(value.replace(/["'[\]]/g, '').split(','))
+  return toTrimmedTexts(value.replace(/["'[\]]/g, '').split(','))
 }
 
-const isPicture = ({ field = '' }: KnowledgeField) => /coverImageUrl|galleryImages|imageUrls|images|photos/i.test(field)
+const isPictureField = ({ field = '' }: KnowledgeField) =>
+  /coverImageUrl|galleryImages|imageUrls|images|photos/i.test(field)
 
-function picturesIn(value: unknown): string[] {
-  const list = listIn(value)
-  return list.length || typeof value !== 'string' ? list : trimmed(value.split(','))
+function parsePictureUrls(value: unknown): string[] {
+  const list = parseList(value)
+  return list.length || typeof value !== 'string' ? list : toTrimmedTexts(value.split(','))
 }
 
-function rowOf(item: KnowledgeField): BreedRow {
-  const label = labelOf(item)
-  const pictures = isPicture(item) ? picturesIn(item.value) : []
+function toBreedRow(field: KnowledgeField): BreedRow {
+  const label = getFieldLabel(field)
+  const pictures = isPictureField(field) ? parsePictureUrls(field.value) : []
   if (pictures.length) return { label, pictures: pictures.map($staticUrl) }
-  const words = listIn(item.value)
+  const words = parseList(field.value)
   const isWarning = /^[不禁]/.test(label)
-  return words.length ? { label, words, isWarning } : { label, text: String(item.value) }
+  return words.length ? { label, words, isWarning } : { label, text: String(field.value) }
 }
 
-/** A single field is a group without heading. */
-function groupOf(section: KnowledgeSection) {
+/** Converts a section into a group of rows. A single field becomes a group without a title. */
+function toBreedGroup(section: KnowledgeSection) {
   const { fields, sections } = section
-  if (fields?.length) return { title: section.sectionTitle, rows: inOrder(fields).filter(isFilled).map(rowOf) }
-  if (sections?.length) return { title: section.title, rows: sections.filter(isFilled).map(rowOf) }
-  return { rows: isFilled(section) ? [rowOf(section)] : [] }
+  if (fields?.length)
+    return { title: section.sectionTitle, rows: sortByPosition(fields).filter(hasValue).map(toBreedRow) }
+  if (sections?.length) return { title: section.title, rows: sections.filter(hasValue).map(toBreedRow) }
+  return { rows: hasValue(section) ? [toBreedRow(section)] : [] }
 }
 
-/** `known` is what the page was opened with, for what the document leaves out. */
-export function readBreed(document: BreedKnowledge, known: BreedKnowledge = {}): Breed {
-  const tabs = inOrder(document.tabs).map((tab) => ({ ...tab, sections: inOrder(tab.sections) }))
+/**
+ * Converts the document of a breed for its page. `fallback` has the values that were known when the page was opened.
+ * They are used for fields that are missing in the document.
+ */
+export function readBreed(document: BreedKnowledge, fallback: BreedKnowledge = {}): Breed {
+  const tabs = sortByPosition(document.tabs).map((tab) => ({ ...tab, sections: sortByPosition(tab.sections) }))
   const overview = tabs.find(({ name }) => name === 'overview')
 
-  // A field that is there twice keeps its first place and its last value.
+  // If the document contains a field twice, the last value is shown in the position of the first.
   const fields = new Map<string, KnowledgeField>()
   for (const section of tabs.flatMap((tab) => tab.sections)) {
-    for (const item of [...inOrder(section.fields), section])
-      if (item.field && isFilled(item)) fields.set(item.field, item)
+    for (const item of [...sortByPosition(section.fields), section])
+      if (item.field && hasValue(item)) fields.set(item.field, item)
   }
-  const valueOf = (key: string) => fields.get(key)?.value ?? ''
-  const textOf = (key: string) => String(valueOf(key))
+  const getValue = (key: string) => fields.get(key)?.value ?? ''
+  const getText = (key: string) => String(getValue(key))
 
   const family = [document.family, document.genus].filter(Boolean)
   const tags =
-    valueOf('temperamentTags') ||
+    getValue('temperamentTags') ||
     document.temperamentTags ||
-    valueOf('classificationTags') ||
-    (family.length ? family : valueOf('personalityTags'))
+    getValue('classificationTags') ||
+    (family.length ? family : getValue('personalityTags'))
 
   return {
-    name: textOf('nameCn') || document.name || known.name || '',
-    englishName: textOf('nameEn') || document.englishName || document.scientificName || known.englishName || '',
-    tags: headTags(tags),
-    intro: textOf('shortIntro') || document.summary || known.summary || '',
-    cover: $staticUrl(textOf('coverImageUrl') || document.imgUrl || known.imgUrl),
+    name: getText('nameCn') || document.name || fallback.name || '',
+    englishName: getText('nameEn') || document.englishName || document.scientificName || fallback.englishName || '',
+    tags: parseTags(tags),
+    intro: getText('shortIntro') || document.summary || fallback.summary || '',
+    cover: $staticUrl(getText('coverImageUrl') || document.imgUrl || fallback.imgUrl),
     updatedAt: document.updatedAt ?? '',
     facts: (overview?.sections ?? [])
-      .flatMap((section) => (Array.isArray(section.fields) ? inOrder(section.fields) : [section]))
-      .filter(isFilled)
-      .map(({ label, field, value }) => ({ label: label || field || NO_LABEL, text: String(value) })),
+      .flatMap((section) => (Array.isArray(section.fields) ? sortByPosition(section.fields) : [section]))
+      .filter(hasValue)
+      .map(({ label, field, value }) => ({ label: label || field || PLACEHOLDER_LABEL, text: String(value) })),
     scores: [...fields]
       .filter(([key]) => key.endsWith('Score'))
-      .map(([, field]) => ({ name: labelOf(field), value: Number.parseFloat(String(field.value)) }))
+      .map(([, field]) => ({ name: getFieldLabel(field), value: Number.parseFloat(String(field.value)) }))
       .filter(({ value }) => !Number.isNaN(value)),
     panels: tabs
       .filter(({ name }) => name !== 'overview')
       .map(({ name, title, content, sections }) => ({
         title: title || name,
         text: content,
-        groups: content ? [] : sections.map(groupOf).filter(({ rows }) => rows.length),
+        groups: content ? [] : sections.map(toBreedGroup).filter(({ rows }) => rows.length),
       })),
   }
 }
 
-// ---- What fields are called ----------------------------------------------------------------------------------------
+// ---- Labels of fields ----------------------------------------------------------------------------------------------
 
-/** Stands in documents where nobody has named a field. */
-const NO_LABEL = '属性'
+/** The label that documents use for fields without a name. */
+const PLACEHOLDER_LABEL = '属性'
 
-const labelOf = ({ label, field = '' }: KnowledgeField) =>
-  label && label !== NO_LABEL ? label : LABELS[field] || field || NO_LABEL
+const getFieldLabel = ({ label, field = '' }: KnowledgeField) =>
+  label && label !== PLACEHOLDER_LABEL ? label : LABELS[field] || field || PLACEHOLDER_LABEL
 
 const LABELS: Record<string, string> = {
   energyScore: '精力值',

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { areMetricsComplete, metricAnswer, prepareMetrics, readMetrics, type StoredMetricValue } from './growth-fields'
 
-const prepare = (dataType: string, validationRule = {}, more = {}) =>
-  prepareMetrics([{ metricCode: 'm', metricName: '指标', dataType, validationRule, ...more }])
+const prepare = (dataType: string, validationRule = {}, fields = {}) =>
+  prepareMetrics([{ metricCode: 'm', metricName: '指标', dataType, validationRule, ...fields }])
 
 const options = ['A', 'B', '其他']
 
@@ -17,16 +17,16 @@ test.each<[string, object, Partial<StoredMetricValue>, unknown]>([
   ['JSON', { options }, { stringValue: '自己写的' }, '自己写的'],
   ['GROUP', { options, multi: true }, { stringValue: 'A,B' }, 'A,B'],
   ['GROUP', { options, multi: true }, { stringValue: 'A,自己,写的' }, 'A,自己,写的'],
-])('%s %o: %o is saved again unchanged', (dataType, rule, stored, saved) => {
+])('fills a %s field with rule %o from %o, and saves %o', (dataType, rule, stored, saved) => {
   const metrics = prepare(dataType, rule)
   readMetrics(metrics, [{ metricCode: 'm', ...stored }])
   expect(metricAnswer(metrics[0])).toBe(saved)
 })
 
 test.each([
-  ['nothing in it', prepare('STRING'), {}, false],
+  ['no value', prepare('STRING'), {}, false],
   ['a value', prepare('STRING'), { metricValue: '散步' }, true],
-  ['a pending message', prepare('NUMBER'), { metricValue: '999', validationError: '数值不能超过999' }, false],
+  ['an error message', prepare('NUMBER'), { metricValue: '999', validationError: '数值不能超过999' }, false],
   ['only a switch that is off', prepare('BOOLEAN'), { metricValue: false }, false],
   ['其他 without own text', prepare('JSON', { options }), { metricValue: '其他', otherValue: ' ' }, false],
   ['其他 with own text', prepare('JSON', { options }), { metricValue: '其他', otherValue: '游泳' }, true],
@@ -36,7 +36,7 @@ test.each([
     { metricValue: false },
     false,
   ],
-])('a record with %s: ready to be saved?', (_, metrics, values, ready) => {
+])('checks whether a record with %s can be saved', (_, metrics, values, canSave) => {
   Object.assign(metrics[0], values)
-  expect(areMetricsComplete(metrics)).toBe(ready)
+  expect(areMetricsComplete(metrics)).toBe(canSave)
 })

@@ -18,7 +18,7 @@ import {
   type FormKind,
 } from '../general/form-fields'
 
-/** A measurement that a behaviour type asks for, as the backend defines it. */
+/** The definition of a value that a growth record can contain, such as a weight. It comes from the backend. */
 export interface GrowthMetricDef {
   metricCode: string
   metricName: string
@@ -30,9 +30,9 @@ export interface GrowthMetricDef {
   validationRule?: string | (FieldRule & { isRequired?: Flag }) | null
 }
 
-/** The same measurement, ready to be filled in. */
+/** A field in the form for growth records. It contains the value that the user has entered. */
 export interface GrowthMetric extends FormFieldRecord, Pick<GrowthMetricDef, 'metricCode' | 'metricName' | 'required'> {
-  /** Its `metricCode` and `metricName`. */
+  /** `value` and `label` are the same as `metricCode` and `metricName`. */
   value: string
   label: string
   metricValue: string | boolean | string[]
@@ -45,7 +45,7 @@ export const GROWTH_FORM: FormKind = {
   toasts: true,
 }
 
-/** One value of a stored growth record; the backend fills some of the members. */
+/** One value of a stored growth record. The backend sets only some of the fields. */
 export interface StoredMetricValue {
   metricCode: string
   stringValue?: string | number | boolean | null
@@ -56,7 +56,7 @@ export interface StoredMetricValue {
   datetimeValue?: string | null
 }
 
-/** A behaviour type's measurements in the order of the form, all empty. */
+/** Creates an empty form field for each definition, in the order of the form. */
 export const prepareMetrics = (definitions: GrowthMetricDef[] | undefined): GrowthMetric[] =>
   [...(definitions ?? [])].sort(bySortOrder).map(prepareMetric)
 
@@ -77,16 +77,16 @@ function prepareMetric(definition: GrowthMetricDef): GrowthMetric {
   }
 }
 
-/** A choice without options has nothing to draw; a value that it has stored stays. */
+/** Whether a form field is shown. A choice without options is hidden, but keeps its stored value. */
 export const isMetricShown = (metric: GrowthMetric): boolean =>
   metric.dataType?.toUpperCase() !== 'JSON' || optionsOf(metric).length > 0
 
-/** Fills the metrics with what a record has stored. */
-export function readMetrics(metrics: GrowthMetric[], stored: StoredMetricValue[] | null | undefined): void {
+/** Fills the form fields with the values of a stored record. */
+export function readMetrics(metrics: GrowthMetric[], storedValues: StoredMetricValue[] | null | undefined): void {
   for (const metric of metrics) {
-    const entry = stored?.find(({ metricCode }) => metricCode === metric.metricCode)
-    if (!entry) continue
-    const { stringValue, numberValue, booleanValue, dateValue, timeValue, datetimeValue } = entry
+    const storedValue = storedValues?.find(({ metricCode }) => metricCode === metric.metricCode)
+    if (!storedValue) continue
+    const { stringValue, numberValue, booleanValue, dateValue, timeValue, datetimeValue } = storedValue
     const value = stringValue ?? numberValue ?? booleanValue ?? dateValue ?? timeValue ?? datetimeValue ?? ''
     if (isMultiple(metric)) chooseOptions(metric, GROWTH_FORM, `${value}`.split(',').filter(Boolean))
     else if (kindOf(metric) === 'boolean') metric.metricValue = isYes(value)
@@ -96,7 +96,9 @@ export function readMetrics(metrics: GrowthMetric[], stored: StoredMetricValue[]
   }
 }
 
-/** The value that a record keeps; null when there is none, as for a switch that is off. */
+/**
+ * Returns the entered value of a form field as it is saved. Returns null for an empty field or a switch that is off.
+ */
 export function metricAnswer(metric: GrowthMetric): string | true | null {
   const { metricValue } = metric
   switch (kindOf(metric)) {
@@ -113,7 +115,9 @@ export function metricAnswer(metric: GrowthMetric): string | true | null {
   }
 }
 
-/** Whether the metric says something: "其他" without a text of the user's own does not. */
+/**
+ * Whether a form field has a value. The option "其他" (other) doesn't count until the user has entered a text for it.
+ */
 function isFilled(metric: GrowthMetric): boolean {
   if (kindOf(metric) === 'boolean') return metric.metricValue !== ''
   const answer = `${metricAnswer(metric) ?? ''}`.trim()
@@ -123,11 +127,14 @@ function isFilled(metric: GrowthMetric): boolean {
 const isRequired = ({ isRequired, required, validationRule: rule }: GrowthMetric) =>
   [isRequired, required, rule?.required, (rule as { isRequired?: Flag }).isRequired].some(isYes)
 
-/** Whether the record can be saved: nothing pending, nothing required left out, and at least one value in it. */
+/**
+ * Whether the record can be saved: no field has an error message, all required fields are filled, and there is at least
+ * one value.
+ */
 export function areMetricsComplete(metrics: GrowthMetric[]): boolean {
-  const shown = metrics.filter(isMetricShown)
+  const visibleMetrics = metrics.filter(isMetricShown)
   return (
-    shown.every((metric) => !metric.validationError && (isFilled(metric) || !isRequired(metric))) &&
+    visibleMetrics.every((metric) => !metric.validationError && (isFilled(metric) || !isRequired(metric))) &&
     metrics.some((metric) => isFilled(metric) && metric.metricValue !== false)
   )
 }

@@ -6,7 +6,7 @@ import type { GrowthMetricDef, StoredMetricValue } from './growth-fields'
 import { createOnce } from '../general/create-once'
 import { formatTime, parseTime, type Span, type Time } from '../general/time-labels'
 
-/** What a pet did or how it measured, and what a record of it asks for. */
+/** A type of growth record, such as feeding or weighing, with the values that such a record can contain. */
 export interface BehaviorType {
   code: string
   name: string
@@ -14,10 +14,12 @@ export interface BehaviorType {
   metrics?: GrowthMetricDef[]
 }
 
-/** The backend tells a list of addresses as such, as its JSON text, or as a text with addresses in it. */
+/**
+ * A list of file addresses, as the backend returns it: as a list, as JSON text, or as any text that contains addresses.
+ */
 type StoredUrls = string[] | string | null
 
-/** A value as it stands in a record. */
+/** A value in a stored growth record. */
 interface GrowthMetricValue extends StoredMetricValue {
   metricName: string
   dataType?: string
@@ -25,7 +27,7 @@ interface GrowthMetricValue extends StoredMetricValue {
   jsonValue?: string | null
 }
 
-/** A value as it is sent. */
+/** A value in a growth record that the app sends. */
 export interface SentMetricValue {
   metricCode: string
   metricName: string
@@ -41,22 +43,25 @@ export interface GrowthRecord {
   eventTypeCode: string
   eventTypeName: string
   eventTypeIcon?: string
-  /** When it happened. */
+  /** When the recorded event happened. */
   occurredAt?: Time
   createTime?: Time
   createdAt?: Time
   photoUrls: StoredUrls
   videoUrls: StoredUrls
-  /** Still pictures of the films, in their order; or one for all. */
+  /**
+   * `posterUrls` are preview pictures of the videos, in the same order. `posterUrl` is one preview picture for all
+   * videos.
+   */
   posterUrls?: StoredUrls
   posterUrl?: string
-  /** Its day, in words. */
+  /** The day of the record as text. */
   date?: string
   metricDataList?: GrowthMetricValue[] | null
 }
 
 export interface SentGrowthRecord {
-  /** Only in a change. */
+  /** Only set when an existing record is changed. */
   id?: number
   petId: string | number
   eventTypeCode: string
@@ -65,7 +70,10 @@ export interface SentGrowthRecord {
   occurredAt: string
   photoUrls: string[]
   videoUrls: string[]
-  /** Only in a change: both lists as this phone last read them. What others have changed since stays. */
+  /**
+   * The lists as this phone has last read them. They are only set when an existing record is changed. With them, the
+   * backend can keep files that another phone has added since.
+   */
   photoUrlsBefore?: string[]
   videoUrlsBefore?: string[]
   metricDataList: SentMetricValue[]
@@ -80,15 +88,15 @@ export const listBehaviorTypes = (petCategoryId: string) =>
 
 export const getGrowthRecord = (id: string) => request<GrowthRecord>({ url: fillPath(PET.GROWTH_DETAIL, { id }) })
 
-type Content = Pick<GrowthRecord, 'eventTypeCode' | 'metricDataList' | 'photoUrls' | 'videoUrls'>
-/** As a text that can be compared. */
-const contentOf = ({ eventTypeCode, metricDataList, photoUrls, videoUrls }: Content) =>
+type ComparableContent = Pick<GrowthRecord, 'eventTypeCode' | 'metricDataList' | 'photoUrls' | 'videoUrls'>
+/** Returns the content of a record as text, so that two records can be compared. */
+const getComparableContent = ({ eventTypeCode, metricDataList, photoUrls, videoUrls }: ComparableContent) =>
   [eventTypeCode, metricDataList?.map(({ stringValue }) => stringValue), urlsIn(photoUrls), urlsIn(videoUrls)].join('|')
 
-/** A record with an id takes the place of the one that has it. */
+/** Creates a growth record. If it has an id, replaces the existing record with this id. */
 export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse> {
   if (record.id) return request({ url: PET.GROWTH_UPDATE, method: 'PUT', data: record })
-  const moment = parseTime(record.occurredAt)!
+  const recordTime = parseTime(record.occurredAt)!
   return createOnce({
     kind: 'growth_record',
     record,
@@ -96,19 +104,19 @@ export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse>
     list: () =>
       listGrowthRecords(
         { petId: String(record.petId), categoryId: '' },
-        { start: moment, end: moment },
+        { start: recordTime, end: recordTime },
         { pageNo: 1, pageSize: 50 },
       ),
-    isSame: (one) => contentOf(one) === contentOf(record),
+    isSame: (storedRecord) => getComparableContent(storedRecord) === getComparableContent(record),
   })
 }
 
 export const deleteGrowthRecord = (id: number) =>
   treatGoneAsDeleted(request({ url: fillPath(PET.GROWTH_DELETE, { id }), method: 'DELETE' }))
 
-const SECONDS = 'YYYY-MM-DD HH:mm:ss'
+const TIME_FORMAT = 'YYYY-MM-DD HH:mm:ss'
 
-/** The records of one pet between two moments. */
+/** Requests one page of a pet's records between two times. */
 export const listGrowthRecords = (
   { petId, categoryId }: { petId: string; categoryId: string },
   { start, end }: { start: Date; end: Date },
@@ -121,52 +129,53 @@ export const listGrowthRecords = (
       ...page,
       petId: Number(petId),
       categoryId: categoryId ? Number(categoryId) : undefined,
-      startTime: formatTime(start, SECONDS),
-      endTime: formatTime(end, SECONDS),
+      startTime: formatTime(start, TIME_FORMAT),
+      endTime: formatTime(end, TIME_FORMAT),
     },
   })
 
-/** One chart of a period as the backend composes it; `app/pages/growth/growth-chart.ts` completes it. */
+/** A chart for one period, as the backend returns it. `app/pages/growth/growth-chart.ts` adds the missing options. */
 export interface GrowthChartOption extends Record<string, unknown> {
   title?: { text?: string }
   label?: string
   series?: GrowthSeries[]
-  /** Such as a weight: its values do not add up. */
+  /** True for values that can't be added up, such as a weight. */
   isMeasure?: boolean
 }
 export interface GrowthSeries extends Record<string, unknown> {
   type?: string
   name?: string
-  /** On the first one: the unit of the chart. */
+  /** The unit of the whole chart. Only set in its first series. */
   unit?: string
-  /** One value for each place, whatever it was made of; */
+  /** One value for each position on the time axis. */
   data?: unknown[]
-  /** so many records. */
+  /** The number of records behind each value in `data`. */
   counts?: number[]
   lineStyle?: { color?: string }
 }
 
-/** The charts of the period around a day, written YYYY-MM-DD. */
+/** Requests the charts of the period that contains a day. The day has the form YYYY-MM-DD. */
 export const getGrowthCharts = (petId: string, type: Span, date: string) =>
   request<GrowthChartOption[]>({ url: PET.GROWTH_GET_CHART, method: 'POST', data: { date, type, petId } })
 
-const ADDRESS = /https?:\/\/[^\s\]"]+/g
+const URL_PATTERN = /https?:\/\/[^\s\]"]+/g
 
+/** Returns the addresses in a list that the backend has stored in one of several forms. */
 export function urlsIn(stored: StoredUrls | undefined): string[] {
   let urls: unknown = stored
   if (typeof stored === 'string') {
     try {
       urls = JSON.parse(stored.trim() || '[]')
     } catch {
-      urls = stored.match(ADDRESS)
+      urls = stored.match(URL_PATTERN)
     }
   }
-  // A film may come as a record of its own.
-  const addresses = [urls].flat().map((one) => Object(one).url ?? one)
+  // A video may be an object with a `url`.
+  const addresses = [urls].flat().map((item) => Object(item).url ?? item)
   return addresses.filter((url): url is string => typeof url === 'string' && url !== '')
 }
 
-/** When it happened; when it was written down, where that is all that is known. */
+/** Returns when the recorded event happened. If that is unknown, returns when the record was created. */
 export const momentOf = ({ occurredAt, createTime, createdAt }: GrowthRecord): Date | null =>
   parseTime(occurredAt) ?? parseTime(createTime) ?? parseTime(createdAt)
 
@@ -176,27 +185,27 @@ export interface GrowthMedia {
   poster?: string
 }
 
-/** Pictures first, then films. */
+/** Returns the photos of a record, followed by its videos. */
 export function mediaOf({ photoUrls, videoUrls, posterUrls, posterUrl }: GrowthRecord): GrowthMedia[] {
   const posters = urlsIn(posterUrls)
   return [
     ...urlsIn(photoUrls).map((url): GrowthMedia => ({ type: 'image', url })),
-    ...urlsIn(videoUrls).map((url, place): GrowthMedia => ({
+    ...urlsIn(videoUrls).map((url, index): GrowthMedia => ({
       type: 'video',
       url,
-      poster: posters[place] ?? posterUrl ?? '',
+      poster: posters[index] ?? posterUrl ?? '',
     })),
   ]
 }
 
-/** A value as it reads in the record, with its unit. */
+/** Formats a value of a growth record with its unit. */
 export function metricText(metric: GrowthMetricValue): string {
   const { stringValue, numberValue, booleanValue, dateValue, timeValue, jsonValue, datetimeValue, unit } = metric
   const value =
     stringValue ?? numberValue ?? booleanValue ?? (dateValue || timeValue || jsonValue || datetimeValue || '')
   if (`${value}` === 'true') return '是'
   if (`${value}` === 'false') return '否'
-  // What was chosen among options.
+  // The value consists of selected options, which are separated by commas.
   if (/json|group/i.test(metric.dataType ?? '')) return `${value}`.replaceAll(',', '、')
   return `${value}${unit ?? ''}`
 }

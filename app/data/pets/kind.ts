@@ -1,9 +1,9 @@
 import { CATEGORY, LIFE } from '../general/codes'
 
-/** What a pet looks like, as far as small drawings tell. */
+/** The kind of a pet, as far as the small drawings in the app distinguish it. */
 export type PetKind = 'cat' | 'dog' | 'rabbit' | 'hamster' | 'bird' | 'fish' | 'shrimp' | 'turtle' | 'lizard' | 'plant'
 
-/** By category. */
+/** The kind of pet for each category id. */
 const KINDS: Record<string, PetKind> = {
   [CATEGORY.FISH]: 'fish',
   [CATEGORY.SHRIMPS]: 'shrimp',
@@ -16,6 +16,6 @@ const KINDS: Record<string, PetKind> = {
   [CATEGORY.BIRDS]: 'bird',
 }
 
-/** None for a category that is not known here. */
+/** Returns the kind of a pet, or undefined if its category is unknown. */
 export const kindOf = ({ type, catatoryId }: { type?: number; catatoryId?: string | number }): PetKind | undefined =>
   type === LIFE.PLANT ? 'plant' : KINDS[String(catatoryId)]

@@ -4,7 +4,7 @@ import { checkFields, displayValue, normaliseField, normaliseFields, readFields,
 const define = (dataType: string, validationRule: object | string = {}, more = {}) =>
   normaliseField({ fieldCode: 'f', fieldName: '字段', dataType, validationRule: validationRule as string, ...more })
 
-test('fields come in their order, with rule and unit read from text', () => {
+test('sorts the fields and parses their rules and units', () => {
   const fields = normaliseFields([
     { fieldCode: 'a', fieldName: 'a', dataType: 'NUMBER', sortOrder: '10', fieldConfig: '{"unit":"kg"}' },
     { fieldCode: 'b', fieldName: 'b', dataType: 'GROUP', sortOrder: 9, validationRule: '{"multi":true}' },
@@ -19,7 +19,7 @@ test('fields come in their order, with rule and unit read from text', () => {
 
 const options = ['A', 'B', '其他']
 
-/** What is stored, what it becomes when it is read and saved again, and how the pet's page shows it. */
+/** Columns: data type, rule, stored value, value after it was loaded and saved again, text on the pet's page. */
 test.each([
   ['NUMBER', {}, '5.2', '5.2', '5.2kg'],
   ['STRING', {}, ' 你好 ', ' 你好 ', ' 你好 '],
@@ -36,7 +36,7 @@ test.each([
   ['GROUP', { options, multi: true }, 'A,B', '["A","B"]', 'A,B'],
   ['GROUP', { options, multi: true }, '[]', undefined, '待完善'],
   ['STRING', {}, undefined, undefined, '待完善'],
-])('%s %o: %s', (dataType, rule, stored, saved, shown) => {
+])('loads, saves and shows a %s field with rule %o and value %s', (dataType, rule, stored, saved, shown) => {
   const field = define(dataType, rule, { fieldConfig: '{"unit":"kg"}' })
   readFields([field], { f: stored })
   expect(serialiseFields([field])?.f).toBe(saved)
@@ -46,10 +46,10 @@ test.each([
 test.each([
   ['a required field without value', define('STRING', {}, { isRequired: '1' }), '', '请填写字段'],
   ['a required choice without option', define('GROUP', { multi: true }, { isRequired: 1 }), [], '请填写字段'],
-  ['one that only its rule requires', define('STRING', { required: true }), '', ''],
+  ['an empty field that only its rule requires', define('STRING', { required: true }), '', ''],
   ['a switch that is off', define('BOOLEAN', {}, { isRequired: true }), false, ''],
   ['a number below its bound', define('NUMBER', { min: 10 }), '5', '字段：数值不能低于 10'],
-])('checked before saving: %s', (_, field, value, told) => {
+])('checks before saving: %s', (_, field, value, errorMessage) => {
   field.fieldValue = value
-  expect(checkFields([field])).toBe(told)
+  expect(checkFields([field])).toBe(errorMessage)
 })

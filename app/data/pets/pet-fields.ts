@@ -16,20 +16,20 @@ import {
   type FormKind,
 } from '../general/form-fields'
 
-/** A field that a category asks of its pets, as the backend defines it. */
+/** The definition of a form field for the pets of a category. It comes from the backend. */
 export interface PetFieldDef {
-  /** Key of its value in the pet's `fields`. */
+  /** The key of the field's value in `PetRecord.fields`. */
   fieldCode: string
   fieldName: string
   dataType: string
   isRequired?: Flag
   sortOrder?: number | string
   validationRule?: string | FieldRule | null
-  /** JSON text; holds the `unit`. */
+  /** JSON text that contains the `unit`. */
   fieldConfig?: string | null
 }
 
-/** The same field, ready to be filled in and shown. */
+/** A field in the form for pets. It contains the value that the user has entered. */
 export interface PetField extends FormFieldRecord {
   fieldCode: string
   fieldName: string
@@ -39,26 +39,28 @@ export interface PetField extends FormFieldRecord {
 
 export const PET_FORM: FormKind = { fieldKey: 'fieldCode', fieldName: 'fieldName', valueKey: 'fieldValue' }
 
+/** Creates an empty form field for a definition. */
 export function normaliseField(definition: PetFieldDef): PetField {
   const validationRule = parseRule(definition.validationRule)
   if (!validationRule) log('warn', 'pet-fields', `The rule of ${definition.fieldCode} cannot be read`)
   const unit = (parseRule(definition.fieldConfig) as { unit?: string } | null)?.unit ?? ''
   const field: PetField = { ...definition, unit, validationRule: validationRule ?? {}, fieldValue: '' }
   if (isMultiple(field)) field.fieldValue = []
-  const unfilled = { multiSelected: undefined, otherValue: '', dateValue: '', timeValue: '', validationError: '' }
-  return Object.assign(field, unfilled)
+  const emptyValues = { multiSelected: undefined, otherValue: '', dateValue: '', timeValue: '', validationError: '' }
+  return Object.assign(field, emptyValues)
 }
 
-/** A category's fields in the order of its form. */
+/** Creates an empty form field for each definition, in the order of the form. */
 export const normaliseFields = (definitions: PetFieldDef[]): PetField[] =>
   [...definitions].sort(bySortOrder).map(normaliseField)
 
-/** Fills the fields with what a pet has stored. */
-export function readFields(fields: PetField[], stored: Record<string, unknown> | null | undefined): void {
+/** Fills the form fields with the stored values of a pet. */
+export function readFields(fields: PetField[], storedValues: Record<string, unknown> | null | undefined): void {
   for (const field of fields) {
-    const value = stored?.[field.fieldCode]
+    const value = storedValues?.[field.fieldCode]
     if (value === undefined || value === null || value === '') continue
-    if (isMultiple(field)) chooseOptions(field, PET_FORM, storedList(value) ?? `${value}`.split(',').filter(Boolean))
+    if (isMultiple(field))
+      chooseOptions(field, PET_FORM, parseStoredOptions(value) ?? `${value}`.split(',').filter(Boolean))
     else if (kindOf(field) === 'boolean') field.fieldValue = `${value}` === 'true'
     else if (kindOf(field) === 'datetime') readMoment(field, PET_FORM, `${value}`)
     else field.fieldValue = `${value}`
@@ -66,8 +68,8 @@ export function readFields(fields: PetField[], stored: Record<string, unknown> |
   }
 }
 
-/** The options of a stored multiple choice; null when it was not stored as JSON. */
-function storedList(value: unknown): string[] | null {
+/** Returns the options of a stored multiple choice, or null if they were not stored as JSON. */
+function parseStoredOptions(value: unknown): string[] | null {
   if (Array.isArray(value)) return value
   try {
     const parsed: unknown = JSON.parse(`${value}`)
@@ -80,10 +82,13 @@ function storedList(value: unknown): string[] | null {
 const isEmpty = ({ fieldValue }: PetField) =>
   fieldValue === '' || fieldValue === null || fieldValue === undefined || (fieldValue as string[]).length === 0
 
-/** Required and not filled in. A rule's own `required` marks a field, but does not hold a pet back. */
+/**
+ * Whether a required field is empty. A field that is only required by its `validationRule` is marked as required in the
+ * form, but the pet can be saved without it.
+ */
 export const isMissing = (field: PetField): boolean => [true, 1, '1'].includes(field.isRequired!) && isEmpty(field)
 
-/** The first thing that stands against saving, in words for the user; empty when nothing does. */
+/** Returns the error message for the first invalid field, or an empty text if the pet can be saved. */
 export function checkFields(fields: PetField[]): string {
   checkNumbers(fields, PET_FORM)
   for (const field of fields) {
@@ -93,30 +98,31 @@ export function checkFields(fields: PetField[]): string {
   return ''
 }
 
-/** The pet's `fields`: every value as text; undefined when there is none. */
+/** Converts the form fields into texts for `PetRecord.fields`. Returns undefined if all fields are empty. */
 export function serialiseFields(fields: PetField[]): Record<string, string> | undefined {
-  const filled = fields.filter((field) => !isEmpty(field))
-  if (!filled.length) return undefined
-  return Object.fromEntries(filled.map((field) => [field.fieldCode, storedText(field)]))
+  const filledFields = fields.filter((field) => !isEmpty(field))
+  if (!filledFields.length) return undefined
+  return Object.fromEntries(filledFields.map((field) => [field.fieldCode, toStoredText(field)]))
 }
 
-function storedText(field: PetField): string {
+function toStoredText(field: PetField): string {
   const kind = kindOf(field)
   if (isMultiple(field)) return JSON.stringify(answersOf(field, PET_FORM))
   if (kind === 'choice') return answersOf(field, PET_FORM)[0]
   if (kind === 'number') return numberText(field.fieldValue)
-  // The pickers know no seconds, the backend wants them.
+  // Users select times without seconds, but the backend needs them.
   if (kind === 'time' || kind === 'datetime') return `${field.fieldValue}`.replace(/(^| )\d+:\d+$/, '$&:00')
   return `${field.fieldValue}`
 }
 
+/** Text for a field without a value: "to be completed". */
 export const UNFILLED = '待完善'
 
-/** How a stored value reads on the pet's own page. */
-export function displayValue(field: PetField, stored: unknown): string {
-  if (stored === undefined || stored === null || stored === '') return UNFILLED
+/** Formats the stored value of a field for the pet's page. */
+export function displayValue(field: PetField, storedValue: unknown): string {
+  if (storedValue === undefined || storedValue === null || storedValue === '') return UNFILLED
   const kind = kindOf(field)
-  if (kind === 'boolean') return `${stored}` === 'true' ? '是' : '否'
-  if (isMultiple(field)) return (storedList(stored) ?? [`${stored}`]).join('、') || UNFILLED
-  return kind === 'number' ? `${stored}${field.unit ?? ''}` : `${stored}`
+  if (kind === 'boolean') return `${storedValue}` === 'true' ? '是' : '否'
+  if (isMultiple(field)) return (parseStoredOptions(storedValue) ?? [`${storedValue}`]).join('、') || UNFILLED
+  return kind === 'number' ? `${storedValue}${field.unit ?? ''}` : `${storedValue}`
 }

@@ -12,12 +12,18 @@ test.each([
   ['2023-03-15', '2岁'],
   ['2024-12-31', '3个月'],
   ['', '未知'],
-])('somebody born on %s is %s old', (birthday, age) => expect(ageOf(birthday)).toBe(age))
+])('formats the age of a pet that was born on %s as %s', (birthday, age) => expect(ageOf(birthday)).toBe(age))
 
-test('a breed reads the same under both names of its parts', async () => {
+test('accepts both names for the fields of a breed', async () => {
   const breed = { id: 7, name: '睫角守宫', catatoryId: 4, catatoryName: '蜥蜴', parentTable: 'geckos' }
-  const told = { varietyId: 7, name: '睫角守宫', categoryId: 4, categoryName: '蜥蜴', knowledge: 'geckos' }
-  stubBackend({ 'GET /app-api/pet/variety/page': { code: 0, data: { list: [breed, told], total: 2 } } })
+  const breedWithOtherNames = {
+    varietyId: 7,
+    name: '睫角守宫',
+    categoryId: 4,
+    categoryName: '蜥蜴',
+    knowledge: 'geckos',
+  }
+  stubBackend({ 'GET /app-api/pet/variety/page': { code: 0, data: { list: [breed, breedWithOtherNames], total: 2 } } })
   const { data } = await getPetVarietyPage({ pageNo: 1, pageSize: 10 })
   expect(data?.list).toEqual([breed, breed])
 })

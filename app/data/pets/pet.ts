@@ -16,7 +16,7 @@ import { checkPage } from '../general/page-query'
 import type { PetFieldDef } from './pet-fields'
 import { parseTime, type Time } from '../general/time-labels'
 
-/** A pet, or a plant as `type` 2. */
+/** A pet of the user. A plant is a pet with `type` 2. */
 export interface PetRecord {
   id: number
   name: string
@@ -25,25 +25,25 @@ export interface PetRecord {
   catatoryName: string
   varietyId?: number
   varietyName?: string
-  /** 1 male, 2 female, anything else unknown. */
+  /** 1 for male, 2 for female, any other value for unknown. */
   sex?: number
   /** YYYY-MM-DD */
   birthday?: string
-  /** Kilograms. */
+  /** The weight in kilograms. */
   weight?: number | string
   avatar?: string
-  /** Stands in for an empty `avatar`: the portrait of the breed. */
+  /** The address of the breed's picture, which is shown if `avatar` is empty. */
   avatarUrl?: string
   feature?: string
   isCartoon?: 0 | 1
   cartoonImg?: string
   /** `CARTOON.DRAWING` while the cartoon picture is being made. */
   cartoonStatus?: number
-  /** Null when the pet lives in no space. */
+  /** Null if the pet does not belong to a space. */
   spaceId: number | null
   spaceTemplateId?: number | null
   deviceIds?: string[]
-  /** Values of the category's own form fields, by field code. */
+  /** The values of additional form fields, which depend on the category. The keys are the field codes. */
   fields?: Record<string, string>
   isNeutered?: 0 | 1
   neuteredDate?: string
@@ -64,7 +64,7 @@ export interface VarietyRecord {
   catatoryId: number
   catatoryName?: string
   imgUrl?: string
-  /** Other names; which of them is there differs from breed to breed. */
+  /** Other names of the breed. Most breeds have only some of these fields. */
   alias?: string
   aliasName?: string
   otherName?: string
@@ -73,20 +73,29 @@ export interface VarietyRecord {
   pinyin?: string
   tags?: string[]
   tagList?: string[]
-  /** May hold tags, each behind a "#". */
+  /** May contain tags, each after a "#". */
   description?: string
-  /** Where the handbook describes it; most leave that to their category. */
+  /**
+   * The backend's table with the document that describes the breed. Usually missing, because all breeds of a category
+   * have the same one. See `KnowledgeCategory.knowledge`.
+   */
   parentTable?: string
 }
 
-/** Some installations call the same parts by other names. */
-type ToldVariety = VarietyRecord & {
+/** A breed as the backend returns it. Some backends use other names for the same fields. */
+type ServerVariety = VarietyRecord & {
   varietyId?: number
   categoryId?: number
   categoryName?: string
   knowledge?: string
 }
-const readVariety = ({ varietyId, categoryId, categoryName, knowledge, ...breed }: ToldVariety): VarietyRecord => ({
+const toVarietyRecord = ({
+  varietyId,
+  categoryId,
+  categoryName,
+  knowledge,
+  ...breed
+}: ServerVariety): VarietyRecord => ({
   ...breed,
   id: breed.id ?? varietyId,
   catatoryId: breed.catatoryId ?? categoryId,
@@ -94,10 +103,13 @@ const readVariety = ({ varietyId, categoryId, categoryName, knowledge, ...breed 
   parentTable: breed.parentTable ?? knowledge,
 })
 
-/** A category with its entries in the breed knowledge base; one with a `parentId` stands below that category. */
+/** A category of the breed handbook. If it has a `parentId`, it belongs to the category with that id. */
 export interface KnowledgeCategory extends CategoryRecord {
   parentId?: number | null
-  /** Where its breeds are described; goes along with the question for a breed. */
+  /**
+   * The backend's table with the documents for the breeds of the category. It is sent as `parentTable` when such a
+   * document is requested.
+   */
   knowledge?: string
 }
 
@@ -111,12 +123,12 @@ export interface PetQuery extends PageQuery {
 
 export const getPet = (id: number | string) => request<PetRecord>({ url: PET.GET, data: { id } })
 
-/** What a new pet or plant is made of. */
+/** The fields that are sent to create a pet. */
 export type NewPet = Pick<PetRecord, 'catatoryId' | 'type' | 'name'> & { varietyId: number } & Partial<
     Pick<PetRecord, 'isCartoon' | 'sex' | 'weight' | 'spaceId' | 'avatar' | 'feature' | 'fields'>
   >
 
-/** Answers the new id. */
+/** Creates a pet and returns its id. If the connection breaks and the user tries again, no second pet is created. */
 export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
   for (const name of ['catatoryId', 'type', 'varietyId', 'name'] as const) {
     if (!pet[name]) throw new Error(`${name} 参数必需`)
@@ -127,30 +139,33 @@ export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
     record: pet,
     create: () => request<number>({ url: PET.CREATE, method: 'POST', data: pet }),
     list: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
-    isSame: (one) => one.name === name && (one.avatar ?? '') === avatar && (one.spaceId ?? null) === spaceId,
+    isSame: (other) => other.name === name && (other.avatar ?? '') === avatar && (other.spaceId ?? null) === spaceId,
   })
-  if (hasSucceeded(reply)) count(type, 1)
+  if (hasSucceeded(reply)) updatePetCounter(type, 1)
   return reply
 }
 
-/** Changes what is given; `fields` is replaced as a whole. */
+/** Changes the given fields of a pet. `fields` is replaced as a whole. */
 export const updatePet = (changes: Partial<PetRecord> & { id: number | string }) =>
   request({ url: PET.UPDATE, method: 'PUT', data: changes })
 
-/** The pet's albums and growth records go with it. */
+/** Deletes a pet with its albums and growth records. */
 export async function deletePet({ id, type }: Pick<PetRecord, 'id' | 'type'>) {
   const reply = await treatGoneAsDeleted(request({ url: fillPath(PET.DELETE, { id }), method: 'DELETE' }))
-  if (hasSucceeded(reply)) count(type, -1)
+  if (hasSucceeded(reply)) updatePetCounter(type, -1)
   return reply
 }
 
-/** Home and the mine tab show the new number at once. */
-function count(type: PetRecord['type'], change: 1 | -1): void {
+/**
+ * Changes the stored number of pets or plants, so that the home page and the user's own page show the new number at
+ * once.
+ */
+function updatePetCounter(type: PetRecord['type'], change: 1 | -1): void {
   const name = type === LIFE.PLANT ? 'plantCount' : 'petCount'
   globalDataStore.updateData({ [name]: Math.max(0, globalDataStore.getData()[name] + change) })
 }
 
-/** What a category asks of its pets beyond a name. */
+/** Requests the definitions of the additional form fields for the pets of a category. */
 export const listFormFields = (catatoryId: number) =>
   request<PetFieldDef[]>({ url: PET.FORM_FIELD, data: { catatoryId } })
 
@@ -170,32 +185,38 @@ export async function getPetVarietyPage(
   query: PageQuery & { catatoryId?: number; name?: string; isAllStatus?: boolean },
 ) {
   checkPage(query)
-  const reply = await request<PageResult<ToldVariety>>({ url: PET.VARIETY_PAGE, data: query })
-  return { ...reply, data: reply.data && { ...reply.data, list: reply.data.list?.map(readVariety) } }
+  const reply = await request<PageResult<ServerVariety>>({ url: PET.VARIETY_PAGE, data: query })
+  return { ...reply, data: reply.data && { ...reply.data, list: reply.data.list?.map(toVarietyRecord) } }
 }
 
-/** Answers one list, or a list for each top-level number of the dictionary `pet_catatory_outline`. */
+/**
+ * Requests the categories of the breed handbook. The reply contains one list, or one list for each value of the
+ * dictionary `pet_catatory_outline`.
+ */
 export const getCategoriesWithKnowledge = (level?: number) =>
   request<KnowledgeCategory[] | Record<string, KnowledgeCategory[]>>({
     url: PET.CATEGORY_WITH_KNOWLEDGE,
     data: { level: level || undefined },
   })
 
-/** One page of the pets that a space may take in. The answer is a plain list; some of them may live elsewhere. */
+/**
+ * Requests one page of the pets that can be added to a space. The reply is a list without a total number. Some of the
+ * pets may already belong to another space.
+ */
 export const listPetsForBinding = (
   query: PageQuery & { spaceId: number | string | null; name?: string; catatoryId?: number | string },
 ) => request<PetRecord[]>({ url: PET.GET_PET_FORBIND, data: query })
 
-/** The photo of a pet or plant, or what stands in for it. */
+/** Returns the address of a pet's photo, or of the breed's picture if there is no photo. */
 export const pictureOf = ({ avatar, avatarUrl }: Pick<PetRecord, 'avatar' | 'avatarUrl'>): string =>
   $staticUrl(avatar) || $staticUrl(avatarUrl)
 
-/** How old a pet is in years and months. The day of the month does not count. */
+/** Formats the age of a pet in years and months. The day of the month is ignored. */
 export function ageOf(birthday: Time): string {
-  const born = parseTime(birthday)
-  if (!born) return '未知'
+  const birthTime = parseTime(birthday)
+  if (!birthTime) return '未知'
   const now = new Date()
-  const months = Math.max(0, 12 * (now.getFullYear() - born.getFullYear()) + now.getMonth() - born.getMonth())
-  const [years, rest] = [Math.floor(months / 12), months % 12]
-  return (years ? `${years}岁` : '') + (rest || !years ? `${rest}个月` : '')
+  const months = Math.max(0, 12 * (now.getFullYear() - birthTime.getFullYear()) + now.getMonth() - birthTime.getMonth())
+  const [years, remainingMonths] = [Math.floor(months / 12), months % 12]
+  return (years ? `${years}岁` : '') + (remainingMonths || !years ? `${remainingMonths}个月` : '')
 }

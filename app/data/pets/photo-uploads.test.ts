@@ -12,13 +12,13 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a photo that the backend could not take goes out by itself later, one that it refuses waits for the user', async () => {
+test('sends a photo again after a server error, and marks a refused photo as failed', async () => {
   saveLoginData({ userId: 1, accessToken: 'token' })
   await resumeUploads()
-  let isAway = true
+  let isUnavailable = true
   const calls = stubBackend({
     'POST /app-api/infra/file/upload': () =>
-      isAway ? new Response('', { status: 503 }) : { code: 0, data: 'its address' },
+      isUnavailable ? new Response('', { status: 503 }) : { code: 0, data: 'its address' },
     'POST /app-api/pet/photos/create': () =>
       calls.filter(({ path }) => path.endsWith('/photos/create')).length === 1
         ? { code: 0, data: 9 }
@@ -33,14 +33,14 @@ test('a photo that the backend could not take goes out by itself later, one that
   expect(await sendPhotos()).toEqual({ done: 0, failed: 0 })
   expect(uploads.map(({ state }) => state)).toEqual(['waiting', 'waiting'])
 
-  isAway = false
+  isUnavailable = false
   await vi.advanceTimersByTimeAsync(5000)
   vi.useRealTimers()
   await vi.waitFor(() => expect(uploads.map(({ state }) => state)).toEqual(['done', 'failed']))
   expect(uploads[0]).toMatchObject({ albumId: 7, photoId: 9, photoUrl: 'its address' })
 })
 
-test('what is too much for a day waits for the next without a tap, and the others are not sent in vain', async () => {
+test('when the daily limit is reached, waits for the next day and does not send the other photos', async () => {
   saveLoginData({ userId: 3, accessToken: 'token' })
   await resumeUploads()
   let isNextDay = false
@@ -69,12 +69,12 @@ test('what is too much for a day waits for the next without a tap, and the other
   expect(enoughForToday.value).toBe('')
 })
 
-test('photos that an earlier version has left behind go out; those that had arrived have left no file and go unnoticed', async () => {
+test('sends photos that an earlier version has stored, and silently removes those without a file', async () => {
   const path = URL.createObjectURL(new Blob(['a']))
-  const left = { petId: 3, albumId: 7, photoUrl: 'gone since', state: 'failed' }
+  const storedUpload = { petId: 3, albumId: 7, photoUrl: 'gone since', state: 'failed' }
   storage.set('photo_uploads_2', [
-    { ...left, path: `${savedPath}arrived` },
-    { ...left, path },
+    { ...storedUpload, path: `${savedPath}arrived` },
+    { ...storedUpload, path },
   ])
   stubBackend({
     'POST /app-api/infra/file/upload': { code: 0, data: 'its address' },
@@ -88,19 +88,19 @@ test('photos that an earlier version has left behind go out; those that had arri
   expect(storage.get('photo_uploads_2')).toEqual([])
 })
 
-test('when the app ends before photos are put away, the next start says how many are missing', async () => {
+test('if the app is closed before photos are saved, the next start shows how many are missing', async () => {
   storage.set('photo_uploads_4', [])
   stubBackend({})
   saveLoginData({ userId: 4, accessToken: 'token' })
   await resumeUploads()
   const paths = ['a', 'b'].map((name) => URL.createObjectURL(new Blob([name])))
-  const isPutAway = queuePhotos(paths, 3, 7)
-  const left = storage.get('photo_uploads_4')
-  await isPutAway
-  // With the app its addresses end.
+  const queuing = queuePhotos(paths, 3, 7)
+  const storedUploads = storage.get('photo_uploads_4')
+  await queuing
+  // The temporary addresses of the photos become invalid when the app is closed.
   forgetUploads([...uploads])
 
-  storage.set('photo_uploads_5', left)
+  storage.set('photo_uploads_5', storedUploads)
   saveLoginData({ userId: 5, accessToken: 'token' })
   await vi.waitFor(() => expect(overlays.toast?.title).toContain('有2个文件没能留在手机上'))
   expect(uploads).toEqual([])

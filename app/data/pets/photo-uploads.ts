@@ -11,179 +11,202 @@ import { isConnected, onNetworkChange } from '../../shell/network'
 import { oneWindowAtATime, storage } from '../../shell/storage'
 import { addPhoto, createAlbum, DEFAULT_ALBUM, listAlbums } from './album'
 
-/** A chosen photo on its way to an album. */
+/** A photo that the user has chosen, and that is being uploaded to an album. */
 export interface PhotoUpload {
   id: string
-  /** On the phone. */
+  /** The path of the file on the phone. */
   path: string
   petId: number
-  /** None for a photo that was taken while no album was on show: it goes into the default one. */
+  /** Missing if the user added the photo while no album was open. It is then added to the default album. */
   albumId?: number
-  /** The photo that it has become, and where the backend keeps its file. */
+  /** The id of the photo in the album. `photoUrl` is the address of its file. Both are set after the upload. */
   photoId?: number
   photoUrl?: string
   /**
-   * `saving`: the phone puts its file away. `failed`: the backend does not want it like this, and the user has to
-   * decide.
+   * - `saving`: the file is being saved on the phone.
+   * - `waiting`: the photo will be sent next, or as soon as the backend is available.
+   * - `failed`: the backend has refused the photo, and the user must decide what to do.
+   * - `done`: the photo is in the album.
    */
   state: 'saving' | 'waiting' | 'failed' | 'done'
-  /** The phone holds it past the end of the app. */
+  /** Whether the upload is stored on the phone, so that it continues after a restart of the app. */
   isKept?: boolean
 }
 
 /**
- * Photos that go to the backend one after the other, wherever the user is by then. Those that did not arrive stay on the
- * phone past the end of the app, and go on by themselves as soon as the backend answers, or with the next start.
+ * The photos that are being uploaded, one after the other. Uploads continue when the user opens another page.
+ * Unfinished ones are stored on the phone, and continue when the backend is available again or the app is restarted.
  */
 export const uploads = reactive<PhotoUpload[]>([])
-/** Nothing goes out just now: the backend does not answer, or it has had enough for today and says so in these words. */
+/** True while no photos are sent, because the backend is not available or the daily limit is reached. */
 export const isHeldUp = ref(false)
+/** The message to show if the daily limit for uploads is reached, otherwise an empty text. */
 export const enoughForToday = ref('')
 
-const key = () => `photo_uploads_${storage.get('user_id')}`
-/** What the phone holds, also by another window of the app. */
-const kept = () => storage.get<PhotoUpload[]>(key()) ?? []
-/** The session whose photos these are. */
-let restoredFor = -1
+const buildStorageKey = () => `photo_uploads_${storage.get('user_id')}`
+/** Reads the uploads that are stored on the phone. Another window of the app may have changed them. */
+const readStoredUploads = () => storage.get<PhotoUpload[]>(buildStorageKey()) ?? []
+/** The number of the session for which the stored uploads have been loaded. */
+let restoredSession = -1
 
-/** Holds the present state of photos, or forgets those that are no longer among them. */
-function keep(changed: PhotoUpload[]): void {
-  if (restoredFor !== getSessionNumber()) return
-  const ids = new Set(changed.map(({ id }) => id))
-  const wanted = uploads.filter(({ id }) => ids.has(id))
-  const isKept = storage.trySet(key(), [...kept().filter(({ id }) => !ids.has(id)), ...wanted])
-  for (const upload of wanted) upload.isKept = isKept
+/** Stores the current state of some uploads. Removes those from the storage that are no longer in `uploads`. */
+function saveUploads(changedUploads: PhotoUpload[]): void {
+  if (restoredSession !== getSessionNumber()) return
+  const ids = new Set(changedUploads.map(({ id }) => id))
+  const remainingUploads = uploads.filter(({ id }) => ids.has(id))
+  const isKept = storage.trySet(buildStorageKey(), [
+    ...readStoredUploads().filter(({ id }) => !ids.has(id)),
+    ...remainingUploads,
+  ])
+  for (const upload of remainingUploads) upload.isKept = isKept
 }
 
-/** Takes up what an earlier run of the app has left behind. */
+/**
+ * Loads the uploads that were stored before the app was closed, and sends them. If they are already loaded, only sends
+ * photos that are waiting for the backend.
+ */
 export async function resumeUploads(): Promise<void> {
-  if (!isLoggedIn() || restoredFor === getSessionNumber()) return goOn()
-  restoredFor = getSessionNumber()
-  // An earlier version gave them no id, and held for refused what only had no network.
-  const old = kept().filter(({ id }) => !id)
-  const known = kept().map((one) => (one.id ? one : { ...one, id: one.path, state: 'waiting' as const }))
-  const isKept = storage.trySet(key(), known)
-  const left = known.map((one): PhotoUpload =>
+  if (!isLoggedIn() || restoredSession === getSessionNumber()) return retryPausedUploads()
+  restoredSession = getSessionNumber()
+  // An earlier version stored uploads without an id. It marked them as failed even if only the network was missing, so
+  // they are sent again.
+  const oldUploads = readStoredUploads().filter(({ id }) => !id)
+  const storedUploads = readStoredUploads().map((one) =>
+    one.id ? one : { ...one, id: one.path, state: 'waiting' as const },
+  )
+  const isKept = storage.trySet(buildStorageKey(), storedUploads)
+  const restoredUploads = storedUploads.map((one): PhotoUpload =>
     reactive({ ...one, isKept, state: one.state === 'waiting' ? 'saving' : one.state }),
   )
-  uploads.push(...left)
-  forgetUploads(left.filter(({ state }) => state === 'done'))
-  // Some of these have arrived after all: they left no file, and nobody misses them.
-  const places = await Promise.all(old.map(({ path }) => whereIs(path)))
-  const arrived = old.filter((_, index) => !places[index]).map(({ path }) => path)
-  forgetUploads(left.filter(({ id }) => arrived.includes(id)))
-  const pathNow = await findFiles(left.filter(({ id }) => !arrived.includes(id)).map(({ path }) => path))
-  // Another window may be sending the others: what is noted of them is its own.
-  const moved = left.filter(({ path }) => pathNow(path) !== path)
-  for (const upload of moved) upload.path = pathNow(upload.path)
-  forgetUploads(moved.filter(({ path }) => !path))
-  keep(moved)
-  for (const upload of left) if (upload.state === 'saving') upload.state = 'waiting'
+  uploads.push(...restoredUploads)
+  forgetUploads(restoredUploads.filter(({ state }) => state === 'done'))
+  // If such an old upload has no file any more, the photo is already in its album. The upload is removed without a
+  // message.
+  const currentPaths = await Promise.all(oldUploads.map(({ path }) => whereIs(path)))
+  const completedIds = oldUploads.filter((_, index) => !currentPaths[index]).map(({ path }) => path)
+  forgetUploads(restoredUploads.filter(({ id }) => completedIds.includes(id)))
+  const getCurrentPath = await findFiles(
+    restoredUploads.filter(({ id }) => !completedIds.includes(id)).map(({ path }) => path),
+  )
+  // Only the uploads with a new path are stored. Another window may be sending the others, and stores their state
+  // itself.
+  const movedUploads = restoredUploads.filter(({ path }) => getCurrentPath(path) !== path)
+  for (const upload of movedUploads) upload.path = getCurrentPath(upload.path)
+  forgetUploads(movedUploads.filter(({ path }) => !path))
+  saveUploads(movedUploads)
+  for (const upload of restoredUploads) if (upload.state === 'saving') upload.state = 'waiting'
   void sendPhotos()
 }
 
 /**
- * Shows them at once; resolves when the end of the app would no longer lose them. Should it end before, the next start
- * tells the user what is missing.
+ * Adds photos to `uploads`, so that the album shows them at once. Resolves when they are saved on the phone and would
+ * survive a restart of the app. If the app is closed before that, a message at the next start says how many are
+ * missing.
  */
 export async function queuePhotos(paths: string[], petId: number, albumId?: number): Promise<void> {
-  const added = paths.map((path): PhotoUpload => reactive({ id: path, path, petId, albumId, state: 'saving' }))
-  uploads.push(...added)
-  keep(added)
-  const putAway = async (upload: PhotoUpload) => {
+  const newUploads = paths.map((path): PhotoUpload => reactive({ id: path, path, petId, albumId, state: 'saving' }))
+  uploads.push(...newUploads)
+  saveUploads(newUploads)
+  const savePhotoFile = async (upload: PhotoUpload) => {
     upload.path = await keepFile(upload.path)
-    if (uploads.includes(upload)) keep([upload])
+    if (uploads.includes(upload)) saveUploads([upload])
     else releaseFile(upload.path)
   }
-  await Promise.all(added.map(putAway))
-  for (const upload of added) upload.state = 'waiting'
+  await Promise.all(newUploads.map(savePhotoFile))
+  for (const upload of newUploads) upload.state = 'waiting'
 }
 
-/** The album for photos without one. */
-async function findDefaultAlbum(petId: number): Promise<number> {
-  const known = await withoutErrorToasts(() => listAlbums(petId))
-  const album = known.data?.list.find(({ title, isAuto }) => title === DEFAULT_ALBUM && !isAuto)
+/** Returns the id of the default album. Creates the album if there is none. */
+async function getDefaultAlbumId(petId: number): Promise<number> {
+  const albumsReply = await withoutErrorToasts(() => listAlbums(petId))
+  const album = albumsReply.data?.list.find(({ title, isAuto }) => title === DEFAULT_ALBUM && !isAuto)
   if (album) return album.id
   const reply = await withoutErrorToasts(() => createAlbum(petId, DEFAULT_ALBUM, '自动创建的默认相册'))
   if (!hasSucceeded(reply) || !reply.data) throw new Error(getErrorMessage(reply, '创建相册失败'))
   return reply.data
 }
 
-/** Answers false when there is no use in going on. */
-async function send(upload: PhotoUpload): Promise<boolean> {
-  // Another window of the app has been faster.
-  if (upload.isKept && !kept().some(({ id, state }) => id === upload.id && state !== 'done')) {
+/** Uploads a photo and adds it to its album. Returns false if the other photos can't be sent now either. */
+async function sendPhoto(upload: PhotoUpload): Promise<boolean> {
+  // Another window of the app has already sent this photo.
+  if (upload.isKept && !readStoredUploads().some(({ id, state }) => id === upload.id && state !== 'done')) {
     uploads.splice(uploads.indexOf(upload), 1)
     return true
   }
   const hadAlbum = !!upload.albumId
   try {
     const photoUrl = await uploadFileOnce(upload.path)
-    upload.albumId ??= await findDefaultAlbum(upload.petId)
+    upload.albumId ??= await getDefaultAlbumId(upload.petId)
     const { petId, albumId } = upload
     const reply = await withoutErrorToasts(() => addPhoto({ petId, albumId, photoUrl }))
     if (!hasSucceeded(reply) || !reply.data) throw new Error(getErrorMessage(reply, ''))
     Object.assign(upload, { photoId: reply.data, photoUrl, state: 'done' })
-  } catch (failure) {
-    log('warn', 'photo-uploads', '上传照片失败:', failure)
-    enoughForToday.value = getUploadErrorMessage(failure, '')
-    if (isTemporary(failure)) return false
-    // Somebody has deleted its album: it goes into the default one.
-    if (isGone(failure) && hadAlbum) upload.albumId = undefined
+  } catch (error) {
+    log('warn', 'photo-uploads', '上传照片失败:', error)
+    enoughForToday.value = getUploadErrorMessage(error, '')
+    if (isTemporary(error)) return false
+    // The album was deleted in the meantime, so the photo is sent again and added to the default album.
+    if (isGone(error) && hadAlbum) upload.albumId = undefined
     else upload.state = 'failed'
   }
-  keep([upload])
+  saveUploads([upload])
   return true
 }
 
-const SHORTEST_PAUSE = 5000
-const LONGEST_PAUSE = 60_000
-/** Until a photo is sent to see whether the next day has begun where the backend stands. */
-const PAUSE_OF_THE_DAY = 3_600_000
-let pause = SHORTEST_PAUSE
-let restsUntil = 0
-let nextTry: ReturnType<typeof setTimeout> | undefined
+const MIN_RETRY_DELAY = 5000
+const MAX_RETRY_DELAY = 60_000
+/**
+ * Milliseconds until one photo is sent to find out whether the daily limit still applies. The backend may be in another
+ * time zone, so the phone doesn't know when its next day begins.
+ */
+const DAILY_LIMIT_RETRY_DELAY = 3_600_000
+let retryDelay = MIN_RETRY_DELAY
+let dailyLimitRetryTime = 0
+let retryTimer: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Answers how many arrived and how many did not; nothing while others are under way, which take these along. What is
- * still waiting then goes on by itself.
+ * Sends all waiting photos. Returns how many were added to their album and how many were refused. Returns undefined if
+ * it is already running, because that run also sends the new photos. If the backend is not available, the remaining
+ * photos are sent later without another call.
  */
 export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; failed: number }> => {
-  clearTimeout(nextTry)
+  clearTimeout(retryTimer)
   const count = { done: 0, failed: 0 }
-  const next = () => uploads.find(({ state }) => state === 'waiting')
-  for (let upload = next(); upload; upload = next()) {
+  const findWaitingUpload = () => uploads.find(({ state }) => state === 'waiting')
+  for (let upload = findWaitingUpload(); upload; upload = findWaitingUpload()) {
     const session = getSessionNumber()
-    const goesOn = await oneWindowAtATime(`photo-${upload.id}`, () => send(upload))
+    const canContinue = await oneWindowAtATime(`photo-${upload.id}`, () => sendPhoto(upload))
     if (session !== getSessionNumber()) continue
-    isHeldUp.value = !goesOn
-    if (!goesOn) break
+    isHeldUp.value = !canContinue
+    if (!canContinue) break
     enoughForToday.value = ''
-    pause = SHORTEST_PAUSE
+    retryDelay = MIN_RETRY_DELAY
     if (upload.state === 'done' || upload.state === 'failed') count[upload.state]++
   }
   if (enoughForToday.value) {
-    restsUntil = Date.now() + PAUSE_OF_THE_DAY
-    nextTry = setTimeout(sendPhotos, PAUSE_OF_THE_DAY)
+    dailyLimitRetryTime = Date.now() + DAILY_LIMIT_RETRY_DELAY
+    retryTimer = setTimeout(sendPhotos, DAILY_LIMIT_RETRY_DELAY)
   } else if (isHeldUp.value) {
-    nextTry = setTimeout(sendPhotos, pause)
-    pause = Math.min(2 * pause, LONGEST_PAUSE)
+    retryTimer = setTimeout(sendPhotos, retryDelay)
+    retryDelay = Math.min(2 * retryDelay, MAX_RETRY_DELAY)
   }
   return count
 })
 
-/** They are seen in their album by now, or no longer wanted. */
-export function forgetUploads(gone: PhotoUpload[]): void {
-  if (!gone.length) return
-  uploads.splice(0, uploads.length, ...uploads.filter((upload) => !gone.includes(upload)))
-  for (const { path } of gone) releaseFile(path)
-  keep(gone)
+/**
+ * Removes uploads and deletes their files, because the album already shows the photos or the user no longer wants them.
+ */
+export function forgetUploads(removedUploads: PhotoUpload[]): void {
+  if (!removedUploads.length) return
+  uploads.splice(0, uploads.length, ...uploads.filter((upload) => !removedUploads.includes(upload)))
+  for (const { path } of removedUploads) releaseFile(path)
+  saveUploads(removedUploads)
 }
 
-const isResting = () => !!enoughForToday.value && Date.now() < restsUntil
-const goOn = () => void (isConnected() && isHeldUp.value && !isResting() && sendPhotos())
-onNetworkChange(goOn)
-onAppShow(goOn)
+const isWaitingForNextDay = () => !!enoughForToday.value && Date.now() < dailyLimitRetryTime
+const retryPausedUploads = () => void (isConnected() && isHeldUp.value && !isWaitingForNextDay() && sendPhotos())
+onNetworkChange(retryPausedUploads)
+onAppShow(retryPausedUploads)
 onSessionBegin(resumeUploads)
 onSessionEnd(() => {
   uploads.splice(0)

@@ -6,14 +6,14 @@ import { storage } from '../../shell/storage'
 import { createOnce } from '../general/create-once'
 import { findAreaByCode, getFullAreaName } from '../general/region'
 
-/** Where orders are sent. */
+/** A delivery address of the user. */
 export interface AddressRecord {
   id: number
   name: string
   mobile: string
-  /** The district's code in the region tree, twelve digits as text. */
+  /** The code of the district in the region tree: twelve digits as text. */
   areaId: string
-  /** Not every record has it. */
+  /** The name of the province, city and district. Some records don't have it. */
   areaName?: string
   /** Street, building and door. */
   detailAddress: string
@@ -24,7 +24,10 @@ export type AddressFields = Omit<AddressRecord, 'id' | 'areaName'>
 
 export const listAddresses = () => request<AddressRecord[]>({ url: ADDRESS.LIST })
 
-/** Answers the new address's id. */
+/**
+ * Creates an address and returns its id. If the connection breaks and the user tries again, no second address is
+ * created.
+ */
 export const createAddress = (fields: AddressFields) =>
   createOnce<AddressRecord>({
     kind: 'address',
@@ -38,11 +41,14 @@ export const createAddress = (fields: AddressFields) =>
       detailAddress === fields.detailAddress,
   })
 
-/** Changes some fields of an address. The others stay as they are by now: another phone may have edited it, too. */
+/**
+ * Changes some fields of an address. The backend needs the other fields too. They are requested first, because another
+ * phone may have changed them.
+ */
 export async function changeAddress(id: number, changes: Partial<AddressFields>): Promise<ApiResponse> {
   const reply = await listAddresses()
   if (!hasSucceeded(reply)) return reply
-  const address = reply.data?.find((one) => String(one.id) === String(id))
+  const address = reply.data?.find((row) => String(row.id) === String(id))
   if (!address) return { code: GONE, msg: '这个地址已被删除，请新增一个' }
   const { name, mobile, areaId, detailAddress, defaultStatus } = address
   const fields = { name, mobile, areaId, detailAddress, defaultStatus, ...changes }
@@ -52,20 +58,20 @@ export async function changeAddress(id: number, changes: Partial<AddressFields>)
 export const deleteAddress = (id: number) =>
   treatGoneAsDeleted(request({ url: `${ADDRESS.DELETE}?id=${id}`, method: 'DELETE' }))
 
-/** An address as it is shown, and as pages hand it to each other. */
+/** An address in the form that pages show and pass to each other. */
 export interface AddressView {
   id: number
   name: string
   phone: string
   areaId: string
-  /** "浙江省 杭州市 西湖区" */
+  /** The names of the province, city and district, such as "浙江省 杭州市 西湖区". */
   areaName: string
   detail: string
   fullAddress: string
   isDefault: boolean
-  /** The backend keeps none. */
+  /** A label for the address. Always empty, because the backend doesn't store labels. */
   tag: string
-  /** Known only where the backend has not named the region itself. */
+  /** The province, city and district are empty if the backend has returned an `areaName`. */
   province: string
   city: string
   district: string
@@ -91,14 +97,20 @@ export async function viewAddress(record: AddressRecord): Promise<AddressView> {
   }
 }
 
-const CHOICE = 'selectedAddress'
+const STORAGE_KEY = 'selectedAddress'
 
-/** Leaves the choice for the order page. It gets the id alone, and so never a text from before an edit. */
-export const chooseAddress = ({ id }: AddressView): void => storage.set(CHOICE, id)
+/**
+ * Stores which address the user has selected for an order. Only the id is stored. The order page requests the address
+ * itself, so that it never shows an outdated one.
+ */
+export const chooseAddress = ({ id }: AddressView): void => storage.set(STORAGE_KEY, id)
 
-/** Hands over the choice, once; undefined when there is none. */
+/**
+ * Returns the id of the address that the user has selected for an order, and removes it from the storage. Returns
+ * undefined if there is none.
+ */
 export function takeChosenAddress(): number | undefined {
-  const id = storage.get<number>(CHOICE)
-  storage.remove(CHOICE)
+  const id = storage.get<number>(STORAGE_KEY)
+  storage.remove(STORAGE_KEY)
   return id
 }

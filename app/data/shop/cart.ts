@@ -9,7 +9,7 @@ import type { SkuRecord } from './product'
 export interface CartRecord {
   id: number
   count?: number
-  /** Only false takes the tick away. */
+  /** Whether the row is selected for the order. Only false means no, because the field may be missing. */
   selected?: boolean
   spu?: { id: number; name?: string; picUrl?: string }
   sku?: SkuRecord
@@ -17,42 +17,42 @@ export interface CartRecord {
 
 interface CartLists {
   validList?: CartRecord[]
-  /** Off sale or sold out. */
+  /** Products that are sold out or no longer offered. */
   invalidList?: CartRecord[]
 }
 
-/** The cart as this phone last knew it, to be shown until the backend answers. */
+/** Stores the last known cart on the phone. It is shown until the backend replies. */
 export const copyOfCart = createResponseCache('cart')
 
 export const getCart = () => request<CartLists>({ url: CART.LIST })
 
-/** The same for those who only count: nobody hears of trouble. */
+/** Requests the cart without showing error toasts. For pages that only show the number of products in it. */
 export const peekIntoCart = () => withoutErrorToasts(getCart)
 
 /**
- * Puts pieces of a variant into the cart, on top of those that are there already. The same tap after a lost answer
- * doesn't put them in twice.
+ * Adds pieces of a product variant to the cart, in addition to those that are already in it. If the connection breaks
+ * and the user tries again, they are not added twice.
  */
 export const addToCart = (skuId: number, count: number) =>
   requestOnce({ url: CART.ADD, method: 'POST', data: { skuId, count } })
 
 /**
- * Puts pieces into a row or takes some out, and answers how many it has then. The backend wants the whole number, which
- * is asked for first: another page or phone may have changed it.
+ * Adds pieces to a row of the cart and returns the new number. A negative `difference` removes pieces. The backend
+ * needs the total number. The current one is requested first, because another page or phone may have changed it.
  */
-export async function changeCartCount(id: number, more: number): Promise<ApiResponse<number>> {
+export async function changeCartCount(id: number, difference: number): Promise<ApiResponse<number>> {
   const { data: cart, ...reply } = await getCart()
   if (!hasSucceeded(reply)) return reply
-  const row = cart?.validList?.find((one) => one.id === id)
+  const row = cart?.validList?.find((validRow) => validRow.id === id)
   if (!row) return { code: GONE, msg: '商品已下架或已从购物车移除' }
-  const count = Math.max(1, (row.count || 1) + more)
-  const change = () => request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })
-  // The number is whole, so it does no harm twice.
-  const again = (failure: unknown) => (isOutcomeUnknown(failure) ? change() : Promise.reject(failure))
-  return { ...(await change().catch(again)), data: count }
+  const count = Math.max(1, (row.count || 1) + difference)
+  const sendCount = () => request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })
+  // The request contains the total number of pieces, so it does no harm if the backend receives it twice.
+  const retryWithoutReply = (error: unknown) => (isOutcomeUnknown(error) ? sendCount() : Promise.reject(error))
+  return { ...(await sendCount().catch(retryWithoutReply)), data: count }
 }
 
-export const selectInCart = (ids: number[], selected: boolean) =>
-  request({ url: CART.UPDATE_SELECTED, method: 'PUT', data: { ids, selected } })
+export const selectInCart = (ids: number[], isSelected: boolean) =>
+  request({ url: CART.UPDATE_SELECTED, method: 'PUT', data: { ids, selected: isSelected } })
 
 export const removeFromCart = (ids: number[]) => request({ url: CART.DELETE, method: 'DELETE', data: { ids } })

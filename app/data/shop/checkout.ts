@@ -1,29 +1,29 @@
 import { fillPath } from '../../services/fill-path'
 
-/** All that is sold. `returnOrOpen` leads there. */
+/** The page with all products of the shop. Open it with `returnOrOpen`. */
 export const SHOP_PAGE = '/pagesH/category/category'
 const ORDER_PAGE = '/pagesH/order/order'
 
-/** What a product page hands to the order page. Amounts are texts in yuan. */
+/** The data of one product that a product page passes to the order page. Amounts are texts in yuan. */
 export interface BuyNowItem {
   productId: string
   skuId: number
   name: string
-  /** "500g 小粒 ×1" */
+  /** The variant and the number of pieces, such as "500g 小粒 ×1". */
   spec: string
-  /** "¥65.88", for one piece. */
+  /** The price of one piece, such as "¥65.88". */
   price: string
   quantity: number
   image: string
-  /** "131.76", for all pieces. */
+  /** The price of all pieces, such as "131.76". */
   totalPrice: string
 }
 
-/** Where one product is ordered. */
+/** Returns the path of the order page for one product. */
 export const buyNowPage = (item: BuyNowItem): string => fillPath(ORDER_PAGE, { productInfo: JSON.stringify(item) })
 
 /**
- * Where rows of the cart are ordered. Only their ids travel, in `cartIds` as one text with commas: the order page asks
- * the backend what they are now.
+ * Returns the path of the order page for rows of the cart. It contains only the ids of the rows, separated by commas,
+ * because the order page requests their current data from the backend.
  */
 export const cartOrderPage = (cartIds: number[]): string => fillPath(ORDER_PAGE, { cartIds: cartIds.join(',') })

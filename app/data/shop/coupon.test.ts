@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { couponCondition, couponValue, discountOf, missingFor, transformCoupon, type CouponRecord } from './coupon'
 
 const DAY = 86_400_000
-const coupon = (more: Partial<CouponRecord>) =>
+const coupon = (fields: Partial<CouponRecord>) =>
   transformCoupon({
     id: 1,
     discountType: 1,
@@ -11,15 +11,15 @@ const coupon = (more: Partial<CouponRecord>) =>
     status: 1,
     validStartTime: Date.now() - DAY,
     validEndTime: Date.now() + DAY,
-    ...more,
+    ...fields,
   })
 
 test.each<[string, Partial<CouponRecord>, [value: string, condition: string]]>([
-  ['half yuan', {}, ['¥10.5', '满9.5可用']],
+  ['an amount in yuan', {}, ['¥10.5', '满9.5可用']],
   ['a share of the price', { discountType: 2, discountPercent: 85, usePrice: 10000 }, ['8.5折', '满100可用']],
-  ['no least order', { discountPrice: 500, usePrice: 0 }, ['¥5', '无门槛']],
-])('%s', (_, more, texts) => {
-  const view = coupon(more)
+  ['no minimum order', { discountPrice: 500, usePrice: 0 }, ['¥5', '无门槛']],
+])('formats a coupon with %s', (_, fields, texts) => {
+  const view = coupon(fields)
   expect([couponValue(view), couponCondition(view)]).toEqual(texts)
 })
 
@@ -30,21 +30,21 @@ test.each<[Partial<CouponRecord>, [isAvailable: boolean, reason: string]]>([
   [{ validEndTime: Date.now() - DAY / 2 }, [false, '优惠券已过期']],
   [{ validStartTime: '2020-01-01 00:00:00' }, [true, '']],
   [{ validEndTime: 'soon' }, [false, '']],
-])('%o can be used or says why not', (more, expected) => {
-  const { isAvailable, reason } = coupon(more)
+])('tells whether a coupon with %o can be used, and why not', (fields, expected) => {
+  const { isAvailable, reason } = coupon(fields)
   expect([isAvailable, reason]).toEqual(expected)
 })
 
-test('what an order lacks is reckoned in fen', () => {
+test('returns how many fen are missing until an order is large enough for a coupon', () => {
   expect([9950, 10000, 12000].map((order) => missingFor(coupon({ usePrice: 10000 }), order))).toEqual([50, 0, 0])
 })
 
-test.each<[goods: number, coupon: Partial<CouponRecord>, off: number]>([
+test.each<[productAmount: number, coupon: Partial<CouponRecord>, discount: number]>([
   [6588, { discountType: 2, discountPercent: 90 }, 659],
   [5, { discountType: 2, discountPercent: 50 }, 2],
   [6588, {}, 1050],
   [500, {}, 1050],
   [500, { discountType: 3 }, 0],
-])('off goods for %i fen %o takes %i', (goods, more, off) => {
-  expect(discountOf(coupon(more), goods)).toBe(off)
+])('for products worth %i fen, a coupon with %o gives a discount of %i fen', (productAmount, fields, discount) => {
+  expect(discountOf(coupon(fields), productAmount)).toBe(discount)
 })

@@ -7,18 +7,18 @@ import { COUPON_SCOPE, COUPON_STATUS, DISCOUNT } from '../general/codes'
 import { formatShortYuan } from '../general/money'
 import { formatTime, parseTime, type Time } from '../general/time-labels'
 
-/** A coupon as the backend keeps it. Amounts are fen. */
+/** A coupon as the backend returns it. Amounts are in fen. */
 export interface CouponRecord {
   id: number
-  /** What it was taken from; a template itself has none. */
+  /** The id of the coupon template from which the user's coupon was made. A template itself doesn't have it. */
   templateId?: number
   name?: string
   /** A value of `DISCOUNT`. */
   discountType: number
   discountPrice?: number
-  /** 85: fifteen percent off. */
+  /** The share of the price that remains to be paid: 85 means a discount of 15 percent. */
   discountPercent?: number
-  /** The order must come to this much. */
+  /** The minimum amount of the order. */
   usePrice?: number
   /** A value of `COUPON_SCOPE`. */
   productScope?: number
@@ -28,21 +28,21 @@ export interface CouponRecord {
   validEndTime?: Time
 }
 
-/** A coupon in words, and whether it can be used now. */
+/** A coupon with its texts for the user, and whether it can be used now. */
 export interface CouponView {
   id: number
-  /** "10.5" yuan, or "8.5折". */
+  /** The discount: "10.5" for 10.5 yuan, or "8.5折" for 85 percent of the price. */
   amount: string
-  /** The least order, in yuan. */
+  /** The minimum amount of the order, in yuan. */
   condition: string
   name: string
   startTime: string
   endTime: string
   description: string
   isAvailable: boolean
-  /** Why it cannot be used. */
+  /** Why the coupon can't be used, or an empty text. */
   reason: string
-  /** Whoever reckons with the coupon takes its amounts from here. */
+  /** The coupon from the backend. Use its amounts for calculations. */
   rawData: CouponRecord
 }
 
@@ -52,16 +52,16 @@ const SCOPES: Record<number, string> = {
   [COUPON_SCOPE.PRODUCTS]: '指定商品可用',
 }
 
-function amountOf({ discountType, discountPrice = 0, discountPercent = 0 }: CouponRecord): string {
+function formatDiscount({ discountType, discountPrice = 0, discountPercent = 0 }: CouponRecord): string {
   if (discountType === DISCOUNT.AMOUNT) return formatShortYuan(discountPrice)
   return discountType === DISCOUNT.SHARE ? `${discountPercent / 10}折` : '0'
 }
 
-/** "¥10.5" or "8.5折" */
+/** Formats the discount of a coupon, such as "¥10.5" or "8.5折". */
 export const couponValue = ({ amount, rawData }: CouponView): string =>
   rawData.discountType === DISCOUNT.SHARE ? amount : `¥${amount}`
 
-/** "满99.5可用" */
+/** Formats the minimum amount of an order, such as "满99.5可用". */
 export const couponCondition = ({ condition, rawData }: CouponView): string =>
   rawData.usePrice ? `满${condition}可用` : '无门槛'
 
@@ -76,7 +76,7 @@ export function transformCoupon(coupon: CouponRecord): CouponView {
   else if (end && now > end) reason = '优惠券已过期'
   return {
     id,
-    amount: amountOf(coupon),
+    amount: formatDiscount(coupon),
     condition: formatShortYuan(usePrice),
     name: name || '优惠券',
     startTime: formatTime(validStartTime, 'YYYY.MM.DD'),
@@ -88,37 +88,44 @@ export function transformCoupon(coupon: CouponRecord): CouponView {
   }
 }
 
-/** How many fen an order lacks before the coupon can be used. */
-export const missingFor = ({ rawData }: CouponView, order: number): number =>
-  Math.max(0, (rawData.usePrice ?? 0) - order)
+/** Returns how many fen are missing until an order is large enough for the coupon. */
+export const missingFor = ({ rawData }: CouponView, orderAmount: number): number =>
+  Math.max(0, (rawData.usePrice ?? 0) - orderAmount)
 
-const CHOICE = 'selectedCoupon'
+const STORAGE_KEY = 'selectedCoupon'
 
-/** Leaves the choice for the order page, which takes it when it is shown again. Null: the order is to have no coupon. */
-export const chooseCoupon = (coupon: CouponView | null): void => storage.set(CHOICE, coupon)
+/**
+ * Stores which coupon the user has selected. The order page reads it when it is shown again. Null means that the order
+ * uses no coupon.
+ */
+export const chooseCoupon = (coupon: CouponView | null): void => storage.set(STORAGE_KEY, coupon)
 
-/** Hands over the choice, once; undefined when there is none. */
+/**
+ * Returns the coupon that the user has selected for an order, and removes it from the storage. Returns undefined if
+ * there is none.
+ */
 export function takeChosenCoupon(): CouponView | null | undefined {
-  const coupon = storage.get<CouponView | null>(CHOICE)
-  storage.remove(CHOICE)
+  const coupon = storage.get<CouponView | null>(STORAGE_KEY)
+  storage.remove(STORAGE_KEY)
   return coupon
 }
 
-/** How many fen the coupon takes off goods of that worth. */
-export function discountOf({ rawData }: CouponView, goods: number): number {
+/** Returns the discount in fen that the coupon gives for products of this amount. */
+export function discountOf({ rawData }: CouponView, productAmount: number): number {
   const { discountType, discountPrice = 0, discountPercent = 100 } = rawData
   if (discountType === DISCOUNT.AMOUNT) return discountPrice
-  return discountType === DISCOUNT.SHARE ? goods - Math.round((goods * discountPercent) / 100) : 0
+  return discountType === DISCOUNT.SHARE ? productAmount - Math.round((productAmount * discountPercent) / 100) : 0
 }
 
 export const listCoupons = (page: PageQuery) => request<PageResult<CouponRecord>>({ url: COUPON.PAGE, data: page })
 
-/** Coupons that anybody can take; a template's `id` is what `takeCoupon` wants. */
+/** Requests the coupon templates from which every user can get a coupon with `takeCoupon`. */
 export const listCouponTemplates = (page: PageQuery) =>
   request<PageResult<CouponRecord>>({ url: COUPON_TEMPLATE.PAGE, data: page, isQuiet: true })
 
-/** One of the user's own coupons. */
+/** Requests one of the user's own coupons. */
 export const getCoupon = (id: number) => request<CouponRecord>({ url: COUPON.GET, data: { id }, isQuiet: true })
 
+/** Adds a coupon to the user's own coupons. */
 export const takeCoupon = (templateId: number) =>
   request({ url: fillPath(COUPON.TAKE, { templateId }), method: 'POST', data: { templateId } })

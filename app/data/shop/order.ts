@@ -3,27 +3,27 @@ import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import type { Time } from '../general/time-labels'
 
-/** One line of an order. */
+/** One product in an order. */
 export interface OrderItem {
   id: number
   spuName?: string
   properties?: { propertyName: string; valueName: string }[] | null
-  /** Fen paid for one piece, after all reductions. */
+  /** The price in fen that was paid for one piece, after all discounts. */
   payPrice?: number
   count?: number
   picUrl?: string
-  /** Above 0 while a complaint about this line is under way. */
+  /** Above 0 while a complaint about this product is being processed. */
   afterSaleStatus?: number | null
 }
 
-/** An order as the backend keeps it. Amounts are fen. */
+/** An order as the backend returns it. Amounts are in fen. */
 export interface OrderRecord {
   id: number
-  /** The number that the user reads. */
+  /** The order number that is shown to the user. */
   no?: string
   /** A value of `ORDER_STATUS`. */
   status: number
-  /** The buyer has reviewed it. */
+  /** Whether the buyer has reviewed the order. */
   commentStatus?: boolean
   payPrice?: number
   productCount?: number
@@ -31,9 +31,9 @@ export interface OrderRecord {
   items?: OrderItem[]
 }
 
-/** What only the record of a single order tells. */
+/** An order with all fields. Lists return only an `OrderRecord`. */
 export interface OrderDetailRecord extends OrderRecord {
-  /** The goods before any reduction. */
+  /** The price of all products before discounts. */
   totalPrice?: number
   discountPrice?: number
   couponPrice?: number

@@ -1,13 +1,13 @@
 import { PAY_CHANNEL } from '../../services/endpoints/shop'
 import { request } from '../../services/request'
 
-/** A way to pay, as the backend keeps it. */
+/** A payment method, as the backend returns it. */
 export interface PayChannelRecord {
   id: number
-  /** Such as "wx_app"; what users call it is the app's matter. */
+  /** An identifier such as "wx_app". The app chooses the name that users see. */
   code: string
   appId?: number | string
-  /** 1: can be used. */
+  /** 1 if the payment method can be used. */
   status: number
   feeRate?: number
   config?: unknown

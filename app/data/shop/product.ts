@@ -4,7 +4,7 @@ import { request } from '../../services/request'
 import { createResponseCacheByKey, type ResponseCache } from '../../services/response-cache'
 import type { Time } from '../general/time-labels'
 
-/** One value that makes a variant, such as the colour white. */
+/** One property of a product variant, such as the colour white. */
 export interface SkuProperty {
   propertyId: number
   propertyName: string
@@ -12,67 +12,76 @@ export interface SkuProperty {
   valueName: string
 }
 
-/** One variant of a product; this is what is put into the cart and bought. */
+/** One variant of a product, such as a colour or size. Users buy variants, and the cart contains variants. */
 export interface SkuRecord {
   id: number
-  /** Fen. */
+  /** The price in fen. */
   price: number
   stock?: number
   picUrl?: string
-  /** None for a product that comes in one way only. */
+  /** Missing if the product has only one variant. */
   properties?: SkuProperty[] | null
 }
 
-/** "天空蓝 小号", while it is being bought; "" for a product that comes in one way only. */
+/**
+ * Formats a product variant as a short text, such as "天空蓝 小号". Returns an empty text if the product has only one
+ * variant.
+ */
 export const nameVariant = ({ properties }: Partial<SkuRecord>): string =>
   [...(properties ?? [])]
-    .sort((one, other) => one.propertyId - other.propertyId)
+    .sort((a, b) => a.propertyId - b.propertyId)
     .map(({ valueName }) => valueName)
     .join(' ')
 
-/** "颜色: 天空蓝, 尺寸: 小号", where it lies among others; "" as above. */
+/**
+ * Formats a product variant with the names of its properties, such as "颜色: 天空蓝, 尺寸: 小号". Returns an empty text
+ * if the product has only one variant.
+ */
 export const describeVariant = (
   properties: readonly Pick<SkuProperty, 'propertyName' | 'valueName'>[] | null | undefined,
   separator = ', ',
 ): string => (properties ?? []).map(({ propertyName, valueName }) => `${propertyName}: ${valueName}`).join(separator)
 
-/** Something that the shop sells. Amounts are fen. */
+/** A product in the shop. Amounts are in fen. */
 export interface SpuRecord {
   id: number
   name: string
-  /** One line that speaks for it. */
+  /** A short text that advertises the product. */
   introduction?: string
   /** HTML. */
   description?: string
   price: number
-  /** What it used to cost. */
+  /** The former price. */
   marketPrice?: number
   picUrl: string
   sliderPicUrls?: string[]
   stock: number
   salesCount: number
   categoryId?: number
-  /** Brand, kind and for whom, as people search for it. Not every backend tells this. */
+  /**
+   * Words by which a search finds the product, such as its brand, its type and the pets for which it is made. Only some
+   * backends return them.
+   */
   keywords?: string[]
-  /** What buyers gave it on average, out of five. Not every backend tells it. */
+  /** The average rating by buyers, from 1 to 5. Only some backends return it. */
   rating?: number
   createTime?: Time
   skus?: SkuRecord[]
 }
 
 export interface FavoriteProduct {
-  /** Of the mark, not of the product. */
+  /** The id of the favourite, not of the product. */
   id: number
   spuId: number
   spuName?: string
-  /** Fen. */
+  /** The price in fen. */
   price: number
   picUrl?: string
-  /** Not every backend tells it. */
+  /** Only some backends return it. */
   salesCount?: number
 }
 
-/** What the backend can put a list of products in order by. */
+/** How the backend sorts a list of products. */
 export interface ProductOrder {
   sortField?: 'rating' | 'price' | 'createTime' | 'salesCount'
   sortAsc?: boolean
@@ -83,14 +92,14 @@ export interface ProductQuery extends ProductOrder {
   keyword?: string
 }
 
-/** A product as this phone last saw it, to be shown until the backend answers. */
+/** Returns the cache for a product, which is shown until the backend replies. */
 export const copyOfProduct = (id: number | string): ResponseCache =>
   createResponseCacheByKey('products', () => String(id))
 
-/** Lists know most of a product already. */
+/** Stores a product from a list in its cache. Lists already contain most of its data. */
 export function rememberProduct(product: SpuRecord): void {
-  const copy = copyOfProduct(product.id)
-  copy.set({ ...copy.get<SpuRecord>(), ...product })
+  const cache = copyOfProduct(product.id)
+  cache.set({ ...cache.get<SpuRecord>(), ...product })
 }
 
 export const getProduct = (id: number | string) => request<SpuRecord>({ url: PRODUCT_SPU.GET_DETAIL, data: { id } })

@@ -4,23 +4,23 @@ import { request } from '../../services/request'
 import type { Time } from '../general/time-labels'
 import type { SkuProperty } from './product'
 
-/** What a buyer says of a product. */
+/** A buyer's review of a product. */
 export interface ReviewRecord {
   id: number
   anonymous?: boolean
   userNickname?: string
   userAvatar?: string
-  /** Stars, one to five. */
+  /** The number of stars, from 1 to 5. */
   scores?: number
   content?: string
-  /** Some backends send the list as its JSON text. */
+  /** The addresses of the buyer's pictures. Some backends return them as JSON text. */
   picUrls?: string[] | string | null
   createTime?: Time
-  /** The variant that was bought. */
+  /** The properties of the product variant that was bought. */
   skuProperties?: SkuProperty[] | null
 }
 
-const EVERY_KIND = 0
+const ALL_REVIEWS = 0
 
 export const listReviews = (spuId: string, page: PageQuery) =>
-  request<PageResult<ReviewRecord>>({ url: PRODUCT_COMMENT.PAGE, data: { spuId, type: EVERY_KIND, ...page } })
+  request<PageResult<ReviewRecord>>({ url: PRODUCT_COMMENT.PAGE, data: { spuId, type: ALL_REVIEWS, ...page } })

@@ -2,24 +2,25 @@ import { REWARD_ACTIVITY } from '../../services/endpoints/shop'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 
-/** One step of a promotion: what an order that is large enough brings. Amounts are fen. */
+/** One level of a promotion, with the rewards for an order that is large enough. Amounts are in fen. */
 export interface RewardRule {
-  /** Fen or pieces, as the activity's `conditionType` says. */
+  /** The minimum size of the order, in fen or pieces. `RewardActivity.conditionType` defines the unit. */
   limit?: number
   discountPrice?: number
   freeDelivery?: boolean
   point?: number
-  /** How many coupons of which template. */
+  /** The number of coupons for each id of a coupon template. */
   giveCouponTemplateCounts?: Record<string, number> | null
 }
 
+/** A promotion that rewards large orders. */
 export interface RewardActivity {
   id: number
   name?: string
   /** A value of `PROMOTED`. */
   productScope: number
   productScopeValues?: number[]
-  /** A value of `PROMOTED_BY`; 1 is an amount, too. */
+  /** A value of `PROMOTED_BY`. The value 1 also means an amount. */
   conditionType: number
   rules?: RewardRule[]
 }

@@ -2,13 +2,13 @@ import { AD } from '../../services/endpoints/users'
 import { request } from '../../services/request'
 
 export interface AdvertRecord {
-  /** Address of the picture. */
+  /** The address of the picture. */
   adContent: string
-  /** A web address or a page of the app, as `linkType` says. */
+  /** A web address or a page of the app, depending on `linkType`. */
   adLink?: string
   linkType?: number
 }
 
-/** The advert for the start of the app; readable signed out. */
+/** Requests the advert that is shown when the app starts. The user doesn't have to be signed in. */
 export const listSplashAdverts = () =>
   request<AdvertRecord[]>({ url: AD.LIST, data: { adType: 1, limit: 1 }, skipAuth: true })

@@ -10,7 +10,7 @@ import type { LoginData } from './user'
 
 export type AgreementType = 'privacy_agreement' | 'user_agreement' | 'register_agreement'
 
-/** The page that shows the latest agreement of a type. */
+/** Returns the path of the page that shows the latest agreement of a type. */
 export const agreementPage = (type: AgreementType): string =>
   fillPath('/pagesB/user/user-agreement/user-agreement', { type })
 
@@ -18,7 +18,7 @@ export interface AgreementRecord {
   id: number
   type: AgreementType
   title: string
-  /** HTML, which may have been escaped: `htmlOf`. */
+  /** The text as HTML, which may be escaped. Read it with `getAgreementHtml`. */
   content: string
   version: string
   status: number
@@ -26,10 +26,13 @@ export interface AgreementRecord {
   updateTime: number
 }
 
-/** Answers false when the user has not yet consented to the newest version. */
+/** Requests whether the user has consented to the newest version of an agreement. */
 export const checkAgreement = (type: AgreementType) => request<boolean>({ url: CONSENT_PATHS.CHECK, data: { type } })
 
-/** Null when there is none of that type. The privacy agreement can be read before the first sign-in. */
+/**
+ * Requests the newest agreement of a type. The reply contains null if there is none. The privacy agreement can also be
+ * requested before the first sign-in.
+ */
 export const latestAgreement = (type: string) =>
   request<AgreementRecord | null>({
     url: AGREEMENT.LATEST,
@@ -37,7 +40,10 @@ export const latestAgreement = (type: string) =>
     skipAuth: type === 'privacy_agreement',
   })
 
-/** The ampersand comes last, so that what was escaped twice is read once. */
+/**
+ * Escaped characters in agreements. The ampersand is replaced last, so that a text that was escaped twice is unescaped
+ * only once.
+ */
 const ESCAPED: [RegExp, string][] = [
   [/&lt;/g, '<'],
   [/&gt;/g, '>'],
@@ -46,19 +52,22 @@ const ESCAPED: [RegExp, string][] = [
   [/&amp;/g, '&'],
 ]
 
-/** The text of an agreement as HTML from outside; `RichText` draws it. */
+/** Returns the text of an agreement as HTML. Only show it with `RichText`, which removes unsafe parts. */
 export const htmlOf = ({ content }: Pick<AgreementRecord, 'content'>): string =>
-  ESCAPED.reduce((text, [escaped, sign]) => text.replace(escaped, sign), content || '').trim()
+  ESCAPED.reduce((text, [escaped, character]) => text.replace(escaped, character), content || '').trim()
 
 const DEVICE_TYPES: Record<string, string> = { harmonyos: '鸿蒙', android: '安卓', ios: 'iOS' }
 
-/** What a consent says of the phone that it was given on. */
+/** Returns the type of the phone. The backend stores it together with the user's consent. */
 export function getDeviceType(): string {
   const { osName, platform } = systemInfo()
   return DEVICE_TYPES[osName === 'harmonyos' ? osName : platform] ?? (platform || 'unknown')
 }
 
-/** Records the user's consent to one version; false when it was not recorded. Never rejects. */
+/**
+ * Sends the user's consent to one version of an agreement. Returns false if the backend did not store it. Never
+ * rejects.
+ */
 export async function submitAgreementConsent(agreementId: number): Promise<boolean> {
   try {
     const url = fillPath(CONSENT_PATHS.GIVE, { agreementId, deviceType: getDeviceType() })
@@ -69,52 +78,64 @@ export async function submitAgreementConsent(agreementId: number): Promise<boole
   }
 }
 
-/** Consents to the newest version of both agreements; true when both consents were recorded. Never rejects. */
+/**
+ * Sends the user's consent to the newest versions of both agreements. Returns true if the backend has stored both.
+ * Never rejects.
+ */
 export async function consentToLatestAgreements(): Promise<boolean> {
   try {
-    const recorded: boolean[] = []
+    const results: boolean[] = []
     for (const type of ['user_agreement', 'privacy_agreement'] as const) {
       const reply = await latestAgreement(type)
-      recorded.push(hasSucceeded(reply) && !!reply.data && (await submitAgreementConsent(reply.data.id)))
+      results.push(hasSucceeded(reply) && !!reply.data && (await submitAgreementConsent(reply.data.id)))
     }
-    return recorded.every(Boolean)
+    return results.every(Boolean)
   } catch (error) {
     log('warn', 'data/agreement', '获取最新协议失败:', error)
     return false
   }
 }
 
-/** Who has agreed by signing in, until the backend knows. */
-const CONSENT_DUE = 'consent_due'
-interface DueConsent {
+/**
+ * Storage key for a consent that the user has given by signing in. It is removed when the backend has stored the
+ * consent.
+ */
+const PENDING_CONSENT = 'consent_due'
+interface PendingConsent {
   userId: LoginData['userId']
   at: number
 }
-/** ms after which there may be a newer version, which the user has not seen. */
-const A_DAY = 86_400_000
-let isBeingRecorded = false
+/**
+ * Milliseconds after which a consent is no longer sent, because there may be a newer version that the user has not
+ * seen.
+ */
+const MAX_CONSENT_AGE = 86_400_000
+let isSubmitting = false
 
-function isConsentDue(): boolean {
-  const due = storage.get<DueConsent>(CONSENT_DUE)
-  return !!due && due.userId === storage.get('user_id') && Date.now() - due.at < A_DAY
+function isConsentPending(): boolean {
+  const consent = storage.get<PendingConsent>(PENDING_CONSENT)
+  return !!consent && consent.userId === storage.get('user_id') && Date.now() - consent.at < MAX_CONSENT_AGE
 }
 
-/** To be told before the session begins: whoever hears of that would ask the user again. */
+/**
+ * Stores on the phone that the user has consented by signing in. Call this before the session begins. Otherwise the app
+ * would ask for the consent again as soon as the session begins.
+ */
 export const agreeBySigningIn = (userId: LoginData['userId']): void =>
-  void storage.trySet(CONSENT_DUE, { userId, at: Date.now() } satisfies DueConsent)
+  void storage.trySet(PENDING_CONSENT, { userId, at: Date.now() } satisfies PendingConsent)
 
 /**
- * Has the backend record the consent from the sign-in, and once more when that got lost. True until it is recorded:
- * nobody need wait for it, and there is nothing to ask the user.
+ * Sends the consent that the user has given by signing in. Returns true until the backend has stored it, so that the
+ * app doesn't ask the user. If the request fails, the next call sends the consent again.
  */
 export function recordSignInConsent(): boolean {
-  if (!isConsentDue()) return false
-  if (!isBeingRecorded) {
-    isBeingRecorded = true
+  if (!isConsentPending()) return false
+  if (!isSubmitting) {
+    isSubmitting = true
     const session = getSessionNumber()
-    void consentToLatestAgreements().then((isRecorded) => {
-      isBeingRecorded = false
-      if (isRecorded && session === getSessionNumber()) storage.remove(CONSENT_DUE)
+    void consentToLatestAgreements().then((isStored) => {
+      isSubmitting = false
+      if (isStored && session === getSessionNumber()) storage.remove(PENDING_CONSENT)
     })
   }
   return true

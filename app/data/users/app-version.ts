@@ -11,15 +11,15 @@ export interface AppVersion {
   downloadUrl: string
 }
 
-/** Undefined for phones that get the app by no store. */
+/** Returns the backend's code for a platform, or undefined if phones with this platform have no app store. */
 export const platformCode = (platform: string): number | undefined =>
   ({ android: PLATFORM.ANDROID, harmonyos: PLATFORM.ANDROID, ios: PLATFORM.IOS })[platform]
 
-/** Newest first. Nobody needs to be signed in. */
+/** Requests the published versions of the app, newest first. The user doesn't have to be signed in. */
 export const listVersions = (query: { packageName: string; type: number; currentVersionCode: number }) =>
   request<AppVersion[]>({ url: APP_VERSION.LATEST, data: query, skipAuth: true })
 
-/** The app's page in the phone's store. */
+/** Returns the link to the app in the phone's app store, or undefined for other platforms. */
 export const storeLink = (platform: string, id: string): string | undefined =>
   ({
     ios: `itms-apps://apps.apple.com/app/id${encodeURIComponent(id)}`,

@@ -13,5 +13,5 @@ test.each<[unknown, string[]]>([
   [URLS.join(','), URLS],
   [` "${URLS[0]}", ${URLS[1]},`, URLS],
   [URLS[0], [URLS[0]]],
-  ...['', ' ', '[]', '""', null, undefined, 7, '7', {}, '{}', true].map((none): [unknown, string[]] => [none, []]),
-])('%j holds the addresses %j', (told, urls) => expect(readUrls(told)).toEqual(urls))
+  ...['', ' ', '[]', '""', null, undefined, 7, '7', {}, '{}', true].map((empty): [unknown, string[]] => [empty, []]),
+])('finds in %j the addresses %j', (stored, urls) => expect(readUrls(stored)).toEqual(urls))

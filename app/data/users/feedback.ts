@@ -4,13 +4,13 @@ import { request } from '../../services/request'
 import { createOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 
-/** What a user tells the makers of the app. */
+/** Feedback that a user sends to the developers of the app. */
 export interface NewFeedback {
   /** A value of the dictionary `opinion_feedback_scene_type`. */
   sceneType: string
   problemDesc: string
   satisfaction: string
-  /** JSON text of a list of addresses, as is `videoUrls`. */
+  /** A list of addresses as JSON text, as is `videoUrls`. */
   imageUrls: string
   videoUrls: string
   version: string
@@ -18,7 +18,7 @@ export interface NewFeedback {
   name?: string
   phone?: string
   wechatNo?: string
-  /** Names the device. */
+  /** The name of the device that the feedback is about. */
   issueContext?: string
 }
 
@@ -26,14 +26,16 @@ export interface FeedbackRecord {
   id: number
   sceneType?: string | number
   sceneTypeName?: string
-  /** A value of the dictionary `opinion_feedback_status`: 0 waiting, 1 in work, 2 solved, 3 closed. */
+  /**
+   * A value of the dictionary `opinion_feedback_status`: 0 for waiting, 1 for in progress, 2 for solved, 3 for closed.
+   */
   status?: number | string
   statusName?: string
   createTime?: Time
   problemDesc?: string
   reply?: string | null
   issueContext?: string
-  /** Lists of addresses in any of the forms that `readUrls` knows. */
+  /** Lists of addresses in one of several forms. Read them with `readUrls`. */
   imageUrls?: unknown
   videoUrls?: unknown
   videoThumbs?: unknown
@@ -41,9 +43,12 @@ export interface FeedbackRecord {
 
 const unquote = (text: string) => text.replaceAll('"', '').trim()
 
-/** Addresses that come as a list, as its JSON text, as JSON text of that, or with commas between them. */
-export function readUrls(told: unknown): string[] {
-  let value = told
+/**
+ * Returns the addresses in a list that the backend has stored in one of several forms: a list, comma-separated text, or
+ * JSON text, which may have been converted into JSON again.
+ */
+export function readUrls(stored: unknown): string[] {
+  let value = stored
   for (let layer = 0; layer < 3 && typeof value === 'string'; layer++) {
     try {
       value = JSON.parse(value)
@@ -52,7 +57,7 @@ export function readUrls(told: unknown): string[] {
     }
   }
   if (typeof value === 'string') value = value.split(',')
-  return Array.isArray(value) ? value.map((one) => unquote(String(one ?? ''))).filter(Boolean) : []
+  return Array.isArray(value) ? value.map((item) => unquote(String(item ?? ''))).filter(Boolean) : []
 }
 
 export const createFeedback = (data: NewFeedback) =>

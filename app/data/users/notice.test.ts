@@ -7,16 +7,16 @@ test.each([
   ["{ bgColor: 'linear(1, 2)', icon: 'ri:flag-line' }", { icon: 'ri:flag-line' }],
   ['null', {}],
   ['', {}],
-])('display settings: %s', (text, settings) => expect(safeParseCssClass(text)).toEqual(settings))
+])('parses the display settings %s', (text, settings) => expect(safeParseCssClass(text)).toEqual(settings))
 
-test('the tabs of old kinds have their gradients', () => {
-  const colourOf = (label: string, cssClass = '') => notifyTabOf({ label, value: '1', cssClass }).bgColor
-  expect(colourOf('通知公告', '{"bgColor":"#123456"}')).toContain('#50B45A')
-  expect(colourOf('别的')).toContain('#ff9a56')
-  expect(colourOf('别的', '{"bgColor":"#123456"}')).toBe('#123456')
+test('gives the tabs of known types a gradient', () => {
+  const getColour = (label: string, cssClass = '') => notifyTabOf({ label, value: '1', cssClass }).bgColor
+  expect(getColour('通知公告', '{"bgColor":"#123456"}')).toContain('#50B45A')
+  expect(getColour('别的')).toContain('#ff9a56')
+  expect(getColour('别的', '{"bgColor":"#123456"}')).toBe('#123456')
 })
 
-test('a notice between users gets its title and its sign from what it says', () => {
+test('finds the type and title of a notice between users from its text', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2030, 5, 20, 12) })
   const read = (templateTitle: string, templateContent: string, createTime: number) => {
     const { type, title, time } = readNotice({

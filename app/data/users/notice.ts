@@ -5,22 +5,22 @@ import { NOTICE } from '../general/codes'
 import type { DictItem } from '../general/dictionary'
 import { formatTimeAgo, isThisYear, type Time } from '../general/time-labels'
 
-/** A notice as the backend keeps it. */
+/** A notice as the backend returns it. */
 export interface NoticeRecord {
   id: number
   /** One of `NOTICE`. */
   templateType: number
   templateTitle?: string
   templateContent?: string
-  /** The page that it is about. */
+  /** The path of the page that the notice is about. */
   page?: string
-  /** Of a device's alarm: the ids of the device and of the event, with a blank between them. */
+  /** Only set for an alarm of a device: the id of the device and the id of the event, separated by a space. */
   deed?: string
   createTime: Time
   readStatus: boolean
 }
 
-/** A notice as it is shown. */
+/** A notice in the form that is shown. */
 export interface NotifyMessageItem {
   id: number
   type: 'alarm' | 'follow' | 'like' | 'system' | 'activity'
@@ -31,7 +31,7 @@ export interface NotifyMessageItem {
   page?: string
 }
 
-/** A kind of notice, from the backend's dictionary. */
+/** A type of notice, from the backend's dictionary. It is shown as a tab. */
 export interface NotifyTab extends DictItem {
   icon: string
   /** A colour or a gradient. */
@@ -46,9 +46,10 @@ function getMessageType({ templateType, templateTitle = '', templateContent = ''
   return templateType === NOTICE.ACTIVITY ? 'activity' : 'system'
 }
 
-/** Some notices between users come without a title of their own. */
+/** Titles for notices between users, for which the backend sends only the title "sender". */
 const SENDER_TITLES: Partial<Record<NotifyMessageItem['type'], string>> = { follow: '新增关注', like: '收到点赞' }
 
+/** Converts a notice from the backend into the form that is shown. */
 export function readNotice(record: NoticeRecord): NotifyMessageItem {
   const { id, templateTitle, templateContent, createTime, readStatus, page } = record
   const type = getMessageType(record)
@@ -64,7 +65,10 @@ export function readNotice(record: NoticeRecord): NotifyMessageItem {
   }
 }
 
-/** Display settings come as JSON, or as `bgColor: '#b8b8b8', icon: '…'` with or without braces. */
+/**
+ * Parses the display settings of a type of notice. They are JSON, or a text such as `bgColor: '#b8b8b8', icon: '…'`
+ * with or without braces.
+ */
 export function safeParseCssClass(text: unknown): { bgColor?: string; icon?: string } {
   if (!text || text === 'null' || text === 'undefined') return {}
   if (typeof text !== 'string') return text
@@ -76,6 +80,7 @@ export function safeParseCssClass(text: unknown): { bgColor?: string; icon?: str
   }
 }
 
+/** Adds the icon and the background to a type of notice. */
 export function notifyTabOf(item: DictItem): NotifyTab {
   const { bgColor = '#ff8741', icon = 'ri:notification-3-line' } = safeParseCssClass(item.cssClass)
   const isNews = item.label === '通知公告' || bgColor === '#b8b8b8'
@@ -88,7 +93,7 @@ export const countUnreadOfKind = (type: string) =>
   request<number | null>({ url: NOTIFY_MESSAGE.GET_UNREAD_COUNT_BY_GROUP, data: { type } })
 
 interface NoticePage extends PageResult<NoticeRecord> {
-  /** By the backend's clock. */
+  /** The current time according to the backend's clock. */
   now?: number
 }
 export const listNotices = (query: PageQuery & { type: string }) =>

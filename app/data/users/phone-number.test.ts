@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countryList, digitsOf, isMobile, maskPhone, mobileOf, phoneProblem, searchedFor } from './phone-number'
+import { countryList, digitsOf, isMobile, maskPhone, mobileOf, phoneProblem, toSearchKeyword } from './phone-number'
 
 const [MAINLAND, HONG_KONG, MACAO, TAIWAN] = countryList
 
@@ -19,8 +19,8 @@ test.each([
   [HONG_KONG, '61234567', '+85261234567'],
   [MACAO, '612345678', '+85361234567'],
   [TAIWAN, '0912345678', '+8860912345678'],
-])('a number typed for $name: %s is sent as %s', (country, typed, sent) => {
-  const phone = digitsOf(typed, country)
+])('with the country $name, the entered number %s is sent as %s', (country, enteredNumber, sent) => {
+  const phone = digitsOf(enteredNumber, country)
   expect(phoneProblem(phone, country) ? null : mobileOf(phone, country)).toBe(sent)
 })
 
@@ -29,12 +29,12 @@ test.each([
   ['17000000001', true, '170****0001'],
   ['12800000001', false, '128****0001'],
   ['+85261234567', false, '+85261234567'],
-])('%s can be called: %s; it is shown as %s', (phone, callable, shown) => {
-  expect([isMobile(phone), maskPhone(phone)]).toEqual([callable, shown])
+])('whether %s is a mobile number: %s; it is shown as %s', (phone, isValid, shown) => {
+  expect([isMobile(phone), maskPhone(phone)]).toEqual([isValid, shown])
 })
 
 test.each([
   ['+86 138-0000 0001', '13800000001'],
   ['138 0000', '138 0000'],
   ['猫 13800000001', '猫 13800000001'],
-])('"%s" is searched for as "%s"', (text, word) => expect(searchedFor(text)).toBe(word))
+])('a search for "%s" uses the keyword "%s"', (text, word) => expect(toSearchKeyword(text)).toBe(word))

@@ -3,7 +3,7 @@ import { log } from '../../shell/log'
 export interface Country {
   name: string
   code: string
-  /** Digits. */
+  /** Maximum number of digits, without the country code. */
   maxLength: number
 }
 
@@ -15,7 +15,10 @@ export const countryList: Country[] = [
 ]
 export const MAINLAND = countryList[0]
 
-/** Those of virtual operators (162, 165, 167, 170, 171) are not accepted. */
+/**
+ * The first three digits of all accepted mobile numbers. Numbers of virtual operators (162, 165, 167, 170, 171) are not
+ * accepted.
+ */
 const PREFIXES = new Set(
   `130 131 132 133 134 135 136 137 138 139 145 146 147 148 149 150 151 152 153 155 156 157 158 159 166 172 173 174 175
    176 177 178 180 181 182 183 184 185 186 187 188 189 190 191 192 193 195 196 197 198 199`.split(/\s+/),
@@ -29,33 +32,46 @@ export function validateChinesePhone(text: unknown): boolean {
   return PREFIXES.has(prefix)
 }
 
-/** What to tell the user about a number that cannot be right; empty when it can. */
+/** Returns an error message for an invalid phone number, or an empty text for a valid one. */
 export function phoneProblem(phone: string, { code }: Country): string {
   if (code === MAINLAND.code) return validateChinesePhone(phone) ? '' : '请输入正确的11位手机号'
   return phone.trim().length >= 8 ? '' : '请输入正确的手机号'
 }
 
-/** The number as the backend wants it. */
+/**
+ * Returns a phone number in the form that the backend expects. Numbers outside mainland China start with the country
+ * code.
+ */
 export const mobileOf = (phone: string, { code }: Country): string =>
   (code === MAINLAND.code ? '' : code) + phone.trim()
 
-/** Digits alone, also of a number that was pasted or filled in with spaces and its country's code. */
-export function digitsOf(typed: string, { code, maxLength }: Country): string {
-  const digits = typed.replace(code, '').replace(/\D/g, '')
-  // "0086 138…" and "86138…": only a whole number tells that what stands before it is no part of it.
-  const isWhole = new RegExp(`^(00)?${code.slice(1)}(?=\\d{${maxLength}}$)`)
-  return digits.replace(isWhole, '').slice(0, maxLength)
+/**
+ * Returns the digits of an entered phone number, without the country code. The number may have been pasted or filled in
+ * automatically, and may contain spaces.
+ */
+export function digitsOf(enteredNumber: string, { code, maxLength }: Country): string {
+  const digits = enteredNumber.replace(code, '').replace(/\D/g, '')
+  // A number such as "0086 138…" or "86138…" also starts with the country code. The code is only removed if a complete
+  // number follows it, because a phone number may start with the same digits.
+  const countryCodePattern = new RegExp(`^(00)?${code.slice(1)}(?=\\d{${maxLength}}$)`)
+  return digits.replace(countryCodePattern, '').slice(0, maxLength)
 }
 
-/** Any mobile number of mainland China, for whoever is to be called or found by it. */
+/**
+ * Whether a text is a mobile number of mainland China. Unlike `validateChinesePhone`, this accepts the numbers of all
+ * operators.
+ */
 export const isMobile = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)
 
-/** What to search for: a mobile number is found however it was written where it comes from. */
-export function searchedFor(text: string): string {
+/** Returns the keyword for a search. If the text is a mobile number, spaces and the country code are removed. */
+export function toSearchKeyword(text: string): string {
   const digits = digitsOf(text, MAINLAND)
   return /^[+\d\s-]+$/.test(text) && isMobile(digits) ? digits : text
 }
 
-/** "138****0001" */
+/**
+ * Hides the middle digits of a phone number, such as "138****0001". Numbers that don't have eleven digits are returned
+ * unchanged.
+ */
 export const maskPhone = (phone: string): string =>
   phone.length === 11 ? `${phone.slice(0, 3)}****${phone.slice(7)}` : phone

@@ -5,14 +5,15 @@ import { withoutErrorToasts, request } from '../../services/request'
 import { log } from '../../shell/log'
 import { getProduct } from '../shop/product'
 
+/** The user's daily check-ins, for which they get points. */
 export interface SignInSummary {
   todaySignIn: boolean
-  /** Days in a row. */
+  /** The number of consecutive days with a check-in. */
   continuousDay: number
   totalDay: number
 }
 
-/** One change of the user's points; what was spent is negative. */
+/** One change of the user's points. `point` is negative if points were spent. */
 export interface PointRecord {
   id: number
   title?: string
@@ -22,23 +23,23 @@ export interface PointRecord {
   createTime: number
 }
 
-/** Something that can be had for points, and perhaps some money. */
+/** An offer that users can buy with points, and in some cases with additional money. */
 export interface PointActivityRecord {
   id: number
-  /** The product of the shop. */
+  /** The id of the product in the shop. */
   spuId: number
   spuName?: string
   picUrl?: string
   point: number
-  /** Fen. */
+  /** The price in fen. */
   price?: number
-  /** Fen. */
+  /** The former price in fen. */
   marketPrice?: number
   stock: number
   totalStock: number
   /** A value of `EXCHANGE_STATUS`. */
   status: number
-  /** The rest stands only in the record that `getPointActivity` gives. */
+  /** `picUrls` and the fields after it are only returned by `getPointActivity`. */
   picUrls?: string[]
   remark?: string
   products?: PointActivityProduct[]
@@ -49,23 +50,26 @@ interface PointActivityProduct {
   skuId: number
   discountType?: number
   discountPercent?: number
-  /** Fen. */
+  /** The discount in fen. */
   discountPrice?: number
 }
 
 export const getSignInSummary = () => request<SignInSummary>({ url: SIGN_IN.GET_SUMMARY })
 
-/** Signs the user in for today; the answer tells the reward. */
+/** Records the user's check-in for today. The reply contains the number of points for it. */
 export const signInToday = () => request<{ point?: number }>({ url: SIGN_IN.CREATE, method: 'POST' })
 
-/** `addStatus`: only what was earned, or only what was spent. */
+/**
+ * Requests one page of the changes to the user's points. `addStatus` selects only earned points if true, and only spent
+ * points if false.
+ */
 export const listPointRecords = (query: PageQuery & { addStatus?: boolean }) =>
   request<PageResult<PointRecord>>({ url: POINT_RECORD.PAGE, data: query })
 
 export const listPointActivities = (page: PageQuery) =>
   request<PageResult<PointActivityRecord>>({ url: POINT_ACTIVITY.PAGE, data: page })
 
-/** One offer, with name and pictures of its product as the shop has them now. */
+/** Requests one offer. The name and pictures of its product are those that the shop shows now. */
 export async function getPointActivity(id: string): Promise<ApiResponse<PointActivityRecord>> {
   const reply = await request<PointActivityRecord>({ url: POINT_ACTIVITY.GET_DETAIL, data: { id } })
   if (!hasSucceeded(reply) || !reply.data) return reply
@@ -77,14 +81,17 @@ export async function getPointActivity(id: string): Promise<ApiResponse<PointAct
       activity.picUrl = product.picUrl
       if (product.sliderPicUrls?.length) activity.picUrls = product.sliderPicUrls
     }
-  } catch (failure) {
-    log('warn', 'data/points', '商品详情', failure)
+  } catch (error) {
+    log('warn', 'data/points', '商品详情', error)
   }
   activity.spuName ||= '积分商品'
   return { ...reply, data: activity }
 }
 
-/** Offers to look at beside another one; the user hears of no trouble with them. */
+/**
+ * Requests several offers by their ids. Shows no error toasts, because they are only shown as suggestions beside
+ * another offer.
+ */
 export const listPointActivitiesById = (ids: number[]) =>
   withoutErrorToasts(() =>
     request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: ids.join() } }),

@@ -3,22 +3,30 @@ import { request, requestOnce } from '../../services/request'
 import { SMS_SCENE } from '../general/codes'
 import type { LoginData } from './user'
 
-/** `mobile`: eleven digits in mainland China, else with the country's code before it. */
+/**
+ * Sends a code by SMS. `mobile` has eleven digits in mainland China. Numbers of other countries start with the country
+ * code.
+ */
 export const sendSmsCode = (mobile: string, scene: number = SMS_SCENE.SIGN_IN) =>
   request({ url: AUTH.SEND_SMS, method: 'POST', data: { mobile, scene } })
 
-/** A code serves once: whose answer was lost gets it with the same tap again. */
+/**
+ * Signs the user in with a code from an SMS. A code can be used only once. If the reply is lost and the user tries
+ * again, the backend repeats its first reply.
+ */
 export const signInByPhone = (mobile: string, code: string, skipAuth = false) =>
   requestOnce<LoginData>({ url: AUTH.PHONE_LOGIN, method: 'POST', data: { mobile, code }, skipAuth })
 
-/** One authorisation by WeChat. */
+/** The data with which WeChat confirms who the user is. */
 export interface WechatGrant {
   type: 32
   code: string
   state: string
 }
 
-/** Signs in the user of a WeChat account. Without an `accessToken` in the answer the account is nobody's yet. */
+/**
+ * Signs in the user of a WeChat account. If the reply has no `accessToken`, the account is not connected to a user yet.
+ */
 export const signInByWechat = (grant: WechatGrant) =>
   request<LoginData & { openId?: string }>({
     url: AUTH.SOCIAL_LOGIN_FOR_BIND,
@@ -27,7 +35,10 @@ export const signInByWechat = (grant: WechatGrant) =>
     skipAuth: true,
   })
 
-/** Ties a WeChat account to the user whom `login` signs in. */
+/**
+ * Connects a WeChat account to the user to whom the login data belongs. The session of this user has not begun yet, so
+ * the request needs their access token.
+ */
 export const bindWechat = (grant: WechatGrant & { openId: string }, { userId, accessToken }: LoginData) =>
   request({
     url: AUTH.SOCIAL_LOGIN_AND_BIND,

@@ -1,5 +1,8 @@
 import { NOTIFY_MESSAGE } from '../../services/endpoints/users'
 import { request } from '../../services/request'
 
-/** How many notices of every kind the user has not read yet. All that the home tab, which comes first, wants of them. */
+/**
+ * Requests the number of all unread notices. This function has its own file, because the home tab needs nothing else
+ * about notices and must load quickly.
+ */
 export const countUnreadNotices = () => request<number | null>({ url: NOTIFY_MESSAGE.GET_UNREAD_COUNT })

@@ -15,7 +15,7 @@ interface UserLevel {
   icon: string
 }
 
-/** The signed-in user as the backend tells it. */
+/** The signed-in user as the backend returns it. */
 export interface UserInfo {
   id: number
   identityId?: string | null
@@ -31,29 +31,29 @@ export interface UserInfo {
   postCount?: number
   fansCount?: number
   followingCount?: number
-  /** Likes and favourites of all that the user has written. */
+  /** Number of likes and favourites for everything that the user has written. */
   likesCount?: number
 }
 
-/** The signed-in user as the phone keeps it: what the backend tells, and what pages show of it. */
+/** The signed-in user as it is stored on the phone: the data from the backend, and texts that pages show. */
 export interface StoredUser extends Omit<UserInfo, keyof Counters>, Counters {
-  /** The name to show. */
+  /** The name that pages show. */
   name: string
   username: string
   telephone: string
   gender: string
-  /** The signature, or that there is none. */
+  /** The signature, or a placeholder text. */
   desc: string
   level: UserLevel
   userType: string
   userTypeId: number | string
 }
 
-/** The answer to a sign-in or a token refresh. */
+/** The reply to a sign-in or a token renewal. */
 export interface LoginData {
   userId?: number | string
   accessToken?: string
-  /** Some answers name the access token so. */
+  /** Some backends return the access token under this name. */
   token?: string
   refreshToken?: string
   /** Milliseconds since the epoch, or a date text. */
@@ -64,8 +64,8 @@ export interface LoginData {
 
 export const GENDERS: Record<number, string> = { [SEX.MALE]: '男', [SEX.FEMALE]: '女' }
 
-/** Part of the record, though nobody fills them in yet. */
-const PLACEHOLDERS = {
+/** Fields of the stored user that the app doesn't fill yet. */
+const UNUSED_FIELDS = {
   email: '',
   realName: '',
   birthday: '',
@@ -76,7 +76,7 @@ const PLACEHOLDERS = {
   createTime: 0,
 }
 
-/** What pages show of a record, kept beside what it is made of. */
+/** Returns the texts that pages show for a user. They are stored together with the fields from which they are made. */
 export const describeUser = ({ nickname, sex = 0, signature }: ProfileChange) => ({
   name: nickname ?? '',
   username: nickname ?? '',
@@ -84,40 +84,43 @@ export const describeUser = ({ nickname, sex = 0, signature }: ProfileChange) =>
   desc: signature || '暂无个性签名',
 })
 
-/** The record to keep. What the backend leaves out stays as it was held before, if that was the same user. */
+/**
+ * Converts a user from the backend into the form that is stored. Fields that the backend doesn't return keep their
+ * stored values, unless those belong to another user.
+ */
 export function toStoredUser(
-  told: Partial<UserInfo>,
-  held: Partial<StoredUser> | null,
+  user: Partial<UserInfo>,
+  storedUser: Partial<StoredUser> | null,
   counters: Counters,
 ): StoredUser {
-  const before = held && String(held.id) === String(told.id ?? held.id) ? held : {}
-  const { nickname, mobile = '', signature = '', sex = 0 } = told
-  const { id = null, name, level, icon } = told.level ?? {}
+  const previousFields = storedUser && String(storedUser.id) === String(user.id ?? storedUser.id) ? storedUser : {}
+  const { nickname, mobile = '', signature = '', sex = 0 } = user
+  const { id = null, name, level, icon } = user.level ?? {}
   const userType = name || '普通用户'
   return {
-    ...PLACEHOLDERS,
-    ...before,
+    ...UNUSED_FIELDS,
+    ...previousFields,
     ...counters,
-    id: told.id ?? before.id!,
-    identityId: told.identityId ?? null,
-    ...describeUser(told),
+    id: user.id ?? previousFields.id!,
+    identityId: user.identityId ?? null,
+    ...describeUser(user),
     nickname: nickname || '用户',
-    name: nickname || displayName(before) || '用户',
-    avatar: $staticUrl(told.avatar || before.avatar),
+    name: nickname || displayName(previousFields) || '用户',
+    avatar: $staticUrl(user.avatar || previousFields.avatar),
     mobile,
     telephone: mobile,
     sex,
     signature,
-    point: told.point || 0,
-    experience: told.experience || 0,
+    point: user.point || 0,
+    experience: user.experience || 0,
     level: { id, name: userType, level: level || 0, icon: icon || '' },
     userType,
     userTypeId: id || 'user',
-    brokerageEnabled: !!told.brokerageEnabled,
+    brokerageEnabled: !!user.brokerageEnabled,
   }
 }
 
-/** The signed-in user's own record, ready to be kept. */
+/** Requests the signed-in user and converts it into the form that is stored. */
 export async function loadUser(): Promise<ApiResponse<StoredUser>> {
   const reply = await request<UserInfo>({ url: AUTH.USER_INFO })
   if (!hasSucceeded(reply) || !reply.data) return { ...reply, data: undefined }
@@ -128,32 +131,39 @@ export async function loadUser(): Promise<ApiResponse<StoredUser>> {
 
 export type ProfileChange = Partial<Pick<UserInfo, 'avatar' | 'nickname' | 'sex' | 'signature'>>
 
-/** Changes these fields of the signed-in user's record; the others stay. */
+/** Changes the given fields of the signed-in user. */
 export const updateUser = (change: ProfileChange) =>
   request({ url: AUTH.UPDATE_USER_INFO, method: 'PUT', data: change })
 
-/** The new number of a change whose answer got lost. */
+/** The new phone number of a change request whose reply was lost. */
 let unansweredMobile = ''
 
-/** Each number is proven by a code of its own. True once the new one is in force. */
+/**
+ * Changes the phone number of the signed-in user. `code` was sent to the new number and `oldCode` to the old one. The
+ * reply contains true if the new number is valid from now on.
+ */
 export async function changeMobile(change: { mobile: string; code: string; oldCode: string }) {
   const { mobile } = change
-  // Both codes have served if it was carried out, and asking once more would be refused.
+  // The user may try again because the reply was lost. If the first request was successful, both codes are used up, and
+  // the backend would refuse them.
   if (unansweredMobile === mobile && (await loadUser()).data?.mobile === mobile) return { code: 0, data: true }
   unansweredMobile = ''
-  return request<boolean>({ url: AUTH.UPDATE_MOBILE, method: 'PUT', data: change }).catch((failure) => {
-    if (isOutcomeUnknown(failure)) unansweredMobile = mobile
-    throw failure
+  return request<boolean>({ url: AUTH.UPDATE_MOBILE, method: 'PUT', data: change }).catch((error) => {
+    if (isOutcomeUnknown(error)) unansweredMobile = mobile
+    throw error
   })
 }
 
-/** Deletes the signed-in user's account for good. */
+/** Deletes the account of the signed-in user permanently. */
 export const deleteAccount = () => request({ url: AUTH.DELETE_USER, method: 'PUT' })
 
-/** What to call a user. The stored record has one of two forms, and each may leave some of these out. */
+/**
+ * Returns the name to show for a user, or an empty text. Some fields may be missing, because the stored user has one of
+ * two forms.
+ */
 export const displayName = (user: { nickname?: string; name?: string; username?: string } | null): string =>
   user?.nickname || user?.name || user?.username || ''
 
-/** The link in a user's friend card; the scanner reads `uid` back from it. */
+/** Returns the link for a user's friend card. The scanner reads the user's id from `uid`. */
 export const buildAddFriendLink = (userId: number | string): string =>
   settings.friendCardHost + fillPath('/pagesF/message/add-friend', { uid: userId })
