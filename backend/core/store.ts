@@ -36,9 +36,9 @@ export interface TableDefinition<T extends { id: Id }> {
 export function defineTable<T extends { id: Id }>(
   name: string,
   sample: () => T[] = () => [],
-  { saved = true, keep = Infinity, keepBy, upgrade = (row: T) => row }: Partial<TableDefinition<T>> = {},
+  options: Partial<TableDefinition<T>> = {},
 ): TableDefinition<T> {
-  return { name, sample, saved, keep, keepBy, upgrade }
+  return { name, sample, saved: true, keep: Infinity, upgrade: (row) => row, ...options }
 }
 
 /** Saves the records of one table on the disk. `record` is the JSON text of a record. */
