@@ -11,7 +11,7 @@ export function createPageCounter(pageSize: number) {
   let deletedByOthers = 0
 
   /** Call this after the user has removed a row. `rowCount` is the number of rows that are left. */
-  function handleRemoval(rowCount: number) {
+  function updateAfterRemoval(rowCount: number) {
     pagesBeforeRemoval = Math.max(pagesBeforeRemoval, completePages)
     completePages = Math.min(completePages, Math.floor(Math.max(0, rowCount - deletedByOthers) / pageSize))
   }
@@ -24,11 +24,11 @@ export function createPageCounter(pageSize: number) {
       pagesBeforeRemoval = deletedByOthers = 0
     },
     addPage: () => void completePages++,
-    handleRemoval,
+    updateAfterRemoval,
     /** Call this when the total shows that other users have deleted rows. */
-    handleRemovalByOthers(removedCount: number, rowCount: number) {
+    updateAfterRemovalByOthers(removedCount: number, rowCount: number) {
       deletedByOthers += removedCount
-      handleRemoval(rowCount)
+      updateAfterRemoval(rowCount)
     },
     /**
      * Whether the last page had been loaded before, and was loaded again because of a removal. If such a page has no

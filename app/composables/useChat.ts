@@ -14,11 +14,11 @@ import { useUpkeep } from './useUpkeep'
  */
 export function useChat(chatId: string, chatType?: string) {
   const chat = shallowRef<Partial<ChatListItem>>({ chatType: chatType === 'group' ? 'group' : 'single' })
-  const change = (fields: Partial<ChatListItem>) => void (chat.value = { ...chat.value, ...fields })
+  const updateChat = (fields: Partial<ChatListItem>) => void (chat.value = { ...chat.value, ...fields })
 
   const page = usePage()
 
-  const readCache = () => change(chatCache.getCachedChatList()?.find(({ id }) => id === chatId) ?? {})
+  const readCache = () => updateChat(chatCache.getCachedChatList()?.find(({ id }) => id === chatId) ?? {})
 
   /** Closes the page of a deleted chat. The chat was deleted on another phone, or because its pet was deleted. */
   function leaveDeletedChat() {
@@ -40,7 +40,7 @@ export function useChat(chatId: string, chatType?: string) {
       ...(conversationType && { chatType: conversationType === 'GROUP' ? 'group' : 'single' }),
       ...(participants && { groupMembers: participants.map(toChatMember) }),
     }
-    change(fields)
+    updateChat(fields)
     chatCache.updateChatItem(chatId, fields)
   })
 
@@ -59,7 +59,7 @@ export function useChat(chatId: string, chatType?: string) {
     }),
   )
 
-  return { chat, change }
+  return { chat, change: updateChat }
 }
 
 /** Returns how many points the user has. Each text message that a companion answers costs one point. */

@@ -49,7 +49,7 @@ function removeDuplicates<Item extends Identified>(rows: Item[]): Item[] {
 /**
  * Returns the loaded rows that come after the rows of a new reply. `requestedCount` is the page size of its request.
  */
-function getRowsAfterReply<Item extends Identified>(rows: Item[], newRows: Item[], requestedCount: number): Item[] {
+function getRowsBelow<Item extends Identified>(rows: Item[], newRows: Item[], requestedCount: number): Item[] {
   if (rows.length <= requestedCount) return []
   const ids = new Set(newRows.map(({ id }) => String(id)))
   return rows.slice(rows.findLastIndex(({ id }) => ids.has(String(id))) + 1)
@@ -96,7 +96,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
    */
   const recentChanges = new Map<string, Partial<Item> | null>()
 
-  const loader = createQuestions({ dependsOn, startOver: reload, forget: clear, failed })
+  const loader = createQuestions({ dependsOn, startOver: loadOtherList, forget: clearList, failed })
   const maxPagesPerRequest = Math.floor(MAX_PAGE_SIZE / pageSize)
   const pageCounter = createPageCounter(pageSize)
 
@@ -120,13 +120,13 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   }
 
   /** Removes all rows, for example at sign-out. */
-  function clear() {
+  function clearList() {
     resetState()
     items.value = []
   }
 
   /** Loads another list, for example after the tab has changed. The old rows stay visible until there are new ones. */
-  function reload() {
+  function loadOtherList() {
     resetState()
     void refresh()
   }
@@ -184,7 +184,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const deletedByOthers = kind === 'more' ? Math.max(0, total.value - (reply.total ?? total.value)) : 0
     if (deletedByOthers) {
       total.value -= deletedByOthers
-      pageCounter.handleRemovalByOthers(deletedByOthers, items.value.length)
+      pageCounter.updateAfterRemovalByOthers(deletedByOthers, items.value.length)
     }
     // Rows have moved up, so another page may be needed now.
     if (kind === 'more' && (hasRemovedRows || deletedByOthers)) return load('more', getNextPage())
@@ -195,7 +195,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
       .filter(({ id }) => recentChanges.get(String(id)) !== null)
       .map((row) => ({ ...rowsWithDetails.get(String(row.id)), ...row, ...recentChanges.get(String(row.id)) }))
     const rowsBefore = kind === 'more' ? items.value : []
-    const rowsAfter = kind === 'refresh' && isKnown.value ? getRowsAfterReply(items.value, newRows, page.pageSize) : []
+    const rowsAfter = kind === 'refresh' && isKnown.value ? getRowsBelow(items.value, newRows, page.pageSize) : []
     const rows = removeDuplicates([...rowsBefore, ...newRows, ...rowsAfter])
     showRows(rows, (reply.total ?? rows.length) - (reply.rows.length - newRows.length))
     if (kind === 'more') pageCounter.addPage()
@@ -205,7 +205,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     // A page without new rows ends the list, even if the total is larger.
     hasMore.value =
       hasNewRows && (reply.total ? pageCounter.countExistingRows(items.value.length) < total.value : reply.isFullPage)
-    if (hasRemovedRows) pageCounter.handleRemoval(items.value.length)
+    if (hasRemovedRows) pageCounter.updateAfterRemoval(items.value.length)
     if (loadDetails) void addDetails(newRows)
     return true
   }
@@ -221,7 +221,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const loadMore = async () => !runningRequest.value && hasMore.value && load('more', getNextPage())
 
   /** Changes fields of a row. Call this after the backend has saved the user's changes. */
-  function change(id: Item['id'], changes: Partial<Item>) {
+  function updateRow(id: Item['id'], changes: Partial<Item>) {
     const key = String(id)
     recentChanges.set(key, { ...recentChanges.get(key), ...changes })
     if (!isKnown.value) return
@@ -230,13 +230,13 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   }
 
   /** Removes a row. Call this after the backend has deleted the record. */
-  function remove(id: Item['id']) {
+  function removeRow(id: Item['id']) {
     const key = String(id)
     recentChanges.set(key, null)
     const rows = items.value.filter((item) => String(item.id) !== key)
     if (!isKnown.value || rows.length === items.value.length) return
     showRows(rows, total.value - 1)
-    pageCounter.handleRemoval(rows.length)
+    pageCounter.updateAfterRemoval(rows.length)
   }
 
   return {
@@ -253,9 +253,9 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     isLoadingMore: computed(() => runningRequest.value === 'more'),
     refresh,
     loadMore,
-    change,
-    remove,
-    clear,
+    change: updateRow,
+    remove: removeRow,
+    clear: clearList,
   }
 }
 export type PagedList<Item extends Identified> = ReturnType<typeof usePagedList<unknown, Item>>

@@ -43,7 +43,7 @@ export function useRecord<Data>(
   /** Makes the last call of `refresh` wait for the result of a newer one. */
   let resolveLastRefresh: ((newerRefresh: Promise<boolean>) => void) | undefined
 
-  const loader = createQuestions({ dependsOn, startOver: reload, forget: clear, failed })
+  const loader = createQuestions({ dependsOn, startOver: loadOtherRecord, forget: clearRecord, failed })
 
   /** Shows a record. Returns whether it differs from the shown one. */
   function showRecord(record: Data): boolean {
@@ -63,7 +63,7 @@ export function useRecord<Data>(
     if (cached !== undefined && cached !== null && showRecord(cached)) isFromCache.value = true
   }
 
-  function clear() {
+  function clearRecord() {
     loader.cancel()
     data.value = null
     errorMessage.value = ''
@@ -71,7 +71,7 @@ export function useRecord<Data>(
   }
 
   /** Loads another record. The old one stays visible until the new one arrives. */
-  function reload() {
+  function loadOtherRecord() {
     isKnown.value = false
     errorMessage.value = ''
     void refresh()
@@ -120,7 +120,7 @@ export function useRecord<Data>(
    * Changes fields of the record. Call this after the backend has saved the user's changes. If the new value depends on
    * the old one, for example a list without one row, pass a function: the record may have changed in the meantime.
    */
-  function change(changes: Partial<Data> | ((record: Data) => Partial<Data>)) {
+  function changeRecord(changes: Partial<Data> | ((record: Data) => Partial<Data>)) {
     const applyChange = (record: Data) => ({
       ...record,
       ...(typeof changes === 'function' ? changes(record) : changes),
@@ -139,7 +139,7 @@ export function useRecord<Data>(
     isRefused,
     recall: showCachedRecord,
     refresh,
-    change,
-    clear,
+    change: changeRecord,
+    clear: clearRecord,
   }
 }

@@ -86,7 +86,7 @@ function connect(): void {
   if (ws || !token || !base) return
   connectionUserId = getChatUserId()
   try {
-    // The address contains the token, so neither it nor an error that may include it is logged.
+    // The address contains the token, so it must not be logged. Errors may include the address.
     const socket = connectSocket(`${base}/pet/chat/ws/${token}`, {
       open() {
         wsConnected = true

@@ -64,7 +64,7 @@ export function createDeviceSocket(handlers: Handlers) {
     const base = getWebSocketBaseUrl().replace(/\/$/, '')
     if (!token?.data || !base) return attemptReconnect()
     try {
-      // The address contains the token, so neither it nor an error that may include it is logged.
+      // The address contains the token, so it must not be logged. Errors may include the address.
       ws = connectSocket(`${base}/messaging/${token.data}`, {
         open() {
           if (!isLatestAttempt()) return

@@ -33,7 +33,7 @@ interface FileToCheck {
   size?: number
 }
 
-/** `maxSize` is in MB. */
+/** Checks the extension and the size of a file. `maxSize` is in MB. */
 export function validateUploadFile(file: FileToCheck, extensions: string[], maxSize?: number) {
   const isFormatErr = !hasAllowedExtension(file.name?.trim() || file.path, extensions)
   const isSizeErr = !!maxSize && (file.size ?? 0) > maxSize * MB
