@@ -7,7 +7,7 @@ test.each([
   ['[broken', '[broken'],
   ['[]', '[]'],
   [undefined, ''],
-])('the picture in %s is %s', (imageUrl, picture) => {
+])('returns the address of the picture in %s: %s', (imageUrl, picture) => {
   expect(pictureIn({ status: 'SUCCESS', imageUrl })).toBe(picture)
 })
 
@@ -17,7 +17,7 @@ test.each([
   ['/files/1.png', '/files/2.png', false],
   ['', '', false],
   [undefined, undefined, false],
-])('%s and %s are the same picture: %s', (one, other, isSame) => {
+])('compares the pictures %s and %s (same picture: %s)', (one, other, isSame) => {
   expect(isSameCartoonImage(one, other)).toBe(isSame)
 })
 
@@ -27,11 +27,11 @@ test.each([
   [{ errMsg: 'uploadFile:fail' }, '网络波动或服务开小差，请重试'],
   [new Error("Cannot read 'undefined'"), '网络波动或服务开小差，请重试'],
   [new Error('照片里没有宠物'), '照片里没有宠物'],
-])('%o is told as %s', (failure, hint) => {
+])('converts the error %o to the message %s', (failure, hint) => {
   expect(hintOf(failure)).toBe(hint)
 })
 
-test('a toast has room for fourteen characters, also where one of them is an emoji', () => {
+test('shortens a message to 14 characters and counts an emoji as one character', () => {
   expect(shortened('一二三四五六七八九十一二三四')).toBe('一二三四五六七八九十一二三四')
   expect(shortened('一二三四五六七八九十一二三🐶五')).toBe('一二三四五六七八九十一二三🐶...')
 })

@@ -5,18 +5,18 @@ import { getErrorMessage } from '../../services/reply'
 import { request } from '../../services/request'
 import { uploadFile } from '../../services/upload'
 
-/** How far the agent is with a picture. */
+/** Status of a task in which the AI draws a cartoon picture. */
 export interface CartoonTaskStatus {
   status: 'RUNNING' | 'SUCCESS' | 'FAIL'
-  /** An address, or the JSON text of a list of them. */
+  /** Address of the picture, or the JSON text of a list of addresses. */
   imageUrl?: string
-  /** Why it failed, in words for the user. */
+  /** Error message for the user. */
   errorMessage?: string
 }
 
-// ---- Calls --------------------------------------------------------------------------------------------------------
+// ---- Requests -----------------------------------------------------------------------------------------------------
 
-/** Hands a photo on the phone to the agent that draws cartoons. Answers the id of the task. */
+/** Uploads a photo, from which the AI draws a cartoon picture. Resolves to the id of the task. */
 export const startCartoon = (filePath: string) =>
   uploadFile<string | number>({
     filePath,
@@ -24,11 +24,11 @@ export const startCartoon = (filePath: string) =>
     timeout: 30_000,
   })
 
-/** Asked every few seconds: the user hears of no trouble. */
+/** Loads the status of a cartoon task. Shows no error toasts, because this request is repeated every few seconds. */
 export const queryTaskStatus = (taskId: string | number) =>
   request<CartoonTaskStatus>({ url: fillPath(PET_SPACE.SEL_IMG_TASK, { taskId }), isQuiet: true })
 
-/** Addresses of the stickers that the agent has made of a photo; it may take minutes. */
+/** Lets the AI make stickers from a photo. Resolves to their addresses, which can take several minutes. */
 export async function generateStickers(filePath: string): Promise<string[]> {
   const url = fillPath(PET_SPACE.MEME_GENERATE, pictureAgents.stickers)
   const urls = await uploadFile<unknown>({ filePath, url, timeout: 300_000 })
@@ -36,9 +36,9 @@ export async function generateStickers(filePath: string): Promise<string[]> {
   return urls
 }
 
-// ---- What they say ------------------------------------------------------------------------------------------------
+// ---- Results ------------------------------------------------------------------------------------------------------
 
-/** The picture of a finished task; empty when it has none. */
+/** Returns the address of the picture that a finished task has drawn. Empty if there is none. */
 export function pictureIn({ imageUrl = '' }: CartoonTaskStatus): string {
   try {
     const [first] = JSON.parse(imageUrl) as string[]
@@ -48,30 +48,30 @@ export function pictureIn({ imageUrl = '' }: CartoonTaskStatus): string {
   }
 }
 
-/** Why a picture was not made, in words that help the user. */
-export function hintOf(failure: unknown): string {
-  const message = getErrorMessage(failure, '')
+/** Returns an error message for the user if the AI couldn't make a picture. */
+export function hintOf(error: unknown): string {
+  const message = getErrorMessage(error, '')
   if (/timeout|超时|50[234]/i.test(message)) return '请求超时，请稍后重试'
   if (message.includes('BACKGROUND_ABORT')) return '请求被中断，请重试'
   return message && !message.includes('undefined') ? message : '网络波动或服务开小差，请重试'
 }
 
-const MOST_IN_TOAST = 14
-/** The same for a toast, where it has one line. */
-export function shortened(hint: string): string {
-  const characters = [...hint]
-  return characters.length > MOST_IN_TOAST ? `${characters.slice(0, MOST_IN_TOAST).join('')}...` : hint
+const MAX_TOAST_CHARACTERS = 14
+/** Shortens an error message so that it fits into one line of a toast. */
+export function shortened(message: string): string {
+  const characters = [...message]
+  return characters.length > MAX_TOAST_CHARACTERS ? `${characters.slice(0, MAX_TOAST_CHARACTERS).join('')}...` : message
 }
 
-/** The place of a picture on its host, whatever name the host goes by. */
-export const normalizeImagePath = (address = ''): string =>
-  address
+/** Returns the path of a picture without its host, because the same host can have several names. */
+export const normalizeImagePath = (url = ''): string =>
+  url
     .trim()
     .split('?')[0]
     .replace(/^https?:\/\/[^/]*/i, '')
     .replace(/^\/+/, '')
 
-export function isSameCartoonImage(one?: string, other?: string): boolean {
-  const path = normalizeImagePath(one)
-  return !!path && path === normalizeImagePath(other)
+export function isSameCartoonImage(firstUrl?: string, secondUrl?: string): boolean {
+  const path = normalizeImagePath(firstUrl)
+  return !!path && path === normalizeImagePath(secondUrl)
 }

@@ -8,7 +8,10 @@ import { systemInfo } from '../../shell/system'
 
 type Id = number | string
 
-/** An answer to choose, or a blank to fill in; then `title` is what the blank asks for. */
+/**
+ * An answer that the user can select, or a text field. `title` is the text of the answer, or the label of the text
+ * field.
+ */
 export interface SurveyOption {
   id: Id
   title: string
@@ -18,7 +21,7 @@ export interface SurveyOption {
 export interface SurveyQuestion {
   id: Id
   title: string
-  /** One choice, several, or one or more blanks. A type that this version does not know can only be read. */
+  /** A single choice, a multiple choice or text fields. Questions of other types are shown, but can't be answered. */
   type: 'Radio' | 'Checkbox' | 'FillBlank' | (string & {})
   children: SurveyOption[]
 }
@@ -32,10 +35,13 @@ export interface SurveyProject {
   }
 }
 
-/** By question: the id of the chosen option, or those of several. By blank: what was typed. */
+/**
+ * The user's answers. The id of a question belongs to the id of the selected option, or to a list of them. The id of a
+ * text field belongs to the entered text.
+ */
 export type GivenAnswers = Record<string, Id | Id[]>
 
-/** What is sent when all questions have been answered. */
+/** The request that saves the answers to a survey. */
 export interface SurveyAnswer {
   token: string
   projectId: string
@@ -51,7 +57,7 @@ export interface SurveyAnswerRecord {
   answerId?: Id
 }
 
-/** One animal that the backend recommends. */
+/** A breed that the AI recommends to the user. */
 export interface PetAdvice {
   varietyId?: number
   name?: string
@@ -60,44 +66,48 @@ export interface PetAdvice {
   rank?: number
 }
 
-/** Advice is thought about for a while. */
-const PATIENCE = 60_000
+/** Timeout for requests that the AI answers, because it needs more time. */
+const EVALUATION_TIMEOUT_MS = 60_000
 
 /**
- * The survey service wants the user's token a second time, as a value of its own. Somebody may think for longer than a
- * token lasts, so it is read anew for each call; one that was renewed while the call was under way is sent once more.
- * `given` is a token that the page was opened with.
+ * Sends a request that needs the user's token in its data too. The token is read for each request, because it can
+ * expire while the user answers the questions. If a request fails because the token was renewed in the meantime, it is
+ * sent again. `pageToken` is a token from the URL of the page. It is used instead of the user's token.
  */
-async function withToken<Data>(given: string | undefined, send: (token: string) => Promise<ApiResponse<Data>>) {
-  if (given) return send(given)
+async function sendWithToken<Data>(pageToken: string | undefined, send: (token: string) => Promise<ApiResponse<Data>>) {
+  if (pageToken) return send(pageToken)
   const session = getSessionNumber()
   await checkAndRefreshToken()
   const token = getAccessToken() ?? ''
   const isRenewed = () => session === getSessionNumber() && token !== getAccessToken()
-  const repeat = () => send(getAccessToken()!)
-  const reply = await send(token).catch((failure) => {
-    if (isRenewed()) return repeat()
-    throw failure
+  const sendAgain = () => send(getAccessToken()!)
+  const reply = await send(token).catch((error) => {
+    if (isRenewed()) return sendAgain()
+    throw error
   })
-  return hasSucceeded(reply) || !isRenewed() ? reply : repeat()
+  return hasSucceeded(reply) || !isRenewed() ? reply : sendAgain()
 }
 
-export const loadProject = (projectId: string, answerId: Id, given?: string) =>
-  withToken(given, (token) => request<SurveyProject>({ url: PET.LOAD_PROJECT, data: { projectId, answerId, token } }))
+export const loadProject = (projectId: string, answerId: Id, pageToken?: string) =>
+  sendWithToken(pageToken, (token) =>
+    request<SurveyProject>({ url: PET.LOAD_PROJECT, data: { projectId, answerId, token } }),
+  )
 
-export const getMyAnswer = (projectId: string, given?: string) =>
-  withToken(given, (token) => request<SurveyAnswerRecord[]>({ url: PET.GET_MY_ANSWER, data: { projectId, token } }))
+export const getMyAnswer = (projectId: string, pageToken?: string) =>
+  sendWithToken(pageToken, (token) =>
+    request<SurveyAnswerRecord[]>({ url: PET.GET_MY_ANSWER, data: { projectId, token } }),
+  )
 
-interface Finished {
+interface CompletedSurvey {
   projectId: string
   answer: GivenAnswers
   startTime: number
-  /** The browser's own name for itself, where the survey wants it. */
+  /** The browser's user agent, if the survey needs it. */
   agent?: string
 }
 
-/** Keeps the answers as a new record; `answerId` names it. */
-export function saveAnswer({ projectId, answer, startTime, agent = '' }: Finished, given?: string) {
+/** Saves the answers to a survey. The reply contains the id of the new record as `answerId`. */
+export function saveAnswer({ projectId, answer, startTime, agent = '' }: CompletedSurvey, pageToken?: string) {
   const { system, platform, model } = systemInfo()
   const clientInfo = {
     agent,
@@ -111,21 +121,21 @@ export function saveAnswer({ projectId, answer, startTime, agent = '' }: Finishe
     cookie: '',
   }
   const metaInfo = { clientInfo, answerInfo: { startTime, endTime: Date.now() } }
-  return withToken(given, (token) => {
+  return sendWithToken(pageToken, (token) => {
     const data: SurveyAnswer = { token, projectId, answer, metaInfo }
     return request<SurveyAnswerRecord>({ url: PET.SAVE_ANSWER, method: 'POST', data })
   })
 }
 
-const evaluate = <Result>(endpoint: string, surveyId: Id, answerId: Id, given?: string) =>
-  withToken(given, (token) =>
-    request<Result>({ url: fillPath(endpoint, { surveyId, answerId, token }), timeout: PATIENCE }),
+const requestEvaluation = <Result>(endpoint: string, surveyId: Id, answerId: Id, pageToken?: string) =>
+  sendWithToken(pageToken, (token) =>
+    request<Result>({ url: fillPath(endpoint, { surveyId, answerId, token }), timeout: EVALUATION_TIMEOUT_MS }),
   )
 
-/** Which animals suit whoever gave these answers. */
-export const getAiAdvice = (surveyId: Id, answerId: Id, given?: string) =>
-  evaluate<{ advice?: PetAdvice[] }>(PET.GET_AI_ADVICE, surveyId, answerId, given)
+/** Lets the AI recommend breeds that suit the user's answers to a survey. */
+export const getAiAdvice = (surveyId: Id, answerId: Id, pageToken?: string) =>
+  requestEvaluation<{ advice?: PetAdvice[] }>(PET.GET_AI_ADVICE, surveyId, answerId, pageToken)
 
-/** Which animal whoever gave these answers is. */
-export const getPetPersonality = (surveyId: Id, answerId: Id, given?: string) =>
-  evaluate<unknown>(PET.GET_PET_PERSONALITY, surveyId, answerId, given)
+/** Lets the AI find out which animal is similar to the user, based on the answers to a survey. */
+export const getPetPersonality = (surveyId: Id, answerId: Id, pageToken?: string) =>
+  requestEvaluation<unknown>(PET.GET_PET_PERSONALITY, surveyId, answerId, pageToken)

@@ -2,15 +2,15 @@ import { CONSUMABLE, CONSUMABLE_RECORD } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
 import { request } from '../../services/request'
 import { UPKEEP } from '../general/codes'
-import { atHome, hearZone, type TellsZone } from '../general/home-clock'
+import { atHome, rememberTimeZone, type WithTimeZone } from '../general/home-clock'
 import { formatTime, parseTime, type Time } from '../general/time-labels'
 
-/** One part of a device that is replaced or cleaned every so many days. */
+/** A part of a device that must be replaced or cleaned regularly, such as a filter. */
 export interface ConsumableRecord {
   id: number | string
   consumableId: number | string
   name: string
-  /** 0: not in use, and not listed. */
+  /** 0 if the part isn't in use. Such parts aren't listed. */
   status: number
   useType: number
   replaceDays: number
@@ -20,16 +20,16 @@ export interface ConsumableRecord {
   nextTime?: Time
 }
 
-/** What is known of every such part, whatever device it is in. */
+/** General information about a consumable part. It is the same for all devices. */
 export interface ConsumableItem {
   name: string
-  /** The kind of module; see `consumableTypeNames`. */
+  /** Type of module, a key of `consumableTypeNames`. */
   types: number
   useType: number
   replaceDays: number
-  /** A picture of the steps. */
+  /** Picture that shows how to replace or clean the part. */
   teachingImg?: string
-  /** The steps in words. */
+  /** Text that explains how to replace or clean the part. */
   remark?: string
 }
 
@@ -42,11 +42,12 @@ export const consumableTypeNames: Record<number, string> = {
 
 export const actionOf = (useType: number | undefined) => (Number(useType) === UPKEEP.REPLACE ? '更换' : '清洗')
 
-/** From so many days on the user is warned. */
-const SOON = 7
-export const isDueSoon = (remainDays: number | null | undefined) => typeof remainDays === 'number' && remainDays <= SOON
+/** The user gets a warning when this number of days or fewer remain. */
+const WARNING_DAYS = 7
+export const isDueSoon = (remainDays: number | null | undefined) =>
+  typeof remainDays === 'number' && remainDays <= WARNING_DAYS
 
-/** A day, as YYYY-MM-DD; of a text that is no date its beginning. */
+/** Formats a date as YYYY-MM-DD. If the text isn't a valid date, returns its first 10 characters. */
 export const formatDay = (time: Time) =>
   parseTime(time) ? formatTime(time, 'YYYY-MM-DD') : String(time ?? '').slice(0, 10)
 
@@ -54,14 +55,17 @@ export const listConsumables = (deviceId: string) =>
   request<ConsumableRecord[]>({ url: CONSUMABLE_RECORD.DEVICE_LIST, data: { deviceId } })
 
 export async function getConsumable(id: string) {
-  const reply = await request<ConsumableRecord & TellsZone>({ url: CONSUMABLE_RECORD.DETAIL, data: { id } })
-  hearZone(reply.data)
+  const reply = await request<ConsumableRecord & WithTimeZone>({ url: CONSUMABLE_RECORD.DETAIL, data: { id } })
+  rememberTimeZone(reply.data)
   return reply
 }
 
 export const getConsumableItem = (id: string) => request<ConsumableItem>({ url: CONSUMABLE.DETAIL, data: { id } })
 
-/** The part was replaced or cleaned just now. The service takes a time without a zone for one by its own clock. */
+/**
+ * Records that a part has just been replaced or cleaned. The backend reads a time without a time zone in its own time
+ * zone.
+ */
 export const restartCycle = (id: string) =>
   request({
     url: fillPath(CONSUMABLE_RECORD.COMPLETE, { id, lastTime: formatTime(atHome(), 'YYYY-MM-DDTHH:mm:ss') }),

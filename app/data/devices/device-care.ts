@@ -5,21 +5,23 @@ import { withoutErrorToasts, request } from '../../services/request'
 import { getMySpacePage } from '../spaces/space'
 import { getDevice, stateOf, type DeviceRecord } from './device'
 
-/** A device in the list of a user's devices. */
+/** A device in the list of the user's devices. */
 export interface ListedDevice extends DeviceRecord {
-  /** Absent when nobody knows it. */
+  /** Missing if the version is unknown. */
   firmwareVersion?: string
-  /** When it went offline, in words. */
+  /** Text that says when the device went offline. */
   offlineTimeDate?: string
-  /** The space that it is bound to, where the user may see it. */
+  /** Name of the space that the device belongs to. Missing if the user has no access to that space. */
   spaceName?: string
 }
 
-/** As the backend sends it: some records name the device or its firmware in another field. */
-type SentDevice = Partial<Pick<ListedDevice, 'id' | 'firmwareVersion'>> &
+/**
+ * A device as the backend sends it. Some records contain the id as `deviceId`, or the firmware version as `version`.
+ */
+type RawDevice = Partial<Pick<ListedDevice, 'id' | 'firmwareVersion'>> &
   Omit<DeviceRecord, 'id'> & { deviceId?: string; version?: string }
 
-/** An update that a device can have; without both there is none. */
+/** The available firmware update of a device. If one of the fields is missing, there is no update. */
 export interface FirmwareUpdate {
   taskId?: string
   versionCode?: string
@@ -31,44 +33,44 @@ export const STATE_LABELS = {
   notActive: '未激活',
   unknown: '未知',
 }
-/** What a record says of its device, as a key of the labels. */
+/** Returns the state of a device as a key of `STATE_LABELS`. A missing or invalid state is "unknown". */
 export function knownState({ state }: Partial<Pick<DeviceRecord, 'state'>>): keyof typeof STATE_LABELS {
-  const known = state && stateOf({ state })
-  return known && known in STATE_LABELS ? known : 'unknown'
+  const deviceState = state && stateOf({ state })
+  return deviceState && deviceState in STATE_LABELS ? deviceState : 'unknown'
 }
 
-/** All devices of the user. */
+/** Loads one page of the list of the user's devices. */
 export const listDevices = ({ pageNo, pageSize }: PageQuery) =>
-  request<{ data: SentDevice[]; total: number }>({
+  request<{ data: RawDevice[]; total: number }>({
     url: DEVICE.QUERY,
     method: 'POST',
     // This endpoint counts pages from 0.
     data: { pageIndex: pageNo - 1, pageSize },
   })
 
-/** A property's value as text; some come wrapped in a record. */
-function valueText(value: unknown): string {
+/** Converts the value of a property to text. Some values are wrapped in an object with the field `value`. */
+function formatPropertyValue(value: unknown): string {
   if (value === null || value === undefined) return ''
   if (typeof value !== 'object') return String(value)
   const inner = (value as { value?: unknown }).value
   return String(inner ?? JSON.stringify(value))
 }
 
-type Told = Map<string, string>
+type TextsById = Map<string, string>
 
-async function firmwareOf(ids: string[]): Promise<Told> {
+async function fetchFirmwareVersions(ids: string[]): Promise<TextsById> {
   const { data } = await request<{ deviceId?: string; prop?: { deviceId?: string; value?: unknown } }[]>({
     url: DEVICE.PROPERTY_BATCH_QUERY,
     method: 'POST',
     data: ids.map((deviceId) => ({ deviceId, prop: 'firmware_version_name' })),
   })
   const versions = (data ?? []).map(
-    ({ deviceId, prop }) => [String(deviceId ?? prop?.deviceId), valueText(prop?.value)] as const,
+    ({ deviceId, prop }) => [String(deviceId ?? prop?.deviceId), formatPropertyValue(prop?.value)] as const,
   )
   return new Map(versions.filter(([, version]) => version))
 }
 
-async function offlineTimesOf(ids: string[]): Promise<Told> {
+async function fetchOfflineTimes(ids: string[]): Promise<TextsById> {
   const { data } = await request<{ id: string | number; offlineTimeDate?: string }[]>({
     url: DEVICE.STATE_DETAIL,
     method: 'POST',
@@ -77,26 +79,33 @@ async function offlineTimesOf(ids: string[]): Promise<Told> {
   return new Map((data ?? []).map(({ id, offlineTimeDate }) => [String(id), offlineTimeDate ?? '']))
 }
 
-async function spaceNames(): Promise<Told> {
+async function fetchSpaceNames(): Promise<TextsById> {
   const { data } = await getMySpacePage({ pageNo: 1, pageSize: 100 })
   return new Map((data ?? []).map(({ id, name }) => [String(id), name]))
 }
 
-const idOf = ({ id, deviceId }: SentDevice) => String(id ?? deviceId ?? '')
+const getDeviceId = ({ id, deviceId }: RawDevice) => String(id ?? deviceId ?? '')
 
-/** Devices as the list shows them before it knows more. */
-export const asListed = (devices: SentDevice[]): ListedDevice[] =>
+/** Converts devices for the list. `fetchDeviceDetails()` loads the details later. */
+export const asListed = (devices: RawDevice[]): ListedDevice[] =>
   devices.map(({ firmwareVersion, version, ...device }) => {
-    const known = firmwareVersion || version
-    return { ...device, id: idOf(device), ...(known && { firmwareVersion: known }) }
+    const knownVersion = firmwareVersion || version
+    return { ...device, id: getDeviceId(device), ...(knownVersion && { firmwareVersion: knownVersion }) }
   })
 
-/** What other calls tell of these devices, all of them at once. Where one fails, the list does without. */
+/**
+ * Loads firmware versions, offline times and space names for a list of devices. If one of the requests fails, its data
+ * is missing in the result.
+ */
 export async function detailsOf(devices: ListedDevice[]) {
   const ids = [...new Set(devices.map(({ id }) => id).filter(Boolean))]
-  const ask = (question: typeof firmwareOf) =>
-    ids.length ? withoutErrorToasts(() => question(ids)).catch((): Told => new Map()) : new Map<string, string>()
-  const [versions, offlineTimes, spaces] = await Promise.all([ask(firmwareOf), ask(offlineTimesOf), ask(spaceNames)])
+  const fetchTexts = (fetchByIds: typeof fetchFirmwareVersions) =>
+    ids.length ? withoutErrorToasts(() => fetchByIds(ids)).catch((): TextsById => new Map()) : new Map<string, string>()
+  const [versions, offlineTimes, spaces] = await Promise.all([
+    fetchTexts(fetchFirmwareVersions),
+    fetchTexts(fetchOfflineTimes),
+    fetchTexts(fetchSpaceNames),
+  ])
   return devices.map(({ id, firmwareVersion, spaceId }) => ({
     id,
     firmwareVersion: versions.get(id) ?? firmwareVersion,
@@ -108,17 +117,23 @@ export async function detailsOf(devices: ListedDevice[]) {
 export const renameDevice = (deviceId: string, deviceName: string) =>
   request({ url: fillPath(DEVICE.RENAME, { deviceId, deviceName }), method: 'POST' })
 
-/** Takes the device out of the account, with its scenes and its history. */
+/** Removes a device from the user's account, and deletes its scenes and its history. */
 export const deleteDevice = (deviceId: string) =>
   treatGoneAsDeleted(request({ url: fillPath(DEVICE.DELETE, { deviceId }), method: 'POST' }))
 
-/** From now on the filters and other consumables of a new device are counted. The user has no part in it. */
+/**
+ * Starts to count the remaining days of the filters and other consumable parts of a new device. Shows no error toasts,
+ * because the app does this without being asked.
+ */
 export const createConsumableRecords = (deviceId: string, productId: string) =>
   withoutErrorToasts(() =>
     request({ url: CONSUMABLE_RECORD.INIT_DEVICE_RECORDS, method: 'POST', data: { deviceId, productId } }),
   )
 
-/** Forgets when the filters and other consumables of a device were changed. The user has no part in it. */
+/**
+ * Deletes the records about the filters and other consumable parts of a device. Shows no error toasts, because the app
+ * does this without being asked.
+ */
 export const deleteConsumableRecords = (deviceId: string) =>
   withoutErrorToasts(() =>
     request({ url: fillPath(CONSUMABLE_RECORD.DELETE_DEVICE_RECORDS, { deviceId }), method: 'DELETE' }),
@@ -134,20 +149,23 @@ export const startUpdate = (deviceId: string, taskId: string) =>
   request({ url: DEVICE.CONFIRM_UPGRADE, method: 'POST', data: { deviceId, taskId } })
 
 /**
- * One device, with its state from the call that knows the newest. A state that does not come, or in no known form, is
- * that of the device's record.
+ * Loads a device with its current state, which comes from a second request. If that request fails or returns no valid
+ * state, uses the state in the record of the device.
  */
 export async function getDeviceWithState(id: string): Promise<ApiResponse<DeviceRecord>> {
   const state = withoutErrorToasts(() => request<DeviceRecord['state']>({ url: fillPath(DEVICE.STATE, { id }) }))
     .then((reply) => stateOf({ state: reply.data! }))
     .catch(() => null)
   const reply = await getDevice(id)
-  const newest = await state
-  if (reply.data && typeof newest === 'string' && newest) reply.data.state = newest
+  const latestState = await state
+  if (reply.data && typeof latestState === 'string' && latestState) reply.data.state = latestState
   return reply
 }
 
-/** What a device's product is called and looks like. Somebody waits for it who could do without. */
+/**
+ * Loads the name and the photo of a device's product. Has a short timeout and shows no error toasts, because pages can
+ * do without this data.
+ */
 export const getProduct = (id: string) =>
   withoutErrorToasts(() =>
     request<{ name?: string; photoUrl?: string }>({ url: fillPath(DEVICE.GET_PRODUCT, { id }), timeout: 5000 }),

@@ -14,7 +14,7 @@ test.each([
   ['filter_fault', '滤芯', 'emergency'],
   ['door', '舱门', 'emergency'],
   ['over_tds', 'over_tds', 'warning'],
-])('the event %s is called %s and counts as %s', (id, name, level) => {
+])('returns the name and the level of the event %s: %s, %s', (id, name, level) => {
   expect(eventConfigOf(id, events)).toMatchObject({ id, name, level })
 })
 
@@ -26,9 +26,9 @@ test.each([
   ['42', '42'],
   ['null', 'null'],
   [undefined, '操作记录'],
-])('the log %o reads %s', (content, text) => expect(formatLogContent(content)).toBe(text))
+])('formats the log entry %o as %s', (content, text) => expect(formatLogContent(content)).toBe(text))
 
-test('a message tells all that is known of it', () => {
+test('formats all details of a message', () => {
   const timestamp = new Date(2030, 0, 2, 3, 4, 5).getTime()
   const log: DeviceLogRecord = { id: 1, type: 'WRITE_PROPERTY', content: '照明：开启', createTime: timestamp }
   const entry = entryOfLog(log)
@@ -39,7 +39,7 @@ test('a message tells all that is known of it', () => {
   )
 })
 
-test('logs without numbers, and with their time as text, are told apart and have their place', () => {
+test('creates unique ids for log entries without an id, and parses times that are text', () => {
   const entries = ['08:15:00', '08:15:01'].map((time) =>
     entryOfLog({ type: 'INVOKE_FUNCTION', content: '喂食', createTime: `2030-01-02 ${time}` }),
   )

@@ -2,9 +2,9 @@ import type { DeviceLogRecord, ThingEvent } from './device'
 import { formatTime, parseTime } from '../general/time-labels'
 import { atHome } from '../general/home-clock'
 
-/** What the app tells of devices: events as they happen, and what was done with a device. */
+/** Formats messages about devices: events that they report, and entries of their logs. */
 
-/** One entry in a list of messages. */
+/** An entry in a list of messages. */
 export interface MessageHistoryEntry {
   id: number | string
   title: string
@@ -13,11 +13,11 @@ export interface MessageHistoryEntry {
   /** Milliseconds since the epoch. */
   timestamp: number
   read: boolean
-  /** Made from the device's log. */
+  /** True if the message comes from the log of the device, not from an event. */
   isDeviceLog?: boolean
   eventId?: string
   deviceName?: string
-  /** The event as it came. */
+  /** Data that the device sent with the event. */
   data?: unknown
 }
 
@@ -33,37 +33,40 @@ const EVENT_NAMES: Record<string, string> = {
   low_water: '水位过低',
 }
 
-const RANKS: Record<string, number> = { warn: 1, warning: 1, emergency: 2 }
-const rankOf = (level: string) => RANKS[level] ?? 0
+const LEVEL_RANKS: Record<string, number> = { warn: 1, warning: 1, emergency: 2 }
+const getLevelRank = (level: string) => LEVEL_RANKS[level] ?? 0
 
 function inferEventLevel(eventId: string): 'info' | 'warning' | 'emergency' {
   if (/emergency|alarm|leak|critical|error|fault/i.test(eventId)) return 'emergency'
   return /warn|over_|low_|abnormal/i.test(eventId) ? 'warning' : 'info'
 }
 
-/** What an event is called and how grave it is; its id may say more than its definition, if there is one. */
+/**
+ * Returns the name, description and level of an event. If the id of the event suggests a higher level than its
+ * definition in the thing model, the higher level is used.
+ */
 export function eventConfigOf(eventId: string, events: readonly ThingEvent[]) {
-  const inferred = inferEventLevel(eventId)
-  const known = events.find(({ id }) => id === eventId)
-  if (!known) return { id: eventId, name: EVENT_NAMES[eventId] ?? eventId, description: '', level: inferred }
-  const level = known.level || 'info'
+  const inferredLevel = inferEventLevel(eventId)
+  const definition = events.find(({ id }) => id === eventId)
+  if (!definition) return { id: eventId, name: EVENT_NAMES[eventId] ?? eventId, description: '', level: inferredLevel }
+  const level = definition.level || 'info'
   return {
     id: eventId,
-    name: known.name || eventId,
-    description: known.description ?? '',
-    level: rankOf(inferred) > rankOf(level) ? inferred : level,
+    name: definition.name || eventId,
+    description: definition.description ?? '',
+    level: getLevelRank(inferredLevel) > getLevelRank(level) ? inferredLevel : level,
   }
 }
 
-// ---- Looks --------------------------------------------------------------------------------------------------------
+// ---- Icons and colours --------------------------------------------------------------------------------------------
 
-interface MessageLook {
+interface MessageStyle {
   icon: string
   color: string
 }
 
 const BLUE = '#5a9bff'
-const LOOKS: Record<string, MessageLook> = {
+const MESSAGE_STYLES: Record<string, MessageStyle> = {
   property: { icon: 'ri:dashboard-3-line', color: BLUE },
   status: { icon: 'ri:wifi-line', color: BLUE },
   info: { icon: 'ri:information-line', color: BLUE },
@@ -72,9 +75,9 @@ const LOOKS: Record<string, MessageLook> = {
   emergency: { icon: 'ri:error-warning-line', color: '#dc2626' },
   error: { icon: 'ri:close-circle-line', color: '#ef4444' },
 }
-const PLAIN: MessageLook = { icon: 'ri:notification-3-line', color: BLUE }
+const DEFAULT_STYLE: MessageStyle = { icon: 'ri:notification-3-line', color: BLUE }
 
-export const lookOfMessage = (type: string): MessageLook => LOOKS[type] ?? PLAIN
+export const lookOfMessage = (type: string): MessageStyle => MESSAGE_STYLES[type] ?? DEFAULT_STYLE
 
 // ---- Logs ---------------------------------------------------------------------------------------------------------
 
@@ -89,19 +92,19 @@ function formatLogValue(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
-/** Some logs tell in words what was done, others as a record or its JSON text. */
+/** Formats the content of a log entry. The content can be plain text, JSON text or an object. */
 export function formatLogContent(content: unknown): string {
-  let told = content ?? '操作记录'
-  if (typeof told === 'string') {
+  let parsed = content ?? '操作记录'
+  if (typeof parsed === 'string') {
     try {
-      told = JSON.parse(told)
+      parsed = JSON.parse(parsed)
     } catch {
-      return told as string
+      return parsed as string
     }
   }
-  if (typeof told !== 'object' || !told) return String(told)
-  const members = Object.entries(told).filter(([, value]) => value !== undefined && value !== null && value !== '')
-  return members.map(([name, value]) => `${name}：${formatLogValue(value)}`).join('，') || JSON.stringify(told)
+  if (typeof parsed !== 'object' || !parsed) return String(parsed)
+  const fields = Object.entries(parsed).filter(([, value]) => value !== undefined && value !== null && value !== '')
+  return fields.map(([name, value]) => `${name}：${formatLogValue(value)}`).join('，') || JSON.stringify(parsed)
 }
 
 export const entryOfLog = ({ id, type, content, createTime }: DeviceLogRecord): MessageHistoryEntry => ({
@@ -114,7 +117,7 @@ export const entryOfLog = ({ id, type, content, createTime }: DeviceLogRecord): 
   isDeviceLog: true,
 })
 
-/** Everything that is known of a message, as the text of a dialog. */
+/** Formats all details of a message as the text of a dialog. */
 export function detailsOfMessage({ timestamp, deviceName, eventId, content, data }: MessageHistoryEntry): string {
   const parts = [
     `时间: ${formatTime(atHome(timestamp), 'YYYY-MM-DD HH:mm:ss')}`,

@@ -3,11 +3,11 @@ import { fillPath } from '../../services/fill-path'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { addDays, formatDate, type Time } from '../general/time-labels'
-import { hearZone, type TellsZone } from '../general/home-clock'
+import { rememberTimeZone, type WithTimeZone } from '../general/home-clock'
 
 export type DeviceState = 'online' | 'offline' | 'notActive'
 
-/** A bound device. Its ids are longer than a number can hold, so they are text everywhere. */
+/** A device as the backend returns it. Its ids are strings, because they are too long for a JavaScript number. */
 export interface DeviceRecord {
   id: string
   name: string
@@ -15,23 +15,23 @@ export interface DeviceRecord {
   productName: string
   photoUrl?: string
   state: DeviceState | { value: DeviceState }
-  /** The space that it is bound to. */
+  /** Id of the space that the device belongs to. */
   spaceId?: number | null
-  /** Times are milliseconds since the epoch. */
+  /** All times of a device are in milliseconds since the epoch. */
   createTime?: number
-  /** When it was first used. */
+  /** When the device was first used. */
   registerTime?: number
   onlineTime?: number
   offlineTime?: number
   userName?: string
-  /** Where it stands, in words. */
+  /** Text that says where the device is. */
   location?: string
 }
 
-/** A device that can still be bound to a space. */
+/** A device that can be added to a space, because it isn't in one yet. */
 export interface BindableDevice {
   deviceId?: string
-  /** Some records name the device so. */
+  /** Set instead of `deviceId` in some records. */
   id?: string
   deviceNo?: string
   deviceName: string
@@ -39,9 +39,9 @@ export interface BindableDevice {
   state: DeviceState | { value: DeviceState }
 }
 
-/** One thing that was done with a device. */
+/** An entry in the log of a device, such as a changed property or a called function. */
 export interface DeviceLogRecord {
-  /** Not every backend numbers its logs. */
+  /** Missing in the replies of some backends. */
   id?: number
   type: 'WRITE_PROPERTY' | 'INVOKE_FUNCTION' | (string & {})
   content: string
@@ -58,7 +58,7 @@ export interface ThingProperty {
     type?: string[]
     groupId?: string
     groupName?: string
-    /** Some makers describe a property here. */
+    /** Some products have the description of the property here. */
     description?: string
     unit?: string
     metrics?: { id: string; name?: string; range?: boolean; value?: unknown; step?: number }[]
@@ -71,10 +71,10 @@ export interface ThingValueType {
   min?: number
   max?: number
   step?: number
-  /** The range of a setting that is picked from a list. */
+  /** Range of a property whose value the user chooses from a list. */
   spec?: { min: number; max: number; step?: number; scale?: number }
   unit?: string
-  /** Decimals. */
+  /** Number of decimals. */
   scale?: number
 }
 
@@ -85,7 +85,7 @@ export interface ThingInput {
 }
 
 export interface FunctionInput extends ThingInput {
-  /** It may be left out only when it says so. */
+  /** An input is required unless `required` is false. */
   expands?: { required?: boolean }
 }
 
@@ -104,7 +104,7 @@ export interface ThingEvent {
   level?: string
 }
 
-/** One current value, as the backend lists them. */
+/** Current value of one property of a device. */
 export interface DeviceProperty {
   property: string
   value: unknown
@@ -118,15 +118,15 @@ export const isOnline = (device: Pick<DeviceRecord, 'state'> | undefined): boole
 
 export const getDevice = (id: string) => request<DeviceRecord>({ url: fillPath(DEVICE.DETAIL, { id }) })
 
-/** Whether devices can be reached, all of them in one call. */
+/** Loads the online states of several devices with one request. */
 export const listDeviceStates = (ids: readonly string[]) =>
   request<{ id: string | number; state?: DeviceState }[]>({ url: DEVICE.STATE_DETAIL, method: 'POST', data: ids })
 
-/** How many devices the user has: the reply's `total`. */
+/** Counts the user's devices. The number is in `total` of the reply. */
 export const countDevices = () =>
   request<{ total?: number }>({ url: DEVICE.QUERY, method: 'POST', data: { pageIndex: 0, pageSize: 1 } })
 
-/** All devices of these products that the user can see. */
+/** Lists the devices of the given products that the user has access to. */
 export const listDevicesOfProducts = (productIds: readonly string[]) =>
   request<{ data: DeviceRecord[] }>({
     url: DEVICE.QUERY,
@@ -145,7 +145,7 @@ export const listDevicesOfProducts = (productIds: readonly string[]) =>
 export const getLatestProperties = (deviceId: string) =>
   request<DeviceProperty[]>({ url: fillPath(DEVICE.PROPERTIES, { deviceId }) })
 
-/** The reply's first record is the device after the change. */
+/** Sets a property of a device. The first record in the reply contains all its current values by property id. */
 export const setDeviceProperty = (deviceId: string, propertyId: string, value: unknown) =>
   request<Record<string, unknown>[]>({
     url: fillPath(DEVICE.PROPERTY_SET, { deviceId }),
@@ -153,18 +153,18 @@ export const setDeviceProperty = (deviceId: string, propertyId: string, value: u
     data: { propertyId, value },
   })
 
-/** What was done with a device on one day, newest first. */
-export async function listDeviceLogs(deviceId: string, day: Date, page: PageQuery) {
-  const reply = await request<PageResult<DeviceLogRecord> & TellsZone>({
+/** Lists the log entries of a device for one day, newest first. */
+export async function listDeviceLogs(deviceId: string, day: Date, pageQuery: PageQuery) {
+  const reply = await request<PageResult<DeviceLogRecord> & WithTimeZone>({
     url: DEVICE.LOGS_QUERY,
     method: 'POST',
-    data: { ...page, deviceId, startTime: formatDate(day), endTime: formatDate(addDays(day, 1)) },
+    data: { ...pageQuery, deviceId, startTime: formatDate(day), endTime: formatDate(addDays(day, 1)) },
   })
-  hearZone(reply.data)
+  rememberTimeZone(reply.data)
   return reply
 }
 
-/** `params` is input id → value. */
+/** Calls a function of a device. `params` contains the values of its inputs by input id. */
 export const callDeviceFunction = (deviceId: string, functionId: string, params: Record<string, unknown> = {}) =>
   request<{ errMsg?: string }[]>({
     url: fillPath(DEVICE.FUNCTION, { deviceId, functionId }),

@@ -1,23 +1,25 @@
 import { storage } from '../../shell/storage'
 import type { DeviceProperty } from './device'
 
-/** What devices last said, kept on the phone to be shown at once next time. */
-type Values = Record<string, unknown>
+/**
+ * The last known values of a device by property id. They are cached on the phone, so that pages can show them at once.
+ */
+type DeviceValues = Record<string, unknown>
 
-const LIFETIME = 30 * 60_000
-const keyOf = (deviceId: string) => `ws_device_props_${deviceId}`
+const MAX_AGE_MS = 30 * 60_000
+const buildStorageKey = (deviceId: string) => `ws_device_props_${deviceId}`
 
-export const valuesIn = (list: readonly DeviceProperty[]): Values =>
-  Object.fromEntries(list.filter((one) => one.property).map((one) => [one.property, one.value]))
+export const valuesIn = (properties: readonly DeviceProperty[]): DeviceValues =>
+  Object.fromEntries(properties.filter((one) => one.property).map((one) => [one.property, one.value]))
 
-export const keepValues = (deviceId: string, properties: Values, timestamp = Date.now()): boolean =>
-  storage.trySet(keyOf(deviceId), { deviceId, properties, timestamp })
+export const keepValues = (deviceId: string, properties: DeviceValues, timestamp = Date.now()): boolean =>
+  storage.trySet(buildStorageKey(deviceId), { deviceId, properties, timestamp })
 
-/** Null for a device that has said nothing in the last half hour. */
-export function recallValues(deviceId: string): { properties: Values; timestamp: number } | null {
-  const saved = storage.get<{ properties?: Values; timestamp: number } | null>(keyOf(deviceId))
+/** Returns the cached values of a device, or null if they are older than 30 minutes. */
+export function recallValues(deviceId: string): { properties: DeviceValues; timestamp: number } | null {
+  const saved = storage.get<{ properties?: DeviceValues; timestamp: number } | null>(buildStorageKey(deviceId))
   if (!saved?.properties) return null
-  if (Date.now() - saved.timestamp <= LIFETIME) return { ...saved, properties: saved.properties }
-  storage.remove(keyOf(deviceId))
+  if (Date.now() - saved.timestamp <= MAX_AGE_MS) return { ...saved, properties: saved.properties }
+  storage.remove(buildStorageKey(deviceId))
   return null
 }

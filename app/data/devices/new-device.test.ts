@@ -3,7 +3,7 @@ import { saveLoginData } from '../../services/session'
 import { getSecret } from '../../shell/secrets'
 import { loadWifiCredentials, saveWifiCredentials } from './new-device'
 
-test("a user's Wi-Fi is remembered for their next device and for nobody after them", async () => {
+test("stores a user's Wi-Fi password for their next device, but not for other users", async () => {
   const wifi = { ssid: '家', password: '12345678' }
   saveLoginData({ userId: 1, accessToken: 'a' })
   await saveWifiCredentials(wifi)

@@ -5,7 +5,7 @@ import { getSecret, keepSecret } from '../../shell/secrets'
 import { storage } from '../../shell/storage'
 import { isYes } from '../general/codes'
 
-/** What a new device gives the app so that the backend can tell that it is really there. */
+/** Data that a new device sends to the app. With it the backend checks that the user really has the device. */
 export interface DeviceBindData {
   deviceId: string
   productId: string
@@ -15,56 +15,63 @@ export interface DeviceBindData {
   macAddress: string
 }
 
-/** Names of the products, by the model that a device's Bluetooth name carries. */
+/** Loads the names of products by model. A device's Bluetooth name contains its model. */
 export const listModelNames = () => request<Record<string, string>>({ url: DEVICE.MODEL_NAMES })
 
-/** Whether a device has joined its network; it need not be bound. A failure means that nobody knows. */
+/**
+ * Whether a new device is connected to the network. The device may not belong to an account yet. Returns false if the
+ * request fails.
+ */
 export async function hasJoined(deviceId: string): Promise<boolean> {
-  const ask = () => request<{ isOnline?: unknown; online?: unknown }>({ url: DEVICE.ONLINE, data: { deviceId } })
-  const reply = await withoutErrorToasts(ask).catch(() => null)
+  const fetchStatus = () =>
+    request<{ isOnline?: unknown; online?: unknown }>({ url: DEVICE.ONLINE, data: { deviceId } })
+  const reply = await withoutErrorToasts(fetchStatus).catch(() => null)
   return hasSucceeded(reply) && [reply.data?.isOnline, reply.data?.online].some(isYes)
 }
 
-/** Makes the device the user's own. */
+/** Adds a new device to the user's account. */
 export const bindToAccount = ({ macAddress: _, ...data }: DeviceBindData) =>
   request({ url: DEVICE.BIND, method: 'POST', data })
 
-/** Reads what the device answered; null when that is nothing to bind with. */
-export function readBindData(answer: string | undefined): DeviceBindData | null {
+/** Parses the JSON text that a new device has sent. Returns null if it isn't valid. */
+export function readBindData(deviceReply: string | undefined): DeviceBindData | null {
   try {
-    const given = JSON.parse(answer ?? '') as Record<string, unknown>
-    const text = (name: string) => String(given[name] ?? '')
+    const fields = JSON.parse(deviceReply ?? '') as Record<string, unknown>
+    const readText = (name: string) => String(fields[name] ?? '')
     return {
-      deviceId: text('device_id'),
-      productId: text('product_id'),
-      bindInfo: text('bind_info'),
-      sign: text('sign'),
-      timestamp: Number.parseInt(text('timestamp')) || 0,
-      macAddress: text('mac_address'),
+      deviceId: readText('device_id'),
+      productId: readText('product_id'),
+      bindInfo: readText('bind_info'),
+      sign: readText('sign'),
+      timestamp: Number.parseInt(readText('timestamp')) || 0,
+      macAddress: readText('mac_address'),
     }
   } catch {
     return null
   }
 }
 
-// ---- The Wi-Fi that was used last -----------------------------------------------------------------------------------
+// ---- Last Wi-Fi network ------------------------------------------------------------------------------------------
 
 export interface WifiCredentials {
   ssid: string
   password: string
 }
-const SSID = 'lastUsedWifiSSID'
-const PASSWORD = 'lastUsedWifiPassword'
+const SSID_KEY = 'lastUsedWifiSSID'
+const PASSWORD_KEY = 'lastUsedWifiPassword'
 
-/** The network that the last device joined. Without a password it is of no use. */
+/**
+ * Loads the name and password of the Wi-Fi network that the user's last new device joined. Both are empty if there is
+ * none.
+ */
 export async function loadWifiCredentials(): Promise<WifiCredentials> {
-  const ssid = storage.get<string>(SSID) ?? ''
-  // Earlier versions kept it where anybody could read it.
-  const bare = storage.get<string>(PASSWORD)
-  if (bare && (await keepSecret(PASSWORD, bare))) storage.remove(PASSWORD)
-  return { ssid, password: ssid && (bare || (await getSecret(PASSWORD))) }
+  const ssid = storage.get<string>(SSID_KEY) ?? ''
+  // Earlier versions stored the password without encryption, so move it to the encrypted storage.
+  const plainPassword = storage.get<string>(PASSWORD_KEY)
+  if (plainPassword && (await keepSecret(PASSWORD_KEY, plainPassword))) storage.remove(PASSWORD_KEY)
+  return { ssid, password: ssid && (plainPassword || (await getSecret(PASSWORD_KEY))) }
 }
 
 export async function saveWifiCredentials({ ssid, password }: WifiCredentials): Promise<void> {
-  if (await keepSecret(PASSWORD, password)) storage.trySet(SSID, ssid)
+  if (await keepSecret(PASSWORD_KEY, password)) storage.trySet(SSID_KEY, ssid)
 }

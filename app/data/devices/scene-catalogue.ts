@@ -4,7 +4,9 @@ import type { FunctionInput, ThingFunction, ThingProperty } from './device'
 import { isEmpty, type TaskAction, type TaskCondition } from './scene-task'
 import type { ThingLists } from './thing-model'
 
-/** What a device's thing model lets a scene do with it and watch of it, in the user's words. */
+/**
+ * Reads from the thing model of a device which actions and conditions scenes can use, and how to show them to users.
+ */
 
 const { operators, properties, unitMapping } = mapping as {
   operators: { value: TaskCondition['operator']; name: string }[]
@@ -12,7 +14,7 @@ const { operators, properties, unitMapping } = mapping as {
   unitMapping: Record<string, string>
 }
 
-/** The thing model of a product, as far as it is at hand. */
+/** Returns the thing model of a product, if it is loaded. */
 export type ModelOf = (productId: string) => ThingLists | null | undefined
 
 export interface Choice {
@@ -20,22 +22,22 @@ export interface Choice {
   name: string
 }
 
-/** Something that a device can be told to do. */
+/** An action that a scene can make a device do. */
 export interface ActionOption {
-  /** Tells it from the device's other options. */
+  /** Unique among the options of a device. */
   key: string
   name: string
   category: string
-  /** What is still to be said before it can be done. */
+  /** What the user has to enter or choose for this action. */
   asks: 'nothing' | 'value' | 'colour' | 'favourite' | 'choice' | 'inputs'
   property?: ThingProperty
-  /** Written when nothing is asked. */
+  /** The value to set if the user has nothing to enter or choose. */
   value?: unknown
   choices?: Choice[]
   task?: ThingFunction
 }
 
-/** A reading that a device can be watched for. */
+/** A property that can be used as the condition of a task. */
 interface ParamOption {
   value: string
   name: string
@@ -47,125 +49,141 @@ interface ParamOption {
 export const propertyOf = (model: ThingLists | null | undefined, id: string) =>
   model?.properties.find((one) => one.id === id)
 
-/** Whether the property's id or name speaks of one of these. */
-const speaksOf = (words: RegExp, { id, name }: ThingProperty) => words.test(id) || words.test(name ?? '')
-const isEffect = (property: ThingProperty) => speaksOf(/lighting_effect|light_effect|照明灯效/i, property)
-const isGear = (property: ThingProperty) => speaksOf(/gear|mode|挡位|模式/i, property)
-export const isBoolean = (property?: ThingProperty) => /^bool/.test(property?.valueType?.type ?? '')
+const matchesIdOrName = (pattern: RegExp, { id, name }: ThingProperty) => pattern.test(id) || pattern.test(name ?? '')
+const isLightEffect = (property: ThingProperty) => matchesIdOrName(/lighting_effect|light_effect|照明灯效/i, property)
+const isLevelProperty = (property: ThingProperty) => matchesIdOrName(/gear|mode|挡位|模式/i, property)
+export const isBooleanProperty = (property?: ThingProperty) => /^bool/.test(property?.valueType?.type ?? '')
 export const isPercent = (unit: string) => unit === '%' || /^percent$/i.test(unit)
 
-const gearName = (value: unknown) => (Number(value) ? `${value}档` : '关闭')
+const formatLevel = (value: unknown) => (Number(value) ? `${value}档` : '关闭')
 
-/** The gears of a property that names their range. */
-function gearRangeOf(property: ThingProperty): Choice[] | undefined {
+/**
+ * Returns all levels of a property, such as the speeds of a pump, if the thing model defines the lowest and the highest
+ * level. Otherwise returns undefined.
+ */
+function findLevelRangeChoices(property: ThingProperty): Choice[] | undefined {
   const [metric] = property.expands?.metrics ?? []
-  if (!isGear(property) || !metric?.range || !Array.isArray(metric.value) || metric.value.length !== 2) return undefined
+  if (!isLevelProperty(property) || !metric?.range || !Array.isArray(metric.value) || metric.value.length !== 2)
+    return undefined
   const [low, high] = metric.value.map(Number)
-  return Array.from({ length: high - low + 1 }, (_, i) => ({ value: low + i, name: gearName(low + i) }))
+  return Array.from({ length: high - low + 1 }, (_, i) => ({ value: low + i, name: formatLevel(low + i) }))
 }
 
-const elementsOf = ({ valueType }: ThingProperty): Choice[] =>
+const getElementChoices = ({ valueType }: ThingProperty): Choice[] =>
   (valueType?.elements ?? []).map(({ value, text }) => ({ value, name: text || String(value) }))
 
-const isNumber = (value: unknown) => String(value).trim() !== '' && Number.isFinite(Number(value))
-const withGearName = (element: Choice): Choice =>
-  element.name.includes('档') || !isNumber(element.value) ? element : { ...element, name: gearName(element.value) }
+const isNumericValue = (value: unknown) => String(value).trim() !== '' && Number.isFinite(Number(value))
+const toLevelChoice = (element: Choice): Choice =>
+  element.name.includes('档') || !isNumericValue(element.value)
+    ? element
+    : { ...element, name: formatLevel(element.value) }
 
 // ---- Brightness --------------------------------------------------------------------------------------------------
 
-/** The range of a brightness that people know in percent and the device counts in something else. */
-function foreignRange(property: ThingProperty | undefined) {
+/** Returns the range of a brightness property if the device doesn't use percent. Users always see percent. */
+function findBrightnessRange(property: ThingProperty | undefined) {
   const { min, max, unit = '' } = property?.valueType ?? {}
-  const isBrightness = !!property && speaksOf(/brightness|亮度/i, property) && isPercent(unit)
+  const isBrightness = !!property && matchesIdOrName(/brightness|亮度/i, property) && isPercent(unit)
   if (!isBrightness || min === undefined || max === undefined) return undefined
-  // A light that cannot go down to 0 counts in percent all the same.
+  // Some lights use percent, but their lowest value is 1.
   return max === 100 && min <= 1 ? undefined : { min, max }
 }
 
+/** Converts a brightness from percent to the range of the device. Returns other values unchanged. */
 export function toDeviceValue(property: ThingProperty | undefined, value: unknown): unknown {
-  const range = foreignRange(property)
-  return range && isNumber(value) ? Math.round(range.min + (Number(value) / 100) * (range.max - range.min)) : value
+  const range = findBrightnessRange(property)
+  return range && isNumericValue(value)
+    ? Math.round(range.min + (Number(value) / 100) * (range.max - range.min))
+    : value
 }
 
+/** Converts a brightness from the range of the device to percent. Returns other values unchanged. */
 export function fromDeviceValue(property: ThingProperty | undefined, value: unknown): unknown {
-  const range = foreignRange(property)
-  return range && isNumber(value) ? Math.round(((Number(value) - range.min) / (range.max - range.min)) * 100) : value
+  const range = findBrightnessRange(property)
+  return range && isNumericValue(value)
+    ? Math.round(((Number(value) - range.min) / (range.max - range.min)) * 100)
+    : value
 }
 
 // ---- Actions -----------------------------------------------------------------------------------------------------
 
-const OTHER = '其他功能'
+const OTHER_CATEGORY = '其他功能'
 
-function optionsOfProperty(property: ThingProperty): ActionOption[] {
+function createPropertyOptions(property: ThingProperty): ActionOption[] {
   const { id, valueType, expands } = property
   const name = property.name || id
-  const category = expands?.groupName ? `${expands.groupName}配置` : OTHER
-  const option = (label: string, more: Pick<ActionOption, 'asks' | 'value' | 'choices'>): ActionOption => ({
-    key: 'value' in more ? `${id}_${more.value}` : id,
+  const category = expands?.groupName ? `${expands.groupName}配置` : OTHER_CATEGORY
+  const createOption = (label: string, details: Pick<ActionOption, 'asks' | 'value' | 'choices'>): ActionOption => ({
+    key: 'value' in details ? `${id}_${details.value}` : id,
     name: label,
     category,
     property,
-    ...more,
+    ...details,
   })
 
   if (id === 'favorite_color_array') return []
-  if (id === 'favorite_color_index') return [option(name, { asks: 'favourite' })]
-  if (isBoolean(property)) {
-    const switched = name.replace(/开关$/, '').replace(/控制$/, '')
+  if (id === 'favorite_color_index') return [createOption(name, { asks: 'favourite' })]
+  if (isBooleanProperty(property)) {
+    const subject = name.replace(/开关$/, '').replace(/控制$/, '')
     return [
-      option(`开启${switched}`, { asks: 'nothing', value: true }),
-      option(`关闭${switched}`, { asks: 'nothing', value: false }),
+      createOption(`开启${subject}`, { asks: 'nothing', value: true }),
+      createOption(`关闭${subject}`, { asks: 'nothing', value: false }),
     ]
   }
-  const elements = elementsOf(property)
+  const elements = getElementChoices(property)
   const isList = valueType?.type === 'enum'
-  if (isList && !isGear(property) && !isEffect(property)) {
+  if (isList && !isLevelProperty(property) && !isLightEffect(property)) {
     return elements.map(({ value, name: text }) =>
-      option(`${name}: ${text}`, { asks: 'nothing', value, choices: elements }),
+      createOption(`${name}: ${text}`, { asks: 'nothing', value, choices: elements }),
     )
   }
-  const choices = isList && isGear(property) ? elements.map(withGearName) : isList ? elements : gearRangeOf(property)
-  if (choices) return [option(`选择${name}`, { asks: 'choice', choices })]
-  return [option(name, { asks: /color|颜色/i.test(id) ? 'colour' : 'value' })]
+  const choices =
+    isList && isLevelProperty(property)
+      ? elements.map(toLevelChoice)
+      : isList
+        ? elements
+        : findLevelRangeChoices(property)
+  if (choices) return [createOption(`选择${name}`, { asks: 'choice', choices })]
+  return [createOption(name, { asks: /color|颜色/i.test(id) ? 'colour' : 'value' })]
 }
 
-const optionOfFunction = (task: ThingFunction): ActionOption => ({
-  key: task.id,
-  name: task.name || task.id,
+const createFunctionOption = (thingFunction: ThingFunction): ActionOption => ({
+  key: thingFunction.id,
+  name: thingFunction.name || thingFunction.id,
   category: '功能调用',
-  asks: task.inputs?.length ? 'inputs' : 'nothing',
-  task,
+  asks: thingFunction.inputs?.length ? 'inputs' : 'nothing',
+  task: thingFunction,
 })
 
-/** Everything that a device can be told. */
+/** Lists all actions that scenes can use for a device. */
 export const getActionTypesFromMetadata = ({ functions, properties }: ThingLists): ActionOption[] => [
-  ...functions.map(optionOfFunction),
+  ...functions.map(createFunctionOption),
   ...properties
     .filter(({ expands }) => expands?.type?.includes('write') && expands.groupId?.startsWith('user_'))
-    .flatMap(optionsOfProperty),
+    .flatMap(createPropertyOptions),
 ]
 
-/** The options by category; what belongs nowhere comes first. */
+/** Groups options by category. Options without a category come first. */
 export function categorizedOptions(options: readonly ActionOption[]): [category: string, options: ActionOption[]][] {
   const categories = [...new Set(options.map((option) => option.category))]
-  const inOrder = categories.sort((a, b) => Number(b === OTHER) - Number(a === OTHER))
+  const inOrder = categories.sort((a, b) => Number(b === OTHER_CATEGORY) - Number(a === OTHER_CATEGORY))
   return inOrder.map((category) => [category, options.filter((option) => option.category === category)])
 }
 
-/** The option behind an action, also one that the device no longer offers. */
+/** Finds the option for an action, even if users can't choose this option any more. */
 export function optionOfAction(action: TaskAction, model: ThingLists | null | undefined): ActionOption | undefined {
   if (action.actionType === 'function') {
-    const task = model?.functions.find((one) => one.id === action.functionId)
-    return task && optionOfFunction(task)
+    const thingFunction = model?.functions.find((one) => one.id === action.functionId)
+    return thingFunction && createFunctionOption(thingFunction)
   }
   const property = propertyOf(model, action.propertyId)
-  const options = property ? optionsOfProperty(property) : []
+  const options = property ? createPropertyOptions(property) : []
   return options.find((one) => one.asks !== 'nothing' || String(one.value) === String(action.value))
 }
 
 export const favouriteName = (index: unknown) => `收藏颜色 ${Number(index) + 1}`
 
-/** What the user chose for an option that asks for a choice. */
+/** Formats the value that the user has chosen for an action, such as a colour or a level. */
 export function chosenName({ value }: TaskAction, option: ActionOption | undefined): string {
   if (isEmpty(value)) return ''
   if (option?.asks === 'colour') return numberToHex(Number(value))
@@ -173,7 +191,7 @@ export function chosenName({ value }: TaskAction, option: ActionOption | undefin
   return option?.choices?.find((one) => String(one.value) === String(value))?.name ?? ''
 }
 
-/** What an action does, in a few words: "开启照明", "设置亮度为40", "喂食 份数:2". */
+/** Describes an action in a few words, such as "开启照明", "设置亮度为40" or "喂食 份数:2". */
 export function labelOfAction(action: TaskAction, model: ThingLists | null | undefined): string {
   const option = optionOfAction(action, model)
   if (!option) return action.typeName
@@ -182,42 +200,42 @@ export function labelOfAction(action: TaskAction, model: ThingLists | null | und
     const input = first && action.functionInputs[first.id]
     return isEmpty(input) ? option.name : `${option.name} ${first.name}:${input}`
   }
-  if (option.asks === 'nothing' && isBoolean(option.property)) return option.name
+  if (option.asks === 'nothing' && isBooleanProperty(option.property)) return option.name
   const subject = option.asks === 'favourite' ? '' : option.property!.name || option.property!.id
   return `设置${subject}为${chosenName(action, option) || action.value}`
 }
 
 // ---- Conditions --------------------------------------------------------------------------------------------------
 
-/** Everything that a device can be watched for. */
+/** Lists all properties that can be used as the condition of a task. */
 export const getConditionParamsFromMetadata = (model: ThingLists): ParamOption[] =>
   model.properties
     .filter(({ expands }) => {
       return !expands?.type || (expands.type.includes('report') && expands.groupId?.includes('user_'))
     })
-    .filter((property) => !speaksOf(/color|颜色|rgb/i, property))
+    .filter((property) => !matchesIdOrName(/color|颜色|rgb/i, property))
     .map((property) => ({ value: property.id, name: property.name || property.id, choices: choicesOfParam(property) }))
 
-/** The values that a watched property can have, when they are few. */
+/** Returns the possible values of a property, or undefined if it isn't limited to a few values. */
 export const choicesOfParam = (property: ThingProperty): Choice[] | undefined =>
-  gearRangeOf(property) ?? (property.valueType?.type === 'enum' ? elementsOf(property) : undefined)
+  findLevelRangeChoices(property) ?? (property.valueType?.type === 'enum' ? getElementChoices(property) : undefined)
 
-const SWITCHED: Choice[] = [
+const SWITCH_OPERATORS: Choice[] = [
   { value: 'eq_true', name: '处于开启' },
   { value: 'eq_false', name: '处于关闭' },
 ]
 
-/** The ways to compare a watched property. */
+/** Returns the operators that can be used to compare a property with a value. */
 export function operatorsFor(property: ThingProperty | undefined): Choice[] {
-  if (isBoolean(property)) return SWITCHED
-  const isFixed = property && (choicesOfParam(property) || isEffect(property))
+  if (isBooleanProperty(property)) return SWITCH_OPERATORS
+  const isFixed = property && (choicesOfParam(property) || isLightEffect(property))
   return isFixed ? operators.filter((one) => one.value === 'eq') : operators
 }
 
 export const operatorName = (operator: string) =>
-  [...SWITCHED, ...operators].find((one) => one.value === operator)?.name ?? operator
+  [...SWITCH_OPERATORS, ...operators].find((one) => one.value === operator)?.name ?? operator
 
-// ---- Units and hints ---------------------------------------------------------------------------------------------
+// ---- Units and placeholders --------------------------------------------------------------------------------------
 
 export const shownUnit = (unit = '') => unitMapping[unit.toLowerCase()] || unit
 

@@ -32,17 +32,17 @@ const LAMP = { device: '501', deviceName: 'Tank light', productId: 'P1' }
 const SENSOR = { device: '502', deviceName: 'Sensor', productId: 'P2' }
 const FEEDER = { device: '503', deviceName: 'Feeder', productId: 'P3' }
 
-type Parts = Partial<Omit<SceneTaskRecord, 'condition' | 'action'>> & {
+type PartialTask = Partial<Omit<SceneTaskRecord, 'condition' | 'action'>> & {
   condition?: Partial<TaskCondition>
   action?: Partial<TaskAction>
 }
-function taskWith({ condition, action, ...rest }: Parts): SceneTaskRecord {
+function taskWith({ condition, action, ...rest }: PartialTask): SceneTaskRecord {
   const task = newTask()
   return { ...task, ...rest, condition: { ...task.condition, ...condition }, action: { ...task.action, ...action } }
 }
-const read = (config: unknown, modelOf = withModel) =>
+const toTask = (config: unknown, modelOf = withModel) =>
   convertConfigToTask(config, { id: 7, name: 'Lights on' }, modelOf)
-const write = (task: SceneTaskRecord, modelOf = withModel) => convertTaskToSceneRule(task, SCENE, modelOf)
+const toRule = (task: SceneTaskRecord, modelOf = withModel) => convertTaskToSceneRule(task, SCENE, modelOf)
 
 const LIGHTS_ON = taskWith({
   name: 'Lights on',
@@ -63,7 +63,7 @@ const FEED_WHEN_WARM = taskWith({
   },
 })
 
-const FED_WHEN_WARM =
+const EXPECTED_RULE_JSON =
   '{"id":"88","name":"Morning","terms":[{"column":"temp","termType":"gt","value":"28","type":"and","options":[],"terms":[]}],' +
   '"parallel":false,"branches":[{"when":[{"type":"and","termType":"gt","options":[],"terms":[{"column":"temp","value":' +
   '{"source":"manual","value":"28"},"type":"and","termType":"gt","options":[],"terms":[]}]}],"shakeLimit":{"enabled":false,' +
@@ -80,27 +80,27 @@ const FED_WHEN_WARM =
   '"设备触发","device":{"productId":"P2","selector":"fixed","selectorValues":[{"value":"502","name":"Sensor"}],"source":' +
   '"fixed","operation":{"operator":"reportProperty"}},"timer":null,"configuration":null},"triggerType":"condition"}'
 
-test('a rule is stored exactly so', () => {
-  expect(JSON.stringify(write(FEED_WHEN_WARM, withoutModel))).toBe(FED_WHEN_WARM)
-  const timed = write(LIGHTS_ON, withoutModel)
-  expect(timed).toMatchObject({ terms: null, branches: [{ when: [] }], triggerType: 'time' })
-  expect(timed.options).toEqual({ trigger: { time: '07:30', cron: '0 30 07 ? * 1,3,5,7', type: '定时触发' } })
-  expect(JSON.stringify(timed.trigger)).toBe(
+test('converts tasks to exactly these rules', () => {
+  expect(JSON.stringify(toRule(FEED_WHEN_WARM, withoutModel))).toBe(EXPECTED_RULE_JSON)
+  const timerRule = toRule(LIGHTS_ON, withoutModel)
+  expect(timerRule).toMatchObject({ terms: null, branches: [{ when: [] }], triggerType: 'time' })
+  expect(timerRule.options).toEqual({ trigger: { time: '07:30', cron: '0 30 07 ? * 1,3,5,7', type: '定时触发' } })
+  expect(JSON.stringify(timerRule.trigger)).toBe(
     '{"type":"timer","typeName":"定时触发","device":null,"timer":{"trigger":"cron","scheduleTags":null,' +
       '"cron":"0 30 07 ? * 1,3,5,7","when":null,"mod":null,"period":null,"periods":null,"once":null,"multi":null},' +
       '"configuration":null}',
   )
-  expect(JSON.stringify(timed.branches![0].then![0].actions![0].device!.message)).toBe(
+  expect(JSON.stringify(timerRule.branches![0].then![0].actions![0].device!.message)).toBe(
     '{"messageType":"WRITE_PROPERTY","properties":{"light_on":{"value":true,"source":"fixed"}},"inputs":[]}',
   )
 })
 
-/** Every kind of trigger and action that the app writes. */
-const OWN: Record<string, SceneTaskRecord> = {
-  'a timer that switches': LIGHTS_ON,
+/** Tasks with all triggers and actions that the app can save. */
+const APP_TASKS: Record<string, SceneTaskRecord> = {
+  'a timer that turns on a light': LIGHTS_ON,
   'a timer for every day': { ...LIGHTS_ON, repeat: [] },
-  'a reading that calls a function': FEED_WHEN_WARM,
-  'a reading within bounds': taskWith({
+  'a high reading that calls a function': FEED_WHEN_WARM,
+  'a reading between two limits': taskWith({
     ...FEED_WHEN_WARM,
     condition: { ...FEED_WHEN_WARM.condition, operator: 'between', minValue: '20', maxValue: '30' },
   }),
@@ -116,7 +116,7 @@ const OWN: Record<string, SceneTaskRecord> = {
     ...FEED_WHEN_WARM,
     condition: { ...SENSOR, triggerMode: 'offline' },
   }),
-  'a device that comes online warm': taskWith({
+  'a device that comes online, with a condition': taskWith({
     ...FEED_WHEN_WARM,
     condition: { ...FEED_WHEN_WARM.condition, triggerMode: 'online' },
   }),
@@ -128,26 +128,26 @@ const OWN: Record<string, SceneTaskRecord> = {
   }),
 }
 
-const branch = write(LIGHTS_ON).branches![0]
-const order = (messages: object, options?: object) => ({
+const branch = toRule(LIGHTS_ON).branches![0]
+const createRuleAction = (messages: object, options?: object) => ({
   device: { selectorValues: [{ value: 501, name: 'Lamp' }], productId: 'P1', message: messages },
   ...(options && { options }),
 })
-const ON = { messageType: 'WRITE_PROPERTY', properties: { light_on: true } }
-const RING = { messageType: 'READ_PROPERTY', properties: ['light_on'] }
-const warm = { column: 'properties.temp.last', termType: 'gt', value: { value: 28 } }
+const TURN_ON_MESSAGE = { messageType: 'WRITE_PROPERTY', properties: { light_on: true } }
+const READ_MESSAGE = { messageType: 'READ_PROPERTY', properties: ['light_on'] }
+const warmTerm = { column: 'properties.temp.last', termType: 'gt', value: { value: 28 } }
 
-/** Rules that other apps wrote, and how this one reads them. */
-const FOREIGN: [what: string, rule: object, read: Parts][] = [
+/** Rules that other apps have created, and the tasks that this app reads from them. */
+const RULES_OF_OTHER_APPS: [what: string, rule: object, read: PartialTask][] = [
   [
-    'a time with weekdays beside it, and two actions in a row',
+    'a time with separate weekdays, and two actions one after the other',
     {
       trigger: { type: 'timer', timer: { once: { time: '07:30:00' }, when: [1, 7] } },
       branches: [
         {
           then: [
             { parallel: false, actions: [] },
-            { parallel: false, actions: [order(ON), order(RING)] },
+            { parallel: false, actions: [createRuleAction(TURN_ON_MESSAGE), createRuleAction(READ_MESSAGE)] },
           ],
         },
       ],
@@ -155,12 +155,14 @@ const FOREIGN: [what: string, rule: object, read: Parts][] = [
     { triggerType: 'time', triggerTime: '07:30', repeat: [1, 0], action: { device: '501', value: true } },
   ],
   [
-    'terms inside the trigger, values wrapped, the action beside the branches',
+    'a condition in the trigger, wrapped values, and an action outside the branches',
     {
-      trigger: { type: 'device', device: { productId: 'P2', operation: {} }, terms: [warm] },
+      trigger: { type: 'device', device: { productId: 'P2', operation: {} }, terms: [warmTerm] },
       options: { trigger: { selectorValues: [{ value: '502', name: 'Sensor' }] } },
       branches: [],
-      actions: [order({ messageType: 'INVOKE_FUNCTION', functionId: 'feed', inputs: [{ name: 'times', value: 2 }] })],
+      actions: [
+        createRuleAction({ messageType: 'INVOKE_FUNCTION', functionId: 'feed', inputs: [{ name: 'times', value: 2 }] }),
+      ],
     },
     {
       triggerType: 'condition',
@@ -169,7 +171,7 @@ const FOREIGN: [what: string, rule: object, read: Parts][] = [
     },
   ],
   [
-    'a template’s places for devices, and a switch compared with 1',
+    'placeholders of a template, and a switch compared with 1',
     {
       trigger: {
         type: 'device',
@@ -181,7 +183,7 @@ const FOREIGN: [what: string, rule: object, read: Parts][] = [
     { condition: { device: '{deviceId}', deviceName: '{deviceName}', operator: 'eq_true', value: true } },
   ],
   [
-    'a choice compared with 1',
+    'a list of options compared with 1',
     {
       trigger: { type: 'device', device: { productId: 'P1', selectorValues: [] } },
       terms: [{ column: 'gear', termType: 'eq', value: 1 }],
@@ -189,71 +191,74 @@ const FOREIGN: [what: string, rule: object, read: Parts][] = [
     { condition: { operator: 'eq', value: 1 } },
   ],
   [
-    'a trigger that only other apps know',
+    'a trigger that this app does not support',
     { trigger: { type: 'manual' }, branches: [branch] },
     { triggerType: 'manual' },
   ],
 ]
 
-describe('stored, read and stored again', () => {
-  test.each(Object.entries(OWN))('%s is the same, also when it is put together anew', (_, task) => {
-    const rule = write(task)
-    const text = JSON.stringify(rule)
-    for (const modelOf of [withModel, withoutModel]) {
-      expect(JSON.stringify(write({ ...read(text, modelOf), name: task.name }, modelOf))).toBe(text)
-    }
-    expect(JSON.stringify(write({ ...read(text), name: task.name, stored: undefined }))).toBe(text)
-  })
+describe('converting a rule to a task and back', () => {
+  test.each(Object.entries(APP_TASKS))(
+    'keeps the rule unchanged for %s, even if the stored rule is missing',
+    (_, task) => {
+      const rule = toRule(task)
+      const text = JSON.stringify(rule)
+      for (const modelOf of [withModel, withoutModel]) {
+        expect(JSON.stringify(toRule({ ...toTask(text, modelOf), name: task.name }, modelOf))).toBe(text)
+      }
+      expect(JSON.stringify(toRule({ ...toTask(text), name: task.name, stored: undefined }))).toBe(text)
+    },
+  )
 
-  test.each(FOREIGN)('%s', (_, rule, expected) => {
-    const task = read(rule)
+  test.each(RULES_OF_OTHER_APPS)('keeps the rule unchanged for %s', (_, rule, expected) => {
+    const task = toTask(rule)
     expect(task).toMatchObject(expected)
-    expect(write(task)).toMatchObject(rule)
-    expect(write(task, withoutModel)).toMatchObject(rule)
+    expect(toRule(task)).toMatchObject(rule)
+    expect(toRule(task, withoutModel)).toMatchObject(rule)
   })
 })
 
-test('a change of one half leaves the other as it was stored', () => {
-  const [, rule] = FOREIGN[0] as [string, SceneRule, Parts]
-  const later = write({ ...read(rule), triggerTime: '09:00' })
-  expect(later.trigger!.timer).toMatchObject({ cron: '0 00 09 ? * 1,7', once: null })
-  expect(later.branches![0].then).toMatchObject(rule.branches![0].then!)
+test('keeps the stored action if only the trigger changes, and the stored trigger if only the action changes', () => {
+  const [, rule] = RULES_OF_OTHER_APPS[0] as [string, SceneRule, PartialTask]
+  const changedRule = toRule({ ...toTask(rule), triggerTime: '09:00' })
+  expect(changedRule.trigger!.timer).toMatchObject({ cron: '0 00 09 ? * 1,7', once: null })
+  expect(changedRule.branches![0].then).toMatchObject(rule.branches![0].then!)
 
-  const task = read(rule)
-  const off = write({ ...task, action: { ...task.action, value: false } })
-  expect(off.trigger).toEqual(rule.trigger)
-  const [changed, untouched] = off.branches![0].then![1].actions!
-  expect(changed.device!.message!.properties).toEqual({ light_on: { value: false, source: 'fixed' } })
-  expect(untouched).toEqual(order(RING))
+  const task = toTask(rule)
+  const turnedOffRule = toRule({ ...task, action: { ...task.action, value: false } })
+  expect(turnedOffRule.trigger).toEqual(rule.trigger)
+  const [changedAction, unchangedAction] = turnedOffRule.branches![0].then![1].actions!
+  expect(changedAction.device!.message!.properties).toEqual({ light_on: { value: false, source: 'fixed' } })
+  expect(unchangedAction).toEqual(createRuleAction(READ_MESSAGE))
 })
 
-test('the device chosen for a template carries out all of its orders', () => {
-  const open = { selectorValues: [{ value: '{deviceId}', name: '{deviceName}' }], productId: 'P1' }
-  const orders = [true, false].map((value) => ({
-    device: { ...open, message: { messageType: 'WRITE_PROPERTY', properties: { light_on: value } } },
+test('uses the chosen device for all actions of a template', () => {
+  const placeholder = { selectorValues: [{ value: '{deviceId}', name: '{deviceName}' }], productId: 'P1' }
+  const ruleActions = [true, false].map((value) => ({
+    device: { ...placeholder, message: { messageType: 'WRITE_PROPERTY', properties: { light_on: value } } },
   }))
-  const task = read({
+  const task = toTask({
     trigger: { type: 'timer', timer: {} },
-    branches: [{ then: [{ parallel: true, actions: orders }] }],
+    branches: [{ then: [{ parallel: true, actions: ruleActions }] }],
   })
-  const { actions } = write({ ...task, action: { ...task.action, ...LAMP } }).branches![0].then![0]
+  const { actions } = toRule({ ...task, action: { ...task.action, ...LAMP } }).branches![0].then![0]
   expect(actions!.map(({ device }) => device!.selectorValues![0].value)).toEqual(['501', '501'])
 })
 
-test('brightness is written in the device’s range and read in percent', () => {
-  const rule = write(OWN['a brightness in the device’s own range'])
+test('saves brightness in the range of the device and reads it in percent', () => {
+  const rule = toRule(APP_TASKS['a brightness in the device’s own range'])
   expect(rule.branches![0].then![0].actions![0].device!.message!.properties).toMatchObject({
     dim_brightness: { value: 128 },
   })
   expect(rule.terms).toMatchObject([{ column: 'dim_brightness', value: 51 }])
-  expect(read(rule)).toMatchObject({ condition: { value: 20 }, action: { value: 50 } })
+  expect(toTask(rule)).toMatchObject({ condition: { value: 20 }, action: { value: 50 } })
 })
 
 test.each([
   ['0 30 07 ? * 1,3,5,7', '07:30', [1, 3, 5, 0]],
   ['0 05 21 * * ?', '21:05', []],
   ['0 00 08 ? * 6,1', '08:00', [6, 1]],
-])('%s is %s on %j', (cron, triggerTime, repeat) => {
+])('converts the cron expression %s to the time %s on the days %j, and back', (cron, triggerTime, repeat) => {
   expect(convertTimeToCron(triggerTime, repeat)).toBe(cron)
   expect(parseCronExpression(cron)).toEqual({ triggerTime, repeat })
 })
@@ -262,6 +267,6 @@ test.each([
   ['0 5 7 * * ?', '07:05', []],
   ['0 0 9 ? * 5-7', '09:00', [5, 6, 0]],
   ['5 7 * * ?', '08:00', []],
-])('%s from elsewhere is %s on %j', (cron, triggerTime, repeat) => {
+])('parses the cron expression %s of another app as the time %s on the days %j', (cron, triggerTime, repeat) => {
   expect(parseCronExpression(cron)).toEqual({ triggerTime, repeat })
 })

@@ -1,6 +1,13 @@
 import { log } from '../../shell/log'
 import type { ThingProperty } from './device'
-import { fromDeviceValue, isBoolean, labelOfAction, propertyOf, toDeviceValue, type ModelOf } from './scene-catalogue'
+import {
+  fromDeviceValue,
+  isBooleanProperty,
+  labelOfAction,
+  propertyOf,
+  toDeviceValue,
+  type ModelOf,
+} from './scene-catalogue'
 import {
   isEmpty,
   isPlaceholder,
@@ -13,8 +20,8 @@ import {
 } from './scene-task'
 
 /**
- * Tasks of smart scenes as the backend stores them. That form is a contract with the backend and other apps: what the
- * user does not change, and what this app does not understand, is stored as it was.
+ * Converts tasks of scenes to the rules that the backend stores, and back. Other apps use the same rules. So parts that
+ * the user doesn't change, or that this app doesn't know, must be saved unchanged.
  */
 
 interface RuleTerm {
@@ -69,7 +76,9 @@ export interface SceneRule extends RuleGroup {
 
 // ---- Times -------------------------------------------------------------------------------------------------------
 
-/** The stored form counts weekdays from 1 for Monday to 7. */
+/**
+ * Converts a time and days of the week to a cron expression, in which the days go from 1 for Monday to 7 for Sunday.
+ */
 export function convertTimeToCron(time: string, repeat: readonly number[]): string {
   if (!time) return '0 0 8 * * ?'
   const [hour, minute] = time.split(':')
@@ -87,27 +96,27 @@ export function parseCronExpression(cron: string): Pick<SceneTaskRecord, 'trigge
   return { triggerTime: `${hour.padStart(2, '0')}:${minute.padStart(2, '0')}`, repeat }
 }
 
-// ---- Writing -----------------------------------------------------------------------------------------------------
+// ---- From task to rule -------------------------------------------------------------------------------------------
 
 export function convertOperatorToTermType(operator: string): string {
   if (operator === 'between') return 'btw'
   return ['gt', 'gte', 'lt', 'lte'].includes(operator) ? operator : 'eq'
 }
 
-function thresholdOf({ operator, value, minValue, maxValue }: TaskCondition): unknown {
+function getThreshold({ operator, value, minValue, maxValue }: TaskCondition): unknown {
   if (operator === 'between') return [minValue, maxValue]
   return operator === 'eq_true' ? true : operator === 'eq_false' ? false : value
 }
 
-const asNumber = (value: unknown) =>
+const toNumberIfNumeric = (value: unknown) =>
   typeof value === 'string' && value.trim() && Number.isFinite(Number(value)) ? Number(value) : value
-const selected = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]
+const toSelectorValues = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]
 
-/** Everything of a rule that follows from what sets the task off. */
-function triggerPart(
+/** Creates the parts of a rule that depend on the trigger of the task. */
+function createTriggerPart(
   { triggerType, triggerTime, repeat, condition }: SceneTaskRecord,
   productId: string,
-  modelOf: ModelOf,
+  findModel: ModelOf,
 ) {
   if (triggerType === 'time') {
     const cron = convertTimeToCron(triggerTime, repeat)
@@ -127,15 +136,24 @@ function triggerPart(
 
   const { triggerMode, param, paramName } = condition
   const termType = convertOperatorToTermType(condition.operator)
-  const watched = propertyOf(modelOf(condition.productId), param)
-  const limit = thresholdOf(condition)
-  const value = Array.isArray(limit) ? limit.map((one) => toDeviceValue(watched, one)) : toDeviceValue(watched, limit)
+  const watchedProperty = propertyOf(findModel(condition.productId), param)
+  const threshold = getThreshold(condition)
+  const value = Array.isArray(threshold)
+    ? threshold.map((one) => toDeviceValue(watchedProperty, one))
+    : toDeviceValue(watchedProperty, threshold)
   const term = { column: param, termType, value, type: 'and', options: [], terms: [] }
-  const test = { column: param, value: { source: 'manual', value }, type: 'and', termType, options: [], terms: [] }
-  const shown = [paramName || param, termType, { ...(Array.isArray(value) ? value : [value]) }, 'and']
+  const branchTerm = {
+    column: param,
+    value: { source: 'manual', value },
+    type: 'and',
+    termType,
+    options: [],
+    terms: [],
+  }
+  const displayedTerm = [paramName || param, termType, { ...(Array.isArray(value) ? value : [value]) }, 'and']
   return {
     terms: triggerMode === 'reportProperty' && param ? [term] : null,
-    when: param ? [{ type: 'and', termType, options: [], terms: [test] }] : [],
+    when: param ? [{ type: 'and', termType, options: [], terms: [branchTerm] }] : [],
     options: {
       trigger: {
         name: condition.deviceName || '设备',
@@ -148,7 +166,7 @@ function triggerPart(
         action: '',
       },
       ...(param && {
-        when: [{ terms: [{ terms: [shown] }], branchName: '条件', executeAnyway: true, groupIndex: 1 }],
+        when: [{ terms: [{ terms: [displayedTerm] }], branchName: '条件', executeAnyway: true, groupIndex: 1 }],
       }),
     },
     trigger: {
@@ -157,7 +175,7 @@ function triggerPart(
       device: {
         productId: condition.productId || productId,
         selector: 'fixed',
-        selectorValues: selected(condition),
+        selectorValues: toSelectorValues(condition),
         source: 'fixed',
         operation: { operator: triggerMode },
       },
@@ -167,23 +185,28 @@ function triggerPart(
   }
 }
 
-function orderOf({ actionType, propertyId, functionId, functionInputs }: TaskAction, value: unknown) {
+function createCommandMessage({ actionType, propertyId, functionId, functionInputs }: TaskAction, value: unknown) {
   if (actionType === 'property') {
-    const properties = { [propertyId]: { value: asNumber(value), source: 'fixed' } }
+    const properties = { [propertyId]: { value: toNumberIfNumeric(value), source: 'fixed' } }
     return { messageType: 'WRITE_PROPERTY', properties, inputs: [] }
   }
   if (actionType !== 'function') return {}
   const inputs = Object.entries(functionInputs)
     .filter(([, input]) => !isEmpty(input))
-    .map(([name, input]) => ({ name, value: { source: 'fixed', upperKey: 1, value: asNumber(input) } }))
+    .map(([name, input]) => ({ name, value: { source: 'fixed', upperKey: 1, value: toNumberIfNumeric(input) } }))
   return { messageType: 'INVOKE_FUNCTION', functionId, inputs }
 }
 
-function actionPart({ name, action }: SceneTaskRecord, sceneName: string, target: TaskDevice, modelOf: ModelOf) {
+function createRuleAction(
+  { name, action }: SceneTaskRecord,
+  sceneName: string,
+  target: TaskDevice,
+  findModel: ModelOf,
+) {
   const { productId } = target
   const { propertyId, functionId, value } = action
-  const written = toDeviceValue(propertyOf(modelOf(productId), propertyId), value)
-  const selectorValues = selected(target)
+  const deviceValue = toDeviceValue(propertyOf(findModel(productId), propertyId), value)
+  const selectorValues = toSelectorValues(target)
   return {
     executor: 'device',
     device: {
@@ -192,7 +215,7 @@ function actionPart({ name, action }: SceneTaskRecord, sceneName: string, target
       selector: 'fixed',
       selectorValues,
       productId,
-      message: orderOf(action, written),
+      message: createCommandMessage(action, deviceValue),
     },
     terms: null,
     configuration: null,
@@ -201,7 +224,7 @@ function actionPart({ name, action }: SceneTaskRecord, sceneName: string, target
       triggerName: name || sceneName || '智能场景',
       productName: selectorValues[0].name,
       name: [selectorValues[0].name],
-      propertiesName: labelOfAction(action, modelOf(productId)) || propertyId || functionId || '属性',
+      propertiesName: labelOfAction(action, findModel(productId)) || propertyId || functionId || '属性',
       propertiesValue: isEmpty(value) ? 0 : value,
       otherColumns: [],
       columnMap: {},
@@ -211,74 +234,81 @@ function actionPart({ name, action }: SceneTaskRecord, sceneName: string, target
   }
 }
 
-/** Begins the description of a task to which the user gave none. */
-const AUTOMATIC = '场景动作由智能宠物平台自动创建:'
+/** Beginning of the description for tasks that the user hasn't described. */
+const DEFAULT_DESCRIPTION_PREFIX = '场景动作由智能宠物平台自动创建:'
 
-/** What a rule is about, whatever the devices are called. */
-const triggerSense = ({ triggerType, triggerTime, repeat, condition }: SceneTaskRecord) => {
+/**
+ * Converts the trigger of a task to text, to find out later whether the user has changed it. Names of devices are left
+ * out, because a new name doesn't change the trigger.
+ */
+const serializeTrigger = ({ triggerType, triggerTime, repeat, condition }: SceneTaskRecord) => {
   if (triggerType === 'time') return JSON.stringify([triggerTime, repeat])
   const { device, triggerMode, param, operator } = condition
-  return triggerType + JSON.stringify([device, triggerMode, param, operator, thresholdOf(condition)])
+  return triggerType + JSON.stringify([device, triggerMode, param, operator, getThreshold(condition)])
 }
-const actionSense = ({ action }: SceneTaskRecord) => {
+/** Converts the action of a task to text, to find out later whether the user has changed it. */
+const serializeAction = ({ action }: SceneTaskRecord) => {
   const { device, actionType, propertyId, functionId, value, functionInputs } = action
   return JSON.stringify([device, actionType, propertyId, functionId, value, functionInputs])
 }
 
-/** The rule to store for a task of a scene. */
+/** Converts a task to the rule that the backend stores. */
 export function convertTaskToSceneRule(
   task: SceneTaskRecord,
   scene: { id?: number | string | null; name?: string },
-  modelOf: ModelOf,
+  findModel: ModelOf,
 ): SceneRule {
   const { condition, action, stored, triggerType } = task
   const target = action.device ? action : condition
   const sceneName = scene.name ?? ''
-  const { terms, when, options, trigger } = triggerPart(task, target.productId, modelOf)
-  const order = actionPart(task, sceneName, target, modelOf)
-  const told = task.description || stored?.rule.description || AUTOMATIC
+  const { terms, when, options, trigger } = createTriggerPart(task, target.productId, findModel)
+  const ruleAction = createRuleAction(task, sceneName, target, findModel)
+  const currentDescription = task.description || stored?.rule.description || DEFAULT_DESCRIPTION_PREFIX
   const rule: SceneRule = {
     id: String(scene.id ?? ''),
     name: sceneName || '场景规则',
     terms,
     parallel: false,
-    branches: target.device ? [branchOf(when, order)] : [],
+    branches: target.device ? [createRuleBranch(when, ruleAction)] : [],
     options: options as SceneRule['options'],
-    description: told.startsWith(AUTOMATIC) ? AUTOMATIC + (task.name || sceneName || '未命名') : told,
+    description: currentDescription.startsWith(DEFAULT_DESCRIPTION_PREFIX)
+      ? DEFAULT_DESCRIPTION_PREFIX + (task.name || sceneName || '未命名')
+      : currentDescription,
     trigger,
     triggerType,
   }
   if (!stored) return rule
 
-  const isTriggerKept = stored.trigger === triggerSense(task)
-  const isActionKept = stored.action === actionSense(task)
-  // The task may be what a screen watches, which structuredClone refuses.
-  const before: SceneRule = JSON.parse(JSON.stringify(stored.rule))
+  const isSameTrigger = stored.trigger === serializeTrigger(task)
+  const isSameAction = stored.action === serializeAction(task)
+  // `structuredClone()` can't be used, because it throws for reactive objects.
+  const storedRule: SceneRule = JSON.parse(JSON.stringify(stored.rule))
   const { id, name, description } = rule
-  const kept = { ...rule, branches: [], ...before, id, name, description }
-  const [branch] = kept.branches
-  if (branch) kept.branches[0] = { ...branchOf(when, order), ...branch }
-  if (!isTriggerKept) {
-    Object.assign(kept, { terms, options, trigger, triggerType })
-    if (branch) kept.branches[0].when = when
+  const mergedRule = { ...rule, branches: [], ...storedRule, id, name, description }
+  const [branch] = mergedRule.branches
+  if (branch) mergedRule.branches[0] = { ...createRuleBranch(when, ruleAction), ...branch }
+  if (!isSameTrigger) {
+    Object.assign(mergedRule, { terms, options, trigger, triggerType })
+    if (branch) mergedRule.branches[0].when = when
   }
-  const actions = actionsOf(kept)
-  if (!isActionKept && actions) actions[0] = order
-  else if (!isActionKept) kept.branches = rule.branches!
-  else if (actions?.[0].options) actions[0].options.triggerName = order.options.triggerName
+  const actions = findRuleActions(mergedRule)
+  if (!isSameAction && actions) actions[0] = ruleAction
+  else if (!isSameAction) mergedRule.branches = rule.branches!
+  else if (actions?.[0].options) actions[0].options.triggerName = ruleAction.options.triggerName
 
-  // A template may leave the device open in several orders; the user chooses it once.
-  const groups = [...kept.branches.flatMap((one) => one.then ?? []), kept]
+  // Several actions of a template can have a placeholder for the same device, but the user chooses the device only
+  // once.
+  const groups = [...mergedRule.branches.flatMap((one) => one.then ?? []), mergedRule]
   for (const { device } of groups.flatMap((group) => group.actions ?? [])) {
-    const isOpen = device && isPlaceholder(readDevice(device))
-    if (isOpen && !isPlaceholder(target)) {
-      Object.assign(device, { selectorValues: selected(target), productId: target.productId })
+    const hasPlaceholder = device && isPlaceholder(readTaskDevice(device))
+    if (hasPlaceholder && !isPlaceholder(target)) {
+      Object.assign(device, { selectorValues: toSelectorValues(target), productId: target.productId })
     }
   }
-  return kept
+  return mergedRule
 }
 
-const branchOf = (when: RuleTerm[], action: RuleAction) => ({
+const createRuleBranch = (when: RuleTerm[], action: RuleAction) => ({
   when,
   shakeLimit: {
     enabled: false,
@@ -294,20 +324,22 @@ const branchOf = (when: RuleTerm[], action: RuleAction) => ({
   branchName: '条件',
 })
 
-// ---- Reading -----------------------------------------------------------------------------------------------------
+// ---- From rule to task -------------------------------------------------------------------------------------------
 
-/** Values stand plain in some rules and wrapped in others. */
-const unwrap = (value: unknown) =>
+/** Returns the plain value. In some rules it is wrapped in an object with the field `value`. */
+const unwrapValue = (value: unknown) =>
   value && typeof value === 'object' && 'value' in value ? (value as { value: unknown }).value : value
 
-/** The actions of a rule, of which the app shows the first. */
-function actionsOf(rule: SceneRule): RuleAction[] | undefined {
+/**
+ * Finds the list of actions in a rule. Other apps store it in different places. This app shows only the first action.
+ */
+function findRuleActions(rule: SceneRule): RuleAction[] | undefined {
   const [first, second] = rule.branches?.[0]?.then ?? []
-  const places = [first?.parallel ? first : undefined, second, rule, first]
-  return places.find((group) => group?.actions?.length)?.actions
+  const candidates = [first?.parallel ? first : undefined, second, rule, first]
+  return candidates.find((group) => group?.actions?.length)?.actions
 }
 
-function readDevice(device: RuleDevice, selection = device.selectorValues?.[0]): TaskDevice {
+function readTaskDevice(device: RuleDevice, selection = device.selectorValues?.[0]): TaskDevice {
   return {
     device: String(selection?.value ?? ''),
     deviceName: selection?.name ?? '',
@@ -316,9 +348,9 @@ function readDevice(device: RuleDevice, selection = device.selectorValues?.[0]):
 }
 
 function readThreshold(term: RuleTerm | undefined, property: ThingProperty | undefined): Partial<TaskCondition> {
-  const isSwitch = isBoolean(property)
+  const isSwitch = isBooleanProperty(property)
   if (!term) return isSwitch ? { operator: 'eq_true', value: true } : {}
-  const value = unwrap(term.value)
+  const value = unwrapValue(term.value)
   if (term.termType === 'btw' && Array.isArray(value)) {
     const [minValue, maxValue] = value.map((one) => fromDeviceValue(property, one))
     return { operator: 'between', value, minValue, maxValue }
@@ -330,7 +362,7 @@ function readThreshold(term: RuleTerm | undefined, property: ThingProperty | und
   return { operator: (term.termType ?? 'eq') as TaskCondition['operator'], value: fromDeviceValue(property, value) }
 }
 
-function readTrigger(task: SceneTaskRecord, rule: SceneRule, modelOf: ModelOf): void {
+function setTriggerFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: ModelOf): void {
   const { type, timer, device, terms } = rule.trigger ?? {}
   if (type === 'timer' && timer) {
     task.triggerType = 'time'
@@ -345,55 +377,61 @@ function readTrigger(task: SceneTaskRecord, rule: SceneRule, modelOf: ModelOf): 
   const triggerMode = (device.operation?.operator ?? 'reportProperty') as TriggerMode
   const when = rule.branches?.[0]?.when?.[0]?.terms
   const term = [terms, rule.terms, when].find((list) => list?.length)?.[0]
-  const watched = readDevice(device, device.selectorValues?.[0] ?? rule.options?.trigger?.selectorValues?.[0])
+  const watchedDevice = readTaskDevice(device, device.selectorValues?.[0] ?? rule.options?.trigger?.selectorValues?.[0])
   const column = term?.column ?? device.operation?.readProperties?.[0] ?? ''
   const param = column.replace(/^properties\./, '').replace(/\.last$/, '')
-  const property = propertyOf(modelOf(watched.productId), param)
-  const shownName = rule.options?.when?.[0]?.terms?.[0]?.terms?.[0]?.[0]
+  const property = propertyOf(findModel(watchedDevice.productId), param)
+  const displayedName = rule.options?.when?.[0]?.terms?.[0]?.terms?.[0]?.[0]
   task.triggerType = 'condition'
-  Object.assign(task.condition, watched, {
+  Object.assign(task.condition, watchedDevice, {
     triggerMode,
     param,
-    paramName: property?.name ?? shownName ?? param,
+    paramName: property?.name ?? displayedName ?? param,
     ...readThreshold(term, property),
   })
 }
 
-function readAction(task: SceneTaskRecord, rule: SceneRule, modelOf: ModelOf): void {
-  const order = actionsOf(rule)?.[0]
-  if (!order?.device) return
-  const { message } = order.device
-  Object.assign(task.action, readDevice(order.device), { typeName: order.options?.propertiesName ?? '' })
+function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: ModelOf): void {
+  const ruleAction = findRuleActions(rule)?.[0]
+  if (!ruleAction?.device) return
+  const { message } = ruleAction.device
+  Object.assign(task.action, readTaskDevice(ruleAction.device), { typeName: ruleAction.options?.propertiesName ?? '' })
 
-  const [written] = Object.entries(message?.properties ?? {})
-  if (message?.messageType === 'WRITE_PROPERTY' && written) {
-    const [propertyId, value] = written
-    const property = propertyOf(modelOf(task.action.productId), propertyId)
-    Object.assign(task.action, { actionType: 'property', propertyId, value: fromDeviceValue(property, unwrap(value)) })
+  const [writtenProperty] = Object.entries(message?.properties ?? {})
+  if (message?.messageType === 'WRITE_PROPERTY' && writtenProperty) {
+    const [propertyId, value] = writtenProperty
+    const property = propertyOf(findModel(task.action.productId), propertyId)
+    Object.assign(task.action, {
+      actionType: 'property',
+      propertyId,
+      value: fromDeviceValue(property, unwrapValue(value)),
+    })
   }
   if (message?.messageType === 'INVOKE_FUNCTION') {
     const inputs = (message.inputs ?? []).filter((input) => input.name && !isEmpty(input.value))
     task.action.actionType = 'function'
     task.action.functionId = message.functionId ?? ''
-    task.action.functionInputs = Object.fromEntries(inputs.map(({ name, value }) => [name, unwrap(value)]))
+    task.action.functionInputs = Object.fromEntries(inputs.map(({ name, value }) => [name, unwrapValue(value)]))
   }
 }
 
-/** Reads a stored rule, given as JSON text or as a record. Whatever cannot be read leaves the task without it. */
+/**
+ * Converts a stored rule to a task. The rule can be JSON text or an object. If it can't be read, the task stays empty.
+ */
 export function convertConfigToTask(
   config: unknown,
   { id, name, description }: Pick<SceneTaskRecord, 'id' | 'name' | 'description'>,
-  modelOf: ModelOf,
+  findModel: ModelOf,
 ): SceneTaskRecord {
   const task: SceneTaskRecord = { ...newTask(), id, name, description, triggerType: 'manual' }
   try {
     const rule = (typeof config === 'string' ? JSON.parse(config) : config) as SceneRule | null
     if (!rule || typeof rule !== 'object') return task
-    readTrigger(task, rule, modelOf)
-    readAction(task, rule, modelOf)
-    task.stored = { rule, trigger: triggerSense(task), action: actionSense(task) }
-  } catch (failure) {
-    log('warn', 'data/scene-rule', '场景规则解析失败:', id, failure)
+    setTriggerFromRule(task, rule, findModel)
+    setActionFromRule(task, rule, findModel)
+    task.stored = { rule, trigger: serializeTrigger(task), action: serializeAction(task) }
+  } catch (error) {
+    log('warn', 'data/scene-rule', '场景规则解析失败:', id, error)
   }
   return task
 }

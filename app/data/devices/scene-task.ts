@@ -1,27 +1,33 @@
 import type { DeviceRecord } from './device'
 import type { SceneRule } from './scene-rule'
 
-/** A task of a smart scene: what sets it off, and what one device then does. */
+/** A task of a scene: a trigger, and what a device does then. */
 export interface SceneTaskRecord {
-  /** The backend's action that holds the task; null until there is one. */
+  /** Id of the task in the backend. Null until the task has been saved. */
   id: number | string | null
-  /** The backend has the task, but no scene does it yet. */
+  /** True if the task has been saved, but doesn't belong to a scene yet. */
   isUnbound?: boolean
   name: string
   description?: string
-  /** "manual" is what the app cannot set off or does not understand. */
+  /** "manual" for triggers that this app doesn't support. */
   triggerType: 'time' | 'condition' | 'manual'
-  /** HH:mm */
+  /** Time of day as HH:mm. */
   triggerTime: string
-  /** From 0 for Sunday to 6; none means every day. */
+  /** Days of the week, from 0 for Sunday to 6 for Saturday. An empty list means every day. */
   repeat: number[]
   condition: TaskCondition
   action: TaskAction
-  /** The rule that the task was read from, and what it meant then. */
+  /**
+   * The stored rule that the task was read from. `trigger` and `action` are texts that show later whether the user has
+   * changed these parts.
+   */
   stored?: { rule: SceneRule; trigger: string; action: string }
 }
 
-/** One side of a task: a device, or the place of one that the user has yet to choose. */
+/**
+ * The device that a task observes or controls. In tasks of templates it can be a placeholder, for which the user
+ * chooses a device.
+ */
 export interface TaskDevice {
   device: string
   deviceName: string
@@ -44,10 +50,10 @@ export interface TaskAction extends TaskDevice {
   actionType: '' | 'property' | 'function'
   propertyId: string
   functionId: string
-  /** Brightness is in percent, whatever the device counts in. */
+  /** Value to set. Brightness is always in percent, even if the device uses another range. */
   value: unknown
   functionInputs: Record<string, unknown>
-  /** What a rule calls the action; shown while the product's model is not at hand. */
+  /** Name of the action in the stored rule. Shown while the thing model of the product isn't loaded. */
   typeName: string
 }
 
@@ -79,10 +85,10 @@ export const newTask = (triggerTime = '08:00'): SceneTaskRecord => ({
   action: { ...NO_DEVICE, ...NOTHING_DONE },
 })
 
-/** Nothing was typed or chosen; 0 and "off" are something. */
+/** Whether the user hasn't entered or chosen a value. 0 and false count as values. */
 export const isEmpty = (value: unknown) => value === '' || value === null || value === undefined
 
-/** Templates name devices so that the user has to choose. */
+/** Whether a task of a template contains a placeholder, such as "{deviceId}", instead of a device. */
 export const isPlaceholder = ({ device, deviceName }: TaskDevice) => /\{device/.test(device + deviceName)
 
 export const sideOf = ({ id, name, productName, productId }: DeviceRecord): TaskDevice => ({
@@ -92,15 +98,17 @@ export const sideOf = ({ id, name, productName, productId }: DeviceRecord): Task
 })
 
 /**
- * Puts devices where templates leave them open: the one that the user has chosen for such a place already, else the only
- * one of the space that it can be.
+ * Replaces the placeholders in tasks of templates by devices. Uses the device that the user has already chosen for the
+ * same product. Otherwise uses the space's device of this product, if there is exactly one.
  */
 export function fillPlaces(tasks: readonly SceneTaskRecord[], devices: readonly DeviceRecord[]): void {
-  const sides = tasks.flatMap(({ condition, action }): TaskDevice[] => [condition, action])
-  for (const side of sides.filter(isPlaceholder)) {
-    const isSuitable = (one: TaskDevice) => one.productId === side.productId && !isPlaceholder(one)
-    const suitable = devices.map(sideOf).filter(isSuitable)
-    const { device, deviceName } = sides.find(isSuitable) ?? (suitable.length === 1 ? suitable[0] : side)
-    Object.assign(side, { device, deviceName })
+  const taskDevices = tasks.flatMap(({ condition, action }): TaskDevice[] => [condition, action])
+  for (const placeholder of taskDevices.filter(isPlaceholder)) {
+    const isSuitableDevice = (taskDevice: TaskDevice) =>
+      taskDevice.productId === placeholder.productId && !isPlaceholder(taskDevice)
+    const suitableDevices = devices.map(sideOf).filter(isSuitableDevice)
+    const { device, deviceName } =
+      taskDevices.find(isSuitableDevice) ?? (suitableDevices.length === 1 ? suitableDevices[0] : placeholder)
+    Object.assign(placeholder, { device, deviceName })
   }
 }

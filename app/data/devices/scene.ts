@@ -9,36 +9,36 @@ import type { SceneRule } from './scene-rule'
 
 type Id = number | string
 
-/** Something that the devices of a space do by themselves. */
+/** A set of automatic tasks for the devices of a space. */
 export interface SceneRecord {
   id: Id
   name: string
-  /** ri:… */
+  /** Name of the icon, such as "ri:sun-line". */
   icon?: string
   color?: string
   enabled: 0 | 1
   remark?: string
-  /** One to start from, the same for everybody. */
+  /** True for a template. All users have the same templates. */
   isSystem?: boolean
-  /** The one that it was made from. */
+  /** Id of the template that the scene was created from. */
   systemSceneId?: Id | null
   spaceId?: Id | null
-  /** Of the scene or its list of tasks. */
+  /** When the scene or its list of tasks was last changed. */
   updateTime?: number
 }
 
-/** One task of a scene. */
+/** A task of a scene, as the backend returns it. */
 export interface SceneAction {
   id: Id
   actionName?: string
-  /** In place of `actionName` for a task of a system scene. */
+  /** Set instead of `actionName` in the tasks of templates. */
   name?: string
   description?: string
-  /** Its rule, as JSON text or as a record. */
+  /** The rule of the task, as JSON text or as an object. */
   config?: string | SceneRule | null
 }
 
-/** What the user says of a scene. */
+/** The fields of a scene that the user can change. */
 interface SceneChanges extends Pick<SceneRecord, 'name' | 'icon' | 'remark' | 'enabled' | 'systemSceneId'> {
   spaceId?: Id
 }
@@ -49,13 +49,13 @@ interface ActionChanges {
   sceneRule: SceneRule
 }
 
-/** The scenes of a space, or of all; a plain list. */
+/** Lists the scenes of a space, or of all spaces if `spaceId` is empty. */
 export const listScenes = (spaceId = '', pageSize = 100) =>
   request<SceneRecord[]>({ url: SCENE.LIST, data: { pageNo: 1, pageSize, spaceId: spaceId || undefined } })
 
 export const getScene = (id: Id) => request<SceneRecord>({ url: SCENE.GET, data: { id } })
 
-/** Answers the new scene's id. */
+/** Creates a scene and returns its id. */
 export const createScene = (scene: SceneChanges) =>
   createOnce({
     kind: 'scene',
@@ -63,7 +63,7 @@ export const createScene = (scene: SceneChanges) =>
     create: () => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene }),
     list: () => listScenes(String(scene.spaceId ?? '')),
     isSame: ({ isSystem, name }) => !isSystem && name === scene.name,
-    isUnused: async (one) => (await countTasks(one)) === 0,
+    isUnused: async (otherScene) => (await countTasks(otherScene)) === 0,
   })
 
 export const updateScene = (scene: SceneChanges & { id: Id }) =>
@@ -77,31 +77,34 @@ export const enableScene = (sceneId: Id, enable: boolean) =>
 
 // ---- Tasks -------------------------------------------------------------------------------------------------------
 
-/** The tasks of a scene; a plain list. */
+/** Lists the tasks of a scene or a template. */
 export const listTasks = ({ id, isSystem }: Pick<SceneRecord, 'id' | 'isSystem'>) =>
   isSystem
     ? request<SceneAction[]>({ url: PET_SPACE.GET_SCENE_TEMPLATE_TASK, data: { sceneTemplateId: id } })
     : request<SceneAction[]>({ url: SCENE.GET_ACTIONS, data: { sceneId: id } })
 
-/** Undefined when it cannot be told. */
+/** Returns the number of tasks of a scene, or undefined if they can't be loaded. */
 export async function countTasks(scene: SceneRecord): Promise<number | undefined> {
   try {
     return (await withoutErrorToasts(() => listTasks(scene))).data?.length
-  } catch (failure) {
-    log('warn', 'data/scene', '获取场景任务失败:', scene.id, failure)
+  } catch (error) {
+    log('warn', 'data/scene', '获取场景任务失败:', scene.id, error)
     return undefined
   }
 }
 
-/** A task belongs to no scene until it is bound to one; `bound` are those that are. Answers its id. */
-export const createSceneAction = (action: ActionChanges, bound: readonly Id[] = []) =>
+/**
+ * Creates a task and returns its id. The task belongs to no scene until `bindSceneAction()` is called. `boundActionIds`
+ * are the ids of tasks that already belong to a scene. They are never mistaken for the new task.
+ */
+export const createSceneAction = (action: ActionChanges, boundActionIds: readonly Id[] = []) =>
   createOnce({
     kind: 'scene_task',
     record: action,
     create: () => request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action }),
-    list: () => findSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
+    list: () => listSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
     isSame: ({ id, config }) =>
-      !bound.map(String).includes(String(id)) &&
+      !boundActionIds.map(String).includes(String(id)) &&
       (typeof config === 'string' ? config : JSON.stringify(config)) === JSON.stringify(action.sceneRule),
   })
 
@@ -114,8 +117,8 @@ export const bindSceneAction = (sceneId: Id, actionId: Id) =>
 export const removeSceneAction = (sceneId: Id, actionId: Id) =>
   request({ url: fillPath(SCENE.REMOVE_ACTION, { sceneId, actionId }), method: 'POST' })
 
-/** All tasks, or those of a scene, bound or not. */
-const findSceneActions = (query: PageQuery & { smartSceneId?: Id; actionName?: string }) =>
+/** Lists the tasks of one scene, or all tasks of the user, including those that belong to no scene. */
+const listSceneActions = (query: PageQuery & { smartSceneId?: Id; actionName?: string }) =>
   request<PageResult<SceneAction>>({ url: SCENE_ACTION.PAGE, data: query })
 
 export const deleteSceneAction = (id: Id) => request({ url: fillPath(SCENE_ACTION.DELETE, { id }), method: 'DELETE' })

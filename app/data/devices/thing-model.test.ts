@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { stubBackend } from '../../testing/backend'
-import { loadThingModel, readThingModel } from './thing-model'
+import { loadThingModel, parseThingModel } from './thing-model'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -8,35 +8,35 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const path = (product: string) => `GET /app-api/iot/device/product/${product}`
+const buildRoute = (product: string) => `GET /app-api/iot/device/product/${product}`
 const light = { id: 'light_on', name: '照明' }
 
 test.each([
   ['a list', { properties: [light] }],
   ['a record by id', { properties: { light_on: light } }],
   ['JSON text', JSON.stringify({ properties: [light] })],
-])('reads a model whose properties are %s', (_, metadata) => {
-  expect(readThingModel(metadata)).toEqual({ properties: [light] })
+])('parses a model whose properties are %s', (_, metadata) => {
+  expect(parseThingModel(metadata)).toEqual({ properties: [light] })
 })
 
-test('a product is asked for once, however many want to know', async () => {
-  const calls = stubBackend({ [path('p1')]: { code: 0, data: { metadata: { properties: [light] } } } })
-  const [one, other] = await Promise.all([loadThingModel('p1'), loadThingModel('p1')])
+test('requests each product only once', async () => {
+  const calls = stubBackend({ [buildRoute('p1')]: { code: 0, data: { metadata: { properties: [light] } } } })
+  const [firstModel, secondModel] = await Promise.all([loadThingModel('p1'), loadThingModel('p1')])
   vi.advanceTimersByTime(1000)
-  expect(await loadThingModel('p1')).toBe(one)
-  expect(other).toBe(one)
-  expect(one).toEqual({ properties: [light], functions: [], events: [] })
+  expect(await loadThingModel('p1')).toBe(firstModel)
+  expect(secondModel).toBe(firstModel)
+  expect(firstModel).toEqual({ properties: [light], functions: [], events: [] })
   expect(calls).toHaveLength(1)
 })
 
-test('a failure is shared for a moment and then forgotten; a model that is no JSON counts as empty', async () => {
-  const answers: Record<string, unknown> = { [path('p2')]: new Error('offline') }
-  const calls = stubBackend(answers)
+test('reuses an error for a short time and then tries again, and returns an empty model for invalid JSON', async () => {
+  const replies: Record<string, unknown> = { [buildRoute('p2')]: new Error('offline') }
+  const calls = stubBackend(replies)
   await expect(loadThingModel('p2')).rejects.toThrow()
   vi.advanceTimersByTime(50)
   await expect(loadThingModel('p2')).rejects.toThrow()
   expect(calls).toHaveLength(1)
   vi.advanceTimersByTime(50)
-  answers[path('p2')] = { code: 0, data: { metadata: '{' } }
+  replies[buildRoute('p2')] = { code: 0, data: { metadata: '{' } }
   expect(await loadThingModel('p2')).toEqual({ properties: [], functions: [], events: [] })
 })

@@ -1,15 +1,18 @@
 const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter('zh', { granularity: 'grapheme' }) : null
 
-/** A text's characters as a reader counts them: an emoji is one, however many parts it is written with. */
+/**
+ * Splits a text into characters as users see them. An emoji is one character, even if it consists of several code
+ * points.
+ */
 export const charactersOf = (text: string): string[] =>
   segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : [...text]
 
-/** As much of a text as fits into so many UTF-16 units; no character is cut in half. */
-export function cutTo(length: number, text: string): string {
-  let fitting = ''
+/** Shortens a text to at most `maxLength` UTF-16 code units, without cutting a character in half. */
+export function cutTo(maxLength: number, text: string): string {
+  let result = ''
   for (const character of charactersOf(text)) {
-    if (fitting.length + character.length > length) break
-    fitting += character
+    if (result.length + character.length > maxLength) break
+    result += character
   }
-  return fitting
+  return result
 }

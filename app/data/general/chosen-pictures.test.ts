@@ -10,13 +10,13 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a cover and an avatar that the backend does not have yet go out when their user is back', async () => {
+test('uploads a waiting cover and avatar when their user signs in again', async () => {
   const user = { id: 1, nickname: '', avatar: '', mobile: '' }
   saveLoginData({ userId: 1, accessToken: 'a', userInfo: user })
-  const away = stubBackend({ 'POST /app-api/infra/file/upload': () => new Response('', { status: 503 }) })
+  const failedCalls = stubBackend({ 'POST /app-api/infra/file/upload': () => new Response('', { status: 503 }) })
   for (const place of ['avatar', 7] as const) await choosePicture(place, URL.createObjectURL(photo('a.jpg')))
   await expect(sendPicture(7)).rejects.toThrow()
-  expect(away).toHaveLength(1)
+  expect(failedCalls).toHaveLength(1)
 
   const calls = stubBackend({
     'POST /app-api/infra/file/upload': { code: 0, data: '/api/files/new.jpg' },

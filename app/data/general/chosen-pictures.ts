@@ -12,113 +12,116 @@ import { changeHomeCard } from '../spaces/home-cards'
 import { updateCover } from '../spaces/space'
 import { updateUser } from '../users/user'
 
-/** Where a picture goes: the user's own, or the space with that id, whose cover it becomes. */
-type Place = 'avatar' | number
+/** What a picture is used for: "avatar" for the user's own picture, or the id of a space for its cover. */
+type PictureTarget = 'avatar' | number
 
-interface ChosenPicture {
-  /** On the phone. */
+interface PendingPicture {
+  /** Path of the file on the phone. */
   path: string
   isSending: boolean
-  /** The backend does not want it like this: it is sent again only when the user says so. */
+  /** True if the backend has rejected the picture. Then it is only uploaded again if the user asks for it. */
   isRefused?: boolean
 }
 
 /**
- * New avatars and covers that the backend does not have yet. They outlive the end of the app, and go out by themselves
- * with the next start or when the network is back.
+ * New avatars and covers that haven't been uploaded yet. They are stored on the phone, and are uploaded when the app
+ * starts or the network is available again.
  */
-export const chosenPictures = reactive(new Map<Place, ChosenPicture>())
+export const chosenPictures = reactive(new Map<PictureTarget, PendingPicture>())
 
-const key = () => `photo_uploads_${storage.get('user_id')}_chosen`
-const store = () => storage.trySet(key(), [...chosenPictures])
-function recall(): void {
-  const left = (isLoggedIn() && storage.get<[Place, ChosenPicture][]>(key())) || []
-  for (const [place, picture] of left) chosenPictures.set(place, { ...picture, isSending: false })
+const buildStorageKey = () => `photo_uploads_${storage.get('user_id')}_chosen`
+const savePendingPictures = () => storage.trySet(buildStorageKey(), [...chosenPictures])
+function loadPendingPictures(): void {
+  const savedPictures = (isLoggedIn() && storage.get<[PictureTarget, PendingPicture][]>(buildStorageKey())) || []
+  for (const [target, picture] of savedPictures) chosenPictures.set(target, { ...picture, isSending: false })
 }
-recall()
+loadPendingPictures()
 
-/** Takes the place of one that is still on its way there. */
-export async function choosePicture(place: Place, chosen: string): Promise<void> {
-  const before = chosenPictures.get(place)
-  chosenPictures.set(place, { path: await keepFile(chosen), isSending: false })
-  store()
-  if (before && !before.isSending) releaseFile(before.path)
+/** Adds a new avatar or cover. It replaces an earlier picture for the same target that hasn't been uploaded yet. */
+export async function choosePicture(target: PictureTarget, path: string): Promise<void> {
+  const previousPicture = chosenPictures.get(target)
+  chosenPictures.set(target, { path: await keepFile(path), isSending: false })
+  savePendingPictures()
+  if (previousPicture && !previousPicture.isSending) releaseFile(previousPicture.path)
 }
 
-export function forgetPicture(place: Place): void {
-  const picture = chosenPictures.get(place)
+export function forgetPicture(target: PictureTarget): void {
+  const picture = chosenPictures.get(target)
   if (!picture) return
-  chosenPictures.delete(place)
-  store()
+  chosenPictures.delete(target)
+  savePendingPictures()
   releaseFile(picture.path)
 }
 
-/** An address that also works outside this installation. */
-const absolute = (path: string) => (path.startsWith('/') ? new URL(path, getCurrentConfig().BASE_URL).href : path)
+/** Converts a path to a complete URL, so that it can also be used outside this app. */
+const toAbsoluteUrl = (path: string) => (path.startsWith('/') ? new URL(path, getCurrentConfig().BASE_URL).href : path)
 
-const deliver = (place: Place, url: string): Promise<ApiResponse> =>
-  place === 'avatar' ? updateUser({ avatar: url }) : updateCover(place, url)
+const savePictureUrl = (target: PictureTarget, url: string): Promise<ApiResponse> =>
+  target === 'avatar' ? updateUser({ avatar: url }) : updateCover(target, url)
 
-function show(place: Place, url: string): void {
-  if (place === 'avatar') patchUserInfo({ avatar: url })
-  else changeHomeCard(place, { spaceImag: url })
+function showNewPicture(target: PictureTarget, url: string): void {
+  if (target === 'avatar') patchUserInfo({ avatar: url })
+  else changeHomeCard(target, { spaceImag: url })
 }
 
-/** Answers what the backend says, and null when another picture has taken its place meanwhile. Fails like any call. */
-export async function sendPicture(place: Place, hand = deliver): Promise<ApiResponse | null> {
-  const picture = chosenPictures.get(place)
+/**
+ * Uploads a new avatar or cover. Resolves to the backend's reply, or to null if the user has chosen another picture or
+ * signed out in the meantime. Rejects if a request fails.
+ */
+export async function sendPicture(target: PictureTarget, saveUrl = savePictureUrl): Promise<ApiResponse | null> {
+  const picture = chosenPictures.get(target)
   if (!picture) return null
   const session = getSessionNumber()
-  const isWanted = () => session === getSessionNumber() && chosenPictures.get(place) === picture
+  const isCurrent = () => session === getSessionNumber() && chosenPictures.get(target) === picture
   picture.isSending = true
   try {
-    const directory = place === 'avatar' ? undefined : 'space/cover'
-    const url = absolute(await uploadFileOnce(picture.path, directory))
-    const reply = isWanted() ? await hand(place, url) : null
-    if (!isWanted()) return null
+    const directory = target === 'avatar' ? undefined : 'space/cover'
+    const url = toAbsoluteUrl(await uploadFileOnce(picture.path, directory))
+    const reply = isCurrent() ? await saveUrl(target, url) : null
+    if (!isCurrent()) return null
     picture.isRefused = !hasSucceeded(reply)
     if (!picture.isRefused) {
-      show(place, url)
-      forgetPicture(place)
+      showNewPicture(target, url)
+      forgetPicture(target)
     }
     return reply
-  } catch (failure) {
-    picture.isRefused = !isTemporary(failure)
-    // There is nobody left to have it.
-    if (isGone(failure) && isWanted()) forgetPicture(place)
-    throw failure
+  } catch (error) {
+    picture.isRefused = !isTemporary(error)
+    // The space has been deleted, so the picture isn't needed any more.
+    if (isGone(error) && isCurrent()) forgetPicture(target)
+    throw error
   } finally {
     picture.isSending = false
     if (session === getSessionNumber()) {
-      store()
-      if (!isWanted()) releaseFile(picture.path)
+      savePendingPictures()
+      if (!isCurrent()) releaseFile(picture.path)
     }
   }
 }
 
-function sendWaiting(): void {
-  for (const [place, { isSending, isRefused }] of chosenPictures) {
+function uploadWaitingPictures(): void {
+  for (const [target, { isSending, isRefused }] of chosenPictures) {
     if (isSending || isRefused) continue
-    sendPicture(place).catch((failure) => log('warn', 'chosen-pictures', '图片没有传上去:', failure))
+    sendPicture(target).catch((error) => log('warn', 'chosen-pictures', '图片没有传上去:', error))
   }
 }
 
-/** Takes up what an earlier run of the app has left behind. */
+/** Uploads the pictures that were still waiting when the app was closed. Removes those whose files no longer exist. */
 export async function resumePictures(): Promise<void> {
-  const left = [...chosenPictures].filter(([, { isSending }]) => !isSending)
-  const pathNow = await findFiles(left.map(([, { path }]) => path))
-  for (const [place, picture] of left) {
-    picture.path = pathNow(picture.path)
-    if (!picture.path) forgetPicture(place)
+  const waitingPictures = [...chosenPictures].filter(([, { isSending }]) => !isSending)
+  const findCurrentPath = await findFiles(waitingPictures.map(([, { path }]) => path))
+  for (const [target, picture] of waitingPictures) {
+    picture.path = findCurrentPath(picture.path)
+    if (!picture.path) forgetPicture(target)
   }
-  store()
-  sendWaiting()
+  savePendingPictures()
+  uploadWaitingPictures()
 }
 
-onNetworkChange(() => isConnected() && sendWaiting())
-onAppShow(sendWaiting)
+onNetworkChange(() => isConnected() && uploadWaitingPictures())
+onAppShow(uploadWaitingPictures)
 onSessionBegin(() => {
-  recall()
+  loadPendingPictures()
   void resumePictures()
 })
 onSessionEnd(() => chosenPictures.clear())

@@ -9,7 +9,7 @@ test.each([
   ['#12345', null],
   ['#GG0000', null],
   ['', null],
-])('the text "%s" is read as %s', (text, value) => {
+])('parses the colour "%s" as %s', (text, value) => {
   const colour = hexToRgb(text)
   expect(colour && rgbToNumber(colour)).toBe(value)
 })
@@ -23,13 +23,13 @@ test.each([
   ['#336699', [210, 50, 40]],
   ['#808080', [0, 0, 50.2]],
   ['#000000', [0, 0, 0]],
-])('%s has hue, saturation and lightness %o, and back', (hex, expected) => {
+])('converts %s to the hue, saturation and lightness %o, and back', (hex, expected) => {
   const { h, s, l } = rgbToHsl(hexToRgb(hex)!)
   expect([h, s, l].map((value) => Math.round(value * 10) / 10)).toEqual(expected)
   expect(rgbToHex(hslToRgb(h, s, l))).toBe(hex)
 })
 
-test('channels are rounded and kept in their range', () => {
+test('rounds red, green and blue and limits them to 0 to 255', () => {
   expect(rgbToHex({ r: 300, g: -4, b: 9.6 })).toBe('#FF000A')
 })
 
@@ -38,4 +38,4 @@ test.each([
   ['#FF0000', '#000'],
   ['#0000FF', '#fff'],
   ['#2255AA', '#fff'],
-])('text on %s is %s', (colour, ink) => expect(inkOn(hexToRgb(colour)!)).toBe(ink))
+])('returns the text colour for the background %s: %s', (colour, ink) => expect(inkOn(hexToRgb(colour)!)).toBe(ink))

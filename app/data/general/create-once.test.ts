@@ -11,46 +11,46 @@ import { createOnce } from './create-once'
 
 afterEach(() => vi.unstubAllGlobals())
 
-/** The backend creates, and the answer may get lost on its way. */
-function garden() {
-  const made: { id: number; name: string }[] = []
-  const plant = (name: string, isHeard: boolean, isArriving = true) =>
+/** Simulates a backend with a list of plants. Requests and replies can be lost. */
+function createPlantList() {
+  const plants: { id: number; name: string }[] = []
+  const createPlant = (name: string, hasReply: boolean, isReceived = true) =>
     createOnce({
       kind: 'test',
       record: { name },
       async create() {
-        if (!isArriving) throw new TransportFailure('request:fail')
-        const id = made.push({ id: made.length + 1, name })
-        if (!isHeard) throw new TransportFailure('request:fail timeout')
+        if (!isReceived) throw new TransportFailure('request:fail')
+        const id = plants.push({ id: plants.length + 1, name })
+        if (!hasReply) throw new TransportFailure('request:fail timeout')
         return { code: 0, data: id }
       },
-      list: async () => ({ code: 0, data: made }),
+      list: async () => ({ code: 0, data: plants }),
       isSame: (one) => one.name === name,
     })
-  return { made, plant }
+  return { plants, createPlant }
 }
 
-test('only a record whose answer was lost is looked for; the same one may well be created twice', async () => {
-  const { made, plant } = garden()
-  await expect(plant('薄荷', false)).rejects.toThrow()
-  expect(await plant('薄荷', true)).toMatchObject({ data: 1 })
-  expect(made).toHaveLength(1)
-  expect(await plant('薄荷', true)).toMatchObject({ data: 2 })
-  // One that never arrived is not taken for those.
-  await expect(plant('薄荷', false, false)).rejects.toThrow()
-  expect(await plant('薄荷', true)).toMatchObject({ data: 3 })
+test('returns the existing record after a lost reply, and otherwise creates another record with the same data', async () => {
+  const { plants, createPlant } = createPlantList()
+  await expect(createPlant('薄荷', false)).rejects.toThrow()
+  expect(await createPlant('薄荷', true)).toMatchObject({ data: 1 })
+  expect(plants).toHaveLength(1)
+  expect(await createPlant('薄荷', true)).toMatchObject({ data: 2 })
+  // This request never reached the backend. The existing records must not be mistaken for its result.
+  await expect(createPlant('薄荷', false, false)).rejects.toThrow()
+  expect(await createPlant('薄荷', true)).toMatchObject({ data: 3 })
 })
 
-test('an answer that was lost before an update makes no second record after it', async () => {
-  const { made, plant } = garden()
-  made.push({ id: 1, name: '罗勒' })
+test('returns the existing record if its reply was lost before the app was updated', async () => {
+  const { plants, createPlant } = createPlantList()
+  plants.push({ id: 1, name: '罗勒' })
   storage.set('unanswered_test', [JSON.stringify({ name: '罗勒' })])
   storage.remove(buildDraftKey('unanswered_test'))
-  expect(await plant('罗勒', true)).toMatchObject({ data: 1 })
-  expect(made).toHaveLength(1)
+  expect(await createPlant('罗勒', true)).toMatchObject({ data: 1 })
+  expect(plants).toHaveLength(1)
 })
 
-const meal = {
+const feedingRecord = {
   petId: 3,
   eventTypeCode: 'feed',
   eventTypeName: '喂食',
@@ -61,18 +61,25 @@ const meal = {
     { metricCode: 'g', metricName: '重量', stringValue: 20, dataType: 'int', typeCode: 'feed', typeName: '' },
   ],
 }
-const opinion = { sceneType: '1', problemDesc: '灯不亮', satisfaction: '5', imageUrls: '', videoUrls: '', version: '' }
+const feedback = { sceneType: '1', problemDesc: '灯不亮', satisfaction: '5', imageUrls: '', videoUrls: '', version: '' }
 
 test.each<
-  [what: string, create: () => Promise<ApiResponse>, path: string, method: string, made: object, other: object]
+  [
+    what: string,
+    create: () => Promise<ApiResponse>,
+    path: string,
+    method: string,
+    createdRecord: object,
+    otherRecord: object,
+  ]
 >([
   [
     'growth record',
-    () => saveGrowthRecord(meal),
+    () => saveGrowthRecord(feedingRecord),
     '/app-api/pet/growth',
     'POST',
-    { ...meal, id: 9, metricDataList: [{ stringValue: '20' }] },
-    { ...meal, id: 8, metricDataList: [{ stringValue: '10' }] },
+    { ...feedingRecord, id: 9, metricDataList: [{ stringValue: '20' }] },
+    { ...feedingRecord, id: 8, metricDataList: [{ stringValue: '10' }] },
   ],
   [
     'album',
@@ -84,16 +91,16 @@ test.each<
   ],
   [
     'feedback',
-    () => createFeedback(opinion),
+    () => createFeedback(feedback),
     '/app-api/member/app/opinion-feedback',
     'GET',
     { id: 9, problemDesc: '灯不亮' },
     { id: 8, problemDesc: '很好' },
   ],
-])('a lost answer makes no second %s', async (_, create, path, method, made, other) => {
+])('creates no second %s after a lost reply', async (_, create, path, method, createdRecord, otherRecord) => {
   const calls = stubBackend({
     [`POST ${path}/create`]: new Error(),
-    [`${method} ${path}/page`]: { code: 0, data: { list: [other, made], total: 2 } },
+    [`${method} ${path}/page`]: { code: 0, data: { list: [otherRecord, createdRecord], total: 2 } },
     'GET /app-api/pet/photos/album-photos': { code: 0, data: { list: [], total: 0 } },
   })
   await expect(create()).rejects.toThrow()

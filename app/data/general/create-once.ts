@@ -8,38 +8,42 @@ import {
 import { buildDraftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 
-interface Creation<Listed extends { id: Id }, Id> {
-  /** Tells kinds of records apart. */
+interface CreateOptions<Listed extends { id: Id }, Id> {
+  /** Type of the record. It is part of the storage keys. */
   kind: string
-  /** All that the new record is told. */
+  /** The data of the new record. */
   record: object
   create: () => Promise<ApiResponse<Id>>
-  /** Where the record is to be found once it has been created, and how it is known. */
+  /** Lists existing records, to check whether the record has already been created. */
   list: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
-  isSame: (one: Listed) => boolean
-  /** For what is filled later: one in use is another that happens to be alike. */
-  isUnused?: (one: Listed) => Promise<boolean>
+  /** Whether an existing record has the data of the new one. */
+  isSame: (listedRecord: Listed) => boolean
+  /**
+   * Whether a record is still empty. Needed for records that users fill later, such as albums. If the record isn't
+   * empty, it is an older one with the same data.
+   */
+  isUnused?: (listedRecord: Listed) => Promise<boolean>
 }
 
-/** Of each kind: whoever asks for more without an answer has no connection at all. */
-const MOST = 20
+/** Maximum number of stored texts for one type of record. */
+const MAX_STORED_TEXTS = 20
 
-/** Texts that this phone keeps for its user, past a restart. */
-function remembered(name: string) {
+/** Creates a list of texts that is stored on the phone for the current user. */
+function createStoredTextList(name: string) {
   const key = buildDraftKey(name)
-  // An earlier version kept them for all users together, and before that a single one.
-  const all = () => [storage.get<string | string[]>(key) ?? storage.get<string | string[]>(name) ?? []].flat()
-  const others = (text: string) => all().filter((one) => one !== text)
+  // Earlier versions stored one list for all users, and before that only a single text.
+  const getTexts = () => [storage.get<string | string[]>(key) ?? storage.get<string | string[]>(name) ?? []].flat()
+  const getOtherTexts = (text: string) => getTexts().filter((one) => one !== text)
   return {
-    has: (text: string) => all().includes(text),
-    add: (text: string) => storage.trySet(key, [...others(text), text].slice(-MOST)),
-    remove: (text: string) => storage.trySet(key, others(text)),
+    has: (text: string) => getTexts().includes(text),
+    add: (text: string) => storage.trySet(key, [...getOtherTexts(text), text].slice(-MAX_STORED_TEXTS)),
+    remove: (text: string) => storage.trySet(key, getOtherTexts(text)),
   }
 }
 
 /**
- * Creates a record and answers its id. Asked for the same record once more after an answer was lost, it looks whether
- * the first one is there.
+ * Creates a record and returns its id. If the reply to an earlier request with the same data was lost, first checks
+ * whether that request has already created the record.
  */
 export async function createOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>({
   kind,
@@ -48,28 +52,31 @@ export async function createOnce<Listed extends { id: Id }, Id extends number | 
   list,
   isSame,
   isUnused = async () => true,
-}: Creation<Listed, Id>): Promise<ApiResponse<Id>> {
-  const told = JSON.stringify(record)
-  const unanswered = remembered(`unanswered_${kind}`)
-  /** Ids of records that are others, however alike. */
-  const answered = remembered(`answered_${kind}`)
+}: CreateOptions<Listed, Id>): Promise<ApiResponse<Id>> {
+  const recordText = JSON.stringify(record)
+  const unansweredRecords = createStoredTextList(`unanswered_${kind}`)
+  /**
+   * Ids of records that the backend has confirmed. They can have the same data as the new record, but are other
+   * records.
+   */
+  const createdIds = createStoredTextList(`answered_${kind}`)
 
-  async function findMade(): Promise<ApiResponse<Id> | undefined> {
+  async function findCreatedRecord(): Promise<ApiResponse<Id> | undefined> {
     const reply = await list()
     if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, ''))
     const all = Array.isArray(reply.data) ? reply.data : reply.data?.list
     for (const one of all?.filter(isSame) ?? [])
-      if (!answered.has(String(one.id)) && (await isUnused(one))) return { code: 0, data: one.id }
+      if (!createdIds.has(String(one.id)) && (await isUnused(one))) return { code: 0, data: one.id }
     return undefined
   }
 
-  let reply = unanswered.has(told) ? await findMade() : undefined
-  unanswered.add(told)
-  reply ??= await create().catch((failure) => {
-    if (!isOutcomeUnknown(failure)) unanswered.remove(told)
-    throw failure
+  let reply = unansweredRecords.has(recordText) ? await findCreatedRecord() : undefined
+  unansweredRecords.add(recordText)
+  reply ??= await create().catch((error) => {
+    if (!isOutcomeUnknown(error)) unansweredRecords.remove(recordText)
+    throw error
   })
-  unanswered.remove(told)
-  if (hasSucceeded(reply)) answered.add(String(reply.data))
+  unansweredRecords.remove(recordText)
+  if (hasSucceeded(reply)) createdIds.add(String(reply.data))
   return reply
 }

@@ -1,7 +1,7 @@
-/** One labelled value of a backend dictionary. */
+/** A value in a dictionary of the backend, with its label for users. */
 export interface DictItem {
   label: string
   value: string
-  /** Display hints as JSON text; may be empty or "null". */
+  /** Styles for the label as JSON text. Can be empty or "null". */
   cssClass: string
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import {
-  cleanNumber,
+  extractNumber,
   fitToOptions,
   toggleOption,
   withPoint,
@@ -20,7 +20,7 @@ test.each([
   ['４．５', '4.5'],
   ['体重约 1,234.5 克', '1234.5'],
   ['3-4', '3'],
-])('%s in a number field reads %s', (typed, text) => expect(cleanNumber(typed)).toBe(text))
+])('extracts the number from %s: %s', (typed, text) => expect(extractNumber(typed)).toBe(text))
 
 test.each([
   ['４．５ ℃', '4.5'],
@@ -28,7 +28,7 @@ test.each([
   ['-3', '-3'],
   ['-', '-'],
   ['约 26 度', '约26度'],
-])('%s where a device is told a number reads %s', (typed, text) => expect(withPoint(typed)).toBe(text))
+])('prepares the input %s for parsing: %s', (typed, text) => expect(withPoint(typed)).toBe(text))
 
 test.each<[typed: string, isDone: boolean, text: string, told: string]>([
   ['4500', false, '4500', '数值不能超过 200'],
@@ -38,7 +38,7 @@ test.each<[typed: string, isDone: boolean, text: string, told: string]>([
   ['0.5', true, '0.5', ''],
   ['12.', true, '12', ''],
   ['.', true, '', ''],
-])('%s, left: %s', (typed, isDone, text, told) => {
+])('validates the number %s (input complete: %s)', (typed, isDone, text, told) => {
   const field: FormFieldRecord = { validationRule: { min: 0.5, max: 200 } }
   expect(writeNumber(field, PET_FORM, typed, isDone)).toBe(told)
   expect(field).toMatchObject({ fieldValue: text, validationError: told })
@@ -49,28 +49,28 @@ test.each([
   [['其他'], 'A', ['A']],
   [['A'], 'A', []],
   [['A'], 'B', ['A', 'B']],
-])('with %o chosen, a tap on %s gives %o', (chosen, option, after) =>
+])('changes the selected options %o after a tap on %s to %o', (chosen, option, after) =>
   expect(toggleOption(chosen, option)).toEqual(after),
 )
 
-describe('a stored choice that is none of the options', () => {
-  const choice = (options: string[], fieldValue: unknown, more = {}) => {
+describe('a stored value that is missing in the options', () => {
+  const createChoice = (options: string[], fieldValue: unknown, more = {}) => {
     const field: FormFieldRecord = { dataType: 'JSON', validationRule: { options, ...more }, fieldValue }
     fitToOptions(field, PET_FORM)
     return field
   }
   test.each([
-    ['moves behind 其他', choice(['A', '其他'], 'X'), { fieldValue: '其他', otherValue: 'X' }],
-    ['stays where there is no 其他', choice(['A', 'B'], 'X'), { fieldValue: 'X' }],
+    ['becomes the text of the option 其他', createChoice(['A', '其他'], 'X'), { fieldValue: '其他', otherValue: 'X' }],
+    ['stays unchanged without the option 其他', createChoice(['A', 'B'], 'X'), { fieldValue: 'X' }],
     [
-      'leaves the chosen options of a multiple choice alone',
-      choice(['A', '其他'], ['A', 'X', 'Y'], { multi: true }),
+      'keeps the other selected options of a multiple choice',
+      createChoice(['A', '其他'], ['A', 'X', 'Y'], { multi: true }),
       { fieldValue: ['A', '其他'], multiSelected: ['A', '其他'], otherValue: 'X,Y' },
     ],
   ])('%s', (_, field, expected) => expect(field).toMatchObject(expected))
 })
 
-test('a date and a time make a moment, alone and together', () => {
+test('combines a date and a time, and adds the missing part if there is only one', () => {
   const field: FormFieldRecord = {}
   writeMoment(field, PET_FORM, 'dateValue', '2024-03-05')
   expect(field.fieldValue).toBe('2024-03-05 00:00')

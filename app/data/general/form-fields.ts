@@ -2,25 +2,28 @@ import { isYes, type Flag } from './codes'
 import { formatDate } from './time-labels'
 
 /**
- * Forms whose fields the backend defines: the fields of a pet category, the measurements of a growth record. A field
- * carries its value with it; these are the rules for changing and reading that value, whatever kind of record it is for.
+ * A field of a form that the backend defines, such as the data of a pet or the values of a growth record. It also
+ * contains the current value.
  */
 export interface FormFieldRecord {
-  /** NUMBER, STRING, BOOLEAN, DATE, TIME, DATETIME; JSON and GROUP both are a choice among options. */
+  /**
+   * NUMBER, STRING, BOOLEAN, DATE, TIME, DATETIME, JSON or GROUP. The last two mean that the user chooses from a list
+   * of options.
+   */
   dataType?: string
   unit?: string
   isRequired?: Flag
   validationRule?: FieldRule
-  /** The chosen options of a multiple choice. */
+  /** The selected options, if the user can select several. */
   multiSelected?: string[]
-  /** The user's own text under the option "其他". */
+  /** Text that the user has entered for the option "其他" (other). */
   otherValue?: string
-  /** The halves of a DATETIME: YYYY-MM-DD and HH:mm. */
+  /** The date (YYYY-MM-DD) and the time (HH:mm) of a DATETIME field. */
   dateValue?: string
   timeValue?: string
-  /** Why the value cannot be saved as it is; empty when it can. */
+  /** Error message if the value is invalid, otherwise empty. */
   validationError?: string
-  /** Code, label and value, under the names that `FormKind` gives. */
+  /** The code, label and value of the field. `FormConfig` contains the names of these properties. */
   [member: string]: unknown
 }
 
@@ -33,25 +36,25 @@ export interface FieldRule {
   max?: number
 }
 
-/** Where the forms for different kinds of records differ. */
+/** Differences between the forms for different types of records. */
 export interface FormKind {
-  /** The members that hold a field's code, label and value. */
+  /** Names of the properties that contain the code, the label and the value of a field. */
   fieldKey: string
   fieldName: string
   valueKey: string
-  /** What is wrong with a value is told by a toast, too. */
+  /** Whether error messages are also shown as toasts. */
   toasts?: boolean
 }
 
-/** Chosen, it stands for a text of the user's own and excludes every other option. */
+/** The option "other", for which the user enters a text. Selecting it deselects all other options. */
 export const OTHER = '其他'
 
-/** More options than this are chosen on a sheet of their own. */
+/** Maximum number of options that are shown in the form itself. Longer lists open in a sheet. */
 export const INLINE_OPTIONS = 4
 
 export type FieldKind = 'number' | 'text' | 'boolean' | 'choice' | 'date' | 'time' | 'datetime'
 
-const KINDS: Record<string, FieldKind> = {
+const FIELD_KINDS: Record<string, FieldKind> = {
   NUMBER: 'number',
   STRING: 'text',
   BOOLEAN: 'boolean',
@@ -62,7 +65,8 @@ const KINDS: Record<string, FieldKind> = {
   DATETIME: 'datetime',
 }
 
-export const kindOf = ({ dataType }: FormFieldRecord): FieldKind | undefined => KINDS[dataType?.toUpperCase() ?? '']
+export const kindOf = ({ dataType }: FormFieldRecord): FieldKind | undefined =>
+  FIELD_KINDS[dataType?.toUpperCase() ?? '']
 
 export const optionsOf = ({ validationRule }: FormFieldRecord): string[] => validationRule?.options ?? []
 
@@ -75,7 +79,9 @@ export const isRequiredField = ({ isRequired, validationRule }: FormFieldRecord)
 export const showUnit = ({ unit, dataType }: FormFieldRecord): boolean =>
   !!unit && !['BOOLEAN', 'DATETIME', 'DATE', 'TIME', 'JSON'].includes(dataType?.toUpperCase() ?? '')
 
-/** A rule as it comes from the backend: an object or its JSON text. Null when the text cannot be read. */
+/**
+ * Parses the validation rule of a field. It can be an object or JSON text. Returns null if the text isn't valid JSON.
+ */
 export function parseRule(rule: unknown): FieldRule | null {
   if (typeof rule !== 'string') return rule && typeof rule === 'object' ? { ...rule } : {}
   if (!rule.trim()) return {}
@@ -88,123 +94,134 @@ export function parseRule(rule: unknown): FieldRule | null {
 }
 
 export const bySortOrder = (a: { sortOrder?: number | string }, b: { sortOrder?: number | string }): number =>
-  orderOf(a) - orderOf(b)
-const orderOf = ({ sortOrder }: { sortOrder?: number | string }) => Number.parseInt(`${sortOrder ?? 0}`) || 0
+  getSortNumber(a) - getSortNumber(b)
+const getSortNumber = ({ sortOrder }: { sortOrder?: number | string }) => Number.parseInt(`${sortOrder ?? 0}`) || 0
 
 // Choices
 
-/** The chosen options; a single choice has at most one. */
+/** Returns the selected options of a field. A single choice has at most one. */
 export function chosenOptions(field: FormFieldRecord, { valueKey }: FormKind): string[] {
-  const chosen = (isMultiple(field) && field.multiSelected) || field[valueKey]
-  if (Array.isArray(chosen)) return chosen
-  return chosen ? [`${chosen}`] : []
+  const value = (isMultiple(field) && field.multiSelected) || field[valueKey]
+  if (Array.isArray(value)) return value
+  return value ? [`${value}`] : []
 }
 
-export function chooseOptions(field: FormFieldRecord, { valueKey }: FormKind, chosen: string[]): void {
-  if (isMultiple(field)) field.multiSelected = field[valueKey] = chosen
-  else field[valueKey] = chosen[0] ?? ''
-  if (!chosen.includes(OTHER)) field.otherValue = ''
+export function chooseOptions(field: FormFieldRecord, { valueKey }: FormKind, selectedOptions: string[]): void {
+  if (isMultiple(field)) field.multiSelected = field[valueKey] = selectedOptions
+  else field[valueKey] = selectedOptions[0] ?? ''
+  if (!selectedOptions.includes(OTHER)) field.otherValue = ''
 }
 
-/** A multiple choice after a tap on one of its options. */
-export function toggleOption(chosen: string[], option: string): string[] {
-  if (chosen.includes(option)) return chosen.filter((one) => one !== option)
-  return option === OTHER ? [OTHER] : [...chosen.filter((one) => one !== OTHER), option]
+/** Returns the selected options after the user has tapped one of them in a multiple choice. */
+export function toggleOption(selectedOptions: string[], option: string): string[] {
+  if (selectedOptions.includes(option)) return selectedOptions.filter((one) => one !== option)
+  return option === OTHER ? [OTHER] : [...selectedOptions.filter((one) => one !== OTHER), option]
 }
 
 /**
- * A stored text that is none of the options is the user's own: it moves behind "其他". Where the options lack "其他" it
- * stays as it is.
+ * If the value of a field isn't in its list of options, selects the option "其他" (other) and uses the value as its
+ * text. Does nothing if the field has no such option.
  */
-export function fitToOptions(field: FormFieldRecord, kind: FormKind): void {
+export function fitToOptions(field: FormFieldRecord, form: FormKind): void {
   const options = optionsOf(field)
   if (kindOf(field) !== 'choice' || !options.includes(OTHER)) return
-  const chosen = chosenOptions(field, kind)
-  const own = chosen.filter((one) => !options.includes(one))
-  if (!own.length && (chosen.length || !field.otherValue)) return
-  field.otherValue ||= own.join(',')
-  const known = isMultiple(field) ? chosen.filter((one) => options.includes(one) && one !== OTHER) : []
-  chooseOptions(field, kind, [...known, OTHER])
+  const selectedOptions = chosenOptions(field, form)
+  const customOptions = selectedOptions.filter((one) => !options.includes(one))
+  if (!customOptions.length && (selectedOptions.length || !field.otherValue)) return
+  field.otherValue ||= customOptions.join(',')
+  const listedOptions = isMultiple(field) ? selectedOptions.filter((one) => options.includes(one) && one !== OTHER) : []
+  chooseOptions(field, form, [...listedOptions, OTHER])
 }
 
-const isOwn = (field: FormFieldRecord, option: string) => option === OTHER || !optionsOf(field).includes(option)
+const isCustomOption = (field: FormFieldRecord, option: string) =>
+  option === OTHER || !optionsOf(field).includes(option)
 
-export const showOtherInput = (field: FormFieldRecord, kind: FormKind): boolean =>
-  kindOf(field) === 'choice' && chosenOptions(field, kind).some((option) => isOwn(field, option))
+export const showOtherInput = (field: FormFieldRecord, form: FormKind): boolean =>
+  kindOf(field) === 'choice' && chosenOptions(field, form).some((option) => isCustomOption(field, option))
 
-/** What is saved of a choice: the user's own text in place of "其他", unless that text is blank. */
-export function answersOf(field: FormFieldRecord, kind: FormKind): string[] {
-  const own = field.otherValue?.trim() ? field.otherValue : ''
-  return [...new Set(chosenOptions(field, kind).map((option) => (own && isOwn(field, option) ? own : option)))]
+/**
+ * Returns the selected options as they are saved. The option "其他" (other) is replaced by the text that the user has
+ * entered for it.
+ */
+export function answersOf(field: FormFieldRecord, form: FormKind): string[] {
+  const customText = field.otherValue?.trim() ? field.otherValue : ''
+  return [
+    ...new Set(
+      chosenOptions(field, form).map((option) => (customText && isCustomOption(field, option) ? customText : option)),
+    ),
+  ]
 }
 
 // Numbers
 
-const LONGEST_NUMBER = 8
+const MAX_NUMBER_LENGTH = 8
 
 /**
- * The number that was typed or pasted, without its unit, and with a point where Chinese keyboards write a comma or a full
- * stop. No number here has three decimals, so a comma before three digits only makes a large one easier to read.
+ * Prepares an entered number for parsing: removes spaces and the unit, and replaces a Chinese comma or full stop by a
+ * decimal point. A comma before three digits is removed, because it only separates thousands.
  */
-export const withPoint = (typed: string): string =>
-  typed
+export const withPoint = (input: string): string =>
+  input
     .normalize('NFKC')
     .replace(/\s|,(?=\d{3}(?!\d))/g, '')
     .replace(/[,。]/g, '.')
     .replace(/^(-?[\d.]+)[^\d.]+$/, '$1')
 
-/** The first number in what was typed or pasted, with at most two decimals. */
-export function cleanNumber(typed: string): string {
-  const number = /\d+\.?\d{0,2}|\.\d{0,2}/.exec(withPoint(typed))
-  return number?.[0].slice(0, LONGEST_NUMBER) ?? ''
+/** Returns the first number in the entered text, with at most two decimals. */
+export function extractNumber(input: string): string {
+  const number = /\d+\.?\d{0,2}|\.\d{0,2}/.exec(withPoint(input))
+  return number?.[0].slice(0, MAX_NUMBER_LENGTH) ?? ''
 }
 
-/** A number as records have it, 0.5 for ".5"; empty where there is none. */
-export function numberText(typed: unknown): string {
-  const number = Number.parseFloat(`${typed}`)
+/** Formats a number for a record, such as "0.5" for ".5". Returns an empty text if there is no number. */
+export function numberText(value: unknown): string {
+  const number = Number.parseFloat(`${value}`)
   return Number.isNaN(number) ? '' : `${number}`
 }
 
 /**
- * Takes what was typed into a number field, and answers what is wrong with it. The lower bound waits until the field is
- * left: on the way to 15 everybody passes 1. A number out of bounds stays until the user changes it.
+ * Sets the value of a number field and returns an error message if it is too small or too large. The minimum is only
+ * checked when the input is complete, because the first digit of a valid number can be too small.
  */
-export function writeNumber(field: FormFieldRecord, kind: FormKind, typed: string, isDone = false): string {
-  const text = cleanNumber(typed)
+export function writeNumber(field: FormFieldRecord, form: FormKind, input: string, isInputComplete = false): string {
+  const text = extractNumber(input)
   const number = Number.parseFloat(text)
   const { min, max } = field.validationRule ?? {}
-  const gap = kind.toasts ? '' : ' '
-  field[kind.valueKey] = isDone ? text.replace(/\.$/, '') : text
+  const gap = form.toasts ? '' : ' '
+  field[form.valueKey] = isInputComplete ? text.replace(/\.$/, '') : text
   field.validationError = ''
   if (number > Number(max ?? NaN)) field.validationError = `数值不能超过${gap}${max}`
-  else if (isDone && number < Number(min ?? NaN)) field.validationError = `数值不能低于${gap}${min}`
+  else if (isInputComplete && number < Number(min ?? NaN)) field.validationError = `数值不能低于${gap}${min}`
   return field.validationError
 }
 
-/** Before a form is sent: somebody may still be typing a number. */
-export function checkNumbers(fields: FormFieldRecord[], kind: FormKind): void {
-  for (const field of fields) if (kindOf(field) === 'number') writeNumber(field, kind, `${field[kind.valueKey]}`, true)
+/** Checks all number fields of a form before it is sent, because the user may not have left the last field yet. */
+export function checkNumbers(fields: FormFieldRecord[], form: FormKind): void {
+  for (const field of fields) if (kindOf(field) === 'number') writeNumber(field, form, `${field[form.valueKey]}`, true)
 }
 
-// Moments
+// Dates and times
 
-/** The first two parts of a time: 08:30:00 reads 08:30. */
+/** Removes the seconds of a time, such as "08:30" for "08:30:00". */
 export const formatTimeValue = (time: unknown): string => `${time ?? ''}`.split(':').slice(0, 2).join(':')
 
-/** Takes a picked half of a date and time: a date alone counts from midnight, a time alone means today. */
+/**
+ * Sets the date or the time of a DATETIME field. If the user has only chosen a date, the time is 00:00. If the user has
+ * only chosen a time, the date is today.
+ */
 export function writeMoment(
   field: FormFieldRecord,
   { valueKey }: FormKind,
-  half: 'dateValue' | 'timeValue',
-  picked: string,
+  part: 'dateValue' | 'timeValue',
+  value: string,
 ) {
-  field[half] = picked
+  field[part] = value
   const { dateValue, timeValue } = field
   field[valueKey] = dateValue || timeValue ? `${dateValue || formatDate(new Date())} ${timeValue || '00:00'}` : ''
 }
 
-/** Takes a stored date and time. */
-export function readMoment(field: FormFieldRecord, { valueKey }: FormKind, moment: string) {
-  const [date, ...rest] = moment.split(' ')
-  Object.assign(field, { [valueKey]: moment, dateValue: date, timeValue: rest.join(' ') })
+/** Sets the value of a DATETIME field to a stored date and time. */
+export function readMoment(field: FormFieldRecord, { valueKey }: FormKind, value: string) {
+  const [date, ...rest] = value.split(' ')
+  Object.assign(field, { [valueKey]: value, dateValue: date, timeValue: rest.join(' ') })
 }

@@ -1,17 +1,20 @@
 import { shallowRef } from 'vue'
 
-/** By which the backend begins days; the phone may be in another one. */
-const homeZone = shallowRef<string>()
+/** Time zone in which the days of the backend begin. The phone can be in another one. */
+const backendTimeZone = shallowRef<string>()
 
-/** An answer that tells where the devices are. */
-export interface TellsZone {
-  /** Such as "Asia/Shanghai". */
+/** A reply that contains the time zone of the backend. */
+export interface WithTimeZone {
+  /** Name of the time zone, such as "Asia/Shanghai". */
   timeZone?: string
 }
-export function hearZone(answer: TellsZone | null | undefined): void {
-  if (answer?.timeZone) homeZone.value = answer.timeZone
+export function rememberTimeZone(replyData: WithTimeZone | null | undefined): void {
+  if (replyData?.timeZone) backendTimeZone.value = replyData.timeZone
 }
 
-/** What the clock shows where the devices are, as if this phone were there, too. Reactive. */
+/**
+ * Returns a `Date` whose hours, day and month are those of the backend's time zone, even if the phone is in another
+ * one. Use it to show times of devices. Reactive.
+ */
 export const atHome = (time = Date.now()): Date =>
-  new Date(new Date(time).toLocaleString('sv', { timeZone: homeZone.value }).replace(' ', 'T'))
+  new Date(new Date(time).toLocaleString('sv', { timeZone: backendTimeZone.value }).replace(' ', 'T'))

@@ -8,7 +8,7 @@ test.each([
   [1050, '¥10.50', '10.50', '10.5', '11'],
   [123456789, '¥1234567.89', '1234567.89', '1234567.89', '1234568'],
   [-500, '-¥5.00', '-5.00', '-5', '-5'],
-])('%i fen reads %s, %s, %s and %s', (fen, ...texts) => {
+])('formats %i fen as %s, %s, %s and %s', (fen, ...texts) => {
   expect([formatPrice(fen), formatYuan(fen), formatShortYuan(fen), formatWholeYuan(fen)]).toEqual(texts)
 })
 
@@ -19,4 +19,4 @@ test.each([
   [29.97, 2997],
   ['', NaN],
   ['免费', NaN],
-])('%s yuan are %i fen', (yuan, fen) => expect(toFen(yuan)).toBe(fen))
+])('converts %s yuan to %i fen', (yuan, fen) => expect(toFen(yuan)).toBe(fen))

@@ -5,22 +5,22 @@ import { readCode } from '../../shell/code-scanner'
 import { send } from '../../shell/http'
 import { log } from '../../shell/log'
 
-/** What the outside service says of a picture. */
+/** Reply of the external service that reads codes in pictures. */
 interface CodeReply {
-  /** 200 when it has found a code. */
+  /** 200 if the service has found a code. */
   code?: number
   data?: string
   msg?: string
 }
 
 /**
- * The text of the QR code or bar code in a picture. The phone reads it; where it finds none, an outside service may
- * know better, if there is one. Fails with a text to show, or none.
+ * Reads the QR code or bar code in a picture. If the phone finds none, uses an external service, if one is configured.
+ * Rejects with an error message for the user, which can be empty.
  */
 export async function recognizeCode(filePath: string): Promise<string> {
-  const text = await readCode(filePath).catch((failure) => {
-    log('warn', 'data/picture-code', failure)
-    // The page knows what to say.
+  const text = await readCode(filePath).catch((error) => {
+    log('warn', 'data/picture-code', error)
+    // The page shows its own message if this one is empty.
     if (!settings.codeReaderHost) throw new Error()
     return ''
   })

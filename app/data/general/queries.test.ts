@@ -8,15 +8,15 @@ afterEach(() => void vi.unstubAllGlobals())
 
 test.each<[string, () => Promise<unknown>, string]>([
   ['page 0', () => getPetPage({ pageNo: 0, pageSize: 20 }), 'pageNo 参数必需且必须 >= 1'],
-  ['101 at once', () => getPetPage({ pageNo: 1, pageSize: 101 }), 'pageSize 参数必需且必须在 1-100 之间'],
-  ['no space', () => getSpaceDevices(''), 'spaceId 参数必需'],
-])('%s is refused before anything is sent', async (_, ask, text) => {
+  ['a page with 101 records', () => getPetPage({ pageNo: 1, pageSize: 101 }), 'pageSize 参数必需且必须在 1-100 之间'],
+  ['a missing space id', () => getSpaceDevices(''), 'spaceId 参数必需'],
+])('rejects %s without sending a request', async (_, ask, text) => {
   const calls = stubBackend({})
   await expect(ask()).rejects.toThrow(text)
   expect(calls).toHaveLength(0)
 })
 
-test('only filters with a value are sent, 0 among them', async () => {
+test('sends only filters that have a value, including 0', async () => {
   const calls = stubBackend({
     'GET /app-api/pet/pet/page': { code: 0 },
     'GET /app-api/pet/catatory/with-knowledge': { code: 0 },
@@ -27,7 +27,7 @@ test('only filters with a value are sent, 0 among them', async () => {
   expect(calls.map(({ query }) => query)).toEqual([{ pageNo: '1', pageSize: '100', catatoryId: '0' }, {}])
 })
 
-test('a region is found by its code, and its file read once', async () => {
+test('finds a region by its code, and reads the file only once', async () => {
   const tree = [
     {
       province: '北京市',

@@ -1,7 +1,10 @@
 import { send } from '../../shell/http'
 import { log } from '../../shell/log'
 
-/** The packaged tree of provinces, cities and districts. Codes are text: six digits for a province, else twelve. */
+/**
+ * A province with its cities and districts, read from a file of the app. The code of a province has 6 digits, the
+ * others have 12.
+ */
 export interface Province {
   province: string
   code: string
@@ -10,7 +13,7 @@ export interface Province {
 
 export interface RegionRecord {
   province: string
-  /** "" in the record of a province, as are all finer fields. */
+  /** Empty if the region is a whole province. Then the district is empty too. */
   city: string
   district: string
   provinceCode: string
@@ -18,14 +21,14 @@ export interface RegionRecord {
   districtCode: string
 }
 
-let loaded: Province[] | undefined
+let cachedRegions: Province[] | undefined
 
-/** The whole tree, read once; an empty list when it cannot be read now. */
+/** Loads all provinces. Reads the file only once. Returns an empty list if the file can't be read. */
 export async function loadRegions(): Promise<Province[]> {
-  if (loaded) return loaded
+  if (cachedRegions) return cachedRegions
   try {
     const { status, body } = await send({ url: '/static/address/ChinaCitys.json' })
-    if (status === 200 && Array.isArray(body)) return (loaded = body as Province[])
+    if (status === 200 && Array.isArray(body)) return (cachedRegions = body as Province[])
     log('error', 'data/region', `加载失败，状态码: ${status}`)
   } catch (error) {
     log('error', 'data/region', error)
@@ -35,21 +38,21 @@ export async function loadRegions(): Promise<Province[]> {
 
 export async function findAreaByCode(areaCode: string | number): Promise<RegionRecord | null> {
   if (!areaCode) return null
-  const wanted = String(areaCode)
+  const wantedCode = String(areaCode)
   for (const { province, code: provinceCode, citys } of await loadRegions()) {
-    const found = { province, city: '', district: '', provinceCode, cityCode: '', districtCode: '' }
+    const provinceRecord = { province, city: '', district: '', provinceCode, cityCode: '', districtCode: '' }
     for (const { city, code: cityCode, areas } of citys) {
-      const area = areas.find(({ code }) => code === wanted)
-      if (area) return { ...found, city, cityCode, district: area.area, districtCode: area.code }
-      if (cityCode === wanted) return { ...found, city, cityCode }
+      const area = areas.find(({ code }) => code === wantedCode)
+      if (area) return { ...provinceRecord, city, cityCode, district: area.area, districtCode: area.code }
+      if (cityCode === wantedCode) return { ...provinceRecord, city, cityCode }
     }
-    if (provinceCode === wanted) return found
+    if (provinceCode === wantedCode) return provinceRecord
   }
   log('warn', 'data/region', '💡 提示：请检查地区码格式是否为12位数字字符串')
   return null
 }
 
-/** "北京市 东城区"; "" for a code that is nowhere. */
+/** Returns the name of a region, such as "北京市 东城区". Returns an empty text for an unknown code. */
 export async function getFullAreaName(areaCode: string | number): Promise<string> {
   const { province, city, district } = (await findAreaByCode(areaCode)) ?? {}
   return [province, city !== province && city, district].filter(Boolean).join(' ')

@@ -4,46 +4,54 @@ import { createListeners } from '../../shell/listeners'
 import { storage } from '../../shell/storage'
 import type { SpaceRecord } from './space'
 
-const CACHE = 'index_spaceList_cache'
+const CACHE_KEY = 'index_spaceList_cache'
 
-/** The user's spaces as the home tab last heard of them; none before it has. */
-function getHomeCards(): SpaceRecord[] | undefined {
-  const cards = storage.get<SpaceRecord[]>(CACHE)
+/** Returns the spaces that the home tab has cached, or undefined if there are none yet. */
+function loadHomeCards(): SpaceRecord[] | undefined {
+  const cards = storage.get<SpaceRecord[]>(CACHE_KEY)
   return Array.isArray(cards) ? cards : undefined
 }
 
-const keepHomeCards = (cards: SpaceRecord[]): boolean => storage.trySet(CACHE, cards)
+const saveHomeCards = (cards: SpaceRecord[]): boolean => storage.trySet(CACHE_KEY, cards)
 
-/** The same for `usePagedList`. A list that shows only those that fit adds nothing to them. */
-export const copyOfHomeCards = (fits?: (space: SpaceRecord) => boolean) =>
+/**
+ * Creates a cache for `usePagedList()` that contains the spaces of the home tab. `isIncluded` filters them. A filtered
+ * list only reads the cache, because it would overwrite the other spaces.
+ */
+export const copyOfHomeCards = (isIncluded?: (space: SpaceRecord) => boolean) =>
   ({
     get() {
-      const rows = getHomeCards()?.filter(fits ?? Boolean)
+      const rows = loadHomeCards()?.filter(isIncluded ?? Boolean)
       return rows && { rows, total: rows.length }
     },
-    set: ({ rows }: { rows: SpaceRecord[] }) => !fits && keepHomeCards(rows),
+    set: ({ rows }: { rows: SpaceRecord[] }) => !isIncluded && saveHomeCards(rows),
   }) as ResponseCache
 
-export const homeCardOf = (id: number | string) => getHomeCards()?.find((card) => String(card?.id) === String(id))
+export const homeCardOf = (id: number | string) => loadHomeCards()?.find((card) => String(card?.id) === String(id))
 
 interface SpaceChange {
   id: SpaceRecord['id']
-  /** Null: the space is gone. */
+  /** Null if the space has been removed. */
   changes: Partial<SpaceRecord> | null
 }
-const listeners = createListeners<SpaceChange>('data/home-cards')
-/** Tells every list of spaces what the user has changed on any page, until the returned function is called. */
-export const onSpaceChange = listeners.add
+const changeListeners = createListeners<SpaceChange>('data/home-cards')
+/**
+ * Adds a listener that runs when the user changes or removes a space on any page. Returns a function that removes the
+ * listener.
+ */
+export const onSpaceChange = changeListeners.add
 
-/** What the user has changed on one page stands at once wherever the space is seen. */
+/**
+ * Updates a space in the cache of the home tab and in all open lists. `changes` is null if the space has been removed.
+ */
 export function changeHomeCard(id: number | string, changes: Partial<SpaceRecord> | null): void {
-  const cards = getHomeCards() ?? []
-  const place = cards.findIndex((card) => String(card?.id) === String(id))
-  if (place >= 0) {
-    cards.splice(place, 1, ...(changes ? [{ ...cards[place], ...changes }] : []))
-    keepHomeCards(cards)
+  const cards = loadHomeCards() ?? []
+  const index = cards.findIndex((card) => String(card?.id) === String(id))
+  if (index >= 0) {
+    cards.splice(index, 1, ...(changes ? [{ ...cards[index], ...changes }] : []))
+    saveHomeCards(cards)
   }
   if (!changes)
     globalDataStore.updateData({ spaceTotalCount: Math.max(0, globalDataStore.getData().spaceTotalCount - 1) })
-  listeners.notify({ id: Number(id), changes })
+  changeListeners.notify({ id: Number(id), changes })
 }

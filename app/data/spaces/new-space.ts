@@ -9,19 +9,19 @@ export interface SpaceTemplate {
   name: string
 }
 
-/** What a space for a category of pets can be made from. */
+/** Lists the templates for spaces with pets of one category. */
 export const listSpaceTemplates = (petCategoryId: number | string) =>
   request<SpaceTemplate[]>({ url: PET.CATEGORY_SPACE_TEMPLATES, data: { petCategoryId } })
 
-/** What a space around a device of this product can be made from. */
+/** Lists the templates for spaces with a device of this product. */
 export const listTemplatesForDevice = (productId: string) =>
   request<SpaceTemplate[]>({ url: PET.GET_TEMPLATES_BYDEVICE, data: { productId } })
 
-/** The user's own spaces that can take in a device of this product. */
+/** Lists the user's own spaces to which a device of this product can be added. */
 export const listSpacesForDevice = (productId: string) =>
   request<Pick<SpaceRecord, 'id' | 'name' | 'createTime'>[]>({ url: PET_SPACE.GET_FOR_BIND, data: { productId } })
 
-/** Answers the new space's id. */
+/** Creates a space and returns its id. */
 export const createSpace = (
   space: Pick<SpaceRecord, 'name' | 'spaceTemplateId'> & Partial<Pick<SpaceRecord, 'catatoryId' | 'description'>>,
 ) =>

@@ -7,25 +7,31 @@ import type { PetRecord } from '../pets/pet'
 import { changeHomeCard } from './home-cards'
 import { getSpace, isInvited, takeCartoonFromPet } from './space'
 
-type Drawn = Partial<Pick<PetRecord, 'cartoonImg' | 'spaceId'>> & { id: number | string }
+type PetWithCartoon = Partial<Pick<PetRecord, 'cartoonImg' | 'spaceId'>> & { id: number | string }
 
 /**
- * A space has a copy of the picture of one of its pets. Where that is the one before, or there is none yet, the new one
- * takes its place.
+ * Updates the cartoon picture of a pet's space, which is a copy of the picture of one of its pets. Does nothing if the
+ * space shows another pet.
  */
-async function followInSpace({ id, spaceId, cartoonImg }: Drawn, picture: string): Promise<void> {
+async function updateSpaceCartoon({ id, spaceId, cartoonImg }: PetWithCartoon, newCartoonUrl: string): Promise<void> {
   if (!spaceId) return
   const { data: space } = await withoutErrorToasts(() => getSpace(spaceId))
   if (!space || isInvited(space)) return
   if (space.spaceCartoonImag && !isSameCartoonImage(space.spaceCartoonImag, cartoonImg)) return
   if (hasSucceeded(await withoutErrorToasts(() => takeCartoonFromPet(spaceId, id))))
-    changeHomeCard(spaceId, { spaceCartoonImag: picture })
+    changeHomeCard(spaceId, { spaceCartoonImag: newCartoonUrl })
 }
 
-/** Gives a pet another cartoon picture; its space follows by itself. */
-export async function updateCartoon(pet: Drawn, picture: string) {
-  const reply = await request({ url: PET.UPDATE_CARTOON, method: 'PUT', data: { id: pet.id, cartoonImg: picture } })
+/** Changes the cartoon picture of a pet. Afterwards updates the picture of the pet's space in the background. */
+export async function updateCartoon(pet: PetWithCartoon, newCartoonUrl: string) {
+  const reply = await request({
+    url: PET.UPDATE_CARTOON,
+    method: 'PUT',
+    data: { id: pet.id, cartoonImg: newCartoonUrl },
+  })
   if (hasSucceeded(reply))
-    followInSpace(pet, picture).catch((failure) => log('warn', 'data/pet-cartoon', '空间里的卡通图没有更新:', failure))
+    updateSpaceCartoon(pet, newCartoonUrl).catch((error) =>
+      log('warn', 'data/pet-cartoon', '空间里的卡通图没有更新:', error),
+    )
   return reply
 }

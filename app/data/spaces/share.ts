@@ -4,10 +4,13 @@ import { request } from '../../services/request'
 import { BINDING, SHARE_STATUS } from '../general/codes'
 import { addDays, formatExpiryText } from '../general/time-labels'
 
-/** Addressed to one account by its mobile number; or sent as a WeChat card to whoever opens it. */
+/**
+ * `ACCOUNT` shares are for the account with a certain mobile number. The others are for anybody who opens the
+ * invitation.
+ */
 export type ShareType = 'ACCOUNT' | 'WECHAT' | 'LINK'
 
-/** A device that a share withholds. */
+/** A device in the space that the recipients of a share can't use. */
 export interface ShareItem {
   objectId: string | number
   objectType: number
@@ -18,29 +21,29 @@ export interface ShareRecipient {
   recipientUserId?: string | number
   recipientUserName?: string
   recipientAvatar?: string
-  /** One of `SHARE_STATUS`. */
+  /** A value of `SHARE_STATUS`. */
   acceptStatus: number
 }
 
-/** A share as the space's owner sees it. */
+/** A share as the owner of the space sees it. */
 export interface ShareRecord {
   id: number
   petSpaceId: number
   shareType: ShareType
-  /** What the invitation carries. */
+  /** Code in the invitation. The recipient needs it to accept or reject the share. */
   shareCode: string
-  /** One of `SHARE_STATUS`. */
+  /** A value of `SHARE_STATUS`. */
   shareStatus: number
-  /** Milliseconds since the epoch; a very small one stands for "never". */
+  /** Milliseconds since the epoch. If the value is missing or very small, such as 0, the share never expires. */
   expireTime?: number | null
   createTime: number | string
   excludeItems?: ShareItem[]
-  /** User ids of those it is addressed to. */
+  /** User ids of the people that the share is for. */
   shareeUsers?: (string | number)[]
   recipients?: ShareRecipient[]
 }
 
-/** An invitation into somebody else's space. */
+/** An invitation to another user's space, as the recipient sees it. */
 export interface ReceivedShare {
   shareId: number
   shareCode: string
@@ -48,22 +51,22 @@ export interface ReceivedShare {
   sharerAvatar: string
   spaceId: number
   spaceName: string
-  /** Milliseconds since the epoch; a very small one stands for "never". */
+  /** Milliseconds since the epoch. If the value is missing or very small, such as 0, the share never expires. */
   expireTime?: number | null
   createTime: number | string
-  /** Both are one of `SHARE_STATUS`. */
+  /** Values of `SHARE_STATUS` for this recipient and for the whole share. */
   recipientStatus: number
   shareStatus: number
   recipientId: string | number
 }
 
-/** What an invitation tells whoever has its code, also without an account. */
+/** The data of an invitation that anybody with its code can load, even without an account. */
 export type Invitation = Pick<ReceivedShare, 'shareId' | 'sharerUserName' | 'sharerAvatar' | 'spaceId' | 'spaceName'>
 
-/** More days than anybody lives. */
+/** Number of days for shares that never expire. */
 export const FOREVER = 99_999
 
-/** Days for which a space can be shared. */
+/** The periods for which a space can be shared. */
 export const SHARE_TERMS = [
   { days: 1, label: '1天' },
   { days: 7, label: '7天' },
@@ -72,58 +75,61 @@ export const SHARE_TERMS = [
   { days: FOREVER, label: '永久' },
 ]
 
-/** The same time of day, so many days from now. */
+/** Returns the time in `days` days, in milliseconds since the epoch. */
 export const expiryIn = (days: number): number => addDays(new Date(), days).getTime()
 
-/** It still waits for the user's answer. */
+/** Whether the user can still accept or reject an invitation. */
 export const isPending = ({ recipientStatus, expireTime }: ReceivedShare): boolean =>
   recipientStatus === SHARE_STATUS.PENDING && !formatExpiryText(expireTime).isExpired
 
-// ---- Calls --------------------------------------------------------------------------------------------------------
+// ---- Requests -----------------------------------------------------------------------------------------------------
 
-/** A call about one share, by its id or its code. */
-const post = <Answer>(endpoint: string, key: string | number, data: object = {}, query = {}) =>
-  request<Answer>({ url: fillPath(`${endpoint}/{key}`, { key, ...query }), method: 'POST', data })
+/** Sends a request about one share. Some endpoints expect the id of the share, others its code. */
+const postShareRequest = <Answer>(endpoint: string, idOrCode: string | number, data: object = {}, query = {}) =>
+  request<Answer>({ url: fillPath(`${endpoint}/{key}`, { key: idOrCode, ...query }), method: 'POST', data })
 
-const withheld = (deviceIds: (string | number)[]): ShareItem[] =>
+const toExcludedItems = (deviceIds: (string | number)[]): ShareItem[] =>
   deviceIds.map((objectId) => ({ objectId, objectType: BINDING.DEVICE }))
 
-/** The shares that the user has made. */
+/** Lists the shares that the user has created. */
 export const listShares = () => request<ShareRecord[]>({ url: PET_SPACE_SHARE.LIST })
 
 export const listReceivedShares = () => request<ReceivedShare[]>({ url: PET_SPACE_SHARE.RECEIVED_LIST, isQuiet: true })
 
 export function createShare(
   share: Pick<ShareRecord, 'petSpaceId' | 'shareType' | 'expireTime'> & { sharee?: string },
-  withheldDevices: (string | number)[],
+  excludedDeviceIds: (string | number)[],
 ) {
-  const excludeItems = withheldDevices.length ? withheld(withheldDevices) : undefined
+  const excludeItems = excludedDeviceIds.length ? toExcludedItems(excludedDeviceIds) : undefined
   return request<ShareRecord>({ url: PET_SPACE_SHARE.CREATE, method: 'POST', data: { ...share, excludeItems } })
 }
 
-export const editShare = (shareId: number, expireTime: number, withheldDevices: (string | number)[]) =>
+export const editShare = (shareId: number, expireTime: number, excludedDeviceIds: (string | number)[]) =>
   request({
     url: PET_SPACE_SHARE.EDIT,
     method: 'POST',
-    data: { shareId, expireTime, excludeItems: withheld(withheldDevices), revoke: false },
+    data: { shareId, expireTime, excludeItems: toExcludedItems(excludedDeviceIds), revoke: false },
   })
 
-/** The devices that a share lets others use. */
+/** Loads the devices that the recipients of a share can use. */
 export const getSharedDevices = (shareId: number) =>
-  post<{ devices?: { deviceId: string | number }[] }>(PET_SPACE_SHARE.INFO, shareId)
+  postShareRequest<{ devices?: { deviceId: string | number }[] }>(PET_SPACE_SHARE.INFO, shareId)
 
-/** Ends what one user has of a share: the owner does that, or the user gives it up. */
+/** Ends the access of one recipient. The owner of the space and the recipient can do this. */
 export const endAccess = (shareId: number, recipientId: string | number) =>
-  post(PET_SPACE_SHARE.REVOKE, shareId, { shareId, reportId: recipientId })
+  postShareRequest(PET_SPACE_SHARE.REVOKE, shareId, { shareId, reportId: recipientId })
 
-/** The owner takes the share away from all; a receiver names their own entry and takes away no more than that. */
+/**
+ * Deletes a share. The owner omits `recipientId` and deletes it for all recipients. A recipient passes their own
+ * `recipientId` and deletes only their own access.
+ */
 export const deleteShare = (shareId: number, recipientId?: string | number) =>
-  post(PET_SPACE_SHARE.DELETE, shareId, { shareId, reportId: recipientId })
+  postShareRequest(PET_SPACE_SHARE.DELETE, shareId, { shareId, reportId: recipientId })
 
 export const acceptInvitation = (code: string | number) =>
-  post(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.ACCEPTED })
+  postShareRequest(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.ACCEPTED })
 export const rejectInvitation = (code: string | number) =>
-  post(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.REJECTED })
+  postShareRequest(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.REJECTED })
 
 export const findInvitation = (shareCode: string) =>
   request<Invitation>({ url: fillPath(PET_SPACE_SHARE.WX_INFO, { shareCode }), method: 'POST', skipAuth: true })

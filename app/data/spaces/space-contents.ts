@@ -5,30 +5,30 @@ import type { DeviceRecord } from '../devices/device'
 import { BINDING, type BindingType } from '../general/codes'
 import { getPet } from '../pets/pet'
 import { getSpaceDevices, type SpaceBinding } from './space'
-import { boundDevice } from './space-devices'
+import { loadBoundDevice } from './space-devices'
 
-/** A pet as the page lists it. */
+/** A pet in the list on the page of a space. */
 export interface SpacePet {
   id: number | string
   name: string
-  /** Empty without a picture. */
+  /** Address of the pet's picture. Empty if there is none. */
   avatar: string
   varietyName: string
   catatoryName: string
 }
 
-/** Who and what lives in a space. */
+/** The pets and devices in a space. */
 export interface SpaceContents {
   pets: SpacePet[]
   devices: DeviceRecord[]
-  /** With those whose records could not be read. */
+  /** Number of devices in the space, including those whose records couldn't be loaded. */
   deviceCount: number
 }
 
-/** Of the last few spaces. */
+/** Creates a cache for the contents of the spaces that were opened last. */
 export const copyOfContents = (spaceId: () => string) => createResponseCacheByKey('space_contents', spaceId)
 
-const askForPicture = (petId: SpacePet['id']) =>
+const fetchPetPicture = (petId: SpacePet['id']) =>
   getPet(petId).then(
     ({ data }) => data && (data.avatar || data.cartoonImg || data.avatarUrl),
     () => '',
@@ -36,35 +36,36 @@ const askForPicture = (petId: SpacePet['id']) =>
 
 export async function getSpaceContents(
   spaceId: string,
-  before: SpaceContents | null,
+  previousContents: SpaceContents | null,
 ): Promise<ApiResponse<SpaceContents>> {
   const { data, ...reply } = await getSpaceDevices(spaceId)
   if (!data) return reply
-  /** Each once. */
-  const bound = (type: BindingType) => [
+  /** Returns the pets or devices without duplicates. */
+  const getBindings = (type: BindingType) => [
     ...new Map(data.filter((one) => one.objectType === type).map((one) => [String(one.objectId), one])).values(),
   ]
 
-  async function readPet({ objectId: id, objectName, ...pet }: SpaceBinding): Promise<SpacePet> {
+  async function toSpacePet({ objectId: id, objectName, ...pet }: SpaceBinding): Promise<SpacePet> {
     const { cartoonImg, varietyName = '', catatoryName = '' } = pet
-    // Not every binding has the pet's pictures.
-    const told = cartoonImg || pet.avatar || pet.avatarUrl
-    const avatar = told ?? (before?.pets.find((one) => one.id === id)?.avatar || askForPicture(id))
+    // Some bindings contain no picture of the pet.
+    const pictureInBinding = cartoonImg || pet.avatar || pet.avatarUrl
+    const avatar =
+      pictureInBinding ?? (previousContents?.pets.find((one) => one.id === id)?.avatar || fetchPetPicture(id))
     return { id, name: objectName || '未知宠物', avatar: $staticUrl(await avatar), varietyName, catatoryName }
   }
 
-  /** One that could not be read just now stays as it was. */
-  const readDevice = (binding: SpaceBinding) =>
-    boundDevice(binding).catch((failure) => {
-      const known = before?.devices.find(({ id }) => id === String(binding.objectId))
-      if (known) return known
-      throw failure
+  /** Loads a device. If the request fails, returns the previous record of the device. */
+  const loadDevice = (binding: SpaceBinding) =>
+    loadBoundDevice(binding).catch((error) => {
+      const previousDevice = previousContents?.devices.find(({ id }) => id === String(binding.objectId))
+      if (previousDevice) return previousDevice
+      throw error
     })
 
-  const boundDevices = bound(BINDING.DEVICE)
+  const boundDevices = getBindings(BINDING.DEVICE)
   const [pets, devices] = await Promise.all([
-    Promise.all(bound(BINDING.PET).map(readPet)),
-    Promise.all(boundDevices.map(readDevice)),
+    Promise.all(getBindings(BINDING.PET).map(toSpacePet)),
+    Promise.all(boundDevices.map(loadDevice)),
   ])
   return { ...reply, data: { pets, devices: devices.filter((one) => !!one), deviceCount: boundDevices.length } }
 }

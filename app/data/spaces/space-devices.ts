@@ -4,36 +4,39 @@ import { BINDING, type BindingType } from '../general/codes'
 import { getSpaceDevices, type SpaceBinding } from './space'
 
 /**
- * The device that is bound to a space. Most bindings tell all that a page needs of it, the others lead to its record.
- * Undefined for one that may not be read any more; fails when it only could not be read.
+ * Loads a device that belongs to a space. Sends no request if the binding already contains enough data. Returns
+ * undefined if the backend refuses access to the device, and rejects if there is no reply.
  */
-export async function boundDevice(binding: SpaceBinding): Promise<DeviceRecord | undefined> {
+export async function loadBoundDevice(binding: SpaceBinding): Promise<DeviceRecord | undefined> {
   const { objectId, objectName: name, productId, status: state } = binding
   const id = String(objectId)
   if (productId && state) return { id, name, productId, productName: '', state }
   try {
     const reply = await getDevice(id)
     return hasSucceeded(reply) ? reply.data : undefined
-  } catch (failure) {
-    if (failure instanceof RequestFailure) return undefined
-    throw failure
+  } catch (error) {
+    if (error instanceof RequestFailure) return undefined
+    throw error
   }
 }
 
-/** The devices that are bound to a space, then those of the products that are. One that cannot be read is left out. */
+/**
+ * Loads the devices that belong to a space, and the user's devices of all products that belong to it. Leaves out
+ * devices that can't be loaded.
+ */
 export async function loadSpaceDevices(spaceId: number | string): Promise<DeviceRecord[]> {
   const { code, msg, data } = await getSpaceDevices(spaceId)
   if (code !== 0 || !data) throw new Error(msg || '获取绑定对象失败')
-  const bound = (type: BindingType) => data.filter((one) => one.objectType === type)
+  const getBindings = (type: BindingType) => data.filter((one) => one.objectType === type)
 
-  const productIds = bound(BINDING.PRODUCT).flatMap(({ productId }) => productId || [])
-  const [devices, ofProducts] = await Promise.all([
-    Promise.all(bound(BINDING.DEVICE).map((one) => boundDevice(one).catch(() => undefined))),
+  const productIds = getBindings(BINDING.PRODUCT).flatMap(({ productId }) => productId || [])
+  const [devices, productDevices] = await Promise.all([
+    Promise.all(getBindings(BINDING.DEVICE).map((one) => loadBoundDevice(one).catch(() => undefined))),
     productIds.length ? listDevicesOfProducts(productIds) : null,
   ])
-  const all = new Map<string, DeviceRecord>()
-  for (const device of [...devices, ...(ofProducts?.data?.data ?? [])]) {
-    if (device?.id && !all.has(device.id)) all.set(device.id, device)
+  const devicesById = new Map<string, DeviceRecord>()
+  for (const device of [...devices, ...(productDevices?.data?.data ?? [])]) {
+    if (device?.id && !devicesById.has(device.id)) devicesById.set(device.id, device)
   }
-  return [...all.values()]
+  return [...devicesById.values()]
 }

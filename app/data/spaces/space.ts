@@ -14,13 +14,13 @@ import { createLatestSender } from '../../services/latest-sender'
 import { BINDING, isYes, type BindingType } from '../general/codes'
 import type { BindableDevice, DeviceState } from '../devices/device'
 import { storage } from '../../shell/storage'
-import { hearZone, type TellsZone } from '../general/home-clock'
+import { rememberTimeZone, type WithTimeZone } from '../general/home-clock'
 import { checkPage } from '../general/page-query'
 
-/** Kinds of space, and of the pets that live there. */
+/** Type of a space: 1 for animals, 2 for plants. */
 export type SpaceKind = 1 | 2
 
-/** One of the latest readings shown with a space. */
+/** The latest value that a device in the space has measured. */
 export interface SpaceReading {
   property: string
   propertyName?: string
@@ -31,7 +31,7 @@ export interface SpaceReading {
   deviceId?: string
 }
 
-/** One habitat: a tank, a terrarium, a cage, a balcony. */
+/** A place where pets live, such as a tank, a terrarium, a cage or a balcony with plants. */
 export interface SpaceRecord {
   id: number
   name: string
@@ -41,10 +41,10 @@ export interface SpaceRecord {
   catatoryName: string
   spaceTemplateId: number | null
   spaceTemplateName?: string
-  /** The cover; equal to `defaultSpaceImg` when the owner has chosen none. */
+  /** Address of the cover picture. Equal to `defaultSpaceImg` if the owner hasn't chosen one. */
   spaceImag: string
   defaultSpaceImg: string
-  /** A cut-out animal, drawn over the cover and draggable there. */
+  /** Address of a cartoon picture of a pet. The app draws it over the cover, where users can drag it. */
   spaceCartoonImag: string
   isFavorite: 0 | 1
   isInvited: boolean
@@ -53,25 +53,27 @@ export interface SpaceRecord {
   viewMode?: 'cartoon' | 'real'
   isAllOffline: boolean
   deviceCount?: number
-  /** Plants included. */
+  /** Number of pets, including plants. */
   petCount?: number
-  /** Empty without devices. A device that is offline has its last word, or null for each reading. */
+  /**
+   * The latest readings of the devices in the space. An offline device has its last readings, or null instead of them.
+   */
   topicProp: (SpaceReading | null)[]
   createTime: number | string
 }
 
-/** Something bound to a space. Which fields are set depends on `objectType`. */
+/** A pet, device or product that belongs to a space. The type in `objectType` decides which fields are set. */
 export interface SpaceBinding {
   objectType: BindingType
   objectId: string | number
   objectName: string
   objectIcon?: string
   productId?: string
-  /** Whether a device can be reached. */
+  /** Online state of a device. */
   status?: DeviceState
   cartoonImg?: string
   avatar?: string
-  /** Stands in for an empty `avatar`. */
+  /** Used if `avatar` is empty. */
   avatarUrl?: string
   varietyName?: string
   catatoryName?: string
@@ -79,15 +81,18 @@ export interface SpaceBinding {
   birthday?: string
 }
 
-// ---- What a record says -------------------------------------------------------------------------------------------
+// ---- Values of a space record -------------------------------------------------------------------------------------
 
-/** An address as it may be drawn; some records hold the words for nothing. */
-const address = (value: unknown) => {
+/**
+ * Returns the address of a picture, or an empty text if there is none. Some records contain the text "null" or
+ * "undefined" instead of an address.
+ */
+const toImageUrl = (value: unknown) => {
   const text = typeof value === 'string' ? value.trim() : ''
   return text === 'null' || text === 'undefined' ? '' : text
 }
 
-/** The space belongs to somebody else who shares it. */
+/** Whether the space belongs to another user, who shares it with this user. */
 export function isInvited(space: Partial<Pick<SpaceRecord, 'isInvited' | 'creator'>>): boolean {
   if (space.isInvited !== undefined) return isYes(space.isInvited)
   const user = getUserInfo()?.id ?? storage.get('user_id')
@@ -99,35 +104,39 @@ export const isFavorite = (space: Pick<SpaceRecord, 'isFavorite'>): boolean => i
 type Covers = Pick<SpaceRecord, 'spaceImag' | 'defaultSpaceImg'>
 const BUILT_IN_COVER = '/static/cat/2.png'
 
-/** The space's cover, and after it what to show when that does not load. */
+/** Returns the address of the space's cover. A second address is the fallback if the first picture can't be loaded. */
 export function coversOf({ spaceImag, defaultSpaceImg }: Covers): string[] {
-  const covers = [address(spaceImag), address(defaultSpaceImg)].filter(Boolean)
+  const covers = [toImageUrl(spaceImag), toImageUrl(defaultSpaceImg)].filter(Boolean)
   return covers.length ? [...new Set(covers)] : [BUILT_IN_COVER]
 }
 
-/** The owner chose the cover, so it can be taken away again. Pictures of the app and the service's logos are no choice. */
+/**
+ * Whether the owner has chosen the cover, and can therefore remove it. Pictures of the app and logos of the backend
+ * don't count.
+ */
 export function hasOwnCover({ spaceImag, defaultSpaceImg }: Covers): boolean {
-  const cover = address(spaceImag)
-  return !!cover && cover !== address(defaultSpaceImg) && !cover.startsWith('/static/') && !cover.includes('logo_')
+  const cover = toImageUrl(spaceImag)
+  return !!cover && cover !== toImageUrl(defaultSpaceImg) && !cover.startsWith('/static/') && !cover.includes('logo_')
 }
 
-/** The pet to draw over the cover; empty for none. */
+/** Returns the address of the pet picture that is drawn over the cover. Empty if there is none. */
 export const cartoonOf = ({
   viewMode,
   spaceCartoonImag,
-}: Pick<SpaceRecord, 'viewMode' | 'spaceCartoonImag'>): string => (viewMode === 'real' ? '' : address(spaceCartoonImag))
+}: Pick<SpaceRecord, 'viewMode' | 'spaceCartoonImag'>): string =>
+  viewMode === 'real' ? '' : toImageUrl(spaceCartoonImag)
 
-/** The latest readings. */
+/** Returns the latest readings of a space. If all devices are offline, all readings are marked as offline. */
 export const readingsOf = ({ topicProp, isAllOffline }: Partial<SpaceRecord>): SpaceReading[] =>
   (topicProp ?? []).flatMap((reading) =>
     reading?.property ? { ...reading, state: isAllOffline ? 'offline' : reading.state } : [],
   )
 
-/** Its device is offline and said so before. */
+/** Whether a reading is outdated, because its device is offline. */
 export const isOld = ({ state }: SpaceReading): boolean =>
   ['offline', 'notActive'].includes(typeof state === 'object' ? state.value : (state ?? ''))
 
-const isRuntime = ({ propertyName }: SpaceReading) => propertyName === '运行时间'
+const isRuntimeReading = ({ propertyName }: SpaceReading) => propertyName === '运行时间'
 
 const TIME_UNITS: [name: string, seconds: number][] = [
   ['天', 86_400],
@@ -136,9 +145,11 @@ const TIME_UNITS: [name: string, seconds: number][] = [
   ['秒', 1],
 ]
 
-/** Seconds of running time in their two largest units; any other value as it is. */
+/**
+ * Formats a running time in seconds with its two largest units, such as "1小时5分". Returns any other value unchanged.
+ */
 export function formatRuntimeValue(reading: SpaceReading, value: unknown): unknown {
-  if (!isRuntime(reading) || reading.unit !== 's') return value
+  if (!isRuntimeReading(reading) || reading.unit !== 's') return value
   const seconds = Number.parseInt(String(value)) || 0
   if (seconds < 60) return seconds
   const largest = TIME_UNITS.findIndex(([, size]) => seconds >= size)
@@ -147,46 +158,49 @@ export function formatRuntimeValue(reading: SpaceReading, value: unknown): unkno
   return `${Math.floor(seconds / size)}${name}${rest ? `${rest}${nextName}` : ''}`
 }
 
-/** A reading as it is shown. */
+/** Formats the name, the value and the unit of a reading. */
 export const readingText = (reading: SpaceReading) => ({
   label: reading.propertyName || reading.property,
   value: String(formatRuntimeValue(reading, reading.value ?? '--')),
-  unit: isRuntime(reading) ? '' : (reading.unit ?? ''),
+  unit: isRuntimeReading(reading) ? '' : (reading.unit ?? ''),
 })
 
-// ---- Calls --------------------------------------------------------------------------------------------------------
+// ---- Requests -----------------------------------------------------------------------------------------------------
 
-/** The spaces that the user can see, own and shared ones. */
+/** Lists the user's own spaces and the spaces that others share with the user. */
 export const listSpaces = (query: PageQuery & { catatoryType?: SpaceKind; catatoryId?: number }) =>
   request<PageResult<SpaceRecord>>({ url: PET_SPACE.PAGE, data: query })
 
-/** The user's own spaces, without those that others share; a plain list. */
+/** Lists the user's own spaces, without those that others share. The reply is an array, not a `PageResult`. */
 export async function getMySpacePage(query: PageQuery & { type?: SpaceKind }) {
   checkPage(query)
   return request<SpaceRecord[]>({ url: PET_SPACE.GET_MY_SPACE, data: query })
 }
 
-/** The user's own spaces in which a pet of a category can live; a plain list. */
+/** Lists the user's own spaces that are suitable for a category of pets. The reply is an array, not a `PageResult`. */
 export const listSpacesForPet = (query: PageQuery & { catatoryId: number; spaceTemplateId?: number }) =>
   request<SpaceRecord[]>({ url: PET_SPACE.GETSHARE, data: query })
 
-/** Everything that is bound to a space: pets, devices and products. */
+/** Lists the pets, devices and products that belong to a space. */
 export async function getSpaceDevices(spaceId: number | string) {
   if (!spaceId) throw new Error('spaceId 参数必需')
   return request<SpaceBinding[]>({ url: PET_SPACE.GET_BIND, data: { spaceId } })
 }
 
 export async function getSpace(id: number | string) {
-  const reply = await request<SpaceRecord & TellsZone>({ url: PET_SPACE.GET, data: { id } })
-  hearZone(reply.data)
+  const reply = await request<SpaceRecord & WithTimeZone>({ url: PET_SPACE.GET, data: { id } })
+  rememberTimeZone(reply.data)
   return reply
 }
 
-/** Changes what is given, and nothing else. */
+/** Changes only the given fields of a space. */
 export const updateSpace = (changes: Partial<SpaceRecord> & Pick<SpaceRecord, 'id'>) =>
   request({ url: PET_SPACE.UPDATE, method: 'PUT', data: changes })
 
-/** Name and category go along with every new cover; another phone may have changed them. */
+/**
+ * Changes the cover of a space. The request also contains the name and the category. They are loaded first, because
+ * they may have been changed on another phone.
+ */
 export async function updateCover(id: number, spaceImag: string) {
   const { name, catatoryId } = (await getSpace(id)).data ?? {}
   return updateSpace({ id, name, catatoryId, spaceImag })
@@ -195,50 +209,51 @@ export async function updateCover(id: number, spaceImag: string) {
 export const deleteSpace = (id: number | string) =>
   treatGoneAsDeleted(request({ url: fillPath(PET_SPACE.DELETE, { id }), method: 'DELETE' }))
 
-/** Only the pets, plants included. */
+/** Lists the pets in a space, including plants. */
 export const listPetsInSpace = (spaceId: number | string) =>
   request<SpaceBinding[]>({ url: PET_SPACE.GET_BIND, data: { spaceId, objectType: BINDING.PET } })
 
-/** Gives the space a copy of the pet's cartoon picture. */
+/** Copies the cartoon picture of a pet to a space. */
 export const takeCartoonFromPet = (spaceId: number | string, petId: number | string) =>
   request({ url: fillPath(PET_SPACE.UPDATE_CARTOON, { spaceId, petId }), method: 'PUT' })
 
-const sendNewest = createLatestSender<ApiResponse>()
-/** Marks a space as a favourite of the signed-in user only. Of several quick taps the last one counts. */
+const sendLatest = createLatestSender<ApiResponse>()
+/** Adds a space to the user's favourites or removes it from them. After several quick taps only the last one counts. */
 export const markFavorite = (spaceId: number | string, isFavorite: boolean) =>
-  sendNewest(String(spaceId), () =>
+  sendLatest(String(spaceId), () =>
     request({ url: fillPath(PET_SPACE.FAVORITE, { spaceId, isFavorite: isFavorite ? 1 : 0 }), method: 'POST' }),
   )
 
-/** Gives up a space that somebody else shared. */
+/** Ends the user's access to a space that somebody else shares. */
 export const leaveSharedSpace = (spaceId: number | string) =>
   treatGoneAsDeleted(request({ url: fillPath(PET_SPACE.INVITED_DELETE, { spaceId }), method: 'POST' }))
 
-// Ids travel as text: a long one would be rounded as a number.
-const bindingOf = (spaceId: number | string, objectType: BindingType, objectId: number | string) => ({
+// Ids are sent as text, because a long id would be rounded if it were a number.
+const createBinding = (spaceId: number | string, objectType: BindingType, objectId: number | string) => ({
   spaceId: String(spaceId),
   objectId: String(objectId),
   objectType,
 })
 
-/** Takes a pet or device that lives nowhere into a space. */
-export const bindToSpace = (...binding: Parameters<typeof bindingOf>) =>
-  request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data: bindingOf(...binding) })
+/** Adds a pet or device to a space. It must not belong to another space. */
+export const bindToSpace = (...binding: Parameters<typeof createBinding>) =>
+  request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data: createBinding(...binding) })
 
-/** Takes a pet into a space, also one that lives in another. */
+/** Moves a pet to a space. It may belong to another space. */
 export async function movePetToSpace(spaceId: number | string, petId: number | string): Promise<ApiResponse> {
-  const data = bindingOf(spaceId, BINDING.PET, petId)
-  // Its refusal says no more than that the pet has to move.
-  const reply = await request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data, isQuiet: true }).catch((failure) => {
-    if (failure instanceof RequestFailure && failure.statusCode === 200) return null
-    throw failure
+  const data = createBinding(spaceId, BINDING.PET, petId)
+  // This request is rejected if the pet belongs to another space. That isn't an error here, because the next request
+  // moves the pet.
+  const reply = await request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data, isQuiet: true }).catch((error) => {
+    if (error instanceof RequestFailure && error.statusCode === 200) return null
+    throw error
   })
   return hasSucceeded(reply) ? reply : request({ url: PET_SPACE.UPDATE_BIND, method: 'PUT', data })
 }
 
-export const unbindFromSpace = (...binding: Parameters<typeof bindingOf>) =>
-  request({ url: PET_SPACE.DELETE_BIND, method: 'DELETE', data: bindingOf(...binding) })
+export const unbindFromSpace = (...binding: Parameters<typeof createBinding>) =>
+  request({ url: PET_SPACE.DELETE_BIND, method: 'DELETE', data: createBinding(...binding) })
 
-/** The user's devices that live in no space yet. */
+/** Lists the user's devices that don't belong to a space yet. */
 export const listDevicesForBinding = (spaceId: number | string) =>
   request<BindableDevice[]>({ url: PET_SPACE.GET_DEVICE_FOR_BIND, data: { spaceId } })
