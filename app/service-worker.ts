@@ -52,7 +52,8 @@ async function cacheFiles(files: string[]): Promise<boolean> {
 
 /** Caches this version of the app. The page `/` comes last, so a version whose page is in the cache is complete. */
 async function installVersion() {
-  if (!(await cacheFiles(APP_FILES)) || !(await cacheFiles(['/']))) throw new Error('more at the next visit')
+  if (!(await cacheFiles(APP_FILES)) || !(await cacheFiles(['/'])))
+    throw new Error('Some files could not be cached. The next visit tries again.')
   worker.skipWaiting()
 }
 

@@ -197,6 +197,6 @@ generate.addEventListener('click', () => void generateStickers())
 replaceEmojiWithImages(document.body)
 if (location.protocol === 'file:') {
   console.warn(
-    'This page was opened from a file: the backend must allow calls from anywhere, and its address must be built in.',
+    'This page was opened from a file. It works only if the backend allows requests from all websites, and if VITE_SERVICE_HOST was set for the build.',
   )
 }
