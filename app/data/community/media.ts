@@ -1,4 +1,4 @@
-import { $staticUrl } from '../../services/environment'
+import { parseUrls } from '../general/parse-urls'
 
 const ESCAPES: [escape: string, character: string][] = [
   ['&quot;', '"'],
@@ -7,17 +7,6 @@ const ESCAPES: [escape: string, character: string][] = [
   ['&gt;', '>'],
   ['&#39;', "'"],
 ]
-
-function parsePictureUrls(text: string): string[] {
-  let value: unknown
-  try {
-    value = JSON.parse(text)
-  } catch {
-    return text.split(',')
-  }
-  if (!Array.isArray(value)) return [text]
-  return value.flatMap((item: { type?: string; url?: string } | null) => (item?.type === 'image' && item.url) || [])
-}
 
 /**
  * Returns the addresses of a post's pictures. `media` is a JSON list of {type, url}, which may have HTML escapes, or a
@@ -29,7 +18,5 @@ export function picturesOf(media: unknown): string[] {
     (unescaped, [escape, character]) => unescaped.replaceAll(escape, character),
     String(media),
   )
-  return parsePictureUrls(text)
-    .map($staticUrl)
-    .filter((url) => url.length >= 10 && /^\/|:\/\//.test(url))
+  return parseUrls(text, 'image').filter((url) => url.length >= 10 && /^\/|:\/\//.test(url))
 }

@@ -4,6 +4,7 @@ import { treatGoneAsDeleted, type ApiResponse, type PageQuery, type PageResult }
 import { request } from '../../services/request'
 import type { GrowthMetricDef, StoredMetricValue } from './growth-fields'
 import { createOnce } from '../general/create-once'
+import { parseUrls } from '../general/parse-urls'
 import { formatTime, parseTime, type Span, type Time } from '../general/time-labels'
 
 /** A type of growth record, such as feeding or weighing, with the values that such a record can contain. */
@@ -91,7 +92,12 @@ export const getGrowthRecord = (id: string) => request<GrowthRecord>({ url: fill
 type ComparableContent = Pick<GrowthRecord, 'eventTypeCode' | 'metricDataList' | 'photoUrls' | 'videoUrls'>
 /** Returns the content of a record as text, so that two records can be compared. */
 const getComparableContent = ({ eventTypeCode, metricDataList, photoUrls, videoUrls }: ComparableContent) =>
-  [eventTypeCode, metricDataList?.map(({ stringValue }) => stringValue), urlsIn(photoUrls), urlsIn(videoUrls)].join('|')
+  [
+    eventTypeCode,
+    metricDataList?.map(({ stringValue }) => stringValue),
+    parseUrls(photoUrls),
+    parseUrls(videoUrls),
+  ].join('|')
 
 /** Creates a growth record. If it has an id, replaces the existing record with this id. */
 export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse> {
@@ -158,22 +164,8 @@ export interface GrowthSeries extends Record<string, unknown> {
 export const getGrowthCharts = (petId: string, type: Span, date: string) =>
   request<GrowthChartOption[]>({ url: PET.GROWTH_GET_CHART, method: 'POST', data: { date, type, petId } })
 
-const URL_PATTERN = /https?:\/\/[^\s\]"]+/g
-
-/** Returns the addresses in a list that the backend has stored in one of several forms. */
-export function urlsIn(stored: StoredUrls | undefined): string[] {
-  let urls: unknown = stored
-  if (typeof stored === 'string') {
-    try {
-      urls = JSON.parse(stored.trim() || '[]')
-    } catch {
-      urls = stored.match(URL_PATTERN)
-    }
-  }
-  // A video may be an object with a `url`.
-  const addresses = [urls].flat().map((item) => Object(item).url ?? item)
-  return addresses.filter((url): url is string => typeof url === 'string' && url !== '')
-}
+/** Another name for `parseUrls`, which some pages still use. */
+export const urlsIn = parseUrls
 
 /** Returns when the recorded event happened. If that is unknown, returns when the record was created. */
 export const momentOf = ({ occurredAt, createTime, createdAt }: GrowthRecord): Date | null =>
@@ -187,10 +179,10 @@ export interface GrowthMedia {
 
 /** Returns the photos of a record, followed by its videos. */
 export function mediaOf({ photoUrls, videoUrls, posterUrls, posterUrl }: GrowthRecord): GrowthMedia[] {
-  const posters = urlsIn(posterUrls)
+  const posters = parseUrls(posterUrls)
   return [
-    ...urlsIn(photoUrls).map((url): GrowthMedia => ({ type: 'image', url })),
-    ...urlsIn(videoUrls).map((url, index): GrowthMedia => ({
+    ...parseUrls(photoUrls).map((url): GrowthMedia => ({ type: 'image', url })),
+    ...parseUrls(videoUrls).map((url, index): GrowthMedia => ({
       type: 'video',
       url,
       poster: posters[index] ?? posterUrl ?? '',

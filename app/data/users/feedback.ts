@@ -2,6 +2,7 @@ import { OPINION_FEEDBACK } from '../../services/endpoints/users'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { createOnce } from '../general/create-once'
+import { parseUrls } from '../general/parse-urls'
 import type { Time } from '../general/time-labels'
 
 /** Feedback that a user sends to the developers of the app. */
@@ -35,30 +36,14 @@ export interface FeedbackRecord {
   problemDesc?: string
   reply?: string | null
   issueContext?: string
-  /** Lists of addresses in one of several forms. Read them with `readUrls`. */
+  /** Lists of addresses in one of several forms. Read them with `parseUrls`. */
   imageUrls?: unknown
   videoUrls?: unknown
   videoThumbs?: unknown
 }
 
-const unquote = (text: string) => text.replaceAll('"', '').trim()
-
-/**
- * Returns the addresses in a list that the backend has stored in one of several forms: a list, comma-separated text, or
- * JSON text, which may have been converted into JSON again.
- */
-export function readUrls(stored: unknown): string[] {
-  let value = stored
-  for (let layer = 0; layer < 3 && typeof value === 'string'; layer++) {
-    try {
-      value = JSON.parse(value)
-    } catch {
-      break
-    }
-  }
-  if (typeof value === 'string') value = value.split(',')
-  return Array.isArray(value) ? value.map((item) => unquote(String(item ?? ''))).filter(Boolean) : []
-}
+/** Another name for `parseUrls`, which the feedback page still uses. */
+export const readUrls = parseUrls
 
 export const createFeedback = (data: NewFeedback) =>
   createOnce({
