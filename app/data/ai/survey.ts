@@ -79,13 +79,13 @@ async function sendWithToken<Data>(pageToken: string | undefined, send: (token: 
   const session = getSessionNumber()
   await checkAndRefreshToken()
   const token = getAccessToken() ?? ''
-  const isRenewed = () => session === getSessionNumber() && token !== getAccessToken()
+  const isTokenRenewed = () => session === getSessionNumber() && token !== getAccessToken()
   const sendAgain = () => send(getAccessToken()!)
   const reply = await send(token).catch((error) => {
-    if (isRenewed()) return sendAgain()
+    if (isTokenRenewed()) return sendAgain()
     throw error
   })
-  return hasSucceeded(reply) || !isRenewed() ? reply : sendAgain()
+  return hasSucceeded(reply) || !isTokenRenewed() ? reply : sendAgain()
 }
 
 export const loadProject = (projectId: string, answerId: Id, pageToken?: string) =>

@@ -58,11 +58,11 @@ function formatPropertyValue(value: unknown): string {
 
 type TextsById = Map<string, string>
 
-async function fetchFirmwareVersions(ids: string[]): Promise<TextsById> {
+async function fetchFirmwareVersions(deviceIds: string[]): Promise<TextsById> {
   const { data } = await request<{ deviceId?: string; prop?: { deviceId?: string; value?: unknown } }[]>({
     url: DEVICE.PROPERTY_BATCH_QUERY,
     method: 'POST',
-    data: ids.map((deviceId) => ({ deviceId, prop: 'firmware_version_name' })),
+    data: deviceIds.map((deviceId) => ({ deviceId, prop: 'firmware_version_name' })),
   })
   const versions = (data ?? []).map(
     ({ deviceId, prop }) => [String(deviceId ?? prop?.deviceId), formatPropertyValue(prop?.value)] as const,
@@ -70,11 +70,11 @@ async function fetchFirmwareVersions(ids: string[]): Promise<TextsById> {
   return new Map(versions.filter(([, version]) => version))
 }
 
-async function fetchOfflineTimes(ids: string[]): Promise<TextsById> {
+async function fetchOfflineTimes(deviceIds: string[]): Promise<TextsById> {
   const { data } = await request<{ id: string | number; offlineTimeDate?: string }[]>({
     url: DEVICE.STATE_DETAIL,
     method: 'POST',
-    data: ids,
+    data: deviceIds,
   })
   return new Map((data ?? []).map(({ id, offlineTimeDate }) => [String(id), offlineTimeDate ?? '']))
 }

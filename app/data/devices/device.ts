@@ -119,8 +119,8 @@ export const isOnline = (device: Pick<DeviceRecord, 'state'> | undefined): boole
 export const getDevice = (id: string) => request<DeviceRecord>({ url: fillPath(DEVICE.DETAIL, { id }) })
 
 /** Loads the online states of several devices with one request. */
-export const listDeviceStates = (ids: readonly string[]) =>
-  request<{ id: string | number; state?: DeviceState }[]>({ url: DEVICE.STATE_DETAIL, method: 'POST', data: ids })
+export const listDeviceStates = (deviceIds: readonly string[]) =>
+  request<{ id: string | number; state?: DeviceState }[]>({ url: DEVICE.STATE_DETAIL, method: 'POST', data: deviceIds })
 
 /** Counts the user's devices. The number is in `total` of the reply. */
 export const countDevices = () =>

@@ -23,9 +23,9 @@ export const listModelNames = () => request<Record<string, string>>({ url: DEVIC
  * request fails.
  */
 export async function hasJoined(deviceId: string): Promise<boolean> {
-  const fetchStatus = () =>
+  const fetchOnlineStatus = () =>
     request<{ isOnline?: unknown; online?: unknown }>({ url: DEVICE.ONLINE, data: { deviceId } })
-  const reply = await withoutErrorToasts(fetchStatus).catch(() => null)
+  const reply = await withoutErrorToasts(fetchOnlineStatus).catch(() => null)
   return hasSucceeded(reply) && [reply.data?.isOnline, reply.data?.online].some(isYes)
 }
 
@@ -37,14 +37,14 @@ export const bindToAccount = ({ macAddress: _, ...data }: DeviceBindData) =>
 export function readBindData(deviceReply: string | undefined): DeviceBindData | null {
   try {
     const fields = JSON.parse(deviceReply ?? '') as Record<string, unknown>
-    const readText = (name: string) => String(fields[name] ?? '')
+    const readTextField = (name: string) => String(fields[name] ?? '')
     return {
-      deviceId: readText('device_id'),
-      productId: readText('product_id'),
-      bindInfo: readText('bind_info'),
-      sign: readText('sign'),
-      timestamp: Number.parseInt(readText('timestamp')) || 0,
-      macAddress: readText('mac_address'),
+      deviceId: readTextField('device_id'),
+      productId: readTextField('product_id'),
+      bindInfo: readTextField('bind_info'),
+      sign: readTextField('sign'),
+      timestamp: Number.parseInt(readTextField('timestamp')) || 0,
+      macAddress: readTextField('mac_address'),
     }
   } catch {
     return null

@@ -72,13 +72,13 @@ export async function sendPicture(target: PictureTarget, saveUrl = savePictureUr
   const picture = chosenPictures.get(target)
   if (!picture) return null
   const session = getSessionNumber()
-  const isCurrent = () => session === getSessionNumber() && chosenPictures.get(target) === picture
+  const isCurrentPicture = () => session === getSessionNumber() && chosenPictures.get(target) === picture
   picture.isSending = true
   try {
     const directory = target === 'avatar' ? undefined : 'space/cover'
     const url = toAbsoluteUrl(await uploadFileOnce(picture.path, directory))
-    const reply = isCurrent() ? await saveUrl(target, url) : null
-    if (!isCurrent()) return null
+    const reply = isCurrentPicture() ? await saveUrl(target, url) : null
+    if (!isCurrentPicture()) return null
     picture.isRefused = !hasSucceeded(reply)
     if (!picture.isRefused) {
       showNewPicture(target, url)
@@ -88,13 +88,13 @@ export async function sendPicture(target: PictureTarget, saveUrl = savePictureUr
   } catch (error) {
     picture.isRefused = !isTemporary(error)
     // The space has been deleted, so the picture isn't needed any more.
-    if (isGone(error) && isCurrent()) forgetPicture(target)
+    if (isGone(error) && isCurrentPicture()) forgetPicture(target)
     throw error
   } finally {
     picture.isSending = false
     if (session === getSessionNumber()) {
       savePendingPictures()
-      if (!isCurrent()) releaseFile(picture.path)
+      if (!isCurrentPicture()) releaseFile(picture.path)
     }
   }
 }

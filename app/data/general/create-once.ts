@@ -48,10 +48,10 @@ function createStoredTextList(name: string) {
 export async function createOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>({
   kind,
   record,
-  create,
-  list,
-  isSame,
-  isUnused = async () => true,
+  create: createRecord,
+  list: listRecords,
+  isSame: isSameRecord,
+  isUnused: isUnusedRecord = async () => true,
 }: CreateOptions<Listed, Id>): Promise<ApiResponse<Id>> {
   const recordText = JSON.stringify(record)
   const unansweredRecords = createStoredTextList(`unanswered_${kind}`)
@@ -62,17 +62,17 @@ export async function createOnce<Listed extends { id: Id }, Id extends number | 
   const createdIds = createStoredTextList(`answered_${kind}`)
 
   async function findCreatedRecord(): Promise<ApiResponse<Id> | undefined> {
-    const reply = await list()
+    const reply = await listRecords()
     if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, ''))
     const all = Array.isArray(reply.data) ? reply.data : reply.data?.list
-    for (const one of all?.filter(isSame) ?? [])
-      if (!createdIds.has(String(one.id)) && (await isUnused(one))) return { code: 0, data: one.id }
+    for (const one of all?.filter(isSameRecord) ?? [])
+      if (!createdIds.has(String(one.id)) && (await isUnusedRecord(one))) return { code: 0, data: one.id }
     return undefined
   }
 
   let reply = unansweredRecords.has(recordText) ? await findCreatedRecord() : undefined
   unansweredRecords.add(recordText)
-  reply ??= await create().catch((error) => {
+  reply ??= await createRecord().catch((error) => {
     if (!isOutcomeUnknown(error)) unansweredRecords.remove(recordText)
     throw error
   })

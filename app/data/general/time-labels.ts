@@ -68,8 +68,8 @@ export function formatTimeAgo(value: Time, pattern = 'M月D日', maxDays = 7): s
 export const formatMessageTime = (time: number): string => formatTimeAgo(time)
 
 /** Formats seconds as minutes and seconds, such as "01:05" for 65.9. The minutes can be more than 59. */
-export function formatClock(value: number): string {
-  const seconds = Math.floor(Math.max(0, value || 0))
+export function formatClock(totalSeconds: number): string {
+  const seconds = Math.floor(Math.max(0, totalSeconds || 0))
   return [Math.floor(seconds / 60), seconds % 60].map((part) => `${part}`.padStart(2, '0')).join(':')
 }
 
