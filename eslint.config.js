@@ -4,14 +4,14 @@ import vue from 'eslint-plugin-vue'
 import globals from 'globals'
 import ts from 'typescript-eslint'
 
-/** Imports go one way: pages → components, composables → data → services → shell. */
-const floors = ['shell', 'services', 'data', 'composables', 'components', 'pages']
+/** The layers of the app, which are folders of `app/`. A layer must not import from the ones after it in this list. */
+const layers = ['shell', 'services', 'data', 'composables', 'components', 'pages']
 
-const mayNotClimb = floors.slice(0, -1).map((floor, index) => {
-  // Composables and components stand beside each other.
-  const above = floors.slice(floor === 'composables' ? index + 2 : index + 1)
+const layerRules = layers.slice(0, -1).map((layer, index) => {
+  // Composables and components may import each other.
+  const higherLayers = layers.slice(layer === 'composables' ? index + 2 : index + 1)
   return {
-    files: [`app/${floor}/**/*.{ts,vue}`],
+    files: [`app/${layer}/**/*.{ts,vue}`],
     ignores: ['**/*.test.ts'],
     rules: {
       '@typescript-eslint/no-restricted-imports': [
@@ -19,10 +19,10 @@ const mayNotClimb = floors.slice(0, -1).map((floor, index) => {
         {
           patterns: [
             {
-              regex: `^(\\.\\./)+(${above.join('|')})/`,
-              // A record's type may be named anywhere; it is gone after the build.
+              regex: `^(\\.\\./)+(${higherLayers.join('|')})/`,
+              // All layers may import types, because types don't exist in the built app.
               allowTypeImports: true,
-              message: `${floor}/ knows nothing of the floors above it.`,
+              message: `${layer}/ must not import from ${higherLayers.join('/, ')}/.`,
             },
           ],
         },
@@ -43,11 +43,11 @@ export default ts.config(
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', ignoreRestSiblings: true }],
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
-      // The type check takes a component whose import is missing for an element of the browser.
+      // The type check doesn't find a missing import of a component, because it takes the tag for an HTML element.
       'vue/no-undef-components': 'error',
       'vue/require-default-prop': 'off',
       'vue/one-component-per-file': 'off',
-      // Prettier's business.
+      // Prettier decides the following.
       'vue/max-attributes-per-line': 'off',
       'vue/singleline-html-element-content-newline': 'off',
       'vue/html-self-closing': 'off',
@@ -59,13 +59,14 @@ export default ts.config(
   },
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
   {
-    // What people write comes through here: a long text of theirs may hold up nobody. Tests and scripts read only ours.
+    // Forbids regular expressions that become very slow on long texts, because the app and the backend use them on
+    // texts from users. Tests and scripts only read texts of this project.
     files: ['{app,backend}/**/*.{ts,vue}'],
     ignores: ['**/*.test.ts'],
     plugins: { regexp },
     rules: { 'regexp/no-super-linear-backtracking': 'error', 'regexp/no-super-linear-move': 'error' },
   },
-  ...mayNotClimb,
+  ...layerRules,
   {
     files: ['backend/**/*.ts'],
     rules: {
@@ -76,7 +77,7 @@ export default ts.config(
             {
               regex: '/app/(?!data/general/codes$|services/endpoints/)',
               allowTypeImports: true,
-              message: 'The backend shares records, codes and endpoints with the app, not its code.',
+              message: 'The backend may import only types, codes and endpoints from the app.',
             },
           ],
         },
@@ -89,11 +90,18 @@ export default ts.config(
     rules: {
       'no-restricted-imports': [
         'error',
-        { patterns: [{ regex: '^\\.\\./(?!\\.\\./)', message: 'The core knows no subject.' }] },
+        {
+          patterns: [
+            {
+              regex: '^\\.\\./(?!\\.\\./)',
+              message: 'backend/core/ must not import from the other folders of the backend.',
+            },
+          ],
+        },
       ],
     },
   },
-  // Files of an area and of the folders in it.
+  // Each folder of `app/pages` is an area. The rules apply to its files and to two levels of folders in it.
   ...['', '/*', '/*/*'].map((folder, depth) => ({
     files: [`app/pages/*${folder}/*.{ts,vue}`],
     rules: {
@@ -101,8 +109,11 @@ export default ts.config(
         'error',
         {
           patterns: [
-            { regex: `^(\\.\\./){${depth + 1}}(?!\\.\\.)`, message: 'An area never imports from another area.' },
-            { regex: '/services/request$', message: 'Calls to the backend stand in data/.' },
+            {
+              regex: `^(\\.\\./){${depth + 1}}(?!\\.\\.)`,
+              message: 'A folder of app/pages/ must not import from another one.',
+            },
+            { regex: '/services/request$', message: 'Requests to the backend belong into app/data/.' },
           ],
         },
       ],

@@ -1,16 +1,16 @@
 import { existsSync } from 'node:fs'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
-import { forPhones } from './build/for-phones.ts'
-import { iconsByName } from './build/icons.ts'
-import { rpx } from './build/rpx.ts'
-import { staticPages } from './build/static-pages.ts'
-import { stylesInPage } from './build/styles-in-page.ts'
+import { packagedAppPlugin } from './build/for-phones.ts'
+import { iconsPlugin } from './build/icons.ts'
+import { rpxPlugin } from './build/rpx.ts'
+import { staticPagesPlugin } from './build/static-pages.ts'
+import { inlineStylesPlugin } from './build/styles-in-page.ts'
 
-const backend = `http://localhost:${process.env.PORT || 8080}`
+const backendUrl = `http://localhost:${process.env.PORT || 8080}`
 
-/** The components' gallery is a second small app of the dev server: /gallery/ and the pages below it. */
-const gallery = (): Plugin => ({
+/** Serves the component gallery on the development server. All paths below /gallery/ get the same HTML file. */
+const galleryPlugin = (): Plugin => ({
   name: 'gallery',
   configureServer: ({ middlewares }) => {
     middlewares.use((request, _, next) => {
@@ -21,50 +21,52 @@ const gallery = (): Plugin => ({
 })
 
 export default defineConfig({
-  // Pictures are plain addresses below /static/, not modules.
+  // `transformAssetUrls` is off, because pictures are plain URLs below /static/ and not modules.
   plugins: [
     vue({ template: { transformAssetUrls: false }, features: { optionsAPI: false } }),
-    iconsByName(),
-    gallery(),
-    staticPages(),
-    stylesInPage(),
-    forPhones(),
+    iconsPlugin(),
+    galleryPlugin(),
+    staticPagesPlugin(),
+    inlineStylesPlugin(),
+    packagedAppPlugin(),
   ],
-  css: { postcss: { plugins: [rpx()] } },
+  css: { postcss: { plugins: [rpxPlugin()] } },
   build: {
     target: 'es2022',
     assetsInlineLimit: 0,
-    // The backend serves `public/` as it is: what is made there may come after the build.
+    // The backend serves `public/` directly, because some of its files are created only after the build.
     copyPublicDir: false,
-    // The whole icon set, loaded only by the icon editor.
+    // In kB. The largest file is the complete icon set, which only the icon editor loads.
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
       external: /^\/static\//,
-      // What reads HEIC photos looks for modules of Node.js, and does without them in a browser.
-      onLog: (level, log, tell) => /externalized.*libheif-js/.test(log.message) || tell(level, log),
-      // The first two pages stand in the table like all others, and come with the first file: main.ts.
+      // Hides a warning about libheif-js, which reads HEIC photos. It imports modules of Node.js, but doesn't need them
+      // in a browser.
+      onLog: (level, log, showLog) => /externalized.*libheif-js/.test(log.message) || showLog(level, log),
+      // `main.ts` and `first-pages.ts` both import the first two pages. `ineffectiveDynamicImport` would warn about it.
       checks: { pluginTimings: false, ineffectiveDynamicImport: false },
       input: { index: 'index.html', sw: 'app/service-worker.ts' },
       output: {
         entryFileNames: ({ name }) => (name === 'sw' ? 'sw.js' : 'assets/[name]-[hash].js'),
-        // The first chart needs most of its engine: the browser compiles it all while it comes, not piece by piece.
+        // "engine" is the chart library. This comment tells Chromium to compile all its functions during the download,
+        // because the first chart needs most of them.
         postBanner: ({ name }) => (name === 'engine' ? '//# allFunctionsCalledOnLoad' : ''),
       },
     },
   },
   server: {
-    // Tests have no backend, and would tell of each call that fails.
+    // Tests run without a backend. With a proxy, Vite would print an error for each of their requests.
     proxy: process.env.VITEST
       ? undefined
       : {
-          '/api': { target: backend, ws: true },
-          '/wechat': backend,
-          '/control': backend,
-          '/nearby': backend,
-          '/web-chat': backend,
-          '/agreement-view.html': backend,
-          // Has those made that are asked for for the first time.
-          '/static': { target: backend, bypass: ({ url }) => (existsSync(`public${url}`) ? url : undefined) },
+          '/api': { target: backendUrl, ws: true },
+          '/wechat': backendUrl,
+          '/control': backendUrl,
+          '/nearby': backendUrl,
+          '/web-chat': backendUrl,
+          '/agreement-view.html': backendUrl,
+          // Vite serves the pictures that exist. The backend draws a missing one when it is first requested.
+          '/static': { target: backendUrl, bypass: ({ url }) => (existsSync(`public${url}`) ? url : undefined) },
         },
   },
 })

@@ -3,19 +3,22 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
 
-// The app's code runs in a real browser, as does what reads XML; everything else in Node.js.
+// Tests of the app run in a real browser. So do those of `native/`, because they need its XML parser. All other tests
+// run in Node.js.
 export default defineConfig({
   test: {
     silent: 'passed-only',
-    // On a busy machine the browser may need more than the usual minute to answer. Vitest reads this only here.
+    // In ms. On a busy machine, the browser may need more than the default minute to start. Vitest ignores this option
+    // inside `projects`.
     browser: { connectTimeout: 180_000 },
     projects: [
       {
         extends: './vite.config.ts',
-        // All packages are found before the first test: one found later would load every page anew.
+        // Lets Vite find all packages before the first test. If it found one later, it would reload the pages of
+        // running tests.
         optimizeDeps: {
           entries: ['app/main.ts', 'app/routes.ts', 'app/**/*.test.ts'],
-          // In workers, where nobody looks for them.
+          // Vite doesn't find these two by itself, because only web workers import them.
           include: ['zxing-wasm/reader', '@breezystack/lamejs'],
         },
         test: {
@@ -28,7 +31,7 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             viewport: { width: 390, height: 844 },
-            // A film may play without a tap, as inside the phone's app.
+            // Allows videos to play without a tap, as in the packaged app.
             provider: playwright({
               launchOptions: { executablePath: findChromium(), args: ['--autoplay-policy=no-user-gesture-required'] },
             }),
@@ -36,19 +39,20 @@ export default defineConfig({
           },
         },
       },
-      // The next two read no page. But some of their imports lead to pages, and `vitest related` follows them.
+      // The next two projects don't test Vue components. They need the plugin for `vitest related`, which follows all
+      // imports, also those of .vue files.
       {
         plugins: [vue()],
         test: {
           name: 'node',
           include: ['{backend,build,art,scripts}/**/*.test.ts'],
-          // On a busy machine things take longer than the usual second.
+          // In ms. The defaults are too short for a busy machine.
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 30_000 } },
         },
       },
-      // A person's ways through the built app.
+      // End-to-end tests: they use the built app in a browser, as a user would.
       {
         plugins: [vue()],
         test: {

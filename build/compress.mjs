@@ -1,6 +1,7 @@
 /**
- * Lays compressed copies of every text that the backend serves into `dist/`. Browsers take Brotli over https only, else
- * gzip. Nobody has to wait for it: texts go out as they are until their copies are there.
+ * Writes compressed copies of all text files that the backend serves into `dist/`: with Brotli, and with gzip because
+ * browsers accept Brotli only over https. The backend can start before this script has finished. Until a copy exists,
+ * it sends the original file.
  */
 import { existsSync, readdirSync } from 'node:fs'
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
@@ -9,29 +10,30 @@ import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 
-/** The best level takes three times as long for one percent less. */
-const brotli = { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }
-const pack = { gz: promisify(gzip), br: (text) => promisify(brotliCompress)(text, brotli) }
-const TEXT = /\.(js|css|html|json|svg|webmanifest)$/
+/** Level 11, the highest, takes three times as long and makes the files only 1 % smaller. */
+const brotliOptions = { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }
+const compressors = { gz: promisify(gzip), br: (text) => promisify(brotliCompress)(text, brotliOptions) }
+const TEXT_FILE = /\.(js|css|html|json|svg|webmanifest)$/
 
-// Before its threads start: they take it over.
+// Lets more urgent processes run first. This line must run before the compression, because its threads inherit the
+// priority when they start.
 setPriority(10)
 const root = join(import.meta.dirname, '..')
 
-async function compress(folder, name) {
-  for (const [ending, squeeze] of Object.entries(pack)) {
-    const copy = join(root, 'dist', `${name}.${ending}`)
+async function compressFile(folder, name) {
+  for (const [extension, compressText] of Object.entries(compressors)) {
+    const copy = join(root, 'dist', `${name}.${extension}`)
     if (existsSync(copy)) continue
     await mkdir(dirname(copy), { recursive: true })
-    // Whoever finds a copy finds it whole.
-    await writeFile(`${copy}.part`, await squeeze(await readFile(join(root, folder, name))))
+    // Renames the file only when it is complete, because the backend may already look for it.
+    await writeFile(`${copy}.part`, await compressText(await readFile(join(root, folder, name))))
     await rename(`${copy}.part`, copy)
   }
 }
 
-const texts = ['dist', 'public'].flatMap((folder) =>
+const copies = ['dist', 'public'].flatMap((folder) =>
   readdirSync(join(root, folder), { recursive: true })
-    .filter((name) => TEXT.test(name) && !name.includes('sample'))
-    .map((name) => compress(folder, name)),
+    .filter((name) => TEXT_FILE.test(name) && !name.includes('sample'))
+    .map((name) => compressFile(folder, name)),
 )
-await Promise.all(texts)
+await Promise.all(copies)

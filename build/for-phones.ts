@@ -4,30 +4,32 @@ import type { Plugin } from 'vite'
 
 const MODE = 'native'
 
+/** Matches tags of index.html that only browsers need, such as the link to the icon. */
+const BROWSER_TAGS = /\s*<(meta name="apple|link rel="(manifest|icon|apple))[^>]*>/g
 /**
- * Browsers use these lines of the page and these files. The backend has the samples, the package around the app its icons
- * and start screens.
+ * Files of `public/` that the packaged app doesn't need. It gets the sample content from the backend, and its icons and
+ * start screens belong to the Android or iOS project.
  */
-const BROWSER_LINES = /\s*<(meta name="apple|link rel="(manifest|icon|apple))[^>]*>/g
 const START_SCREENS = ['480x720', '720x1242', '1080x1882'].map((size) => `static/bg/app${size}.png`)
 const BROWSER_FILES = ['manifest.webmanifest', 'sample-clips', 'static/sample', 'static/app', ...START_SCREENS]
 
 /**
- * `vite build --mode native` makes the app as the packages for phones hold it: a file `name.native.ts` takes the place
- * of the `name.ts` beside it, except for whoever writes that ending.
+ * Changes the build for `vite build --mode native`, which creates the app for the Android and iOS packages. A file
+ * `name.native.ts` replaces `name.ts`. Imports that end with `.ts` still get `name.ts`.
  */
-export const forPhones = (): Plugin => ({
+export const packagedAppPlugin = (): Plugin => ({
   name: 'for-phones',
   apply: (_, { mode }) => mode === MODE,
   config(config) {
-    // Without the service worker, but with all pictures: there is no backend that serves them.
+    // Leaves out the service worker. Adds the files of `public/`, because a packaged app doesn't get them from a
+    // backend.
     config.build!.rolldownOptions!.input = 'index.html'
     config.build!.copyPublicDir = true
     return { resolve: { extensions: ['.native.ts', '.mjs', '.js', '.ts', '.json'] } }
   },
   transformIndexHtml: {
     order: 'pre',
-    handler: (page) => page.replace('/app/main.ts', '/app/main.native.ts').replace(BROWSER_LINES, ''),
+    handler: (html) => html.replace('/app/main.ts', '/app/main.native.ts').replace(BROWSER_TAGS, ''),
   },
   async writeBundle({ dir }) {
     await copyFile('native/old-browser.html', join(dir!, 'old-browser.html'))

@@ -2,36 +2,44 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
-/** Larger ones, such as the whole icon set, are kept when they are first needed. */
-const SMALL_PART = 300 * 1024
+/**
+ * Length of the longest script or stylesheet that is cached in advance. Longer ones, such as the complete icon set, are
+ * cached when a page first loads them.
+ */
+const MAX_CODE_LENGTH = 300 * 1024
 
-/** Tells the service worker in `dist/` which files make up the app. */
-export function listAppFiles(root) {
-  const read = (name) => readFileSync(join(root, name), 'utf8')
-  const parts = readdirSync(join(root, 'dist/assets'))
+/**
+ * Writes the list of the app's files into the service worker in `dist/`, which caches them for use without a network.
+ * The files of the first page come first.
+ */
+export function addFileListToServiceWorker(root) {
+  const readText = (name) => readFileSync(join(root, name), 'utf8')
+  const codeFiles = readdirSync(join(root, 'dist/assets'))
     .filter((name) => /\.(js|css)$/.test(name))
-    .map((name) => ({ address: `/assets/${name}`, code: read(`dist/assets/${name}`) }))
-    .filter(({ code }) => code.length <= SMALL_PART)
-  // What `art/build.mjs` knows of the pictures, many of them not drawn yet.
-  const { madeFrom, heavy } = JSON.parse(read('art/.cache/files.json'))
-  // Code may put an address together, but then it names the folder.
-  const namedIn = (code) => (address) => code.includes(address.slice(1)) || code.includes(`${dirname(address)}/\${`)
-  // The app's own, wherever a page shows one. The phone keeps the backend's samples once it has shown them.
+    .map((name) => ({ address: `/assets/${name}`, code: readText(`dist/assets/${name}`) }))
+    .filter(({ code }) => code.length <= MAX_CODE_LENGTH)
+  // `art/build.mjs` writes this list of all pictures. Many of them have not been drawn yet.
+  const { madeFrom, heavy } = JSON.parse(readText('art/.cache/files.json'))
+  // Some code builds the path of a picture from parts, such as `/static/cat/${number}.png`. It contains only the
+  // folder.
+  const isUsedIn = (code) => (address) => code.includes(address.slice(1)) || code.includes(`${dirname(address)}/\${`)
+  // Pictures that the code of the app uses. Sample pictures are left out, because the service worker caches them when
+  // they are first shown.
   const pictures = Object.keys(madeFrom)
     .filter((name) => /\.(png|jpg|svg)$/.test(name) && !name.startsWith('sample/') && !heavy.includes(name))
     .map((name) => `/static/${name}`)
-    .filter(namedIn(parts.map(({ code }) => code).join()))
+    .filter(isUsedIn(codeFiles.map(({ code }) => code).join()))
 
-  const page = read('dist/index.html')
-  const start = parts.filter(({ address }) => page.includes(address)).map(({ code }) => code)
-  const isNeededFirst = namedIn([page, ...start].join())
-  const files = ['/manifest.webmanifest', ...parts.map(({ address }) => address), ...pictures]
-  files.sort((one, other) => isNeededFirst(other) - isNeededFirst(one))
+  const page = readText('dist/index.html')
+  const firstScripts = codeFiles.filter(({ address }) => page.includes(address)).map(({ code }) => code)
+  const isOnFirstPage = isUsedIn([page, ...firstScripts].join())
+  const files = ['/manifest.webmanifest', ...codeFiles.map(({ address }) => address), ...pictures]
+  files.sort((one, other) => isOnFirstPage(other) - isOnFirstPage(one))
   const hash = createHash('sha256').update(JSON.stringify([files, madeFrom]))
-  for (const name of ['dist/index.html', 'public/manifest.webmanifest']) hash.update(read(name))
-  // Pages that run without the app keep their address, too.
-  for (const name of readdirSync(join(root, 'dist/static'))) hash.update(read(`dist/static/${name}`))
+  for (const name of ['dist/index.html', 'public/manifest.webmanifest']) hash.update(readText(name))
+  // The names of these files don't contain a hash either, so their content must be part of the version.
+  for (const name of readdirSync(join(root, 'dist/static'))) hash.update(readText(`dist/static/${name}`))
   const version = hash.digest('hex').slice(0, 12)
-  const worker = `const APP_FILES = ${JSON.stringify(files)}, APP_VERSION = '${version}';\n${read('dist/sw.js')}`
+  const worker = `const APP_FILES = ${JSON.stringify(files)}, APP_VERSION = '${version}';\n${readText('dist/sw.js')}`
   writeFileSync(join(root, 'dist/sw.js'), worker)
 }

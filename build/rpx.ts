@@ -2,8 +2,10 @@ import type { Plugin } from 'postcss'
 
 const LENGTH = /(-?\d*\.?\d+)rpx\b/g
 
-/** `32rpx` in a style becomes `calc(32 * var(--rpx))`: 1/750 of the screen's width. */
-export const rpx = (): Plugin => ({
+/**
+ * Adds the unit `rpx` to CSS: replaces `32rpx` by `calc(32 * var(--rpx))`. One rpx is 1/750 of the width of the screen.
+ */
+export const rpxPlugin = (): Plugin => ({
   postcssPlugin: 'rpx',
   Declaration(declaration) {
     if (declaration.value.includes('rpx')) {

@@ -1,8 +1,11 @@
 import type { Plugin } from 'vite'
 
-/** Lays the styles of the first pages into index.html: the first picture waits for one answer, not two. */
-export function stylesInPage(): Plugin[] {
-  const laidIn: string[] = []
+/**
+ * Moves the stylesheet of the first pages into index.html, so that the browser can draw the first page without another
+ * request.
+ */
+export function inlineStylesPlugin(): Plugin[] {
+  const movedStylesheets: string[] = []
   return [
     {
       name: 'styles-in-page',
@@ -17,14 +20,15 @@ export function stylesInPage(): Plugin[] {
             const styles = bundle[name]
             if (styles?.type !== 'asset') return link
             delete bundle[name]
-            laidIn.push(name)
+            movedStylesheets.push(name)
             return `<style>${String(styles.source).trim()}</style>`
           },
         )
       },
     },
     {
-      // Files that load later ask for the styles that they build upon, and fail when there is no such file.
+      // Scripts that import others later contain lists of the files that these need. If a file in such a list doesn't
+      // exist, the import fails. So this plugin replaces the moved stylesheet in the lists by the script itself.
       name: 'styles-in-page:references',
       apply: 'build',
       generateBundle: {
@@ -32,7 +36,7 @@ export function stylesInPage(): Plugin[] {
         handler(_, bundle) {
           for (const file of Object.values(bundle)) {
             if (file.type !== 'chunk') continue
-            for (const name of laidIn) file.code = file.code.replaceAll(`"${name}"`, `"${file.fileName}"`)
+            for (const name of movedStylesheets) file.code = file.code.replaceAll(`"${name}"`, `"${file.fileName}"`)
           }
         },
       },

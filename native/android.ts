@@ -1,11 +1,12 @@
-import { android, packaging } from './settings'
+import { android, appInfo } from './settings'
 
-const lines = (parts: string[], indent: number) => parts.join(`\n${' '.repeat(indent)}`)
+/** Joins lines of XML. All but the first get the given number of spaces in front. */
+const joinLines = (lines: string[], indent: number) => lines.join(`\n${' '.repeat(indent)}`)
 
-const permissions = Object.entries(android.permissions).map(([name, { upTo, neverForLocation }]) =>
+const permissions = Object.entries(android.permissions).map(([name, { maxSdkVersion, neverForLocation }]) =>
   [
     `<uses-permission android:name="android.permission.${name}"`,
-    upTo && `android:maxSdkVersion="${upTo}"`,
+    maxSdkVersion && `android:maxSdkVersion="${maxSdkVersion}"`,
     neverForLocation && 'android:usesPermissionFlags="neverForLocation"',
     '/>',
   ]
@@ -20,11 +21,11 @@ const features = Object.entries(android.features).map(
 const manifest = `<?xml version="1.0" encoding="utf-8"?>
 <manifest xmlns:android="http://schemas.android.com/apk/res/android">
 
-  ${lines(permissions, 2)}
+  ${joinLines(permissions, 2)}
 
-  ${lines(features, 2)}
+  ${joinLines(features, 2)}
 
-  <!-- No copy of the phone's data: a session on two phones would end on both. -->
+  <!-- No backup, because a copy of the data on a second phone would end the session on both phones. -->
   <application
     android:allowBackup="false"
     android:icon="@mipmap/ic_launcher"
@@ -47,7 +48,7 @@ const manifest = `<?xml version="1.0" encoding="utf-8"?>
       </intent-filter>
     </activity>
 
-    <!-- Hands the camera the file for its picture. -->
+    <!-- Allows the camera to save its photo in a file of this app. -->
     <provider
       android:name="androidx.core.content.FileProvider"
       android:authorities="\${applicationId}.fileprovider"
@@ -68,39 +69,42 @@ const filePaths = `<?xml version="1.0" encoding="utf-8"?>
 
 const strings = `<?xml version="1.0" encoding="utf-8"?>
 <resources>
-  <string name="app_name">${packaging.name}</string>
+  <string name="app_name">${appInfo.name}</string>
 </resources>
 `
 
-/** Otherwise Android 15 would lay the phone's own buttons over the page's lower edge. */
-const ownEdge = '<item name="android:windowOptOutEdgeToEdgeEnforcement">true</item>'
+/** A setting without which Android 15 would draw its navigation buttons over the lower edge of the page. */
+const edgeToEdgeOptOut = '<item name="android:windowOptOutEdgeToEdgeEnforcement">true</item>'
 
-/** The tool's own code asks for the name AppTheme.NoActionBar. */
+/** Colours and themes. Don't rename AppTheme.NoActionBar, because Capacitor's code uses that name. */
 const styles = `<?xml version="1.0" encoding="utf-8"?>
 <resources>
-  <color name="brand">${packaging.colours.brand}</color>
-  <color name="page">${packaging.colours.page}</color>
-  <color name="start">${packaging.colours.start}</color>
-  <color name="safe_area">${packaging.colours.safeArea}</color>
+  <color name="brand">${appInfo.colours.brand}</color>
+  <color name="page">${appInfo.colours.page}</color>
+  <color name="start">${appInfo.colours.start}</color>
+  <color name="safe_area">${appInfo.colours.safeArea}</color>
 
   <style name="AppTheme.NoActionBar" parent="Theme.AppCompat.DayNight.NoActionBar">
     <item name="colorAccent">@color/brand</item>
     <item name="android:windowBackground">@color/page</item>
     <item name="android:navigationBarColor">@color/safe_area</item>
-    ${ownEdge}
+    ${edgeToEdgeOptOut}
   </style>
 
-  <!-- From Android 12 on, the phone itself draws the start screen: the launcher icon on this colour. -->
+  <!-- Since Android 12, the system draws the start screen itself: the app's icon on this colour. -->
   <style name="AppTheme.Start" parent="Theme.SplashScreen">
     <item name="windowSplashScreenBackground">@color/start</item>
     <item name="postSplashScreenTheme">@style/AppTheme.NoActionBar</item>
     <item name="android:windowBackground">@drawable/start_screen</item>
-    ${ownEdge}
+    ${edgeToEdgeOptOut}
   </style>
 </resources>
 `
 
-/** The picture keeps its shape and hangs over the edges of every phone's screen. */
+/**
+ * The start screen. Its picture is larger than the screen of every phone, so that it covers the screen without being
+ * distorted.
+ */
 const startScreen = `<?xml version="1.0" encoding="utf-8"?>
 <layer-list xmlns:android="http://schemas.android.com/apk/res/android">
   <item android:drawable="@color/start" />
@@ -120,13 +124,13 @@ const launcherIcon = `<?xml version="1.0" encoding="utf-8"?>
 </adaptive-icon>
 `
 
-/** Apps under development may call a backend on the computer at the other end of the cable. */
+/** Allows debug builds to use http for a backend on the computer to which the phone is connected by cable. */
 const debugManifest = `<?xml version="1.0" encoding="utf-8"?>
 <manifest xmlns:android="http://schemas.android.com/apk/res/android">
   <application android:networkSecurityConfig="@xml/cable" />
 </manifest>
 `
-const cable = `<?xml version="1.0" encoding="utf-8"?>
+const networkSecurityConfig = `<?xml version="1.0" encoding="utf-8"?>
 <network-security-config>
   <base-config cleartextTrafficPermitted="false" />
   <domain-config cleartextTrafficPermitted="true">
@@ -135,23 +139,23 @@ const cable = `<?xml version="1.0" encoding="utf-8"?>
 </network-security-config>
 `
 
-const gradle = `apply plugin: 'com.android.application'
+const buildGradle = `apply plugin: 'com.android.application'
 
 android {
-    namespace = '${packaging.id}'
+    namespace = '${appInfo.id}'
     compileSdk = rootProject.ext.compileSdkVersion
     defaultConfig {
-        applicationId = '${packaging.id}'
+        applicationId = '${appInfo.id}'
         minSdk = rootProject.ext.minSdkVersion
         targetSdk = rootProject.ext.targetSdkVersion
-        versionCode = ${packaging.versionCode}
-        versionName = '${packaging.version}'
+        versionCode = ${appInfo.versionCode}
+        versionName = '${appInfo.version}'
         ndk {
             abiFilters ${android.processors.map((name) => `'${name}'`).join(', ')}
         }
     }
 
-    // The key with which the app is signed for the stores, where this build is told of one.
+    // The key that signs the app for the app stores, if the environment variables contain one.
     def keystore = System.getenv('ANDROID_KEYSTORE')
     if (keystore) {
         signingConfigs {
@@ -173,13 +177,13 @@ dependencies {
     implementation project(':capacitor-cordova-android-plugins')
 }
 
-// The plugins.
+// The Capacitor plugins.
 apply from: 'capacitor.build.gradle'
 `
 
-/** Text files of the Android project, by their place in it. */
+/** The text files of the Android project, by their paths in it. */
 export const androidFiles: Record<string, string> = {
-  'app/build.gradle': gradle,
+  'app/build.gradle': buildGradle,
   'app/src/main/AndroidManifest.xml': manifest,
   'app/src/main/res/values/strings.xml': strings,
   'app/src/main/res/values/styles.xml': styles,
@@ -188,5 +192,5 @@ export const androidFiles: Record<string, string> = {
   'app/src/main/res/mipmap-anydpi-v26/ic_launcher.xml': launcherIcon,
   'app/src/main/res/mipmap-anydpi-v26/ic_launcher_round.xml': launcherIcon,
   'app/src/debug/AndroidManifest.xml': debugManifest,
-  'app/src/debug/res/xml/cable.xml': cable,
+  'app/src/debug/res/xml/cable.xml': networkSecurityConfig,
 }

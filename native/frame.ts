@@ -1,32 +1,37 @@
-import { packaging } from './settings'
+import { appInfo } from './settings'
 
-/** ms. Should the app not close the start screen, it goes by itself. */
-const LONGEST_START = 3000
+/** Time in ms after which the start screen disappears, even if the app has not closed it. */
+const MAX_START_SCREEN_TIME = 3000
 
-/** What the frame around the app is told; the tool reads it as capacitor.config.json. */
-export const frame = {
-  appId: packaging.id,
-  appName: packaging.name,
+/**
+ * Configuration of Capacitor, the framework that runs the app's pages on a phone. `project.ts` saves it as
+ * capacitor.config.json.
+ */
+export const capacitorConfig = {
+  appId: appInfo.id,
+  appName: appInfo.name,
   webDir: 'www',
-  backgroundColor: packaging.colours.page,
-  // Older ones cannot draw the pages, and would show the start screen's picture for ever.
+  backgroundColor: appInfo.colours.page,
+  // Android phones with an older WebView show the page in `errorPath`, because they can't draw the app's pages.
   android: { minWebViewVersion: 113 },
   server: { errorPath: 'old-browser.html' },
   plugins: {
-    // The app closes it once its own first picture stands, which looks the same: nothing has to fade.
+    // The app closes the start screen as soon as it shows the same picture itself, so there is no need to fade it out.
     SplashScreen: {
-      launchShowDuration: LONGEST_START,
+      launchShowDuration: MAX_START_SCREEN_TIME,
       launchFadeOutDuration: 0,
       showSpinner: true,
-      spinnerColor: packaging.colours.brand,
+      spinnerColor: appInfo.colours.brand,
     },
-    // Pages reach up to the edge of the screen; the colour is for phones where they cannot.
-    StatusBar: { overlaysWebView: true, style: 'LIGHT', backgroundColor: packaging.colours.statusBar },
-    // Without this it would lie over a page that reaches under the status bar, and over the field that is typed in.
+    // The pages extend below the transparent status bar. Phones that don't support this use the colour.
+    StatusBar: { overlaysWebView: true, style: 'LIGHT', backgroundColor: appInfo.colours.statusBar },
+    // Without this option, the keyboard would cover the lower part of the page and the text field in it, because the
+    // pages extend below the status bar.
     Keyboard: { resizeOnFullScreen: true },
   },
   ios: {
-    // Not the keyboard's: it would keep an iPhone's browser from making room by itself. Nor the album's, for Android.
+    // All plugins except two. The plugin for the keyboard would stop the browser of an iPhone from making room for the
+    // keyboard, and the one for the photo album is only needed on Android.
     includePlugins: [
       '@capacitor/app',
       '@capacitor/camera',

@@ -1,32 +1,36 @@
-import { plist, type PlistValue } from './plist'
-import { type Choices, ios, packaging } from './settings'
+import { buildPlist, type PlistValue } from './plist'
+import { type BuildOptions, ios, appInfo } from './settings'
 
-/** Upright, except for pages with a film. A page can turn the screen only to a side that stands here. */
+/**
+ * All orientations that pages may choose. Pages are shown upright, except for those with a video.
+ */
 const orientations = ['Portrait', 'PortraitUpsideDown', 'LandscapeLeft', 'LandscapeRight'].map(
   (side) => `UIInterfaceOrientation${side}`,
 )
 
-const isOnThisComputer = (host: string) => host === '127.0.0.1'
+const isThisComputer = (host: string) => host === '127.0.0.1'
 
-/** Only https, also to the service; an app that is tried out may call the computer that runs its simulator. */
-const transport = (host: string): PlistValue =>
-  isOnThisComputer(host)
+/**
+ * Allows only https requests. An app whose backend runs on the same computer as the iPhone simulator may also use http.
+ */
+const buildTransportSecurity = (host: string): PlistValue =>
+  isThisComputer(host)
     ? { NSAllowsArbitraryLoads: false, NSAllowsLocalNetworking: true }
     : {
         NSAllowsArbitraryLoads: false,
         NSExceptionDomains: { [host]: { NSIncludesSubdomains: true, NSExceptionAllowsInsecureHTTPLoads: false } },
       }
 
-const info = (host: string): PlistValue => ({
+const buildInfo = (host: string): PlistValue => ({
   CFBundleIdentifier: '$(PRODUCT_BUNDLE_IDENTIFIER)',
   CFBundleExecutable: '$(EXECUTABLE_NAME)',
   CFBundleName: '$(PRODUCT_NAME)',
   CFBundlePackageType: 'APPL',
   CFBundleInfoDictionaryVersion: '6.0',
-  CFBundleDisplayName: packaging.name,
-  CFBundleShortVersionString: packaging.version,
-  CFBundleVersion: String(packaging.versionCode),
-  // The phone's own pages in the app, such as the album, speak the app's language.
+  CFBundleDisplayName: appInfo.name,
+  CFBundleShortVersionString: appInfo.version,
+  CFBundleVersion: String(appInfo.versionCode),
+  // The language for pages of the system that appear in the app, such as the photo album.
   CFBundleDevelopmentRegion: 'zh-Hans',
   CFBundleLocalizations: ['zh-Hans'],
   LSRequiresIPhoneOS: true,
@@ -35,20 +39,26 @@ const info = (host: string): PlistValue => ({
   UIMainStoryboardFile: 'Main',
   UIStatusBarStyle: 'UIStatusBarStyleDarkContent',
   UIViewControllerBasedStatusBarAppearance: true,
-  // An iPad lets no app that shares the screen choose its side.
+  // Needed on iPads, where an app can't rotate the screen while another app is visible beside it.
   UIRequiresFullScreen: true,
   UISupportedInterfaceOrientations: orientations,
-  NSAppTransportSecurity: transport(host),
-  ...ios.usage,
+  NSAppTransportSecurity: buildTransportSecurity(host),
+  ...ios.permissionTexts,
   CAPACITOR_DEBUG: '$(CAPACITOR_DEBUG)',
 })
 
-/** Links to the service open the app. Only teams in Apple's developer program may say so; others could not sign it. */
-const entitlements = (host: string, team: string): PlistValue =>
+/**
+ * Lets links to the service open the app. Without a team the list is empty, because only members of Apple's developer
+ * program can sign an app with this entitlement.
+ */
+const buildEntitlements = (host: string, team: string): PlistValue =>
   team ? { 'com.apple.developer.associated-domains': [`applinks:${host}`] } : {}
 
-/** Apple's store wants a reason for some of the system's services. The app's own files are listed with their dates. */
-const privacy: PlistValue = {
+/**
+ * Apple's app store requires a reason for the use of some system functions. The reason C617.1 means that the app reads
+ * the dates of its own files.
+ */
+const privacyManifest: PlistValue = {
   NSPrivacyTracking: false,
   NSPrivacyAccessedAPITypes: [
     {
@@ -58,21 +68,22 @@ const privacy: PlistValue = {
   ],
 }
 
-const images = (files: Record<string, string>[]) =>
+/** Returns the content of Contents.json, which lists the image files of a folder for Xcode. */
+const buildImageList = (files: Record<string, string>[]) =>
   JSON.stringify({ images: files, info: { version: 1, author: 'xcode' } })
 
-/** Text files of the iOS project, by their place in it. */
-export function iosFiles({ serviceHost, appleTeam }: Choices): Record<string, string> {
+/** Returns the text files of the iOS project, by their paths in it. */
+export function buildIosFiles({ serviceHost, appleTeam }: BuildOptions): Record<string, string> {
   const { hostname } = new URL(serviceHost)
   return {
-    'App/App/Info.plist': plist(info(hostname)),
-    'App/App/App.entitlements': plist(entitlements(hostname, appleTeam)),
-    'App/App/PrivacyInfo.xcprivacy': plist(privacy),
-    'App/App/Assets.xcassets/Contents.json': images([]),
-    'App/App/Assets.xcassets/AppIcon.appiconset/Contents.json': images([
+    'App/App/Info.plist': buildPlist(buildInfo(hostname)),
+    'App/App/App.entitlements': buildPlist(buildEntitlements(hostname, appleTeam)),
+    'App/App/PrivacyInfo.xcprivacy': buildPlist(privacyManifest),
+    'App/App/Assets.xcassets/Contents.json': buildImageList([]),
+    'App/App/Assets.xcassets/AppIcon.appiconset/Contents.json': buildImageList([
       { filename: 'icon.png', idiom: 'universal', platform: 'ios', size: '1024x1024' },
     ]),
-    'App/App/Assets.xcassets/Splash.imageset/Contents.json': images(
+    'App/App/Assets.xcassets/Splash.imageset/Contents.json': buildImageList(
       ['1x', '2x', '3x'].map((scale) => ({ filename: `${scale}.png`, idiom: 'universal', scale })),
     ),
   }

@@ -1,27 +1,32 @@
 /**
- * `npm run android`, `npm run ios`: builds the app and brings it, with everything that it needs, into a project for
- * Android Studio or Xcode beside this file. Run it again after every change: what is the same stays as it is.
+ * `npm run android` and `npm run ios` build the app and create a project for Android Studio or Xcode in
+ * `native/android` or `native/ios`. Run them again after each change of the app. Files that haven't changed are not
+ * written again.
  */
 import { join } from 'node:path'
 import { npm } from '../scripts/npm.mjs'
-import { install, read, run, unlessDone } from '../scripts/prepare.mjs'
+import { installPackages, readOptionalFile, runScript, runUnlessDone } from '../scripts/prepare.mjs'
 
-const here = import.meta.dirname
+const nativeFolder = import.meta.dirname
 const [platform] = process.argv.slice(2)
 const { env } = process
-// The backend of this computer: README.md says how a phone gets there.
+// The default is the backend on this computer. README.md explains how a phone can reach it.
 env.VITE_SERVICE_HOST ||= 'http://127.0.0.1:8080'
 const { protocol, hostname } = new URL(env.VITE_SERVICE_HOST)
 if (protocol !== 'https:' && hostname !== '127.0.0.1') {
-  console.error('A package calls its service over https alone, except for the backend of this computer: 127.0.0.1.')
+  console.error(
+    'VITE_SERVICE_HOST must begin with https://. Only the backend on this computer may use http: http://127.0.0.1:8080',
+  )
   process.exit(1)
 }
 
-await install()
-await unlessDone(join(here, 'node_modules/.installed'), read(join(here, 'package-lock.json')), () =>
-  npm('ci', `--prefix=${here}`, '--no-audit', '--no-fund', '--loglevel=error'),
+await installPackages()
+await runUnlessDone(
+  join(nativeFolder, 'node_modules/.installed'),
+  readOptionalFile(join(nativeFolder, 'package-lock.json')),
+  () => npm('ci', `--prefix=${nativeFolder}`, '--no-audit', '--no-fund', '--loglevel=error'),
 )
-await run('art/build.mjs', '--app')
+await runScript('art/build.mjs', '--app')
 
 const { tsImport } = await import('tsx/esm/api')
 const { makeProject } = await tsImport('./project.ts', import.meta.url)

@@ -6,18 +6,18 @@ import sharp from 'sharp'
 import type { Picture } from '../art/draw'
 import { androidPictures, iosPictures } from '../art/packages'
 import { render } from '../art/render'
-import { buildForPhones } from '../scripts/prepare.mjs'
+import { buildPackagedApp } from '../scripts/prepare.mjs'
 import { androidFiles } from './android'
-import { frame } from './frame'
-import { iosFiles } from './ios'
-import { type Choices, packaging } from './settings'
+import { capacitorConfig } from './frame'
+import { buildIosFiles } from './ios'
+import { type BuildOptions, appInfo } from './settings'
 
-const here = import.meta.dirname
+const nativeFolder = import.meta.dirname
 
 interface Project {
   files: Record<string, string>
   pictures: Record<string, Picture>
-  /** What the tool puts into a new project and this one does without: its own pictures and tests. */
+  /** Folders with example pictures and tests, which Capacitor adds to a new project. They are deleted. */
   unwanted: string[]
 }
 
@@ -27,8 +27,8 @@ const projects = {
     pictures: androidPictures,
     unwanted: ['app/src/main/res', 'app/src/test', 'app/src/androidTest'],
   }),
-  ios: (choices: Choices): Project => ({
-    files: iosFiles(choices),
+  ios: (options: BuildOptions): Project => ({
+    files: buildIosFiles(options),
     pictures: iosPictures,
     unwanted: ['App/App/Assets.xcassets'],
   }),
@@ -36,79 +36,84 @@ const projects = {
 
 export type Platform = keyof typeof projects
 
-/** A file that stays as it was is no reason to build the project anew. */
-function write(path: string, content: string | Uint8Array) {
+/** Writes a file only if its content has changed. Otherwise Android Studio or Xcode would build more than necessary. */
+function writeIfChanged(path: string, content: string | Uint8Array) {
   if (existsSync(path) && readFileSync(path).equals(Buffer.from(content))) return
   mkdirSync(dirname(path), { recursive: true })
   writeFileSync(path, content)
 }
 
-/** Without the see-through layer where nothing is seen through: a store refuses icons that have one. */
-async function png(picture: Picture) {
+/** Draws a picture as PNG. Opaque pictures get no alpha channel, because Apple's app store refuses icons with one. */
+async function renderPng(picture: Picture) {
   const image = sharp(await render('picture.svg', picture))
   const { isOpaque } = await image.stats()
   return (isOpaque ? image.removeAlpha() : image).png().toBuffer()
 }
 
-function tool(...command: string[]) {
+/** Runs a command of Capacitor. If it fails, this process exits too. */
+function runCapacitor(...command: string[]) {
   const { status } = spawnSync(process.execPath, ['node_modules/@capacitor/cli/bin/capacitor', ...command], {
-    cwd: here,
+    cwd: nativeFolder,
     stdio: 'inherit',
-    // It asks nothing and reports nothing. Before it has made an iOS project it also looks for CocoaPods, which that
-    // project does without.
+    // With CI, Capacitor asks no questions and sends no usage data. It refuses to create an iOS project without
+    // CocoaPods, although the project doesn't need it, so it gets the path of another program.
     env: { ...process.env, CI: 'true', CAPACITOR_COCOAPODS_PATH: process.execPath },
   })
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** What can stand only in Xcode's own file. */
-function tellXcode(path: string, { appleTeam }: Choices) {
+/** Writes the settings that only Xcode's project file can contain, and adds the privacy manifest to the project. */
+function updateXcodeProject(path: string, { appleTeam }: BuildOptions) {
   const { project } = createRequire(import.meta.url)('xcode')
-  const xcode = project(path).parseSync()
+  const xcodeProject = project(path).parseSync()
   const settings = {
-    PRODUCT_BUNDLE_IDENTIFIER: packaging.id,
+    PRODUCT_BUNDLE_IDENTIFIER: appInfo.id,
     CODE_SIGN_ENTITLEMENTS: 'App/App.entitlements',
-    // The browser of an older system cannot draw the pages.
+    // The browser of older iOS versions can't draw the app's pages.
     IPHONEOS_DEPLOYMENT_TARGET: '16.4',
-    // One that was chosen in Xcode stays.
+    // Without this option, a team that was chosen in Xcode stays.
     ...(appleTeam && { DEVELOPMENT_TEAM: appleTeam }),
   }
-  for (const [name, value] of Object.entries(settings)) xcode.updateBuildProperty(name, value, null, 'App')
-  // Null when the project has it.
-  const privacy = xcode.addFile('PrivacyInfo.xcprivacy', xcode.findPBXGroupKey({ path: 'App' }), {
+  for (const [name, value] of Object.entries(settings)) xcodeProject.updateBuildProperty(name, value, null, 'App')
+  // The result is null if the project already contains the file.
+  const privacyFile = xcodeProject.addFile('PrivacyInfo.xcprivacy', xcodeProject.findPBXGroupKey({ path: 'App' }), {
     lastKnownFileType: 'text.xml',
   })
-  if (privacy) {
-    privacy.uuid = xcode.generateUuid()
-    xcode.addToPbxBuildFileSection(privacy)
-    xcode.addToPbxResourcesBuildPhase(privacy)
-    const entry = xcode.pbxFileReferenceSection()[privacy.fileRef]
+  if (privacyFile) {
+    privacyFile.uuid = xcodeProject.generateUuid()
+    xcodeProject.addToPbxBuildFileSection(privacyFile)
+    xcodeProject.addToPbxResourcesBuildPhase(privacyFile)
+    const entry = xcodeProject.pbxFileReferenceSection()[privacyFile.fileRef]
     for (const name of Object.keys(entry)) if (entry[name] === undefined) delete entry[name]
   }
-  write(path, xcode.writeSync())
+  writeIfChanged(path, xcodeProject.writeSync())
 }
 
-export async function makeProject(platform: Platform, choices: Choices) {
-  const folder = join(here, platform)
-  const { files, pictures, unwanted } = projects[platform](choices)
+/** Creates the project for Android Studio or Xcode, or updates it, and adds the built app to it. */
+export async function makeProject(platform: Platform, options: BuildOptions) {
+  const folder = join(nativeFolder, platform)
+  const { files, pictures, unwanted } = projects[platform](options)
 
-  write(join(here, 'capacitor.config.json'), JSON.stringify(frame, null, 2))
+  writeIfChanged(join(nativeFolder, 'capacitor.config.json'), JSON.stringify(capacitorConfig, null, 2))
   if (!existsSync(folder)) {
-    // With a built app there, it would go on with CocoaPods.
-    rmSync(join(here, frame.webDir), { recursive: true, force: true })
-    tool('add', platform, ...(platform === 'ios' ? ['--packagemanager', 'SPM'] : []))
+    // Capacitor would run CocoaPods if it found a built app here.
+    rmSync(join(nativeFolder, capacitorConfig.webDir), { recursive: true, force: true })
+    runCapacitor('add', platform, ...(platform === 'ios' ? ['--packagemanager', 'SPM'] : []))
     for (const name of unwanted) rmSync(join(folder, name), { recursive: true })
   }
-  await buildForPhones(`native/${frame.webDir}`)
-  tool('sync', platform)
+  await buildPackagedApp(`native/${capacitorConfig.webDir}`)
+  runCapacitor('sync', platform)
 
-  for (const [name, content] of Object.entries(files)) write(join(folder, name), content)
+  for (const [name, content] of Object.entries(files)) writeIfChanged(join(folder, name), content)
   await Promise.all(
-    Object.entries(pictures).map(async ([name, picture]) => write(join(folder, name), await png(picture))),
+    Object.entries(pictures).map(async ([name, picture]) =>
+      writeIfChanged(join(folder, name), await renderPng(picture)),
+    ),
   )
-  if (platform === 'ios') tellXcode(join(folder, 'App/App.xcodeproj/project.pbxproj'), choices)
+  if (platform === 'ios') updateXcodeProject(join(folder, 'App/App.xcodeproj/project.pbxproj'), options)
   console.log(`
-  npx cap run ${platform} puts the app on the connected phone, npx cap open ${platform} opens the project.
-  It calls ${choices.serviceHost}
+  To run the app on the connected phone:  npx cap run ${platform}
+  To open the project:                    npx cap open ${platform}
+  The app uses the backend at ${options.serviceHost}
 `)
 }

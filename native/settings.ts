@@ -1,41 +1,42 @@
 import { settings } from '../app/settings'
 
-/** What may differ from one build of the packages to the next. */
-export interface Choices {
-  /** Scheme and host of the service that the app calls. */
+/** Options that can be different in each build of the packaged app. */
+export interface BuildOptions {
+  /** Scheme and host of the backend, such as "https://pets.example". */
   serviceHost: string
-  /** The Apple team that signs the app, by its id; "" leaves that to Xcode. */
+  /** Id of the Apple team that signs the app. If it is empty, the developer chooses a team in Xcode. */
   appleTeam: string
 }
 
-/** Which phones are asked for a permission, by Android's level, and on which terms. */
-interface Terms {
-  upTo?: number
-  /** Devices are looked for, not the place where the phone is. */
+/** Options of an Android permission. */
+interface PermissionOptions {
+  /** The last API level of Android on which the app requests the permission. Newer versions don't need it. */
+  maxSdkVersion?: number
+  /** Tells Android that the app uses Bluetooth only to find devices, not to find out where the phone is. */
   neverForLocation?: boolean
 }
 
-/** What phones and their stores want to know of the app. */
-export const packaging = {
+/** Name, id, version and colours of the app for the Android and iOS projects. */
+export const appInfo = {
   name: settings.name,
   id: settings.packageId,
   version: settings.version,
   versionCode: settings.versionCode,
   colours: {
-    /** For what the phone draws in the app: the handles at selected text, a waiting sign. */
+    /** Colour of elements that the phone draws in the app, such as the handles of selected text. */
     brand: '#51B459',
-    /** Behind every page until it is drawn. */
+    /** Background of a page until its content is drawn. */
     page: '#F8F8F8',
     statusBar: '#FFFFFF',
-    /** Below the page, where a phone has its own buttons there. */
+    /** Background of the phone's navigation buttons below the page. */
     safeArea: '#000000',
-    /** Around what the start screen shows; the app's first picture has it, too. */
+    /** Background of the start screen, and of the picture that the app shows after it. */
     start: '#EEF8EC',
   },
 } as const
 
 export const android: {
-  permissions: Record<string, Terms>
+  permissions: Record<string, PermissionOptions>
   features: Record<string, boolean>
   processors: string[]
 } = {
@@ -54,16 +55,19 @@ export const android: {
     BLUETOOTH_SCAN: { neverForLocation: true },
     BLUETOOTH_ADVERTISE: {},
     BLUETOOTH_CONNECT: {},
-    // What the three were called before.
-    BLUETOOTH: { upTo: 30 },
-    BLUETOOTH_ADMIN: { upTo: 30 },
-    // The phone's own album opens without, so a store may ask why this is here.
+    // The two Bluetooth permissions that older versions of Android use in place of the three above.
+    BLUETOOTH: { maxSdkVersion: 30 },
+    BLUETOOTH_ADMIN: { maxSdkVersion: 30 },
+    // An app store may ask for the reason, because the app can open the photo album without this permission.
     READ_MEDIA_IMAGES: {},
-    // What it was called before; newer phones save pictures without asking.
-    READ_EXTERNAL_STORAGE: { upTo: 32 },
-    WRITE_EXTERNAL_STORAGE: { upTo: 29 },
+    // Older versions of Android use these two. Newer ones need no permission to save pictures.
+    READ_EXTERNAL_STORAGE: { maxSdkVersion: 32 },
+    WRITE_EXTERNAL_STORAGE: { maxSdkVersion: 29 },
   },
-  /** Parts of the phone, and whether stores hide the app from phones without. Without a camera there is the album. */
+  /**
+   * Parts of the phone that the app uses. With `true`, stores don't offer the app for phones without this part. The
+   * camera is optional, because users can choose photos from the album.
+   */
   features: {
     'android.hardware.bluetooth': true,
     'android.hardware.bluetooth_le': true,
@@ -71,13 +75,13 @@ export const android: {
     'android.hardware.camera.autofocus': false,
     'android.hardware.microphone': false,
   },
-  /** For which native code is packed. */
+  /** Types of processors on which the app can run. */
   processors: ['armeabi-v7a', 'arm64-v8a'],
 }
 
 export const ios = {
-  /** What the phone says when it asks the user; without its text the app would be ended instead. */
-  usage: {
+  /** Texts that an iPhone shows when it asks the user for a permission. If one is missing, iOS ends the app instead. */
+  permissionTexts: {
     NSBluetoothAlwaysUsageDescription: '此应用需要使用蓝牙来搜索和连接智能设备',
     NSBluetoothPeripheralUsageDescription: '此应用需要使用蓝牙来连接智能设备',
     NSLocationWhenInUseUsageDescription: '此应用需要位置权限来搜索蓝牙设备',

@@ -1,18 +1,19 @@
-// npm run bench: the promises about speed. `npm run bench slow-phone` measures one part of them.
-import { buildAll, install } from './prepare.mjs'
+// `npm run bench` measures how fast the app is, and fails if a result is worse than its limit. `npm run bench
+// slow-phone` runs only the measurements of `bench/slow-phone.mjs`.
+import { buildCompleteApp, installPackages } from './prepare.mjs'
 
-await install({ tools: true })
-await buildAll()
+await installPackages({ tools: true })
+await buildCompleteApp()
 const { register } = await import('tsx/esm/api')
 register()
-const { openStage } = await import('./bench/stage.mjs')
+const { createBenchmark } = await import('./bench/stage.mjs')
 
-const parts = ['first-file', 'slow-phone', 'pages', 'long-chat', 'first-chart', 'open-and-close', 'requests']
-const chosen = process.argv.slice(2)
-const stage = await openStage()
-for (const part of chosen.length ? chosen : parts) {
-  const { default: measure } = await import(`./bench/${part}.mjs`)
-  await measure(stage)
+const allMeasurements = ['first-file', 'slow-phone', 'pages', 'long-chat', 'first-chart', 'open-and-close', 'requests']
+const chosenMeasurements = process.argv.slice(2)
+const benchmark = await createBenchmark()
+for (const name of chosenMeasurements.length ? chosenMeasurements : allMeasurements) {
+  const { default: measure } = await import(`./bench/${name}.mjs`)
+  await measure(benchmark)
 }
-await stage.close()
-process.exit(stage.broken ? 1 : 0)
+await benchmark.close()
+process.exit(benchmark.failedCount ? 1 : 0)

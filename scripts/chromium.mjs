@@ -6,9 +6,17 @@ import { delimiter, dirname, join } from 'node:path'
 import { npm } from './npm.mjs'
 
 const { env, platform } = process
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome', 'microsoft-edge']
+/** Names of the programs on Linux. */
+const LINUX_PROGRAMS = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'chrome',
+  'microsoft-edge',
+]
 
-const isProgram = (path) => {
+const isExecutable = (path) => {
   try {
     accessSync(path, constants.X_OK)
     return true
@@ -17,8 +25,11 @@ const isProgram = (path) => {
   }
 }
 
-/** Where a browser of this family may be: Linux has it on the path, Mac and Windows in their usual places. */
-function places() {
+/**
+ * Lists the paths where Chromium, Chrome or Edge may be installed. On Linux these are the folders of `PATH`, on macOS
+ * and Windows the usual folders for apps.
+ */
+function listPossiblePaths() {
   if (platform === 'darwin') {
     const names = ['Google Chrome', 'Chromium', 'Microsoft Edge']
     return ['/Applications', join(homedir(), 'Applications')].flatMap((folder) =>
@@ -31,44 +42,54 @@ function places() {
       folders.map((folder) => join(folder, program)),
     )
   }
-  return (env.PATH ?? '').split(delimiter).flatMap((folder) => NAMES.map((name) => join(folder, name)))
+  return (env.PATH ?? '').split(delimiter).flatMap((folder) => LINUX_PROGRAMS.map((name) => join(folder, name)))
 }
 
-/** The browser of this machine, or the one that `CHROMIUM_PATH` names. */
-export const findChromium = () => env.CHROMIUM_PATH || places().find(isProgram)
+/**
+ * Returns the path of the browser in `CHROMIUM_PATH`, or else of one that is installed on this machine. Returns
+ * undefined if there is none.
+ */
+export const findChromium = () => env.CHROMIUM_PATH || listPossiblePaths().find(isExecutable)
 
-/** Lets Playwright fetch its own. On a bare Linux that may lack libraries, and does not start. */
-async function fetchWithPlaywright() {
+/**
+ * Downloads the browser of Playwright. Returns undefined if it can't run here, because small Linux systems may lack
+ * libraries that it needs.
+ */
+async function downloadWithPlaywright() {
   const { chromium } = await import('playwright-core')
   const path = chromium.executablePath()
-  if (!isProgram(path)) {
-    const client = join(dirname(createRequire(import.meta.url).resolve('playwright-core/package.json')), 'cli.js')
-    spawnSync(process.execPath, [client, 'install', '--no-shell', 'chromium'], {
+  if (!isExecutable(path)) {
+    const playwrightCommand = join(
+      dirname(createRequire(import.meta.url).resolve('playwright-core/package.json')),
+      'cli.js',
+    )
+    spawnSync(process.execPath, [playwrightCommand, 'install', '--no-shell', 'chromium'], {
       stdio: ['ignore', 'inherit', 'ignore'],
     })
   }
-  const starts = () => platform !== 'linux' || spawnSync(path, ['--version']).status === 0
-  return isProgram(path) && starts() ? path : undefined
+  const canStart = () => platform !== 'linux' || spawnSync(path, ['--version']).status === 0
+  return isExecutable(path) && canStart() ? path : undefined
 }
 
-function installForDebian() {
+/** Installs Chromium and a Chinese font on Debian and Ubuntu. Only works for the root user. */
+function installWithApt() {
   if (process.getuid?.() !== 0 || spawnSync('apt-get', ['--version']).status !== 0) return
-  const run = (...args) => spawnSync('apt-get', args, { stdio: ['ignore', 'ignore', 'inherit'] }).status === 0
-  if (run('update') && run('install', '-y', 'chromium', 'fonts-noto-cjk')) return findChromium()
+  const runApt = (...args) => spawnSync('apt-get', args, { stdio: ['ignore', 'ignore', 'inherit'] }).status === 0
+  if (runApt('update') && runApt('install', '-y', 'chromium', 'fonts-noto-cjk')) return findChromium()
 }
 
-/** One that an npm package carries, for Linux. */
+/** Installs an npm package that contains Chromium for Linux. */
 async function installFromNpm() {
   const packageName = '@sparticuz/chromium'
   npm('install', '--no-save', '--no-audit', '--no-fund', `${packageName}@143`)
-  const { default: packed } = await import(packageName)
-  return packed.executablePath()
+  const { default: chromium } = await import(packageName)
+  return chromium.executablePath()
 }
 
-/** The browser of this machine; where there is none, gets one. */
+/** Returns the path of a browser for the tests. Installs one if there is none on this machine. */
 export async function ensureChromium() {
-  const found = findChromium()
-  if (found) return found
-  console.log('No Chrome, Edge or Chromium found: getting one for the tests, which may take some minutes.')
-  return (await fetchWithPlaywright()) ?? installForDebian() ?? installFromNpm()
+  const installedPath = findChromium()
+  if (installedPath) return installedPath
+  console.log('Found no Chrome, Edge or Chromium. Installing Chromium for the tests. This may take some minutes …')
+  return (await downloadWithPlaywright()) ?? installWithApt() ?? installFromNpm()
 }

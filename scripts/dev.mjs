@@ -1,20 +1,20 @@
-// npm run dev: the app with live reload against a local backend that restarts itself.
+// `npm run dev` serves the app for development. A change of the code reloads the app or restarts the local backend.
 import { spawn } from 'node:child_process'
-import { install, root, run } from './prepare.mjs'
+import { installPackages, root, runScript } from './prepare.mjs'
 
-await install({ tools: true })
-await run('art/build.mjs')
+await installPackages({ tools: true })
+await runScript('art/build.mjs')
 process.env.PORT ||= '8080'
 const { createServer } = await import('vite')
-const app = await (await createServer({ root, clearScreen: false })).listen()
-const [address] = app.resolvedUrls.local
-console.log(`\n  The gallery of components: ${address}gallery/`)
+const appServer = await (await createServer({ root, clearScreen: false })).listen()
+const [appUrl] = appServer.resolvedUrls.local
+console.log(`\n  Gallery of the components: ${appUrl}gallery/`)
 
-// Says last where the app is and how to sign in.
+// The backend prints the address of the app and how to sign in.
 const backend = spawn(
   process.execPath,
   ['node_modules/tsx/dist/cli.mjs', 'watch', '--clear-screen=false', 'backend/main.ts'],
-  { cwd: root, stdio: 'inherit', env: { ...process.env, APP_URL: address } },
+  { cwd: root, stdio: 'inherit', env: { ...process.env, APP_URL: appUrl } },
 )
 backend.on('exit', () => process.exit())
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => backend.kill())

@@ -5,42 +5,48 @@ import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 
-/** Runs npm as the script that it is: Node.js does not start its command on Windows, except through a shell. */
-function run(stdout, args) {
-  const script = process.env.npm_execpath ?? ''
-  const isKnown = /npm-cli\.c?js$/.test(script)
-  return execFileSync(isKnown ? process.execPath : 'npm', isKnown ? [script, ...args] : args, {
+/**
+ * Runs npm and returns its output if `stdout` is "pipe". If possible, it runs npm's script with Node.js, because on
+ * Windows the command `npm` only works in a shell.
+ */
+function runNpm(stdout, args) {
+  const npmScript = process.env.npm_execpath ?? ''
+  const hasNpmScript = /npm-cli\.c?js$/.test(npmScript)
+  return execFileSync(hasNpmScript ? process.execPath : 'npm', hasNpmScript ? [npmScript, ...args] : args, {
     cwd: root,
     stdio: ['inherit', stdout, 'inherit'],
     encoding: 'utf8',
-    shell: !isKnown && process.platform === 'win32',
+    shell: !hasNpmScript && process.platform === 'win32',
   })
 }
 
-export const npm = (...args) => void run('inherit', args)
+/** Runs npm with the given arguments and shows its output. Throws if it fails. */
+export const npm = (...args) => void runNpm('inherit', args)
 
-/** Each installation that is under way has a folder of this name beside `node_modules`. */
-const UNDER_WAY = '.installing-'
+/** Prefix for the name of the temporary folder in which packages are installed. */
+const TEMPORARY_FOLDER_PREFIX = '.installing-'
 
 /**
- * `npm ci` in two thirds of the time. The lock tells no addresses, so npm would ask for a list of all versions of each
- * package before it fetches one. The lock that tells them lies apart, with what is fetched: however this ends, npm never
- * takes it for the project's own. Where the registry has its packages at other places than most, npm asks after all.
+ * Installs all packages like `npm ci`, but in two thirds of the time. The project's package-lock.json has no download
+ * URLs, so npm would first request a list of all versions of each package. This function adds the URLs to a copy of
+ * that file. It installs in a temporary folder, so that the copy can never replace the original, even if the
+ * installation is interrupted. If the registry uses other URLs, the installation fails and a normal `npm ci` follows.
  */
-export function installAnew(...options) {
+export function installAllPackages(...options) {
   const remove = (name) => rmSync(join(root, name), { recursive: true, force: true, maxRetries: 5 })
-  // Interrupted ones leave theirs behind, and older versions a lock that npm reads in place of the true one.
+  // Removes what interrupted installations have left: their temporary folders and, from older versions of this script,
+  // a file that npm would read instead of package-lock.json.
   readdirSync(root)
-    .filter((name) => name.startsWith(UNDER_WAY) || name === 'npm-shrinkwrap.json')
+    .filter((name) => name.startsWith(TEMPORARY_FOLDER_PREFIX) || name === 'npm-shrinkwrap.json')
     .forEach(remove)
 
   const lock = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'))
-  const registry = run('pipe', ['config', 'get', 'registry']).trim().replace(/\/?$/, '/')
-  for (const [place, entry] of Object.entries(lock.packages)) {
-    const name = entry.name ?? place.split('node_modules/').at(-1)
-    if (place) entry.resolved ??= `${registry}${name}/-/${name.split('/').at(-1)}-${entry.version}.tgz`
+  const registry = runNpm('pipe', ['config', 'get', 'registry']).trim().replace(/\/?$/, '/')
+  for (const [path, entry] of Object.entries(lock.packages)) {
+    const name = entry.name ?? path.split('node_modules/').at(-1)
+    if (path) entry.resolved ??= `${registry}${name}/-/${name.split('/').at(-1)}-${entry.version}.tgz`
   }
-  const folder = mkdtempSync(join(root, UNDER_WAY))
+  const folder = mkdtempSync(join(root, TEMPORARY_FOLDER_PREFIX))
   copyFileSync(join(root, 'package.json'), join(folder, 'package.json'))
   writeFileSync(join(folder, 'package-lock.json'), JSON.stringify(lock))
   try {

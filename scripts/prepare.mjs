@@ -5,51 +5,63 @@ import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync 
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { listAppFiles } from '../build/offline.mjs'
-import { installAnew, npm } from './npm.mjs'
+import { addFileListToServiceWorker } from '../build/offline.mjs'
+import { installAllPackages, npm } from './npm.mjs'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
-export const read = (path) => (existsSync(path) ? readFileSync(path, 'utf8') : '')
-const digest = (parts) => createHash('sha256').update(parts.join('\n')).digest('hex')
+/** Returns the text of a file, or an empty text if it doesn't exist. */
+export const readOptionalFile = (path) => (existsSync(path) ? readFileSync(path, 'utf8') : '')
+const hashTexts = (parts) => createHash('sha256').update(parts.join('\n')).digest('hex')
 
-/** Does the work unless it was done before for the same sources. */
-export async function unlessDone(stampFile, stamp, work) {
-  if (read(stampFile) === stamp) return
-  // Work that is interrupted counts as never done.
+/**
+ * Calls `work`, unless it has already run for the same input. `stamp` identifies the input. It is saved in a file when
+ * the work is done.
+ */
+export async function runUnlessDone(stampFile, stamp, work) {
+  if (readOptionalFile(stampFile) === stamp) return
+  // Removes the old stamp first, so that interrupted work is repeated the next time.
   rmSync(stampFile, { force: true })
   await work()
   writeFileSync(stampFile, stamp)
 }
 
-/** Runs a command of this project; ends everything when it fails. */
-export async function run(command, ...args) {
-  // A test runner says "test" here, which would build another app than the one that ships.
+/** Runs a script with Node.js. The path is relative to the project. If the script fails, this process exits too. */
+export async function runScript(scriptPath, ...args) {
+  // Vitest sets NODE_ENV to "test". Without this line, its tests would not build the same app as `npm start`.
   const env = { ...process.env, NODE_ENV: 'production', UV_THREADPOOL_SIZE: availableParallelism() }
-  const tool = spawn(process.execPath, [join(root, command), ...args], { cwd: root, stdio: 'inherit', env })
-  const [status] = await once(tool, 'exit')
+  const childProcess = spawn(process.execPath, [join(root, scriptPath), ...args], { cwd: root, stdio: 'inherit', env })
+  const [status] = await once(childProcess, 'exit')
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** Installs what the app needs, for developers and tests also their tools. Tools that are there stay. */
-export function install({ tools = false } = {}) {
-  const lock = read(join(root, 'package-lock.json'))
+/**
+ * Installs the npm packages that the app needs. With `tools` it also installs those for development and tests. If they
+ * are already installed, they stay.
+ */
+export function installPackages({ tools = false } = {}) {
+  const lock = readOptionalFile(join(root, 'package-lock.json'))
   const stamp = join(root, 'node_modules/.installed')
-  const isFirst = !existsSync(stamp)
-  const which = tools || existsSync(join(root, 'node_modules/vitest')) ? '--include=dev' : '--omit=dev'
-  return unlessDone(stamp, digest([lock, process.version, which]), () => {
+  const isFirstInstallation = !existsSync(stamp)
+  const packageGroups = tools || existsSync(join(root, 'node_modules/vitest')) ? '--include=dev' : '--omit=dev'
+  return runUnlessDone(stamp, hashTexts([lock, process.version, packageGroups]), () => {
     console.log('Installing packages …')
-    const options = [which, '--no-audit', '--no-fund', '--loglevel=error']
-    if (isFirst) installAnew(...options)
+    const options = [packageGroups, '--no-audit', '--no-fund', '--loglevel=error']
+    if (isFirstInstallation) installAllPackages(...options)
     else npm('install', ...options)
   })
 }
 
-/** What `art/` makes, some of it long after the build. */
-const made = [join('public/static/'), join('art/.cache/')]
+/**
+ * Folders with files that `art/` generates. They don't count as input, because some files are created after the build.
+ */
+const GENERATED_FOLDERS = [join('public/static/'), join('art/.cache/')]
 
-/** All that the build depends on: each file by name, size and time, and the settings given as environment variables. */
-function sources() {
+/**
+ * Lists everything that the build depends on: all source files with their size and modification time, and the
+ * environment variables that begin with `VITE_`.
+ */
+function listBuildInput() {
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
   const folders = ['app', 'art', 'build', 'public'].flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name)),
@@ -57,32 +69,41 @@ function sources() {
   const files = [...folders, 'index.html', 'package-lock.json', 'vite.config.ts']
     .map((name) => [name, statSync(join(root, name))])
     .filter(
-      ([name, stat]) => stat.isFile() && !name.endsWith('.test.ts') && !made.some((folder) => name.startsWith(folder)),
+      ([name, stat]) =>
+        stat.isFile() && !name.endsWith('.test.ts') && !GENERATED_FOLDERS.some((folder) => name.startsWith(folder)),
     )
     .map(([name, { size, mtimeMs }]) => `${name} ${size} ${mtimeMs}`)
   return [...settings.map(String), ...files]
 }
 
-/** Builds the app unless nothing has changed, while `art/build.mjs` sees to the pictures. */
-export async function build(pictures) {
-  await unlessDone(join(root, 'dist/.built'), digest(sources()), async () => {
+/**
+ * Builds the app, unless nothing has changed since the last build. `pictures` is the promise of `art/build.mjs`, which
+ * runs at the same time.
+ */
+export async function buildApp(pictures) {
+  await runUnlessDone(join(root, 'dist/.built'), hashTexts(listBuildInput()), async () => {
     console.log('Building the app …')
-    await Promise.all([pictures, run('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')])
-    listAppFiles(root)
+    await Promise.all([pictures, runScript('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')])
+    addFileListToServiceWorker(root)
   })
   await pictures
 }
 
-/** Builds the app with all that `npm start` leaves for later: every picture, and compressed copies. */
-export async function buildAll() {
-  await build(run('art/build.mjs', '--all'))
-  await run('build/compress.mjs')
+/**
+ * Builds the app with all pictures and compressed copies of its files. `npm start` creates these only after the start.
+ */
+export async function buildCompleteApp() {
+  await buildApp(runScript('art/build.mjs', '--all'))
+  await runScript('build/compress.mjs')
 }
 
-/** Builds the app as packages for phones hold it, unless nothing has changed. The pictures must be drawn already. */
-export const buildForPhones = (folder) =>
-  unlessDone(join(root, folder, '.built'), digest(sources()), () => {
-    console.log('Building the app for phones …')
-    const target = [`--outDir=${folder}`, '--emptyOutDir']
-    return run('node_modules/vite/bin/vite.js', 'build', '--mode=native', '--logLevel=warn', ...target)
+/**
+ * Builds the app for the Android and iOS packages, unless nothing has changed since the last build. The pictures must
+ * exist already.
+ */
+export const buildPackagedApp = (folder) =>
+  runUnlessDone(join(root, folder, '.built'), hashTexts(listBuildInput()), () => {
+    console.log('Building the app for Android and iOS …')
+    const outputOptions = [`--outDir=${folder}`, '--emptyOutDir']
+    return runScript('node_modules/vite/bin/vite.js', 'build', '--mode=native', '--logLevel=warn', ...outputOptions)
   })

@@ -1,18 +1,22 @@
-// npm start: installs what is missing, builds what has changed, serves everything on one port.
+// `npm start` installs missing packages, builds the app if something has changed, and starts the backend, which also
+// serves the app.
 import { spawn } from 'node:child_process'
 import { pathToFileURL } from 'node:url'
-import { build, install, root, run } from './prepare.mjs'
+import { buildApp, installPackages, root, runScript } from './prepare.mjs'
 
-await install()
+await installPackages()
 const { register } = await import('tsx/esm/api')
 register()
-const load = (module) => import(pathToFileURL(`${root}/backend/${module}.ts`).href)
+const loadBackendModule = (module) => import(pathToFileURL(`${root}/backend/${module}.ts`).href)
 
-// The backend's code is loaded while the app is built. Most pictures are drawn by then, the others soon after.
-const pictures = run('art/build.mjs')
-const drawn = Promise.all([load('core/made-files'), pictures]).then(([{ makeAhead }]) => makeAhead())
-await Promise.all([build(pictures), load('server')])
-await load('main')
-await drawn
-// It may fail: then texts go out as they are.
+// Loads the code of the backend and draws the pictures while the app is built. Pictures that are not ready by then are
+// drawn in the background.
+const pictures = runScript('art/build.mjs')
+const allPicturesDrawn = Promise.all([loadBackendModule('core/made-files'), pictures]).then(([{ makeAhead }]) =>
+  makeAhead(),
+)
+await Promise.all([buildApp(pictures), loadBackendModule('server')])
+await loadBackendModule('main')
+await allPicturesDrawn
+// Nothing waits for the compressed files. Without them, the backend sends the original files.
 spawn(process.execPath, ['build/compress.mjs'], { cwd: root, stdio: 'inherit' }).unref()

@@ -1,43 +1,56 @@
-// npm test: everything there is. Ends with a line "N passed, N failed".
+// `npm test` checks types, code style and formatting, and runs all tests. Its last line is "N passed, N failed".
 import { spawn } from 'node:child_process'
 import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { install, root, run } from './prepare.mjs'
+import { installPackages, root, runScript } from './prepare.mjs'
 
-await install({ tools: true })
+await installPackages({ tools: true })
 const { ensureChromium } = await import('./chromium.mjs')
 process.env.CHROMIUM_PATH = (await ensureChromium()) ?? ''
 
 let passed = 0
 let failed = 0
 
-/** Runs a tool of this project. Resolves with its exit code and what it said, unless that went to the terminal. */
-function start(stdio, command, ...args) {
-  const tool = spawn(process.execPath, [join(root, 'node_modules', command), ...args], { cwd: root, stdio })
-  let said = ''
-  for (const stream of [tool.stdout, tool.stderr]) stream?.on('data', (text) => (said += text))
-  return new Promise((done) => tool.on('close', (code) => done({ code, said })))
+/**
+ * Runs a command from `node_modules`. Resolves to its exit code and its output. With the `stdio` option "inherit", the
+ * output appears in the terminal instead.
+ */
+function runCommand(stdio, command, ...args) {
+  const childProcess = spawn(process.execPath, [join(root, 'node_modules', command), ...args], { cwd: root, stdio })
+  let output = ''
+  for (const stream of [childProcess.stdout, childProcess.stderr]) stream?.on('data', (text) => (output += text))
+  return new Promise((resolve) => childProcess.on('close', (code) => resolve({ code, output })))
 }
 
+/** Runs a command that checks the code, and prints its result. It counts as one test. */
 async function check(name, command, ...args) {
-  const { code, said } = await start('pipe', command, ...args)
-  console.log(`${code === 0 ? '✓' : '✗'} ${name}\n${said}`.trimEnd())
+  const { code, output } = await runCommand('pipe', command, ...args)
+  console.log(`${code === 0 ? '✓' : '✗'} ${name}\n${output}`.trimEnd())
   if (code === 0) passed++
   else failed++
 }
 
-async function tests(...projects) {
-  const report = join(root, 'test-results/report.json')
-  rmSync(report, { force: true })
-  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
-  const chosen = projects.map((project) => `--project=${project}`)
-  // Browsers side by side make each other late, and what fails for that reason is tried twice more.
-  const patience = [`--maxWorkers=${projects.includes('walks') ? 3 : 4}`, '--retry=2']
-  const { code } = await start('inherit', 'vitest/vitest.mjs', 'run', ...chosen, ...patience, ...reporters)
+/** Runs the tests of the given projects in `vitest.config.ts`. */
+async function runTests(...projects) {
+  const reportFile = join(root, 'test-results/report.json')
+  rmSync(reportFile, { force: true })
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${reportFile}`]
+  const projectOptions = projects.map((project) => `--project=${project}`)
+  // Runs only a few tests at the same time, because many browsers slow each other down. A test that fails, perhaps for
+  // that reason, is repeated up to twice.
+  const loadOptions = [`--maxWorkers=${projects.includes('walks') ? 3 : 4}`, '--retry=2']
+  const { code } = await runCommand(
+    'inherit',
+    'vitest/vitest.mjs',
+    'run',
+    ...projectOptions,
+    ...loadOptions,
+    ...reporters,
+  )
   try {
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(reportFile, 'utf8'))
     passed += numPassedTests
-    // A file that cannot be loaded has no test that could fail.
+    // If a test file can't be loaded, Vitest fails without a failed test. That counts as one.
     failed += numFailedTests || (code === 0 ? 0 : 1)
   } catch {
     failed++
@@ -49,12 +62,12 @@ const checks = [
   check('lint', 'eslint/bin/eslint.js', '.', '--max-warnings=0', '--cache', '--cache-location=node_modules/.cache/'),
   check('format', 'prettier/bin/prettier.cjs', '--check', '.', '--log-level=warn', '--cache'),
 ]
-// Meanwhile.
-await run('art/build.mjs', '--all')
+// Draws the pictures while the checks run.
+await runScript('art/build.mjs', '--all')
 await Promise.all(checks)
-await tests('app', 'node')
-// On their own, since they fail when something is so slow that a person would notice.
-await tests('walks')
+await runTests('app', 'node')
+// The end-to-end tests run alone, because they fail if the app is too slow.
+await runTests('walks')
 
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exit(failed ? 1 : 0)

@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { backend, pick, takePhone } from './phone'
+import { backend, setPhotosToPick, createPhone } from './phone'
 
 const ALBUMS = '/pagesD/pet/pet-memory/pet-memory?petId=3'
 
-async function hold(page: Page, name: string) {
+async function holdTab(page: Page, name: string) {
   const { x, y } = (await page.getByRole('tab', { name }).boundingBox())!
   await page.mouse.move(x + 40, y + 40)
   await page.mouse.down()
@@ -12,10 +12,10 @@ async function hold(page: Page, name: string) {
   await page.mouse.up()
 }
 
-test('a new album: photos come in although one is refused at first, two move on, and the album goes', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('a user creates an album, uploads photos again after an error, moves two to another album and deletes the album', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(ALBUMS)
-  // From the second start on the phone keeps files.
+  // Files can be saved on the phone only after the second start, because they need the service worker.
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.reload()
   await page.getByRole('button', { name: '创建相册' }).click()
@@ -25,18 +25,18 @@ test('a new album: photos come in although one is refused at first, two move on,
   expect(await page.getByRole('tab', { name: '海边' }).count()).toBe(1)
 
   await page.getByRole('tab', { name: '海边' }).click()
-  await pick(page, 'moment/sofa', 'moment/box', 'moment/night')
+  await setPhotosToPick(page, 'moment/sofa', 'moment/box', 'moment/night')
   await backend.control('next', { path: '/app-api/pet/photos/create', code: 1004, msg: '空间不足' })
   await page.getByRole('button', { name: '上传照片' }).click()
   await page.getByText('成功上传 2 张照片').waitFor()
-  // What did not get through is still there after the end of the app.
+  // The restarted app still has the photo that was not uploaded.
   await page.reload()
   await page.getByRole('tab', { name: '海边' }).click()
   await page.getByRole('button', { name: '上传失败的照片' }).click()
   await page.getByRole('button', { name: '重新上传' }).click()
   await page.getByText('成功上传 1 张照片').waitFor()
   await page.getByRole('tab', { name: /3\s*海边/ }).waitFor()
-  // The photos are 600 wide: a tile loads less.
+  // The photos are 600 px wide, but the list loads smaller versions.
   const tile = page.getByRole('button', { name: '照片 1' }).locator('img')
   await expect.poll(() => tile.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(480)
 
@@ -49,19 +49,19 @@ test('a new album: photos come in although one is refused at first, two move on,
   await page.getByRole('tab', { name: /8\s*在家的日子/ }).waitFor()
 
   await page.getByRole('dialog').waitFor({ state: 'detached' })
-  await hold(page, '海边')
+  await holdTab(page, '海边')
   await page.getByRole('button', { name: '删除相册' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '删除', exact: true }).click()
   await page.getByText('删除成功').waitFor()
   expect(await page.getByRole('tab', { name: '海边' }).count()).toBe(0)
 })
 
-test('a deletion that stops half-way shows what is left', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('a user deletes three photos, gets an error after the first ones, and sees which photos are left', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(ALBUMS)
   await page.getByRole('tab', { name: /4\s*春天的院子/ }).click()
   await page.getByRole('button', { name: '选择照片' }).click()
-  for (const place of [1, 2, 3]) await page.getByRole('checkbox', { name: `照片 ${place}` }).click()
+  for (const number of [1, 2, 3]) await page.getByRole('checkbox', { name: `照片 ${number}` }).click()
   await page.getByRole('button', { name: '删除' }).click()
   const dialog = page.getByRole('dialog')
   await dialog.getByText('确定要删除选中的 3 张照片吗？').waitFor()
@@ -75,42 +75,43 @@ test('a deletion that stops half-way shows what is left', async () => {
   await page.getByRole('tab', { name: /1\s*春天的院子/ }).waitFor()
 })
 
-test('photos taken without a network wait on the phone and go on by themselves, into an album made for them', async () => {
-  const { page, phone } = await takePhone({ signedInAs: '13800000001' })
+test('photos that a user adds without a network are uploaded later, into an album that is created for them', async () => {
+  const { page, phone } = await createPhone({ signedInAs: '13800000001' })
   await page.goto('/pagesD/pet/pet-memory/pet-memory?petId=4')
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.reload()
   await page.getByRole('tab', { name: '成长轨迹' }).waitFor()
-  await pick(page, 'moment/sofa', 'moment/box')
-  // As without https, where the addresses of files end with the app.
+  await setPhotosToPick(page, 'moment/sofa', 'moment/box')
+  // Simulates a phone without https, where a saved file has another URL after each start of the app.
   await page.evaluate(() => (window.simulatedPhone!.savesFiles = false))
   await phone.setOffline(true)
   await page.getByRole('button', { name: '上传照片' }).click()
   await page.getByText('2 张等待上传').waitFor()
-  // The app ends, and nobody opens the album again: with the network they go on by themselves.
+  // The upload must continue after a restart of the app, also if the user doesn't open the album again.
   await page.goto('/pages/index/index')
   await phone.setOffline(false)
   const { accessToken: token } = await backend.signIn('13800000001')
-  const titles = async () => {
+  const getAlbumTitles = async () => {
     const { data } = await backend.call('/app-api/pet/album/page?petId=4', { token })
     return data.list.map(({ title }: { title: string }) => title)
   }
-  await expect.poll(titles, { timeout: 20_000 }).toContain('默认相册')
+  await expect.poll(getAlbumTitles, { timeout: 20_000 }).toContain('默认相册')
   await page.goto('/pagesD/pet/pet-memory/pet-memory?petId=4')
   const album = page.getByRole('tab', { name: /2\s*默认相册/ })
   await album.waitFor()
-  // The last one may be there without the phone having heard of it: it asks again, and none is there twice.
+  // The app may not have received the reply for the last photo. It then sends the photo again, but the album must not
+  // contain it twice.
   await expect.poll(() => page.getByRole('button', { name: '等待上传的照片' }).count()).toBe(0)
   expect(await album.count()).toBe(1)
 })
 
-test('of a long album only what is near the screen is drawn, down to its end', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('a user scrolls to the end of an album with 100 photos, which only draws the photos near the screen', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   const { accessToken: token } = await backend.signIn('13800000001')
-  const call = (path: string, body: object) => backend.call(`/app-api/pet/${path}`, { token, body })
-  const { data: albumId } = await call('album/create', { petId: 5, title: '很长' })
-  for (let place = 1; place <= 100; place++)
-    await call('photos/create', { albumId, photoUrl: `/static/sample/moment/sofa.jpg?${place}` })
+  const create = (path: string, body: object) => backend.call(`/app-api/pet/${path}`, { token, body })
+  const { data: albumId } = await create('album/create', { petId: 5, title: '很长' })
+  for (let number = 1; number <= 100; number++)
+    await create('photos/create', { albumId, photoUrl: `/static/sample/moment/sofa.jpg?${number}` })
   await page.goto('/pagesD/pet/pet-memory/pet-memory?petId=5')
   await page.getByRole('tab', { name: '很长' }).click()
   const last = page.getByRole('button', { name: '照片 100' })
@@ -121,8 +122,8 @@ test('of a long album only what is near the screen is drawn, down to its end', a
   await page.getByText('100 / 100').waitFor()
 })
 
-test('the albums open in a cellar without a network', async () => {
-  const { page, phone } = await takePhone({ signedInAs: '13800000001' })
+test('a user sees an album again without a network', async () => {
+  const { page, phone } = await createPhone({ signedInAs: '13800000001' })
   await page.goto('/pagesD/pet/pet-album-list/pet-album-list')
   await page.getByRole('button', { name: '可乐' }).click()
   await page.getByRole('tab', { name: '狗朋友' }).waitFor()

@@ -1,4 +1,4 @@
-import { buildAll } from '../scripts/prepare.mjs'
+import { buildCompleteApp } from '../scripts/prepare.mjs'
 
-/** The walks go through the app as it ships, and choose sample pictures as photos. */
-export default buildAll
+/** Runs before the end-to-end tests. They need the built app, and choose pictures of the sample content as photos. */
+export default buildCompleteApp

@@ -3,13 +3,17 @@ import { once } from 'node:events'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import type { MessageRecord } from '../app/data/chat/message'
-import { backend, look, takePhone } from './phone'
+import { backend, pauseBeforeTap, createPhone } from './phone'
 
 const XIAOLIN = '13800000001'
 const CHATS = '/app-api/pet/chat/conversations'
-/** Seconds. Longer when somebody wants to be sure: STORM=600 npx vitest run --project walks chat */
-const STORM = Number(process.env.STORM ?? 20)
+/**
+ * Duration of the test with random events, in seconds. For a more thorough test, run it longer: STORM=600 npx vitest run
+ * --project walks chat
+ */
+const STORM_SECONDS = Number(process.env.STORM ?? 20)
 
+/** A message of a chat. The id is the one of the app. */
 type Row = [id: string, text: string]
 
 async function startChat(name: string) {
@@ -20,14 +24,14 @@ async function startChat(name: string) {
   return { id, pet }
 }
 
-async function say(page: Page, text: string) {
+async function sendMessage(page: Page, text: string) {
   await page.getByRole('textbox').fill(text)
-  // Nobody types that fast: it would count as the second tap on the message before.
-  await look(page)
+  // A person types more slowly. Without this pause, the app would take the tap for the second half of a double tap.
+  await pauseBeforeTap(page)
   await page.getByRole('button', { name: '发送', exact: true }).click()
 }
 
-/** The messages that the phone draws right now. */
+/** Reads the messages that the page currently contains. Long chats only draw those near the screen. */
 const readRows = (page: Page) =>
   page.evaluate(() =>
     [...document.querySelectorAll('.messages .row')].map((row): Row => [
@@ -36,26 +40,26 @@ const readRows = (page: Page) =>
     ]),
   )
 
-/** The whole chat, from its beginning. */
-async function readAll(page: Page) {
-  const seen = new Map<string, string>()
+/** Scrolls through the whole chat and reads all its messages. */
+async function readAllRows(page: Page) {
+  const rowsById = new Map<string, string>()
   const scroll = (distance: number) =>
     page.evaluate((by) => {
       const list = document.querySelector('.messages')!
       list.scrollTop += by
       return list.scrollTop
     }, distance)
-  let place = await scroll(-1_000_000)
-  for (let before = -1; before !== place; place = await scroll(400)) {
-    before = place
+  let position = await scroll(-1_000_000)
+  for (let previousPosition = -1; previousPosition !== position; position = await scroll(400)) {
+    previousPosition = position
     await page.waitForTimeout(60)
-    for (const [id, text] of await readRows(page)) seen.set(id, text)
+    for (const [id, text] of await readRows(page)) rowsById.set(id, text)
   }
-  return [...seen]
+  return [...rowsById]
 }
 
-/** The same as the backend has it. */
-async function readBackend(id: number): Promise<Row[]> {
+/** Reads all messages of a chat from the backend. */
+async function readBackendRows(id: number): Promise<Row[]> {
   const { accessToken: token } = await backend.signIn(XIAOLIN)
   const list: MessageRecord[] = []
   for (let pageNo = 1, total = 1; list.length < total; pageNo++) {
@@ -71,14 +75,14 @@ async function readBackend(id: number): Promise<Row[]> {
     ])
 }
 
-test('a cat answers, in words that stay on the phone, and only for its user', async () => {
+test('a user chats with a cat, reads the chat again without a network, and nobody else can read it', async () => {
   const { id } = await startChat('年糕')
-  const { page, phone } = await takePhone({ signedInAs: XIAOLIN })
+  const { page, phone } = await createPhone({ signedInAs: XIAOLIN })
   const answer = page.locator('.messages').getByText('先把罐头打开，再说别的。')
   await page.goto('/pages/chatList/chatList')
   await page.getByRole('button', { name: '年糕' }).first().click()
   await backend.control('chat', { mobile: XIAOLIN, next: { text: '先把罐头打开，再说别的。' } })
-  await say(page, '想我了吗？')
+  await sendMessage(page, '想我了吗？')
   await answer.waitFor()
 
   await page.evaluate(async () => {
@@ -87,8 +91,9 @@ test('a cat answers, in words that stay on the phone, and only for its user', as
   })
   await page.getByRole('button', { name: '更多' }).click()
   await page.getByRole('button', { name: '相册' }).click()
-  const pictures = async () => (await readBackend(id)).filter(([name, text]) => name.startsWith('local_') && !text)
-  await expect.poll(pictures).toHaveLength(1)
+  const readPictures = async () =>
+    (await readBackendRows(id)).filter(([name, text]) => name.startsWith('local_') && !text)
+  await expect.poll(readPictures).toHaveLength(1)
   await page.getByRole('textbox').fill('还没写完')
   await page.goBack()
   await page.getByText('[草稿]').waitFor()
@@ -116,20 +121,20 @@ test('a cat answers, in words that stay on the phone, and only for its user', as
   expect(await page.getByText('罐头').count()).toBe(0)
 })
 
-let life: ChildProcess | undefined
-afterAll(() => void life?.kill('SIGKILL'))
+let backendProcess: ChildProcess | undefined
+afterAll(() => void backendProcess?.kill('SIGKILL'))
 
-/** Puts the backend into a process of its own, which can be killed in the middle of a sentence. */
-async function startMortalBackend() {
+/** Restarts the backend in a process of its own, so that the test can kill it at any moment. */
+async function startBackendProcess() {
   const env = { ...process.env, CONTROL: '1', PORT: new URL(backend.url).port, DATA_DIR: backend.dataDir }
-  const isThere = () => fetch(backend.url).then(Boolean, () => false)
+  const isRunning = () => fetch(backend.url).then(Boolean, () => false)
   async function start() {
-    life = spawn(process.execPath, ['--import', 'tsx', 'backend/main.ts'], { env, stdio: 'ignore' })
-    await expect.poll(isThere).toBe(true)
+    backendProcess = spawn(process.execPath, ['--import', 'tsx', 'backend/main.ts'], { env, stdio: 'ignore' })
+    await expect.poll(isRunning).toBe(true)
   }
   async function kill() {
-    const end = once(life!, 'exit')
-    life!.kill('SIGKILL')
+    const end = once(backendProcess!, 'exit')
+    backendProcess!.kill('SIGKILL')
     await end
   }
   await backend.stop()
@@ -138,65 +143,68 @@ async function startMortalBackend() {
 }
 
 test(
-  'whatever happens to phone, network and backend: in the end both hold the same conversation',
+  'phone and backend have the same messages in the end, whatever happens to app, network and backend during a chat',
   async () => {
     const { id, pet } = await startChat('可乐')
-    const { page, phone } = await takePhone({ signedInAs: XIAOLIN })
-    const mortal = await startMortalBackend()
+    const { page, phone } = await createPhone({ signedInAs: XIAOLIN })
+    const backendProcessControl = await startBackendProcess()
     const control = (path: string, body: object) => backend.control(path, body).catch(() => {})
-    const plan = (next: object) => control('chat', { mobile: XIAOLIN, next })
-    const written: string[] = []
-    const write = (text: string) => say(page, written[written.push(`第${written.length + 1}句：${text}`) - 1]!)
+    const planNextAnswer = (next: object) => control('chat', { mobile: XIAOLIN, next })
+    const sentTexts: string[] = []
+    const sendNumberedMessage = (text: string) =>
+      sendMessage(page, sentTexts[sentTexts.push(`第${sentTexts.length + 1}句：${text}`) - 1]!)
 
     const events: Record<string, () => Promise<unknown>> = {
-      ask: () => write('你在做什么？'),
-      askAgain: () => write('饿了吗？'),
+      ask: () => sendNumberedMessage('你在做什么？'),
+      askAgain: () => sendNumberedMessage('饿了吗？'),
       cut: () => control('sockets', { drop: true }),
       async kill() {
-        await mortal.kill()
+        await backendProcessControl.kill()
         await page.waitForTimeout(Math.random() * 1500)
-        await mortal.start()
+        await backendProcessControl.start()
       },
       hide: () => page.evaluate(() => window.simulatedPhone!.hide!()),
       show: () => page.evaluate(() => window.simulatedPhone!.show!()),
       offline: () => phone.setOffline(true),
       online: () => phone.setOffline(false),
       unasked: () => control('chat', { mobile: XIAOLIN, say: { petId: pet.id, text: '我自己想说的' } }),
-      gaps: () => plan({ gaps: true }),
-      whole: () => plan({ whole: true, twice: true }),
+      gaps: () => planNextAnswer({ gaps: true }),
+      whole: () => planNextAnswer({ whole: true, twice: true }),
       async restart() {
         await phone.setOffline(false)
         await page.reload()
       },
     }
-    const story: string[] = []
-    // Nobody presses a button to send anything again, so nothing may be refused.
+    const pastEvents: string[] = []
+    // The user needs enough points for all messages. The app doesn't send refused messages again by itself.
     await control('chat', { mobile: XIAOLIN, points: 10_000 })
     await page.goto(`/pagesF/message/chat?chatId=${id}`)
     await page.getByText('可乐', { exact: true }).waitFor()
-    for (const end = Date.now() + STORM * 1000; Date.now() < end;) {
+    for (const end = Date.now() + STORM_SECONDS * 1000; Date.now() < end;) {
       const names = Object.keys(events)
       const name = names[Math.floor(Math.random() * names.length)]!
-      story.push(name)
+      pastEvents.push(name)
       await events[name]!()
       await page.waitForTimeout(Math.random() * 900)
     }
 
     await phone.setOffline(false)
     await page.evaluate(() => window.simulatedPhone!.show!())
-    const patience = { timeout: 60_000, interval: 500, message: story.join(' ') }
-    /** Both, as far as the phone shows it. */
+    const pollOptions = { timeout: 60_000, interval: 500, message: pastEvents.join(' ') }
+    /** Returns the messages on the phone, and as many of the latest ones in the backend. */
     async function compare(read: () => Promise<Row[]>) {
       const onPhone = await read()
-      return { onPhone, onBackend: (await readBackend(id)).slice(-onPhone.length) }
+      return { onPhone, onBackend: (await readBackendRows(id)).slice(-onPhone.length) }
     }
     const areSame = ({ onPhone, onBackend }: Awaited<ReturnType<typeof compare>>) =>
       onPhone.length > 0 && JSON.stringify(onPhone) === JSON.stringify(onBackend)
-    // First what is in sight: scrolling would ask for what is missing.
-    await expect.poll(() => compare(() => readRows(page)), patience).toSatisfy(areSame)
-    await expect.poll(() => compare(() => readAll(page)), patience).toSatisfy(areSame)
-    const arrived = (await readBackend(id)).flatMap(([name, text]) => (name.startsWith('local_') ? [text] : []))
-    expect(arrived.toSorted(), story.join(' ')).toEqual(written.toSorted())
+    // Compares the visible messages before it scrolls, because scrolling would load missing ones.
+    await expect.poll(() => compare(() => readRows(page)), pollOptions).toSatisfy(areSame)
+    await expect.poll(() => compare(() => readAllRows(page)), pollOptions).toSatisfy(areSame)
+    const receivedTexts = (await readBackendRows(id)).flatMap(([name, text]) =>
+      name.startsWith('local_') ? [text] : [],
+    )
+    expect(receivedTexts.toSorted(), pastEvents.join(' ')).toEqual(sentTexts.toSorted())
   },
-  STORM * 1000 + 150_000,
+  STORM_SECONDS * 1000 + 150_000,
 )

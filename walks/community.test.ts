@@ -1,15 +1,15 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { backend, buttonInFront, look, takePhone } from './phone'
+import { backend, createButtonFinder, pauseBeforeTap, createPhone } from './phone'
 
 vi.setConfig({ testTimeout: 120_000 })
 
 const POST = '/pagesE/community/detail?id=21'
-const confirm = (page: Page, deed: string) =>
-  page.getByRole('dialog').getByRole('button', { name: deed, exact: true }).click()
+const confirm = (page: Page, buttonName: string) =>
+  page.getByRole('dialog').getByRole('button', { name: buttonName, exact: true }).click()
 
-test('a guest wants to say something about a tank, signs in, is back at the post and gets an answer', async () => {
-  const { page: guest } = await takePhone()
+test('a guest wants to comment on a post, signs in, returns to the post, comments and gets a reply', async () => {
+  const { page: guest } = await createPhone()
   await guest.goto(POST)
   await guest.getByText('红蝴蝶。先看水温').waitFor()
   await guest.getByRole('button', { name: '说点什么...' }).click()
@@ -24,32 +24,32 @@ test('a guest wants to say something about a tank, signs in, is back at the post
 
   await guest.getByRole('button', { name: '说点什么...' }).click()
   await guest.getByRole('textbox', { name: '评论' }).fill('灯是几瓦的？')
-  // The answer gets lost on its way; the comment is there once all the same.
+  // The reply of the backend is lost, but the comment must appear only once.
   await backend.control('next', { path: '/app-api/community/comment/add', drop: 'answer' })
   await guest.getByRole('button', { name: '发送' }).click()
   await guest.getByText('评论成功').waitFor()
 
-  const { page: writer } = await takePhone({ signedInAs: '13800000011' })
-  await writer.goto(POST)
-  await writer.getByText('灯是几瓦的？').click()
-  await writer.getByRole('textbox').fill('二十四瓦')
-  await writer.getByRole('button', { name: '发送' }).click()
-  await writer.getByText('回复成功').waitFor()
+  const { page: author } = await createPhone({ signedInAs: '13800000011' })
+  await author.goto(POST)
+  await author.getByText('灯是几瓦的？').click()
+  await author.getByRole('textbox').fill('二十四瓦')
+  await author.getByRole('button', { name: '发送' }).click()
+  await author.getByText('回复成功').waitFor()
 
   await guest.reload()
   await guest.getByText('二十四瓦').waitFor()
   expect(await guest.getByText('灯是几瓦的？').count()).toBe(1)
 })
 
-test('who taps "社区" sees posts', async () => {
-  const { page } = await takePhone()
+test('a guest taps "社区" (community) and sees posts', async () => {
+  const { page } = await createPhone()
   await page.goto('/pages/profile/profile')
   await page.getByRole('button', { name: '社区' }).tap()
   await page.waitForURL('**/pagesE/community/search-result?keyword=*')
 })
 
-test('two people want the last place of a meeting', async () => {
-  const phones = [await takePhone({ signedInAs: '13800000001' }), await takePhone({ signedInAs: '13800000002' })]
+test('two users register for an event with one free place, and the second one learns that it is full', async () => {
+  const phones = [await createPhone({ signedInAs: '13800000001' }), await createPhone({ signedInAs: '13800000002' })]
   const pages = phones.map(({ page }) => page) as [Page, Page]
   for (const page of pages) {
     await page.goto('/pagesE/community/activity-detail?id=305')
@@ -63,8 +63,8 @@ test('two people want the last place of a meeting', async () => {
   await pages[1].getByText('200/200人').waitFor()
 })
 
-test('who has asked a question marks the right answer', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('the author of a question accepts an answer, which closes the question', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto('/pagesE/community/question-detail?id=102')
   await page.getByRole('article').filter({ hasText: '周医生看异宠' }).getByRole('button', { name: '采纳' }).click()
   await confirm(page, '确定')
@@ -72,18 +72,18 @@ test('who has asked a question marks the right answer', async () => {
   await page.getByRole('button', { name: '问题已解决，无法回答' }).waitFor()
 })
 
-test('somebody finds a post, follows its writer and changes their mind', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000002' })
+test('a user finds a post, follows its author, and stops following them in the list of followed users', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000002' })
   await page.goto('/pagesE/community/search')
   await page.getByPlaceholder('搜索帖子、用户').fill('准时上岸')
   await page.getByRole('button', { name: '搜索', exact: true }).click()
   await page.getByRole('button', { name: '每天十点，它准时上岸晒太阳' }).click()
   await page.getByRole('button', { name: '老顾养鱼四十年' }).first().click()
   await page.getByText('不急，水养好了鱼自然好').waitFor()
-  const button = buttonInFront(page)
-  await button('已关注').click()
-  await look(page)
-  await button('关注').click()
+  const findButton = createButtonFinder(page)
+  await findButton('已关注').click()
+  await pauseBeforeTap(page)
+  await findButton('关注').click()
   await page.getByText('关注成功').waitFor()
 
   await page.goto('/pagesB/user/profile/user-profile')

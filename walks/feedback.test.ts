@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, createPhone } from './phone'
 
-const refuseUpload = () => backend.control('next', { path: '/app-api/infra/file/upload', code: 1004 })
-const photo = (name: string) => `public/static/sample/photo/${name}.jpg`
+const failNextUpload = () => backend.control('next', { path: '/app-api/infra/file/upload', code: 1004 })
+const getPhotoPath = (name: string) => `public/static/sample/photo/${name}.jpg`
 
-test('a person tells of a trouble on a bad network: nothing is lost, and the staff gets all of it once', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
-  const tap = (name: string) => page.getByRole('button', { name }).click()
-  async function add(kind: string, ...files: string[]) {
+test('a user sends feedback with photos and a video on a bad network, without losing anything or sending it twice', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
+  const tapButton = (name: string) => page.getByRole('button', { name }).click()
+  async function addFiles(menuItem: string, ...files: string[]) {
     const chooser = page.waitForEvent('filechooser')
-    await tap('添加照片/视频')
-    await tap(kind)
+    await tapButton('添加照片/视频')
+    await tapButton(menuItem)
     await (await chooser).setFiles(files)
   }
 
@@ -18,45 +18,45 @@ test('a person tells of a trouble on a bad network: nothing is lost, and the sta
   await page.getByText('处理中').waitFor()
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.goto('/pagesB/user/feedback/create-feedback')
-  const send = page.getByRole('button', { name: '提交反馈' })
-  await tap('请选择问题发生场景')
+  const sendButton = page.getByRole('button', { name: '提交反馈' })
+  await tapButton('请选择问题发生场景')
   await page.getByRole('radio', { name: '设备连接' }).click()
-  await tap('请选择您遇到问题的设备')
+  await tapButton('请选择您遇到问题的设备')
   await page.getByRole('radio', { name: '检疫缸管家' }).click()
   const description = page.getByRole('textbox', { name: '问题描述' })
   await description.fill('检疫缸管家三天前离线以后再也没有')
-  expect(await send.isDisabled()).toBe(true)
+  expect(await sendButton.isDisabled()).toBe(true)
   await description.fill('检疫缸管家三天前离线以后再也没有连上，重启过两次。')
 
-  await refuseUpload()
-  await add('上传图片', photo('fish-in-the-morning'), photo('fish-and-shrimp'))
-  await tap('重新上传')
+  await failNextUpload()
+  await addFiles('上传图片', getPhotoPath('fish-in-the-morning'), getPhotoPath('fish-and-shrimp'))
+  await tapButton('重新上传')
   await expect.poll(() => page.getByRole('button', { name: '查看图片' }).count()).toBe(2)
-  // What was typed and uploaded outlives the page.
+  // A restart of the app must not lose the text and the uploaded photos.
   await page.reload()
   await page.getByText('(照片/视频)(2/6)').waitFor()
-  await add('上传视频', 'app/components/video-player/wide.webm')
+  await addFiles('上传视频', 'app/components/video-player/wide.webm')
   await page.getByRole('button', { name: '播放视频' }).waitFor()
 
-  // So does a film, which is only sent with the feedback.
+  // Nor must it lose the video, which is only uploaded when the user sends the feedback.
   await page.reload()
   await page.getByRole('button', { name: '播放视频' }).waitFor()
 
-  // The pictures are sent anew: the backend keeps none for days that is in no feedback.
+  // The photos are uploaded again, because the backend deletes photos that belong to no feedback after some time.
   await expect.poll(() => page.getByRole('button', { name: '查看图片' }).count()).toBe(2)
-  await refuseUpload()
-  await send.click()
+  await failNextUpload()
+  await sendButton.click()
   await page.getByText('视频上传失败，请重试').waitFor()
-  await send.dblclick()
+  await sendButton.dblclick()
   await page.getByText('反馈成功！').waitFor()
 
   await page.goto('/pagesB/user/feedback/feedback-list')
-  const mine = page.getByRole('button', { name: '重启过两次' })
-  await mine.click()
+  const newFeedback = page.getByRole('button', { name: '重启过两次' })
+  await newFeedback.click()
   await page.getByText('关联设备: 检疫缸管家').waitFor()
   expect(await page.getByRole('button', { name: '查看图片' }).count()).toBe(2)
   await page.getByRole('button', { name: '播放视频' }).waitFor()
   await page.goBack()
-  await mine.waitFor()
-  expect(await mine.count()).toBe(1)
+  await newFeedback.waitFor()
+  expect(await newFeedback.count()).toBe(1)
 })

@@ -3,87 +3,101 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { beforeAll } from 'vitest'
-import { buildForPhones, root } from '../scripts/prepare.mjs'
-import { backend, takePhone, type PhoneOptions } from './phone'
+import { buildPackagedApp, root } from '../scripts/prepare.mjs'
+import { backend, createPhone, type PhoneOptions } from './phone'
 
-/** How the stand-in for a phone behaves, and what it has been told. */
-export interface Phone {
+/** Simulates Capacitor, the framework around the packaged app, and records what the app does with its plugins. */
+export interface CapacitorSimulation {
   platform: 'android' | 'ios'
-  /** Calls to the plugins, such as "StatusBar.setStyle", with the beginning of what came with them. */
+  /**
+   * Calls of plugin methods, such as "StatusBar.setStyle". Each value in the options is shortened to 200 characters.
+   */
   calls: [name: string, options: Record<string, string>][]
-  /** Answers by the same names. */
-  answers: Record<string, unknown>
-  /** Something happens on the phone: `tell('App', 'backButton')`. */
-  tell(plugin: string, event: string, what?: unknown): void
+  /** Results of the plugin methods, by the names of the methods. */
+  results: Record<string, unknown>
+  /** Simulates an event of a plugin, for example `emit('App', 'backButton')`. */
+  emit(plugin: string, event: string, data?: unknown): void
 }
 declare global {
   interface Window {
-    phone: Phone
+    phone: CapacitorSimulation
   }
 }
 
-const APP = 'node_modules/.cache/packaged-app'
-/** The build names a service; behind it stands the backend of the walk. */
-const SERVICE = 'http://service.test'
+const APP_FOLDER = 'node_modules/.cache/packaged-app'
+/** The backend's URL in the built app. Tests replace it with the URL of their own backend. */
+const SERVICE_URL = 'http://service.test'
 const ORIGIN = 'https://localhost'
-const FILES = '/_capacitor_file_'
+const FILES_PATH = '/_capacitor_file_'
 
 beforeAll(async () => {
-  process.env.VITE_SERVICE_HOST = SERVICE
-  await buildForPhones(APP)
+  process.env.VITE_SERVICE_HOST = SERVICE_URL
+  await buildPackagedApp(APP_FOLDER)
   delete process.env.VITE_SERVICE_HOST
 }, 120_000)
 
-/** The pages come from the phone, and so do the files that the app has written there. */
+/**
+ * Serves the pages of the built app, and the files that the app has written with the Filesystem plugin. Returns these
+ * files by their paths.
+ */
 async function servePages(context: BrowserContext) {
   const files = new Map<string, Buffer>()
-  await context.exposeFunction('writeFile', (path: string, data: string | null, isMore: boolean) => {
-    const piece = Buffer.from(data ?? '', 'base64')
+  await context.exposeFunction('writeFile', (path: string, data: string | null, isAppended: boolean) => {
+    const newBytes = Buffer.from(data ?? '', 'base64')
     if (data === null) files.delete(path)
-    else files.set(path, isMore ? Buffer.concat([files.get(path)!, piece]) : piece)
+    else files.set(path, isAppended ? Buffer.concat([files.get(path)!, newBytes]) : newBytes)
   })
   await context.route(`${ORIGIN}/**`, async (route) => {
     const { pathname } = new URL(route.request().url())
-    const written = files.get(pathname.replace(FILES, ''))
-    if (written) return route.fulfill({ body: written })
-    // What has no ending is a page of the app.
-    const file = join(root, APP, /\.\w+$/.test(pathname) ? pathname : 'index.html')
+    const writtenFile = files.get(pathname.replace(FILES_PATH, ''))
+    if (writtenFile) return route.fulfill({ body: writtenFile })
+    // Paths without a file extension are pages of the app.
+    const file = join(root, APP_FOLDER, /\.\w+$/.test(pathname) ? pathname : 'index.html')
     if (!existsSync(file)) return route.fulfill({ status: 404 })
     if (!file.endsWith('.js')) return route.fulfill({ path: file })
-    const code = (await readFile(file, 'utf8')).replaceAll(SERVICE, backend.url)
+    const code = (await readFile(file, 'utf8')).replaceAll(SERVICE_URL, backend.url)
     return route.fulfill({ body: code, contentType: 'text/javascript' })
   })
   return files
 }
 
-/** A phone with the packaged app, which a stand-in for Capacitor surrounds. Nobody has been asked for anything yet. */
-export async function takePackagedPhone({ platform, ...options }: PhoneOptions & Pick<Phone, 'platform'>) {
-  const { page, phone: context } = await takePhone(options)
-  // It reaches the backend on this computer.
+/**
+ * Opens a browser window that behaves like a phone with the packaged app. The user has not agreed to the privacy prompt
+ * of Android yet.
+ */
+export async function createPackagedPhone({
+  platform,
+  ...options
+}: PhoneOptions & Pick<CapacitorSimulation, 'platform'>) {
+  const { page, phone: context } = await createPhone(options)
+  // Without this permission, the browser would block requests to the backend on this computer.
   await context.grantPermissions(['local-network-access'])
   const files = await servePages(context)
-  await context.addInitScript(surround, platform)
+  await context.addInitScript(addCapacitorSimulation, platform)
   const open = (path = '/') => page.goto(ORIGIN + path)
-  const tell = (plugin: string, event: string, what?: unknown) =>
-    page.evaluate((given) => window.phone.tell(...given), [plugin, event, what] as [string, string, unknown])
-  /** What came with each call of that name. */
-  const callsOf = (name: string) =>
-    page.evaluate((wanted) => window.phone.calls.filter(([call]) => call === wanted).map(([, given]) => given), name)
-  return { page, context, files, open, tell, callsOf }
+  const emit = (plugin: string, event: string, data?: unknown) =>
+    page.evaluate((options) => window.phone.emit(...options), [plugin, event, data] as [string, string, unknown])
+  /** Returns the options of all calls of a plugin method. */
+  const getCalls = (name: string) =>
+    page.evaluate(
+      (wantedName) => window.phone.calls.filter(([call]) => call === wantedName).map(([, options]) => options),
+      name,
+    )
+  return { page, context, files, open, emit, getCalls }
 }
 
-/** Runs in the page, before its own scripts. */
-function surround(platform: Phone['platform']) {
-  type Write = (path: string, data: string | null, isMore?: boolean) => Promise<void>
-  const { writeFile } = window as unknown as { writeFile: Write }
-  const hearers = new Map<string, ((what: unknown) => void)[]>()
-  const hearersOf = (name: string) => hearers.get(name) ?? hearers.set(name, []).get(name)!
+/** Adds the simulation of Capacitor to the page. It runs in the page, before the app's own scripts. */
+function addCapacitorSimulation(platform: CapacitorSimulation['platform']) {
+  type WriteFile = (path: string, data: string | null, isAppended?: boolean) => Promise<void>
+  const { writeFile } = window as unknown as { writeFile: WriteFile }
+  const listenersByEvent = new Map<string, ((data: unknown) => void)[]>()
+  const getListeners = (name: string) => listenersByEvent.get(name) ?? listenersByEvent.set(name, []).get(name)!
   const folder = localStorage.getItem('test_folder') ?? '/data/1'
   window.phone = {
     platform,
     calls: [],
-    tell: (plugin, event, what) => hearersOf(`${plugin}.${event}`).forEach((hear) => hear(what)),
-    answers: {
+    emit: (plugin, event, data) => getListeners(`${plugin}.${event}`).forEach((listener) => listener(data)),
+    results: {
       'Network.getStatus': { connected: true, connectionType: 'wifi' },
       'StatusBar.getInfo': { height: 24 },
       'Camera.checkPermissions': { camera: 'prompt', photos: 'granted' },
@@ -93,37 +107,37 @@ function surround(platform: Phone['platform']) {
       'Filesystem.readdir': { files: [] },
     },
   }
-  const writes: Record<string, (given: Record<string, string>) => Promise<void>> = {
+  const fileMethods: Record<string, (options: Record<string, string>) => Promise<void>> = {
     'Filesystem.writeFile': ({ path, data }) => writeFile(`${folder}/${path}`, data!),
     'Filesystem.appendFile': ({ path, data }) => writeFile(`${folder}/${path}`, data!, true),
     'Filesystem.deleteFile': ({ path }) => writeFile(`${folder}/${path}`, null),
   }
-  async function call(name: string, given: Record<string, string> = {}) {
-    const brief = Object.entries(given).map(([key, value]) => [key, String(value).slice(0, 200)])
-    window.phone.calls.push([name, Object.fromEntries(brief)])
-    await writes[name]?.(given)
-    return window.phone.answers[name]
+  async function call(name: string, options: Record<string, string> = {}) {
+    const shortOptions = Object.entries(options).map(([key, value]) => [key, String(value).slice(0, 200)])
+    window.phone.calls.push([name, Object.fromEntries(shortOptions)])
+    await fileMethods[name]?.(options)
+    return window.phone.results[name]
   }
-  function listen(name: string, hear: (what: unknown) => void) {
-    const all = hearersOf(name)
-    all.push(hear)
-    return { remove: () => all.splice(all.indexOf(hear), 1) }
+  function addListener(name: string, listener: (data: unknown) => void) {
+    const eventListeners = getListeners(name)
+    eventListeners.push(listener)
+    return { remove: () => eventListeners.splice(eventListeners.indexOf(listener), 1) }
   }
-  const pluginOf = (plugin: string) =>
+  const createPlugin = (plugin: string) =>
     new Proxy(
       {},
       {
         get: (_, method: string) =>
           method === 'addListener'
-            ? (event: string, hear: (what: unknown) => void) => listen(`${plugin}.${event}`, hear)
-            : (given?: Record<string, string>) => call(`${plugin}.${method}`, given),
+            ? (event: string, listener: (data: unknown) => void) => addListener(`${plugin}.${event}`, listener)
+            : (options?: Record<string, string>) => call(`${plugin}.${method}`, options),
       },
     )
   Object.assign(window, {
     Capacitor: {
       getPlatform: () => platform,
       convertFileSrc: (uri: string) => uri.replace('file://', `${location.origin}/_capacitor_file_`),
-      Plugins: new Proxy({}, { get: (_, plugin: string) => pluginOf(plugin) }),
+      Plugins: new Proxy({}, { get: (_, plugin: string) => createPlugin(plugin) }),
     },
   })
 }

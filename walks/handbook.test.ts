@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, createPhone } from './phone'
 
-test('somebody looks up what a gecko needs', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('a user searches for a gecko in the handbook and reads how to feed it', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto('/pagesD/knowledge/category-list/category-list')
   await page.getByRole('tab', { name: '爬宠' }).click()
   await page.getByRole('heading', { name: /龟/ }).waitFor()
 
-  // Only the last word is asked for, and an answer that comes late changes nothing.
+  // The app must not send a request for each typed character, only for the complete word.
   const search = page.getByPlaceholder('搜索品种...')
   await search.pressSequentially('守宫')
   await page.getByText('2个结果').waitFor()
-  const asked = (await backend.control('requests')).map(({ query }: { query: { name?: string } }) => query.name)
-  expect(asked.filter(Boolean)).toEqual(['守宫'])
+  const searchedNames = (await backend.control('requests')).map(({ query }: { query: { name?: string } }) => query.name)
+  expect(searchedNames.filter(Boolean)).toEqual(['守宫'])
   await page.getByRole('button', { name: /豹纹守宫/ }).click()
 
   await page.getByText('饲养指数').waitFor()
@@ -26,7 +26,7 @@ test('somebody looks up what a gecko needs', async () => {
 
   await page.goBack()
   await page.getByText('2个结果').waitFor()
-  // As people call it.
+  // "英短" is a short form for the British Shorthair.
   await search.fill('英短')
   await page.getByRole('button', { name: /英国短毛猫/ }).waitFor()
 

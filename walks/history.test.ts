@@ -1,34 +1,34 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, createPhone } from './phone'
 
 const TANK = '1965028713094516737'
 
-test('how warm the water was, and all that was done yesterday', async () => {
-  const { page, phone } = await takePhone({ signedInAs: '13800000001' })
+test('a user reads the water temperature of yesterday in the chart, and the log of the devices to its end', async () => {
+  const { page, phone } = await createPhone({ signedInAs: '13800000001' })
   await page.goto('/pagesC/device/history-data/history-data?spaceId=4')
-  // Right after midnight there is no curve of today yet.
-  const earlier = page.getByRole('button', { name: '前一天' })
-  await earlier.click()
+  // Shows yesterday, because there is no curve for today right after midnight.
+  const previousDayButton = page.getByRole('button', { name: '前一天' })
+  await previousDayButton.click()
   const chart = page.getByRole('img', { name: '水温和水质曲线' })
   await chart.locator('svg').first().waitFor()
 
-  // A tap reads the values; a finger that scrolls the page from there reads nothing more.
+  // A tap on the chart shows values. They disappear when the user scrolls the page with a finger on the chart.
   await chart.tap()
   const readout = chart.getByText('平均水温: ')
   await readout.waitFor()
   const { x, y } = (await chart.boundingBox())!
-  const browser = await phone.newCDPSession(page)
-  for (const up of [0, 40, 80, 120, 160]) {
-    const touchPoints = [{ x: x + 150, y: y + 150 - up }]
-    await browser.send('Input.dispatchTouchEvent', { type: up ? 'touchMove' : 'touchStart', touchPoints })
+  const cdp = await phone.newCDPSession(page)
+  for (const distance of [0, 40, 80, 120, 160]) {
+    const touchPoints = [{ x: x + 150, y: y + 150 - distance }]
+    await cdp.send('Input.dispatchTouchEvent', { type: distance ? 'touchMove' : 'touchStart', touchPoints })
   }
-  await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await readout.waitFor({ state: 'hidden' })
 
-  const figure = page.locator('dd').first()
+  const firstValue = page.locator('dd').first()
   const rows = page.getByRole('listitem')
   await expect.poll(() => rows.count()).toBe(20)
-  // The next page does not come at first.
+  // The first request for more rows fails.
   await backend.control('next', { path: '/app-api/iot/device/logs/query', status: 502 })
   await rows.last().scrollIntoViewIfNeeded()
   await page.getByRole('button', { name: '加载失败，点击重试' }).click()
@@ -37,42 +37,44 @@ test('how warm the water was, and all that was done yesterday', async () => {
   await page.getByText('已经到底了').waitFor()
   expect(await rows.count()).toBe(45)
 
-  // Somebody in a hurry: an answer that comes late is for a day that is no longer shown.
-  const yesterday = await figure.textContent()
+  // The user goes to another day and back at once. The late reply for the other day must not change the page.
+  const yesterday = await firstValue.textContent()
   await backend.control('next', { path: `/app-api/iot/device/${TANK}/properties/agg/bytypemutil`, delay: 1000 })
-  const late = page.waitForResponse((reply) => reply.url().endsWith('bytypemutil'))
-  await earlier.click()
+  const lateReply = page.waitForResponse((reply) => reply.url().endsWith('bytypemutil'))
+  await previousDayButton.click()
   await page.getByRole('button', { name: '后一天' }).click()
-  await late
-  expect(await figure.textContent()).toBe(yesterday)
+  await lateReply
+  expect(await firstValue.textContent()).toBe(yesterday)
 
-  const week = page.getByRole('tab', { name: '周' })
-  await week.click()
+  const weekTab = page.getByRole('tab', { name: '周' })
+  await weekTab.click()
   await page.getByRole('heading', { name: '喂食' }).waitFor()
   await page.getByText('本周水质').waitFor()
 
-  // A second tap asks for the newest.
-  const asked = ['aggquery', 'bytypemutil'].map((end) => page.waitForRequest((call) => call.url().endsWith(end)))
-  await week.click()
-  await Promise.all(asked)
+  // A tap on the selected tab loads the latest data.
+  const newRequests = ['aggquery', 'bytypemutil'].map((pathEnd) =>
+    page.waitForRequest((request) => request.url().endsWith(pathEnd)),
+  )
+  await weekTab.click()
+  await Promise.all(newRequests)
 })
 
-test('a part is overdue; once it is replaced, its cycle begins anew', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('a user replaces an expired part of a device, and its remaining days start again', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto('/pagesC/device/consumable-list/consumable-list?spaceId=4')
   const part = page.getByRole('button', { name: '益生菌胶囊' })
   expect(await part.textContent()).toContain('已过期')
   await part.click()
   await page.getByRole('button', { name: '重置使用' }).click()
-  const confirm = page.getByRole('button', { name: '确认重置' })
+  const confirmButton = page.getByRole('button', { name: '确认重置' })
   await backend.control('next', {
     path: '/app-api/pet/app/consumable-record/complete',
     code: 1002,
     msg: '设备正在升级',
   })
-  await confirm.click()
+  await confirmButton.click()
   await page.getByText('设备正在升级').waitFor()
-  await confirm.dblclick()
+  await confirmButton.dblclick()
   await page.getByText('重置成功').waitFor()
   await page.getByRole('listitem').filter({ hasText: '剩余天数' }).getByText('14 天').waitFor()
   await page.goBack()

@@ -1,17 +1,17 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { backend, deviceOrders, takePhone } from './phone'
+import { backend, getDeviceCommands, createPhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const MAIN_TANK = '1965028713094516737'
 const BREEDING_TANK = '1965031946202451969'
 
-test('an evening with the lamp: dimmer, another lamp, a colour of its own, then off; another tank keeps its light', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('an owner dims a lamp, chooses another lamp and a colour, and switches it off; the light of another tank stays on', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(TANK)
   const card = page.getByRole('region', { name: '灯光控制' })
-  const text = (words: string) => card.getByText(words, { exact: true }).waitFor()
-  await text('亮度：80%')
+  const waitForText = (text: string) => card.getByText(text, { exact: true }).waitFor()
+  await waitForText('亮度：80%')
 
   const slider = card.locator('.slider')
   await slider.scrollIntoViewIfNeeded()
@@ -19,12 +19,12 @@ test('an evening with the lamp: dimmer, another lamp, a colour of its own, then 
   await page.mouse.move(x + width * 0.8, y + height / 2)
   await page.mouse.down()
   await page.mouse.move(x + width / 4, y + height, { steps: 5 })
-  await text('亮度：25%')
-  expect(await deviceOrders()).toEqual([])
+  await waitForText('亮度：25%')
+  expect(await getDeviceCommands()).toEqual([])
   await page.mouse.up()
 
   await card.getByRole('button', { name: '左灯' }).tap()
-  await text('亮度：60%')
+  await waitForText('亮度：60%')
 
   await card.getByRole('button', { name: '自定义颜色' }).tap()
   await page.getByRole('button', { name: '#FF0080' }).tap()
@@ -33,7 +33,7 @@ test('an evening with the lamp: dimmer, another lamp, a colour of its own, then 
 
   await card.getByRole('switch').tap()
   await page.getByText('灯已关闭').waitFor()
-  expect(await deviceOrders()).toEqual([
+  expect(await getDeviceCommands()).toEqual([
     ['6737', 'light_brightness', 25],
     ['6737', 'light_ctrl_sele_silent', 1],
     ['6737', 'light_color', 0xff0080],
@@ -42,40 +42,43 @@ test('an evening with the lamp: dimmer, another lamp, a colour of its own, then 
   ])
 
   await card.getByRole('button', { name: '繁殖缸管家' }).tap()
-  await text('亮度：35%')
+  await waitForText('亮度：35%')
   expect(await card.getByRole('switch').getAttribute('aria-checked')).toBe('true')
 })
 
-/** Raises an alarm until the page tells it: the first may come before the page listens. */
-async function leaksAreTold(page: Page, device: string, name: string) {
-  const notice = page.getByRole('article').filter({ hasText: `[${name}] 漏水告警` })
+/**
+ * Simulates leaks until the page shows an alarm. The first one may come too early, before the page is connected to the
+ * backend.
+ */
+async function waitForLeakAlarm(page: Page, deviceId: string, deviceName: string) {
+  const alarm = page.getByRole('article').filter({ hasText: `[${deviceName}] 漏水告警` })
   await vi.waitFor(
     async () => {
-      await backend.control('device', { id: device, event: 'water_leak' })
-      await notice.waitFor({ timeout: 1000 })
+      await backend.control('device', { id: deviceId, event: 'water_leak' })
+      await alarm.waitFor({ timeout: 1000 })
     },
     { timeout: 20_000 },
   )
-  await notice.tap()
-  await notice.waitFor({ state: 'detached' })
+  await alarm.tap()
+  await alarm.waitFor({ state: 'detached' })
 }
 
-test('a leak is told at once, whichever tank it is, also after the phone slept and the network came back late', async () => {
-  const { page, phone } = await takePhone({ signedInAs: '13800000001' })
+test('an owner sees leak alarms of all tanks at once, also after the app was in the background and without a network', async () => {
+  const { page, phone } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(TANK)
   await page.getByRole('region', { name: '灯光控制' }).waitFor()
-  await leaksAreTold(page, MAIN_TANK, '主缸管家')
+  await waitForLeakAlarm(page, MAIN_TANK, '主缸管家')
 
   await page.evaluate(() => window.simulatedPhone!.hide!())
   await phone.setOffline(true)
   await page.evaluate(() => window.simulatedPhone!.show!())
   await page.getByText('网络连接异常').waitFor()
   await phone.setOffline(false)
-  await leaksAreTold(page, BREEDING_TANK, '繁殖缸管家')
+  await waitForLeakAlarm(page, BREEDING_TANK, '繁殖缸管家')
 })
 
-test('a lamp that is gone is not said to obey', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('a user who switches an offline lamp gets an error message', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(TANK)
   const card = page.getByRole('region', { name: '灯光控制' })
   await card.getByRole('button', { name: /主缸管家.*在线/, pressed: true }).waitFor()

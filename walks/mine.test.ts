@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, createPhone } from './phone'
 
 const MINE = '/pages/profile/profile'
 const SIGN_IN = '/pages/login/login'
-const codeFor = async (mobile: string) => (await backend.control(`sms?mobile=${mobile}`)).code
+const readSmsCode = async (mobile: string) => (await backend.control(`sms?mobile=${mobile}`)).code
 
-test('somebody gets a new name and a new number, and signs in with it', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('a user changes their name and mobile number, and signs in with the new number', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(MINE)
   await page.getByRole('button', { name: '设置' }).click()
 
@@ -19,53 +19,53 @@ test('somebody gets a new name and a new number, and signs in with it', async ()
   await page.getByText('保存成功').waitFor()
   await page.goBack()
   await page.getByRole('heading', { name: '林小满' }).waitFor()
-  // The page that was left may still be sliding out.
+  // Waits until the previous page has disappeared.
   await page.getByRole('button', { name: '手机号' }).waitFor({ state: 'hidden' })
 
   await page.getByRole('button', { name: '设置' }).click()
   await page.getByRole('button', { name: '手机号' }).click()
   const dialog = page.getByRole('dialog', { name: '修改手机号' })
-  const send = dialog.getByRole('button', { name: '发送验证码' })
-  await send.first().dblclick()
+  const sendButton = dialog.getByRole('button', { name: '发送验证码' })
+  await sendButton.first().dblclick()
   await dialog.getByText('秒后重试').waitFor()
-  await dialog.getByRole('textbox', { name: '原手机验证码' }).fill(await codeFor('13800000001'))
+  await dialog.getByRole('textbox', { name: '原手机验证码' }).fill(await readSmsCode('13800000001'))
   await dialog.getByRole('textbox', { name: '新手机号' }).fill('13800000009')
-  await send.click()
-  await expect.poll(() => codeFor('13800000009')).toBeTruthy()
-  await dialog.getByRole('textbox', { name: '新手机验证码' }).fill(await codeFor('13800000009'))
+  await sendButton.click()
+  await expect.poll(() => readSmsCode('13800000009')).toBeTruthy()
+  await dialog.getByRole('textbox', { name: '新手机验证码' }).fill(await readSmsCode('13800000009'))
   await dialog.getByRole('button', { name: '确认修改' }).click()
   await page.waitForURL(`**${SIGN_IN}`)
   expect((await backend.signIn('13800000009')).userId).toBe(1)
 })
 
-test('who leaves for good leaves nothing behind', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000002' })
+test('a user deletes their account, which also deletes their drafts and spaces', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000002' })
   const { userId } = await backend.signIn('13800000002')
   await page.goto('/pagesB/user/feedback/create-feedback')
   await page.getByRole('textbox', { name: '问题描述' }).fill('我想说的是')
-  const texts = () => page.evaluate(() => JSON.stringify({ ...localStorage }))
-  expect(await texts()).toContain('我想说的是')
+  const readStorage = () => page.evaluate(() => JSON.stringify({ ...localStorage }))
+  expect(await readStorage()).toContain('我想说的是')
   await page.goto(MINE)
   await page.getByRole('button', { name: '设置' }).click()
   await page.getByRole('button', { name: '注销账号' }).click()
   await page.getByRole('button', { name: '确认注销' }).click()
-  const confirm = page.getByRole('dialog').getByRole('button', { name: '确认注销' })
+  const confirmButton = page.getByRole('dialog').getByRole('button', { name: '确认注销' })
   await backend.control('next', { path: '/app-api/member/user/delete', code: 1004, msg: '还有未完成的订单' })
-  await confirm.click()
+  await confirmButton.click()
   await page.getByText('还有未完成的订单').waitFor()
-  await confirm.click()
+  await confirmButton.click()
   await page.getByText('账号已成功注销').waitFor()
   await page.waitForURL(`**${SIGN_IN}`)
-  expect(await texts()).not.toContain('我想说的是')
+  expect(await readStorage()).not.toContain('我想说的是')
 
-  const next = await backend.signIn('13800000002')
-  expect(next.userId).not.toBe(userId)
-  const spaces = await backend.call('/app-api/pet/space/page', { token: next.accessToken })
+  const newLogin = await backend.signIn('13800000002')
+  expect(newLogin.userId).not.toBe(userId)
+  const spaces = await backend.call('/app-api/pet/space/page', { token: newLogin.accessToken })
   expect(spaces.data.total).toBe(0)
 })
 
-test('a guest reads the privacy agreement, hears of a new version and looks up who runs the app', async () => {
-  const { page, phone } = await takePhone()
+test('a guest reads the privacy agreement, checks for updates and opens the official registration of the app', async () => {
+  const { page, phone } = await createPhone()
   await phone.route('https://beian.miit.gov.cn/**', (route) =>
     route.fulfill({
       contentType: 'text/html; charset=utf-8',
@@ -90,17 +90,17 @@ test('a guest reads the privacy agreement, hears of a new version and looks up w
   await page.getByRole('heading', { name: '备案查询' }).waitFor()
   await page.frameLocator('iframe').getByRole('link').click()
   await page.frameLocator('iframe').getByRole('link').waitFor()
-  const browser = phone.waitForEvent('page')
+  const browserPage = phone.waitForEvent('page')
   await page.getByRole('button', { name: '在浏览器中打开' }).click()
-  expect((await browser).url()).toContain('beian.miit.gov.cn')
+  expect((await browserPage).url()).toContain('beian.miit.gov.cn')
   await page.getByRole('button', { name: '返回' }).click()
   await page.waitForURL('**/pagesB/user/about/about')
   await page.goBack()
   await page.waitForURL('**/pagesB/user/settings/settings')
 })
 
-test('a page of the app’s own host comes in the app, too', async () => {
-  const { page } = await takePhone()
+test('a user sees a web page from the app’s own host inside the app', async () => {
+  const { page } = await createPhone()
   await page.goto(`/pagesB/webview/webview?url=${encodeURIComponent('/agreement-view.html')}`)
   await page.frameLocator('iframe').getByRole('heading', { name: '用户服务协议' }).waitFor()
 })

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { backend, look, takePhone } from './phone'
+import { backend, pauseBeforeTap, createPhone } from './phone'
 
 const DEVICES = '/pagesC/device/my-devices/my-devices'
 
-test('an owner renames a device, brings it up to date, and gives it away with its scenes', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('an owner renames a device, updates its firmware, and deletes another one together with its tasks in scenes', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(DEVICES)
   await page.getByRole('heading', { name: '我的设备(8)' }).waitFor()
 
@@ -24,17 +24,17 @@ test('an owner renames a device, brings it up to date, and gives it away with it
 
   const tank = page.getByRole('article', { name: '主缸管家' })
   await tank.getByRole('button', { name: '更多操作' }).click()
-  await look(page)
+  await pauseBeforeTap(page)
   await tank.getByRole('button', { name: '删除' }).click()
-  const confirm = page.getByRole('dialog').getByRole('button', { name: '删除' })
+  const confirmButton = page.getByRole('dialog').getByRole('button', { name: '删除' })
   await backend.control('next', {
     path: '/app-api/iot/device/delete/1965028713094516737',
     code: 1004,
     msg: '设备正在升级',
   })
-  await confirm.click()
+  await confirmButton.click()
   await page.getByText('设备正在升级').waitFor()
-  await confirm.click()
+  await confirmButton.click()
   await page.getByRole('heading', { name: '我的设备(7)' }).waitFor()
   expect(await tank.count()).toBe(0)
 
@@ -43,9 +43,10 @@ test('an owner renames a device, brings it up to date, and gives it away with it
   expect(JSON.stringify(data.list)).not.toContain('1965028713094516737')
 })
 
-test('somebody with 24 devices gives one away in the middle, and none is missing below', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000002' })
-  // Low enough for the end of ten rows to be far below, in any font.
+test('an owner of 24 devices deletes one in the middle of the list, and still finds all others below it', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000002' })
+  // The window is so low that the end of the first ten rows is not visible with any font. Otherwise the next rows would
+  // load at once.
   await page.setViewportSize({ width: 390, height: 600 })
   await page.goto(DEVICES)
   const cards = page.getByRole('article')
@@ -54,10 +55,10 @@ test('somebody with 24 devices gives one away in the middle, and none is missing
   await cards.nth(5).getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
   await page.getByRole('heading', { name: '我的设备(23)' }).waitFor()
-  const scrolled = async () => {
+  const scrollAndCount = async () => {
     await page.locator('.list-end').scrollIntoViewIfNeeded()
     return cards.count()
   }
-  await expect.poll(scrolled, { timeout: 15_000 }).toBe(23)
+  await expect.poll(scrollAndCount, { timeout: 15_000 }).toBe(23)
   await page.getByText('没有更多设备了').waitFor()
 })

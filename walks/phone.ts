@@ -4,10 +4,12 @@ import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { startBackend } from '../backend/testing'
 import { findChromium } from '../scripts/chromium.mjs'
 
-/** For whatever the page has to do: on a busy machine the service worker alone may take half of it. */
-const PATIENCE = 45_000
+/**
+ * Time limit in ms for each step of a test. On a busy machine, the start of the service worker alone takes half of it.
+ */
+const STEP_TIMEOUT = 45_000
 
-/** A backend of its own for the walks of one file, with the sample content. */
+/** The backend for the tests of a file, with the sample content. Each test file starts its own. */
 export let backend: Awaited<ReturnType<typeof startBackend>>
 let browser: Browser
 
@@ -21,14 +23,14 @@ afterAll(async () => {
 })
 
 export interface PhoneOptions {
-  /** Mobile number of the user who is signed in already. */
+  /** Mobile number of a user. The phone starts with this user signed in. */
   signedInAs?: string
-  /** The user has not yet agreed to anything. */
-  isNew?: boolean
+  /** Whether the user still has to agree to the privacy terms, as at the first start of the app. */
+  isFirstStart?: boolean
 }
 
-/** A phone in a person's hand, with the app not yet opened. */
-export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Page; phone: BrowserContext }> {
+/** Opens a browser window that behaves like a phone. The test then opens the app with `page.goto()`. */
+export async function createPhone(options: PhoneOptions = {}): Promise<{ page: Page; phone: BrowserContext }> {
   const phone = await browser.newContext({
     ...devices['Pixel 7'],
     baseURL: backend.url,
@@ -36,11 +38,11 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
   })
-  const stored: Record<string, unknown> = {}
-  if (!options.isNew) stored.splash_privacy_consent_v1 = 1
+  const storedValues: Record<string, unknown> = {}
+  if (!options.isFirstStart) storedValues.splash_privacy_consent_v1 = 1
   if (options.signedInAs) {
     const login = await backend.signIn(options.signedInAs)
-    Object.assign(stored, {
+    Object.assign(storedValues, {
       access_token: login.accessToken,
       refresh_token: login.refreshToken,
       token_expires_time: login.expiresTime,
@@ -48,12 +50,13 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
       is_logged_in: true,
     })
   }
-  // Once: what the app changes later must stay changed after a reload.
+  // This also runs after each reload. It must not overwrite what the app has stored since then.
   await phone.addInitScript((values) => {
     if (localStorage.length) return
     for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
-  }, stored)
-  // A person looks at the page that a tap has opened: whatever comes sooner the app takes for the rest of a double tap.
+  }, storedValues)
+  // Blocks taps for half a second after a tap has opened a page, because the app would ignore them as part of a double
+  // tap.
   await phone.addInitScript(() => {
     let tappedAt = -Infinity
     addEventListener('click', () => (tappedAt = performance.now()), true)
@@ -66,46 +69,59 @@ export async function takePhone(options: PhoneOptions = {}): Promise<{ page: Pag
     }
   })
   const page = await phone.newPage()
-  page.setDefaultTimeout(PATIENCE)
-  // Something that the backend's policy for pages does not let in: see `backend/core/site.ts`.
-  page.on('console', (line) => {
-    if (line.text().includes('Content Security Policy')) throw new Error(line.text())
+  page.setDefaultTimeout(STEP_TIMEOUT)
+  // Fails if a page loads something that the Content Security Policy in `backend/core/site.ts` forbids.
+  page.on('console', (message) => {
+    if (message.text().includes('Content Security Policy')) throw new Error(message.text())
   })
   onTestFinished(async ({ task }) => {
     if (task.result?.state === 'fail') await page.screenshot({ path: `test-results/${Date.now()}.png` }).catch(() => {})
-    // The next try begins where this one did.
+    // Removes the changes of a failed test, because it will be repeated.
     if (task.result?.state === 'fail') await backend.control('reset', {})
-    // Put away, so that it no longer talks to the backend.
+    // Closes the browser window, so that it sends no more requests to the backend.
     await phone.close()
   })
   return { page, phone }
 }
 
-/** What the devices were told so far: the last digits of the device, what, and how. */
-export async function deviceOrders() {
-  const calls = (await backend.control('requests')) as { path: string; body: Record<string, unknown> }[]
-  return calls.flatMap(({ path, body }) => {
-    const [, deviceId, what] = /(\d+)\/(property\/set|function\/\w+)$/.exec(path) ?? []
+/**
+ * Returns all commands that devices have received: the last four digits of the device's id, the property or function,
+ * and its value or parameters.
+ */
+export async function getDeviceCommands() {
+  const requests = (await backend.control('requests')) as { path: string; body: Record<string, unknown> }[]
+  return requests.flatMap(({ path, body }) => {
+    const [, deviceId, commandPath] = /(\d+)\/(property\/set|function\/\w+)$/.exec(path) ?? []
     if (!deviceId) return []
     const device = deviceId.slice(-4)
-    return [what === 'property/set' ? [device, body.propertyId, body.value] : [device, what.split('/')[1], body]]
+    return [
+      commandPath === 'property/set'
+        ? [device, body.propertyId, body.value]
+        : [device, commandPath.split('/')[1], body],
+    ]
   })
 }
 
-/** The photos that the user picks next, such as 'moment/sofa' of the samples. */
-export function pick(page: Page, ...names: string[]) {
+/**
+ * Sets the photos that the app gets when the user chooses photos next. `names` are sample pictures, such as
+ * "moment/sofa".
+ */
+export function setPhotosToPick(page: Page, ...names: string[]) {
   const files = names.map((name) => readFileSync(`public/static/sample/${name}.jpg`, 'base64'))
   return page.evaluate((files) => {
-    const bytes = (text: string) => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
+    const decodeBase64 = (text: string) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
     window.simulatedPhone!.picks = files.map(
-      (file, place) => new File([bytes(file)], `${place}.jpg`, { type: 'image/jpeg' }),
+      (file, index) => new File([decodeBase64(file)], `${index}.jpg`, { type: 'image/jpeg' }),
     )
   }, files)
 }
 
-/** Before tapping what has just opened or come back to light: what comes sooner the app takes for a double tap. */
-export const look = (page: Page) => page.waitForTimeout(500)
+/** Waits until the app no longer takes the next tap for the second half of a double tap. */
+export const pauseBeforeTap = (page: Page) => page.waitForTimeout(500)
 
-/** A button on the page in front: the one beneath may have the same, and is still there while the next slides in. */
-export const buttonInFront = (page: Page) => (name: string | RegExp) =>
+/**
+ * Returns a function that finds a button by its name, but only on the visible page. Pages below it may have a button
+ * with the same name.
+ */
+export const createButtonFinder = (page: Page) => (name: string | RegExp) =>
   page.locator('.page:not([inert])').getByRole('button', { name, exact: true }).last()

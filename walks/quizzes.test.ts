@@ -1,25 +1,26 @@
 import { readFile } from 'node:fs/promises'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, createPhone } from './phone'
 
-test('a person finds out which animal they are, and keeps the picture of it', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
-  // Whole sentences at once.
+test('a user answers the personality quiz, gets an animal and saves the picture of the result', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
+  // Without animations, the questions appear at once and not letter by letter.
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await page.goto('/pagesE/pet/ai-list/ai-list')
   await page.getByRole('button', { name: '宠物专属性格测试' }).click()
 
-  for (let step = 1; step <= 15; step++) {
-    await page.getByText(`第 ${step} / 15 题`).waitFor()
-    if (step === 8) {
+  for (let questionNumber = 1; questionNumber <= 15; questionNumber++) {
+    await page.getByText(`第 ${questionNumber} / 15 题`).waitFor()
+    if (questionNumber === 8) {
       await page.reload()
       await page.getByText('第 8 / 15 题').waitFor()
     }
-    if (step === 15) await backend.control('next', { path: '/app-api/pet/pet/get-pet-personality', status: 502 })
+    if (questionNumber === 15)
+      await backend.control('next', { path: '/app-api/pet/pet/get-pet-personality', status: 502 })
     await page
       .locator('.answers button')
-      .nth(step % 4)
+      .nth(questionNumber % 4)
       .dblclick()
   }
   await page.getByRole('button', { name: '重试' }).click()
@@ -29,27 +30,27 @@ test('a person finds out which animal they are, and keeps the picture of it', as
   expect(await page.getByRole('listitem').count()).toBe(15)
 
   await page.getByRole('button', { name: '生成分享图' }).click()
-  const saved = page.waitForEvent('download')
+  const download = page.waitForEvent('download')
   await page.getByRole('button', { name: '保存到本地' }).click()
-  const { width, height } = await sharp(await readFile(await (await saved).path())).metadata()
+  const { width, height } = await sharp(await readFile(await (await download).path())).metadata()
   expect([width, height]).toEqual([750, 1320])
 })
 
-test('the assistants answer inside the app, and take pictures only', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('a user gets answers from customer service and from pet recognition, which accepts only pictures', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto('/pagesB/user/customer-service/customer-service')
-  const chat = page.frameLocator('iframe')
-  const field = chat.getByPlaceholder('说点什么')
-  await field.fill('我的设备离线了')
+  const chatFrame = page.frameLocator('iframe')
+  const messageField = chatFrame.getByPlaceholder('说点什么')
+  await messageField.fill('我的设备离线了')
   await page.reload()
-  await expect.poll(() => field.inputValue()).toBe('我的设备离线了')
-  await chat.getByRole('button', { name: '发送' }).click()
-  await chat.getByText('先看设备有没有通电').waitFor()
+  await expect.poll(() => messageField.inputValue()).toBe('我的设备离线了')
+  await chatFrame.getByRole('button', { name: '发送' }).click()
+  await chatFrame.getByText('先看设备有没有通电').waitFor()
   await page.reload()
-  await chat.getByText('我是本地演示客服').waitFor()
-  // By then it would be back.
+  await chatFrame.getByText('我是本地演示客服').waitFor()
+  // Waits, because a restored draft would appear in this time.
   await page.waitForTimeout(500)
-  expect(await field.inputValue()).toBe('')
+  expect(await messageField.inputValue()).toBe('')
 
   await page.evaluate(() => localStorage.setItem('dark_mode', 'true'))
   await page.goto('/pagesE/pet/ai-list/ai-list')
@@ -59,12 +60,14 @@ test('the assistants answer inside the app, and take pictures only', async () =>
     warnings.push(dialog.message())
     void dialog.accept()
   })
-  const photo = chat.getByLabel('发照片')
-  await photo.setInputFiles({ name: 'notes.txt', mimeType: 'text/plain', buffer: Buffer.from('x') })
-  await photo.setInputFiles('public/static/cat/1.png')
-  await chat.getByText('照片收到了').waitFor()
-  expect(await chat.locator('.photo').count()).toBe(1)
+  const photoInput = chatFrame.getByLabel('发照片')
+  await photoInput.setInputFiles({ name: 'notes.txt', mimeType: 'text/plain', buffer: Buffer.from('x') })
+  await photoInput.setInputFiles('public/static/cat/1.png')
+  await chatFrame.getByText('照片收到了').waitFor()
+  expect(await chatFrame.locator('.photo').count()).toBe(1)
   expect(warnings).toEqual(['仅支持上传图片'])
-  // The page in the frame knows that it is night, and keeps the colours of the photo.
-  expect(await chat.locator('.night .photo').evaluate((photo) => getComputedStyle(photo).filter)).toContain('invert')
+  // In dark mode, the page in the frame inverts its colours. The photo is inverted again, so that it looks normal.
+  expect(
+    await chatFrame.locator('.night .photo').evaluate((photoInput) => getComputedStyle(photoInput).filter),
+  ).toContain('invert')
 })

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { backend, takePhone } from './phone'
+import { backend, createPhone } from './phone'
 
 const SPACES = '/pagesD/space/my-space/my-space'
 
-test('somebody with 25 spaces finds the last one, looks in, and comes back to it', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000002' })
+test('a user with 25 spaces scrolls to the last one, opens it, and finds the list unchanged after going back', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000002' })
   await page.goto(SPACES)
   const cards = page.getByRole('article')
   await cards.first().waitFor()
@@ -22,8 +22,8 @@ test('somebody with 25 spaces finds the last one, looks in, and comes back to it
   expect(await cards.count()).toBe(25)
 })
 
-test('an owner dresses up a space, and a guest sees it but cannot change it', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('an owner changes picture, name and cover of a space; a guest sees the changes, but can’t make any', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(SPACES)
   const tank = page.getByRole('article', { name: '客厅鱼缸' })
 
@@ -42,7 +42,7 @@ test('an owner dresses up a space, and a guest sees it but cannot change it', as
   await (await chooser).setFiles('public/static/sample/photo/fish-in-the-morning.jpg')
   await page.getByText('封面更新成功').waitFor()
 
-  const guest = await takePhone({ signedInAs: '13800000003' })
+  const guest = await createPhone({ signedInAs: '13800000003' })
   await guest.page.goto(SPACES)
   await guest.page.getByRole('tab', { name: '受邀' }).click()
   const shared = guest.page.getByRole('article', { name: '小蓝的家' })
@@ -51,23 +51,23 @@ test('an owner dresses up a space, and a guest sees it but cannot change it', as
   expect(await shared.locator('img').first().getAttribute('src')).not.toContain('/static/')
 })
 
-test('a refused deletion says why; an allowed one takes the space away', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000002' })
+test('a user deletes a space, after an error that explains why it was not possible before', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000002' })
   await page.goto(SPACES)
   const vase = page.getByRole('article', { name: '卧室花瓶' })
   await vase.getByRole('button', { name: '删除' }).click()
   await backend.control('next', { path: '/app-api/pet/space/delete', code: 1002, msg: '请先移走空间里的设备' })
-  const confirm = page.getByRole('dialog').getByRole('button', { name: '确定' })
-  await confirm.click()
+  const confirmButton = page.getByRole('dialog').getByRole('button', { name: '确定' })
+  await confirmButton.click()
   await page.getByText('请先移走空间里的设备').waitFor()
-  await confirm.click()
+  await confirmButton.click()
   await page.getByText('删除成功').waitFor()
   await expect.poll(() => vase.count()).toBe(0)
   await page.getByRole('tab', { name: '全部(24)' }).waitFor()
 })
 
-test('a new tank takes three steps, stands in the list at once, and can be changed the same way', async () => {
-  const { page } = await takePhone({ signedInAs: '13800000001' })
+test('a user creates a space in three steps, sees it in the list, and edits it in the same three steps', async () => {
+  const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(SPACES)
   await page.getByRole('button', { name: '添加空间' }).click()
   await page.getByRole('radio', { name: '观赏鱼' }).click()

@@ -1,29 +1,33 @@
+/** The result is the median of this number of runs. */
 const RUNS = Number(process.env.RUNS || 7)
 
-/** Runs in the page: resolves with the time from the readings' answer until their curve is drawn. */
-const chartIsDrawn = () =>
-  new Promise((done) => {
-    const isAnswer = ({ name, responseEnd }) => name.endsWith('/bytypemutil') && responseEnd
-    function look() {
-      const answer = performance.getEntriesByType('resource').find(isAnswer)
+/** Runs in the page. Resolves to the time in ms between the reply with the readings and the first drawn curve. */
+const measureChartTime = () =>
+  new Promise((resolve) => {
+    const isReadingsReply = ({ name, responseEnd }) => name.endsWith('/bytypemutil') && responseEnd
+    function check() {
+      const reply = performance.getEntriesByType('resource').find(isReadingsReply)
       const curve = document.querySelector('[role=img] svg path[fill=none][stroke-width="2"]')
-      if (answer && curve) done(performance.now() - answer.responseEnd)
-      else requestAnimationFrame(look)
+      if (reply && curve) resolve(performance.now() - reply.responseEnd)
+      else requestAnimationFrame(check)
     }
-    look()
+    check()
   })
 
-/** How long an old phone takes for the first chart of a device's history, the chart's engine included. */
-export default async function ({ takePhone, signIn, tell }) {
+/**
+ * Measures how long an old phone takes to draw the first chart of a device's history. That includes loading the chart
+ * library.
+ */
+export default async function ({ createPhone, signIn, reportResult }) {
   const times = []
   for (let i = 0; i < RUNS; i++) {
-    const { phone, page, cdp } = await takePhone()
+    const { phone, page, cdp } = await createPhone()
     await page.goto('/')
     await signIn(page)
     await cdp.send('Emulation.setCPUThrottlingRate', { rate: 4 })
     await page.goto('/pagesC/device/history-data/history-data?spaceId=4', { waitUntil: 'commit' })
-    times.push(await page.evaluate(chartIsDrawn))
+    times.push(await page.evaluate(measureChartTime))
     await phone.close()
   }
-  tell('first chart after its answer', times.toSorted((a, b) => a - b)[RUNS >> 1], 300, 'ms')
+  reportResult('Time to draw the first chart', times.toSorted((a, b) => a - b)[RUNS >> 1], 300, 'ms')
 }

@@ -1,12 +1,20 @@
-/** What has to arrive before the home tab can be used. It must not grow with the number of pages. */
-export default async function ({ url, tell }) {
-  const page = await (await fetch(url)).text()
-  const scripts = [...page.matchAll(/(?:src|href)="(\/assets\/[^"]+\.js)"/g)].map(([, script]) => script)
+/**
+ * Measures the size of the scripts that a browser must load before the user can use the home tab. More pages in the app
+ * must not increase it.
+ */
+export default async function ({ url, reportResult }) {
+  const html = await (await fetch(url)).text()
+  const scripts = [...html.matchAll(/(?:src|href)="(\/assets\/[^"]+\.js)"/g)].map(([, script]) => script)
   const sizes = await Promise.all(
     scripts.map(async (script) => {
       const reply = await fetch(url + script, { method: 'HEAD', headers: { 'accept-encoding': 'br' } })
       return Number(reply.headers.get('content-length'))
     }),
   )
-  tell('JavaScript before the home tab', sizes.reduce((sum, size) => sum + size, 0) / 1024, 70, 'KB')
+  reportResult(
+    'Size of the scripts that the home tab needs',
+    sizes.reduce((sum, size) => sum + size, 0) / 1024,
+    70,
+    'KB',
+  )
 }

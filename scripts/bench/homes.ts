@@ -8,37 +8,38 @@ import { BALCONY, MAIN_TANK } from '../../backend/spaces/sample-homes'
 import { COLLECTOR, XIAOLIN } from '../../backend/users/accounts'
 import { sessionsOf } from '../../backend/users/sessions'
 
-/** The plant of 阿满 with 3000 photos. */
-export const MANY_PHOTOS = 101
+/** Id of the plant with 3000 photos. It belongs to 阿满. */
+export const PLANT_WITH_MANY_PHOTOS = 101
 
-function addTank(store: Store, owner: number, spaceId: number, number: number) {
+/** Adds a copy of the device 主缸管家, which controls a fish tank, to a space. The number makes id and name unique. */
+function addTankController(store: Store, owner: number, spaceId: number, number: number) {
   const { id, ...tank } = store.open(DEVICES).get(MAIN_TANK)!
   const device = store.open(DEVICES).add({ ...tank, id: id.slice(0, -4) + number, owner, name: `管家${number}` })
   createSpaceAccess(store).bind(spaceId, BINDING.DEVICE, device.id)
 }
 
-/** 5000 messages between 小林 and one of her companions. */
-function talkLong(store: Store) {
+/** Adds 5000 messages to the chat of 小林 with one of her companions. */
+function addLongChat(store: Store) {
   const talk = conversationsOf(store)
   const chat = talk.of(XIAOLIN)[0]!
   for (let i = 0; i < 2500; i++) {
     const message = { content: `第${i}次问你：今天过得怎么样？`, messageType: 'TEXT' as const }
     talk.say(chat, { ...message, senderType: 'USER', senderId: XIAOLIN })
-    const answer = '在阳光里躺着，'.repeat(1 + (i % 6))
-    talk.say(chat, { ...message, content: answer, senderType: 'PET', senderId: chat.petIds[0]! })
+    const answerText = '在阳光里躺着，'.repeat(1 + (i % 6))
+    talk.say(chat, { ...message, content: answerText, senderType: 'PET', senderId: chat.petIds[0]! })
   }
 }
 
-/** 30 spaces, 200 devices and 3000 photos. */
-function fillCollection(store: Store) {
+/** Gives the user 阿满 30 spaces, 200 devices and an album with 3000 photos. */
+function addManyRecords(store: Store) {
   const ownSpaces = () => store.open(SPACES).where('owner', COLLECTOR)
   const { id: _, ...space } = ownSpaces()[0]!
   while (ownSpaces().length < 30) store.open(SPACES).add({ ...space, name: '又一个缸' })
   const devices = store.open(DEVICES).where('owner', COLLECTOR).length
-  for (let i = devices; i < 200; i++) addTank(store, COLLECTOR, ownSpaces()[i % 30]!.id, 2000 + i)
+  for (let i = devices; i < 200; i++) addTankController(store, COLLECTOR, ownSpaces()[i % 30]!.id, 2000 + i)
 
-  const about = { petId: MANY_PHOTOS, title: '三千张', description: '', isAuto: false, coverPhotoId: null }
-  const { id: albumId, petId } = store.open(ALBUMS).add(about)
+  const album = { petId: PLANT_WITH_MANY_PHOTOS, title: '三千张', description: '', isAuto: false, coverPhotoId: null }
+  const { id: albumId, petId } = store.open(ALBUMS).add(album)
   const moments = ['sofa', 'box', 'snow', 'night', 'bath', 'spring']
   for (let i = 0; i < 3000; i++) {
     const photoUrl = `/static/sample/moment/${moments[i % 6]}.jpg?${i}`
@@ -46,14 +47,17 @@ function fillCollection(store: Store) {
   }
 }
 
-/** 小林 with twelve devices more in one space and a long chat, 阿满 with very much of everything; both signed in. */
-export async function prepareHomes(dataDir: string) {
+/**
+ * Creates the records for the measurements. 小林 gets twelve more devices in one space and a long chat. 阿满 gets very
+ * many spaces, devices and photos. Returns the login data of both users.
+ */
+export async function createBenchmarkData(dataDir: string) {
   const store = new Store(dataDir)
-  for (let i = 0; i < 12; i++) addTank(store, XIAOLIN, BALCONY, 1000 + i)
-  // One that begins while this measures would change what the pages show.
+  for (let i = 0; i < 12; i++) addTankController(store, XIAOLIN, BALCONY, 1000 + i)
+  // Removes all scenes, because a scene that starts during a measurement would change the content of the pages.
   for (const { id } of store.open(SCENES).where('owner', XIAOLIN)) store.open(SCENES).remove(id)
-  talkLong(store)
-  fillCollection(store)
+  addLongChat(store)
+  addManyRecords(store)
   const logins = [XIAOLIN, COLLECTOR].map((user) => sessionsOf(store).start(user))
   await store.close()
   return logins

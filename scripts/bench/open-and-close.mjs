@@ -1,12 +1,15 @@
-/** What stays behind when a page is opened and closed many times. */
-export default async function ({ takePhone, tell }) {
-  const { phone, page, cdp } = await takePhone()
+/**
+ * Checks for leaks: opens and closes a page many times, and measures how much memory, how many event listeners and how
+ * many running intervals remain.
+ */
+export default async function ({ createPhone, reportResult }) {
+  const { phone, page, cdp } = await createPhone()
   await page.addInitScript(() => {
-    const running = new Set()
-    const { setInterval: start, clearInterval: stop } = window
-    window.setInterval = (...args) => (running.add(start(...args)), [...running].at(-1))
-    window.clearInterval = (id) => (running.delete(id), stop(id))
-    window.countIntervals = () => running.size
+    const runningIntervals = new Set()
+    const { setInterval: originalSetInterval, clearInterval: originalClearInterval } = window
+    window.setInterval = (...args) => (runningIntervals.add(originalSetInterval(...args)), [...runningIntervals].at(-1))
+    window.clearInterval = (id) => (runningIntervals.delete(id), originalClearInterval(id))
+    window.countIntervals = () => runningIntervals.size
   })
   await page.goto('/')
   await page.waitForURL('**/pages/index/index')
@@ -22,18 +25,19 @@ export default async function ({ takePhone, tell }) {
     await page.waitForTimeout(1000)
     for (let i = 0; i < 5; i++) await page.evaluate(() => window.gc())
     const { metrics } = await cdp.send('Performance.getMetrics')
-    const of = (name) => metrics.find((metric) => metric.name === name).value
+    const getMetric = (name) => metrics.find((metric) => metric.name === name).value
     return {
-      heap: of('JSHeapUsedSize') / 1024,
-      listeners: of('JSEventListeners'),
+      heap: getMetric('JSHeapUsedSize') / 1024,
+      listeners: getMetric('JSEventListeners'),
       intervals: await page.evaluate(() => window.countIntervals()),
     }
   }
-  // The engine itself learns for a while: compiled code, strings, shapes.
+  // Compares the second 200 times with the first, because at first the browser itself also needs more memory, for
+  // example for compiled code.
   const before = await openAndClose(200)
   const after = await openAndClose(200)
-  tell('memory that stays after 200 pages', after.heap - before.heap, 300, 'KB')
-  tell('listeners left', after.listeners - before.listeners, 0)
-  tell('intervals left', after.intervals - before.intervals, 0)
+  reportResult('Memory that remains after opening a page 200 times', after.heap - before.heap, 300, 'KB')
+  reportResult('Event listeners that remain', after.listeners - before.listeners, 0)
+  reportResult('Running intervals that remain', after.intervals - before.intervals, 0)
   await phone.close()
 }

@@ -1,4 +1,4 @@
 import { createApp, h } from 'vue'
 
-// The least that the framework can show.
+// The smallest possible Vue app. The benchmark compares the start of the real app with it.
 createApp({ render: () => h('h1', 'Tessivo') }).mount('#app')

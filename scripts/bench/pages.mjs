@@ -1,19 +1,23 @@
-import { median, slowDown } from './phone-speed.mjs'
-import { MANY_PHOTOS } from './homes.ts'
+import { median, simulateSlowPhone } from './phone-speed.mjs'
+import { PLANT_WITH_MANY_PHOTOS } from './homes.ts'
 
+/** The results are medians of this number of runs. */
 const RUNS = Number(process.env.RUNS || 3)
 
 const SPACE = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const HISTORY = '/pagesC/device/history-data/history-data?spaceId=4'
 
-/** ms until a page has its content. The network of the slow phone takes 560 of them for each answer. */
-const ONE_ANSWER = 950
-/** For pages that know only from the first answer what else to ask for. */
-const TWO_ANSWERS = 1900
+/**
+ * Limit in ms for a page that needs one request before it can show its content. The simulated network alone takes 560
+ * ms for each request.
+ */
+const ONE_REQUEST_LIMIT = 950
+/** Limit in ms for a page that needs data from its first request to send a second one. */
+const TWO_REQUESTS_LIMIT = 1900
 
 /**
- * Pages by their address, each with what it shows once its content is there: a selector, and a text in what it finds.
- * Then how long it may take.
+ * The pages to measure, by their paths. A page has loaded when an element that matches the CSS selector contains the
+ * text. An empty selector means the whole page. The third value is the limit in ms, by default `ONE_REQUEST_LIMIT`.
  */
 const PAGES = {
   [SPACE]: ['[aria-label="灯光控制"]', '80%'],
@@ -24,83 +28,91 @@ const PAGES = {
   '/pagesD/pet/pet-info/pet-info': ['', '中华田园猫'],
   '/pagesD/pet/pet-memory/pet-memory?petId=3': ['', '成长轨迹'],
   '/pagesD/pet/growth-track/growth-track?petId=3': ['', '毛线球'],
-  '/pagesD/knowledge/category-list/category-list': ['', '神仙鱼', TWO_ANSWERS],
-  '/pagesB/user/family/family': ['', '年糕的饭碗', TWO_ANSWERS],
+  '/pagesD/knowledge/category-list/category-list': ['', '神仙鱼', TWO_REQUESTS_LIMIT],
+  '/pagesB/user/family/family': ['', '年糕的饭碗', TWO_REQUESTS_LIMIT],
 }
 
-/** The same for somebody with 30 spaces, 200 devices and 3000 photos. */
-const FULL_PAGES = {
+/** Like `PAGES`, but for a user with 30 spaces, 200 devices and 3000 photos. */
+const COLLECTOR_PAGES = {
   '/pagesD/space/my-space/my-space': ['article', '又一个缸'],
   '/pagesC/device/my-devices/my-devices': ['article', '管家2199'],
-  [`/pagesD/pet/pet-memory/pet-memory?petId=${MANY_PHOTOS}`]: ['[aria-label="照片 1"]', '', TWO_ANSWERS],
+  [`/pagesD/pet/pet-memory/pet-memory?petId=${PLANT_WITH_MANY_PHOTOS}`]: [
+    '[aria-label="照片 1"]',
+    '',
+    TWO_REQUESTS_LIMIT,
+  ],
 }
 
-/** Nobody comes to these from the home tab, but from another page. */
-const WAYS = { [HISTORY]: SPACE }
+/** The page that must be open before another one, for pages that users can't open from the home tab. */
+const PREVIOUS_PAGES = { [HISTORY]: SPACE }
 
-/** ms that somebody looks at a page before the next tap. */
-const LOOK = 2000
+/** Time in ms for which a user looks at a page before the next tap. */
+const LOOKING_TIME = 2000
 
-// ---- These run in the page --------------------------------------------------------------------------------------
+// ---- Functions that run in the page -----------------------------------------------------------------------------
 
-/** Opens a page as a tapped notification does. Resolves with the time until its content is there. */
-const openPage = ([page, [selector, text]]) =>
-  new Promise((done, fail) => {
-    // The app lets the phone finish its own animation first.
+/**
+ * Simulates a tap on a push notification, which opens a page. Resolves to the time in ms until the page shows its
+ * content.
+ */
+const measureOpening = ([page, [selector, text]]) =>
+  new Promise((resolve, reject) => {
+    // After a tap on a notification, the app waits 300 ms for the phone's own animation. That doesn't count.
     const start = performance.now() + 300
     window.simulatedPhone.push({ type: 'click', data: { payload: JSON.stringify({ page }) } })
-    function look() {
+    function check() {
       const isOpen = page.startsWith(location.pathname)
-      const top = isOpen && document.querySelector('.pages > .page:not([inert])')
-      const found = top ? (selector ? [...top.querySelectorAll(selector)] : [top]) : []
-      if (found.some((one) => one.textContent.includes(text))) done(performance.now() - start)
-      else if (performance.now() - start > 20_000) fail(new Error(`${page} shows no ${selector} with "${text}"`))
-      else requestAnimationFrame(look)
+      const topPage = isOpen && document.querySelector('.pages > .page:not([inert])')
+      const elements = topPage ? (selector ? [...topPage.querySelectorAll(selector)] : [topPage]) : []
+      if (elements.some((element) => element.textContent.includes(text))) resolve(performance.now() - start)
+      else if (performance.now() - start > 20_000) reject(new Error(`${page} shows no ${selector} with "${text}"`))
+      else requestAnimationFrame(check)
     }
-    look()
+    check()
   })
 
-/** Resolves with the longest time between two frames while the page scrolls down. */
-const scrollDown = () =>
-  new Promise((done) => {
-    const hidden = ({ scrollHeight, clientHeight }) => scrollHeight - clientHeight
+/** Scrolls the page down. Resolves to the longest time in ms between two frames. */
+const measureScrolling = () =>
+  new Promise((resolve) => {
+    const getScrollRange = ({ scrollHeight, clientHeight }) => scrollHeight - clientHeight
     const [page] = [...document.querySelectorAll('.pages > .page:not([inert]) *')]
-      .filter((one) => /auto|scroll/.test(getComputedStyle(one).overflowY))
-      .sort((one, other) => hidden(other) - hidden(one))
-    const frames = []
-    let last = performance.now()
+      .filter((element) => /auto|scroll/.test(getComputedStyle(element).overflowY))
+      .sort((element, otherElement) => getScrollRange(otherElement) - getScrollRange(element))
+    const frameTimes = []
+    let lastFrameAt = performance.now()
     function scroll() {
       const now = performance.now()
-      frames.push(now - last)
-      last = now
+      frameTimes.push(now - lastFrameAt)
+      lastFrameAt = now
       page.scrollTop += 60
-      if (frames.length < 120) requestAnimationFrame(scroll)
-      else done(Math.max(...frames.slice(2)))
+      if (frameTimes.length < 120) requestAnimationFrame(scroll)
+      else resolve(Math.max(...frameTimes.slice(2)))
     }
     requestAnimationFrame(scroll)
   })
 
 // -----------------------------------------------------------------------------------------------------------------
 
-async function measure({ takePhone, signIn }, pages, user) {
-  const { phone, page, cdp } = await takePhone()
+/** Opens the pages one after the other on a new phone. Returns the times for opening and scrolling, by path. */
+async function measurePages({ createPhone, signIn }, pages, login) {
+  const { phone, page, cdp } = await createPhone()
   await page.goto('/')
-  await signIn(page, user)
+  await signIn(page, login)
   await page.goto('/')
   await page.waitForFunction(() => navigator.serviceWorker.controller)
   await page.waitForLoadState('networkidle')
-  await slowDown(cdp)
+  await simulateSlowPhone(cdp)
   const times = { opening: {}, scrolling: {} }
   for (const entry of Object.entries(pages)) {
-    const [address] = entry
-    const way = WAYS[address]
-    await page.waitForTimeout(LOOK)
-    if (way) await page.evaluate(openPage, [way, pages[way]])
-    if (way) await page.waitForTimeout(LOOK)
-    times.opening[address] = await page.evaluate(openPage, entry)
-    if (user) await page.waitForTimeout(LOOK)
-    if (user) times.scrolling[address] = await page.evaluate(scrollDown)
-    if (way) await page.goBack()
+    const [path] = entry
+    const previousPage = PREVIOUS_PAGES[path]
+    await page.waitForTimeout(LOOKING_TIME)
+    if (previousPage) await page.evaluate(measureOpening, [previousPage, pages[previousPage]])
+    if (previousPage) await page.waitForTimeout(LOOKING_TIME)
+    times.opening[path] = await page.evaluate(measureOpening, entry)
+    if (login) await page.waitForTimeout(LOOKING_TIME)
+    if (login) times.scrolling[path] = await page.evaluate(measureScrolling)
+    if (previousPage) await page.goBack()
     await page.goBack()
     await page.waitForURL('**/pages/index/index')
   }
@@ -108,24 +120,25 @@ async function measure({ takePhone, signIn }, pages, user) {
   return times
 }
 
-export default async function (stage) {
-  const [usual, full] = [[], []]
+/** Measures how long the most important pages take to open, and how smoothly they scroll. */
+export default async function (benchmark) {
+  const [normalRuns, collectorRuns] = [[], []]
   for (let i = 0; i < RUNS; i++) {
-    usual.push(await measure(stage, PAGES))
-    full.push(await measure(stage, FULL_PAGES, stage.collector))
+    normalRuns.push(await measurePages(benchmark, PAGES))
+    collectorRuns.push(await measurePages(benchmark, COLLECTOR_PAGES, benchmark.collectorLogin))
   }
-  const tell = (runs, limitOf) => {
-    for (const address of Object.keys(runs[0]))
-      stage.tell(`  ${address.split('/').at(-1)}`, median(runs.map((run) => run[address])), limitOf(address), 'ms')
+  const reportTimes = (runs, getLimit) => {
+    for (const path of Object.keys(runs[0]))
+      benchmark.reportResult(`  ${path.split('/').at(-1)}`, median(runs.map((run) => run[path])), getLimit(path), 'ms')
   }
-  const openings = (runs) => runs.map(({ opening }) => opening)
-  console.log(`Pages on a slow phone, from the tap to their content, medians of ${RUNS}`)
-  tell(openings(usual), (address) => PAGES[address][2] ?? ONE_ANSWER)
-  console.log('The same with 30 spaces, 200 devices and 3000 photos')
-  tell(openings(full), (address) => FULL_PAGES[address][2] ?? ONE_ANSWER)
-  console.log('Their longest frame while they scroll')
-  tell(
-    full.map(({ scrolling }) => scrolling),
+  const getOpeningTimes = (runs) => runs.map(({ opening }) => opening)
+  console.log(`Time from the tap to the content of a page, on a slow phone (medians of ${RUNS} runs):`)
+  reportTimes(getOpeningTimes(normalRuns), (path) => PAGES[path][2] ?? ONE_REQUEST_LIMIT)
+  console.log('The same for a user with 30 spaces, 200 devices and 3000 photos:')
+  reportTimes(getOpeningTimes(collectorRuns), (path) => COLLECTOR_PAGES[path][2] ?? ONE_REQUEST_LIMIT)
+  console.log('Longest time between two frames while these pages scroll:')
+  reportTimes(
+    collectorRuns.map(({ scrolling }) => scrolling),
     () => 34,
   )
 }

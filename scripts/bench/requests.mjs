@@ -1,9 +1,9 @@
-/** What the app's own client adds to a request. */
-export default async function ({ takePhone, tell }) {
-  const { phone, page } = await takePhone()
+/** Measures how much slower the app's `request()` is than a plain `fetch()`. */
+export default async function ({ createPhone, reportResult }) {
+  const { phone, page } = await createPhone()
   await page.goto('/bench/requests.html')
   const { ours, bare } = await page.evaluate(() => window.measure())
-  console.log(`1000 requests: ${ours.toFixed(0)} ms, bare fetch ${bare.toFixed(0)} ms`)
-  tell('overhead of a request', (ours / bare - 1) * 100, 10, '%')
+  console.log(`Time for 1000 requests: ${ours.toFixed(0)} ms with request(), ${bare.toFixed(0)} ms with fetch()`)
+  reportResult('Extra time of request() compared with fetch()', (ours / bare - 1) * 100, 10, '%')
   await phone.close()
 }

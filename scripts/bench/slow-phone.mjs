@@ -1,113 +1,133 @@
-import { median, slowDown } from './phone-speed.mjs'
+import { median, simulateSlowPhone } from './phone-speed.mjs'
 
+/** The results are medians of this number of runs. */
 const RUNS = Number(process.env.RUNS || 7)
 
-// ---- These run in the page --------------------------------------------------------------------------------------
+// ---- Functions that run in the page -----------------------------------------------------------------------------
 
-/** Resolves with the time since the address was opened, once a tap on the home tab's menu button opens the menu. */
-const homeAnswers = () =>
-  new Promise((done) => {
-    function look() {
+/**
+ * Clicks the menu button of the home tab until the menu opens. Resolves to the time in ms since the start of the page
+ * load.
+ */
+const measureTimeUntilTappable = () =>
+  new Promise((resolve) => {
+    function check() {
       const button = document.querySelector('.home-header [aria-expanded]')
       const { x, y, width, height } = button?.getBoundingClientRect() ?? {}
       const isOnTop = button?.contains(document.elementFromPoint(x + width / 2, y + height / 2))
       if (isOnTop) button.click()
-      requestAnimationFrame(() => (button?.ariaExpanded === 'true' ? done(performance.now()) : look()))
+      requestAnimationFrame(() => (button?.ariaExpanded === 'true' ? resolve(performance.now()) : check()))
     }
-    look()
+    check()
   })
 
-const firstPaint = () =>
-  new Promise((done) =>
+const measureFirstPaint = () =>
+  new Promise((resolve) =>
     new PerformanceObserver((list) => {
       const paint = list.getEntriesByName('first-contentful-paint')[0]
-      if (paint) done(paint.startTime)
+      if (paint) resolve(paint.startTime)
     }).observe({ type: 'paint', buffered: true }),
   )
 
-/** Taps a space on the home tab. Resolves with the time until its light card shows what the device says. */
-const spaceIsLive = (name) =>
-  new Promise((done) => {
+/** Opens a space from the home tab. Resolves to the time in ms until its light card shows the value of the device. */
+const measureSpaceOpening = (name) =>
+  new Promise((resolve) => {
     const start = performance.now()
-    const open = [...document.querySelectorAll('.space .open')].find((button) => button.textContent.trim() === name)
-    open.click()
-    function look() {
+    const spaceButton = [...document.querySelectorAll('.space .open')].find(
+      (button) => button.textContent.trim() === name,
+    )
+    spaceButton.click()
+    function check() {
       const card = document.querySelector('[aria-label="灯光控制"]')
-      if (card?.textContent.includes('80%')) done(performance.now() - start)
-      else requestAnimationFrame(look)
+      if (card?.textContent.includes('80%')) resolve(performance.now() - start)
+      else requestAnimationFrame(check)
     }
-    look()
+    check()
   })
 
-/** From now on `window.nextTap` waits for the time from the next tap to the frame that answers it. */
-function watchTap() {
-  window.nextTap = new Promise((done) =>
+/** Sets `window.nextTap` to a promise of the time in ms between the next tap and the next frame after it. */
+function watchNextTap() {
+  window.nextTap = new Promise((resolve) =>
     new PerformanceObserver((list) => {
       const click = list.getEntriesByName('click')[0]
-      if (click) done(click.duration)
+      if (click) resolve(click.duration)
     }).observe({ type: 'event', durationThreshold: 16 }),
   )
 }
 
 // -----------------------------------------------------------------------------------------------------------------
 
-/** A finger's tap. What playwright does around one of its own would count as the page's. */
-async function touch(cdp, target) {
-  await target.scrollIntoViewIfNeeded()
-  // Nobody hits a switch before it stands still.
+/**
+ * Taps an element with touch events. The `tap()` of Playwright also runs code in the page, which would count as the
+ * page's own time.
+ */
+async function tapElement(cdp, element) {
+  await element.scrollIntoViewIfNeeded()
+  // Waits until the page has stopped scrolling, as a user does.
   await new Promise((resolve) => setTimeout(resolve, 500))
-  const { x, y, width, height } = await target.boundingBox()
+  const { x, y, width, height } = await element.boundingBox()
   const point = { x: x + width / 2, y: y + height / 2 }
   await cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] })
   await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
-/** One person's way on an old phone with a slow network. */
-async function walk({ takePhone, signIn }) {
-  const { phone, page, cdp } = await takePhone()
-  await slowDown(cdp)
-  const open = (address) => page.goto(address, { waitUntil: 'commit' })
+/**
+ * Does what a typical user does, on an old phone with a slow network: opens the app, signs in, opens spaces and taps a
+ * switch. Returns the time of each step in ms.
+ */
+async function measureOneRun({ createPhone, signIn }) {
+  const { phone, page, cdp } = await createPhone()
+  await simulateSlowPhone(cdp)
+  const openPath = (path) => page.goto(path, { waitUntil: 'commit' })
   const times = {}
 
-  await open('/bench/bare.html')
-  times.bare = await page.evaluate(firstPaint)
+  await openPath('/bench/bare.html')
+  times.bare = await page.evaluate(measureFirstPaint)
 
-  await open('/')
-  times.firstVisit = await page.evaluate(homeAnswers)
-  times.firstPicture = await page.evaluate(firstPaint)
+  await openPath('/')
+  times.firstVisit = await page.evaluate(measureTimeUntilTappable)
+  times.firstPicture = await page.evaluate(measureFirstPaint)
   await page.waitForFunction(() => navigator.serviceWorker.controller)
 
   await signIn(page)
-  await open('/')
-  times.nextVisit = await page.evaluate(homeAnswers)
+  await openPath('/')
+  times.nextVisit = await page.evaluate(measureTimeUntilTappable)
 
-  // Somebody looks at the home tab first; meanwhile the phone fetches what comes next.
+  // Users look at the home tab before they open a space. Meanwhile the app loads the code of the space page.
   await page.waitForFunction(() =>
     performance.getEntriesByType('resource').some(({ name }) => name.includes('/SpaceDetailPage')),
   )
-  times.space = await page.evaluate(spaceIsLive, '客厅鱼缸')
+  times.space = await page.evaluate(measureSpaceOpening, '客厅鱼缸')
   const lightCard = page.getByRole('region', { name: '灯光控制' })
-  // The last cards come a second after the first.
+  // The last cards of the page appear a second after the first ones.
   await page.waitForTimeout(2000)
-  await page.evaluate(watchTap)
-  await touch(cdp, lightCard.getByRole('switch'))
+  await page.evaluate(watchNextTap)
+  await tapElement(cdp, lightCard.getByRole('switch'))
   times.tap = await page.evaluate(() => window.nextTap)
   await page.goBack()
   await lightCard.waitFor({ state: 'detached' })
-  times.largeSpace = await page.evaluate(spaceIsLive, '南阳台小花园')
+  times.largeSpace = await page.evaluate(measureSpaceOpening, '南阳台小花园')
   await phone.close()
   return times
 }
 
-export default async function (stage) {
+/** Measures how fast the app starts and opens spaces on a slow phone. */
+export default async function (benchmark) {
   const runs = []
-  for (let i = 0; i < RUNS; i++) runs.push(await walk(stage))
-  const of = (name) => median(runs.map((times) => times[name]))
-  console.log(`On a slow phone, medians of ${RUNS}; a bare page is there after ${(of('bare') / 1000).toFixed(2)} s`)
-  stage.tell('  first visit: something to see', of('firstPicture') / 1000, 1.3, 's')
-  stage.tell('  first visit: home answers a tap', of('firstVisit') / 1000, 2.2, 's')
-  stage.tell('  next visit: home answers a tap', of('nextVisit') / 1000, 0.85, 's')
-  stage.tell('  first opening of a space: live values', of('space') / 1000, 1.8, 's')
-  stage.tell('  a space with twelve devices', of('largeSpace') / 1000, 2.5, 's')
-  stage.tell('  tap on a switch: first frame', of('tap'), 50, 'ms')
+  for (let i = 0; i < RUNS; i++) runs.push(await measureOneRun(benchmark))
+  const getMedian = (name) => median(runs.map((times) => times[name]))
+  console.log(
+    `Times on a slow phone (medians of ${RUNS} runs). An empty page takes ${(getMedian('bare') / 1000).toFixed(2)} s:`,
+  )
+  benchmark.reportResult('  First visit, until the first picture', getMedian('firstPicture') / 1000, 1.3, 's')
+  benchmark.reportResult('  First visit, until the home tab responds to taps', getMedian('firstVisit') / 1000, 2.2, 's')
+  benchmark.reportResult(
+    '  Second visit, until the home tab responds to taps',
+    getMedian('nextVisit') / 1000,
+    0.85,
+    's',
+  )
+  benchmark.reportResult('  First opening of a space, until it shows live values', getMedian('space') / 1000, 1.8, 's')
+  benchmark.reportResult('  Opening of a space with twelve devices', getMedian('largeSpace') / 1000, 2.5, 's')
+  benchmark.reportResult('  Tap on a switch, until the next frame', getMedian('tap'), 50, 'ms')
 }

@@ -8,10 +8,10 @@ import { learnConcerns } from '../../backend/chat/companions/concerns.ts'
 import { buildServer } from '../../backend/server.ts'
 import { ensureChromium } from '../chromium.mjs'
 import { root } from '../prepare.mjs'
-import { prepareHomes } from './homes.ts'
+import { createBenchmarkData } from './homes.ts'
 
-/** Pages to compare with, served beside the app below /bench/. */
-async function buildPages(folder) {
+/** Builds two small pages to compare the app with. The benchmark's server serves them at `/bench/`. */
+async function buildComparisonPages(folder) {
   for (const name of ['bare', 'requests']) {
     await build({
       configFile: false,
@@ -24,7 +24,7 @@ async function buildPages(folder) {
         rolldownOptions: {
           input: `scripts/bench/page-${name}.ts`,
           output: { entryFileNames: `${name}.js` },
-          // The table of routes names every page, and none is opened here.
+          // Leaves out all pages of the app. `routes.ts` imports them, but this build doesn't open them.
           external: /\.vue$/,
         },
       },
@@ -36,24 +36,30 @@ async function buildPages(folder) {
   }
 }
 
-/** The app on a server of its own, a browser, and a list of what held. */
-export async function openStage() {
+/**
+ * Starts a server with the app and a browser. Returns functions for the measurements and the number of results that
+ * were worse than their limit.
+ */
+export async function createBenchmark() {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const [login, collector] = await prepareHomes(join(folder, 'data'))
-  await buildPages(join(folder, 'pages'))
+  const [login, collectorLogin] = await createBenchmarkData(join(folder, 'data'))
+  await buildComparisonPages(join(folder, 'pages'))
   const server = await buildServer({ dataDir: join(folder, 'data') })
   await server.register(serveFiles, { root: join(folder, 'pages'), prefix: '/bench/', decorateReply: false })
   const url = await server.listen({ port: 0 })
-  // Else the backend does so after its first answers, and whatever is measured first is slower.
+  // The backend would otherwise do this after its first replies, which would slow down the first measurement.
   await learnConcerns()
   const browser = await chromium.launch({ executablePath: await ensureChromium(), args: ['--js-flags=--expose-gc'] })
 
-  const stage = {
+  const benchmark = {
     url,
-    broken: 0,
+    failedCount: 0,
 
-    /** A phone with the app not yet opened, whose user has agreed to the privacy terms. */
-    async takePhone(options) {
+    /**
+     * Opens a browser window with the size of a phone, in which the user has agreed to the privacy terms. `cdp` is a
+     * session of the DevTools protocol.
+     */
+    async createPhone(options) {
       const phone = await browser.newContext({
         baseURL: url,
         viewport: { width: 390, height: 844 },
@@ -67,22 +73,23 @@ export async function openStage() {
       return { phone, page, cdp: await phone.newCDPSession(page) }
     },
 
-    /** Who has very much of everything. */
-    collector,
+    /** Login data of the user with very many spaces, devices and photos. */
+    collectorLogin,
 
-    /** From the next opening of the app on. */
-    signIn: (page, as = login) =>
+    /** Signs a user in. The app notices it when it is opened the next time. */
+    signIn: (page, loginData = login) =>
       page.evaluate(({ accessToken, refreshToken, expiresTime, userId }) => {
         const stored = { access_token: accessToken, refresh_token: refreshToken, token_expires_time: expiresTime }
         Object.assign(stored, { user_id: userId, is_logged_in: true, hasShowGuide: '1' })
         for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value))
-      }, as),
+      }, loginData),
 
-    tell(what, value, limit, unit = '') {
-      const holds = value <= limit
-      if (!holds) stage.broken++
+    /** Prints a result, and counts it as failed if it is above the limit. */
+    reportResult(name, value, limit, unit = '') {
+      const isGoodEnough = value <= limit
+      if (!isGoodEnough) benchmark.failedCount++
       const text = unit === 's' ? value.toFixed(2) : value.toFixed()
-      console.log(`${holds ? '✓' : '✗'} ${what}: ${text} ${unit} (at most ${limit})`)
+      console.log(`${isGoodEnough ? '✓' : '✗'} ${name}: ${text} ${unit} (limit: ${limit})`)
     },
 
     async close() {
@@ -91,5 +98,5 @@ export async function openStage() {
       rmSync(folder, { recursive: true })
     },
   }
-  return stage
+  return benchmark
 }
