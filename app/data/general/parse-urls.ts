@@ -1,13 +1,12 @@
-/**
- * Finds the addresses in a text. They begin with "http" or "/". A comma belongs to an address unless another address or
- * nothing follows.
- */
-const ADDRESSES = /(https?:\/|(?<![^\s",[\]]))\/([^\s",\]]|,(?![\s"/]|https?:|$))+/g
+/** Separates addresses in a text. A comma may be part of an address, so it only counts if another address follows. */
+const SEPARATOR = /[\s"[\]]+|,(?=[\s"/]|https?:|$)/
+/** Finds the address in a part of a text, which may have other characters before it. */
+const ADDRESS = /(^|https?:\/)\/.*/
 
 /**
- * Returns the addresses in a list that the backend stores in one of several forms: a list, JSON text, JSON text that was
- * converted into JSON again, or any text that contains addresses. Items of a list may also be objects with a `url`. If
- * `type` is set, objects with another `type` are left out.
+ * Returns the addresses in a list that the backend stores in one of several forms: a list, JSON text, JSON text that
+ * was converted into JSON again, or any text that contains addresses. Items of a list may also be objects with a `url`.
+ * If `type` is set, objects with another `type` are left out.
  */
 export function parseUrls(stored: unknown, type?: 'image'): string[] {
   let value = stored
@@ -16,7 +15,7 @@ export function parseUrls(stored: unknown, type?: 'image'): string[] {
     try {
       value = JSON.parse(text)
     } catch {
-      value = text.match(ADDRESSES)
+      value = text.split(SEPARATOR).map((part) => ADDRESS.exec(part)?.[0])
     }
   }
   return [value].flat().flatMap((item) => {

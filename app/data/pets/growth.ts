@@ -67,13 +67,13 @@ export interface SentGrowthRecord {
   petId: string | number
   eventTypeCode: string
   eventTypeName: string
-  /** YYYY-MM-DD HH:mm:ss */
+  /** The time in the form YYYY-MM-DD HH:mm:ss. */
   occurredAt: string
   photoUrls: string[]
   videoUrls: string[]
   /**
-   * The lists as this phone has last read them. They are only set when an existing record is changed. With them, the
-   * backend can keep files that another phone has added since.
+   * `photoUrlsBefore` and `videoUrlsBefore` are the lists that this phone knew before the user changed the record. With
+   * them, the backend can keep files that another phone has added in the meantime. Missing for a new record.
    */
   photoUrlsBefore?: string[]
   videoUrlsBefore?: string[]

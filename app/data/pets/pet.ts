@@ -27,7 +27,7 @@ export interface PetRecord {
   varietyName?: string
   /** 1 for male, 2 for female, any other value for unknown. */
   sex?: number
-  /** YYYY-MM-DD */
+  /** The day of birth in the form YYYY-MM-DD. */
   birthday?: string
   /** The weight in kilograms. */
   weight?: number | string

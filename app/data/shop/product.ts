@@ -48,7 +48,7 @@ export interface SpuRecord {
   name: string
   /** A short text that advertises the product. */
   introduction?: string
-  /** HTML. */
+  /** The description as HTML. */
   description?: string
   price: number
   /** The former price. */
@@ -77,7 +77,7 @@ export interface FavoriteProduct {
   /** The price in fen. */
   price: number
   picUrl?: string
-  /** Only some backends return it. */
+  /** The number of sales. Only some backends return it. */
   salesCount?: number
 }
 

@@ -8,7 +8,7 @@ import { formatTimeAgo, isThisYear, type Time } from '../general/time-labels'
 /** A notice as the backend returns it. */
 export interface NoticeRecord {
   id: number
-  /** One of `NOTICE`. */
+  /** A value of `NOTICE`. */
   templateType: number
   templateTitle?: string
   templateContent?: string
