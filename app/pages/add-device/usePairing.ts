@@ -27,7 +27,9 @@ const nothing = () => ({
   boundTo: 'nobody' as 'nobody' | 'account' | 'space',
 })
 
-/** All that is known about the one device that is being added. It goes when another one is tapped, or none is wanted. */
+/**
+ * All that is known about the one device that is being added. It goes when another one is tapped, or none is wanted.
+ */
 export function usePairing(page: Life) {
   const state = shallowReactive(nothing())
   let life = page.begin()

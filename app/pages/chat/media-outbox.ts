@@ -16,7 +16,9 @@ export const isMedia = (message: ChatMessage): message is Media => ['IMAGE', 'LI
 /** The ids of pictures and films that travel right now. They go on when their page has been left. */
 export const onTheWay = reactive(new Set<string>())
 
-/** The files on this phone that have become messages, by the messages' ids: they are drawn without being loaded again. */
+/**
+ * The files on this phone that have become messages, by the messages' ids: they are drawn without being loaded again.
+ */
 const files = reactive(new Map<string, string>())
 export const fileOf = ({ id, content }: ChatMessage): string => files.get(id) ?? content
 

@@ -9,7 +9,9 @@ import {
 import { chatCache, type ChatListItem } from '../../services/chat-cache'
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
 
-/** What the user decides about a whole chat. The phone follows once the backend has agreed; if not, the user reads why. */
+/**
+ * What the user decides about a whole chat. The phone follows once the backend has agreed; if not, the user reads why.
+ */
 async function change(id: string, fields: Partial<ChatListItem>, call: () => Promise<ApiResponse>, failed: string) {
   const isDone = await attempt(call, { failed })
   if (isDone) chatCache.updateChatItem(id, fields)

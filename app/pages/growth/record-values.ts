@@ -92,7 +92,9 @@ function read(told: GrowthRecord, types: BehaviorType[]): RecordValues {
   return record
 }
 
-/** The newest list with what the user has added and without what they have removed; nobody else's entries are touched. */
+/**
+ * The newest list with what the user has added and without what they have removed; nobody else's entries are touched.
+ */
 function overNewest<One>(newest: One[], own: One[], urlOf: (one: One) => string, known = ''): One[] {
   const before = known.split(',')
   const [urlsNow, ownUrls] = [newest.map(urlOf), own.map(urlOf)]

@@ -21,7 +21,9 @@ export function useSpaceList() {
   onScopeDispose(on('refreshPetList', refresh))
   onScopeDispose(on('refreshSpaceList', refresh))
 
-  /** What the user has just changed and the backend has not confirmed: it shows at once, also on a list that came anew. */
+  /**
+   * What the user has just changed and the backend has not confirmed: it shows at once, also on a list that came anew.
+   */
   const previews = reactive(new Map<number, Partial<SpaceRecord>>())
   const preview = (id: number, changes: Partial<SpaceRecord>) =>
     void previews.set(id, { ...previews.get(id), ...changes })

@@ -58,7 +58,8 @@ export function useReplies(comments: PagedList<CommentRecord>, order: Readonly<R
     const isNew = ({ id }: CommentRecord) => !known.some((one) => String(one.id) === String(id))
     talk.rows = [...known, ...list.filter(isNew)]
     if (total === undefined || total === countReplies(comment)) return
-    // Others have said or removed something. Further down that may have moved a reply past this page: all are read again.
+    // Others have said or removed something. Further down that may have moved a reply past this page: all are read
+    // again.
     if (page.pageNo === 1) talk.asked = `${order.value} ${total}`
     comments.change(comment.id, { childCommentCount: total })
   }

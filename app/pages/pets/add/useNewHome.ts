@@ -74,8 +74,8 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
   })
 
   /**
-   * The space that an earlier try for this pet has made; none when anything else lives there by now. The pet itself may,
-   * if only the answer was lost.
+   * The space that an earlier try for this pet has made; none when anything else lives there by now. The pet itself
+   * may, if only the answer was lost.
    */
   async function findMade(): Promise<number | undefined> {
     if (!made.value || made.value.breedId !== draft.breed!.id) return undefined

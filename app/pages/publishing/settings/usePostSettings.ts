@@ -16,7 +16,9 @@ export interface KeptSettings {
   commentPermission: string
 }
 
-/** What is decided about a post beside its text, and which of the sheets for it are open. `SettingsSheets` draws them. */
+/**
+ * What is decided about a post beside its text, and which of the sheets for it are open. `SettingsSheets` draws them.
+ */
 export function usePostSettings(postType: 1 | 2) {
   const chosen = reactive<KeptSettings>({
     selectedCategory: '',

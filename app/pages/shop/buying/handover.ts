@@ -36,7 +36,9 @@ export interface PayResult extends Pick<
   failReason: string
 }
 
-/** The record that another page has put into an address; null when it cannot be read, and the user is told `trouble`. */
+/**
+ * The record that another page has put into an address; null when it cannot be read, and the user is told `trouble`.
+ */
 export function readHandover<Value extends object>(text: string, trouble = ''): Partial<Value> | null {
   try {
     const value: unknown = JSON.parse(text)

@@ -27,8 +27,8 @@ const key = () => buildDraftKey('order')
 export const forgetOrderDraft = (): void => storage.remove(key())
 
 /**
- * The draft for these goods. The phone keeps it past a reload, a failed payment and an expired sign-in, until it is paid,
- * the user goes back from the order or an hour has passed.
+ * The draft for these goods. The phone keeps it past a reload, a failed payment and an expired sign-in, until it is
+ * paid, the user goes back from the order or an hour has passed.
  */
 export function useOrderDraft(goods: string) {
   const kept = storage.get<Kept>(key())

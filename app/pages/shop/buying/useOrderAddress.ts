@@ -7,7 +7,9 @@ import { showToast } from '../../../shell/overlays'
 import { onShow } from '../../../shell/page'
 import type { OrderDraft } from './order-draft'
 
-/** Where an order goes: to the address that the user has chosen, while it exists; else the default one, else the first. */
+/**
+ * Where an order goes: to the address that the user has chosen, while it exists; else the default one, else the first.
+ */
 export function useOrderAddress(draft: OrderDraft) {
   const { addresses, addressList } = useAddresses()
   useUpkeep(() => addresses)

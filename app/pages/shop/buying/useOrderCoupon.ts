@@ -4,7 +4,9 @@ import { goToPage } from '../../../services/go-to-page'
 import { onShow } from '../../../shell/page'
 import type { OrderDraft } from './order-draft'
 
-/** The coupon that the user has chosen, while goods of that worth can have it, and what it takes off. Amounts are fen. */
+/**
+ * The coupon that the user has chosen, while goods of that worth can have it, and what it takes off. Amounts are fen.
+ */
 export function useOrderCoupon(draft: OrderDraft, totalPrice: Readonly<Ref<number>>) {
   onShow(() => {
     const chosen = takeChosenCoupon()

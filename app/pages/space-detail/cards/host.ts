@@ -25,8 +25,8 @@ export const useCardHost = (): CardHost => inject(CARD_HOST)!
 export const useCardDevice = (): CardDevice => inject(CARD_DEVICE, null)!
 
 /**
- * Whether a dialog of a card is open. It closes when the card goes to another device, as it does when its own leaves the
- * space: what is chosen there was meant for that one.
+ * Whether a dialog of a card is open. It closes when the card goes to another device, as it does when its own leaves
+ * the space: what is chosen there was meant for that one.
  */
 export function useCardDialog(device: CardDevice): Ref<boolean> {
   const isOpen = ref(false)

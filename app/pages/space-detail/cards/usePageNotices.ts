@@ -25,7 +25,9 @@ const MOST_KEPT = 200
 
 const isEmergency = ({ type }: PopupMessage) => type === 'emergency'
 
-/** What the space's devices have to report at once. Each notice pops up once, with a sound; the phone keeps them all. */
+/**
+ * What the space's devices have to report at once. Each notice pops up once, with a sound; the phone keeps them all.
+ */
 export function usePageNotices(place: () => Place) {
   const page = usePage()
   /** Newest first. */
