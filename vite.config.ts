@@ -43,13 +43,14 @@ export default defineConfig({
       // Hides a warning about libheif-js, which reads HEIC photos. It imports modules of Node.js, but doesn't need them
       // in a browser.
       onLog: (level, log, showLog) => /externalized.*libheif-js/.test(log.message) || showLog(level, log),
-      // `main.ts` and `first-pages.ts` both import the first two pages. `ineffectiveDynamicImport` would warn about it.
+      // Turns off a warning about the first two pages. `main.ts` always loads them, although `first-pages.ts` also
+      // contains dynamic imports for them.
       checks: { pluginTimings: false, ineffectiveDynamicImport: false },
       input: { index: 'index.html', sw: 'app/service-worker.ts' },
       output: {
         entryFileNames: ({ name }) => (name === 'sw' ? 'sw.js' : 'assets/[name]-[hash].js'),
-        // "engine" is the chart library. This comment tells Chromium to compile all its functions during the download,
-        // because the first chart needs most of them.
+        // Adds a comment to the chart library ("engine"). It tells Chromium to compile all functions of the library
+        // during the download, because the first chart needs most of them.
         postBanner: ({ name }) => (name === 'engine' ? '//# allFunctionsCalledOnLoad' : ''),
       },
     },

@@ -3,8 +3,8 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
 
-// Tests of the app run in a real browser. So do those of `native/`, because they need its XML parser. All other tests
-// run in Node.js.
+// The tests in `app/` and `native/` run in a real browser, those in `native/` only because they need its XML parser.
+// All other tests run in Node.js.
 export default defineConfig({
   test: {
     silent: 'passed-only',

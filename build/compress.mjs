@@ -25,7 +25,7 @@ async function compressFile(folder, name) {
     const copy = join(root, 'dist', `${name}.${extension}`)
     if (existsSync(copy)) continue
     await mkdir(dirname(copy), { recursive: true })
-    // Renames the file only when it is complete, because the backend may already look for it.
+    // Writes the file with another name first, so that the backend never sends an incomplete file.
     await writeFile(`${copy}.part`, await compressText(await readFile(join(root, folder, name))))
     await rename(`${copy}.part`, copy)
   }

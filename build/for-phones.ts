@@ -21,8 +21,7 @@ export const packagedAppPlugin = (): Plugin => ({
   name: 'for-phones',
   apply: (_, { mode }) => mode === MODE,
   config(config) {
-    // Leaves out the service worker. Adds the files of `public/`, because a packaged app doesn't get them from a
-    // backend.
+    // The packaged app has no service worker. It contains the files of `public/`, because no backend serves them.
     config.build!.rolldownOptions!.input = 'index.html'
     config.build!.copyPublicDir = true
     return { resolve: { extensions: ['.native.ts', '.mjs', '.js', '.ts', '.json'] } }

@@ -27,8 +27,8 @@ export function inlineStylesPlugin(): Plugin[] {
       },
     },
     {
-      // Scripts that import others later contain lists of the files that these need. If a file in such a list doesn't
-      // exist, the import fails. So this plugin replaces the moved stylesheet in the lists by the script itself.
+      // A script with dynamic imports lists the stylesheets that must be loaded first. The stylesheet in index.html no
+      // longer exists as a file, so the import would fail. This plugin replaces it in the lists by the script itself.
       name: 'styles-in-page:references',
       apply: 'build',
       generateBundle: {

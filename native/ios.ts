@@ -2,7 +2,7 @@ import { buildPlist, type PlistValue } from './plist'
 import { type BuildOptions, ios, appInfo } from './settings'
 
 /**
- * All orientations that pages may choose. Pages are shown upright, except for those with a video.
+ * The orientations that a page may choose. Most pages are always upright, but pages with a video can be rotated.
  */
 const orientations = ['Portrait', 'PortraitUpsideDown', 'LandscapeLeft', 'LandscapeRight'].map(
   (side) => `UIInterfaceOrientation${side}`,
@@ -21,7 +21,7 @@ const buildTransportSecurity = (host: string): PlistValue =>
         NSExceptionDomains: { [host]: { NSIncludesSubdomains: true, NSExceptionAllowsInsecureHTTPLoads: false } },
       }
 
-const buildInfo = (host: string): PlistValue => ({
+const buildInfoPlist = (host: string): PlistValue => ({
   CFBundleIdentifier: '$(PRODUCT_BUNDLE_IDENTIFIER)',
   CFBundleExecutable: '$(EXECUTABLE_NAME)',
   CFBundleName: '$(PRODUCT_NAME)',
@@ -76,7 +76,7 @@ const buildImageList = (files: Record<string, string>[]) =>
 export function buildIosFiles({ serviceHost, appleTeam }: BuildOptions): Record<string, string> {
   const { hostname } = new URL(serviceHost)
   return {
-    'App/App/Info.plist': buildPlist(buildInfo(hostname)),
+    'App/App/Info.plist': buildPlist(buildInfoPlist(hostname)),
     'App/App/App.entitlements': buildPlist(buildEntitlements(hostname, appleTeam)),
     'App/App/PrivacyInfo.xcprivacy': buildPlist(privacyManifest),
     'App/App/Assets.xcassets/Contents.json': buildImageList([]),

@@ -6,7 +6,7 @@ import { delimiter, dirname, join } from 'node:path'
 import { npm } from './npm.mjs'
 
 const { env, platform } = process
-/** Names of the programs on Linux. */
+/** Names of the browsers' programs on Linux. */
 const LINUX_PROGRAMS = [
   'chromium',
   'chromium-browser',

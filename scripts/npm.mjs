@@ -33,12 +33,12 @@ const TEMPORARY_FOLDER_PREFIX = '.installing-'
  * installation is interrupted. If the registry uses other URLs, the installation fails and a normal `npm ci` follows.
  */
 export function installAllPackages(...options) {
-  const remove = (name) => rmSync(join(root, name), { recursive: true, force: true, maxRetries: 5 })
+  const removeFromProject = (name) => rmSync(join(root, name), { recursive: true, force: true, maxRetries: 5 })
   // Removes what interrupted installations have left: their temporary folders and, from older versions of this script,
   // a file that npm would read instead of package-lock.json.
   readdirSync(root)
     .filter((name) => name.startsWith(TEMPORARY_FOLDER_PREFIX) || name === 'npm-shrinkwrap.json')
-    .forEach(remove)
+    .forEach(removeFromProject)
 
   const lock = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'))
   const registry = runNpm('pipe', ['config', 'get', 'registry']).trim().replace(/\/?$/, '/')
@@ -51,11 +51,11 @@ export function installAllPackages(...options) {
   writeFileSync(join(folder, 'package-lock.json'), JSON.stringify(lock))
   try {
     npm('ci', `--prefix=${folder}`, ...options)
-    remove('node_modules')
+    removeFromProject('node_modules')
     renameSync(join(folder, 'node_modules'), join(root, 'node_modules'))
   } catch {
     npm('ci', ...options)
   } finally {
-    remove(basename(folder))
+    removeFromProject(basename(folder))
   }
 }

@@ -77,16 +77,16 @@ function listBuildInput() {
 }
 
 /**
- * Builds the app, unless nothing has changed since the last build. `pictures` is the promise of `art/build.mjs`, which
- * runs at the same time.
+ * Builds the app, unless nothing has changed since the last build. `picturesDone` is the promise of `art/build.mjs`,
+ * which runs at the same time.
  */
-export async function buildApp(pictures) {
+export async function buildApp(picturesDone) {
   await runUnlessDone(join(root, 'dist/.built'), hashTexts(listBuildInput()), async () => {
     console.log('Building the app …')
-    await Promise.all([pictures, runScript('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')])
+    await Promise.all([picturesDone, runScript('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')])
     addFileListToServiceWorker(root)
   })
-  await pictures
+  await picturesDone
 }
 
 /**

@@ -23,7 +23,7 @@ function runCommand(stdio, command, ...args) {
 }
 
 /** Runs a command that checks the code, and prints its result. It counts as one test. */
-async function check(name, command, ...args) {
+async function runCheck(name, command, ...args) {
   const { code, output } = await runCommand('pipe', command, ...args)
   console.log(`${code === 0 ? '✓' : '✗'} ${name}\n${output}`.trimEnd())
   if (code === 0) passed++
@@ -58,9 +58,9 @@ async function runTests(...projects) {
 }
 
 const checks = [
-  check('types', 'vue-tsc/bin/vue-tsc.js', '--noEmit'),
-  check('lint', 'eslint/bin/eslint.js', '.', '--max-warnings=0', '--cache', '--cache-location=node_modules/.cache/'),
-  check('format', 'prettier/bin/prettier.cjs', '--check', '.', '--log-level=warn', '--cache'),
+  runCheck('types', 'vue-tsc/bin/vue-tsc.js', '--noEmit'),
+  runCheck('lint', 'eslint/bin/eslint.js', '.', '--max-warnings=0', '--cache', '--cache-location=node_modules/.cache/'),
+  runCheck('format', 'prettier/bin/prettier.cjs', '--check', '.', '--log-level=warn', '--cache'),
 ]
 // Draws the pictures while the checks run.
 await runScript('art/build.mjs', '--all')

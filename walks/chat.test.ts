@@ -8,12 +8,12 @@ import { backend, pauseBeforeTap, createPhone } from './phone'
 const XIAOLIN = '13800000001'
 const CHATS = '/app-api/pet/chat/conversations'
 /**
- * Duration of the test with random events, in seconds. For a more thorough test, run it longer: STORM=600 npx vitest run
- * --project walks chat
+ * Duration of the test with random events, in seconds. With `STORM=600 npx vitest run --project walks chat` it runs for
+ * ten minutes.
  */
 const STORM_SECONDS = Number(process.env.STORM ?? 20)
 
-/** A message of a chat. The id is the one of the app. */
+/** A message of a chat, with the id that it has in the app. */
 type Row = [id: string, text: string]
 
 async function startChat(name: string) {

@@ -24,7 +24,7 @@ test('a guest wants to comment on a post, signs in, returns to the post, comment
 
   await guest.getByRole('button', { name: '说点什么...' }).click()
   await guest.getByRole('textbox', { name: '评论' }).fill('灯是几瓦的？')
-  // The reply of the backend is lost, but the comment must appear only once.
+  // The reply is lost, so the browser sends the request again. The comment must still appear only once.
   await backend.control('next', { path: '/app-api/community/comment/add', drop: 'answer' })
   await guest.getByRole('button', { name: '发送' }).click()
   await guest.getByText('评论成功').waitFor()

@@ -13,7 +13,7 @@ export interface CapacitorSimulation {
    * Calls of plugin methods, such as "StatusBar.setStyle". Each value in the options is shortened to 200 characters.
    */
   calls: [name: string, options: Record<string, string>][]
-  /** Results of the plugin methods, by the names of the methods. */
+  /** What the plugin methods return, by their names, such as "Network.getStatus". */
   results: Record<string, unknown>
   /** Simulates an event of a plugin, for example `emit('App', 'backButton')`. */
   emit(plugin: string, event: string, data?: unknown): void
@@ -62,8 +62,8 @@ async function servePages(context: BrowserContext) {
 }
 
 /**
- * Opens a browser window that behaves like a phone with the packaged app. The user has not agreed to the privacy prompt
- * of Android yet.
+ * Opens a browser window that behaves like a phone with the packaged app. On Android, the user must still accept the
+ * privacy prompt.
  */
 export async function createPackagedPhone({
   platform,
@@ -74,16 +74,19 @@ export async function createPackagedPhone({
   await context.grantPermissions(['local-network-access'])
   const files = await servePages(context)
   await context.addInitScript(addCapacitorSimulation, platform)
-  const open = (path = '/') => page.goto(ORIGIN + path)
+  const openPath = (path = '/') => page.goto(ORIGIN + path)
   const emit = (plugin: string, event: string, data?: unknown) =>
     page.evaluate((options) => window.phone.emit(...options), [plugin, event, data] as [string, string, unknown])
   /** Returns the options of all calls of a plugin method. */
   const getCalls = (name: string) =>
     page.evaluate(
-      (wantedName) => window.phone.calls.filter(([call]) => call === wantedName).map(([, options]) => options),
+      (wantedName) =>
+        window.phone.calls
+          .filter(([callPluginMethod]) => callPluginMethod === wantedName)
+          .map(([, options]) => options),
       name,
     )
-  return { page, context, files, open, emit, getCalls }
+  return { page, context, files, openPath, emit, getCalls }
 }
 
 /** Adds the simulation of Capacitor to the page. It runs in the page, before the app's own scripts. */
@@ -91,7 +94,7 @@ function addCapacitorSimulation(platform: CapacitorSimulation['platform']) {
   type WriteFile = (path: string, data: string | null, isAppended?: boolean) => Promise<void>
   const { writeFile } = window as unknown as { writeFile: WriteFile }
   const listenersByEvent = new Map<string, ((data: unknown) => void)[]>()
-  const getListeners = (name: string) => listenersByEvent.get(name) ?? listenersByEvent.set(name, []).get(name)!
+  const getListeners = (event: string) => listenersByEvent.get(event) ?? listenersByEvent.set(event, []).get(event)!
   const folder = localStorage.getItem('test_folder') ?? '/data/1'
   window.phone = {
     platform,
@@ -112,14 +115,14 @@ function addCapacitorSimulation(platform: CapacitorSimulation['platform']) {
     'Filesystem.appendFile': ({ path, data }) => writeFile(`${folder}/${path}`, data!, true),
     'Filesystem.deleteFile': ({ path }) => writeFile(`${folder}/${path}`, null),
   }
-  async function call(name: string, options: Record<string, string> = {}) {
+  async function callPluginMethod(name: string, options: Record<string, string> = {}) {
     const shortOptions = Object.entries(options).map(([key, value]) => [key, String(value).slice(0, 200)])
     window.phone.calls.push([name, Object.fromEntries(shortOptions)])
     await fileMethods[name]?.(options)
     return window.phone.results[name]
   }
-  function addListener(name: string, listener: (data: unknown) => void) {
-    const eventListeners = getListeners(name)
+  function addEventListener(event: string, listener: (data: unknown) => void) {
+    const eventListeners = getListeners(event)
     eventListeners.push(listener)
     return { remove: () => eventListeners.splice(eventListeners.indexOf(listener), 1) }
   }
@@ -129,8 +132,8 @@ function addCapacitorSimulation(platform: CapacitorSimulation['platform']) {
       {
         get: (_, method: string) =>
           method === 'addListener'
-            ? (event: string, listener: (data: unknown) => void) => addListener(`${plugin}.${event}`, listener)
-            : (options?: Record<string, string>) => call(`${plugin}.${method}`, options),
+            ? (event: string, listener: (data: unknown) => void) => addEventListener(`${plugin}.${event}`, listener)
+            : (options?: Record<string, string>) => callPluginMethod(`${plugin}.${method}`, options),
       },
     )
   Object.assign(window, {

@@ -5,10 +5,13 @@ import { backend } from './phone'
 const HOME = '**/pages/index/index'
 
 test('on Android, a user must agree to the privacy policy before the app loads, but only once', async () => {
-  const { page, context, open, emit, getCalls } = await createPackagedPhone({ platform: 'android', isFirstStart: true })
+  const { page, context, openPath, emit, getCalls } = await createPackagedPhone({
+    platform: 'android',
+    isFirstStart: true,
+  })
   const appRequests: string[] = []
   context.on('request', (request) => /\/api\/|\/main-/.test(request.url()) && appRequests.push(request.url()))
-  await open()
+  await openPath()
   await page.getByRole('heading', { name: '服务协议和隐私政策' }).waitFor()
   await emit('App', 'backButton')
   expect(await getCalls('App.exitApp')).toHaveLength(1)
@@ -21,19 +24,19 @@ test('on Android, a user must agree to the privacy policy before the app loads, 
   )
   expect(appRequests).toEqual([])
 
-  await open()
+  await openPath()
   await page.getByRole('heading', { name: '服务协议和隐私政策' }).waitFor()
   await page.getByRole('button', { name: '同意并继续' }).click()
   await page.waitForURL(HOME)
   expect(appRequests).not.toEqual([])
-  await open()
+  await openPath()
   await page.waitForURL(HOME)
   expect(await page.getByRole('button', { name: '同意并继续' }).count()).toBe(0)
 })
 
 test('a user presses the back key: it closes the page, then leaves the app, also after the user has returned to the app', async () => {
-  const { page, open, emit, getCalls } = await createPackagedPhone({ platform: 'android' })
-  await open()
+  const { page, openPath, emit, getCalls } = await createPackagedPhone({ platform: 'android' })
+  await openPath()
   await page.getByRole('button', { name: '同意并继续' }).click()
   await page.getByRole('button', { name: '登 录' }).click()
   await page.waitForURL('**/login')
@@ -50,8 +53,8 @@ test('a user presses the back key: it closes the page, then leaves the app, also
 })
 
 test('a page makes room for the keyboard, but no extra room if the phone has already made the page lower', async () => {
-  const { page, open, emit } = await createPackagedPhone({ platform: 'android' })
-  await open('/pages/login/login')
+  const { page, openPath, emit } = await createPackagedPhone({ platform: 'android' })
+  await openPath('/pages/login/login')
   await page.getByRole('button', { name: '同意并继续' }).click()
   const getKeyboardSpace = () =>
     page.locator('main.sign-in').evaluate((main) => main.style.getPropertyValue('--keyboard'))
@@ -66,9 +69,9 @@ test('a page makes room for the keyboard, but no extra room if the phone has alr
 })
 
 test('a user sends feedback with a video after a restart of the app, although an update has moved the saved files', async () => {
-  const { page, files, open } = await createPackagedPhone({ platform: 'ios', signedInAs: '13800000001' })
+  const { page, files, openPath } = await createPackagedPhone({ platform: 'ios', signedInAs: '13800000001' })
   const tapButton = (name: string) => page.getByRole('button', { name }).click()
-  await open('/pagesB/user/feedback/create-feedback')
+  await openPath('/pagesB/user/feedback/create-feedback')
   await tapButton('请选择问题发生场景')
   await page.getByRole('radio', { name: '设备连接' }).click()
   await page.getByRole('textbox', { name: '问题描述' }).fill('检疫缸管家三天前离线以后再也没有连上，重启过两次。')
@@ -83,7 +86,7 @@ test('a user sends feedback with a video after a restart of the app, although an
   files.set(savedFiles[0]!.replace('/data/1/', '/data/2/'), files.get(savedFiles[0]!)!)
   files.delete(savedFiles[0]!)
   await page.evaluate(() => localStorage.setItem('test_folder', '/data/2'))
-  await open('/pagesB/user/feedback/create-feedback')
+  await openPath('/pagesB/user/feedback/create-feedback')
   await page.getByRole('button', { name: '播放视频' }).waitFor()
   await tapButton('提交反馈')
   await page.getByText('反馈成功！').waitFor()
@@ -94,9 +97,9 @@ test.each([
   ['android', 'Media.savePhoto', 'path'],
   ['ios', 'Share.share', 'files'],
 ] as const)('on %s, a user saves a picture in the photo album of the phone', async (platform, method, optionName) => {
-  const { page, open, getCalls } = await createPackagedPhone({ platform, signedInAs: '13800000001' })
+  const { page, openPath, getCalls } = await createPackagedPhone({ platform, signedInAs: '13800000001' })
   await page.addInitScript(() => localStorage.setItem('privacy_prompt', '"1"'))
-  await open('/pagesF/message/qrcode')
+  await openPath('/pagesF/message/qrcode')
   await page.getByAltText('我的好友二维码').waitFor()
   await page.getByRole('button', { name: /保存/ }).click()
   await page.getByText('已保存到相册').waitFor()
@@ -104,8 +107,8 @@ test.each([
 })
 
 test('a user who has denied access to the camera can open the settings of the phone', async () => {
-  const { page, open, getCalls } = await createPackagedPhone({ platform: 'ios', signedInAs: '13800000001' })
-  await open('/pagesB/user/settings/settings')
+  const { page, openPath, getCalls } = await createPackagedPhone({ platform: 'ios', signedInAs: '13800000001' })
+  await openPath('/pagesB/user/settings/settings')
   await page.evaluate(() => (window.phone.results['Camera.checkPermissions'] = { camera: 'denied', photos: 'granted' }))
   await page.getByRole('button', { name: '头像' }).click()
   const chooser = page.waitForEvent('filechooser')
@@ -118,8 +121,11 @@ test('a user who has denied access to the camera can open the settings of the ph
 })
 
 test('a user turns on the dark mode, which changes the status bar, and opens a page with a link from another app', async () => {
-  const { page, open, emit, getCalls } = await createPackagedPhone({ platform: 'android', signedInAs: '13800000001' })
-  await open('/pagesB/user/settings/settings')
+  const { page, openPath, emit, getCalls } = await createPackagedPhone({
+    platform: 'android',
+    signedInAs: '13800000001',
+  })
+  await openPath('/pagesB/user/settings/settings')
   await page.getByRole('button', { name: '同意并继续' }).click()
   await page.getByRole('switch', { name: '夜间模式' }).click()
   await expect.poll(async () => (await getCalls('StatusBar.setStyle')).at(-1)).toEqual({ style: 'DARK' })
@@ -133,15 +139,15 @@ test('a user turns on the dark mode, which changes the status bar, and opens a p
 })
 
 test('a user learns that the packaged app can’t add devices, take payments or use WeChat, and nothing is simulated', async () => {
-  const { page, open } = await createPackagedPhone({ platform: 'ios', signedInAs: '13800000001' })
-  await open('/pagesC/device/add-device/add-device')
+  const { page, openPath } = await createPackagedPhone({ platform: 'ios', signedInAs: '13800000001' })
+  await openPath('/pagesC/device/add-device/add-device')
   await page.getByText('当前环境不支持配网').waitFor()
-  await open(`/pagesH/cashier/cashier?orderInfo=${encodeURIComponent('{"totalAmount":100}')}`)
+  await openPath(`/pagesH/cashier/cashier?orderInfo=${encodeURIComponent('{"totalAmount":100}')}`)
   await page.getByRole('button', { name: '确认支付' }).click()
   await page.getByText('暂无可用支付方式').first().waitFor()
 
   const guest = await createPackagedPhone({ platform: 'android' })
-  await guest.open('/pages/login/login')
+  await guest.openPath('/pages/login/login')
   await guest.page.getByRole('button', { name: '同意并继续' }).click()
   await guest.page.getByRole('checkbox').check()
   await guest.page.getByRole('button', { name: '微信登录' }).click()

@@ -35,7 +35,7 @@ test('a guest chooses fish food, signs in to add it to the cart, and does not ha
   await signIn(page)
 
   await sheet.getByText('¥219.00').waitFor()
-  // The reply is lost. The app sends the request again, but the cart must contain the product only once.
+  // The reply is lost, so the browser sends the request again. The cart must still contain the product only once.
   await backend.control('next', { path: '/app-api/trade/cart/add', drop: 'answer' })
   await sheet.getByRole('button', { name: '加入购物车' }).click()
   await page.getByText('已添加到购物车').waitFor()

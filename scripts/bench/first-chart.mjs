@@ -5,13 +5,13 @@ const RUNS = Number(process.env.RUNS || 7)
 const measureChartTime = () =>
   new Promise((resolve) => {
     const isReadingsReply = ({ name, responseEnd }) => name.endsWith('/bytypemutil') && responseEnd
-    function check() {
+    function checkForChart() {
       const reply = performance.getEntriesByType('resource').find(isReadingsReply)
       const curve = document.querySelector('[role=img] svg path[fill=none][stroke-width="2"]')
       if (reply && curve) resolve(performance.now() - reply.responseEnd)
-      else requestAnimationFrame(check)
+      else requestAnimationFrame(checkForChart)
     }
-    check()
+    checkForChart()
   })
 
 /**

@@ -32,11 +32,11 @@ function addLongChat(store: Store) {
 
 /** Gives the user 阿满 30 spaces, 200 devices and an album with 3000 photos. */
 function addManyRecords(store: Store) {
-  const ownSpaces = () => store.open(SPACES).where('owner', COLLECTOR)
-  const { id: _, ...space } = ownSpaces()[0]!
-  while (ownSpaces().length < 30) store.open(SPACES).add({ ...space, name: '又一个缸' })
+  const listCollectorSpaces = () => store.open(SPACES).where('owner', COLLECTOR)
+  const { id: _, ...space } = listCollectorSpaces()[0]!
+  while (listCollectorSpaces().length < 30) store.open(SPACES).add({ ...space, name: '又一个缸' })
   const devices = store.open(DEVICES).where('owner', COLLECTOR).length
-  for (let i = devices; i < 200; i++) addTankController(store, COLLECTOR, ownSpaces()[i % 30]!.id, 2000 + i)
+  for (let i = devices; i < 200; i++) addTankController(store, COLLECTOR, listCollectorSpaces()[i % 30]!.id, 2000 + i)
 
   const album = { petId: PLANT_WITH_MANY_PHOTOS, title: '三千张', description: '', isAuto: false, coverPhotoId: null }
   const { id: albumId, petId } = store.open(ALBUMS).add(album)

@@ -15,8 +15,8 @@ export default async function ({ createPhone, reportResult }) {
   await page.waitForURL('**/pages/index/index')
   await cdp.send('Performance.enable')
 
-  async function openAndClose(times) {
-    for (let i = 0; i < times; i++) {
+  async function openAndClosePage(count) {
+    for (let i = 0; i < count; i++) {
       await page.getByRole('button', { name: '登 录' }).click()
       await page.waitForURL('**/pages/login/login')
       await page.goBack()
@@ -34,8 +34,8 @@ export default async function ({ createPhone, reportResult }) {
   }
   // Compares the second 200 times with the first, because at first the browser itself also needs more memory, for
   // example for compiled code.
-  const before = await openAndClose(200)
-  const after = await openAndClose(200)
+  const before = await openAndClosePage(200)
+  const after = await openAndClosePage(200)
   reportResult('Memory that remains after opening a page 200 times', after.heap - before.heap, 300, 'KB')
   reportResult('Event listeners that remain', after.listeners - before.listeners, 0)
   reportResult('Running intervals that remain', after.intervals - before.intervals, 0)

@@ -18,7 +18,7 @@ async function measureTime(sendRequest: () => Promise<unknown>, times: number) {
  * Compares the app's `request()` with a plain `fetch()`. Returns the time in ms for 1000 requests with each of them.
  * They take turns, so that a slow moment of the machine affects both.
  */
-async function measure() {
+async function compareRequestTimes() {
   const totals = { ours: 0, bare: 0 }
   await measureTime(sendWithFetch, 50)
   await measureTime(sendWithApp, 50)
@@ -29,4 +29,4 @@ async function measure() {
   return totals
 }
 
-Object.assign(window, { measure })
+Object.assign(window, { compareRequestTimes })

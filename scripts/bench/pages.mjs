@@ -55,20 +55,20 @@ const LOOKING_TIME = 2000
  * Simulates a tap on a push notification, which opens a page. Resolves to the time in ms until the page shows its
  * content.
  */
-const measureOpening = ([page, [selector, text]]) =>
+const measurePageOpening = ([page, [selector, text]]) =>
   new Promise((resolve, reject) => {
-    // After a tap on a notification, the app waits 300 ms for the phone's own animation. That doesn't count.
+    // Leaves out the first 300 ms, because after a tap on a notification the app waits for an animation of the phone.
     const start = performance.now() + 300
     window.simulatedPhone.push({ type: 'click', data: { payload: JSON.stringify({ page }) } })
-    function check() {
+    function checkContent() {
       const isOpen = page.startsWith(location.pathname)
       const topPage = isOpen && document.querySelector('.pages > .page:not([inert])')
       const elements = topPage ? (selector ? [...topPage.querySelectorAll(selector)] : [topPage]) : []
       if (elements.some((element) => element.textContent.includes(text))) resolve(performance.now() - start)
       else if (performance.now() - start > 20_000) reject(new Error(`${page} shows no ${selector} with "${text}"`))
-      else requestAnimationFrame(check)
+      else requestAnimationFrame(checkContent)
     }
-    check()
+    checkContent()
   })
 
 /** Scrolls the page down. Resolves to the longest time in ms between two frames. */
@@ -80,15 +80,15 @@ const measureScrolling = () =>
       .sort((element, otherElement) => getScrollRange(otherElement) - getScrollRange(element))
     const frameTimes = []
     let lastFrameAt = performance.now()
-    function scroll() {
+    function scrollStep() {
       const now = performance.now()
       frameTimes.push(now - lastFrameAt)
       lastFrameAt = now
       page.scrollTop += 60
-      if (frameTimes.length < 120) requestAnimationFrame(scroll)
+      if (frameTimes.length < 120) requestAnimationFrame(scrollStep)
       else resolve(Math.max(...frameTimes.slice(2)))
     }
-    requestAnimationFrame(scroll)
+    requestAnimationFrame(scrollStep)
   })
 
 // -----------------------------------------------------------------------------------------------------------------
@@ -107,9 +107,9 @@ async function measurePages({ createPhone, signIn }, pages, login) {
     const [path] = entry
     const previousPage = PREVIOUS_PAGES[path]
     await page.waitForTimeout(LOOKING_TIME)
-    if (previousPage) await page.evaluate(measureOpening, [previousPage, pages[previousPage]])
+    if (previousPage) await page.evaluate(measurePageOpening, [previousPage, pages[previousPage]])
     if (previousPage) await page.waitForTimeout(LOOKING_TIME)
-    times.opening[path] = await page.evaluate(measureOpening, entry)
+    times.opening[path] = await page.evaluate(measurePageOpening, entry)
     if (login) await page.waitForTimeout(LOOKING_TIME)
     if (login) times.scrolling[path] = await page.evaluate(measureScrolling)
     if (previousPage) await page.goBack()

@@ -11,14 +11,14 @@ const RUNS = Number(process.env.RUNS || 7)
  */
 const measureTimeUntilTappable = () =>
   new Promise((resolve) => {
-    function check() {
+    function tryMenuButton() {
       const button = document.querySelector('.home-header [aria-expanded]')
       const { x, y, width, height } = button?.getBoundingClientRect() ?? {}
       const isOnTop = button?.contains(document.elementFromPoint(x + width / 2, y + height / 2))
       if (isOnTop) button.click()
-      requestAnimationFrame(() => (button?.ariaExpanded === 'true' ? resolve(performance.now()) : check()))
+      requestAnimationFrame(() => (button?.ariaExpanded === 'true' ? resolve(performance.now()) : tryMenuButton()))
     }
-    check()
+    tryMenuButton()
   })
 
 const measureFirstPaint = () =>
@@ -29,7 +29,7 @@ const measureFirstPaint = () =>
     }).observe({ type: 'paint', buffered: true }),
   )
 
-/** Opens a space from the home tab. Resolves to the time in ms until its light card shows the value of the device. */
+/** Opens a space from the home tab. Resolves to the time in ms until it shows the current brightness of its lamp. */
 const measureSpaceOpening = (name) =>
   new Promise((resolve) => {
     const start = performance.now()
@@ -37,12 +37,12 @@ const measureSpaceOpening = (name) =>
       (button) => button.textContent.trim() === name,
     )
     spaceButton.click()
-    function check() {
+    function checkLightCard() {
       const card = document.querySelector('[aria-label="灯光控制"]')
       if (card?.textContent.includes('80%')) resolve(performance.now() - start)
-      else requestAnimationFrame(check)
+      else requestAnimationFrame(checkLightCard)
     }
-    check()
+    checkLightCard()
   })
 
 /** Sets `window.nextTap` to a promise of the time in ms between the next tap and the next frame after it. */

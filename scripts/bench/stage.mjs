@@ -24,7 +24,7 @@ async function buildComparisonPages(folder) {
         rolldownOptions: {
           input: `scripts/bench/page-${name}.ts`,
           output: { entryFileNames: `${name}.js` },
-          // Leaves out all pages of the app. `routes.ts` imports them, but this build doesn't open them.
+          // Leaves out the Vue components that `routes.ts` imports, because these two pages don't need them.
           external: /\.vue$/,
         },
       },
@@ -56,8 +56,8 @@ export async function createBenchmark() {
     failedCount: 0,
 
     /**
-     * Opens a browser window with the size of a phone, in which the user has agreed to the privacy terms. `cdp` is a
-     * session of the DevTools protocol.
+     * Opens a browser window with the size of a phone, whose user has already agreed to the privacy terms. Also returns
+     * a DevTools session (`cdp`), which can slow the phone down.
      */
     async createPhone(options) {
       const phone = await browser.newContext({
@@ -76,7 +76,7 @@ export async function createBenchmark() {
     /** Login data of the user with very many spaces, devices and photos. */
     collectorLogin,
 
-    /** Signs a user in. The app notices it when it is opened the next time. */
+    /** Signs a user in. The page must be loaded again afterwards. */
     signIn: (page, loginData = login) =>
       page.evaluate(({ accessToken, refreshToken, expiresTime, userId }) => {
         const stored = { access_token: accessToken, refresh_token: refreshToken, token_expires_time: expiresTime }
