@@ -72,7 +72,7 @@ import { topics } from './community/topics'
 import { usage } from './users/usage'
 
 /** All route modules. Add new ones here. */
-const areas: Area[] = [
+const routeModules: Area[] = [
   signIn,
   accounts,
   profiles,
@@ -145,7 +145,7 @@ declare module 'fastify' {
   }
 }
 
-const MESSAGES: Record<number, string> = { 400: '请求参数不正确', 500: '系统异常' }
+const ERROR_MESSAGES: Record<number, string> = { 400: '请求参数不正确', 500: '系统异常' }
 
 /** How long running requests and websockets may continue while the backend closes, in milliseconds. */
 const SHUTDOWN_TIMEOUT_MS = 2000
@@ -209,7 +209,7 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     if (status >= 500) console.error(request.method, request.url.split('?')[0], error)
     return reply
       .code(status)
-      .send({ code: status, msg: MESSAGES[status] ?? MESSAGES[status < 500 ? 400 : 500], data: null })
+      .send({ code: status, msg: ERROR_MESSAGES[status] ?? ERROR_MESSAGES[status < 500 ? 400 : 500], data: null })
   })
 
   site.addHook('preClose', async () => {
@@ -244,8 +244,8 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   api.addHook('onResponse', async ({ raw }) => void raw.unpipe().resume())
   // Sends each reply only after all changes are on the disk, so that a crash can't undo what the client was told.
   api.addHook('onSend', () => store.saved())
-  for (const area of areas) {
-    await area({ api, site, store, bus, dataDir })
+  for (const addRoutes of routeModules) {
+    await addRoutes({ api, site, store, bus, dataDir })
     // Lets the start fail if the disk is full. Otherwise the backend would run without the sample content.
     await store.saved()
   }

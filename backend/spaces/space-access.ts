@@ -1,6 +1,6 @@
 import type { PetRecord } from '../../app/data/pets/pet'
 import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
-import type { ShareItem, ShareType } from '../../app/data/spaces/share'
+import type { ExcludedItem, ShareType } from '../../app/data/spaces/share'
 import type { SpaceRecord } from '../../app/data/spaces/space'
 import { NOT_POSSIBLE, refuse, sameId, GONE } from '../core/area'
 import { newDevice, type SimulatedDevice } from '../devices/device-simulation'
@@ -71,7 +71,7 @@ export interface Share {
   /** Milliseconds since the epoch. Values up to `MAX_NON_DATE_EXPIRY` mean that the share never expires. */
   expireTime: number
   /** Devices of the space that the recipients can't see or operate. */
-  excludeItems: ShareItem[]
+  excludeItems: ExcludedItem[]
   recipients: Recipient[]
   createTime: number
 }
