@@ -1,18 +1,20 @@
 /**
- * Sees to it that nothing below `public/static/` is out of date. Run it as often as you like: `node art/build.mjs` does
- * nothing while the sources here and the packages they draw on are unchanged.
+ * Updates the files below `public/static/`, which all scripts in this folder generate. `node art/build.mjs` can be run
+ * at any time: it does nothing if neither the scripts nor the packages they use have changed.
  *
- * Pictures and sounds that are missing are left to the backend, which has them made when they are first asked for, or
- * while nobody asks (`painter.ts`). With `--app` those of the app are made here, as packages for phones need them; with
- * `--all` also the samples, which tests choose as photos.
+ * It deletes outdated files, but usually creates only the JSON files. The backend lets `painter.ts` create the pictures
+ * and sounds when they are first requested, or in the background. With `--app` this script creates all files of the
+ * app, because packages for phones contain them. With `--all` it also creates the sample pictures, which tests use as
+ * photos.
  */
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, sep } from 'node:path'
 
-const art = import.meta.dirname
-const out = join(art, '../public/static')
-const planFile = join(art, '.cache/files.json')
+const scriptFolder = import.meta.dirname
+const outputFolder = join(scriptFolder, '../public/static')
+/** Remembers from which sources the files were generated. The backend and the offline mode read it too. */
+const listFile = join(scriptFolder, '.cache/files.json')
 const packages = [
   '@breezystack/lamejs',
   '@expo-google-fonts/zcool-kuaile',
@@ -21,49 +23,59 @@ const packages = [
   'sharp',
 ]
 
-const digest = (...parts) => createHash('sha256').update(parts.join('\n')).digest('hex')
-const digestOf = (names) => digest(...names.flatMap((name) => [name, readFileSync(join(art, name), 'utf8')]))
+const hashTexts = (...texts) => createHash('sha256').update(texts.join('\n')).digest('hex')
+/** Returns a hash of the names and contents of files. */
+const hashFiles = (names) =>
+  hashTexts(...names.flatMap((name) => [name, readFileSync(join(scriptFolder, name), 'utf8')]))
 
-const versions = packages.map((name) => `../node_modules/${name}/package.json`)
-const sources = readdirSync(art, { recursive: true }).filter(
+const packageFiles = packages.map((name) => `../node_modules/${name}/package.json`)
+const sourceFiles = readdirSync(scriptFolder, { recursive: true }).filter(
   (name) => /\.(ts|json|txt)$/.test(name) && !/^\.cache/.test(name),
 )
-const all = digestOf([...sources.sort(), ...versions])
-const [extent] = process.argv.slice(2)
-/** Texts take no time to make, and the build compresses them. */
-const isWanted = (name) => extent === '--all' || (!name.startsWith('sample/') && (!!extent || name.endsWith('.json')))
+const sourceHash = hashFiles([...sourceFiles.sort(), ...packageFiles])
+const [option] = process.argv.slice(2)
+/**
+ * Whether this run must create a file. The app's JSON files are always created, because that is quick and the build
+ * compresses them.
+ */
+const shouldGenerate = (name) =>
+  option === '--all' || (!name.startsWith('sample/') && (!!option || name.endsWith('.json')))
 
 /**
- * From the last time: the sources as a whole, for each file what it was made from, and which are too heavy to be kept on
- * every phone from the start.
+ * The result of the last run. `all` is the hash of all sources, `madeFrom` has a hash for each file, and `heavy` lists
+ * pictures that phones don't store in advance for offline use.
  */
-const last = { madeFrom: {}, ...(existsSync(planFile) && JSON.parse(readFileSync(planFile, 'utf8'))) }
-const isMissing = (name) => isWanted(name) && !existsSync(join(out, name))
+const lastRun = { madeFrom: {}, ...(existsSync(listFile) && JSON.parse(readFileSync(listFile, 'utf8'))) }
+const isFileMissing = (name) => shouldGenerate(name) && !existsSync(join(outputFolder, name))
 
-if (last.all !== all || Object.keys(last.madeFrom).some(isMissing)) {
-  rmSync(planFile, { force: true })
-  const started = performance.now()
-  const brush = digestOf(['render.ts', 'palette.ts', ...versions])
+if (lastRun.all !== sourceHash || Object.keys(lastRun.madeFrom).some(isFileMissing)) {
+  // Without this file, the next run starts again if this one is interrupted.
+  rmSync(listFile, { force: true })
+  const startTime = performance.now()
+  // The renderer and the shared gradients influence every picture.
+  const rendererHash = hashFiles(['render.ts', 'palette.ts', ...packageFiles])
 
   const { tsImport } = await import('tsx/esm/api')
-  const { files, isHeavy, lay } = await tsImport('./files.ts', import.meta.url)
+  const { files, generateFile, isLargePicture } = await tsImport('./files.ts', import.meta.url)
   const madeFrom = {}
-  const missing = Object.entries(files).filter(([name, { from }]) => {
-    madeFrom[name] = from ? digest(brush, JSON.stringify(from)) : all
-    if (madeFrom[name] === last.madeFrom[name] && existsSync(join(out, name))) return false
-    rmSync(join(out, name), { force: true })
-    return isWanted(name)
+  const outdatedFiles = Object.entries(files).filter(([name, { source }]) => {
+    madeFrom[name] = source ? hashTexts(rendererHash, JSON.stringify(source)) : sourceHash
+    if (madeFrom[name] === lastRun.madeFrom[name] && existsSync(join(outputFolder, name))) return false
+    rmSync(join(outputFolder, name), { force: true })
+    return shouldGenerate(name)
   })
-  await Promise.all(missing.map(([name]) => lay(name)))
+  await Promise.all(outdatedFiles.map(([name]) => generateFile(name)))
 
-  for (const entry of readdirSync(out, { recursive: true, withFileTypes: true })) {
+  // Deletes files that no script generates any more.
+  for (const entry of readdirSync(outputFolder, { recursive: true, withFileTypes: true })) {
     const path = join(entry.parentPath, entry.name)
-    const name = path.slice(out.length + 1).replaceAll(sep, '/')
+    const name = path.slice(outputFolder.length + 1).replaceAll(sep, '/')
     if (entry.isFile() && !(name in files)) rmSync(path)
   }
 
-  mkdirSync(dirname(planFile), { recursive: true })
-  writeFileSync(planFile, JSON.stringify({ all, madeFrom, heavy: Object.keys(files).filter(isHeavy) }))
-  const seconds = ((performance.now() - started) / 1000).toFixed(1)
-  console.log(`${missing.length} files in public/static made anew, ${seconds} s`)
+  mkdirSync(dirname(listFile), { recursive: true })
+  const heavy = Object.keys(files).filter(isLargePicture)
+  writeFileSync(listFile, JSON.stringify({ all: sourceHash, madeFrom, heavy }))
+  const seconds = ((performance.now() - startTime) / 1000).toFixed(1)
+  console.log(`${outdatedFiles.length} files in public/static made anew, ${seconds} s`)
 }

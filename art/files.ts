@@ -6,64 +6,67 @@ import sceneTaskConfig from './data/scene-task-config.json'
 import type { Picture } from './draw'
 import { iconFiles } from './icons'
 import { pictures } from './pictures'
-import { regionTree } from './regions'
-import { isWide, render } from './render'
-import { chime, silence } from './sounds'
-import { stickerLayers, stickerPlan } from './stickers'
+import { readRegionTree } from './regions'
+import { hasManyPixels, render } from './render'
+import { createChime, createSilence } from './sounds'
+import { stickerLayers, formatStickerPlan } from './stickers'
 
-interface Recipe {
+/** A function that creates the content of a file. */
+interface FileGenerator {
   (): string | Uint8Array | Promise<Uint8Array>
-  /** What it is made from, where that can be told: the same makes the same file. */
-  from?: Picture | Picture[]
+  /**
+   * The drawing from which an image file is rendered. `build.mjs` compares it with the last one, to find out whether
+   * the file must be rendered again.
+   */
+  source?: Picture | Picture[]
 }
 
-const drawn: [string, Recipe][] = Object.entries({ ...pictures, ...stickerLayers }).map(([path, picture]) => [
-  path,
-  Object.assign(() => render(path, picture), { from: picture }),
-])
+const pictureFiles: [string, FileGenerator][] = Object.entries({ ...pictures, ...stickerLayers }).map(
+  ([path, picture]) => [path, Object.assign(() => render(path, picture), { source: picture })],
+)
 
-/** Everything that the app ships: its path under `public/static/` and how it is made. */
-export const files: Record<string, Recipe> = {
-  ...Object.fromEntries(drawn),
+/** All generated files: their path below `public/static/`, and the function that creates the content. */
+export const files: Record<string, FileGenerator> = {
+  ...Object.fromEntries(pictureFiles),
   ...iconFiles,
-  'sample/sticker/plan.json': stickerPlan,
-  'music/tishiyin.mp3': chime,
-  'mp3/wus.mp3': silence,
-  'address/ChinaCitys.json': () => JSON.stringify(regionTree()),
+  'sample/sticker/plan.json': formatStickerPlan,
+  'music/tishiyin.mp3': createChime,
+  'mp3/wus.mp3': createSilence,
+  'address/ChinaCitys.json': () => JSON.stringify(readRegionTree()),
   'json/product-ids.json': () => JSON.stringify(productIds),
   'json/product-property-mapping.json': () => JSON.stringify(propertyMapping),
   'product-property-mapping.json': () => JSON.stringify(propertyMapping),
   'json/scene-task-config.json': () => JSON.stringify(sceneTaskConfig),
 }
 
-/** Pictures too heavy to be kept on every phone from the start. */
-export function isHeavy(name: string): boolean {
-  const { from } = files[name]!
-  return name.endsWith('.png') && !!from && !Array.isArray(from) && isWide(from)
+/** Whether a file is a large PNG. Phones don't store these in advance for offline use. */
+export function isLargePicture(name: string): boolean {
+  const { source } = files[name]!
+  return name.endsWith('.png') && !!source && !Array.isArray(source) && hasManyPixels(source)
 }
 
-// ---- Where they lie ----------------------------------------------------------------------------------------------
+// ---- Writing files -----------------------------------------------------------------------------------------------
 
-const out = join(import.meta.dirname, '../public/static')
-export const pathOf = (name: string) => join(out, name)
+const OUTPUT_FOLDER = join(import.meta.dirname, '../public/static')
+export const getOutputPath = (name: string) => join(OUTPUT_FOLDER, name)
 
-async function make(name: string) {
-  const path = pathOf(name)
-  const part = `${path}.${process.pid}.part`
+async function writeGeneratedFile(name: string) {
+  const path = getOutputPath(name)
+  const temporaryPath = `${path}.${process.pid}.part`
   const content = await files[name]!()
   await mkdir(dirname(path), { recursive: true })
-  // Whoever finds the file finds it whole.
-  await writeFile(part, content)
-  await rename(part, path)
+  // Written under another name first, so that nobody can read an incomplete file.
+  await writeFile(temporaryPath, content)
+  await rename(temporaryPath, path)
 }
 
-const underWay = new Map<string, Promise<void>>()
+const runningGenerations = new Map<string, Promise<void>>()
 
-/** Makes one of `files` and lays it in its place, once for all who ask at the same time. */
-export function lay(name: string): Promise<void> {
-  const known = underWay.get(name)
-  if (known) return known
-  const made = make(name).finally(() => underWay.delete(name))
-  underWay.set(name, made)
-  return made
+/** Creates one of `files` and writes it to `public/static/`. Simultaneous calls for the same file share one run. */
+export function generateFile(name: string): Promise<void> {
+  const running = runningGenerations.get(name)
+  if (running) return running
+  const generation = writeGeneratedFile(name).finally(() => runningGenerations.delete(name))
+  runningGenerations.set(name, generation)
+  return generation
 }

@@ -1,19 +1,22 @@
-import { lineIcons } from './sets'
+import { getLineIcons } from './sets'
 
-const icons = Object.entries(lineIcons())
+const lineIcons = Object.entries(getLineIcons())
 
-/** The outlines of all icons whose name begins with this letter. */
-const outlines = (letter: string) =>
+/** Returns the SVG paths of all line icons whose names begin with a letter. */
+const getIconPaths = (firstLetter: string) =>
   Object.fromEntries(
-    icons
-      .filter(([name]) => name.startsWith(letter))
+    lineIcons
+      .filter(([name]) => name.startsWith(firstLetter))
       .map(([name, { body }]) => [name, body.match(/ d="([^"]+)"/)?.[1]]),
   )
 
-/** One file for each first letter, such as `icons/s.json`: an icon that the backend names costs little. */
+/**
+ * Functions that create the icon files, by path. Each first letter has its own file, such as `icons/s.json`, so that
+ * the app loads little when the backend sends the name of an icon.
+ */
 export const iconFiles = Object.fromEntries(
-  [...new Set(icons.map(([name]) => name[0]!))].map((letter) => [
+  [...new Set(lineIcons.map(([name]) => name[0]!))].map((letter) => [
     `icons/${letter}.json`,
-    () => JSON.stringify(outlines(letter)),
+    () => JSON.stringify(getIconPaths(letter)),
   ]),
 )

@@ -1,50 +1,55 @@
 /**
- * Makes pictures and other files for the backend, by name, as it asks for them, and all that are missing when it names none:
- * those of the app first, then the samples. In a process of its own: while it reads a hundred megabytes of figures the backend
- * would answer nobody. It ends when there has been nothing to do for a while.
+ * Creates missing pictures and other files for the backend. The backend starts this program as a separate process,
+ * because reading 100 MB of emoji would block its own requests. Each message is the name of a file to create. An empty
+ * message means all missing files: first those of the app, then those of the sample content. The process ends after 30
+ * seconds without work.
  */
 import { existsSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
-import { files, lay, pathOf } from './files'
+import { files, generateFile, getOutputPath } from './files'
 
-const REST = 30_000
+const IDLE_MS = 30_000
 
-let underWay = 0
-let leaving: NodeJS.Timeout | undefined
+let runningTasks = 0
+let exitTimer: NodeJS.Timeout | undefined
 
-async function work(task: () => Promise<unknown>) {
-  clearTimeout(leaving)
-  underWay++
+/** Runs a task and makes sure that the process doesn't exit in the meantime. */
+async function runTask(task: () => Promise<unknown>) {
+  clearTimeout(exitTimer)
+  runningTasks++
   await task()
-  if (--underWay === 0) leaving = setTimeout(() => process.exit(), REST)
+  if (--runningTasks === 0) exitTimer = setTimeout(() => process.exit(), IDLE_MS)
 }
 
-/** Several at a time; each takes the next name that has no file yet. */
-async function makeMissing(names: string[], side: number) {
-  const rest = names.values()
-  async function goOn() {
-    for (const name of rest) if (!existsSync(pathOf(name))) await lay(name).catch(console.error)
+/** Creates the files that don't exist yet, `concurrency` at a time. */
+async function generateMissingFiles(names: string[], concurrency: number) {
+  const remainingNames = names.values()
+  async function generateNext() {
+    for (const name of remainingNames)
+      if (!existsSync(getOutputPath(name))) await generateFile(name).catch(console.error)
   }
-  await Promise.all(Array.from({ length: side }, goOn))
+  await Promise.all(Array.from({ length: concurrency }, generateNext))
 }
 
-const isSample = (name: string) => name.startsWith('sample/')
-const names = Object.keys(files)
+const isSampleFile = (name: string) => name.startsWith('sample/')
+const fileNames = Object.keys(files)
 
-async function makeAll() {
-  await makeMissing(
-    names.filter((name) => !isSample(name)),
+/** Creates all missing files. Tells the backend as soon as those of the app are complete. */
+async function generateAllMissingFiles() {
+  await generateMissingFiles(
+    fileNames.filter((name) => !isSampleFile(name)),
     availableParallelism(),
   )
   process.send!({ name: '', isMade: true })
-  // Nobody waits for these: whoever works on this machine should hardly notice.
-  await makeMissing(names.filter(isSample), 1)
+  // Sample files are created one by one, because they aren't urgent and shouldn't slow down the computer.
+  await generateMissingFiles(fileNames.filter(isSampleFile), 1)
 }
 
-async function answer(name: string) {
-  const isMade = Object.hasOwn(files, name) && (await lay(name).then(() => true, console.error))
+/** Creates one file and tells the backend whether that succeeded. */
+async function generateRequestedFile(name: string) {
+  const isMade = Object.hasOwn(files, name) && (await generateFile(name).then(() => true, console.error))
   process.send!({ name, isMade: !!isMade })
 }
 
-process.on('message', (name: string) => work(() => (name ? answer(name) : makeAll())))
+process.on('message', (name: string) => runTask(() => (name ? generateRequestedFile(name) : generateAllMissingFiles())))
 process.on('disconnect', () => process.exit())

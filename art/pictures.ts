@@ -1,85 +1,94 @@
-import { coats } from './coats'
+import { colorVariants } from './coats'
 import * as device from './devices'
 import {
-  crop,
+  cropPicture,
   disc,
-  figure,
-  floating,
+  drawEmoji,
+  drawFloatingEmoji,
   group,
-  icon,
-  inset,
-  over,
-  picture,
-  pot,
+  drawIcon,
+  placePicture,
+  addLayers,
+  createPicture,
+  drawFlowerPot,
   rect,
-  shade,
+  drawShadow,
   shape,
-  standing,
+  drawStandingEmoji,
   type Picture,
 } from './draw'
-import { appIcon, fullBleedIcon, welcome } from './logo'
-import { goods, offer } from './goods'
-import { species } from './species'
+import { createAppIcon, createFullBleedIcon, signInPicture } from './logo'
+import { productPhotos, createProductPhoto } from './goods'
+import { breedPortraits } from './species'
 import { guideCovers } from './species/at-home'
-import { moments } from './moments'
+import { samplePhotosAndIcons } from './moments'
 import { balcony } from './scenes/balcony'
 import { bloomingDay, meadow, quietMorning, springPond, summerPond } from './scenes/garden'
-import { firstDevices, firstHome, firstPets } from './scenes/first'
-import { friends, onlookers, opening } from './scenes/opening'
+import { emptyDevicesPicture, emptyHomePicture, emptyPetsPicture } from './scenes/first'
+import { hillFriends, consentDialogPets, startPicture } from './scenes/opening'
 import { birdCage, cage, catCorner, livingRoom } from './scenes/room'
 import { plantedTank, tank } from './scenes/tank'
 import { terrarium } from './scenes/terrarium'
 
 const BRAND = '#51b459'
-const IDLE = '#94a3b8'
+const INACTIVE = '#94a3b8'
 
 /*
- * Pictures have the size in which a phone with three pixels to a point draws them: 1.8 pixels for each unit of the
- * designs.
+ * The picture sizes are made for phones with three pixels per point. A picture has 1.8 pixels for each `rpx` of its
+ * size in the app's styles.
  */
 
-/** One figure with nothing behind it. */
-const cutout = (name: string, size = 324) => picture(size, size, figure(name, size / 2, size / 2, size))
+/** Creates a picture of an emoji on a transparent background. */
+const createCutout = (emojiName: string, size = 324) =>
+  createPicture(size, size, drawEmoji(emojiName, size / 2, size / 2, size))
 
-/** A device in a row or on a tab. */
-const badge = (device: Picture) => crop(device, 240, 240)
+/** Creates a small picture of a device, for lists and tabs. */
+const createDeviceIcon = (device: Picture) => cropPicture(device, 240, 240)
 
-/** A line icon for buttons and tabs. */
-const line = (name: string, colour = BRAND, size = 96) => picture(size, size, icon(name, colour, size))
+/** Creates a picture of a line icon, for buttons and tabs. */
+const createLineIcon = (iconName: string, color = BRAND, size = 96) =>
+  createPicture(size, size, drawIcon(iconName, color, size))
 
-/** A figure on a soft round light, filling a square: it can be cut to a circle. */
-const portrait = (name: string, ground: string, size = 240) =>
-  picture(
+/** Creates a square picture of an emoji on a coloured background, for example for avatars. */
+const createEmojiPortrait = (emojiName: string, background: string, size = 240) =>
+  createPicture(
     size,
     size,
-    rect(0, 0, size, size, ground),
+    rect(0, 0, size, size, background),
     disc(size / 2, size * 0.4, size * 0.52, 'url(#spark)', 'opacity=".6"'),
-    figure(name, size / 2, size / 2, Math.round(size * 0.74)),
+    drawEmoji(emojiName, size / 2, size / 2, Math.round(size * 0.74)),
   )
 
-/** A pet right before the camera, its home behind it: to be known in a small circle. */
-const selfie = (home: Picture, name: string, size = 330, focus?: Parameters<typeof crop>[3]) =>
-  over(crop(home, 360, 360, focus), rect(0, 0, 360, 360, '#fff', 0, 'opacity=".2"'), figure(name, 180, 196, size))
+/**
+ * Creates a square picture with a large emoji of a pet in front of a scene, so that the pet can be recognised in a
+ * small round avatar. `size` is the emoji's width, `focus` the part of the scene to show.
+ */
+const createSelfie = (scene: Picture, emojiName: string, size = 330, focus?: Parameters<typeof cropPicture>[3]) =>
+  addLayers(
+    cropPicture(scene, 360, 360, focus),
+    rect(0, 0, 360, 360, '#fff', 0, 'opacity=".2"'),
+    drawEmoji(emojiName, 180, 196, size),
+  )
 
-/** What is done one after the other, for a guide. */
-const steps = (...things: (Picture | string)[]) =>
-  picture(
+/** Creates a picture with the steps of a guide: three objects with arrows between them. */
+const createGuideSteps = (...steps: (Picture | string)[]) =>
+  createPicture(
     1080,
     400,
     rect(0, 0, 1080, 400, '#e8f4e6', 40),
-    ...things.flatMap((thing, place) => {
-      const x = 40 + place * 345
+    ...steps.flatMap((step, index) => {
+      const x = 40 + index * 345
       return [
         rect(x, 50, 300, 300, '#ffffff', 36),
-        typeof thing === 'string' ? figure(thing, x + 150, 200, 190) : inset(thing, x + 40, 90, 220),
-        place ? icon('arrow-right-s-fill', BRAND, 60, x - 53, 170) : '',
+        typeof step === 'string' ? drawEmoji(step, x + 150, 200, 190) : placePicture(step, x + 40, 90, 220),
+        index ? drawIcon('arrow-right-s-fill', BRAND, 60, x - 53, 170) : '',
       ]
     }),
   )
 
-/** Drawings for empty pages stand on a tint that suits light and dark. */
-const empty = (...layers: string[]) =>
-  picture(
+/** Creates a picture for a page without content. Its background is transparent enough for light and dark mode. */
+const createEmptyPagePicture = (...layers: string[]) =>
+  createPicture(
     600,
     440,
     group(
@@ -96,10 +105,11 @@ const empty = (...layers: string[]) =>
     ...layers,
   )
 
-const openBox = (x: number, y: number, peeking: string) =>
-  shade(x, y + 150, 170, 20) +
+/** Draws an open cardboard box with an animal that looks out of it. */
+const drawOpenBox = (x: number, y: number, emojiName: string) =>
+  drawShadow(x, y + 150, 170, 20) +
   shape(`M${x - 120} ${y}L${x + 120} ${y}L${x + 104} ${y + 40}H${x - 104}Z`, '#8a5a38') +
-  figure(peeking, x, y - 52, 170) +
+  drawEmoji(emojiName, x, y - 52, 170) +
   shape(
     `M${x - 120} ${y}H${x + 120}L${x + 112} ${y + 140}Q${x + 110} ${y + 152} ${x + 98} ${y + 152}H${x - 98}Q${x - 110} ${y + 152} ${x - 112} ${y + 140}Z`,
     'url(#palewood)',
@@ -108,8 +118,9 @@ const openBox = (x: number, y: number, peeking: string) =>
   shape(`M${x + 120} ${y}L${x + 180} ${y + 44}L${x + 64} ${y + 52}L${x + 30} ${y}Z`, '#e2b681') +
   rect(x - 24, y + 100, 48, 30, '#ffffff77', 8)
 
-const person = () =>
-  picture(
+/** Creates the avatar of users who have no photo. */
+const createPersonPlaceholder = () =>
+  createPicture(
     240,
     240,
     rect(0, 0, 240, 240, '#dfeee0'),
@@ -117,29 +128,32 @@ const person = () =>
     shape('M32 240C32 180 70 156 120 156S208 180 208 240Z', '#a9c9ae'),
   )
 
-const home = picture(
+const houseWithPets = createPicture(
   480,
   480,
-  figure('house-with-garden', 240, 220, 400),
-  standing('dog', 330, 460, 150),
-  standing('cat', 150, 464, 150, { flip: true }),
+  drawEmoji('house-with-garden', 240, 220, 400),
+  drawStandingEmoji('dog', 330, 460, 150),
+  drawStandingEmoji('cat', 150, 464, 150, { flip: true }),
 )
 
-/** A cat that hops while a picture is being made. */
-const hopping = Array.from({ length: 12 }, (_, frame) =>
-  picture(
+/** An animation of a jumping cat. The app shows it while the backend draws the cartoon of a pet. */
+const hoppingCatFrames = Array.from({ length: 12 }, (_, frame) =>
+  createPicture(
     160,
     160,
     rect(0, 0, 160, 160, '#e4f4e6'),
-    figure('cat', 80, 76 - Math.round(Math.abs(Math.sin((frame / 12) * Math.PI)) * 8), 96),
+    drawEmoji('cat', 80, 76 - Math.round(Math.abs(Math.sin((frame / 12) * Math.PI)) * 8), 96),
     ...[0, 1, 2].map((i) =>
       disc(56 + i * 24, 138, 5 + 2.5 * Math.max(0, Math.sin(((frame - i * 2) / 12) * 2 * Math.PI)), BRAND),
     ),
   ),
 )
 
-/** In place of emoji, which every phone draws in its own way and some browsers not at all: by the character's number. */
-const characters = Object.fromEntries(
+/**
+ * Pictures that the app shows instead of emoji characters, because these look different on each phone and are missing
+ * in some browsers. The file name is the character's code, such as `emoji/1f43e.png`.
+ */
+const emojiFiles = Object.fromEntries(
   Object.entries({
     '🐾': 'paw-prints',
     '📷': 'camera',
@@ -172,200 +186,224 @@ const characters = Object.fromEntries(
     '🦔': 'hedgehog',
     '🦜': 'parrot',
     '🦦': 'otter',
-  }).map(([character, name]) => [`emoji/${character.codePointAt(0)!.toString(16)}.png`, cutout(name, 240)]),
+  }).map(([character, name]) => [`emoji/${character.codePointAt(0)!.toString(16)}.png`, createCutout(name, 240)]),
 )
 
 /**
- * Every picture that the app ships: its path under `public/static/` and what it shows. They are drawn in this order when
- * the app is new on a machine.
+ * All pictures of the app and of the sample content, by their path below `public/static/`. Missing files are created in
+ * this order, so the pictures that are needed first are at the top. Several pictures in a list are an animation.
  */
 export const pictures: Record<string, Picture | Picture[]> = {
-  // Seen first
-  'opening/friends.png': friends,
-  'opening/onlookers.png': onlookers,
-  'tabbar-icons/home.png': line('home-5-line', IDLE),
-  'tabbar-icons/home-active.png': line('home-5-fill'),
-  'tabbar-icons/profile.png': line('user-3-line', IDLE),
-  'tabbar-icons/profile-active.png': line('user-3-fill'),
-  'first/home.jpg': firstHome,
-  'first/pets.png': firstPets,
-  'first/devices.png': firstDevices,
+  // Pictures on the first pages after the installation
+  'opening/friends.png': hillFriends,
+  'opening/onlookers.png': consentDialogPets,
+  'tabbar-icons/home.png': createLineIcon('home-5-line', INACTIVE),
+  'tabbar-icons/home-active.png': createLineIcon('home-5-fill'),
+  'tabbar-icons/profile.png': createLineIcon('user-3-line', INACTIVE),
+  'tabbar-icons/profile-active.png': createLineIcon('user-3-fill'),
+  'first/home.jpg': emptyHomePicture,
+  'first/pets.png': emptyPetsPicture,
+  'first/devices.png': emptyDevicesPicture,
 
-  // The app itself
-  'app/icon-192.png': appIcon(192),
-  'app/icon-512.png': appIcon(512),
-  'app/icon-maskable-512.png': fullBleedIcon(512),
-  'app/apple-touch-icon.png': fullBleedIcon(180),
-  'logo.png': appIcon(116),
-  'bg/app480x720.png': crop(opening, 480, 720),
-  'bg/app720x1242.png': crop(opening, 720, 1242),
-  'bg/app1080x1882.png': crop(opening, 1080, 1882),
-  'openimg/8.png': crop(summerPond, 780, 1690),
+  // App icons and start pictures
+  'app/icon-192.png': createAppIcon(192),
+  'app/icon-512.png': createAppIcon(512),
+  'app/icon-maskable-512.png': createFullBleedIcon(512),
+  'app/apple-touch-icon.png': createFullBleedIcon(180),
+  'logo.png': createAppIcon(116),
+  'bg/app480x720.png': cropPicture(startPicture, 480, 720),
+  'bg/app720x1242.png': cropPicture(startPicture, 720, 1242),
+  'bg/app1080x1882.png': cropPicture(startPicture, 1080, 1882),
+  'openimg/8.png': cropPicture(summerPond, 780, 1690),
 
-  // Sign-in
+  // Sign-in page
   'login/beijin.png': quietMorning,
-  'login/logo.png': appIcon(100),
-  'login/top.png': welcome,
-  'login/ip.png': home,
+  'login/logo.png': createAppIcon(100),
+  'login/top.png': signInPicture,
+  'login/ip.png': houseWithPets,
 
-  // Home
-  'index/hometop.png': crop(home, 360, 360),
-  'index/Magnifier.png': line('book-open-line'),
-  'index/Picture.png': line('image-line'),
-  'index/ai.png': line('magic-line'),
-  'index/u.png': empty(inset(device.smartTank, 206, 84, 260), figure('electric-plug', 176, 316, 120, { turn: -40 })),
+  // Home page
+  'index/hometop.png': cropPicture(houseWithPets, 360, 360),
+  'index/Magnifier.png': createLineIcon('book-open-line'),
+  'index/Picture.png': createLineIcon('image-line'),
+  'index/ai.png': createLineIcon('magic-line'),
+  'index/u.png': createEmptyPagePicture(
+    placePicture(device.smartTank, 206, 84, 260),
+    drawEmoji('electric-plug', 176, 316, 120, { degrees: -40 }),
+  ),
 
-  // Mine
-  'mine/sprig.png': cutout('herb', 180),
-  'mine/heart.png': cutout('growing-heart', 64),
-  'mine/dog.png': cutout('dog'),
-  'mine/cat.png': cutout('cat'),
-  'mine/devices.png': badge(device.smartTank),
-  'mine/spaces.png': cutout('house-with-garden', 240),
+  // Profile page
+  'mine/sprig.png': createCutout('herb', 180),
+  'mine/heart.png': createCutout('growing-heart', 64),
+  'mine/dog.png': createCutout('dog'),
+  'mine/cat.png': createCutout('cat'),
+  'mine/devices.png': createDeviceIcon(device.smartTank),
+  'mine/spaces.png': createCutout('house-with-garden', 240),
 
-  // Friends
+  // Friends page
   'friends/day.jpg': bloomingDay,
 
-  // Points
-  'points/gift.png': cutout('wrapped-gift', 400),
-  'points/coin.png': cutout('coin', 160),
+  // Bonus points
+  'points/gift.png': createCutout('wrapped-gift', 400),
+  'points/coin.png': createCutout('coin', 160),
 
-  // People and pets without a picture of their own
-  'user.png': person(),
-  'default-avatar.png': person(),
-  'default.png': picture(480, 480, rect(0, 0, 480, 480, '#e4efe4'), icon('image-line', '#a9c9ae', 160, 160, 160)),
-  'cat/1.png': portrait('cat-face', '#ffe3c2'),
-  // Faces that look over the composer of a chat.
-  'chat/cat.png': cutout('cat-face'),
-  'chat/dog.png': cutout('dog-face'),
-  'chat/rabbit.png': cutout('rabbit-face'),
-  'chat/hamster.png': cutout('hamster'),
-  'chat/bird.png': cutout('front-facing-baby-chick'),
-  'chat/fish.png': cutout('tropical-fish'),
-  'chat/shrimp.png': cutout('shrimp'),
-  'chat/turtle.png': cutout('turtle'),
-  'chat/lizard.png': cutout('lizard'),
-  'chat/plant.png': cutout('potted-plant'),
-  'cat/1.jpg': portrait('cat-face', '#ffe3c2'),
-  'cat/2.png': over(livingRoom, standing('cat', 640, 640, 250)),
-  'cat/3.png': portrait('dog-face', '#d8ecf7'),
-  'cat/4.png': portrait('rabbit-face', '#fbdce6'),
-  'cat/5.png': portrait('hamster', '#fff0bf'),
-  'cat/6.png': portrait('parrot', '#d9f2dc'),
-  'cat/bumu.png': cutout('cat', 200),
-  'cat/buou.png': cutout('grinning-cat-with-smiling-eyes', 200),
-  'cat/cat2.png': cutout('black-cat', 200),
+  // Placeholders for users, pets and spaces without a photo
+  'user.png': createPersonPlaceholder(),
+  'default-avatar.png': createPersonPlaceholder(),
+  'default.png': createPicture(
+    480,
+    480,
+    rect(0, 0, 480, 480, '#e4efe4'),
+    drawIcon('image-line', '#a9c9ae', 160, 160, 160),
+  ),
+  'cat/1.png': createEmojiPortrait('cat-face', '#ffe3c2'),
+  // Animals and plants that look over the text field of a chat
+  'chat/cat.png': createCutout('cat-face'),
+  'chat/dog.png': createCutout('dog-face'),
+  'chat/rabbit.png': createCutout('rabbit-face'),
+  'chat/hamster.png': createCutout('hamster'),
+  'chat/bird.png': createCutout('front-facing-baby-chick'),
+  'chat/fish.png': createCutout('tropical-fish'),
+  'chat/shrimp.png': createCutout('shrimp'),
+  'chat/turtle.png': createCutout('turtle'),
+  'chat/lizard.png': createCutout('lizard'),
+  'chat/plant.png': createCutout('potted-plant'),
+  'cat/1.jpg': createEmojiPortrait('cat-face', '#ffe3c2'),
+  'cat/2.png': addLayers(livingRoom, drawStandingEmoji('cat', 640, 640, 250)),
+  'cat/3.png': createEmojiPortrait('dog-face', '#d8ecf7'),
+  'cat/4.png': createEmojiPortrait('rabbit-face', '#fbdce6'),
+  'cat/5.png': createEmojiPortrait('hamster', '#fff0bf'),
+  'cat/6.png': createEmojiPortrait('parrot', '#d9f2dc'),
+  'cat/bumu.png': createCutout('cat', 200),
+  'cat/buou.png': createCutout('grinning-cat-with-smiling-eyes', 200),
+  'cat/cat2.png': createCutout('black-cat', 200),
 
-  // Covers and backgrounds
-  'banner/1.jpg': over(
+  // Large pictures at the top of pages
+  'banner/1.jpg': addLayers(
     meadow,
-    standing('dog', 560, 640, 240),
-    standing('rabbit', 800, 636, 160, { flip: true }),
-    figure('balloon', 960, 330, 150),
-    figure('balloon', 1040, 260, 130, { turn: 12 }),
+    drawStandingEmoji('dog', 560, 640, 240),
+    drawStandingEmoji('rabbit', 800, 636, 160, { flip: true }),
+    drawEmoji('balloon', 960, 330, 150),
+    drawEmoji('balloon', 1040, 260, 130, { degrees: 12 }),
   ),
   'bg/17740657128557952.jpg': meadow,
 
-  ...characters,
+  ...emojiFiles,
 
-  // Nothing here yet
-  'empty/01.png': empty(
-    inset(device.socket, 390, 84, 130),
-    figure('electric-plug', 400, 290, 130, { turn: 24 }),
-    standing('cat', 236, 384, 230, { flip: true }),
+  // Pages without content, and error pages
+  'empty/01.png': createEmptyPagePicture(
+    placePicture(device.socket, 390, 84, 130),
+    drawEmoji('electric-plug', 400, 290, 130, { degrees: 24 }),
+    drawStandingEmoji('cat', 236, 384, 230, { flip: true }),
   ),
-  'empty/04.png': empty(
-    shade(300, 370, 170, 20),
-    figure('shopping-bags', 350, 246, 250),
-    standing('rabbit', 196, 388, 150, { flip: true }),
+  'empty/04.png': createEmptyPagePicture(
+    drawShadow(300, 370, 170, 20),
+    drawEmoji('shopping-bags', 350, 246, 250),
+    drawStandingEmoji('rabbit', 196, 388, 150, { flip: true }),
   ),
-  'empty/05.png': empty(figure('house-with-garden', 300, 236, 270), figure('round-pushpin', 446, 150, 120)),
-  'empty/notices.png': empty(
-    shade(300, 370, 170, 20),
-    figure('bell', 320, 220, 240),
-    standing('parrot', 170, 384, 150),
+  'empty/05.png': createEmptyPagePicture(
+    drawEmoji('house-with-garden', 300, 236, 270),
+    drawEmoji('round-pushpin', 446, 150, 120),
   ),
-  'empty/07.png': empty(openBox(316, 216, 'cat-face')),
-  'empty/08.png': empty(shade(300, 370, 190, 20), figure('package', 360, 240, 250), standing('dog', 200, 390, 180)),
-  'empty/coupons.png': empty(
-    shade(232, 362, 110, 14),
-    figure('admission-tickets', 372, 214, 220, { turn: 8 }),
-    figure('dog', 214, 274, 200, { flip: true }),
-    figure('sparkles', 478, 110, 70),
+  'empty/notices.png': createEmptyPagePicture(
+    drawShadow(300, 370, 170, 20),
+    drawEmoji('bell', 320, 220, 240),
+    drawStandingEmoji('parrot', 170, 384, 150),
   ),
-  'empty/favourites.png': empty(
-    shade(290, 366, 150, 15),
-    figure('cat', 262, 256, 226),
-    figure('sparkling-heart', 430, 160, 128, { turn: 10 }),
-    figure('yarn', 424, 328, 82),
+  'empty/07.png': createEmptyPagePicture(drawOpenBox(316, 216, 'cat-face')),
+  'empty/08.png': createEmptyPagePicture(
+    drawShadow(300, 370, 190, 20),
+    drawEmoji('package', 360, 240, 250),
+    drawStandingEmoji('dog', 200, 390, 180),
   ),
-  'empty/points.png': empty(
-    shade(306, 366, 160, 15),
-    figure('rabbit', 230, 272, 196),
-    figure('coin', 410, 292, 150),
-    figure('coin', 452, 168, 84),
-    figure('coin', 352, 128, 60),
+  'empty/coupons.png': createEmptyPagePicture(
+    drawShadow(232, 362, 110, 14),
+    drawEmoji('admission-tickets', 372, 214, 220, { degrees: 8 }),
+    drawEmoji('dog', 214, 274, 200, { flip: true }),
+    drawEmoji('sparkles', 478, 110, 70),
   ),
-  'empty/activities.png': empty(
-    shade(310, 356, 200, 16),
-    figure('circus-tent', 318, 206, 262),
-    figure('poodle', 166, 300, 134, { flip: true }),
-    figure('cat', 452, 306, 122),
-    figure('balloon', 500, 140, 100),
+  'empty/favourites.png': createEmptyPagePicture(
+    drawShadow(290, 366, 150, 15),
+    drawEmoji('cat', 262, 256, 226),
+    drawEmoji('sparkling-heart', 430, 160, 128, { degrees: 10 }),
+    drawEmoji('yarn', 424, 328, 82),
   ),
-  'empty/empty.png': empty(
-    shade(310, 370, 160, 20),
-    figure('wrapped-gift', 310, 250, 240),
-    figure('sparkles', 450, 120, 90),
+  'empty/points.png': createEmptyPagePicture(
+    drawShadow(306, 366, 160, 15),
+    drawEmoji('rabbit', 230, 272, 196),
+    drawEmoji('coin', 410, 292, 150),
+    drawEmoji('coin', 452, 168, 84),
+    drawEmoji('coin', 352, 128, 60),
   ),
-  'empty/camera-off-line.svg': line('camera-off-line', '#ffffff', 48),
+  'empty/activities.png': createEmptyPagePicture(
+    drawShadow(310, 356, 200, 16),
+    drawEmoji('circus-tent', 318, 206, 262),
+    drawEmoji('poodle', 166, 300, 134, { flip: true }),
+    drawEmoji('cat', 452, 306, 122),
+    drawEmoji('balloon', 500, 140, 100),
+  ),
+  'empty/empty.png': createEmptyPagePicture(
+    drawShadow(310, 370, 160, 20),
+    drawEmoji('wrapped-gift', 310, 250, 240),
+    drawEmoji('sparkles', 450, 120, 90),
+  ),
+  'empty/camera-off-line.svg': createLineIcon('camera-off-line', '#ffffff', 48),
 
-  // Devices and goods without a picture of their own
-  'shebei/yugang.png': badge(device.smartTank),
-  'shebei/msp.png': offer(device.litterBox),
-  'device/device-default.png': badge(device.sensor),
-  'product/1.png': offer('shopping-bags'),
-  'lvluo/1.jpg': offer('potted-plant'),
+  // Placeholders for devices and products without a photo
+  'shebei/yugang.png': createDeviceIcon(device.smartTank),
+  'shebei/msp.png': createProductPhoto(device.litterBox),
+  'device/device-default.png': createDeviceIcon(device.sensor),
+  'product/1.png': createProductPhoto('shopping-bags'),
+  'lvluo/1.jpg': createProductPhoto('potted-plant'),
 
-  // Pet, plant and device pages
+  // Pages of pets, plants and devices
   ...Object.fromEntries(
     ['herb', 'hibiscus', 'cactus', 'seedling', 'sheaf-of-rice', 'lotus'].map((name) => [
       `plant/${name}.png`,
-      cutout(name, 180),
+      createCutout(name, 180),
     ]),
   ),
-  'plant/corner.jpg': over(balcony, standing('potted-plant', 330, 650, 210), standing('potted-plant', 900, 650, 170)),
-  'pet/img.png': line('image-line'),
-  'pet/can.png': line('camera-line'),
-  'pet/del.png': line('delete-bin-line', '#ef4444'),
-  'pet/ld1.png': line('sun-line', IDLE),
-  'pet/ld2.png': line('sun-fill', IDLE),
-  'pet/jrkj.png': cutout('house', 144),
-  'pet/czgj.png': cutout('seedling', 144),
-  'pet/hyxc.png': cutout('framed-picture', 144),
-  'pet/ycbd.png': cutout('open-book', 144),
-  'pet/pencil.png': cutout('pencil', 224),
-  'pet/sparkles.png': cutout('sparkles', 130),
-  'load.gif': hopping,
-  'video/bofang.png': picture(160, 160, disc(80, 80, 78, '#10231a77'), icon('play-fill', '#ffffff', 88, 40, 36)),
+  'plant/corner.jpg': addLayers(
+    balcony,
+    drawStandingEmoji('potted-plant', 330, 650, 210),
+    drawStandingEmoji('potted-plant', 900, 650, 170),
+  ),
+  'pet/img.png': createLineIcon('image-line'),
+  'pet/can.png': createLineIcon('camera-line'),
+  'pet/del.png': createLineIcon('delete-bin-line', '#ef4444'),
+  'pet/ld1.png': createLineIcon('sun-line', INACTIVE),
+  'pet/ld2.png': createLineIcon('sun-fill', INACTIVE),
+  'pet/jrkj.png': createCutout('house', 144),
+  'pet/czgj.png': createCutout('seedling', 144),
+  'pet/hyxc.png': createCutout('framed-picture', 144),
+  'pet/ycbd.png': createCutout('open-book', 144),
+  'pet/pencil.png': createCutout('pencil', 224),
+  'pet/sparkles.png': createCutout('sparkles', 130),
+  'load.gif': hoppingCatFrames,
+  'video/bofang.png': createPicture(
+    160,
+    160,
+    disc(80, 80, 78, '#10231a77'),
+    drawIcon('play-fill', '#ffffff', 88, 40, 36),
+  ),
 
-  // Icons to choose from
-  'icon/shop.png': line('store-2-line'),
-  'icon/profile.png': line('user-3-line'),
-  'icon/search.png': line('search-line'),
-  'icon/search-black.png': line('search-line', '#1f2937'),
-  'icon/device.png': line('device-line'),
-  'icon/notification.png': line('notification-3-line'),
-  'icon/home.png': line('home-5-line'),
-  'top/shop.png': cutout('shopping-cart', 144),
-  'top/pet.png': cutout('dog-face', 144),
-  'top/reminder.png': cutout('alarm-clock', 144),
-  'top/plant-knowledge.png': cutout('herb', 144),
-  'yuan/intimacy.png': cutout('two-hearts', 144),
-  'yuan/mood.png': cutout('smiling-face-with-smiling-eyes', 144),
-  'yuan/appetite.png': cutout('fork-and-knife-with-plate', 144),
+  // Pictures that users can choose on the page that edits icons
+  'icon/shop.png': createLineIcon('store-2-line'),
+  'icon/profile.png': createLineIcon('user-3-line'),
+  'icon/search.png': createLineIcon('search-line'),
+  'icon/search-black.png': createLineIcon('search-line', '#1f2937'),
+  'icon/device.png': createLineIcon('device-line'),
+  'icon/notification.png': createLineIcon('notification-3-line'),
+  'icon/home.png': createLineIcon('home-5-line'),
+  'top/shop.png': createCutout('shopping-cart', 144),
+  'top/pet.png': createCutout('dog-face', 144),
+  'top/reminder.png': createCutout('alarm-clock', 144),
+  'top/plant-knowledge.png': createCutout('herb', 144),
+  'yuan/intimacy.png': createCutout('two-hearts', 144),
+  'yuan/mood.png': createCutout('smiling-face-with-smiling-eyes', 144),
+  'yuan/appetite.png': createCutout('fork-and-knife-with-plate', 144),
 
-  // What the local backend shows, some of it only on pages that are still to come. Spaces
+  // From here on: sample content of the local backend. Covers of spaces
   'sample/cover/tank.jpg': tank,
   'sample/cover/planted-tank.jpg': plantedTank,
   'sample/cover/terrarium.jpg': terrarium,
@@ -376,8 +414,8 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'sample/cover/living-room.jpg': livingRoom,
   'sample/cover/garden.jpg': meadow,
 
-  // Animals and plants, cut out
-  ...cutouts('pet', {
+  // Sample pets and plants on a transparent background
+  ...createCutouts('pet', {
     cat: 'cat',
     'black-cat': 'black-cat',
     dog: 'dog',
@@ -397,11 +435,11 @@ export const pictures: Record<string, Picture | Picture[]> = {
     snake: 'snake',
     frog: 'frog',
   }),
-  // Saved pets of earlier versions still name these.
-  ...coats,
-  ...species,
+  // No longer offered, but pets that were saved by earlier versions still use these pictures.
+  ...colorVariants,
+  ...breedPortraits,
   ...guideCovers,
-  ...cutouts('plant', {
+  ...createCutouts('plant', {
     'money-tree': 'potted-plant',
     cactus: 'cactus',
     sunflower: 'sunflower',
@@ -420,144 +458,176 @@ export const pictures: Record<string, Picture | Picture[]> = {
     grass: 'sheaf-of-rice',
   }),
 
-  // People
-  'sample/person/woman.png': portrait('woman', '#ffe9c9'),
-  'sample/person/man.png': portrait('man', '#d8ecf7'),
-  'sample/person/girl.png': portrait('girl', '#fbdce6'),
-  'sample/person/boy.png': portrait('boy', '#d9f2dc'),
-  'sample/person/woman-red-hair.png': portrait('woman-red-hair', '#d8f1ee'),
-  'sample/person/woman-curly-hair.png': portrait('woman-curly-hair', '#e7e1f7'),
-  'sample/person/man-beard.png': portrait('man-beard', '#ffe3c2'),
-  'sample/person/old-woman.png': portrait('old-woman', '#e4f4e6'),
-  'sample/person/old-man.png': portrait('old-man', '#fff0bf'),
-  'sample/person/gardener.png': portrait('farmer', '#e4f4e6'),
-  'sample/person/vet.png': portrait('health-worker', '#d8ecf7'),
+  // Sample users
+  'sample/person/woman.png': createEmojiPortrait('woman', '#ffe9c9'),
+  'sample/person/man.png': createEmojiPortrait('man', '#d8ecf7'),
+  'sample/person/girl.png': createEmojiPortrait('girl', '#fbdce6'),
+  'sample/person/boy.png': createEmojiPortrait('boy', '#d9f2dc'),
+  'sample/person/woman-red-hair.png': createEmojiPortrait('woman-red-hair', '#d8f1ee'),
+  'sample/person/woman-curly-hair.png': createEmojiPortrait('woman-curly-hair', '#e7e1f7'),
+  'sample/person/man-beard.png': createEmojiPortrait('man-beard', '#ffe3c2'),
+  'sample/person/old-woman.png': createEmojiPortrait('old-woman', '#e4f4e6'),
+  'sample/person/old-man.png': createEmojiPortrait('old-man', '#fff0bf'),
+  'sample/person/gardener.png': createEmojiPortrait('farmer', '#e4f4e6'),
+  'sample/person/vet.png': createEmojiPortrait('health-worker', '#d8ecf7'),
 
-  // Devices
-  'sample/device/tank.png': badge(device.smartTank),
-  'sample/device/light.png': badge(device.light),
-  'sample/device/pump.png': badge(device.pump),
-  'sample/device/filter.png': badge(device.filter),
-  'sample/device/feeder.png': badge(device.feeder),
-  'sample/device/heater.png': badge(device.heater),
-  'sample/device/sensor.png': badge(device.sensor),
-  'sample/device/wavemaker.png': badge(device.wavemaker),
-  'sample/device/camera.png': badge(device.camera),
-  'sample/device/litter-box.png': badge(device.litterBox),
-  'sample/device/fountain.png': badge(device.fountain),
-  'sample/device/socket.png': badge(device.socket),
-  'sample/care/filter.png': steps('electric-plug', device.filter, 'sponge'),
+  // Sample devices
+  'sample/device/tank.png': createDeviceIcon(device.smartTank),
+  'sample/device/light.png': createDeviceIcon(device.light),
+  'sample/device/pump.png': createDeviceIcon(device.pump),
+  'sample/device/filter.png': createDeviceIcon(device.filter),
+  'sample/device/feeder.png': createDeviceIcon(device.feeder),
+  'sample/device/heater.png': createDeviceIcon(device.heater),
+  'sample/device/sensor.png': createDeviceIcon(device.sensor),
+  'sample/device/wavemaker.png': createDeviceIcon(device.wavemaker),
+  'sample/device/camera.png': createDeviceIcon(device.camera),
+  'sample/device/litter-box.png': createDeviceIcon(device.litterBox),
+  'sample/device/fountain.png': createDeviceIcon(device.fountain),
+  'sample/device/socket.png': createDeviceIcon(device.socket),
+  'sample/care/filter.png': createGuideSteps('electric-plug', device.filter, 'sponge'),
 
-  'sample/selfie/cat.jpg': selfie(livingRoom, 'cat-face', 290, 'xMin'),
-  'sample/selfie/dog.jpg': selfie(meadow, 'dog-face', 290),
-  'sample/selfie/lizard.jpg': selfie(terrarium, 'lizard', 300),
-  'sample/selfie/angelfish.jpg': selfie(tank, 'tropical-fish', 270),
-  'sample/selfie/gourami.jpg': selfie(plantedTank, 'fish', 270),
+  'sample/selfie/cat.jpg': createSelfie(livingRoom, 'cat-face', 290, 'xMin'),
+  'sample/selfie/dog.jpg': createSelfie(meadow, 'dog-face', 290),
+  'sample/selfie/lizard.jpg': createSelfie(terrarium, 'lizard', 300),
+  'sample/selfie/angelfish.jpg': createSelfie(tank, 'tropical-fish', 270),
+  'sample/selfie/gourami.jpg': createSelfie(plantedTank, 'fish', 270),
 
-  // Photos for albums, posts and the growth record
-  'sample/photo/cat-on-the-sofa.jpg': crop(over(livingRoom, standing('cat', 330, 500, 260)), 900, 900, 'xMin'),
-  'sample/photo/cat-playing.jpg': crop(over(catCorner, standing('black-cat', 470, 610, 260, { flip: true })), 900, 675),
-  'sample/photo/cat-on-the-tower.jpg': crop(over(catCorner, standing('cat', 868, 236, 200)), 900, 900, 'xMax'),
-  'sample/photo/cat-in-the-meadow.jpg': crop(
-    over(meadow, standing('cat', 690, 640, 360), figure('butterfly', 930, 330, 90, { turn: 14 })),
+  // Sample photos for albums, posts and growth records
+  'sample/photo/cat-on-the-sofa.jpg': cropPicture(
+    addLayers(livingRoom, drawStandingEmoji('cat', 330, 500, 260)),
+    900,
+    900,
+    'xMin',
+  ),
+  'sample/photo/cat-playing.jpg': cropPicture(
+    addLayers(catCorner, drawStandingEmoji('black-cat', 470, 610, 260, { flip: true })),
+    900,
+    675,
+  ),
+  'sample/photo/cat-on-the-tower.jpg': cropPicture(
+    addLayers(catCorner, drawStandingEmoji('cat', 868, 236, 200)),
+    900,
+    900,
+    'xMax',
+  ),
+  'sample/photo/cat-in-the-meadow.jpg': cropPicture(
+    addLayers(meadow, drawStandingEmoji('cat', 690, 640, 360), drawEmoji('butterfly', 930, 330, 90, { degrees: 14 })),
     1100,
     620,
   ),
-  'sample/photo/dog-in-the-park.jpg': crop(
-    over(meadow, standing('dog', 640, 640, 320), figure('soccer-ball', 400, 606, 80)),
+  'sample/photo/dog-in-the-park.jpg': cropPicture(
+    addLayers(meadow, drawStandingEmoji('dog', 640, 640, 320), drawEmoji('soccer-ball', 400, 606, 80)),
     900,
     675,
   ),
-  'sample/photo/dogs-meeting.jpg': crop(
-    over(meadow, standing('dog', 500, 640, 290), standing('poodle', 800, 640, 260)),
+  'sample/photo/dogs-meeting.jpg': cropPicture(
+    addLayers(meadow, drawStandingEmoji('dog', 500, 640, 290), drawStandingEmoji('poodle', 800, 640, 260)),
     900,
     675,
   ),
-  'sample/photo/rabbit-in-the-garden.jpg': crop(
-    over(meadow, standing('rabbit', 620, 640, 280), figure('carrot', 420, 600, 100)),
+  'sample/photo/rabbit-in-the-garden.jpg': cropPicture(
+    addLayers(meadow, drawStandingEmoji('rabbit', 620, 640, 280), drawEmoji('carrot', 420, 600, 100)),
     900,
     900,
   ),
-  'sample/photo/hamster-at-home.jpg': crop(over(cage, standing('hamster', 620, 620, 220)), 900, 675),
-  'sample/photo/parrot-on-the-perch.jpg': crop(over(birdCage, figure('parrot', 600, 216, 240)), 900, 900),
-  'sample/photo/parrot-at-home.jpg': crop(over(birdCage, figure('parrot', 600, 216, 240)), 900, 540),
-  'sample/photo/fish-in-the-morning.jpg': crop(
-    over(tank, floating('tropical-fish', 560, 380, 250), floating('blowfish', 860, 210, 140)),
+  'sample/photo/hamster-at-home.jpg': cropPicture(
+    addLayers(cage, drawStandingEmoji('hamster', 620, 620, 220)),
     900,
     675,
   ),
-  'sample/photo/fish-and-shrimp.jpg': crop(
-    over(plantedTank, floating('fish', 560, 260, 200), floating('shrimp', 800, 560, 120)),
+  'sample/photo/parrot-on-the-perch.jpg': cropPicture(
+    addLayers(birdCage, drawEmoji('parrot', 600, 216, 240)),
+    900,
+    900,
+  ),
+  'sample/photo/parrot-at-home.jpg': cropPicture(addLayers(birdCage, drawEmoji('parrot', 600, 216, 240)), 900, 540),
+  'sample/photo/fish-in-the-morning.jpg': cropPicture(
+    addLayers(tank, drawFloatingEmoji('tropical-fish', 560, 380, 250), drawFloatingEmoji('blowfish', 860, 210, 140)),
     900,
     675,
   ),
-  'sample/photo/tank-in-bloom.jpg': crop(
-    over(
+  'sample/photo/fish-and-shrimp.jpg': cropPicture(
+    addLayers(plantedTank, drawFloatingEmoji('fish', 560, 260, 200), drawFloatingEmoji('shrimp', 800, 560, 120)),
+    900,
+    675,
+  ),
+  'sample/photo/tank-in-bloom.jpg': cropPicture(
+    addLayers(
       plantedTank,
-      floating('tropical-fish', 540, 330, 210),
-      floating('tropical-fish', 740, 220, 150),
-      floating('fish', 300, 190, 96, { flip: true }),
-      floating('fish', 390, 140, 74, { flip: true }),
-      floating('fish', 400, 226, 80, { flip: true }),
-      floating('shrimp', 440, 590, 90),
-      standing('snail', 820, 668, 84),
+      drawFloatingEmoji('tropical-fish', 540, 330, 210),
+      drawFloatingEmoji('tropical-fish', 740, 220, 150),
+      drawFloatingEmoji('fish', 300, 190, 96, { flip: true }),
+      drawFloatingEmoji('fish', 390, 140, 74, { flip: true }),
+      drawFloatingEmoji('fish', 400, 226, 80, { flip: true }),
+      drawFloatingEmoji('shrimp', 440, 590, 90),
+      drawStandingEmoji('snail', 820, 668, 84),
     ),
     1000,
     750,
   ),
-  'sample/photo/fish-side-by-side.jpg': crop(
-    over(plantedTank, floating('tropical-fish', 470, 300, 250), floating('tropical-fish', 690, 410, 240)),
+  'sample/photo/fish-side-by-side.jpg': cropPicture(
+    addLayers(
+      plantedTank,
+      drawFloatingEmoji('tropical-fish', 470, 300, 250),
+      drawFloatingEmoji('tropical-fish', 690, 410, 240),
+    ),
     900,
     675,
   ),
-  'sample/photo/snail-on-the-grass.jpg': crop(
-    over(plantedTank, standing('snail', 560, 668, 230), floating('shrimp', 820, 470, 130)),
+  'sample/photo/snail-on-the-grass.jpg': cropPicture(
+    addLayers(plantedTank, drawStandingEmoji('snail', 560, 668, 230), drawFloatingEmoji('shrimp', 820, 470, 130)),
     900,
     675,
   ),
-  'sample/photo/lizard-basking.jpg': crop(
-    over(terrarium, floating('lizard', 850, 500, 220, { turn: 60 })),
+  'sample/photo/lizard-basking.jpg': cropPicture(
+    addLayers(terrarium, drawFloatingEmoji('lizard', 850, 500, 220, { degrees: 60 })),
     900,
     675,
     'xMax',
   ),
-  'sample/photo/turtle-on-the-stone.jpg': crop(over(terrarium, standing('turtle', 860, 570, 230)), 900, 900, 'xMax'),
-  'sample/photo/balcony-in-bloom.jpg': crop(
-    over(
+  'sample/photo/turtle-on-the-stone.jpg': cropPicture(
+    addLayers(terrarium, drawStandingEmoji('turtle', 860, 570, 230)),
+    900,
+    900,
+    'xMax',
+  ),
+  'sample/photo/balcony-in-bloom.jpg': cropPicture(
+    addLayers(
       balcony,
-      figure('sunflower', 560, 420, 230),
-      pot(560, 640, 150),
-      figure('rose', 720, 480, 170),
-      pot(720, 640, 116, 'url(#whitepot)'),
+      drawEmoji('sunflower', 560, 420, 230),
+      drawFlowerPot(560, 640, 150),
+      drawEmoji('rose', 720, 480, 170),
+      drawFlowerPot(720, 640, 116, 'url(#whitepot)'),
     ),
     900,
     675,
   ),
 
-  // Albums and growth records
-  ...moments,
+  // More sample photos, and icons for growth records
+  ...samplePhotosAndIcons,
 
-  // Goods
-  ...goods,
+  // Product photos of the shop
+  ...productPhotos,
 
-  // Adverts and activities
+  // Adverts and events
   'sample/advert/spring.jpg': springPond,
-  'sample/activity/plant-swap.jpg': over(balcony, standing('potted-plant', 600, 650, 250)),
-  'sample/activity/adoption-day.jpg': over(
+  'sample/activity/plant-swap.jpg': addLayers(balcony, drawStandingEmoji('potted-plant', 600, 650, 250)),
+  'sample/activity/adoption-day.jpg': addLayers(
     meadow,
-    standing('black-cat', 520, 640, 220, { flip: true }),
-    standing('dog', 750, 644, 250),
-    figure('red-heart', 640, 350, 90),
+    drawStandingEmoji('black-cat', 520, 640, 220, { flip: true }),
+    drawStandingEmoji('dog', 750, 644, 250),
+    drawEmoji('red-heart', 640, 350, 90),
   ),
-  'sample/activity/aquarium-evening.jpg': over(
+  'sample/activity/aquarium-evening.jpg': addLayers(
     plantedTank,
-    floating('tropical-fish', 480, 250, 180),
-    floating('jellyfish', 760, 230, 170),
+    drawFloatingEmoji('tropical-fish', 480, 250, 180),
+    drawFloatingEmoji('jellyfish', 760, 230, 170),
   ),
 }
 
-function cutouts(folder: string, names: Record<string, string>) {
+/** Returns pictures of emoji as sample files, by path. `emojiNames` maps file names to emoji names. */
+function createCutouts(folder: string, emojiNames: Record<string, string>) {
   return Object.fromEntries(
-    Object.entries(names).map(([name, emoji]) => [`sample/${folder}/${name}.png`, cutout(emoji)]),
+    Object.entries(emojiNames).map(([name, emojiName]) => [`sample/${folder}/${name}.png`, createCutout(emojiName)]),
   )
 }

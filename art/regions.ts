@@ -1,34 +1,36 @@
 import { readFileSync } from 'node:fs'
 
-interface Place {
+/** A province, a city or a district. */
+interface Region {
   code: string
   name: string
-  inside: Place[]
+  children: Region[]
 }
 
 /**
- * Provinces, cities and districts, each with its official code filled up with zeros. A few cities have no districts:
- * their towns take that place.
+ * Returns all provinces with their cities and districts. Official codes are filled up with zeros to a fixed length. A
+ * few cities have no districts, so their towns are listed instead.
  */
-export function regionTree() {
-  const china: Place = { code: '', name: '', inside: [] }
-  const above = [china]
+export function readRegionTree() {
+  const china: Region = { code: '', name: '', children: [] }
+  const parents = [china]
   for (const line of readFileSync(new URL('data/regions.txt', import.meta.url), 'utf8')
     .trimEnd()
     .split('\n')) {
+    // Two spaces of indentation for each level.
     const [, indent, code, name] = /^( *)(\d+) (.+)$/.exec(line)!
     const depth = indent!.length / 2
-    const place = { code: code!, name: name!, inside: [] }
-    above[depth]!.inside.push(place)
-    above[depth + 1] = place
+    const region = { code: code!, name: name!, children: [] }
+    parents[depth]!.children.push(region)
+    parents[depth + 1] = region
   }
-  return china.inside.map(({ name: province, code, inside }) => ({
+  return china.children.map(({ name: province, code, children }) => ({
     province,
     code: code.padEnd(6, '0'),
-    citys: inside.map(({ name: city, code, inside }) => ({
+    citys: children.map(({ name: city, code, children }) => ({
       city,
       code: code.padEnd(12, '0'),
-      areas: inside.map(({ name: area, code }) => ({ area, code: code.padEnd(12, '0') })),
+      areas: children.map(({ name: area, code }) => ({ area, code: code.padEnd(12, '0') })),
     })),
   }))
 }

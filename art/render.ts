@@ -1,43 +1,50 @@
 import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
 import type { Picture } from './draw'
-import { palette } from './palette'
-import { figure, lineIcons } from './sets'
+import { sharedGradients } from './palette'
+import { findEmoji, getLineIcons } from './sets'
 
-// Many pictures are rendered side by side, each in a thread of its own.
+// One thread for each picture is enough, because many pictures are rendered at the same time.
 sharp.concurrency(1)
 
-const svg = (width: number, height: number, viewBox: string, body: string) =>
+const createSvg = (width: number, height: number, viewBox: string, body: string) =>
   Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${viewBox}">${body}</svg>`,
   )
 
-function bodyOf(drawing: { body: string } | undefined, name: string) {
+/** Returns the SVG markup of an icon or emoji, or throws if it doesn't exist. */
+function requireBody(drawing: { body: string } | undefined, name: string) {
   if (!drawing) throw new Error(`there is no drawing named "${name}"`)
   return drawing.body
 }
 
-// Figures are full of blur filters, whose cost grows with the whole canvas, and their masked parts come out with hard
-// edges: each is drawn once, alone and large, and shrinks where it is placed.
-const FIGURE = 400
-const drawn = new Map<string, Promise<string>>()
+/**
+ * Width and height in pixels at which an emoji is rendered. It becomes an image that is scaled down in each picture.
+ * Emoji contain many blur filters, which would be slow in a large picture, and their masks would get hard edges.
+ */
+const EMOJI_SIZE = 400
+const emojiImages = new Map<string, Promise<string>>()
 
-function drawnFigure(name: string) {
-  let image = drawn.get(name)
+/** Renders an emoji once and returns it as a data URL. */
+function renderEmoji(name: string) {
+  let image = emojiImages.get(name)
   if (!image) {
-    image = sharp(svg(FIGURE, FIGURE, '0 0 32 32', bodyOf(figure(name), name)))
+    image = sharp(createSvg(EMOJI_SIZE, EMOJI_SIZE, '0 0 32 32', requireBody(findEmoji(name), name)))
       .png({ compressionLevel: 1 })
       .toBuffer()
       .then((png) => `data:image/png;base64,${png.toString('base64')}`)
-    drawn.set(name, image)
+    emojiImages.set(name, image)
   }
   return image
 }
 
-let lettering: Promise<unknown> | undefined
-/** Once a word was drawn with a font from a file, pictures can name it: also where no Chinese font is installed. */
-const readFont = () =>
-  (lettering ??= sharp({
+let fontLoading: Promise<unknown> | undefined
+/**
+ * Loads the font of the sticker texts, so that these also work on computers without Chinese fonts. To load a font file,
+ * a text must be rendered with it once.
+ */
+const loadStickerFont = () =>
+  (fontLoading ??= sharp({
     text: {
       text: '早',
       font: 'ZCOOL KuaiLe',
@@ -47,34 +54,37 @@ const readFont = () =>
     },
   }).toBuffer())
 
-async function complete({ width, height, art }: Picture) {
-  if (art.includes('ZCOOL KuaiLe')) await readFont()
-  const figures = new Map<string, string>()
-  for (const [, name] of art.matchAll(/"emoji:([\w-]+)"/g)) figures.set(name!, await drawnFigure(name!))
-  const body = art
-    .replace(/"emoji:([\w-]+)"/g, (_, name: string) => `"${figures.get(name)}"`)
-    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => bodyOf(lineIcons()[name], name))
-  const paints = palette.filter(({ id }) => art.includes(`url(#${id})`)).map(({ markup }) => markup)
-  return svg(width, height, `0 0 ${width} ${height}`, `<defs>${paints.join('')}</defs>${body}`)
+/** Returns the complete SVG file of a picture, with the images of its emoji, its icons and the shared gradients. */
+async function buildSvg({ width, height, markup }: Picture) {
+  if (markup.includes('ZCOOL KuaiLe')) await loadStickerFont()
+  const emojiImagesByName = new Map<string, string>()
+  for (const [, name] of markup.matchAll(/"emoji:([\w-]+)"/g)) emojiImagesByName.set(name!, await renderEmoji(name!))
+  const body = markup
+    .replace(/"emoji:([\w-]+)"/g, (_, name: string) => `"${emojiImagesByName.get(name)}"`)
+    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => requireBody(getLineIcons()[name], name))
+  const gradients = sharedGradients.filter(({ id }) => markup.includes(`url(#${id})`)).map(({ markup }) => markup)
+  return createSvg(width, height, `0 0 ${width} ${height}`, `<defs>${gradients.join('')}</defs>${body}`)
 }
 
-/** 256 colours are plenty for a figure or a room, but show as bands in a whole sky. */
-export const isWide = ({ width, height }: Picture) => width * height > 850_000
+/** Whether a picture is so large that 256 colours aren't enough, because a wide sky would show stripes. */
+export const hasManyPixels = ({ width, height }: Picture) => width * height > 850_000
 
-/** Renders a picture in the format that the file's ending names. */
-export async function render(file: string, subject: Picture | Picture[]) {
-  if (Array.isArray(subject)) {
-    const frames = await Promise.all(subject.map(complete))
+/**
+ * Renders a picture in the format of the file name (`.svg`, `.jpg`, `.png`), or several pictures as an animated GIF.
+ */
+export async function render(fileName: string, picture: Picture | Picture[]) {
+  if (Array.isArray(picture)) {
+    const frames = await Promise.all(picture.map(buildSvg))
     return sharp(frames, { join: { animated: true } })
       .gif({ delay: 80, loop: 0, colours: 64 })
       .toBuffer()
   }
-  const source = await complete(subject)
-  if (file.endsWith('.svg')) return source
+  const source = await buildSvg(picture)
+  if (fileName.endsWith('.svg')) return source
   const image = sharp(source, { unlimited: true })
-  if (file.endsWith('.jpg'))
+  if (fileName.endsWith('.jpg'))
     return image.flatten({ background: '#fff' }).jpeg({ quality: 84, mozjpeg: true }).toBuffer()
   return image
-    .png(isWide(subject) ? { adaptiveFiltering: true } : { palette: true, quality: 92, effort: 7, dither: 0.6 })
+    .png(hasManyPixels(picture) ? { adaptiveFiltering: true } : { palette: true, quality: 92, effort: 7, dither: 0.6 })
     .toBuffer()
 }

@@ -1,18 +1,26 @@
 import { Mp3Encoder } from '@breezystack/lamejs'
 
-const RATE = 44100
+const SAMPLE_RATE = 44100
 
-function mp3(seconds: number, level: (time: number) => number) {
-  const samples = Int16Array.from({ length: Math.round(seconds * RATE) }, (_, i) => level(i / RATE) * 32767)
-  const encoder = new Mp3Encoder(1, RATE, 64)
-  // The encoder gives signed bytes, which Buffer.concat refuses.
+/** Creates an MP3 file. `getLevel` returns the sound wave at a time in seconds, from -1 to 1. */
+function encodeMp3(seconds: number, getLevel: (time: number) => number) {
+  const samples = Int16Array.from(
+    { length: Math.round(seconds * SAMPLE_RATE) },
+    (_, i) => getLevel(i / SAMPLE_RATE) * 32767,
+  )
+  const encoder = new Mp3Encoder(1, SAMPLE_RATE, 64)
+  // The encoder returns signed bytes, which `Buffer.concat` doesn't accept.
   return Buffer.concat([encoder.encodeBuffer(samples), encoder.flush()].map((part) => Uint8Array.from(part)))
 }
 
-/** A struck bar of wood and metal: a few partials that fade, the higher the sooner. */
-function strike(time: number, pitch: number) {
+/**
+ * Returns the sound wave of a note that sounds like a xylophone, `time` seconds after it was struck. `frequency` is in
+ * hertz.
+ */
+function getNoteLevel(time: number, frequency: number) {
   if (time < 0) return 0
   const attack = Math.min(1, time / 0.004)
+  // Frequency compared with the base tone, volume, and how fast the overtone fades.
   const partials = [
     [1, 1, 5],
     [2, 0.28, 8],
@@ -20,17 +28,19 @@ function strike(time: number, pitch: number) {
   ] as const
   return (
     partials.reduce(
-      (sum, [ratio, loud, fade]) => sum + loud * Math.exp(-fade * time) * Math.sin(2 * Math.PI * pitch * ratio * time),
+      (sum, [ratio, volume, decay]) =>
+        sum + volume * Math.exp(-decay * time) * Math.sin(2 * Math.PI * frequency * ratio * time),
       0,
     ) * attack
   )
 }
 
-/** Two soft rising notes, a fifth apart. */
-export const chime = () =>
-  mp3(
+/** Creates a sound of two soft notes, the second one higher. */
+export const createChime = () =>
+  encodeMp3(
     1.1,
-    (time) => 0.32 * (strike(time, 783.99) + 0.9 * strike(time - 0.13, 1174.66)) * Math.min(1, (1.1 - time) / 0.1),
+    (time) =>
+      0.32 * (getNoteLevel(time, 783.99) + 0.9 * getNoteLevel(time - 0.13, 1174.66)) * Math.min(1, (1.1 - time) / 0.1),
   )
 
-export const silence = () => mp3(2, () => 0)
+export const createSilence = () => encodeMp3(2, () => 0)

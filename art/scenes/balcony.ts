@@ -1,9 +1,20 @@
-import { cloud, disc, figure, group, houseplant, picture, pot, rect, shape, stroke } from '../draw'
+import {
+  drawCloud,
+  disc,
+  drawEmoji,
+  group,
+  drawHouseplant,
+  createPicture,
+  drawFlowerPot,
+  rect,
+  shape,
+  stroke,
+} from '../draw'
 
-const W = 1200
-const H = 690
+const WIDTH = 1200
+const HEIGHT = 690
 
-const town = group(
+const townSkyline = group(
   'opacity=".55"',
   ...[
     [30, 300, 110],
@@ -15,18 +26,19 @@ const town = group(
   ].map(([x, y, w]) => rect(x!, y!, w!, 400, '#b9dfe0', 12)),
 )
 
-const trailing = (x: number, y: number, reach: number) =>
+/** Draws four plant shoots that hang down from `x`, `y`. */
+const drawTrailingShoots = (x: number, y: number, length: number) =>
   [-1, -0.4, 0.3, 1]
     .map((side, i) => {
-      const length = reach * (0.7 + (i % 2) * 0.4)
-      const end = x + side * reach * 0.5
+      const shootLength = length * (0.7 + (i % 2) * 0.4)
+      const end = x + side * length * 0.5
       return (
-        stroke(`M${x} ${y}Q${end} ${y - 20} ${end} ${y + length}`, '#3fa35c', 5) +
+        stroke(`M${x} ${y}Q${end} ${y - 20} ${end} ${y + shootLength}`, '#3fa35c', 5) +
         Array.from({ length: 5 }, (_, k) => {
-          const py = y + 10 + (length * (k + 0.5)) / 5
-          const out = k % 2 ? 30 : -30
+          const leafY = y + 10 + (shootLength * (k + 0.5)) / 5
+          const leafLength = k % 2 ? 30 : -30
           return shape(
-            `M${end} ${py}q${out * 0.1} -22 ${out} -12q${-out * 0.2} 28 ${-out} 12Z`,
+            `M${end} ${leafY}q${leafLength * 0.1} -22 ${leafLength} -12q${-leafLength * 0.2} 28 ${-leafLength} 12Z`,
             k % 2 ? 'url(#leaf)' : 'url(#freshleaf)',
           )
         }).join('')
@@ -34,34 +46,35 @@ const trailing = (x: number, y: number, reach: number) =>
     })
     .join('')
 
-const hanging = (x: number, y: number) =>
+/** Draws a plant pot that hangs from the top of the picture. `x` is its middle, `y` its upper edge. */
+const drawHangingPot = (x: number, y: number) =>
   stroke(`M${x - 50} ${y}L${x} 0L${x + 50} ${y}`, '#c99b69', 4) +
-  trailing(x, y, 130) +
+  drawTrailingShoots(x, y, 130) +
   shape(`M${x - 62} ${y}H${x + 62}Q${x + 58} ${y + 74} ${x} ${y + 76}T${x - 62} ${y}Z`, 'url(#whitepot)')
 
-/** A sunny balcony; its middle is free for the user's own plants. */
-export const balcony = picture(
-  W,
-  H,
-  rect(0, 0, W, H, 'url(#sky)'),
+/** A sunny balcony. The middle is free, so that plants can be placed there. */
+export const balcony = createPicture(
+  WIDTH,
+  HEIGHT,
+  rect(0, 0, WIDTH, HEIGHT, 'url(#sky)'),
   disc(620, 150, 230, 'url(#sun)'),
-  cloud(360, 130, 90),
-  cloud(880, 100, 70),
-  town,
-  shape(`M0 470Q220 380 460 440T900 420T${W} 430V${H}H0Z`, 'url(#hill)'),
+  drawCloud(360, 130, 90),
+  drawCloud(880, 100, 70),
+  townSkyline,
+  shape(`M0 470Q220 380 460 440T900 420T${WIDTH} 430V${HEIGHT}H0Z`, 'url(#hill)'),
   group('', ...Array.from({ length: 21 }, (_, i) => rect(i * 60 - 4, 400, 10, 190, '#ffffffdd', 5))),
-  rect(0, 384, W, 26, '#ffffff', 13),
-  rect(0, 580, W, 110, 'url(#floor)'),
-  rect(0, 574, W, 12, '#ffffffcc'),
-  rect(0, 636, W, 3, '#8a5a3822'),
-  hanging(150, 130),
-  hanging(1060, 100),
-  houseplant(110, 640, 150, 250),
-  figure('hibiscus', 290, 494, 130),
-  figure('herb', 240, 510, 100, { turn: -30 }),
-  pot(280, 640, 116, 'url(#whitepot)'),
-  figure('tulip', 900, 500, 120, { turn: -10 }),
-  figure('tulip', 966, 494, 130, { turn: 8 }),
-  pot(934, 640, 120),
-  houseplant(1094, 644, 160, 270, 'url(#whitepot)'),
+  rect(0, 384, WIDTH, 26, '#ffffff', 13),
+  rect(0, 580, WIDTH, 110, 'url(#floor)'),
+  rect(0, 574, WIDTH, 12, '#ffffffcc'),
+  rect(0, 636, WIDTH, 3, '#8a5a3822'),
+  drawHangingPot(150, 130),
+  drawHangingPot(1060, 100),
+  drawHouseplant(110, 640, 150, 250),
+  drawEmoji('hibiscus', 290, 494, 130),
+  drawEmoji('herb', 240, 510, 100, { degrees: -30 }),
+  drawFlowerPot(280, 640, 116, 'url(#whitepot)'),
+  drawEmoji('tulip', 900, 500, 120, { degrees: -10 }),
+  drawEmoji('tulip', 966, 494, 130, { degrees: 8 }),
+  drawFlowerPot(934, 640, 120),
+  drawHouseplant(1094, 644, 160, 270, 'url(#whitepot)'),
 )

@@ -1,48 +1,55 @@
-import { disc, figure, group, inset, oval, picture, rect, shade, shape } from '../draw'
-import { wordmark } from '../logo'
+import { disc, drawEmoji, group, placePicture, oval, createPicture, rect, drawShadow, shape } from '../draw'
+import { drawWordmark } from '../logo'
 
-/** Who lives on the hills of the app's first picture; 390 by 327, twice as large. */
-const stand = (name: string, x: number, y: number, size: number, pose?: { flip?: boolean; turn?: number }) =>
-  figure(name, 2 * x, 2 * y, 2 * size, pose)
-const shadow = (x: number, y: number, width: number) => shade(2 * x, 2 * y, width, width / 6)
+/** Draws an emoji at twice the given position and size, because this picture was designed at half its size. */
+const drawEmojiDoubled = (
+  name: string,
+  x: number,
+  y: number,
+  size: number,
+  pose?: { flip?: boolean; degrees?: number },
+) => drawEmoji(name, 2 * x, 2 * y, 2 * size, pose)
+/** Draws a shadow at twice the given position and size. */
+const drawShadowDoubled = (x: number, y: number, width: number) => drawShadow(2 * x, 2 * y, width, width / 6)
 
-export const friends = picture(
+/** Animals, trees and flowers on a transparent background. The first page of the app shows them on hills. */
+export const hillFriends = createPicture(
   780,
   654,
-  stand('evergreen-tree', 34, 79, 62),
-  stand('deciduous-tree', 350, 39, 78),
-  stand('evergreen-tree', 302, 65, 46),
-  stand('house-with-garden', 112, 53, 84),
-  stand('tulip', 24, 175, 46, { flip: true }),
-  stand('sunflower', 364, 153, 54),
-  stand('butterfly', 214, 115, 38, { turn: 14 }),
-  shadow(126, 248, 116),
-  stand('dog', 126, 179, 148, { flip: true }),
-  shadow(274, 254, 88),
-  stand('cat', 274, 197, 124),
-  shadow(200, 287, 60),
-  stand('rabbit', 200, 254, 74),
-  shadow(66, 309, 48),
-  stand('turtle', 66, 289, 56),
-  shadow(334, 313, 44),
-  stand('hedgehog', 334, 293, 52),
+  drawEmojiDoubled('evergreen-tree', 34, 79, 62),
+  drawEmojiDoubled('deciduous-tree', 350, 39, 78),
+  drawEmojiDoubled('evergreen-tree', 302, 65, 46),
+  drawEmojiDoubled('house-with-garden', 112, 53, 84),
+  drawEmojiDoubled('tulip', 24, 175, 46, { flip: true }),
+  drawEmojiDoubled('sunflower', 364, 153, 54),
+  drawEmojiDoubled('butterfly', 214, 115, 38, { degrees: 14 }),
+  drawShadowDoubled(126, 248, 116),
+  drawEmojiDoubled('dog', 126, 179, 148, { flip: true }),
+  drawShadowDoubled(274, 254, 88),
+  drawEmojiDoubled('cat', 274, 197, 124),
+  drawShadowDoubled(200, 287, 60),
+  drawEmojiDoubled('rabbit', 200, 254, 74),
+  drawShadowDoubled(66, 309, 48),
+  drawEmojiDoubled('turtle', 66, 289, 56),
+  drawShadowDoubled(334, 313, 44),
+  drawEmojiDoubled('hedgehog', 334, 293, 52),
   ...[
     [146, 318, '#fff'],
     [218, 317, '#ffe27a'],
     [254, 308, '#ffd1dc'],
-  ].map(([x, y, colour]) => disc(2 * Number(x), 2 * Number(y), 6, String(colour))),
+  ].map(([x, y, color]) => disc(2 * Number(x), 2 * Number(y), 6, String(color))),
 )
 
-/** They look over the edge of what the app asks first; their paws lie on it. */
-export const onlookers = picture(
+/** Three animals that look over the upper edge of the dialog in which users accept the terms. */
+export const consentDialogPets = createPicture(
   700,
   184,
-  figure('rabbit-face', 156, 124, 168),
-  figure('dog-face', 540, 120, 176),
-  figure('cat-face', 350, 110, 212),
+  drawEmoji('rabbit-face', 156, 124, 168),
+  drawEmoji('dog-face', 540, 120, 176),
+  drawEmoji('cat-face', 350, 110, 212),
 )
 
-const cloud = (x: number, y: number, scale: number, opacity: number) =>
+const drawSmallCloud = (x: number, y: number, scale: number, opacity: number) =>
   group(
     `transform="translate(${x} ${y}) scale(${scale})" opacity="${opacity}"`,
     oval(0, 0, 52, 15, '#fff'),
@@ -50,7 +57,7 @@ const cloud = (x: number, y: number, scale: number, opacity: number) =>
     disc(12, -15, 23, '#fff'),
   )
 
-const grass = (x: number, y: number, scale: number) =>
+const drawGrassClump = (x: number, y: number, scale: number) =>
   shape(
     'M0 0Q-5-22-15-32Q-11-14-8 0ZM2 0Q0-32 5-46Q11-26 10 0ZM9 0Q14-20 25-29Q19-11 17 0Z',
     '#2f8c4c',
@@ -58,10 +65,11 @@ const grass = (x: number, y: number, scale: number) =>
   )
 
 /**
- * The app's first picture as `styles/opening.css` lays it out on a phone of 390 by 844, with more hills on both sides
- * for wider screens. A phone shows it until the page is there, which then changes nothing but the words.
+ * The picture that phones show until the first page of the app has loaded. It looks like that page, which
+ * `styles/opening.css` describes, on a screen of 390 by 844 points. So nothing moves when the page appears. Wider
+ * screens show more hills on both sides.
  */
-export const opening = picture(
+export const startPicture = createPicture(
   620,
   844,
   '<defs>' +
@@ -73,16 +81,16 @@ export const opening = picture(
   group(
     'transform="translate(115 0)"',
     disc(343, 93, 302, 'url(#dawn)'),
-    cloud(70, 118, 0.9, 0.85),
-    cloud(330, 300, 0.7, 0.7),
-    cloud(46, 372, 0.5, 0.6),
+    drawSmallCloud(70, 118, 0.9, 0.85),
+    drawSmallCloud(330, 300, 0.7, 0.7),
+    drawSmallCloud(46, 372, 0.5, 0.6),
     shape('M-120 568Q-62 567 0 520Q90 452 200 496T390 458T510 440V844H-120Z', '#c8e9c9'),
     shape('M-120 600Q-50 605 0 574Q120 500 240 552T390 536T510 540V844H-120Z', '#9fd7a5'),
     shape('M-120 690Q-55 694 0 664Q110 604 216 622T390 640T510 620V844H-120Z', 'url(#lawn)'),
-    grass(24, 800, 1.5),
-    grass(356, 812, 1.7),
-    grass(180, 826, 1),
-    inset(friends, -2, 413, 394),
-    group('transform="translate(79 148) scale(.437)"', wordmark('#2f8442')),
+    drawGrassClump(24, 800, 1.5),
+    drawGrassClump(356, 812, 1.7),
+    drawGrassClump(180, 826, 1),
+    placePicture(hillFriends, -2, 413, 394),
+    group('transform="translate(79 148) scale(.437)"', drawWordmark('#2f8442')),
   ),
 )

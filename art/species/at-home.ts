@@ -1,65 +1,71 @@
 import { CATEGORY } from '../../app/data/general/codes'
 import { BREEDS, guideCoverOf, portraitOf } from '../../backend/pets/breeds'
-import { crop, inset, over, shade, type Picture } from '../draw'
+import { cropPicture, placePicture, addLayers, drawShadow, type Picture } from '../draw'
 import { balcony } from '../scenes/balcony'
 import { meadow, pondInTheMeadow } from '../scenes/garden'
 import { bareBirdCage, cage, catCorner, livingRoom } from '../scenes/room'
 import { plantedTank, reef, tank } from '../scenes/tank'
 import { terrarium } from '../scenes/terrarium'
-import { species } from '.'
+import { breedPortraits } from '.'
 
-interface Place {
-  home: Picture
+/** The scene in which a pet or plant is shown, and its place there. */
+interface Setting {
+  scene: Picture
+  /** Width and height of the pet's portrait in pixels. */
   size: number
-  /** Its middle and its lower edge. Who is seen to the chest only rises from below the picture. */
+  /** The middle of the portrait. */
   x?: number
+  /** The lower edge of the portrait. It can be below the scene, to hide where a dog's portrait ends at the chest. */
   y: number
-  swims?: boolean
+  /** True if the pet swims or sits on a branch, so that it has no shadow on the ground. */
+  isFloating?: boolean
 }
 
-const FISH: Place = { home: plantedTank, size: 470, y: 560, swims: true }
-const POT: Place = { home: balcony, size: 500, y: 662 }
-const INDOORS: Place = { home: livingRoom, size: 500, x: 800, y: 662 }
+const IN_TANK: Setting = { scene: plantedTank, size: 470, y: 560, isFloating: true }
+const ON_BALCONY: Setting = { scene: balcony, size: 500, y: 662 }
+const IN_LIVING_ROOM: Setting = { scene: livingRoom, size: 500, x: 800, y: 662 }
 
-/** Where the animals and plants of each category are at home. */
-const PLACES: Record<number, Place> = {
-  [CATEGORY.FISH]: FISH,
-  [CATEGORY.SHRIMPS]: { home: plantedTank, size: 420, y: 650, swims: true },
-  [CATEGORY.TURTLES]: { home: terrarium, size: 480, x: 850, y: 700 },
-  [CATEGORY.LIZARDS]: { home: terrarium, size: 460, x: 850, y: 690 },
-  [CATEGORY.CATS]: { home: catCorner, size: 560, y: 700 },
-  [CATEGORY.DOGS]: { home: meadow, size: 600, y: 740 },
-  [CATEGORY.RABBITS]: { home: cage, size: 500, y: 660 },
-  [CATEGORY.HAMSTERS]: { home: cage, size: 420, y: 640 },
-  [CATEGORY.BIRDS]: { home: bareBirdCage, size: 440, y: 570, swims: true },
-  [CATEGORY.FOLIAGE]: INDOORS,
-  [CATEGORY.SUCCULENTS]: { ...POT, size: 460 },
-  [CATEGORY.FLOWERS]: POT,
-  [CATEGORY.SHADE_PLANTS]: INDOORS,
-  [CATEGORY.HERBS]: POT,
-  [CATEGORY.WATER_PLANTS]: { home: pondInTheMeadow, size: 480, y: 640, swims: true },
+/** The scene for each category of pets and plants. */
+const SETTINGS: Record<number, Setting> = {
+  [CATEGORY.FISH]: IN_TANK,
+  [CATEGORY.SHRIMPS]: { scene: plantedTank, size: 420, y: 650, isFloating: true },
+  [CATEGORY.TURTLES]: { scene: terrarium, size: 480, x: 850, y: 700 },
+  [CATEGORY.LIZARDS]: { scene: terrarium, size: 460, x: 850, y: 690 },
+  [CATEGORY.CATS]: { scene: catCorner, size: 560, y: 700 },
+  [CATEGORY.DOGS]: { scene: meadow, size: 600, y: 740 },
+  [CATEGORY.RABBITS]: { scene: cage, size: 500, y: 660 },
+  [CATEGORY.HAMSTERS]: { scene: cage, size: 420, y: 640 },
+  [CATEGORY.BIRDS]: { scene: bareBirdCage, size: 440, y: 570, isFloating: true },
+  [CATEGORY.FOLIAGE]: IN_LIVING_ROOM,
+  [CATEGORY.SUCCULENTS]: { ...ON_BALCONY, size: 460 },
+  [CATEGORY.FLOWERS]: ON_BALCONY,
+  [CATEGORY.SHADE_PLANTS]: IN_LIVING_ROOM,
+  [CATEGORY.HERBS]: ON_BALCONY,
+  [CATEGORY.WATER_PLANTS]: { scene: pondInTheMeadow, size: 480, y: 640, isFloating: true },
 }
 
-/** Those that live elsewhere, by their English names. */
-const ELSEWHERE: Record<string, Place> = {
-  Clownfish: { ...FISH, home: reef, y: 500 },
-  Goldfish: { ...FISH, home: tank },
-  Koi: { home: pondInTheMeadow, size: 330, y: 690, swims: true },
-  Narcissus: INDOORS,
-  Pennywort: INDOORS,
-  'Bowl Lotus': POT,
-  Duckweed: POT,
+/** Breeds that need another scene than the rest of their category, by English name. */
+const SETTINGS_OF_BREEDS: Record<string, Setting> = {
+  Clownfish: { ...IN_TANK, scene: reef, y: 500 },
+  Goldfish: { ...IN_TANK, scene: tank },
+  Koi: { scene: pondInTheMeadow, size: 330, y: 690, isFloating: true },
+  Narcissus: IN_LIVING_ROOM,
+  Pennywort: IN_LIVING_ROOM,
+  'Bowl Lotus': ON_BALCONY,
+  Duckweed: ON_BALCONY,
 }
 
-function atHome(portrait: Picture, { home, size, x = home.width / 2, y, swims }: Place) {
-  const shadow = swims ? '' : shade(x, y - size * 0.05, size * 0.4, size * 0.06)
-  return crop(over(home, shadow, inset(portrait, x - size / 2, y - size, size)), 1100, 620)
+function createGuideCover(portrait: Picture, { scene, size, x = scene.width / 2, y, isFloating }: Setting) {
+  const shadow = isFloating ? '' : drawShadow(x, y - size * 0.05, size * 0.4, size * 0.06)
+  return cropPicture(addLayers(scene, shadow, placePicture(portrait, x - size / 2, y - size, size)), 1100, 620)
 }
 
-/** The wide picture above each guide: the breed's portrait in the home of its kind. */
+/**
+ * The wide picture at the top of each breed's care guide, by file path. It shows the breed in its usual surroundings.
+ */
 export const guideCovers: Record<string, Picture> = Object.fromEntries(
   BREEDS.map(({ category, enName }) => {
-    const place = ELSEWHERE[enName] ?? PLACES[category]!
-    return [guideCoverOf(enName), atHome(species[portraitOf(enName)]!, place)]
+    const setting = SETTINGS_OF_BREEDS[enName] ?? SETTINGS[category]!
+    return [guideCoverOf(enName), createGuideCover(breedPortraits[portraitOf(enName)]!, setting)]
   }),
 )

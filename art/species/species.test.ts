@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { BREEDS, portraitOf } from '../../backend/pets/breeds'
-import { species } from '.'
+import { breedPortraits } from '.'
 
-test('every breed of the handbook has its portrait', () => {
-  const missing = BREEDS.filter(({ enName }) => !species[portraitOf(enName)])
+test('there is a portrait for each breed', () => {
+  const missing = BREEDS.filter(({ enName }) => !breedPortraits[portraitOf(enName)])
   expect(missing.map(({ name }) => name)).toEqual([])
 })
