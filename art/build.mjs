@@ -13,7 +13,9 @@ import { dirname, join, sep } from 'node:path'
 
 const scriptFolder = import.meta.dirname
 const outputFolder = join(scriptFolder, '../public/static')
-/** Remembers from which sources the files were generated. The backend and the offline mode read it too. */
+/**
+ * This file has a hash for each generated file, to find outdated ones. The backend and the offline mode read it too.
+ */
 const listFile = join(scriptFolder, '.cache/files.json')
 const packages = [
   '@breezystack/lamejs',

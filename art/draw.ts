@@ -149,7 +149,7 @@ export const drawFlowerPot = (x: number, y: number, width: number, fill = 'url(#
   rect(x - width * 0.5, y - width * 0.84, width, width * 0.2, fill, width * 0.06) +
   rect(x - width * 0.42, y - width * 0.64, width * 0.84, width * 0.05, '#00000014')
 
-/** Draws a pot with long leaves. `height` is the height of the leaves, `fill` the paint of the pot. */
+/** Draws a pot with long leaves. `height` is the height of the leaves, `fill` the colour or gradient of the pot. */
 export const drawHouseplant = (x: number, y: number, width: number, height: number, fill?: string) =>
   drawGrassTuft(x, y - width * 0.76, height) + drawFlowerPot(x, y, width, fill)
 

@@ -283,7 +283,7 @@ const productPhotosByName: Record<string, Picture> = {
   socket: createProductPhoto(device.socket, '#e8f4e6'),
   'test-tube': createProductPhoto(createEmojiProduct('test-tube'), '#dff3f5'),
 
-  // Products for plants, and plants
+  // Plants, and products for plants
   'flower-pot': createPackagePhoto(flowerPot, '#ffe9d6'),
   soil: createPackagePhoto(createPouch('seedling', '#a9825c', '#6b4a2c'), '#f4ecdf'),
   rose: createPackagePhoto(createPottedPlant('rose'), '#fbe4ea'),

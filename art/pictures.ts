@@ -387,7 +387,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
     drawIcon('play-fill', '#ffffff', 88, 40, 36),
   ),
 
-  // Pictures that users can choose on the page that edits icons
+  // Pictures that users can choose in the icon editor
   'icon/shop.png': createLineIcon('store-2-line'),
   'icon/profile.png': createLineIcon('user-3-line'),
   'icon/search.png': createLineIcon('search-line'),
@@ -403,7 +403,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'yuan/mood.png': createCutout('smiling-face-with-smiling-eyes', 144),
   'yuan/appetite.png': createCutout('fork-and-knife-with-plate', 144),
 
-  // From here on: sample content of the local backend. Covers of spaces
+  // Sample covers of spaces. From here on, all pictures belong to the sample content of the local backend.
   'sample/cover/tank.jpg': tank,
   'sample/cover/planted-tank.jpg': plantedTank,
   'sample/cover/terrarium.jpg': terrarium,
@@ -435,7 +435,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
     snake: 'snake',
     frog: 'frog',
   }),
-  // No longer offered, but pets that were saved by earlier versions still use these pictures.
+  // The next pictures are no longer offered, but pets that were saved by earlier versions still use them.
   ...colorVariants,
   ...breedPortraits,
   ...guideCovers,

@@ -17,7 +17,7 @@ export function readRegionTree() {
   for (const line of readFileSync(new URL('data/regions.txt', import.meta.url), 'utf8')
     .trimEnd()
     .split('\n')) {
-    // Two spaces of indentation for each level.
+    // In the file, cities are indented by two spaces and districts by four.
     const [, indent, code, name] = /^( *)(\d+) (.+)$/.exec(line)!
     const depth = indent!.length / 2
     const region = { code: code!, name: name!, children: [] }

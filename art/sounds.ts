@@ -20,7 +20,7 @@ function encodeMp3(seconds: number, getLevel: (time: number) => number) {
 function getNoteLevel(time: number, frequency: number) {
   if (time < 0) return 0
   const attack = Math.min(1, time / 0.004)
-  // Frequency compared with the base tone, volume, and how fast the overtone fades.
+  // Each tone has a frequency compared with the lowest one, a volume, and a speed at which it fades.
   const partials = [
     [1, 1, 5],
     [2, 0.28, 8],
