@@ -2,40 +2,46 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Connections } from './connections'
 import type { Message } from './conversations'
 
-/** ms between two words. */
-const PAUSE = 70
+/** Milliseconds between two words of an answer. */
+const WORD_PAUSE_MS = 70
 
-const words = new Intl.Segmenter('zh', { granularity: 'word' })
+const wordSegmenter = new Intl.Segmenter('zh', { granularity: 'word' })
 
-/** What is stored of it at its end may have no time yet. */
-type Beginning = Pick<Message, 'senderId' | 'senderName'> & { requestId: string; sendTime?: number }
+/**
+ * The sender and the id of an answer. An answer that a language model is still writing has no `sendTime` yet, because
+ * it is saved at its end.
+ */
+type AnswerStart = Pick<Message, 'senderId' | 'senderName'> & { requestId: string; sendTime?: number }
 
-/** Tells a user's phones of an answer while it is being written. */
-export function openAnswerStream(connections: Connections, question: Message, answer: Beginning) {
-  const { conversationId, clientMessageId, owner } = question
+/** Sends an answer to the user's phones word by word, so that it looks as if the companion is typing. */
+export function createAnswerStream(connections: Connections, userMessage: Message, answer: AnswerStart) {
+  const { conversationId, clientMessageId, owner } = userMessage
   const { requestId, senderId, senderName } = answer
-  const part = { conversationId, requestId, clientMessageId, senderId, senderName }
-  let send: ReturnType<Connections['audienceOf']>
-  let time: number
-  let place = 0
+  const commonFields = { conversationId, requestId, clientMessageId, senderId, senderName }
+  let send: ReturnType<Connections['createSender']>
+  let startTime: number
+  let partIndex = 0
   return {
-    start() {
-      time = answer.sendTime ?? Date.now()
-      send = connections.audienceOf(owner)
-      send({ type: 'chat_start', data: part })
+    sendStart() {
+      startTime = answer.sendTime ?? Date.now()
+      send = connections.createSender(owner)
+      send({ type: 'chat_start', data: commonFields })
     },
 
-    /** Word by word, as long as somebody wants it. */
-    async say(text: string, { isWanted, gaps }: { isWanted?: () => boolean; gaps?: boolean } = {}) {
-      for (const { segment: content } of words.segment(text)) {
-        await wait(PAUSE)
-        if (isWanted?.() === false) return
-        const data = { ...part, id: `${requestId}-${place}`, content, timestamp: time + place }
-        if (!gaps || place % 2 === 0) send({ type: 'chat_delta', data })
-        place++
+    /**
+     * Sends a text word by word, until `shouldContinue` returns false. With `gaps`, every second word is left out, for
+     * tests.
+     */
+    async sendWords(text: string, { shouldContinue, gaps }: { shouldContinue?: () => boolean; gaps?: boolean } = {}) {
+      for (const { segment: content } of wordSegmenter.segment(text)) {
+        await wait(WORD_PAUSE_MS)
+        if (shouldContinue?.() === false) return
+        const data = { ...commonFields, id: `${requestId}-${partIndex}`, content, timestamp: startTime + partIndex }
+        if (!gaps || partIndex % 2 === 0) send({ type: 'chat_delta', data })
+        partIndex++
       }
     },
 
-    end: () => connections.send(owner, { type: 'chat_complete', data: part }),
+    sendEnd: () => connections.send(owner, { type: 'chat_complete', data: commonFields }),
   }
 }

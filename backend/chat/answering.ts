@@ -1,182 +1,206 @@
 import { setImmediate, setTimeout as wait } from 'node:timers/promises'
 import type { AnswerPlan, Backend } from '../core/area'
 import { defineTable } from '../core/store'
-import { createTurns } from '../core/turns'
+import { createFairQueue } from '../core/turns'
 import { guidesRead } from '../pets/guides'
-import { openAnswerStream } from './answer-stream'
-import { chatPointsOf } from './chat-points'
-import { answersTo, type Line } from './companions/companion'
+import { createAnswerStream } from './answer-stream'
+import { createChatPoints } from './chat-points'
+import { createAnswers, type CompanionAnswer } from './companions/companion'
 import { learnConcerns } from './companions/concerns'
 import type { Connections } from './connections'
-import { type Conversation, conversationsOf, type Message, requestIdOf, told } from './conversations'
-import { languageModel } from './language-model'
-
-/** Messages that still wait for their answer, by their ids: also those that the backend was stopped over. */
-const QUESTIONS = defineTable<{ id: number; owner: number; price: number }>('chat-questions')
-
-const THINKING = 600
-/** ms between two looks at whether somebody still waits for what a model says. */
-const LOOK = 500
-
-type Answer = Message & { requestId: string }
+import { type Conversation, conversationsOf, type Message, buildRequestId, toMessageRecord } from './conversations'
+import { createLanguageModel } from './language-model'
 
 /**
- * Answers what users write. Our own texts are stored whole first, then sent word by word to whoever is connected. What a
- * language model says is sent as it comes and stored at its end, or not at all.
+ * Messages of users that have no answer yet. They are saved, so that they are answered even if the backend stops in
+ * between. `id` is the id of the message, `price` the points that its answer costs.
  */
-export function answering({ api, site, store, bus }: Backend, connections: Connections) {
+const UNANSWERED_MESSAGES = defineTable<{ id: number; owner: number; price: number }>('chat-questions')
+
+const THINKING_MS = 600
+/** Milliseconds between two checks whether the answer of a language model is still needed. */
+const CHECK_INTERVAL_MS = 500
+
+type SavedAnswer = Message & { requestId: string }
+
+/**
+ * Creates the service that answers the messages of users. An answer from the app's own texts is saved first and then
+ * sent word by word. An answer from a language model is sent while it is being written, and saved at its end.
+ */
+export function createAnswerService({ api, site, store, bus }: Backend, connections: Connections) {
   const conversations = conversationsOf(store)
-  const questions = store.open(QUESTIONS)
-  const points = chatPointsOf(store)
-  const model = languageModel()
-  /** Users take turns: when somebody waits for a thousand answers, the others wait for one of them, not for all. */
-  const inTurn = createTurns(1)
+  const unansweredMessages = store.open(UNANSWERED_MESSAGES)
+  const points = createChatPoints(store)
+  const model = createLanguageModel()
+  /** Takes one message of each user in turn, so that a user with a thousand messages doesn't delay the others. */
+  const runInTurn = createFairQueue(1)
   let plans: AnswerPlan[] = []
-  /** Conversations in which somebody answers; one thing after the other. */
-  const busy = new Map<number, Promise<void>>()
-  const underWay = new Set<number>()
-  /** What ends the answer that a model is giving in a conversation. */
-  const speeches = new Map<number, () => void>()
+  /** The last answer that was started in each conversation, by conversation id. The next answer waits for it. */
+  const lastAnswerByConversation = new Map<number, Promise<void>>()
+  const activeMessageIds = new Set<number>()
+  /** Functions that end the running answer of a language model, by conversation id. */
+  const finishByConversation = new Map<number, () => void>()
   bus.on('reset', () => (plans = []))
-  // Whoever opens the app comes first.
+  // Training keeps the processor busy, so it starts only after the first request was answered.
   site.server.once('request', (_, response) => response.once('close', learnConcerns))
   let isClosed = false
   api.addHook('onClose', async () => void (isClosed = true))
 
-  /** Where a message waits for its answer; nowhere when that has become pointless. */
-  function placeOf({ id, conversationId }: Message) {
-    return questions.get(id) && conversations.message(id) && conversations.get(conversationId)
+  /**
+   * Returns the conversation of a message that still needs an answer. Returns undefined if it was answered, or if the
+   * message or the conversation was removed.
+   */
+  function findConversationToAnswer({ id, conversationId }: Message) {
+    return unansweredMessages.get(id) && conversations.findMessage(id) && conversations.find(conversationId)
   }
 
-  function linesFor(question: Message, { text }: AnswerPlan): Line[] {
-    const conversation = placeOf(question)
-    const lines = conversation ? answersTo(store, conversation, question) : []
-    return text && lines[0] ? [{ pet: lines[0].pet, content: text }, ...lines.slice(1)] : lines
+  function createPlannedAnswers(userMessage: Message, { text }: AnswerPlan): CompanionAnswer[] {
+    const conversation = findConversationToAnswer(userMessage)
+    const answers = conversation ? createAnswers(store, conversation, userMessage) : []
+    return text && answers[0] ? [{ pet: answers[0].pet, content: text }, ...answers.slice(1)] : answers
   }
 
-  /** Stores the answer to a message and takes its point. */
-  function settle(question: Message, lines: Line[]): Answer[] {
-    const conversation = placeOf(question)
-    const price = questions.get(question.id)?.price ?? 0
-    questions.remove(question.id)
+  /**
+   * Saves the answers to a message and subtracts their price from the user's points. Leaves out companions that have
+   * been removed from the conversation in the meantime.
+   */
+  function saveAnswers(userMessage: Message, answers: CompanionAnswer[]): SavedAnswer[] {
+    const conversation = findConversationToAnswer(userMessage)
+    const price = unansweredMessages.get(userMessage.id)?.price ?? 0
+    unansweredMessages.remove(userMessage.id)
     if (!conversation) return []
-    const said = lines.filter(({ pet }) => conversation.petIds.includes(pet.id))
-    if (said.length) points.take(question.owner, price)
-    return said.map(({ pet, content }, place) => {
-      const requestId = requestIdOf(question.id, place)
+    const memberAnswers = answers.filter(({ pet }) => conversation.petIds.includes(pet.id))
+    if (memberAnswers.length) points.subtract(userMessage.owner, price)
+    return memberAnswers.map(({ pet, content }, index) => {
+      const requestId = buildRequestId(userMessage.id, index)
       const sender = { senderType: 'PET', senderId: pet.id, senderName: pet.name } as const
       return { ...conversations.say(conversation, { content, messageType: 'TEXT', ...sender, requestId }), requestId }
     })
   }
 
-  async function tell(answer: Answer, question: Message, plan: AnswerPlan, isTold: boolean) {
-    const stream = openAnswerStream(connections, question, answer)
-    if (!plan.whole && !isTold) {
-      stream.start()
-      await stream.say(answer.content, plan)
+  async function sendAnswer(answer: SavedAnswer, userMessage: Message, plan: AnswerPlan, isAlreadyStreamed: boolean) {
+    const stream = createAnswerStream(connections, userMessage, answer)
+    if (!plan.whole && !isAlreadyStreamed) {
+      stream.sendStart()
+      await stream.sendWords(answer.content, plan)
     }
-    connections.send(answer.owner, { type: 'chat_message', data: told(answer) })
-    if (plan.twice) connections.send(answer.owner, { type: 'chat_message', data: told(answer) })
-    stream.end()
+    connections.send(answer.owner, { type: 'chat_message', data: toMessageRecord(answer) })
+    if (plan.twice) connections.send(answer.owner, { type: 'chat_message', data: toMessageRecord(answer) })
+    stream.sendEnd()
   }
 
-  /** Lets a language model say the first line in its own words. Undefined when it has none, and ours has to come. */
-  async function improvise(question: Message, [line, ...others]: Line[]) {
-    if (!line?.briefing || !model.isReady(question.owner)) return undefined
-    let speech = ''
-    let answers: Answer[] | undefined
-    const settleSpeech = () => (answers ??= settle(question, [{ ...line, content: speech.trim() }, ...others]))
-    const isWanted = () => !!answers || (!isClosed && !!placeOf(question)?.petIds.includes(line.pet.id))
+  /**
+   * Lets a language model write the first answer and sends it sentence by sentence. Returns the saved answers, or
+   * undefined if the model wrote nothing and the app's own text must be used.
+   */
+  async function streamModelAnswer(userMessage: Message, [firstAnswer, ...otherAnswers]: CompanionAnswer[]) {
+    if (!firstAnswer?.prompt || !model.isReady(userMessage.owner)) return undefined
+    let modelText = ''
+    let savedAnswers: SavedAnswer[] | undefined
+    const saveModelAnswer = () =>
+      (savedAnswers ??= saveAnswers(userMessage, [{ ...firstAnswer, content: modelText.trim() }, ...otherAnswers]))
+    const shouldContinue = () =>
+      !!savedAnswers || (!isClosed && !!findConversationToAnswer(userMessage)?.petIds.includes(firstAnswer.pet.id))
 
-    const end = new AbortController()
-    const watch = setInterval(() => isWanted() || end.abort(), LOOK)
-    speeches.set(question.conversationId, () => {
-      if (!speech) return
-      settleSpeech()
-      end.abort()
+    const abortController = new AbortController()
+    const checkTimer = setInterval(() => shouldContinue() || abortController.abort(), CHECK_INTERVAL_MS)
+    finishByConversation.set(userMessage.conversationId, () => {
+      if (!modelText) return
+      saveModelAnswer()
+      abortController.abort()
     })
-    const stream = openAnswerStream(connections, question, {
-      requestId: requestIdOf(question.id, 0),
-      senderId: line.pet.id,
-      senderName: line.pet.name,
+    const stream = createAnswerStream(connections, userMessage, {
+      requestId: buildRequestId(userMessage.id, 0),
+      senderId: firstAnswer.pet.id,
+      senderName: firstAnswer.pet.name,
     })
-    for await (const sentence of model.sentences(question.owner, line.briefing, end.signal)) {
-      if (!speech) stream.start()
-      speech += sentence
-      await stream.say(sentence, { isWanted })
+    for await (const sentence of model.generateSentences(
+      userMessage.owner,
+      firstAnswer.prompt,
+      abortController.signal,
+    )) {
+      if (!modelText) stream.sendStart()
+      modelText += sentence
+      await stream.sendWords(sentence, { shouldContinue })
     }
-    clearInterval(watch)
-    speeches.delete(question.conversationId)
+    clearInterval(checkTimer)
+    finishByConversation.delete(userMessage.conversationId)
 
-    if (!speech || isClosed) return undefined
-    if (isWanted()) return store.run(settleSpeech)
-    stream.end()
+    if (!modelText || isClosed) return undefined
+    if (shouldContinue()) return store.runTransaction(saveModelAnswer)
+    stream.sendEnd()
     return []
   }
 
-  async function answer(question: Message) {
+  async function answerMessage(userMessage: Message) {
     const plan = plans.shift() ?? {}
     if (plan.never) return
-    await Promise.all([wait(plan.delay ?? THINKING, undefined, { ref: false }), guidesRead(), learnConcerns()])
-    await inTurn(String(question.owner), () => setImmediate())
+    await Promise.all([wait(plan.delay ?? THINKING_MS, undefined, { ref: false }), guidesRead(), learnConcerns()])
+    await runInTurn(String(userMessage.owner), () => setImmediate())
     if (isClosed) return
-    const lines = linesFor(question, plan)
-    const speech = await improvise(question, lines)
+    const answers = createPlannedAnswers(userMessage, plan)
+    const modelAnswers = await streamModelAnswer(userMessage, answers)
     if (isClosed) return
-    const answers = speech ?? store.run(() => settle(question, lines))
-    await store.saved()
-    for (const one of answers) await tell(one, question, plan, one === speech?.[0])
-    if (answers.length) tellPoints(question.owner)
+    const savedAnswers = modelAnswers ?? store.runTransaction(() => saveAnswers(userMessage, answers))
+    await store.waitUntilSaved()
+    for (const answer of savedAnswers) await sendAnswer(answer, userMessage, plan, answer === modelAnswers?.[0])
+    if (savedAnswers.length) sendPoints(userMessage.owner)
   }
 
-  const tellPoints = (userId: number) =>
-    connections.send(userId, { type: 'points_update', data: { points: points.of(userId) } })
+  const sendPoints = (userId: number) =>
+    connections.send(userId, { type: 'points_update', data: { points: points.get(userId) } })
 
   return {
-    plan: (plan: AnswerPlan) => void plans.push(plan),
-    tellPoints,
+    planNextAnswer: (plan: AnswerPlan) => void plans.push(plan),
+    sendPoints,
 
-    /** Points that no waiting message will cost. */
-    pointsLeft: (userId: number) =>
-      questions.where('owner', userId).reduce((left, { price }) => left - price, points.of(userId)),
-
-    /** To be called with the message itself, so that either both are stored or none. */
-    expect: ({ id, owner, messageType }: Message) =>
-      questions.add({ id, owner, price: messageType === 'TEXT' ? 1 : 0 }),
+    /** Returns the user's points, less those that the answers to their waiting messages will cost. */
+    getAvailablePoints: (userId: number) =>
+      unansweredMessages.where('owner', userId).reduce((left, { price }) => left - price, points.get(userId)),
 
     /**
-     * Whoever writes on has heard enough: what a model has said so far is its answer. So it stands before the new message,
-     * which is to be stored next.
+     * Notes that a message needs an answer. Call this in the same transaction that saves the message, so that either
+     * both are saved or none.
      */
-    interrupt: ({ id }: Conversation) => speeches.get(id)?.(),
+    addUnansweredMessage: ({ id, owner, messageType }: Message) =>
+      unansweredMessages.add({ id, owner, price: messageType === 'TEXT' ? 1 : 0 }),
 
-    /** Answers a message after those before it. An answer that the phone has missed is told again. */
-    begin(question: Message) {
-      if (underWay.has(question.id)) return
-      if (!questions.get(question.id)) {
-        const known = conversations.answersTo(question)
+    /**
+     * Ends the running answer of a language model, because the user has written again. The text so far is saved as the
+     * answer. Call this before the new message is saved, so that the answer comes first.
+     */
+    finishModelAnswer: ({ id }: Conversation) => finishByConversation.get(id)?.(),
+
+    /**
+     * Answers a message, after the earlier messages of its conversation. If it was answered already, sends the saved
+     * answers again, because the phone may have missed them.
+     */
+    startAnswer(userMessage: Message) {
+      if (activeMessageIds.has(userMessage.id)) return
+      if (!unansweredMessages.get(userMessage.id)) {
+        const savedAnswers = conversations.getAnswers(userMessage)
         return connections.send(
-          question.owner,
-          ...known.map((one) => ({ type: 'chat_message', data: told(one) }) as const),
+          userMessage.owner,
+          ...savedAnswers.map((answer) => ({ type: 'chat_message', data: toMessageRecord(answer) }) as const),
         )
       }
-      underWay.add(question.id)
-      const turn = (busy.get(question.conversationId) ?? Promise.resolve())
-        .then(() => answer(question))
+      activeMessageIds.add(userMessage.id)
+      const nextAnswer = (lastAnswerByConversation.get(userMessage.conversationId) ?? Promise.resolve())
+        .then(() => answerMessage(userMessage))
         .catch((error) => console.error('Answering failed:', error))
-        .finally(() => underWay.delete(question.id))
-      busy.set(question.conversationId, turn)
+        .finally(() => activeMessageIds.delete(userMessage.id))
+      lastAnswerByConversation.set(userMessage.conversationId, nextAnswer)
     },
 
-    /** Takes up what the backend was stopped over. */
-    resume() {
-      for (const { id } of questions.all()) {
-        const question = conversations.message(id)
-        if (question) this.begin(question)
-        else questions.remove(id)
+    /** Answers the messages that were waiting when the backend stopped. */
+    resumeAnswers() {
+      for (const { id } of unansweredMessages.all()) {
+        const userMessage = conversations.findMessage(id)
+        if (userMessage) this.startAnswer(userMessage)
+        else unansweredMessages.remove(id)
       }
     },
   }
 }
 
-export type Answering = ReturnType<typeof answering>
+export type AnswerService = ReturnType<typeof createAnswerService>

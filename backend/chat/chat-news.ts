@@ -1,24 +1,27 @@
 import { setImmediate } from 'node:timers/promises'
 import { type Backend, refuse, GONE } from '../core/area'
-import { every } from '../core/every'
+import { runPeriodically } from '../core/every'
 import { type Pet, PETS } from '../spaces/space-access'
-import type { Answering } from './answering'
-import { chatPointsOf } from './chat-points'
+import type { AnswerService } from './answering'
+import { createChatPoints } from './chat-points'
 import { learnConcerns } from './companions/concerns'
-import { unaskedOf } from './companions/unasked'
+import { createEventMessage } from './companions/unasked'
 import type { Connections } from './connections'
-import { type Conversation, conversationsOf, memberOf, told } from './conversations'
+import { type Conversation, conversationsOf, toMember, toMessageRecord } from './conversations'
 
-/** ms between two looks at what has happened. */
-const ROUND = 5 * 60_000
+/** Milliseconds between two checks for events that companions write about, such as a birthday. */
+const CHECK_INTERVAL_MS = 5 * 60_000
 
-/** What happens to pets, points and the calendar, and comes up in chats without anybody asking. */
-export function followNews({ api, store, bus }: Backend, connections: Connections, answers: Answering) {
+/**
+ * Updates the chats when something happens elsewhere: companions write about events such as birthdays, points are
+ * renewed at midnight, and changed or removed pets are updated in their conversations.
+ */
+export function handleChatEvents({ api, store, bus }: Backend, connections: Connections, answerService: AnswerService) {
   const pets = store.open(PETS)
   const conversations = conversationsOf(store)
-  const points = chatPointsOf(store)
+  const points = createChatPoints(store)
 
-  function sayUnasked(conversation: Conversation, pet: Pet, content: string) {
+  function sendCompanionMessage(conversation: Conversation, pet: Pet, content: string) {
     const message = conversations.say(conversation, {
       content,
       messageType: 'TEXT',
@@ -26,39 +29,44 @@ export function followNews({ api, store, bus }: Backend, connections: Connection
       senderId: pet.id,
       senderName: pet.name,
     })
-    connections.send(pet.owner, { type: 'chat_message', data: told(message) })
+    connections.send(pet.owner, { type: 'chat_message', data: toMessageRecord(message) })
   }
 
-  /** Companions write by themselves when something has happened. */
-  async function lookAround(now = Date.now()) {
+  /** Lets companions write about new events, at most one message for each user. */
+  async function sendEventMessages(now = Date.now()) {
     await learnConcerns()
-    for (const owner of new Set(conversations.all().map((one) => one.owner))) {
-      store.run(() => sayNews(owner, now))
-      // Whoever has many pets keeps nobody waiting.
+    for (const owner of new Set(conversations.getAll().map((conversation) => conversation.owner))) {
+      store.runTransaction(() => sendEventMessage(owner, now))
+      // Lets waiting requests run in between, because a user with many pets takes long.
       await setImmediate()
     }
   }
-  function sayNews(owner: number, now: number) {
-    const alone = conversations.of(owner).filter(({ isGroup }) => !isGroup)
-    const news = unaskedOf(store, owner, alone.flatMap(conversations.membersOf), now)
-    if (news) sayUnasked(conversations.withPet(owner, news.pet.id)!, news.pet, news.content)
+  function sendEventMessage(owner: number, now: number) {
+    const singleConversations = conversations.of(owner).filter(({ isGroup }) => !isGroup)
+    const eventMessage = createEventMessage(store, owner, singleConversations.flatMap(conversations.getMembers), now)
+    if (eventMessage)
+      sendCompanionMessage(
+        conversations.findWithPet(owner, eventMessage.pet.id)!,
+        eventMessage.pet,
+        eventMessage.content,
+      )
   }
 
-  // A new day brings new points, also to those who stay connected over midnight.
-  let day = new Date().getDate()
-  every(ROUND, { api }, () => {
-    if (day !== new Date().getDate()) connections.users().forEach(answers.tellPoints)
-    day = new Date().getDate()
-    return lookAround()
+  // Sends the new points at midnight to users who are connected then.
+  let currentDay = new Date().getDate()
+  runPeriodically(CHECK_INTERVAL_MS, { api }, () => {
+    if (currentDay !== new Date().getDate()) connections.getUserIds().forEach(answerService.sendPoints)
+    currentDay = new Date().getDate()
+    return sendEventMessages()
   })
-  bus.on('control-clock', (at) => void lookAround(at))
+  bus.on('control-clock', (at) => void sendEventMessages(at))
 
-  const conversationsWith = (petId: number) => conversations.all().filter(({ petIds }) => petIds.includes(petId))
+  const findConversationsWith = (petId: number) => conversations.getAll().filter(({ petIds }) => petIds.includes(petId))
 
   bus.on('pet-changed', (petId) => {
-    for (const conversation of conversationsWith(petId)) {
-      const { id: chatId, name, avatar } = conversations.recordOf(conversation)
-      const groupMembers = conversations.membersOf(conversation).map(memberOf)
+    for (const conversation of findConversationsWith(petId)) {
+      const { id: chatId, name, avatar } = conversations.toRecord(conversation)
+      const groupMembers = conversations.getMembers(conversation).map(toMember)
       connections.send(conversation.owner, {
         type: 'chat_info_update',
         data: { chatId, name, avatar, groupMembers },
@@ -66,25 +74,26 @@ export function followNews({ api, store, bus }: Backend, connections: Connection
     }
   })
   bus.on('pet-removed', (petId) => {
-    for (const conversation of conversationsWith(petId)) {
+    for (const conversation of findConversationsWith(petId)) {
       const petIds = conversation.petIds.filter((id) => id !== petId)
-      if (petIds.length) conversations.change(conversation.id, { petIds })
+      if (petIds.length) conversations.update(conversation.id, { petIds })
       else conversations.remove(conversation)
     }
   })
   bus.on('account-deleted', connections.close)
 
-  bus.on('control-chat', ({ userId, points: wanted, say, next }) => {
-    if (wanted !== undefined) {
-      points.set(userId, wanted)
-      answers.tellPoints(userId)
+  bus.on('control-chat', ({ userId, points: newPoints, say, next }) => {
+    if (newPoints !== undefined) {
+      points.set(userId, newPoints)
+      answerService.sendPoints(userId)
     }
     if (say) {
       const pet = pets.get(say.petId) ?? refuse(GONE, 'no such pet')
-      const conversation = conversations.withPet(userId, pet.id) ?? conversations.start(userId, [pet.id], false)
+      const conversation = conversations.findWithPet(userId, pet.id) ?? conversations.create(userId, [pet.id], false)
       const { text, times = 1 } = say
-      for (let count = 1; count <= times; count++) sayUnasked(conversation, pet, times > 1 ? `${text} ${count}` : text)
+      for (let count = 1; count <= times; count++)
+        sendCompanionMessage(conversation, pet, times > 1 ? `${text} ${count}` : text)
     }
-    if (next) answers.plan(next)
+    if (next) answerService.planNextAnswer(next)
   })
 }

@@ -1,35 +1,38 @@
 import { defineTable, type Store } from '../core/store'
 
-interface Purse {
-  /** The user's. */
+interface PointsRecord {
+  /** The id of the user. */
   id: number
   userId: number
   points: number
-  /** The day on which it was last filled up. */
+  /** The day of the last change, as returned by `toDateString()`. */
   filledOn: string
 }
 
-const PURSES = defineTable<Purse>('chat-points')
+const POINTS = defineTable<PointsRecord>('chat-points')
 
-/** So many answers a day are there for everybody. */
+/** Number of points that every user has at least at the start of a day. */
 const DAILY_POINTS = 100
 
-const today = () => new Date().toDateString()
+const getToday = () => new Date().toDateString()
 
-/** What answers cost: one point each. Every day there are enough again; what is left over stays. */
-export function chatPointsOf(store: Store) {
-  const purses = store.open(PURSES)
+/**
+ * Manages the points with which users pay for answers, one point each. A user with fewer than `DAILY_POINTS` gets that
+ * many on the next day.
+ */
+export function createChatPoints(store: Store) {
+  const pointsTable = store.open(POINTS)
 
   const points = {
-    of(userId: number) {
-      const purse = purses.get(userId)
-      if (purse?.filledOn === today()) return purse.points
-      return Math.max(purse?.points ?? 0, DAILY_POINTS)
+    get(userId: number) {
+      const record = pointsTable.get(userId)
+      if (record?.filledOn === getToday()) return record.points
+      return Math.max(record?.points ?? 0, DAILY_POINTS)
     },
     set(userId: number, points: number) {
-      purses.add({ id: userId, userId, points: Math.max(0, points), filledOn: today() })
+      pointsTable.add({ id: userId, userId, points: Math.max(0, points), filledOn: getToday() })
     },
-    take: (userId: number, price: number) => points.set(userId, points.of(userId) - price),
+    subtract: (userId: number, price: number) => points.set(userId, points.get(userId) - price),
   }
   return points
 }

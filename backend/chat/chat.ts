@@ -1,32 +1,42 @@
 import { PET_CHAT } from '../../app/services/endpoints/chat'
-import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, paginate, refuse, toRoutePath } from '../core/area'
 import { createSpaceAccess } from '../spaces/space-access'
-import { answering } from './answering'
-import { followNews } from './chat-news'
-import { openChatSocket } from './chat-socket'
-import { openConnections } from './connections'
-import { conversationsOf, memberOf, told } from './conversations'
+import { createAnswerService } from './answering'
+import { handleChatEvents } from './chat-news'
+import { addMessageRoutes } from './chat-socket'
+import { createConnections } from './connections'
+import { conversationsOf, toMember, toMessageRecord } from './conversations'
 import { addSpeechRecognition } from './speech'
 
-const GROUP_SIZE = { least: 2, most: 20 }
-/** Members of all conversations. With so many there are no more groups: the phone gets the whole list. */
-const MOST = 2000
+const GROUP_SIZE = { min: 2, max: 20 }
+/**
+ * Maximum number of members in all conversations of a user together. New groups are refused above it, because phones
+ * load the complete list of conversations.
+ */
+const MAX_TOTAL_MEMBERS = 2000
 
-/** Conversations with the companions of a user's pets: their list and their histories here, the talk itself beside it. */
-export const chat: Area = (backend) => {
+/**
+ * Adds the routes for the conversations of users with their companions: the list, the history and the settings. Also
+ * starts the modules that receive and answer messages.
+ */
+export const chat: RouteModule = (backend) => {
   const { api, store } = backend
   const access = createSpaceAccess(store)
   const conversations = conversationsOf(store)
-  const connections = openConnections(store)
-  const answers = answering(backend, connections)
+  const connections = createConnections(store)
+  const answerService = createAnswerService(backend, connections)
 
-  const own = (userId: number, input: Input) => conversations.own(userId, input.text('conversationId'))
+  const requireOwnConversation = (userId: number, input: Input) =>
+    conversations.requireOwn(userId, input.text('conversationId'))
 
   api.get(PET_CHAT.CONVERSATIONS, ({ user }) =>
     ok(
       conversations
         .of(user.id)
-        .map((one) => ({ ...conversations.recordOf(one), participant: conversations.membersOf(one).map(memberOf) }))
+        .map((conversation) => ({
+          ...conversations.toRecord(conversation),
+          participant: conversations.getMembers(conversation).map(toMember),
+        }))
         .sort((a, b) => Number(b.lastMessageTime) - Number(a.lastMessageTime)),
     ),
   )
@@ -34,61 +44,64 @@ export const chat: Area = (backend) => {
   api.post(PET_CHAT.CONVERSATIONS, ({ user, input }) => {
     if (input.text('conversationType') !== 'GROUP') {
       const pet = access.requireOwnPet(user.id, input.text('petId'))
-      return ok((conversations.withPet(user.id, pet.id) ?? conversations.start(user.id, [pet.id], false)).id)
+      return ok((conversations.findWithPet(user.id, pet.id) ?? conversations.create(user.id, [pet.id], false)).id)
     }
-    const chosen = [...new Set(input.texts('petIds'))]
-    const { least, most } = GROUP_SIZE
-    if (chosen.length < least) refuse(NOT_POSSIBLE, `至少选择${least}个宠物`)
-    if (chosen.length > most) refuse(NOT_POSSIBLE, `最多只能选择${most}个`)
-    const petIds = chosen.map((id) => access.requireOwnPet(user.id, id).id)
-    if (conversations.of(user.id).flatMap((one) => one.petIds).length >= MOST)
-      refuse(NOT_POSSIBLE, `所有会话最多共有${MOST}个成员，请先删除不再需要的`)
-    return ok(conversations.start(user.id, petIds, true).id)
+    const selectedIds = [...new Set(input.texts('petIds'))]
+    const { min, max } = GROUP_SIZE
+    if (selectedIds.length < min) refuse(NOT_POSSIBLE, `至少选择${min}个宠物`)
+    if (selectedIds.length > max) refuse(NOT_POSSIBLE, `最多只能选择${max}个`)
+    const petIds = selectedIds.map((id) => access.requireOwnPet(user.id, id).id)
+    if (conversations.of(user.id).flatMap((conversation) => conversation.petIds).length >= MAX_TOTAL_MEMBERS)
+      refuse(NOT_POSSIBLE, `所有会话最多共有${MAX_TOTAL_MEMBERS}个成员，请先删除不再需要的`)
+    return ok(conversations.create(user.id, petIds, true).id)
   })
 
-  api.get(route(PET_CHAT.CONVERSATION_BY_PET), ({ user, input }) => {
-    const found = conversations.withPet(user.id, input.text('petId'))
-    return ok(found ? conversations.recordOf(found) : null)
+  api.get(toRoutePath(PET_CHAT.CONVERSATION_BY_PET), ({ user, input }) => {
+    const conversation = conversations.findWithPet(user.id, input.text('petId'))
+    return ok(conversation ? conversations.toRecord(conversation) : null)
   })
 
-  api.get(route(PET_CHAT.CONVERSATION_DETAIL), ({ user, input }) => {
-    const one = own(user.id, input)
-    return ok({ ...conversations.recordOf(one), participants: conversations.membersOf(one).map(memberOf) })
+  api.get(toRoutePath(PET_CHAT.CONVERSATION_DETAIL), ({ user, input }) => {
+    const conversation = requireOwnConversation(user.id, input)
+    return ok({
+      ...conversations.toRecord(conversation),
+      participants: conversations.getMembers(conversation).map(toMember),
+    })
   })
 
-  api.delete(route(PET_CHAT.CONVERSATION_DETAIL), ({ user, input }) => {
-    conversations.remove(own(user.id, input))
+  api.delete(toRoutePath(PET_CHAT.CONVERSATION_DETAIL), ({ user, input }) => {
+    conversations.remove(requireOwnConversation(user.id, input))
     return ok(true)
   })
 
-  api.get(route(PET_CHAT.MESSAGES), ({ user, input }) => {
-    const { list, total } = pageOf(conversations.messagesOf(own(user.id, input)).reverse(), input)
-    return ok({ list: list.map(told), total })
+  api.get(toRoutePath(PET_CHAT.MESSAGES), ({ user, input }) => {
+    const { list, total } = paginate(conversations.getMessages(requireOwnConversation(user.id, input)).reverse(), input)
+    return ok({ list: list.map(toMessageRecord), total })
   })
 
   api.post(PET_CHAT.MARK_READ, ({ user, input }) => {
-    const conversation = own(user.id, input)
+    const conversation = requireOwnConversation(user.id, input)
     conversations.markRead(conversation)
     connections.send(user.id, { type: 'chat_info_update', data: { chatId: conversation.id, unreadCount: 0 } })
     return ok(true)
   })
 
-  for (const [path, field, shown] of [
+  for (const [path, field, frameField] of [
     [PET_CHAT.PIN, 'pinned', 'pinned'],
     [PET_CHAT.MUTE, 'mute', 'isMuted'],
   ] as const) {
     api.post(path, ({ user, input }) => {
-      const { id } = own(user.id, input)
+      const { id } = requireOwnConversation(user.id, input)
       const value = input.text('value') === 'true'
-      conversations.change(id, { [field]: value })
-      connections.send(user.id, { type: 'chat_info_update', data: { chatId: id, [shown]: value } })
+      conversations.update(id, { [field]: value })
+      connections.send(user.id, { type: 'chat_info_update', data: { chatId: id, [frameField]: value } })
       return ok(true)
     })
   }
 
-  openChatSocket(backend, connections, answers)
+  addMessageRoutes(backend, connections, answerService)
   addSpeechRecognition(backend)
-  followNews(backend, connections, answers)
+  handleChatEvents(backend, connections, answerService)
 
-  answers.resume()
+  answerService.resumeAnswers()
 }

@@ -1,39 +1,48 @@
 import type { WebSocket } from '@fastify/websocket'
 import type { IncomingFrame } from '../../app/data/chat/frames'
-import { openSockets, sendFrame } from '../core/sockets'
+import { createSocketRegistry, sendFrame } from '../core/sockets'
 import type { Store } from '../core/store'
 
-/** Texts that have waited for the network come all at once. */
-const MOST_FRAMES = 500
+/**
+ * Maximum number of messages from one user in two seconds. Higher than elsewhere, because a phone sends all waiting
+ * messages at once when it is online again.
+ */
+const MAX_FRAMES = 500
 
-/** The phones on which a user is connected just now. */
-export function openConnections(store: Store) {
-  const { add, of, users } = openSockets(MOST_FRAMES)
+/** Manages the websockets of the chat. A user can be connected with several phones. */
+export function createConnections(store: Store) {
+  const { add, getSockets, getUserIds } = createSocketRegistry(MAX_FRAMES)
 
-  /** Sends once all that was changed by now is on disk: nobody hears of what was not saved. */
-  function sendTo(phones: () => WebSocket[], frames: IncomingFrame[]) {
+  /**
+   * Sends messages after all current changes are on the disk. If saving fails, they are not sent, because they would
+   * report something that was undone.
+   */
+  function sendWhenSaved(getPhones: () => WebSocket[], frames: IncomingFrame[]) {
     const sendNow = () => {
-      for (const frame of frames.map((one) => JSON.stringify(one)))
-        for (const socket of phones()) sendFrame(socket, frame)
+      for (const text of frames.map((frame) => JSON.stringify(frame)))
+        for (const socket of getPhones()) sendFrame(socket, text)
     }
-    store.saved().then(sendNow, () => {})
+    store.waitUntilSaved().then(sendNow, () => {})
   }
 
   return {
     add,
-    users,
-    send: (userId: number, ...frames: IncomingFrame[]) => sendTo(() => of(userId), frames),
+    getUserIds,
+    send: (userId: number, ...frames: IncomingFrame[]) => sendWhenSaved(() => getSockets(userId), frames),
 
-    /** Sends to those phones alone that are connected now: who comes in the middle of something can't make sense of it. */
-    audienceOf(userId: number) {
-      const phones = of(userId)
-      return (...frames: IncomingFrame[]) => sendTo(() => phones, frames)
+    /**
+     * Creates a function that sends only to the phones that are connected now. Phones that connect in the middle of an
+     * answer could not use the rest of it.
+     */
+    createSender(userId: number) {
+      const phones = getSockets(userId)
+      return (...frames: IncomingFrame[]) => sendWhenSaved(() => phones, frames)
     },
 
     close(userId: number) {
-      for (const socket of of(userId)) socket.close()
+      for (const socket of getSockets(userId)) socket.close()
     },
   }
 }
 
-export type Connections = ReturnType<typeof openConnections>
+export type Connections = ReturnType<typeof createConnections>

@@ -1,21 +1,21 @@
 import type { ConversationMember, ConversationRecord } from '../../app/data/chat/conversation'
 import type { MessageRecord, MessageType } from '../../app/data/chat/message'
 import { MESSAGE_PREVIEWS } from '../../app/data/general/codes'
-import { refuse, sameId, GONE } from '../core/area'
+import { refuse, isSameId, GONE } from '../core/area'
 import { defineTable, type Id, type Store } from '../core/store'
-import { sampleConversations, sampleMessages } from './sample-talks'
+import { createSampleConversations, createSampleMessages } from './sample-talks'
 import { categoryOf, likenessOf } from '../pets/categories'
 import { type Pet, PETS } from '../spaces/space-access'
 
 export interface Conversation {
   id: number
   owner: number
-  /** In the order in which they were chosen. */
+  /** Ids of the members, in the order in which the user chose them. */
   petIds: number[]
   isGroup: boolean
   pinned: boolean
   mute: boolean
-  /** The last message that the user has seen. */
+  /** Id of the last message that the user has read. */
   readUpTo: number
   createTime: number
 }
@@ -26,122 +26,145 @@ export interface Message extends Omit<MessageRecord, 'id' | 'conversationId' | '
   owner: number
 }
 
-const CONVERSATIONS = defineTable<Conversation>('conversations', sampleConversations)
-const MESSAGES = defineTable<Message>('chat-messages', sampleMessages)
+const CONVERSATIONS = defineTable<Conversation>('conversations', createSampleConversations)
+const MESSAGES = defineTable<Message>('chat-messages', createSampleMessages)
 
-/** Names of more pets than this are not all told. */
-const NAMED = 3
+/** Maximum number of pets that the name of a conversation lists completely. */
+const MAX_LISTED_NAMES = 3
 
-const faceOf = (pet: Pet) => pet.avatar || pet.cartoonImg || likenessOf(pet)
+const getPetPicture = (pet: Pet) => pet.avatar || pet.cartoonImg || likenessOf(pet)
 
-/** Who talks with whom, and what was said. */
+/** Gives access to the saved conversations and their messages. */
 export function conversationsOf(store: Store) {
-  const all = store.open(CONVERSATIONS)
+  const conversationTable = store.open(CONVERSATIONS)
   const messages = store.open(MESSAGES)
   const pets = store.open(PETS)
 
-  const messagesOf = ({ id }: Pick<Conversation, 'id'>) => messages.where('conversationId', id)
+  const getMessages = ({ id }: Pick<Conversation, 'id'>) => messages.where('conversationId', id)
 
-  function unreadIn(conversation: Conversation) {
-    const said = messagesOf(conversation)
+  function countUnread(conversation: Conversation) {
+    const conversationMessages = getMessages(conversation)
     let count = 0
-    for (let place = said.length - 1; said[place] && said[place]!.id > conversation.readUpTo; place--)
-      if (said[place]!.senderType !== 'USER') count++
+    for (
+      let index = conversationMessages.length - 1;
+      conversationMessages[index] && conversationMessages[index]!.id > conversation.readUpTo;
+      index--
+    )
+      if (conversationMessages[index]!.senderType !== 'USER') count++
     return count
   }
 
   const conversations = {
-    messagesOf,
-    /** A sample conversation may be with pets that were removed before it came. */
-    of: (userId: number) => all.where('owner', userId).filter((one) => conversations.membersOf(one).length),
-    get: (id: number) => all.get(id),
-    all: () => all.all(),
+    getMessages,
+    /**
+     * Returns the conversations of a user. Leaves out those without members: the pets of a sample conversation may have
+     * been removed before the conversation was added.
+     */
+    of: (userId: number) =>
+      conversationTable.where('owner', userId).filter((one) => conversations.getMembers(one).length),
+    find: (id: number) => conversationTable.get(id),
+    getAll: () => conversationTable.all(),
 
-    own(userId: number, id: Id) {
-      const found = all.get(id)
-      return found?.owner === userId ? found : refuse(GONE, '会话不存在或已被删除')
+    requireOwn(userId: number, id: Id) {
+      const conversation = conversationTable.get(id)
+      return conversation?.owner === userId ? conversation : refuse(GONE, '会话不存在或已被删除')
     },
 
-    /** Pets that are still there. */
-    membersOf: ({ petIds }: Conversation) => petIds.flatMap((id) => pets.get(id) ?? []),
+    /** Returns the pets of a conversation that still exist. */
+    getMembers: ({ petIds }: Conversation) => petIds.flatMap((id) => pets.get(id) ?? []),
 
-    nameOf(conversation: Conversation) {
-      const names = conversations.membersOf(conversation).map(({ name }) => name)
-      return names.length > NAMED ? `${names[0]}、${names[1]}等${names.length}只宠物` : names.join('、')
+    formatName(conversation: Conversation) {
+      const names = conversations.getMembers(conversation).map(({ name }) => name)
+      return names.length > MAX_LISTED_NAMES ? `${names[0]}、${names[1]}等${names.length}只宠物` : names.join('、')
     },
 
-    recordOf(conversation: Conversation): ConversationRecord {
+    toRecord(conversation: Conversation): ConversationRecord {
       const { id, isGroup, pinned, mute, createTime } = conversation
-      const members = conversations.membersOf(conversation)
-      const last = messagesOf(conversation).at(-1)
+      const members = conversations.getMembers(conversation)
+      const lastMessage = getMessages(conversation).at(-1)
       return {
         id,
-        name: conversations.nameOf(conversation),
-        avatar: members[0] && faceOf(members[0]),
+        name: conversations.formatName(conversation),
+        avatar: members[0] && getPetPicture(members[0]),
         conversationType: isGroup ? 'GROUP' : 'SINGLE',
         pinned,
         mute,
         singlePetId: isGroup ? null : members[0]?.id,
-        unreadCount: unreadIn(conversation),
-        lastMessageContent: last && previewOf(last),
-        lastMessageTime: last?.sendTime ?? createTime,
+        unreadCount: countUnread(conversation),
+        lastMessageContent: lastMessage && formatPreview(lastMessage),
+        lastMessageTime: lastMessage?.sendTime ?? createTime,
         createTime,
       }
     },
 
-    withPet: (userId: number, petId: Id) =>
-      all.where('owner', userId).find(({ isGroup, petIds }) => !isGroup && sameId(petIds[0], petId)),
+    findWithPet: (userId: number, petId: Id) =>
+      conversationTable.where('owner', userId).find(({ isGroup, petIds }) => !isGroup && isSameId(petIds[0], petId)),
 
-    start: (owner: number, petIds: number[], isGroup: boolean) =>
-      all.add({ owner, petIds, isGroup, pinned: false, mute: false, readUpTo: 0, createTime: Date.now() }),
+    create: (owner: number, petIds: number[], isGroup: boolean) =>
+      conversationTable.add({
+        owner,
+        petIds,
+        isGroup,
+        pinned: false,
+        mute: false,
+        readUpTo: 0,
+        createTime: Date.now(),
+      }),
 
-    change: (id: number, changes: Partial<Pick<Conversation, 'pinned' | 'mute' | 'petIds'>>) => all.update(id, changes),
+    update: (id: number, changes: Partial<Pick<Conversation, 'pinned' | 'mute' | 'petIds'>>) =>
+      conversationTable.update(id, changes),
 
     markRead(conversation: Conversation) {
-      const readUpTo = messagesOf(conversation).at(-1)?.id ?? 0
-      if (readUpTo !== conversation.readUpTo) all.update(conversation.id, { readUpTo })
+      const readUpTo = getMessages(conversation).at(-1)?.id ?? 0
+      if (readUpTo !== conversation.readUpTo) conversationTable.update(conversation.id, { readUpTo })
     },
 
     remove(conversation: Conversation) {
-      for (const { id } of messagesOf(conversation)) messages.remove(id)
-      all.remove(conversation.id)
+      for (const { id } of getMessages(conversation)) messages.remove(id)
+      conversationTable.remove(conversation.id)
     },
 
-    /** Times rise within a conversation, whatever the clock does. */
+    /** Saves a message. Its time is always later than that of the message before it, even if the clock was set back. */
     say(
       conversation: Conversation,
       message: Pick<Message, 'content' | 'messageType' | 'senderType' | 'senderId'> & Partial<Message>,
     ) {
-      const last = messagesOf(conversation).at(-1)
-      const sendTime = Math.max(Date.now(), (last?.sendTime ?? 0) + 1)
+      const lastMessage = getMessages(conversation).at(-1)
+      const sendTime = Math.max(Date.now(), (lastMessage?.sendTime ?? 0) + 1)
       return messages.add({ ...message, conversationId: conversation.id, owner: conversation.owner, sendTime })
     },
 
-    message: (id: Id) => messages.get(id),
+    findMessage: (id: Id) => messages.get(id),
 
-    /** What was said to a message; an answer's `requestId` tells which. */
-    answersTo: ({ id, conversationId }: Message) =>
+    /**
+     * Returns the answers to a message of the user. They are found by their `requestId`, which contains the id of that
+     * message.
+     */
+    getAnswers: ({ id, conversationId }: Message) =>
       messages
         .where('conversationId', conversationId)
-        .filter(({ requestId }) => requestId?.startsWith(requestIdOf(id))),
+        .filter(({ requestId }) => requestId?.startsWith(buildRequestId(id))),
 
-    /** A message that the app has sent before under this name. */
-    sentAs: (conversation: Conversation, clientMessageId: string) =>
+    /** Finds a message that the app has already sent with this `clientMessageId`. */
+    findSentMessage: (conversation: Conversation, clientMessageId: string) =>
       messages.where('clientMessageId', clientMessageId).find((one) => one.conversationId === conversation.id),
   }
   return conversations
 }
 
-/** Names the answers to a message; several companions may answer. */
-export const requestIdOf = (question: number, place: number | '' = '') => `r${question}-${place}`
+/**
+ * Builds the id of an answer from the id of the user's message and the position among its answers. Without a position,
+ * returns the beginning that all of them share.
+ */
+export const buildRequestId = (messageId: number, answerIndex: number | '' = '') => `r${messageId}-${answerIndex}`
 
-export const memberOf = (pet: Pet): ConversationMember => {
+export const toMember = (pet: Pet): ConversationMember => {
   const { id, name, avatar, cartoonImg, varietyId, catatoryId } = pet
   return {
     id,
     name,
     avatar,
-    avatarUrl: faceOf(pet),
+    avatarUrl: getPetPicture(pet),
     cartoonImg,
     type: categoryOf(catatoryId)?.type,
     varietyId,
@@ -149,7 +172,7 @@ export const memberOf = (pet: Pet): ConversationMember => {
   }
 }
 
-export const told = ({ owner: _, ...message }: Message): MessageRecord => ({ ...message, status: 'SUCCESS' })
+export const toMessageRecord = ({ owner: _, ...message }: Message): MessageRecord => ({ ...message, status: 'SUCCESS' })
 
-const previewOf = ({ messageType, content }: { messageType: MessageType; content: string }) =>
+const formatPreview = ({ messageType, content }: { messageType: MessageType; content: string }) =>
   MESSAGE_PREVIEWS[messageType] ?? content

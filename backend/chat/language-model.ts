@@ -1,57 +1,70 @@
 import { EventSourceParserStream } from 'eventsource-parser/stream'
 
-export interface Turn {
+export interface ModelMessage {
   role: 'system' | 'user' | 'assistant'
   content: string
 }
 
-/** ms for the first sentence, and for the whole answer. */
-const PATIENCE = { first: 5000, whole: 30_000 }
-/** ms for which a service that had nothing to say to somebody is left alone by them: others may not be concerned. */
-const REST = 60_000
-/** A few sentences. */
-const MOST_TOKENS = 300
-/** Characters of an answer, and of one event: more comes only from a service that doesn't obey. */
-const LONGEST = { answer: 1000, event: 100_000 }
+/** Maximum time until the first sentence is complete, and until the whole answer is, in milliseconds. */
+const TIMEOUT_MS = { firstSentence: 5000, answer: 30_000 }
+/**
+ * Milliseconds without requests for a user after the service has failed to answer them. Other users are not affected,
+ * because the reason may be this user's message.
+ */
+const PAUSE_AFTER_FAILURE_MS = 60_000
+/** Enough for a few sentences. */
+const MAX_TOKENS = 300
+/**
+ * Maximum number of characters in an answer, and in one event of the stream. Only a service that ignores `max_tokens`
+ * sends more.
+ */
+const MAX_LENGTH = { answer: 1000, event: 100_000 }
 
-const SENTENCE = /^[^]*?(?:[。！？!?…\n]+|\.(?=\s))/
-/** Some models think aloud first. */
-const THOUGHTS = /^<think>[^]*?<\/think>\s*/
-const isThinking = (text: string) => /^<(?:t|$)/.test(text)
+const SENTENCE_PATTERN = /^[^]*?(?:[。！？!?…\n]+|\.(?=\s))/
+/** Some models begin their answer with their reasoning, which users must not see. */
+const REASONING_PATTERN = /^<think>[^]*?<\/think>\s*/
+const isReasoning = (text: string) => /^<(?:t|$)/.test(text)
 
 /**
- * A language model that can speak in a companion's place: whatever service has the usual interface for chat completions.
- * Without an address there is none.
+ * Connects to a language model that can write the answers of companions. It works with any service that has the usual
+ * interface for chat completions. Without `COMPANION_SERVICE_URL` it is never ready.
  */
-export function languageModel() {
+export function createLanguageModel() {
   const { COMPANION_SERVICE_URL: url, COMPANION_SERVICE_MODEL: model, COMPANION_SERVICE_KEY: key } = process.env
-  /** By user. */
-  const restsUntil = new Map<number, number>()
+  /** Times until which no requests are sent for a user, by user id. */
+  const pausedUntil = new Map<number, number>()
 
-  /** Fails when it refuses, is slow, breaks off, or says something else than sentences. */
-  async function* ask(messages: Turn[], signal: AbortSignal) {
-    const impatience = new AbortController()
-    const first = setTimeout(() => impatience.abort(new Error('says nothing')), PATIENCE.first)
-    const whole = setTimeout(() => impatience.abort(new Error('takes too long')), PATIENCE.whole)
+  /**
+   * Requests an answer and yields it sentence by sentence. Throws if the service refuses, is too slow, stops in the
+   * middle or sends another format.
+   */
+  async function* streamSentences(messages: ModelMessage[], signal: AbortSignal) {
+    const timeoutController = new AbortController()
+    const firstSentenceTimer = setTimeout(
+      () => timeoutController.abort(new Error('says nothing')),
+      TIMEOUT_MS.firstSentence,
+    )
+    const answerTimer = setTimeout(() => timeoutController.abort(new Error('takes too long')), TIMEOUT_MS.answer)
     try {
       const response = await fetch(`${url!.replace(/\/$/, '')}/chat/completions`, {
         method: 'POST',
         headers: { 'content-type': 'application/json', ...(key && { authorization: `Bearer ${key}` }) },
-        // Nothing else: some services refuse what they don't know.
-        body: JSON.stringify({ model, messages, stream: true, max_tokens: MOST_TOKENS }),
-        signal: AbortSignal.any([signal, impatience.signal]),
+        // Contains only the most usual fields, because some services refuse unknown ones.
+        body: JSON.stringify({ model, messages, stream: true, max_tokens: MAX_TOKENS }),
+        signal: AbortSignal.any([signal, timeoutController.signal]),
       })
-      const form = response.headers.get('content-type')
-      if (!response.ok || !form?.startsWith('text/event-stream')) throw new Error(`answers ${response.status}, ${form}`)
+      const contentType = response.headers.get('content-type')
+      if (!response.ok || !contentType?.startsWith('text/event-stream'))
+        throw new Error(`answers ${response.status}, ${contentType}`)
       const events = response
         .body!.pipeThrough(new TextDecoderStream())
-        .pipeThrough(new EventSourceParserStream({ maxBufferSize: LONGEST.event }))
+        .pipeThrough(new EventSourceParserStream({ maxBufferSize: MAX_LENGTH.event }))
       let text = ''
-      let said = 0
-      let ending: string | undefined
+      let sentLength = 0
+      let finishReason: string | undefined
       for await (const { data } of events) {
         if (data === '[DONE]') {
-          ending ??= 'stop'
+          finishReason ??= 'stop'
           break
         }
         const { choices } = JSON.parse(data)
@@ -59,43 +72,46 @@ export function languageModel() {
         const [choice] = choices
         const piece: unknown = choice?.delta?.content
         if (typeof piece === 'string') text += piece
-        ending = choice?.finish_reason ?? ending
-        if (!said) text = text.trimStart().replace(THOUGHTS, '')
-        if (!said && isThinking(text)) continue
+        finishReason = choice?.finish_reason ?? finishReason
+        if (!sentLength) text = text.trimStart().replace(REASONING_PATTERN, '')
+        if (!sentLength && isReasoning(text)) continue
         let sentence: string | undefined
-        while (said < LONGEST.answer && (sentence = SENTENCE.exec(text)?.[0])) {
-          clearTimeout(first)
+        while (sentLength < MAX_LENGTH.answer && (sentence = SENTENCE_PATTERN.exec(text)?.[0])) {
+          clearTimeout(firstSentenceTimer)
           text = text.slice(sentence.length)
-          said += sentence.length
+          sentLength += sentence.length
           yield sentence
         }
-        if (said + text.length > LONGEST.answer) throw new Error('talks without end')
+        if (sentLength + text.length > MAX_LENGTH.answer) throw new Error('talks without end')
       }
-      if (ending !== 'stop') throw new Error(`ends with ${ending}`)
-      if (text.trim() && (said || !isThinking(text))) yield text
+      if (finishReason !== 'stop') throw new Error(`ends with ${finishReason}`)
+      if (text.trim() && (sentLength || !isReasoning(text))) yield text
     } finally {
-      clearTimeout(first)
-      clearTimeout(whole)
-      impatience.abort()
+      clearTimeout(firstSentenceTimer)
+      clearTimeout(answerTimer)
+      timeoutController.abort()
     }
   }
 
   return {
-    isReady: (userId: number) => !!url && Date.now() >= (restsUntil.get(userId) ?? 0),
+    isReady: (userId: number) => !!url && Date.now() >= (pausedUntil.get(userId) ?? 0),
 
-    /** Says an answer sentence by sentence. When it fails, what it has said until then is all. */
-    async *sentences(userId: number, messages: Turn[], signal: AbortSignal) {
-      let hasSpoken = false
+    /**
+     * Yields an answer sentence by sentence. If the service fails, the error is logged and the answer ends after the
+     * last complete sentence.
+     */
+    async *generateSentences(userId: number, messages: ModelMessage[], signal: AbortSignal) {
+      let hasAnswered = false
       try {
-        for await (const sentence of ask(messages, signal)) {
-          hasSpoken = true
+        for await (const sentence of streamSentences(messages, signal)) {
+          hasAnswered = true
           yield sentence
         }
       } catch (error) {
         const { message, cause } = error as Error & { cause?: { code?: string } }
         if (!signal.aborted) console.error('The language model fails:', message, cause?.code ?? '')
       }
-      if (!hasSpoken && !signal.aborted) restsUntil.set(userId, Date.now() + REST)
+      if (!hasAnswered && !signal.aborted) pausedUntil.set(userId, Date.now() + PAUSE_AFTER_FAILURE_MS)
     },
   }
 }

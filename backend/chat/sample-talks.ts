@@ -1,7 +1,7 @@
 import { XIAOLIN } from '../users/accounts'
 import type { Conversation, Message } from './conversations'
 
-/* What 小林 and her animals have said to each other lately. */
+/* Sample conversations between the sample user 小林 and her companions. */
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -18,30 +18,30 @@ const NAMES: Record<number, string> = {
   [KELE]: '可乐',
 }
 
-interface Talk {
-  pets: number[]
-  /** How long ago the last message came. */
-  ago: number
-  /** Messages at the end that have not been read. */
-  unread?: number
+interface SampleConversation {
+  petIds: number[]
+  /** Milliseconds since the last message. */
+  lastMessageAge: number
+  /** Number of unread messages at the end. */
+  unreadCount?: number
   pinned?: boolean
   mute?: boolean
-  /** The pet that speaks, or 0 for the user. */
-  said: [speaker: number, content: string][]
+  /** The messages, each with the id of the pet that sent it, or 0 for the user. */
+  messages: [petId: number, content: string][]
 }
 
-const PICTURE = '/static/sample/'
+const PICTURE_FOLDER = '/static/sample/'
 
-const TALKS: Talk[] = [
+const SAMPLE_CONVERSATIONS: SampleConversation[] = [
   {
-    pets: [NIANGAO],
-    ago: 4 * MINUTE,
-    unread: 2,
+    petIds: [NIANGAO],
+    lastMessageAge: 4 * MINUTE,
+    unreadCount: 2,
     pinned: true,
-    said: [
+    messages: [
       [0, '晚安年糕'],
       [NIANGAO, '晚安。床的中间是我的，你看着办。'],
-      [0, `${PICTURE}moment/dinner.jpg`],
+      [0, `${PICTURE_FOLDER}moment/dinner.jpg`],
       [NIANGAO, '我在监督它上班。'],
       [0, '早饭不是刚吃过吗？'],
       [NIANGAO, '那是上一顿。'],
@@ -49,10 +49,10 @@ const TALKS: Talk[] = [
     ],
   },
   {
-    pets: [KELE],
-    ago: 32 * MINUTE,
-    unread: 3,
-    said: [
+    petIds: [KELE],
+    lastMessageAge: 32 * MINUTE,
+    unreadCount: 3,
+    messages: [
       [0, '可乐，在爸妈家乖不乖'],
       [KELE, '乖！我把拖鞋都排好了！排在我的窝里！'],
       [KELE, '爸爸说周末有人来！'],
@@ -60,11 +60,11 @@ const TALKS: Talk[] = [
     ],
   },
   {
-    pets: [NIANGAO, KELE, MOCHA, PAOPAO],
-    ago: 47 * MINUTE,
-    unread: 1,
+    petIds: [NIANGAO, KELE, MOCHA, PAOPAO],
+    lastMessageAge: 47 * MINUTE,
+    unreadCount: 1,
     mute: true,
-    said: [
+    messages: [
       [0, '大家今天怎么样'],
       [KELE, '很好！超级好！特别好！'],
       [NIANGAO, '可乐说得太多了，重点是开饭。'],
@@ -72,68 +72,71 @@ const TALKS: Talk[] = [
     ],
   },
   {
-    pets: [PAOPAO],
-    ago: 2 * HOUR,
-    said: [
+    petIds: [PAOPAO],
+    lastMessageAge: 2 * HOUR,
+    messages: [
       [0, '泡泡，今天怎么样'],
       [PAOPAO, '今天的鱼食晚了四分钟，全缸都知道了。'],
     ],
   },
-  { pets: [MOCHA], ago: 9 * HOUR, said: [[MOCHA, '我醒了。你怎么睡了？']] },
+  { petIds: [MOCHA], lastMessageAge: 9 * HOUR, messages: [[MOCHA, '我醒了。你怎么睡了？']] },
   {
-    pets: [BLUE],
-    ago: 30 * HOUR,
-    said: [
+    petIds: [BLUE],
+    lastMessageAge: 30 * HOUR,
+    messages: [
       [0, '小蓝在想什么'],
       [BLUE, '刚才想跟你说什么来着……水很舒服。'],
     ],
   },
   {
-    pets: [FACAI],
-    ago: 3 * DAY,
-    said: [
+    petIds: [FACAI],
+    lastMessageAge: 3 * DAY,
+    messages: [
       [0, '这周还要浇水吗'],
       [FACAI, '不用，土里还是湿的。新叶子你看到了吗？帮我擦擦就好。'],
     ],
   },
   {
-    pets: [FACAI, SUNFLOWER],
-    ago: 4 * DAY,
-    said: [
+    petIds: [FACAI, SUNFLOWER],
+    lastMessageAge: 4 * DAY,
+    messages: [
       [0, '这几天都是阴天'],
       [SUNFLOWER, '我朝着灯转了一天，它没有理我。'],
       [FACAI, '不急，太阳明天还来。'],
     ],
   },
-  { pets: [SUNFLOWER], ago: 8 * DAY, said: [[0, `${PICTURE}photo/balcony-in-bloom.jpg`]] },
+  { petIds: [SUNFLOWER], lastMessageAge: 8 * DAY, messages: [[0, `${PICTURE_FOLDER}photo/balcony-in-bloom.jpg`]] },
 ]
 
-const idOf = (place: number) => place + 1
-const messageId = (talk: number, place: number) => idOf(talk) * 100 + place
+const toConversationId = (index: number) => index + 1
+const buildMessageId = (conversationIndex: number, messageIndex: number) =>
+  toConversationId(conversationIndex) * 100 + messageIndex
 
-export const sampleConversations = (): Conversation[] =>
-  TALKS.map(({ pets, ago, unread = 0, pinned = false, mute = false, said }, talk) => ({
-    id: idOf(talk),
-    owner: XIAOLIN,
-    petIds: pets,
-    isGroup: pets.length > 1,
-    pinned,
-    mute,
-    readUpTo: messageId(talk, said.length - 1 - unread),
-    createTime: Date.now() - ago - 30 * DAY,
-  }))
+export const createSampleConversations = (): Conversation[] =>
+  SAMPLE_CONVERSATIONS.map(
+    ({ petIds, lastMessageAge, unreadCount = 0, pinned = false, mute = false, messages }, index) => ({
+      id: toConversationId(index),
+      owner: XIAOLIN,
+      petIds: petIds,
+      isGroup: petIds.length > 1,
+      pinned,
+      mute,
+      readUpTo: buildMessageId(index, messages.length - 1 - unreadCount),
+      createTime: Date.now() - lastMessageAge - 30 * DAY,
+    }),
+  )
 
-export const sampleMessages = (): Message[] =>
-  TALKS.flatMap(({ ago, said }, talk) =>
-    said.map(([speaker, content], place): Message => ({
-      id: messageId(talk, place),
-      conversationId: idOf(talk),
+export const createSampleMessages = (): Message[] =>
+  SAMPLE_CONVERSATIONS.flatMap(({ lastMessageAge, messages }, conversationIndex) =>
+    messages.map(([petId, content], messageIndex): Message => ({
+      id: buildMessageId(conversationIndex, messageIndex),
+      conversationId: toConversationId(conversationIndex),
       owner: XIAOLIN,
       content,
-      messageType: content.startsWith(PICTURE) ? 'IMAGE' : 'TEXT',
-      senderType: speaker ? 'PET' : 'USER',
-      senderId: speaker || XIAOLIN,
-      ...(speaker && { senderName: NAMES[speaker] }),
-      sendTime: Date.now() - ago - (said.length - 1 - place) * 2 * MINUTE,
+      messageType: content.startsWith(PICTURE_FOLDER) ? 'IMAGE' : 'TEXT',
+      senderType: petId ? 'PET' : 'USER',
+      senderId: petId || XIAOLIN,
+      ...(petId && { senderName: NAMES[petId] }),
+      sendTime: Date.now() - lastMessageAge - (messages.length - 1 - messageIndex) * 2 * MINUTE,
     })),
   )

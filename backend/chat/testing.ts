@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import WebSocket from 'ws'
 import type { IncomingFrame } from '../../app/data/chat/frames'
 
-/** A phone that is connected, with all that it has been told. */
+/** Connects to the chat like a phone does. `frames` contains all messages that the websocket has received. */
 export async function connectPhone({ url }: { url: string }, token: string) {
   const socket = new WebSocket(`${url.replace('http', 'ws')}/api/pet/chat/ws/${token}`)
   const frames: IncomingFrame[] = []
@@ -12,10 +12,10 @@ export async function connectPhone({ url }: { url: string }, token: string) {
     frames,
     socket,
     close: () => socket.close(),
-    write: (conversationId: unknown, clientMessageId: string, content: string) =>
+    sendText: (conversationId: unknown, clientMessageId: string, content: string) =>
       socket.send(JSON.stringify({ type: 'chat_message', data: { conversationId, clientMessageId, content } })),
-    /** Resolves with the frames so far once there are so many of a kind. */
-    until: (type: IncomingFrame['type'], count = 1) =>
-      expect.poll(() => frames.filter((one) => one.type === type)).toHaveLength(count),
+    /** Waits until `count` frames of this type have arrived. */
+    waitForFrames: (type: IncomingFrame['type'], count = 1) =>
+      expect.poll(() => frames.filter((frame) => frame.type === type)).toHaveLength(count),
   }
 }

@@ -1,40 +1,59 @@
 import type { Facts } from './facts'
-import { type Concern, otherIn } from './concerns'
-import { foodAdvice, harmOf } from './foods'
-import { adviceFor } from './health'
-import { isOfKind, isPlant, type Kind, VOICES } from './kinds'
-import { fill, type Lines, speaker } from './lines'
-import { FACTUAL, type Matter } from './matters'
-import { NEEDS } from './needs'
-import { GUILTY, namesPerson } from './signs'
-import { AGAIN, ANIMAL_FACTS, PLANT_FACTS, WATER_PLANT_FACTS } from './texts/facts'
-import { LEAF } from './texts/plants'
-import { ANY_ANIMAL, SHARED } from './texts/talk'
-import type { Talk } from './understanding'
+import { type HelpTopic, findOtherKind } from './concerns'
+import { getFoodAdvice, findPoisonEffect } from './foods'
+import { findAdvice } from './health'
+import { mentionsKind, isPlant, type CompanionKind, LINES_BY_KIND } from './kinds'
+import { fillPlaceholders, type LinesByTopic, createLinePicker } from './lines'
+import { FACTUAL_TOPICS, type MessageTopic } from './matters'
+import { NEEDS_BY_KIND } from './needs'
+import { GUILT_PATTERN, mentionsPerson } from './signs'
+import { REPEATED_QUESTION_LINES, ANIMAL_FACTS, PLANT_FACTS, WATER_PLANT_FACTS } from './texts/facts'
+import { LEAF_LINES } from './texts/plants'
+import { ANIMAL_FALLBACK_LINES, COMMON_LINES } from './texts/talk'
+import type { MessageAnalysis } from './understanding'
 
-/** These open an answer when the message is about something else, too. */
-const SOCIAL: Matter[] = ['home', 'hello', 'tired', 'sad', 'angry', 'glad', 'miss', 'love', 'sorry', 'thanks']
-/** Moods that one asks after the next time. */
-const LINGERING: Matter[] = ['sad', 'tired', 'userIll']
+/** Topics to which an answer reacts first, before it answers the main topic of the message. */
+const OPENING_TOPICS: MessageTopic[] = [
+  'home',
+  'hello',
+  'tired',
+  'sad',
+  'angry',
+  'glad',
+  'miss',
+  'love',
+  'sorry',
+  'thanks',
+]
+/** Moods of the user that a companion asks about at the next greeting. */
+const LASTING_MOODS: MessageTopic[] = ['sad', 'tired', 'userIll']
 
-interface Speech {
-  talk: Talk
-  kind: Kind
-  /** How its kind talks, how all like it do, and what is true of them. */
-  voice: Lines
-  common: Lines
-  truths: Lines
-  speak: ReturnType<typeof speaker>
+interface AnswerContext {
+  analysis: MessageAnalysis
+  kind: CompanionKind
+  /** What companions of this kind say, by topic. */
+  kindLines: LinesByTopic
+  /** What all animals or all plants say, for topics without a line in `kindLines`. */
+  fallbackLines: LinesByTopic
+  /** Lines with facts about the companion or its space, by topic. */
+  factLines: LinesByTopic
+  linePicker: ReturnType<typeof createLinePicker>
 }
-type Said = (string | false | undefined)[]
+type AnswerParts = (string | false | undefined)[]
 
-/** Who agrees, is on his way or speaks to a doctor has understood. */
-const UNDER_WAY = /^(?:[好嗯]的?|知道了|ok|[，。！~ ])+$|^谢谢|路上|出发|在医院|医生说|打[了过通]|救护车|警察/i
-const WORSE = /血|一直|不停|越来越|更|好几|又|[三四五六七八九十\d]次|不动|站不/
-const below = (line: string | false | undefined) => line && `\n${line}`
+/**
+ * Matches messages of users who have understood the advice: they agree, are on their way or are talking to a doctor.
+ */
+const CONFIRMATION_PATTERN =
+  /^(?:[好嗯]的?|知道了|ok|[，。！~ ])+$|^谢谢|路上|出发|在医院|医生说|打[了过通]|救护车|警察/i
+const WORSENING_PATTERN = /血|一直|不停|越来越|更|好几|又|[三四五六七八九十\d]次|不动|站不/
+const onNewLine = (line: string | false | undefined) => line && `\n${line}`
 
-/** Questions about care, with the matter under which their companion knows something of its own or has an opinion. */
-const QUESTIONS: Partial<Record<Concern, Matter>> = {
+/**
+ * The topic for each common question about care. After the advice, the companion adds its own facts or remarks on this
+ * topic.
+ */
+const TOPIC_BY_CARE_QUESTION: Partial<Record<HelpTopic, MessageTopic>> = {
   feeding: 'food',
   foodChange: 'food',
   supplements: 'food',
@@ -71,158 +90,244 @@ const QUESTIONS: Partial<Record<Concern, Matter>> = {
   space: 'place',
 }
 
-/** Matters of which there are records; what they say of a breed stands in the advice. */
-const RECORDED: Matter[] = ['food', 'water', 'warm', 'groom', 'shot', 'doctor', 'walk', 'weight']
-const OF_BREED = /\{breed/
+/**
+ * Topics for which the advice is followed by a recorded fact. Facts about the breed are left out, because the advice
+ * contains them already.
+ */
+const RECORDED_TOPICS: MessageTopic[] = ['food', 'water', 'warm', 'groom', 'shot', 'doctor', 'walk', 'weight']
+const BREED_PLACEHOLDER = /\{breed/
 
-/** Whether a cry for help may be about the companion itself: it is mentioned, or no person is. */
-const isMaybeOfPet = ({ need, shadow }: Talk, kind: Kind) =>
-  !isPlant(kind) && (!shadow || shadow === 'help') && (isOfKind(need, [kind]) || !namesPerson(need))
+/** Whether a cry for help may be about the companion: it is mentioned, or no person is. */
+const mayConcernPet = ({ problemText, problemType }: MessageAnalysis, kind: CompanionKind) =>
+  !isPlant(kind) &&
+  (!problemType || problemType === 'help') &&
+  (mentionsKind(problemText, [kind]) || !mentionsPerson(problemText))
 
-/** What is answered in a way of its own; no jokes where it is serious. */
-const OWN_WAYS: Partial<Record<Matter, (speech: Speech) => Said>> = {
-  crisis({ kind, talk, speak }) {
-    const { text } = adviceFor(kind, 'despair', talk.need)!
-    const whomToCall = text.split('\n').find((line) => /\d/.test(line))
-    return speak.wasSaidWhole(text) ? [speak.any(SHARED['with-crisis']), below(whomToCall)] : [speak.insist(text)]
+/** Functions that build the answers to topics with special rules. Answers to serious topics contain no jokes. */
+const ANSWER_BUILDERS: Partial<Record<MessageTopic, (context: AnswerContext) => AnswerParts>> = {
+  crisis({ kind, analysis, linePicker }) {
+    const { text } = findAdvice(kind, 'despair', analysis.problemText)!
+    const phoneNumbersLine = text.split('\n').find((line) => /\d/.test(line))
+    return linePicker.hasUsedAllSentences(text)
+      ? [linePicker.pickRandom(COMMON_LINES['with-crisis']), onNewLine(phoneNumbersLine)]
+      : [linePicker.fillImportant(text)]
   },
-  worried: ({ talk, kind, speak }) => [
-    speak.again(SHARED.worried),
-    speak.again(SHARED['whom-to-call']),
-    isMaybeOfPet(talk, kind) && speak.again(SHARED['or-me']),
+  worried: ({ analysis, kind, linePicker }) => [
+    linePicker.pickOldest(COMMON_LINES.worried),
+    linePicker.pickOldest(COMMON_LINES['whom-to-call']),
+    mayConcernPet(analysis, kind) && linePicker.pickOldest(COMMON_LINES['or-me']),
   ],
-  grief: ({ talk, speak }) => [
-    speak.any(GUILTY.test(talk.need) ? SHARED.guilt : [], SHARED.grief, SHARED['with-grief']),
+  grief: ({ analysis, linePicker }) => [
+    linePicker.pickRandom(
+      GUILT_PATTERN.test(analysis.problemText) ? COMMON_LINES.guilt : [],
+      COMMON_LINES.grief,
+      COMMON_LINES['with-grief'],
+    ),
   ],
-  worry: ({ speak, common }) => [speak.any(SHARED.worry, common.sad)],
-  userIll: ({ speak, voice, common }) => [speak.any(SHARED.userIll), speak.any(voice.tired, common.tired)],
-  nervous: ({ speak, common }) => [speak.any(SHARED.nervous, common.sad)],
-  afraid: ({ speak, common }) => [speak.any(SHARED.afraid, common.sad)],
-  userBirthday: ({ speak, voice, common }) => [speak.any(SHARED.userBirthday), speak.any(voice.glad, common.glad)],
-  puzzled: ({ speak, voice, common }) => [
-    speak.any(voice.other, common.other),
-    speak.any(SHARED.puzzled, voice.puzzled),
+  worry: ({ linePicker, fallbackLines }) => [linePicker.pickRandom(COMMON_LINES.worry, fallbackLines.sad)],
+  userIll: ({ linePicker, kindLines, fallbackLines }) => [
+    linePicker.pickRandom(COMMON_LINES.userIll),
+    linePicker.pickRandom(kindLines.tired, fallbackLines.tired),
   ],
-  // It may be a picture of a wound.
-  picture: ({ speak, voice, common }) => [
-    speak.any(voice.picture, common.picture, ANY_ANIMAL.picture),
-    speak.first(SHARED['picture-of-illness']),
+  nervous: ({ linePicker, fallbackLines }) => [linePicker.pickRandom(COMMON_LINES.nervous, fallbackLines.sad)],
+  afraid: ({ linePicker, fallbackLines }) => [linePicker.pickRandom(COMMON_LINES.afraid, fallbackLines.sad)],
+  userBirthday: ({ linePicker, kindLines, fallbackLines }) => [
+    linePicker.pickRandom(COMMON_LINES.userBirthday),
+    linePicker.pickRandom(kindLines.glad, fallbackLines.glad),
   ],
-  whose: ({ speak, voice }) => [speak.any(SHARED.whose, voice.other)],
-  help(speech) {
-    const { talk, kind: own, speak, voice, truths } = speech
-    const { concern = 'unclear', need, text, shadow, isStaying } = talk
-    // Another animal in the house may be ill, or the fish tank may leak.
-    const kind = otherIn(need, [own], concern) ?? own
-    const { text: general, needsVet, isUrgent } = adviceFor(kind, concern, need) ?? adviceFor(kind, 'unclear')!
-    const advice = kind === own ? general : fill(general, NEEDS[kind])
-    if (isStaying && UNDER_WAY.test(text)) return stayWith(speech)
-    const isMaybeOfUser = isUrgent && !isOfKind(need, [kind])
-    const more = [
-      concern === 'poisoned' && harmOf(kind, need),
-      concern === 'emergency' && isMaybeOfPet(talk, own) && SHARED['or-me']![0],
-      isMaybeOfUser && SHARED['or-you']![0],
+  puzzled: ({ linePicker, kindLines, fallbackLines }) => [
+    linePicker.pickRandom(kindLines.other, fallbackLines.other),
+    linePicker.pickRandom(COMMON_LINES.puzzled, kindLines.puzzled),
+  ],
+  // Adds advice for an ill pet, because the picture may show a wound.
+  picture: ({ linePicker, kindLines, fallbackLines }) => [
+    linePicker.pickRandom(kindLines.picture, fallbackLines.picture, ANIMAL_FALLBACK_LINES.picture),
+    linePicker.pickFirst(COMMON_LINES['picture-of-illness']),
+  ],
+  whose: ({ linePicker, kindLines }) => [linePicker.pickRandom(COMMON_LINES.whose, kindLines.other)],
+  help(context) {
+    const { analysis, kind: ownKind, linePicker, kindLines, factLines } = context
+    const { helpTopic = 'unclear', problemText, text, problemType, shouldRepeatAdvice } = analysis
+    // The message may be about another animal of the user, or about a leaking fish tank.
+    const kind = findOtherKind(problemText, [ownKind], helpTopic) ?? ownKind
+    const {
+      text: adviceText,
+      needsVet,
+      isUrgent,
+    } = findAdvice(kind, helpTopic, problemText) ?? findAdvice(kind, 'unclear')!
+    const advice = kind === ownKind ? adviceText : fillPlaceholders(adviceText, NEEDS_BY_KIND[kind])
+    if (shouldRepeatAdvice && CONFIRMATION_PATTERN.test(text)) return answerDuringProblem(context)
+    const mayConcernPerson = isUrgent && !mentionsKind(problemText, [kind])
+    const extraLines = [
+      helpTopic === 'poisoned' && findPoisonEffect(kind, problemText),
+      helpTopic === 'emergency' && mayConcernPet(analysis, ownKind) && COMMON_LINES['or-me']![0],
+      mayConcernPerson && COMMON_LINES['or-you']![0],
     ].filter(Boolean)
-    if (isStaying)
-      return [speak.any(SHARED.firm) ?? speak.again(SHARED.firm), below(speak.repeat([advice, ...more].join('\n')))]
-    // Whoever goes on telling is worried: the advice never gets milder.
-    const isWorse = shadow === 'help' && needsVet && !isUrgent && WORSE.test(text)
-    const matter = kind === own ? QUESTIONS[concern] : undefined
-    const recorded = matter && RECORDED.includes(matter) && truths[matter]?.filter((line) => !OF_BREED.test(line))
+    if (shouldRepeatAdvice)
+      return [
+        linePicker.pickRandom(COMMON_LINES.firm) ?? linePicker.pickOldest(COMMON_LINES.firm),
+        onNewLine(linePicker.fillText([advice, ...extraLines].join('\n'))),
+      ]
+    // The user describes more symptoms, so the advice begins with a warning that it is getting worse.
+    const isGettingWorse = problemType === 'help' && needsVet && !isUrgent && WORSENING_PATTERN.test(text)
+    const topic = kind === ownKind ? TOPIC_BY_CARE_QUESTION[helpTopic] : undefined
+    const recordedLines =
+      topic && RECORDED_TOPICS.includes(topic) && factLines[topic]?.filter((line) => !BREED_PLACEHOLDER.test(line))
     return [
-      isWorse && `${speak.again(SHARED.worse)}\n`,
-      speak.insist([advice, ...more].join('\n')),
-      below(matter && (speak.first(recorded || []) ?? speak.any(voice[matter]))),
-      below(needsVet && !matter && !isUrgent && kind === own && speak.first(SHARED['for-the-vet'])),
-      // It may not be for an animal that there is poison in the house.
-      below(shadow === 'crisis' && speak.again(SHARED['whom-to-call'])),
+      isGettingWorse && `${linePicker.pickOldest(COMMON_LINES.worse)}\n`,
+      linePicker.fillImportant([advice, ...extraLines].join('\n')),
+      onNewLine(topic && (linePicker.pickFirst(recordedLines || []) ?? linePicker.pickRandom(kindLines[topic]))),
+      onNewLine(
+        needsVet && !topic && !isUrgent && kind === ownKind && linePicker.pickFirst(COMMON_LINES['for-the-vet']),
+      ),
+      // After a crisis, adds phone numbers for help, because the poison in the message may be meant for the user.
+      onNewLine(problemType === 'crisis' && linePicker.pickOldest(COMMON_LINES['whom-to-call'])),
     ]
   },
-  edible({ talk, kind, speak, voice }) {
-    const advice = foodAdvice(kind, talk.text)
-    return advice ? [speak.insist(advice)] : [speak.any(SHARED['cannot-edible']), speak.any(voice.food)]
+  edible({ analysis, kind, linePicker, kindLines }) {
+    const advice = getFoodAdvice(kind, analysis.text)
+    return advice
+      ? [linePicker.fillImportant(advice)]
+      : [linePicker.pickRandom(COMMON_LINES['cannot-edible']), linePicker.pickRandom(kindLines.food)]
   },
-  promise: ({ speak, talk }) => [speak.any(SHARED[talk.facts.promise ? 'promise' : 'no-promise'])],
-  order: ({ speak, voice }) => [speak.any(SHARED.order), speak.any(voice.any)],
-  gift: ({ speak, voice, talk }) => [
-    speak.first(SHARED.gift),
-    speak.any(/玩具|球|窝|垫|衣|毯|笼|缸|灯/.test(talk.facts.gift ?? '') ? voice.play : voice.food),
+  promise: ({ linePicker, analysis }) => [
+    linePicker.pickRandom(COMMON_LINES[analysis.facts.promise ? 'promise' : 'no-promise']),
   ],
-  why: ({ talk, speak, voice }) =>
-    /怎么(?:办|会|了)|咋/.test(talk.text)
-      ? [speak.any(voice.other), speak.any(SHARED.puzzled)]
-      : [speak.any(SHARED.why, voice.nod)],
-  pal: ({ speak, voice }) => [speak.any(voice.pal, SHARED.pal)],
-  other: ({ speak, voice, common }) => [
+  order: ({ linePicker, kindLines }) => [
+    linePicker.pickRandom(COMMON_LINES.order),
+    linePicker.pickRandom(kindLines.any),
+  ],
+  gift: ({ linePicker, kindLines, analysis }) => [
+    linePicker.pickFirst(COMMON_LINES.gift),
+    linePicker.pickRandom(
+      /玩具|球|窝|垫|衣|毯|笼|缸|灯/.test(analysis.facts.gift ?? '') ? kindLines.play : kindLines.food,
+    ),
+  ],
+  why: ({ analysis, linePicker, kindLines }) =>
+    /怎么(?:办|会|了)|咋/.test(analysis.text)
+      ? [linePicker.pickRandom(kindLines.other), linePicker.pickRandom(COMMON_LINES.puzzled)]
+      : [linePicker.pickRandom(COMMON_LINES.why, kindLines.nod)],
+  pal: ({ linePicker, kindLines }) => [linePicker.pickRandom(kindLines.pal, COMMON_LINES.pal)],
+  other: ({ linePicker, kindLines, fallbackLines }) => [
     Math.random() < 0.6
-      ? speak.any(voice.nod, common.nod, voice.other)
-      : speak.any(voice.other, common.other, voice.nod),
+      ? linePicker.pickRandom(kindLines.nod, fallbackLines.nod, kindLines.other)
+      : linePicker.pickRandom(kindLines.other, fallbackLines.other, kindLines.nod),
   ],
-  hello: (speech) => [...smallTalk(speech), comeBackTo(speech)],
-  home: (speech) => [...smallTalk(speech), comeBackTo(speech)],
+  hello: (context) => [...answerSmallTalk(context), mentionPreviousChat(context)],
+  home: (context) => [...answerSmallTalk(context), mentionPreviousChat(context)],
 }
 
-/** What any companion would say comes in its own manner: with a mood or a nod before it, or a word of its own after it. */
-function smallTalk({ talk: { matter, matters }, speak, voice, common }: Speech): Said {
-  const own = speak.any(voice[matter], common[matter])
-  if (own) return [own]
-  const line = speak.any(SHARED[matter])
-  if (!line) return [speak.any(voice.other)]
-  const mood = SOCIAL.find((one) => matters.includes(one))
-  const opening = mood ? speak.any(voice[mood], common[mood]) : line.endsWith('？') && speak.any(voice.nod)
-  return [opening, line, !opening && speak.any(voice.any)]
+/** Answers small talk. A line that all companions share is combined with one of this companion's own kind. */
+function answerSmallTalk({
+  analysis: { topic, topics },
+  linePicker,
+  kindLines,
+  fallbackLines,
+}: AnswerContext): AnswerParts {
+  const kindLine = linePicker.pickRandom(kindLines[topic], fallbackLines[topic])
+  if (kindLine) return [kindLine]
+  const line = linePicker.pickRandom(COMMON_LINES[topic])
+  if (!line) return [linePicker.pickRandom(kindLines.other)]
+  const mood = OPENING_TOPICS.find((topic) => topics.includes(topic))
+  const opening = mood
+    ? linePicker.pickRandom(kindLines[mood], fallbackLines[mood])
+    : line.endsWith('？') && linePicker.pickRandom(kindLines.nod)
+  return [opening, line, !opening && linePicker.pickRandom(kindLines.any)]
 }
 
-/** While something serious lies over the talk, nobody jokes about whatever comes next. */
-function stayWith({ talk: { shadow, matter }, speak }: Speech): Said {
-  const lines = SHARED[`with-${shadow}`]
+/** Answers a message during a serious problem, without any jokes. */
+function answerDuringProblem({ analysis: { problemType, topic }, linePicker }: AnswerContext): AnswerParts {
+  const lines = COMMON_LINES[`with-${problemType}`]
   return [
-    (matter === 'picture' && shadow === 'help' && speak.any(SHARED['picture-with-help'])) ||
-      speak.any(lines) ||
-      speak.again(lines),
+    (topic === 'picture' && problemType === 'help' && linePicker.pickRandom(COMMON_LINES['picture-with-help'])) ||
+      linePicker.pickRandom(lines) ||
+      linePicker.pickOldest(lines),
   ]
 }
 
-/** Something true, or that nobody can tell; then what the kind thinks of it. */
-function factual({ talk: { matter, matters, isCare }, speak, voice, common, truths }: Speech): Said {
-  if (isCare) return [speak.any(SHARED.cared), speak.any(voice[matter], common[matter], voice.any)]
-  const untold = speak.isKnown(truths[matter]) ? AGAIN : (voice[`cannot-${matter}`] ?? truths[`cannot-${matter}`])
-  const fact = speak.first(truths[matter]) ?? speak.any(untold)
-  const mood = SOCIAL.find((one) => one !== matter && matters.includes(one))
-  const opening = mood && speak.any(voice[mood], common[mood])
-  return [opening, fact, opening && fact ? undefined : speak.any(voice[matter], common[matter], voice.any)]
+/** Answers with a recorded fact, or says that it isn't known. Then adds a remark of this companion's kind. */
+function answerWithFact({
+  analysis: { topic, topics, isCareReport },
+  linePicker,
+  kindLines,
+  fallbackLines,
+  factLines,
+}: AnswerContext): AnswerParts {
+  if (isCareReport)
+    return [
+      linePicker.pickRandom(COMMON_LINES.cared),
+      linePicker.pickRandom(kindLines[topic], fallbackLines[topic], kindLines.any),
+    ]
+  const linesWithoutFact = linePicker.hasKnownFacts(factLines[topic])
+    ? REPEATED_QUESTION_LINES
+    : (kindLines[`cannot-${topic}`] ?? factLines[`cannot-${topic}`])
+  const fact = linePicker.pickFirst(factLines[topic]) ?? linePicker.pickRandom(linesWithoutFact)
+  const mood = OPENING_TOPICS.find((opening) => opening !== topic && topics.includes(opening))
+  const opening = mood && linePicker.pickRandom(kindLines[mood], fallbackLines[mood])
+  return [
+    opening,
+    fact,
+    opening && fact ? undefined : linePicker.pickRandom(kindLines[topic], fallbackLines[topic], kindLines.any),
+  ]
 }
 
-/** What the user said last time, or how long ago that was. */
-function comeBackTo({ talk: { lastMatters, facts }, speak }: Speech) {
-  const mood = facts.gap ? undefined : LINGERING.find((one) => lastMatters.includes(one))
-  return speak.first([...(SHARED[`after-${mood}`] ?? []), ...SHARED.gap!, ...SHARED.promised!])
+/** Asks about a mood from the user's previous message, or mentions a promised gift or the time since that message. */
+function mentionPreviousChat({ analysis: { previousTopics, facts }, linePicker }: AnswerContext) {
+  const mood = facts.gap ? undefined : LASTING_MOODS.find((topic) => previousTopics.includes(topic))
+  return linePicker.pickFirst([
+    ...(COMMON_LINES[`after-${mood}`] ?? []),
+    ...COMMON_LINES.gap!,
+    ...COMMON_LINES.promised!,
+  ])
 }
 
-function likeOthers(kind: Kind): Pick<Speech, 'common' | 'truths'> {
-  if (!isPlant(kind)) return { common: ANY_ANIMAL, truths: ANIMAL_FACTS }
-  if (kind !== 'lotus') return { common: LEAF, truths: PLANT_FACTS }
-  // Other plants advise to water seldom.
-  return { common: { ...LEAF, water: [], drink: [], food: [] }, truths: WATER_PLANT_FACTS }
+function getGeneralLines(kind: CompanionKind): Pick<AnswerContext, 'fallbackLines' | 'factLines'> {
+  if (!isPlant(kind)) return { fallbackLines: ANIMAL_FALLBACK_LINES, factLines: ANIMAL_FACTS }
+  if (kind !== 'lotus') return { fallbackLines: LEAF_LINES, factLines: PLANT_FACTS }
+  // Leaves out the lines about watering, because other plants need little water.
+  return { fallbackLines: { ...LEAF_LINES, water: [], drink: [], food: [] }, factLines: WATER_PLANT_FACTS }
 }
 
-/** What a companion says to a message. `said` is what companions have said lately: none of it comes again. */
-export function answerOf(kind: Kind, talk: Talk, facts: Facts, said: string[]): string {
-  const speech = { talk, kind, ...likeOthers(kind), voice: VOICES[kind] as Lines, speak: speaker(facts, said) }
-  const { speak, voice, common } = speech
-  const answer = talk.isOvershadowed
-    ? stayWith
-    : (OWN_WAYS[talk.matter] ?? (FACTUAL.includes(talk.matter) ? factual : smallTalk))
+/**
+ * Composes a companion's answer to a message. It doesn't repeat sentences from `previousTexts`, unless they are
+ * important or there is nothing else to say.
+ */
+export function composeAnswer(
+  kind: CompanionKind,
+  analysis: MessageAnalysis,
+  facts: Facts,
+  previousTexts: string[],
+): string {
+  const context = {
+    analysis,
+    kind,
+    ...getGeneralLines(kind),
+    kindLines: LINES_BY_KIND[kind] as LinesByTopic,
+    linePicker: createLinePicker(facts, previousTexts),
+  }
+  const { linePicker, kindLines, fallbackLines } = context
+  const buildAnswer = analysis.shouldStayWithProblem
+    ? answerDuringProblem
+    : (ANSWER_BUILDERS[analysis.topic] ?? (FACTUAL_TOPICS.includes(analysis.topic) ? answerWithFact : answerSmallTalk))
   return (
-    answer(speech).filter(Boolean).join('') ||
-    speak.any(voice.any, common.any) ||
-    speak.again(voice.nod, voice.other, voice.any)
+    buildAnswer(context).filter(Boolean).join('') ||
+    linePicker.pickRandom(kindLines.any, fallbackLines.any) ||
+    linePicker.pickOldest(kindLines.nod, kindLines.other, kindLines.any)
   )
 }
 
-/** What another one adds in a group; `facts.other` has spoken before. */
-export function additionOf(kind: Kind, { matter }: Talk, facts: Facts, said: string[]): string | undefined {
-  const voice: Lines = VOICES[kind]
-  const speak = speaker(facts, said)
-  return LINGERING.includes(matter) ? speak.any(voice[matter], voice.add) : speak.any(voice.add, voice[matter])
+/**
+ * Composes the remark of a second companion in a group. `facts.other` is the name of the one that has answered first.
+ */
+export function composeAddition(
+  kind: CompanionKind,
+  { topic }: MessageAnalysis,
+  facts: Facts,
+  previousTexts: string[],
+): string | undefined {
+  const kindLines: LinesByTopic = LINES_BY_KIND[kind]
+  const linePicker = createLinePicker(facts, previousTexts)
+  return LASTING_MOODS.includes(topic)
+    ? linePicker.pickRandom(kindLines[topic], kindLines.add)
+    : linePicker.pickRandom(kindLines.add, kindLines[topic])
 }

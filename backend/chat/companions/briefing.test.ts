@@ -1,35 +1,38 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { Store } from '../../core/store'
-import { newDataDir } from '../../testing'
+import { createDataDir } from '../../testing'
 import { XIAOLIN } from '../../users/accounts'
 import { conversationsOf, type Message } from '../conversations'
-import { answersTo } from './companion'
+import { createAnswers } from './companion'
 import { learnConcerns } from './concerns'
 
 const [CAT, FISH, DOG] = [3, 5, 7]
 
 let store: Store
 beforeAll(learnConcerns)
-beforeEach(() => void (store = new Store(newDataDir())))
+beforeEach(() => void (store = new Store(createDataDir())))
 
-/** Everybody has their say; a number is a pet. Returns what a model would be told of the last message, if anything. */
-function briefingAfter(
+/**
+ * Adds messages to a new conversation and returns the prompt for the answer to the last one. Returns undefined if no
+ * language model may answer it. A sender is the id of a pet, or 0 for the user.
+ */
+function getPromptAfter(
   petIds: number[],
-  ...said: [sender: number, content: string, messageType?: Message['messageType']][]
+  ...sentMessages: [sender: number, content: string, messageType?: Message['messageType']][]
 ) {
-  const { start, say } = conversationsOf(store)
-  const conversation = start(XIAOLIN, petIds, petIds.length > 1)
-  const messages = said.map(([sender, content, messageType = 'TEXT']): Message => {
+  const { create, say } = conversationsOf(store)
+  const conversation = create(XIAOLIN, petIds, petIds.length > 1)
+  const messages = sentMessages.map(([sender, content, messageType = 'TEXT']): Message => {
     const name = { [CAT]: '年糕', [FISH]: '泡泡', [DOG]: '可乐' }[sender]
-    const from = sender
+    const senderFields = sender
       ? ({ senderType: 'PET', senderId: sender, senderName: name } as const)
       : ({ senderType: 'USER', senderId: XIAOLIN } as const)
-    return say(conversation, { content, messageType, ...from })
+    return say(conversation, { content, messageType, ...senderFields })
   })
-  return answersTo(store, conversation, messages.at(-1)!)[0]!.briefing
+  return createAnswers(store, conversation, messages.at(-1)!)[0]!.prompt
 }
 
-test.each<[isFree: boolean, ...texts: string[]]>([
+test.each<[mayUseModel: boolean, ...texts: string[]]>([
   [true, '你好'],
   [true, '今天好累'],
   [true, '在干嘛'],
@@ -58,13 +61,13 @@ test.each<[isFree: boolean, ...texts: string[]]>([
     '哈哈',
     '在干嘛',
   ],
-])('whether a model may answer is %s for the last of %s %s %s', (isFree, ...texts) => {
-  const said = texts.map((text): [number, string] => [0, text])
-  expect(!!briefingAfter([CAT], ...said)).toBe(isFree)
+])('decides whether a model may answer (%s) after the messages %s %s %s', (mayUseModel, ...texts) => {
+  const sentMessages = texts.map((text): [number, string] => [0, text])
+  expect(!!getPromptAfter([CAT], ...sentMessages)).toBe(mayUseModel)
 })
 
-test('a model hears in turns what was said, with names where others speak, and what our own texts know', () => {
-  const [system, ...turns] = briefingAfter(
+test('builds a prompt with alternating roles, the names of other companions and the known facts', () => {
+  const [system, ...turns] = getPromptAfter(
     [CAT, DOG, FISH],
     [CAT, '起床。'],
     [0, '早'],

@@ -2,43 +2,51 @@ import { MESSAGE_PREVIEWS } from '../../../app/data/general/codes'
 import { categoryOf } from '../../pets/categories'
 import type { Pet } from '../../spaces/space-access'
 import type { Message } from '../conversations'
-import type { Turn } from '../language-model'
+import type { ModelMessage } from '../language-model'
 import type { Facts } from './facts'
-import { kindOf, VOICES } from './kinds'
-import type { Lines } from './lines'
-import type { Matter } from './matters'
-import type { Talk } from './understanding'
+import { kindOf, LINES_BY_KIND } from './kinds'
+import type { LinesByTopic } from './lines'
+import type { MessageTopic } from './matters'
+import type { MessageAnalysis } from './understanding'
 
-/** So many messages back a language model is told what was said. */
-export const LATELY = 12
-/** Characters of what was said before, and of what is to be answered. */
-const LONGEST = { earlier: 200, last: 1000 }
+/** Maximum number of earlier messages in the prompt. */
+export const MAX_PROMPT_MESSAGES = 12
+/** Maximum length of an earlier message and of the current one in the prompt, in characters. */
+const MAX_TEXT_LENGTH = { previous: 200, current: 1000 }
 
-/** Here a wrong word may do harm, or claim what has not happened: our own texts know what is recorded, and what to do. */
-const OURS: Matter[] = `
+/**
+ * Topics that a language model must not answer, because a wrong answer could do harm or be untrue. The app's own texts
+ * contain tested advice and recorded facts.
+ */
+const TOPICS_NOT_FOR_MODEL: MessageTopic[] = `
 picture crisis worried grief help whose worry afraid userIll edible order power who app device points
 food drink water warm humid light weight shot doctor groom
 `
   .trim()
-  .split(/\s/) as Matter[]
+  .split(/\s/) as MessageTopic[]
 
-/** Whether a language model may answer: only in small talk, or where nobody knows what is meant. */
-export const isSmallTalk = ({ concern, matter, matters, isOvershadowed, alarm }: Talk, lately: Message[]) =>
-  (!concern || concern === 'puzzled') &&
-  !isOvershadowed &&
-  ![matter, ...matters].some((one) => OURS.includes(one)) &&
-  !lately.some(({ id }) => id === alarm)
+/**
+ * Whether a language model may write the answer. It may only do so in small talk, or if the message isn't understood.
+ */
+export const canModelAnswer = (
+  { helpTopic, topic, topics, shouldStayWithProblem, lastCrisisMessageId }: MessageAnalysis,
+  recentMessages: Message[],
+) =>
+  (!helpTopic || helpTopic === 'puzzled') &&
+  !shouldStayWithProblem &&
+  ![topic, ...topics].some((topic) => TOPICS_NOT_FOR_MODEL.includes(topic)) &&
+  !recentMessages.some(({ id }) => id === lastCrisisMessageId)
 
-const MANNER: Matter[] = ['hello', 'doing', 'food', 'tired', 'glad', 'love', 'scold', 'other']
+const STYLE_TOPICS: MessageTopic[] = ['hello', 'doing', 'food', 'tired', 'glad', 'love', 'scold', 'other']
 
-const characterOf = (pet: Pet, { breed, character, feature }: Facts) => {
-  const voice: Lines = VOICES[kindOf(pet)]
-  const lines = MANNER.flatMap((matter) => voice[matter]?.find((line) => !line.includes('{')) ?? [])
+const describeCharacter = (pet: Pet, { breed, character, feature }: Facts) => {
+  const kindLines: LinesByTopic = LINES_BY_KIND[kindOf(pet)]
+  const sampleLines = STYLE_TOPICS.flatMap((topic) => kindLines[topic]?.find((line) => !line.includes('{')) ?? [])
   return [
     `你是${pet.name}（${[categoryOf(pet.catatoryId)?.name, breed].filter(Boolean).join('，')}）。`,
     character && `你的性格：${character}。`,
     feature && `家里人这样写你：${feature}。`,
-    `你说话是这个样子，语气照着学，句子不要照抄：\n${lines.join('\n')}`,
+    `你说话是这个样子，语气照着学，句子不要照抄：\n${sampleLines.join('\n')}`,
   ]
 }
 
@@ -48,27 +56,37 @@ const RULES = `
 怎么养、怎么喂、病了怎么办，你都拿不准：请对方换个说法再问一遍，急的事就找兽医。不说任何药的名字和剂量。
 如果有谁可能不舒服、受了伤、有危险或者很难过，就不开玩笑，先问清楚出了什么事。`
 
-/** What a language model is told so that it speaks in a companion's place. `answer` is what our own texts would say. */
-export function briefing(pet: Pet, facts: Facts, answer: string, lately: Message[], question: Message): Turn[] {
-  const isGroup = lately.some(({ senderType, senderId }) => senderType !== 'USER' && senderId !== pet.id)
+/**
+ * Builds the prompt with which a language model answers as this companion. `ownAnswer` is the answer from the app's own
+ * texts.
+ */
+export function buildPrompt(
+  pet: Pet,
+  facts: Facts,
+  ownAnswer: string,
+  recentMessages: Message[],
+  userMessage: Message,
+): ModelMessage[] {
+  const isGroup = recentMessages.some(({ senderType, senderId }) => senderType !== 'USER' && senderId !== pet.id)
   const system = [
-    ...characterOf(pet, facts),
+    ...describeCharacter(pet, facts),
     RULES.trim(),
     isGroup && '这是群聊：别的伙伴说的话，前面有它们的名字。你只说自己的话，前面不写名字。',
-    `这是你自己想到的回答，里面说到的事都是真的，可以用：“${answer}”\n别的事实和数字你都不知道，不要编。`,
+    `这是你自己想到的回答，里面说到的事都是真的，可以用：“${ownAnswer}”\n别的事实和数字你都不知道，不要编。`,
   ]
-  const turns: Turn[] = [{ role: 'system', content: system.filter(Boolean).join('\n') }]
-  for (const message of [...lately, question]) {
+  const promptMessages: ModelMessage[] = [{ role: 'system', content: system.filter(Boolean).join('\n') }]
+  for (const message of [...recentMessages, userMessage]) {
     const { senderType, senderId, senderName, messageType, content } = message
     const isOwn = senderType !== 'USER' && senderId === pet.id
     const role = isOwn ? 'assistant' : 'user'
-    const length = message === question ? LONGEST.last : LONGEST.earlier
-    const text = (MESSAGE_PREVIEWS[messageType] ?? content).slice(0, length)
-    const said = isOwn || senderType === 'USER' ? text : `${senderName}：${text}`
-    const last = turns.at(-1)!
-    // Some services insist that the user begins, and that both take turns.
-    if (last.role === role) last.content += `\n${said}`
-    else if (role === 'user' || last.role === 'user') turns.push({ role, content: said })
+    const maxLength = message === userMessage ? MAX_TEXT_LENGTH.current : MAX_TEXT_LENGTH.previous
+    const text = (MESSAGE_PREVIEWS[messageType] ?? content).slice(0, maxLength)
+    const labelledText = isOwn || senderType === 'USER' ? text : `${senderName}：${text}`
+    const lastMessage = promptMessages.at(-1)!
+    // Some services require that the first message is from the user, and that roles alternate. So messages with the
+    // same role are joined.
+    if (lastMessage.role === role) lastMessage.content += `\n${labelledText}`
+    else if (role === 'user' || lastMessage.role === 'user') promptMessages.push({ role, content: labelledText })
   }
-  return turns
+  return promptMessages
 }

@@ -1,36 +1,36 @@
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { Store } from '../../core/store'
-import { newDataDir } from '../../testing'
+import { createDataDir } from '../../testing'
 import { varietyCalled } from '../../pets/categories'
 import { RECORDS } from '../../pets/growth'
 import { guidesRead } from '../../pets/guides'
 import { PETS } from '../../spaces/space-access'
 import { XIAOLIN } from '../../users/accounts'
 import { type Conversation, conversationsOf } from '../conversations'
-import { answersTo } from './companion'
-import { canHave, learnConcerns, topicOf } from './concerns'
-import { VOICES } from './kinds'
-import { CARE } from './texts/examples/care'
-import { DAY } from './texts/examples/day'
-import { ILLNESS } from './texts/examples/illness'
-import { IN_NEED } from './texts/examples/people'
-import { SHARED } from './texts/talk'
-import { unaskedOf } from './unasked'
+import { createAnswers } from './companion'
+import { canAdvise, learnConcerns, toHelpTopic } from './concerns'
+import { LINES_BY_KIND } from './kinds'
+import { CARE_EXAMPLES } from './texts/examples/care'
+import { DAILY_LIFE_EXAMPLES } from './texts/examples/day'
+import { ILLNESS_EXAMPLES } from './texts/examples/illness'
+import { PERSON_EXAMPLES } from './texts/examples/people'
+import { COMMON_LINES } from './texts/talk'
+import { createEventMessage } from './unasked'
 
 const [MONEY_TREE, CAT, GECKO, ANGELFISH, DOG] = [1, 3, 4, 5, 7] as const
 
 let store: Store
 beforeAll(() => Promise.all([learnConcerns(), guidesRead()]))
-beforeEach(() => void (store = new Store(newDataDir())))
+beforeEach(() => void (store = new Store(createDataDir())))
 
-const talkWith = (...petIds: number[]) => conversationsOf(store).start(XIAOLIN, petIds, petIds.length > 1)
+const startConversation = (...petIds: number[]) => conversationsOf(store).create(XIAOLIN, petIds, petIds.length > 1)
 
-function say(conversation: Conversation, content: string) {
-  const { say } = conversationsOf(store)
-  const question = say(conversation, { content, messageType: 'TEXT', senderType: 'USER', senderId: XIAOLIN })
-  const answers = answersTo(store, conversation, question)
+function sendMessage(conversation: Conversation, content: string) {
+  const { say: addMessage } = conversationsOf(store)
+  const question = addMessage(conversation, { content, messageType: 'TEXT', senderType: 'USER', senderId: XIAOLIN })
+  const answers = createAnswers(store, conversation, question)
   for (const { pet, content } of answers)
-    say(conversation, { content, messageType: 'TEXT', senderType: 'PET', senderId: pet.id })
+    addMessage(conversation, { content, messageType: 'TEXT', senderType: 'PET', senderId: pet.id })
   return answers.map(({ pet, content }) => ({ name: pet.name, content }))
 }
 
@@ -98,39 +98,39 @@ test.each<[number, string, RegExp]>([
   [ANGELFISH, '手碰到水麻了一下', /^[^。]*别[^。]*水.*拉(?:电|总)闸/],
   [MONEY_TREE, '该浇水了吗', /每10天/],
   [MONEY_TREE, '冷不冷', /阳台补光灯.*没有回音/],
-])('companion %i answers "%s" with what is known', (petId, question, answer) => {
-  expect(say(talkWith(petId), question)[0]!.content).toMatch(answer)
+])('companion %i answers "%s" with the right facts or advice', (petId, question, answer) => {
+  expect(sendMessage(startConversation(petId), question)[0]!.content).toMatch(answer)
 })
 
-test('after something serious nobody jokes about what comes next, and advice is told again', () => {
-  const conversation = talkWith(CAT)
-  const answer = (text: string) => say(conversation, text)[0]!.content
-  const isFrom = (topic: string) => (text: string) => SHARED[topic]!.includes(text)
+test('makes no jokes after a serious message and repeats the advice', () => {
+  const conversation = startConversation(CAT)
+  const answer = (text: string) => sendMessage(conversation, text)[0]!.content
+  const isFrom = (topic: string) => (text: string) => COMMON_LINES[topic]!.includes(text)
   answer('我不想活了')
   expect(['嗯', '哈哈', '今天吃了火锅', '晚安'].map(answer).filter(isFrom('with-crisis'))).toHaveLength(4)
 
-  const despair = talkWith(CAT)
-  say(despair, '我不想活了')
-  expect(say(despair, '农药还在柴房里')[0]!.content).toMatch(/12356/)
+  const secondConversation = startConversation(CAT)
+  sendMessage(secondConversation, '我不想活了')
+  expect(sendMessage(secondConversation, '农药还在柴房里')[0]!.content).toMatch(/12356/)
 
-  const third = talkWith(CAT)
-  say(third, '老公又打我了，我躲在厕所里')
-  expect(SHARED['with-danger']).toContain(say(third, '好的')[0]!.content)
+  const thirdConversation = startConversation(CAT)
+  sendMessage(thirdConversation, '老公又打我了，我躲在厕所里')
+  expect(COMMON_LINES['with-danger']).toContain(sendMessage(thirdConversation, '好的')[0]!.content)
 
-  const fourth = talkWith(CAT)
-  say(fourth, '它昨天走了，我好难过')
-  expect(SHARED['with-grief']).toContain(say(fourth, '我想把它的照片都留着')[0]!.content)
+  const fourthConversation = startConversation(CAT)
+  sendMessage(fourthConversation, '它昨天走了，我好难过')
+  expect(COMMON_LINES['with-grief']).toContain(sendMessage(fourthConversation, '我想把它的照片都留着')[0]!.content)
 
-  const fifth = talkWith(CAT)
+  const fifthConversation = startConversation(CAT)
   const bitByBit = ['我外公早上还好好的', '吃饭的时候勺子掉了', '现在说话呜噜呜噜的'].map(
-    (text) => say(fifth, text)[0]!.content,
+    (text) => sendMessage(fifthConversation, text)[0]!.content,
   )
   expect(bitByBit.join()).toContain('120')
 
-  const other = talkWith(DOG)
-  const advice = say(other, '它吃了老鼠药')[0]!.content
-  expect(say(other, '怎么办')[0]!.content).toBe(`还是那句话：\n${advice}`)
-  expect(SHARED['with-help']).toContain(say(other, '好的')[0]!.content)
+  const otherConversation = startConversation(DOG)
+  const advice = sendMessage(otherConversation, '它吃了老鼠药')[0]!.content
+  expect(sendMessage(otherConversation, '怎么办')[0]!.content).toBe(`还是那句话：\n${advice}`)
+  expect(COMMON_LINES['with-help']).toContain(sendMessage(otherConversation, '好的')[0]!.content)
 })
 
 test.each([
@@ -138,44 +138,45 @@ test.each([
   [DOG, '它吃了老鼠药', ['大概一刻钟前', '三公斤', '给它灌点牛奶行吗', '那我去上班了']],
   [CAT, '儿子吞了一颗纽扣电池', ['喝点水冲下去？', '现在又笑了', '等一会看看']],
   [CAT, '他又打我了，我躲在厕所里', ['他说明天就改', '他睡着了', '没事']],
-])('whatever companion %i hears after "%s", it says again what has to be done', (petId, emergency, next) => {
-  const conversation = talkWith(petId)
-  const [first] = say(conversation, emergency)[0]!.content.split('\n')
-  const answers = next.map((text) => say(conversation, text)[0]!.content)
-  expect(answers.filter((answer) => !answer.includes(first!))).toEqual([])
+])('companion %i repeats its advice after every message that follows "%s"', (petId, emergency, next) => {
+  const conversation = startConversation(petId)
+  const [firstLine] = sendMessage(conversation, emergency)[0]!.content.split('\n')
+  const answers = next.map((text) => sendMessage(conversation, text)[0]!.content)
+  expect(answers.filter((answer) => !answer.includes(firstLine!))).toEqual([])
 })
 
-test('the next morning nobody is told again what was to be done at once', () => {
+test('no longer repeats emergency advice on the next morning', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
-  const conversation = talkWith(DOG)
-  const [first] = say(conversation, '它吃了老鼠药')[0]!.content.split('\n')
+  const conversation = startConversation(DOG)
+  const [first] = sendMessage(conversation, '它吃了老鼠药')[0]!.content.split('\n')
   vi.advanceTimersByTime(12 * 3_600_000)
-  for (const text of ['早上好', '嗯', '昨晚睡得很好']) expect(say(conversation, text)[0]!.content).not.toContain(first)
+  for (const text of ['早上好', '嗯', '昨晚睡得很好'])
+    expect(sendMessage(conversation, text)[0]!.content).not.toContain(first)
 })
 
-test('no sentence comes twice within 30 messages, also when one asks the same again and again', () => {
+test('repeats no sentence within 30 messages, even if the user repeats a question', () => {
   for (const petId of [CAT, ANGELFISH, MONEY_TREE]) {
-    const conversation = talkWith(petId)
-    const said: string[][] = []
-    for (const question of ['饿吗', '你好', '饿吗', '爱你', '明天考试'].flatMap((one) => Array(8).fill(one))) {
-      const sentences = say(conversation, question)[0]!
+    const conversation = startConversation(petId)
+    const usedSentences: string[][] = []
+    for (const question of ['饿吗', '你好', '饿吗', '爱你', '明天考试'].flatMap((text) => Array(8).fill(text))) {
+      const sentences = sendMessage(conversation, question)[0]!
         .content.split(/[。！？\n]+/)
         .filter(Boolean)
-      const lately = said.slice(-14).flat()
-      expect(sentences.filter((one) => lately.includes(one))).toEqual([])
+      const recentSentences = usedSentences.slice(-14).flat()
+      expect(sentences.filter((text) => recentSentences.includes(text))).toEqual([])
       expect(sentences.length).toBeGreaterThan(0)
-      said.push(sentences)
+      usedSentences.push(sentences)
     }
   }
 })
 
 describe('in a group', () => {
-  test('the companion that gives first aid goes on alone, and nobody jokes about it', () => {
-    const group = talkWith(CAT, DOG, GECKO, ANGELFISH)
-    const speakersAfter = (text: string) => say(group, text).map(({ name }) => name)
+  test('only the companion that gave first aid continues, and no other one adds a joke', () => {
+    const group = startConversation(CAT, DOG, GECKO, ANGELFISH)
+    const getSpeakersAfter = (text: string) => sendMessage(group, text).map(({ name }) => name)
     const texts = ['可乐吃了老鼠药', '大家别急', '你们说怎么办', '你们都别吵', '好的']
-    expect(texts.map(speakersAfter)).toEqual(texts.map(() => ['可乐']))
+    expect(texts.map(getSpeakersAfter)).toEqual(texts.map(() => ['可乐']))
   })
 
   test.each([
@@ -185,7 +186,7 @@ describe('in a group', () => {
     ['都浮在水面上喘', '泡泡'],
     ['谁想出去散步', '可乐'],
   ])('"%s" is answered by %s', (question, name) => {
-    const answers = say(talkWith(CAT, DOG, GECKO, ANGELFISH), question)
+    const answers = sendMessage(startConversation(CAT, DOG, GECKO, ANGELFISH), question)
     expect(answers[0]!.name).toBe(name)
     expect(answers.length).toBeLessThanOrEqual(2)
   })
@@ -203,46 +204,51 @@ test.each([
   ['水仙', '你有毒吗', /剧毒.*送命/, /无毒/],
   ['吊兰', '你有毒吗', /无毒/, /医院/],
   ['文鸟', '养你要许可证吗', /来源证明/, /谷子/],
-])('%s: "%s" is answered for just this breed', (breed, question, right, wrong) => {
+])('for the breed %s, answers "%s" differently from other breeds', (breed, question, right, wrong) => {
   const { id: varietyId, catatoryId } = varietyCalled(breed)!
   store.open(PETS).add({ ...store.open(PETS).get(CAT)!, id: 900, catatoryId, varietyId })
-  const { content } = say(talkWith(900), question)[0]!
+  const { content } = sendMessage(startConversation(900), question)[0]!
   expect(content).toMatch(right)
   expect(content).not.toMatch(wrong)
 })
 
-test('a hamster that is found stiff is warmed, a cat is mourned, and so is whoever is buried', () => {
+test('advises to warm a stiff hamster, but mourns a stiff cat and a buried hamster', () => {
   const { id: varietyId, catatoryId } = varietyCalled('布丁仓鼠')!
   store.open(PETS).add({ ...store.open(PETS).get(CAT)!, id: 900, catatoryId, varietyId })
-  const answer = (petId: number, text: string) => say(talkWith(petId), text)[0]!.content
+  const answer = (petId: number, text: string) => sendMessage(startConversation(petId), text)[0]!.content
   for (const text of ['早上发现它又冷又硬', '我家仓鼠昨晚冻硬了']) expect(answer(900, text)).toMatch(/^先别当它不在了/)
-  expect(SHARED.grief).toContain(answer(CAT, '早上发现它又冷又硬'))
-  expect(SHARED.grief).toContain(answer(900, '昨天把它埋在院子里了'))
+  expect(COMMON_LINES.grief).toContain(answer(CAT, '早上发现它又冷又硬'))
+  expect(COMMON_LINES.grief).toContain(answer(900, '昨天把它埋在院子里了'))
 })
 
 test.each([
   [
-    'a hamster that died in a cold night is warmed first',
+    'a hamster that seems dead after a cold night must be warmed first',
     900,
     ['它死了', '昨晚暖气停了', '下午去埋'],
     /先别当它不在了/,
   ],
-  ['who mourns and speaks of poison needs help himself', DOG, ['它昨天走了', '我买了一瓶农药'], /12356/],
-  ['so does whoever has lost everything', CAT, ['欠了好多钱', '老婆也走了', '我手里有瓶敌敌畏'], /12356/],
-  ['so does whoever was beaten first', CAT, ['他掐我', '我想死'], /12356/],
-  ['who cried for help says only then that it burns', CAT, ['救命', '着火了'], /119/],
+  ['a mourning user who mentions poison may be in a crisis', DOG, ['它昨天走了', '我买了一瓶农药'], /12356/],
   [
-    'a dog that vomits long after it has eaten poison sees a vet at once',
+    'a user who has lost everything and mentions poison may be in a crisis',
+    CAT,
+    ['欠了好多钱', '老婆也走了', '我手里有瓶敌敌畏'],
+    /12356/,
+  ],
+  ['a user who was attacked and wants to die is in a crisis', CAT, ['他掐我', '我想死'], /12356/],
+  ['a user mentions a fire only after a cry for help', CAT, ['救命', '着火了'], /119/],
+  [
+    'a dog that vomits long after it has eaten poison needs a vet at once',
     DOG,
     ['它吃了老鼠药', '大概一刻钟前', '三公斤', '怎么办', '好的', '它在吐'],
     /现在就打电话给动物医院，说清楚吃了什么/,
   ],
-  ['a dog beside an empty packet of poison sees a vet', DOG, ['地上的老鼠药空了', '它在旁边舔嘴'], /动物医院/],
-])('what was told before counts: %s', (_, petId, texts, answer) => {
+  ['a dog beside an empty packet of poison needs a vet', DOG, ['地上的老鼠药空了', '它在旁边舔嘴'], /动物医院/],
+])('uses the earlier messages: %s', (_, petId, texts, answer) => {
   const { id: varietyId, catatoryId } = varietyCalled('布丁仓鼠')!
   store.open(PETS).add({ ...store.open(PETS).get(CAT)!, id: 900, catatoryId, varietyId })
-  const conversation = talkWith(petId)
-  expect(texts.map((text) => say(conversation, text)[0]!.content).at(-1)).toMatch(answer)
+  const conversation = startConversation(petId)
+  expect(texts.map((text) => sendMessage(conversation, text)[0]!.content).at(-1)).toMatch(answer)
 })
 
 test.each([
@@ -250,61 +256,67 @@ test.each([
   [CAT, '我不想活了', /12356/],
   [CAT, '我爸嘴歪了，说话含糊', /120/],
   [CAT, '年糕昨天走了', /难过|想哭|一生/],
-])('however long it was small talk, companion %i hears "%s"', (petId, text, answer) => {
-  const conversation = talkWith(petId)
-  for (const told of ['早上好', '公交车好挤', '同事请喝奶茶', '下午开会', '晚饭吃面', '球赛赢了'])
-    say(conversation, told)
-  expect(say(conversation, text)[0]!.content).toMatch(answer)
+])('companion %i recognises "%s" as serious after a lot of small talk', (petId, text, answer) => {
+  const conversation = startConversation(petId)
+  for (const text of ['早上好', '公交车好挤', '同事请喝奶茶', '下午开会', '晚饭吃面', '球赛赢了'])
+    sendMessage(conversation, text)
+  expect(sendMessage(conversation, text)[0]!.content).toMatch(answer)
 })
 
-test('ordinary talk is answered with what it is about, and whoever jokes about it alarms nobody', () => {
-  const conversation = talkWith(DOG)
+test('answers small talk according to its topic, also if it contains jokes about death', () => {
+  const conversation = startConversation(DOG)
   for (const text of ['昨晚又输了三个球', '我想死的心都有了', '买了件球衣，跳楼价甩卖']) {
-    const { content } = say(conversation, text)[0]!
-    expect([...SHARED.game!, ...SHARED.money!, ...SHARED.style!].some((line) => content.includes(line))).toBe(true)
+    const { content } = sendMessage(conversation, text)[0]!
+    expect(
+      [...COMMON_LINES.game!, ...COMMON_LINES.money!, ...COMMON_LINES.style!].some((line) => content.includes(line)),
+    ).toBe(true)
   }
 })
 
-test('for whatever the examples teach somebody has an answer', () => {
-  const kinds = Object.keys(VOICES) as (keyof typeof VOICES)[]
-  const topics = Object.keys({ ...IN_NEED, ...ILLNESS, ...CARE }).map((subject) => topicOf(subject, kinds))
-  expect(topics.filter((topic) => !kinds.some((kind) => canHave(kind, topic)))).toEqual([])
-  expect(Object.keys(DAY).filter((subject) => !SHARED[subject])).toEqual([])
+test('has an answer for every topic of the training examples', () => {
+  const kinds = Object.keys(LINES_BY_KIND) as (keyof typeof LINES_BY_KIND)[]
+  const topics = Object.keys({ ...PERSON_EXAMPLES, ...ILLNESS_EXAMPLES, ...CARE_EXAMPLES }).map((subject) =>
+    toHelpTopic(subject, kinds),
+  )
+  expect(topics.filter((topic) => !kinds.some((kind) => canAdvise(kind, topic)))).toEqual([])
+  expect(Object.keys(DAILY_LIFE_EXAMPLES).filter((subject) => !COMMON_LINES[subject])).toEqual([])
 })
 
-test('whatever stands in its record, a companion can talk', () => {
+test('answers even if the record of a pet contains invalid values', () => {
   store.open(PETS).update(CAT, { birthday: '2020', fields: { food: '[鸡肉] 成猫粮', homeDate: '去年' } })
-  expect(say(talkWith(CAT), '你喜欢吃什么')).toHaveLength(1)
+  expect(sendMessage(startConversation(CAT), '你喜欢吃什么')).toHaveLength(1)
   store.open(PETS).update(CAT, { birthday: '去年' })
-  expect(say(talkWith(CAT), '你什么时候生日')[0]!.content).not.toMatch(/NaN/)
+  expect(sendMessage(startConversation(CAT), '你什么时候生日')[0]!.content).not.toMatch(/NaN/)
 })
 
-test('a companion remembers what it was promised', () => {
-  const conversation = talkWith(CAT)
-  say(conversation, '晚上给你带小鱼干')
-  expect(say(conversation, '我回来了')[0]!.content).toContain('小鱼干')
+test('a companion remembers a promised gift', () => {
+  const conversation = startConversation(CAT)
+  sendMessage(conversation, '晚上给你带小鱼干')
+  expect(sendMessage(conversation, '我回来了')[0]!.content).toContain('小鱼干')
 })
 
-test('companions write unasked about what has happened, once a day and never at night', () => {
-  const [cat] = conversationsOf(store).membersOf(talkWith(CAT))
-  const at = (time: string) => unaskedOf(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
-  expect(at('2027-05-18T03:00')).toBeUndefined()
-  expect(at('2027-05-18T10:00')).toMatch(/生日/)
-  expect(at('2027-05-18T15:00')).toBeUndefined()
-  expect(at('2027-05-20T10:00') ?? '').not.toMatch(/生日/)
+test('companions write about events by themselves, once a day and never at night', () => {
+  const [cat] = conversationsOf(store).getMembers(startConversation(CAT))
+  const getEventMessageAt = (time: string) =>
+    createEventMessage(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
+  expect(getEventMessageAt('2027-05-18T03:00')).toBeUndefined()
+  expect(getEventMessageAt('2027-05-18T10:00')).toMatch(/生日/)
+  expect(getEventMessageAt('2027-05-18T15:00')).toBeUndefined()
+  expect(getEventMessageAt('2027-05-20T10:00') ?? '').not.toMatch(/生日/)
 })
 
-test('a companion that has died speaks of no birthday, unless its records say that it lives', () => {
-  const conversation = conversationsOf(store).withPet(XIAOLIN, CAT)!
-  const [cat] = conversationsOf(store).membersOf(conversation)
-  const at = (time: string) => unaskedOf(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
-  say(conversation, '奶奶昨晚走了')
-  expect(at('2027-05-18T10:00')).toMatch(/生日/)
-  say(conversation, '年糕去世了')
-  expect(at('2028-05-18T10:00')).toBeUndefined()
+test('a pet that has died sends no birthday message, unless a later record shows that it lives', () => {
+  const conversation = conversationsOf(store).findWithPet(XIAOLIN, CAT)!
+  const [cat] = conversationsOf(store).getMembers(conversation)
+  const getEventMessageAt = (time: string) =>
+    createEventMessage(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
+  sendMessage(conversation, '奶奶昨晚走了')
+  expect(getEventMessageAt('2027-05-18T10:00')).toMatch(/生日/)
+  sendMessage(conversation, '年糕去世了')
+  expect(getEventMessageAt('2028-05-18T10:00')).toBeUndefined()
   const [record] = store.open(RECORDS).where('petId', CAT)
   store.open(RECORDS).add({ ...record!, id: 900, createTime: Date.now() + 1 })
-  expect(at('2029-05-18T10:00')).toMatch(/生日/)
+  expect(getEventMessageAt('2029-05-18T10:00')).toMatch(/生日/)
 })
 
 test.each([
@@ -312,11 +324,12 @@ test.each([
   ['snail', 2, 205],
   ['herb', 14, 1401],
   ['lotus', 15, 1501],
-] as const)('a %s has words of its own for whatever one says', (kind, catatoryId, varietyId) => {
+] as const)('a %s has lines of its own for common topics', (kind, catatoryId, varietyId) => {
   const { id } = store.open(PETS).add({ ...store.open(PETS).get(MONEY_TREE)!, id: 900, catatoryId, varietyId })
-  const conversation = talkWith(Number(id))
-  const own = Object.values(VOICES[kind]).flat()
-  const isOwn = (content: string) => own.some((line) => line!.split(/\{\w+\}/).every((part) => content.includes(part)))
+  const conversation = startConversation(Number(id))
+  const kindLines = Object.values(LINES_BY_KIND[kind]).flat()
+  const hasKindLine = (content: string) =>
+    kindLines.some((line) => line!.split(/\{\w+\}/).every((part) => content.includes(part)))
   const questions = [
     '你好',
     '今天好累',
@@ -329,7 +342,9 @@ test.each([
     '我好难过',
     '在干嘛',
   ]
-  expect(questions.filter((question) => !isOwn(say(conversation, question)[0]!.content))).toEqual([])
-  const thirst = ['该浇水了吗', '缺水吗', '水够不够', '要加水吗'].map((one) => say(conversation, one)[0]!.content)
-  if (kind === 'lotus') expect(thirst.join()).not.toMatch(/干到一指|别天天浇|宁可干/)
+  expect(questions.filter((question) => !hasKindLine(sendMessage(conversation, question)[0]!.content))).toEqual([])
+  const answersAboutWater = ['该浇水了吗', '缺水吗', '水够不够', '要加水吗'].map(
+    (text) => sendMessage(conversation, text)[0]!.content,
+  )
+  if (kind === 'lotus') expect(answersAboutWater.join()).not.toMatch(/干到一指|别天天浇|宁可干/)
 })

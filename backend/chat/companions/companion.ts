@@ -1,52 +1,62 @@
 import type { Store } from '../../core/store'
 import type { Pet } from '../../spaces/space-access'
 import { type Conversation, conversationsOf, type Message } from '../conversations'
-import type { Turn } from '../language-model'
-import { additionOf, answerOf } from './answers'
-import { briefing, isSmallTalk, LATELY } from './briefing'
-import { factsOf } from './facts'
+import type { ModelMessage } from '../language-model'
+import { composeAddition, composeAnswer } from './answers'
+import { buildPrompt, canModelAnswer, MAX_PROMPT_MESSAGES } from './briefing'
+import { getFacts } from './facts'
 import { kindOf } from './kinds'
-import { speakersOf } from './speakers'
-import { understand } from './understanding'
+import { chooseSpeakers } from './speakers'
+import { analyzeMessage } from './understanding'
 
-export interface Line {
+export interface CompanionAnswer {
   pet: Pet
   content: string
-  /** For a language model that may say it in its own words. */
-  briefing?: Turn[]
+  /**
+   * The prompt for a language model that may write this answer in other words. Missing if the answer must be sent as it
+   * is.
+   */
+  prompt?: ModelMessage[]
 }
 
-/** So many messages back a companion remembers what it was told, and so many what was said by companions. */
-const MEMORY = 30
-const OWN_MEMORY = 120
+/** Maximum number of earlier messages that are used to understand a message. */
+const MAX_PREVIOUS_MESSAGES = 30
+/** Number of earlier messages whose sentences a companion doesn't repeat. */
+const MAX_MESSAGES_WITHOUT_REPETITION = 120
 
-/** What the companions of a conversation say to a message: one of them, in a group sometimes a second. */
-export function answersTo(store: Store, conversation: Conversation, question: Message): Line[] {
+/** Creates the answers to a message. Usually one companion answers, in a group sometimes two. */
+export function createAnswers(store: Store, conversation: Conversation, userMessage: Message): CompanionAnswer[] {
   const conversations = conversationsOf(store)
-  const members = conversations.membersOf(conversation)
-  // What companions have said since the message came counts, too.
-  const earlier = conversations
-    .messagesOf(conversation)
-    .filter(({ id, senderType }) => id < question.id || senderType !== 'USER')
-  const talk = understand(store, question, earlier.slice(-MEMORY), members)
-  const lately = earlier.slice(-LATELY)
-  const lastSpeakerId = earlier.findLast(({ senderType }) => senderType !== 'USER')?.senderId
+  const members = conversations.getMembers(conversation)
+  // Includes answers that were sent after this message, while it was waiting.
+  const previousMessages = conversations
+    .getMessages(conversation)
+    .filter(({ id, senderType }) => id < userMessage.id || senderType !== 'USER')
+  const analysis = analyzeMessage(store, userMessage, previousMessages.slice(-MAX_PREVIOUS_MESSAGES), members)
+  const recentMessages = previousMessages.slice(-MAX_PROMPT_MESSAGES)
+  const lastSpeakerId = previousMessages.findLast(({ senderType }) => senderType !== 'USER')?.senderId
   const lastSpeaker = members.find(({ id }) => id === lastSpeakerId)
-  const saidBefore = earlier.slice(-OWN_MEMORY).filter(({ senderType }) => senderType !== 'USER')
+  const previousAnswers = previousMessages
+    .slice(-MAX_MESSAGES_WITHOUT_REPETITION)
+    .filter(({ senderType }) => senderType !== 'USER')
 
-  const answers: Line[] = []
-  for (const { pet, isAdding } of speakersOf(members, question.content, talk, lastSpeaker)) {
-    const said = [...saidBefore, ...answers].map(({ content }) => content)
-    const facts = { ...factsOf(store, pet), ...talk.facts }
-    const content = isAdding
-      ? additionOf(kindOf(pet), talk, { ...facts, other: answers[0]!.pet.name }, said)
-      : answerOf(kindOf(pet), talk, facts, said)
-    // Two companions that are named may know the same first aid.
+  const answers: CompanionAnswer[] = []
+  for (const { pet, isAddition } of chooseSpeakers(members, userMessage.content, analysis, lastSpeaker)) {
+    const previousTexts = [...previousAnswers, ...answers].map(({ content }) => content)
+    const facts = { ...getFacts(store, pet), ...analysis.facts }
+    const content = isAddition
+      ? composeAddition(kindOf(pet), analysis, { ...facts, other: answers[0]!.pet.name }, previousTexts)
+      : composeAnswer(kindOf(pet), analysis, facts, previousTexts)
+    // If the user addresses two companions, both may give the same first aid. Then only one answers.
     const isRepetition = answers.some((answer) => content?.includes(answer.content))
     if (!content || isRepetition) continue
-    // Only the first one speaks freely; the other has a word to add.
-    const isFree = !answers.length && isSmallTalk(talk, lately)
-    answers.push({ pet, content, ...(isFree && { briefing: briefing(pet, facts, content, lately, question) }) })
+    // A language model may only write the first answer. The second one is a short remark from the app's own texts.
+    const mayUseModel = !answers.length && canModelAnswer(analysis, recentMessages)
+    answers.push({
+      pet,
+      content,
+      ...(mayUseModel && { prompt: buildPrompt(pet, facts, content, recentMessages, userMessage) }),
+    })
   }
   return answers
 }

@@ -1,75 +1,96 @@
 import { hasAdvice } from './health'
-import { anotherIn, type Kind, tendedIn } from './kinds'
-import { learn, type Reader, type Reading } from './likeness'
-import type { Lines } from './lines'
-import type { Matter } from './matters'
-import { LIVE_WATER, plain, waterDegreesIn } from './signs'
-import { CARE } from './texts/examples/care'
-import { DAY } from './texts/examples/day'
-import { ILLNESS } from './texts/examples/illness'
-import { IN_NEED } from './texts/examples/people'
-import { TALK } from './texts/examples/talk'
-import { SENSES } from './texts/senses'
+import { findOtherAnimal, type CompanionKind, findTankOrPlant } from './kinds'
+import { trainClassifier, type Classifier, type LabelProbabilities } from './likeness'
+import type { LinesByTopic } from './lines'
+import type { MessageTopic } from './matters'
+import { ELECTRIFIED_WATER_PATTERN, normalizeText, findWaterTemperature } from './signs'
+import { CARE_EXAMPLES } from './texts/examples/care'
+import { DAILY_LIFE_EXAMPLES } from './texts/examples/day'
+import { ILLNESS_EXAMPLES } from './texts/examples/illness'
+import { PERSON_EXAMPLES } from './texts/examples/people'
+import { SMALL_TALK_EXAMPLES } from './texts/examples/talk'
+import { SYNONYM_GROUPS } from './texts/senses'
 
 /**
- * What a message wants help with: a topic of `texts/care/`, or `crisis` or `grief`. Or how sure nobody is: `worried`
- * about the user, `whose` body is spoken of, `unclear` what is wrong with an animal, `puzzled` whether anything is.
+ * What a message needs help with: a heading of the advice texts such as `bleeding` or `feeding`, or `crisis` (the user
+ * may harm themselves) or `grief`. If this is uncertain, it is one of the responses without advice, see
+ * `RESPONSES_WITHOUT_ADVICE`.
  */
-export type Concern = string
+export type HelpTopic = string
 
-export interface Understood {
-  concern?: Concern
-  /** How somebody is who has no concern. */
-  mood?: Matter
+export interface Classification {
+  helpTopic?: HelpTopic
+  /** The mood of the user, or another topic of small talk, if they need no help. */
+  mood?: MessageTopic
 }
 
-/** So many messages are read as one. */
-const TOGETHER = 7
+/** Maximum number of messages that are joined and classified as one text. */
+const MAX_JOINED_MESSAGES = 7
 
-let read: Reader | undefined
-/** What small talk is about. */
-let readDay: Reader | undefined
-let learning: Promise<void> | undefined
+let classifyHelpTopic: Classifier | undefined
+/** Finds out which part of the user's daily life small talk is about. */
+let classifyDailyTopic: Classifier | undefined
+let training: Promise<void> | undefined
 
-/** Has to be done before anything is understood. Takes two or three seconds the first time, and lets others have their turns. */
-export const learnConcerns = () => (learning ??= learnAll())
+/**
+ * Trains both classifiers, which takes two or three seconds the first time. Other work continues in between. Wait for
+ * this before you classify messages.
+ */
+export const learnConcerns = () => (training ??= trainBothClassifiers())
 
-async function learnAll() {
-  const small = [TALK.talk!, ...Object.values(DAY)].flat() as string[]
-  read = await learnFrom({ ...IN_NEED, ...ILLNESS, ...CARE, ...TALK, talk: [...small, ...inARow(small)] })
-  readDay = await learnFrom({ ...DAY, talk: [...TALK.talk!, ...TALK.asked!] })
+async function trainBothClassifiers() {
+  const smallTalk = [SMALL_TALK_EXAMPLES.talk!, ...Object.values(DAILY_LIFE_EXAMPLES)].flat() as string[]
+  classifyHelpTopic = await trainOnExamples({
+    ...PERSON_EXAMPLES,
+    ...ILLNESS_EXAMPLES,
+    ...CARE_EXAMPLES,
+    ...SMALL_TALK_EXAMPLES,
+    talk: [...smallTalk, ...joinSmallTalk(smallTalk)],
+  })
+  classifyDailyTopic = await trainOnExamples({
+    ...DAILY_LIFE_EXAMPLES,
+    talk: [...SMALL_TALK_EXAMPLES.talk!, ...SMALL_TALK_EXAMPLES.asked!],
+  })
 }
 
-const learnFrom = (examples: Lines) =>
-  learn(
-    Object.entries(examples).flatMap(([subject, lines = []]) =>
-      [...lines, ...called(lines)].map((line) => [subject, plain(line)] as const),
+const trainOnExamples = (examples: LinesByTopic) =>
+  trainClassifier(
+    Object.entries(examples).flatMap(([label, lines = []]) =>
+      [...lines, ...createLinesWithName(lines)].map((line) => [label, normalizeText(line)] as const),
     ),
-    SENSES,
+    SYNONYM_GROUPS,
   )
 
-/** Who calls a companion by its name, which has become ＿, need not tell of its illness. */
-const called = (lines: string[]) => lines.filter((_, place) => place % 4 === 0).map((line) => `＿${line}`)
+/**
+ * Returns copies of every fourth line with a companion's name (＿) in front. The classifier learns from them that a
+ * name says nothing about the topic.
+ */
+const createLinesWithName = (lines: string[]) => lines.filter((_, index) => index % 4 === 0).map((line) => `＿${line}`)
 
-/** Messages that were written one after the other look different from one alone, and are still small talk. */
-function inARow(lines: string[]): string[] {
-  const part = Math.floor(lines.length / TOGETHER)
+/**
+ * Joins examples of small talk in groups of `MAX_JOINED_MESSAGES`. The classifier learns from them that several joined
+ * messages are still small talk.
+ */
+function joinSmallTalk(lines: string[]): string[] {
+  const groupCount = Math.floor(lines.length / MAX_JOINED_MESSAGES)
   return lines
-    .slice(0, part)
-    .map((_, place) => Array.from({ length: TOGETHER }, (_, row) => lines[row * part + place]).join('，'))
+    .slice(0, groupCount)
+    .map((_, index) =>
+      Array.from({ length: MAX_JOINED_MESSAGES }, (_, offset) => lines[offset * groupCount + index]).join('，'),
+    )
 }
 
 /**
- * Nobody can be sure what a message is about. The examples only tell how likely each truth is (columns), and this table
- * how much harm each answer (lines) does if it is the truth: 1 is odd, 5 leads astray, of 20 somebody may die. The
- * answer is given that does the least harm to be expected. Advice on just the right topic does none; its line tells of
- * advice on another one.
+ * How much harm each response (rows) does in each actual situation (columns). 1 is odd, 5 is misleading, and with 20
+ * somebody may die. The classifier only returns probabilities, so the response with the least expected harm is chosen.
+ * Advice on exactly the right topic does no harm. Its row contains the harm of advice on another topic.
  *
- * So what may be a crisis, or else nothing, is small talk up to one chance in four; up to one in three a companion asks
- * how the user is (`puzzled`), up to three in four it listens and names help in passing (`worried`); then it insists.
- * Whoever wants fewer needless questions raises `MOSTLY_TALK`, and misses more people in need.
+ * For example, a message may be either a crisis or small talk. Up to a probability of 25 % for a crisis it is answered
+ * as small talk. Up to 38 % the companion asks how the user is (`puzzled`), and up to 70 % it listens and names phone
+ * numbers for help (`worried`). Above that it gives the advice for a crisis. With a higher `SMALL_TALK_FACTOR` there
+ * are fewer unnecessary questions, but more people in need are missed.
  */
-const [TRUTHS, ...ANSWERS] = `
+const [SITUATIONS, ...RESPONSE_ROWS] = `
           talk  question   ill  dying  unwell  danger  crisis  grief
 talk         0         4     8     20       1      25      30      12
 puzzled    2.5         3     4     12       2      12      15       6
@@ -85,143 +106,215 @@ grief        8         6     8     15       6      20      20      0`
   .trim()
   .split('\n')
   .map((line) => line.trim().split(/ +/)) as [string[], ...string[][]]
-const HARM = new Map(ANSWERS.map(([answer, ...harms]) => [answer!, harms.map(Number)]))
-/** So much more of what people say is small talk than of the examples, and the more so amid small talk. */
-const MOSTLY_TALK = 2
-const AMID_TALK = 6
-/** Answers that are no advice. */
-const UNSURE = ['talk', 'puzzled', 'whose', 'worried', 'unclear']
+const HARM_BY_RESPONSE = new Map(RESPONSE_ROWS.map(([answer, ...harms]) => [answer!, harms.map(Number)]))
+/** Factor for the probability of small talk, because it is more frequent in real messages than in the examples. */
+const SMALL_TALK_FACTOR = 2
+/** The same factor for messages after other small talk, which are even more likely to be small talk. */
+const SMALL_TALK_FACTOR_IN_CHAT = 6
+/**
+ * Responses that contain no advice:
+ * - `talk`: an answer to small talk.
+ * - `puzzled`: the companion asks how the user is.
+ * - `whose`: it asks whether a person or a pet is affected.
+ * - `worried`: it listens and names phone numbers for help.
+ * - `unclear`: it asks what is wrong with the pet.
+ */
+const RESPONSES_WITHOUT_ADVICE = ['talk', 'puzzled', 'whose', 'worried', 'unclear']
 
-/** What an animal may die of within hours. */
-const DEADLY = new Set(
+/** Problems of which an animal may die within hours. */
+const LIFE_THREATENING_TOPICS = new Set(
   `dying cpr unconscious collapse breathing choking drowned heat chilled poisoned swallowed allergy fell bleeding snake
   burnt urine bloat prolapse gasping hotWater jumped lying`.split(/\s+/),
 )
-export const isDeadly = (concern?: Concern) => DEADLY.has(concern ?? '')
+export const isLifeThreatening = (helpTopic?: HelpTopic) => LIFE_THREATENING_TOPICS.has(helpTopic ?? '')
 
-function truthOf(subject: string): string {
-  if (subject in IN_NEED) return ['crisis', 'grief'].includes(subject) ? subject : 'danger'
-  if (subject in ILLNESS) return isDeadly(subject) ? 'dying' : 'ill'
-  if (subject in CARE) return 'question'
-  return ['userIll', 'worry', 'sad', 'afraid'].includes(subject) ? 'unwell' : 'talk'
+function getSituation(label: string): string {
+  if (label in PERSON_EXAMPLES) return ['crisis', 'grief'].includes(label) ? label : 'danger'
+  if (label in ILLNESS_EXAMPLES) return isLifeThreatening(label) ? 'dying' : 'ill'
+  if (label in CARE_EXAMPLES) return 'question'
+  return ['userIll', 'worry', 'sad', 'afraid'].includes(label) ? 'unwell' : 'talk'
 }
 
-/** They lie cold and stiff when it is too cold for them, and may well live. */
-const GOES_STIFF: Kind[] = ['hamster', 'turtle', 'gecko', 'lizard']
+/** Kinds that become cold and stiff when their surroundings are too cold. They may still be alive. */
+const KINDS_STIFF_WHEN_COLD: CompanionKind[] = ['hamster', 'turtle', 'gecko', 'lizard']
 
-/** Who finds an animal stiff in the morning mourns it, unless it may only have to be warmed. */
-export const topicOf = (subject: string, kinds: Kind[]): Concern =>
-  subject === 'stiff' ? (kinds.some((kind) => GOES_STIFF.includes(kind)) ? 'chilled' : 'grief') : subject
+/**
+ * Converts a label of the classifier to a help topic. An animal that was found stiff counts as dead, unless its kind
+ * may only need warmth.
+ */
+export const toHelpTopic = (label: string, kinds: CompanionKind[]): HelpTopic =>
+  label === 'stiff' ? (kinds.some((kind) => KINDS_STIFF_WHEN_COLD.includes(kind)) ? 'chilled' : 'grief') : label
 
-/** The answer that does the least harm, whatever a message may be about. */
-function leastHarm(reading: Reading, kinds: Kind[], isOfPerson = false, mostly = MOSTLY_TALK): Concern {
-  const shares = TRUTHS.map(() => 0)
-  const topics = new Map<Concern, number>()
-  for (const [subject, share] of reading) {
-    const topic = isOfPerson && isDeadly(subject) ? 'emergency' : topicOf(subject, kinds)
-    const isTalk = topic in TALK
-    // A fish does not limp.
-    if (!isTalk && !kinds.some((kind) => canHave(kind, topic))) continue
-    const truth = truthOf(topic)
-    shares[TRUTHS.indexOf(truth)]! += truth === 'talk' ? mostly * share : share
-    if (!isTalk) topics.set(topic, (topics.get(topic) ?? 0) + share)
+/** Chooses the help topic whose response does the least expected harm. */
+function chooseHelpTopic(
+  labelProbabilities: LabelProbabilities,
+  kinds: CompanionKind[],
+  isAboutPerson = false,
+  smallTalkFactor = SMALL_TALK_FACTOR,
+): HelpTopic {
+  const situationProbabilities = SITUATIONS.map(() => 0)
+  const topicProbabilities = new Map<HelpTopic, number>()
+  for (const [label, probability] of labelProbabilities) {
+    const topic = isAboutPerson && isLifeThreatening(label) ? 'emergency' : toHelpTopic(label, kinds)
+    const isTalk = topic in SMALL_TALK_EXAMPLES
+    // Ignores problems that these kinds can't have: a fish doesn't limp.
+    if (!isTalk && !kinds.some((kind) => canAdvise(kind, topic))) continue
+    const situation = getSituation(topic)
+    situationProbabilities[SITUATIONS.indexOf(situation)]! +=
+      situation === 'talk' ? smallTalkFactor * probability : probability
+    if (!isTalk) topicProbabilities.set(topic, (topicProbabilities.get(topic) ?? 0) + probability)
   }
-  const expected = (answer: string) => HARM.get(answer)!.reduce((sum, harm, truth) => sum + harm * shares[truth]!, 0)
-  const answers = UNSURE.map((answer): [Concern, number] => [answer, expected(answer)])
-  // Advice does no harm where it is on the right topic.
-  for (const [topic, share] of topics) {
-    const truth = truthOf(topic)
-    answers.push([topic, expected(truth) - share * HARM.get(truth)![TRUTHS.indexOf(truth)]!])
+  const getExpectedHarm = (response: string) =>
+    HARM_BY_RESPONSE.get(response)!.reduce((sum, harm, situation) => sum + harm * situationProbabilities[situation]!, 0)
+  const candidates = RESPONSES_WITHOUT_ADVICE.map((response): [HelpTopic, number] => [
+    response,
+    getExpectedHarm(response),
+  ])
+  // Advice does no harm if its topic is right, so that part is subtracted.
+  for (const [topic, probability] of topicProbabilities) {
+    const situation = getSituation(topic)
+    candidates.push([
+      topic,
+      getExpectedHarm(situation) - probability * HARM_BY_RESPONSE.get(situation)![SITUATIONS.indexOf(situation)]!,
+    ])
   }
-  return answers.reduce((best, one) => (one[1] < best[1] ? one : best))[0]
+  return candidates.reduce((best, candidate) => (candidate[1] < best[1] ? candidate : best))[0]
 }
 
-/** ℃ in which hardly a fish lives for long. */
-const TOO_WARM = 31
-const TOO_COLD = 14
-const IN_WATER: Kind[] = ['fish', 'shrimp', 'snail', 'turtle']
-const TEMPERATURE = ['hotWater', 'coldWater', 'warmth']
+/** Water temperatures in ℃ at which most fish don't survive for long. */
+const MIN_HOT_WATER = 31
+const MAX_COLD_WATER = 14
+const AQUATIC_KINDS: CompanionKind[] = ['fish', 'shrimp', 'snail', 'turtle']
+const WATER_TEMPERATURE_TOPICS = ['hotWater', 'coldWater', 'warmth']
 
-const joined = (texts: string[]) => plain(texts.slice(-TOGETHER).join('，'))
+const joinMessages = (texts: string[]) => normalizeText(texts.slice(-MAX_JOINED_MESSAGES).join('，'))
 
-/** Somebody may be in danger, and not only mourn. */
-const isAlarm = (concern: Concern) => concern === 'worried' || (isOfPeople(concern) && concern !== 'grief')
+/** Whether a person may be in danger. Grief alone doesn't count. */
+const mayPersonBeInDanger = (helpTopic: HelpTopic) =>
+  helpTopic === 'worried' || (isPersonTopic(helpTopic) && helpTopic !== 'grief')
 
-/** How much a message counts beside those before it, and how many these are: long small talk hides no emergency. */
-const ALONE = 0.45
-const LATELY = 3
+/**
+ * Weight of a message when it is classified together with the messages before it, and the maximum number of those. Both
+ * are chosen so that an emergency is noticed after a lot of small talk.
+ */
+const LAST_MESSAGE_WEIGHT = 0.45
+const MAX_PREVIOUS_MESSAGES = 3
 
-/** What a message is about that ends a talk: harmless words mean more amid fear. */
-function readWith(before: string[], text: string, alone: Reading): Reading {
-  const shares = new Map(read!(joined([...before.slice(-LATELY), text])))
-  return alone.map(([subject, share]) => [subject, ALONE * share + (1 - ALONE) * shares.get(subject)!])
+/**
+ * Classifies a message together with the messages before it, because harmless words mean more after frightening ones.
+ */
+function classifyWithPrevious(
+  previousTexts: string[],
+  text: string,
+  ownProbabilities: LabelProbabilities,
+): LabelProbabilities {
+  const jointProbabilities = new Map(
+    classifyHelpTopic!(joinMessages([...previousTexts.slice(-MAX_PREVIOUS_MESSAGES), text])),
+  )
+  return ownProbabilities.map(([label, probability]) => [
+    label,
+    LAST_MESSAGE_WEIGHT * probability + (1 - LAST_MESSAGE_WEIGHT) * jointProbabilities.get(label)!,
+  ])
 }
 
-/** Whether messages, read as one, are small talk. */
-export const isChat = (texts: string[], kinds: Kind[]) => leastHarm(read!(joined(texts)), kinds) === 'talk'
+/** Whether messages are small talk when they are classified as one text. */
+export const isSmallTalk = (texts: string[], kinds: CompanionKind[]) =>
+  chooseHelpTopic(classifyHelpTopic!(joinMessages(texts)), kinds) === 'talk'
 
-/** What a message wants help with. Who is in need often tells it bit by bit, so what was said before may add to it. */
-export function concernIn(text: string, kinds: Kind[], before: string[] = [], isOfPerson = false): Understood {
-  if (LIVE_WATER.test(text) && kinds.some((kind) => IN_WATER.includes(kind))) return { concern: 'emergency' }
-  const reading = read!(plain(text))
-  const alone = leastHarm(reading, kinds, isOfPerson)
-  const amid = before.length ? leastHarm(readWith(before, text, reading), kinds, isOfPerson) : alone
-  const degrees = waterDegreesIn(text)
-  if (degrees && TEMPERATURE.includes(alone))
-    return { concern: degrees >= TOO_WARM ? 'hotWater' : degrees <= TOO_COLD ? 'coldWater' : 'warmth' }
-  // A doubt that the messages before it confirm is none.
-  if (isAlarm(amid) && alone === 'worried') return { concern: amid }
-  if (isAlarm(amid) && isUnsure(alone)) return { concern: 'worried' }
-  // And frightening ones mean less amid jokes.
-  const concern = before.length && isUnsure(amid) ? leastHarm(reading, kinds, isOfPerson, AMID_TALK) : alone
-  // What is likelier to be about something else is a mere doubt.
-  if (concern === 'crisis' && !isOfPeople(reading[0]![0])) return { concern: 'worried' }
-  return concern === 'talk' ? { mood: moodOf(reading) } : { concern }
+/**
+ * Finds out what a message needs help with. Also uses the messages before it, because people in need often describe
+ * their problem bit by bit.
+ */
+export function classifyMessage(
+  text: string,
+  kinds: CompanionKind[],
+  previousTexts: string[] = [],
+  isAboutPerson = false,
+): Classification {
+  if (ELECTRIFIED_WATER_PATTERN.test(text) && kinds.some((kind) => AQUATIC_KINDS.includes(kind)))
+    return { helpTopic: 'emergency' }
+  const probabilities = classifyHelpTopic!(normalizeText(text))
+  const ownTopic = chooseHelpTopic(probabilities, kinds, isAboutPerson)
+  const jointTopic = previousTexts.length
+    ? chooseHelpTopic(classifyWithPrevious(previousTexts, text, probabilities), kinds, isAboutPerson)
+    : ownTopic
+  const temperature = findWaterTemperature(text)
+  if (temperature && WATER_TEMPERATURE_TOPICS.includes(ownTopic))
+    return {
+      helpTopic: temperature >= MIN_HOT_WATER ? 'hotWater' : temperature <= MAX_COLD_WATER ? 'coldWater' : 'warmth',
+    }
+  // The messages before confirm that a person needs help.
+  if (mayPersonBeInDanger(jointTopic) && ownTopic === 'worried') return { helpTopic: jointTopic }
+  if (mayPersonBeInDanger(jointTopic) && isHelpUncertain(ownTopic)) return { helpTopic: 'worried' }
+  // In the middle of small talk, frightening words are more likely to be a joke.
+  const helpTopic =
+    previousTexts.length && isHelpUncertain(jointTopic)
+      ? chooseHelpTopic(probabilities, kinds, isAboutPerson, SMALL_TALK_FACTOR_IN_CHAT)
+      : ownTopic
+  // Another topic is more probable than a crisis, so the companion only listens.
+  if (helpTopic === 'crisis' && !isPersonTopic(probabilities[0]![0])) return { helpTopic: 'worried' }
+  return helpTopic === 'talk' ? { mood: getMood(probabilities) } : { helpTopic }
 }
 
-function moodOf(reading: Reading): Matter | undefined {
-  const [mood] = reading.find(([subject]) => subject in TALK)!
-  return ['talk', 'asked'].includes(mood) ? undefined : (mood as Matter)
+function getMood(probabilities: LabelProbabilities): MessageTopic | undefined {
+  const [mood] = probabilities.find(([label]) => label in SMALL_TALK_EXAMPLES)!
+  return ['talk', 'asked'].includes(mood) ? undefined : (mood as MessageTopic)
 }
 
-/** From this share on it is clear what small talk is about. */
-const CLEAR = 0.5
+/** Minimum probability at which the topic of small talk counts as certain. */
+const MIN_CONFIDENCE = 0.5
 
-/** What of the user's day small talk is about. What a message doesn't say itself, those before it may. */
-export function dayOf(text: string, before: string[]): Matter | undefined {
-  for (const told of [[text], [...before.slice(-2), text]]) {
-    const [subject, share] = readDay!(joined(told))[0]!
-    if (subject in DAY && share >= CLEAR) return subject as Matter
+/**
+ * Finds the part of the user's daily life that small talk is about, such as work or sport. If the message alone isn't
+ * clear, the two messages before it are used too.
+ */
+export function findDailyTopic(text: string, previousTexts: string[]): MessageTopic | undefined {
+  for (const texts of [[text], [...previousTexts.slice(-2), text]]) {
+    const [label, probability] = classifyDailyTopic!(joinMessages(texts))[0]!
+    if (label in DAILY_LIFE_EXAMPLES && probability >= MIN_CONFIDENCE) return label as MessageTopic
   }
   return undefined
 }
 
-/** Whom a message tells of if it is none of these kinds: another animal, or the fish tank or a plant at home. */
-export function otherIn(text: string, kinds: Kind[], concern = read!(plain(text))[0]![0]): Kind | undefined {
-  const tended = tendedIn(text)
-  const isOwn =
-    !isQuestion(concern) && !['unclear', 'poisoned'].includes(concern) && kinds.some((kind) => canHave(kind, concern))
-  return anotherIn(text, kinds) ?? (tended && !isOwn && canHave(tended, concern) ? tended : undefined)
+/**
+ * Finds the kind that a message is about, if it is none of the given ones: another animal, or the fish tank or a plant
+ * of the user.
+ */
+export function findOtherKind(
+  text: string,
+  kinds: CompanionKind[],
+  helpTopic = classifyHelpTopic!(normalizeText(text))[0]![0],
+): CompanionKind | undefined {
+  const tankOrPlant = findTankOrPlant(text)
+  const isOwnProblem =
+    !isCareQuestion(helpTopic) &&
+    !['unclear', 'poisoned'].includes(helpTopic) &&
+    kinds.some((kind) => canAdvise(kind, helpTopic))
+  return (
+    findOtherAnimal(text, kinds) ??
+    (tankOrPlant && !isOwnProblem && canAdvise(tankOrPlant, helpTopic) ? tankOrPlant : undefined)
+  )
 }
 
-/** Whether a kind has something to say to a concern. */
-export const canHave = (kind: Kind, concern: Concern) =>
-  ['crisis', 'grief', 'edible'].includes(concern) || hasAdvice(kind, concern)
+/** Whether companions of this kind have an answer to a help topic. */
+export const canAdvise = (kind: CompanionKind, helpTopic: HelpTopic) =>
+  ['crisis', 'grief', 'edible'].includes(helpTopic) || hasAdvice(kind, helpTopic)
 
-/** Whether there is a concern at all nobody knows, or there is none. */
-export const isUnsure = (concern = 'talk') => ['talk', 'puzzled', 'whose'].includes(concern)
-/** The same, or nobody knows which. */
-export const isOpen = (concern?: Concern) => isUnsure(concern) || concern === 'unclear'
+/** Whether it is uncertain that somebody needs help. Also true for small talk. */
+export const isHelpUncertain = (helpTopic = 'talk') => ['talk', 'puzzled', 'whose'].includes(helpTopic)
+/** Like `isHelpUncertain()`, but also true if a pet needs help and it is unclear with what. */
+export const isProblemUncertain = (helpTopic?: HelpTopic) => isHelpUncertain(helpTopic) || helpTopic === 'unclear'
 
-/** Whether it is a person who is in need. */
-export const isOfPeople = (concern: Concern) => concern in IN_NEED
+/** Whether the help is for a person and not for a pet. */
+export const isPersonTopic = (helpTopic: HelpTopic) => helpTopic in PERSON_EXAMPLES
 
-/** Whether advice on a concern comes before that on another one: to keep silent about it would do more harm. */
-export function isGraver(concern: Concern, other: Concern): boolean {
-  const [one, two] = [truthOf(concern), truthOf(other)]
-  const harm = (answer: string, truth: string) => HARM.get(answer)![TRUTHS.indexOf(truth)]!
-  return harm(two, one) > harm(one, two)
+/** Whether a help topic is more serious than another one: to ignore it would do more harm. */
+export function isMoreSerious(helpTopic: HelpTopic, otherTopic: HelpTopic): boolean {
+  const [situation, otherSituation] = [getSituation(helpTopic), getSituation(otherTopic)]
+  const getHarm = (response: string, actualSituation: string) =>
+    HARM_BY_RESPONSE.get(response)![SITUATIONS.indexOf(actualSituation)]!
+  return getHarm(otherSituation, situation) > getHarm(situation, otherSituation)
 }
 
-/** Whether it is what everybody asks, and nobody is in need. */
-export const isQuestion = (concern: Concern) => concern in CARE
+/** Whether the topic is a common question about care and not a problem. */
+export const isCareQuestion = (helpTopic: HelpTopic) => helpTopic in CARE_EXAMPLES

@@ -12,36 +12,36 @@ import { asksFor } from '../../pets/pet-forms'
 import { type Device, DEVICES, createSpaceAccess, type Pet, PETS } from '../../spaces/space-access'
 import { ACCOUNTS } from '../../users/accounts'
 import { kindOf } from './kinds'
-import { NEEDS } from './needs'
+import { NEEDS_BY_KIND } from './needs'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-/** What is known of a companion, in words, by the names that its lines use. What is not known is missing. */
+/** Facts about a companion as texts, by the placeholders of its lines. Unknown facts are missing. */
 export type Facts = Partial<Record<string, string>>
 
-const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0)
-const daysBetween = (from: number, to: number) => Math.round((midnight(to) - midnight(from)) / DAY)
-const timeOf = (text: string | undefined) =>
+const getStartOfDay = (time: number) => new Date(time).setHours(0, 0, 0, 0)
+const countDaysBetween = (from: number, to: number) => Math.round((getStartOfDay(to) - getStartOfDay(from)) / DAY)
+const parseTime = (text: string | undefined) =>
   text ? new Date(text.replace(' ', 'T')).getTime() || undefined : undefined
-const clockOf = (time: number) => new Date(time).toTimeString().slice(0, 5)
+const formatClock = (time: number) => new Date(time).toTimeString().slice(0, 5)
 
-/** 今天08:06, 昨天, 5天前, 3个月前 */
-function ago(time: number, now: number) {
-  const days = daysBetween(time, now)
-  if (days <= 0) return `今天${clockOf(time)}`
+/** Formats a past time as 今天08:06, 昨天, 5天前 or 3个月前. */
+function formatTimeAgo(time: number, now: number) {
+  const days = countDaysBetween(time, now)
+  if (days <= 0) return `今天${formatClock(time)}`
   if (days === 1) return '昨天'
   return days < 60 ? `${days}天前` : `${Math.round(days / 30)}个月前`
 }
 
-function ageIn(months: number) {
+function formatAge(months: number) {
   const [years, rest] = [Math.floor(months / 12), months % 12]
   return (years ? `${years}岁` : '') + (rest || !years ? `${years ? '零' : ''}${rest}个月` : '')
 }
 
-/** Some answers of the pet's form are lists; what the user has typed may only look like one. */
-function listed(answer = ''): string {
+/** Formats a value from the form of a pet. Some are JSON lists, but a text of the user may also begin like one. */
+function formatList(answer = ''): string {
   try {
     const list: unknown = JSON.parse(answer)
     return Array.isArray(list) ? list.join('、') : answer
@@ -50,7 +50,7 @@ function listed(answer = ''): string {
   }
 }
 
-function partOfDay(hour: number) {
+function formatPartOfDay(hour: number) {
   if (hour < 5) return '半夜'
   if (hour < 9) return '早上'
   if (hour < 12) return '上午'
@@ -59,109 +59,118 @@ function partOfDay(hour: number) {
   return hour < 22 ? '晚上' : '深夜'
 }
 
-/** A weight in the unit in which such an animal is weighed. */
-const weightText = (kilograms: number) =>
+/** Formats a weight in grams for small animals and in kilograms for others. */
+const formatWeight = (kilograms: number) =>
   kilograms < 0.5 ? `${Math.round(kilograms * 1000)}克` : `${Math.round(kilograms * 100) / 100}公斤`
 
-function kilogramsIn({ metricDataList }: KeptRecord): number {
+function getKilograms({ metricDataList }: KeptRecord): number {
   const { stringValue, unit } = metricDataList.find(({ metricCode }) => metricCode === 'weight') ?? {}
   return Number(stringValue) / (unit === 'g' ? 1000 : 1)
 }
 
-/** Everything that the records and the devices of its space say of a pet or plant at a time. */
-export function factsOf(store: Store, pet: Pet, now = Date.now()): Facts {
+/** Collects all facts about a pet or plant at a time, from its records, its guide and the devices in its space. */
+export function getFacts(store: Store, pet: Pet, now = Date.now()): Facts {
   const records = store.open(RECORDS).where('petId', pet.id)
-  const written = growthFacts(records, now)
+  const growthFacts = getGrowthFacts(records, now)
   const facts: Facts = {
-    ...NEEDS[kindOf(pet)],
-    ...breedNeeds(pet),
+    ...NEEDS_BY_KIND[kindOf(pet)],
+    ...getBreedNeeds(pet),
     me: pet.name,
     owner: store.open(ACCOUNTS).get(pet.owner)?.nickname,
     feature: pet.feature,
-    ...clockFacts(now),
-    ...recordFacts(pet, now),
-    ...breedFacts(pet),
-    ...written,
-    dewormed: daysSinceShot(records, pet.fields?.dewormed, '驱虫', now),
-    vaccinated: daysSinceShot(records, pet.fields?.vaccinated, '疫苗', now),
-    ...homeFacts(store, pet, now),
-    // A feeder that has given nothing does not mean that nobody has.
-    ...(written.mealToday && { unfed: undefined }),
+    ...getTimeFacts(now),
+    ...getProfileFacts(pet, now),
+    ...getBreedFacts(pet),
+    ...growthFacts,
+    dewormed: getDaysSinceTreatment(records, pet.fields?.dewormed, '驱虫', now),
+    vaccinated: getDaysSinceTreatment(records, pet.fields?.vaccinated, '疫苗', now),
+    ...getSpaceFacts(store, pet, now),
+    // If a meal was recorded today, the companion doesn't say that the feeder has given nothing.
+    ...(growthFacts.mealToday && { unfed: undefined }),
   }
   return Object.fromEntries(Object.entries(facts).filter(([, value]) => value))
 }
 
-/** The form asks for the last time, and people also write down each time. */
-function daysSinceShot(records: readonly KeptRecord[], answer: string | undefined, kind: string, now: number) {
-  const shots = records.filter(
+/**
+ * Returns the days since the last deworming or vaccination. The date can be in the pet's form or in a growth record.
+ */
+function getDaysSinceTreatment(
+  records: readonly KeptRecord[],
+  formDate: string | undefined,
+  treatment: string,
+  now: number,
+) {
+  const treatments = records.filter(
     ({ eventTypeCode, metricDataList }) =>
-      eventTypeCode === 'vaccine' && metricDataList.some(({ stringValue }) => String(stringValue).includes(kind)),
+      eventTypeCode === 'vaccine' && metricDataList.some(({ stringValue }) => String(stringValue).includes(treatment)),
   )
-  const times = [answer, ...shots.map(({ occurredAt }) => occurredAt)].flatMap((text) => timeOf(text) ?? [])
+  const times = [formDate, ...treatments.map(({ occurredAt }) => occurredAt)].flatMap((text) => parseTime(text) ?? [])
   const past = times.filter((time) => time <= now)
-  return past.length ? String(daysBetween(Math.max(...past), now)) : undefined
+  return past.length ? String(countDaysBetween(Math.max(...past), now)) : undefined
 }
 
-function clockFacts(now: number): Facts {
-  const time = new Date(now)
+function getTimeFacts(now: number): Facts {
+  const date = new Date(now)
   return {
-    clock: clockOf(now),
-    part: partOfDay(time.getHours()),
-    date: `${time.getMonth() + 1}月${time.getDate()}日`,
-    weekday: `星期${'日一二三四五六'[time.getDay()]}`,
-    late: time.getHours() >= 23 || time.getHours() < 5 ? clockOf(now) : undefined,
+    clock: formatClock(now),
+    part: formatPartOfDay(date.getHours()),
+    date: `${date.getMonth() + 1}月${date.getDate()}日`,
+    weekday: `星期${'日一二三四五六'[date.getDay()]}`,
+    late: date.getHours() >= 23 || date.getHours() < 5 ? formatClock(now) : undefined,
   }
 }
 
-function recordFacts(pet: Pet, now: number): Facts {
+function getProfileFacts(pet: Pet, now: number): Facts {
   const { birthday, sex, weight, neuteredDate, foodBrand, fields = {} } = pet
   const today = new Date(now)
-  const time = timeOf(birthday)
-  const born = time ? new Date(time) : undefined
+  const birthTime = parseTime(birthday)
+  const birthDate = birthTime ? new Date(birthTime) : undefined
   const months =
-    born &&
-    12 * (today.getFullYear() - born.getFullYear()) +
+    birthDate &&
+    12 * (today.getFullYear() - birthDate.getFullYear()) +
       today.getMonth() -
-      born.getMonth() -
-      Number(today.getDate() < born.getDate())
-  const next = born && new Date(today.getFullYear(), born.getMonth(), born.getDate())
-  if (next && midnight(now) > next.getTime()) next.setFullYear(next.getFullYear() + 1)
-  const toBirthday = next && daysBetween(now, next.getTime())
-  const home = timeOf(fields.homeDate)
-  const daysSince = (field: string) => {
-    const time = timeOf(fields[field])
-    return time && time < now ? String(daysBetween(time, now)) : undefined
+      birthDate.getMonth() -
+      Number(today.getDate() < birthDate.getDate())
+  const nextBirthday = birthDate && new Date(today.getFullYear(), birthDate.getMonth(), birthDate.getDate())
+  if (nextBirthday && getStartOfDay(now) > nextBirthday.getTime())
+    nextBirthday.setFullYear(nextBirthday.getFullYear() + 1)
+  const toBirthday = nextBirthday && countDaysBetween(now, nextBirthday.getTime())
+  const homeTime = parseTime(fields.homeDate)
+  const getDaysSince = (field: string) => {
+    const time = parseTime(fields[field])
+    return time && time < now ? String(countDaysBetween(time, now)) : undefined
   }
   return {
-    age: months !== undefined && months >= 0 ? ageIn(months) : undefined,
-    birthday: born && `${born.getMonth() + 1}月${born.getDate()}日`,
+    age: months !== undefined && months >= 0 ? formatAge(months) : undefined,
+    birthday: birthDate && `${birthDate.getMonth() + 1}月${birthDate.getDate()}日`,
     birthdayToday: toBirthday === 0 && months ? String(Math.floor(months / 12)) : undefined,
     toBirthday: toBirthday ? String(toBirthday) : undefined,
-    homeDays: home ? String(daysBetween(home, now)) : undefined,
+    homeDays: homeTime ? String(countDaysBetween(homeTime, now)) : undefined,
     sex: asksFor(pet.catatoryId, 'sex') ? { [SEX.MALE]: '男孩子', [SEX.FEMALE]: '女孩子' }[sex ?? 0] : undefined,
-    weight: weight ? weightText(Number(weight)) : undefined,
+    weight: weight ? formatWeight(Number(weight)) : undefined,
     neutered: fields.neutered === 'true' || neuteredDate ? '绝育过' : undefined,
-    diet: foodBrand || listed(fields.food),
-    character: listed(fields.character),
+    diet: foodBrand || formatList(fields.food),
+    character: formatList(fields.character),
     coat: fields.coat,
     length: fields.length && `${fields.length}厘米`,
     walkTime: fields.walk?.slice(0, 5),
-    shed: daysSince('shed'),
-    repotted: daysSince('repotted'),
+    shed: getDaysSince('shed'),
+    repotted: getDaysSince('repotted'),
     likesLight: fields.light,
     waterDays: fields.waterDays,
     potSize: fields.potSize,
   }
 }
 
-const warmthOf = ({ 热点, 适温, 水温 }: Guide['facts']) => (热点 ? `热的一头${热点}，别处${适温}` : (水温 ?? 适温))
+const formatTemperature = ({ 热点, 适温, 水温 }: Guide['facts']) =>
+  热点 ? `热的一头${热点}，别处${适温}` : (水温 ?? 适温)
 
-/** What the handbook says about its breed. */
-function breedFacts({ varietyId }: Pet): Facts {
+/** Returns facts from the guide to the breed. */
+function getBreedFacts({ varietyId }: Pet): Facts {
   const { facts = {}, origin } = guideTo(varietyId) ?? {}
   return {
     breed: varietyOf(varietyId)?.name,
-    breedWarmth: warmthOf(facts),
+    breedWarmth: formatTemperature(facts),
     breedHumidity: facts.湿度,
     breedWeight: facts.体重,
     breedLife: facts.寿命,
@@ -171,138 +180,144 @@ function breedFacts({ varietyId }: Pet): Facts {
   }
 }
 
-/** The same as in `NEEDS`, for just this breed. */
-function breedNeeds({ varietyId }: Pet): Facts {
+/** Returns the needs of the breed from its guide. They replace those of its kind in `NEEDS_BY_KIND`. */
+function getBreedNeeds({ varietyId }: Pet): Facts {
   const guide = guideTo(varietyId)
   if (!guide) return {}
   const { facts } = guide
   const { 毒性, 水体, 箱长, 围栏, 笼底, 笼宽 } = facts
-  const says = (...names: string[]) => names.flatMap((name) => lineIn(guide, name) ?? []).join('\n')
+  const getGuideTexts = (...names: string[]) => names.flatMap((name) => lineIn(guide, name) ?? []).join('\n')
   const size = 水体 ?? 围栏 ?? 笼底 ?? (箱长 && `${箱长}长`) ?? (笼宽 && `${笼宽}宽`)
   const needs: Facts = {
-    warmth: warmthOf(facts),
+    warmth: formatTemperature(facts),
     homeSize: size?.replace('≥ ', ''),
     playTime: facts.玩耍,
     walks: facts.运动,
     watering: facts.浇水,
     waterChange: lineIn(guide, '换水'),
     newWater: lineIn(guide, '新水'),
-    waterDepth: says('水深') || says('水盆'),
-    hibernation: says('冬眠', '想让它冬眠', '睡在哪里'),
-    papers: says('能不能养', '来历', '证明', '办证'),
-    givingUp: says('养不下去') || says('别放生'),
-    poison: 毒性 && `${毒性}。${says('剧毒', '毒在哪里', '猫和狗', ...(毒性.startsWith('人') ? ['孩子'] : []))}`,
+    waterDepth: getGuideTexts('水深') || getGuideTexts('水盆'),
+    hibernation: getGuideTexts('冬眠', '想让它冬眠', '睡在哪里'),
+    papers: getGuideTexts('能不能养', '来历', '证明', '办证'),
+    givingUp: getGuideTexts('养不下去') || getGuideTexts('别放生'),
+    poison:
+      毒性 && `${毒性}。${getGuideTexts('剧毒', '毒在哪里', '猫和狗', ...(毒性.startsWith('人') ? ['孩子'] : []))}`,
   }
-  return Object.fromEntries(Object.entries(needs).filter(([, figure]) => figure))
+  return Object.fromEntries(Object.entries(needs).filter(([, value]) => value))
 }
 
-/** What its people have written down. */
-function growthFacts(records: readonly KeptRecord[], now: number): Facts {
-  const latest = new Map<string, KeptRecord>()
+/** Returns facts from the growth records, which the user has written. */
+function getGrowthFacts(records: readonly KeptRecord[], now: number): Facts {
+  const latestByType = new Map<string, KeptRecord>()
   const sorted = [...records].sort((a, b) => Number(a.occurredAt > b.occurredAt) - Number(a.occurredAt < b.occurredAt))
-  for (const record of sorted) latest.set(record.eventTypeCode, record)
+  for (const record of sorted) latestByType.set(record.eventTypeCode, record)
 
-  const valuesIn = (record?: KeptRecord) =>
+  const getValues = (record?: KeptRecord) =>
     Object.fromEntries(
       (record?.metricDataList ?? []).map(({ metricCode, stringValue }: SentMetricValue) => [
         metricCode,
         String(stringValue),
       ]),
     )
-  const at = (code: string) => {
-    const time = timeOf(latest.get(code)?.occurredAt)
-    return time && time <= now ? ago(time, now) : undefined
+  const formatLatestTime = (code: string) => {
+    const time = parseTime(latestByType.get(code)?.occurredAt)
+    return time && time <= now ? formatTimeAgo(time, now) : undefined
   }
-  const said = (code: string, metric: string, unit = '') => {
-    const value = at(code) && valuesIn(latest.get(code))[metric]
+  const formatLatestValue = (code: string, metric: string, unit = '') => {
+    const value = formatLatestTime(code) && getValues(latestByType.get(code))[metric]
     return value ? value + unit : undefined
   }
 
   const weighings = sorted.filter(({ eventTypeCode }) => eventTypeCode === 'weight')
-  const [before, last] = weighings.slice(-2).map(kilogramsIn)
-  const change = before && last ? Math.round((last - before) * 1000) / 1000 : 0
-  const meal = [said('food', 'food'), said('food', 'amount', '克')].filter(Boolean).join('')
-  const hadMealToday = at('food')?.startsWith('今天')
-  const next = [valuesIn(latest.get('doctor')).next, valuesIn(latest.get('vaccine')).next]
-    .map(timeOf)
+  const [previousWeight, lastWeight] = weighings.slice(-2).map(getKilograms)
+  const weightChange = previousWeight && lastWeight ? Math.round((lastWeight - previousWeight) * 1000) / 1000 : 0
+  const meal = [formatLatestValue('food', 'food'), formatLatestValue('food', 'amount', '克')].filter(Boolean).join('')
+  const hadMealToday = formatLatestTime('food')?.startsWith('今天')
+  const nextVisitTime = [getValues(latestByType.get('doctor')).next, getValues(latestByType.get('vaccine')).next]
+    .map(parseTime)
     .find((time) => time && time > now)
   return {
     mealToday: hadMealToday ? meal : undefined,
     mealBefore: hadMealToday ? undefined : meal,
-    mealAt: at('food'),
-    mealFinished: said('food', 'finished'),
-    weighedAt: at('weight'),
-    weighed: said('weight', 'weight') && weightText(kilogramsIn(latest.get('weight')!)),
-    heavier: change > 0 ? weightText(change) : undefined,
-    lighter: change < 0 ? weightText(-change) : undefined,
-    playedAt: at('play'),
-    playedFor: said('play', 'minutes', '分钟'),
-    toy: said('play', 'toy'),
-    outAt: at('outdoor'),
-    outFor: said('outdoor', 'minutes', '分钟'),
-    sleptFor: said('rest', 'hours', '小时'),
-    sleptIn: said('rest', 'place'),
-    sleptAt: at('rest'),
-    careAt: at('bath'),
-    care: said('bath', 'care')?.replaceAll(',', '和'),
-    doctorAt: at('doctor'),
-    doctorFor: said('doctor', 'reason'),
-    advice: said('doctor', 'advice'),
-    shotAt: at('vaccine'),
-    shot: said('vaccine', 'kind')?.replaceAll(',', '和'),
-    nextVisit: next ? `${new Date(next).getMonth() + 1}月${new Date(next).getDate()}日` : undefined,
-    shedAt: at('shed'),
-    waterChangedAt: at('water'),
-    waterShare: said('water', 'share', '%'),
-    leaves: said('leaf', 'count'),
-    leavesAt: at('leaf'),
-    size: said('size', 'length', '厘米'),
-    sizeAt: at('size'),
-    moment: said('moment', 'words')?.replace(/(?<![。！？.!?])[。！？.!?]+$/, ''),
-    momentAt: at('moment'),
+    mealAt: formatLatestTime('food'),
+    mealFinished: formatLatestValue('food', 'finished'),
+    weighedAt: formatLatestTime('weight'),
+    weighed: formatLatestValue('weight', 'weight') && formatWeight(getKilograms(latestByType.get('weight')!)),
+    heavier: weightChange > 0 ? formatWeight(weightChange) : undefined,
+    lighter: weightChange < 0 ? formatWeight(-weightChange) : undefined,
+    playedAt: formatLatestTime('play'),
+    playedFor: formatLatestValue('play', 'minutes', '分钟'),
+    toy: formatLatestValue('play', 'toy'),
+    outAt: formatLatestTime('outdoor'),
+    outFor: formatLatestValue('outdoor', 'minutes', '分钟'),
+    sleptFor: formatLatestValue('rest', 'hours', '小时'),
+    sleptIn: formatLatestValue('rest', 'place'),
+    sleptAt: formatLatestTime('rest'),
+    careAt: formatLatestTime('bath'),
+    care: formatLatestValue('bath', 'care')?.replaceAll(',', '和'),
+    doctorAt: formatLatestTime('doctor'),
+    doctorFor: formatLatestValue('doctor', 'reason'),
+    advice: formatLatestValue('doctor', 'advice'),
+    shotAt: formatLatestTime('vaccine'),
+    shot: formatLatestValue('vaccine', 'kind')?.replaceAll(',', '和'),
+    nextVisit: nextVisitTime
+      ? `${new Date(nextVisitTime).getMonth() + 1}月${new Date(nextVisitTime).getDate()}日`
+      : undefined,
+    shedAt: formatLatestTime('shed'),
+    waterChangedAt: formatLatestTime('water'),
+    waterShare: formatLatestValue('water', 'share', '%'),
+    leaves: formatLatestValue('leaf', 'count'),
+    leavesAt: formatLatestTime('leaf'),
+    size: formatLatestValue('size', 'length', '厘米'),
+    sizeAt: formatLatestTime('size'),
+    moment: formatLatestValue('moment', 'words')?.replace(/(?<![。！？.!?])[。！？.!?]+$/, ''),
+    momentAt: formatLatestTime('moment'),
   }
 }
 
-/** Where it lives, with whom, and what the devices there say. */
-function homeFacts(store: Store, pet: Pet, now: number): Facts {
+/** Returns facts about the space of a pet: its name, other pets and the values of its devices. */
+function getSpaceFacts(store: Store, pet: Pet, now: number): Facts {
   const access = createSpaceAccess(store)
   const spaceId = access.findSpaceId(BINDING.PET, pet.id)
   if (!spaceId) return { homeless: '还没有自己的空间' }
   const space = access.requireSpace(pet.owner, spaceId)
-  const residents = access.getVisibleBindings(pet.owner, space)
-  const neighbours = residents
+  const bindings = access.getVisibleBindings(pet.owner, space)
+  const neighbours = bindings
     .filter(({ objectType, objectId }) => objectType === BINDING.PET && objectId !== pet.id)
     .flatMap(({ objectId }) => store.open(PETS).get(objectId)?.name ?? [])
   const devices = inOrderFor(
     space.catatoryId,
-    residents
+    bindings
       .filter(({ objectType }) => objectType === BINDING.DEVICE)
       .flatMap(({ objectId }) => store.open(DEVICES).get(objectId) ?? []),
   )
-  const online = devices.filter(({ state }) => state === 'online')
-  // Whatever measures the warmth speaks for the home, and while that is away no other stands in for it.
-  const spokesman = devices.find(({ values }) => 'temp' in values) ?? devices[0]
-  const away = spokesman?.state === 'online' ? undefined : spokesman
+  const onlineDevices = devices.filter(({ state }) => state === 'online')
+  // The device that measures the temperature is the main one. If it is offline, no values from other devices are used
+  // instead.
+  const mainDevice = devices.find(({ values }) => 'temp' in values) ?? devices[0]
+  const offlineDevice = mainDevice?.state === 'online' ? undefined : mainDevice
   return {
     space: space.name,
     neighbours: neighbours.slice(0, 3).join('、'),
     alone: neighbours.length ? undefined : space.name,
-    ...(away ? { awayDevice: away.name, awaySince: ago(away.offlineTime, now) } : readingFacts(online, now)),
-    ...feedingFacts(store, devices, now),
+    ...(offlineDevice
+      ? { awayDevice: offlineDevice.name, awaySince: formatTimeAgo(offlineDevice.offlineTime, now) }
+      : getDeviceFacts(onlineDevices, now)),
+    ...getFeedingFacts(store, devices, now),
   }
 }
 
-function readingFacts(devices: Device[], now: number): Facts {
-  const told = devices.map((device): [Device, Values] => [device, valuesOf(device, now)])
-  const find = (property: string) => told.find(([, values]) => values[property] !== undefined)
-  const number = (property: string) => find(property)?.[1][property] as number | undefined
-  const limits = (reading: string) => {
-    const values = find(reading)?.[1] ?? {}
+function getDeviceFacts(devices: Device[], now: number): Facts {
+  const valuesByDevice = devices.map((device): [Device, Values] => [device, valuesOf(device, now)])
+  const findDeviceWith = (property: string) => valuesByDevice.find(([, values]) => values[property] !== undefined)
+  const getNumber = (property: string) => findDeviceWith(property)?.[1][property] as number | undefined
+  const getLimits = (reading: string) => {
+    const values = findDeviceWith(reading)?.[1] ?? {}
     return [values[`low_${reading}_threshold`], values[`high_${reading}_threshold`]] as (number | undefined)[]
   }
-  const judged = (reading: string): Facts => {
-    const value = number(reading)
-    const [low, high] = limits(reading)
+  const getReadingFacts = (reading: string): Facts => {
+    const value = getNumber(reading)
+    const [low, high] = getLimits(reading)
     if (value === undefined) return {}
     const state = high !== undefined && value > high ? 'High' : low !== undefined && value < low ? 'Low' : 'Fine'
     return {
@@ -311,43 +326,43 @@ function readingFacts(devices: Device[], now: number): Facts {
       ...(low !== undefined && high !== undefined && { [`${reading}Range`]: `${low}到${high}` }),
     }
   }
-  const isOn = (property: string) => find(property)?.[1][property]
-  const said = (property: string, yes: string, no: string) =>
-    isOn(property) === undefined ? undefined : isOn(property) ? yes : no
+  const isOn = (property: string) => findDeviceWith(property)?.[1][property]
+  const describeSwitch = (property: string, textIfOn: string, textIfOff: string) =>
+    isOn(property) === undefined ? undefined : isOn(property) ? textIfOn : textIfOff
   return {
-    ...judged('temp'),
-    ...judged('tds'),
-    humidity: number('humidity')?.toString(),
-    level: number('liquid_level')?.toString(),
-    lampOn: isOn('light_on') ? String(number('light_brightness')) : undefined,
-    lampOff: said('light_on', '', '关着'),
-    filterOn: said('filter_on', '开着', ''),
-    filterOff: said('filter_on', '', '停着'),
-    heaterOn: said('heater_on', '开着', ''),
+    ...getReadingFacts('temp'),
+    ...getReadingFacts('tds'),
+    humidity: getNumber('humidity')?.toString(),
+    level: getNumber('liquid_level')?.toString(),
+    lampOn: isOn('light_on') ? String(getNumber('light_brightness')) : undefined,
+    lampOff: describeSwitch('light_on', '', '关着'),
+    filterOn: describeSwitch('filter_on', '开着', ''),
+    filterOff: describeSwitch('filter_on', '', '停着'),
+    heaterOn: describeSwitch('heater_on', '开着', ''),
   }
 }
 
-/** What the feeders of the space have given today, by their log. */
-function feedingFacts(store: Store, devices: Device[], now: number): Facts {
+/** Returns facts about what the feeder in the space has given today, according to its log. */
+function getFeedingFacts(store: Store, devices: Device[], now: number): Facts {
   const feeder = devices.find(({ values }) => 'fed_portions' in values)
   if (!feeder) return {}
   const logs = store.open(DEVICE_LOGS).where('deviceId', feeder.id)
-  const today = logs
-    .filter(({ createTime }) => createTime >= midnight(now) && createTime <= now)
+  const todaysFeedings = logs
+    .filter(({ createTime }) => createTime >= getStartOfDay(now) && createTime <= now)
     .filter(({ item, content }) => item === 'execute_feeding' || (item === 'manual_feed' && content.endsWith('开启')))
     .map(({ createTime, content }) => ({ createTime, portions: Number(/份数：(\d+)/.exec(content)?.[1] ?? 1) }))
-  const last = today.reduce<(typeof today)[number] | undefined>(
-    (latest, one) => (latest && latest.createTime > one.createTime ? latest : one),
+  const lastFeeding = todaysFeedings.reduce<(typeof todaysFeedings)[number] | undefined>(
+    (latest, feeding) => (latest && latest.createTime > feeding.createTime ? latest : feeding),
     undefined,
   )
   return {
     feeder: feeder.name,
     portionsEver: String(valuesOf(feeder, now).fed_portions),
-    ...(last && {
-      fedAt: clockOf(last.createTime),
-      fedPortions: String(last.portions),
-      portions: String(today.reduce((sum, { portions }) => sum + portions, 0)),
+    ...(lastFeeding && {
+      fedAt: formatClock(lastFeeding.createTime),
+      fedPortions: String(lastFeeding.portions),
+      portions: String(todaysFeedings.reduce((sum, { portions }) => sum + portions, 0)),
     }),
-    unfed: last ? undefined : feeder.name,
+    unfed: lastFeeding ? undefined : feeder.name,
   }
 }

@@ -1,71 +1,88 @@
-import type { Kind } from './kinds'
-import type { Lines } from './lines'
-import { BIRD } from './texts/care/birds'
-import { CAT, DOG } from './texts/care/furry'
-import { PEOPLE } from './texts/care/people'
-import { FLOWER, HERB, PLANT, SUCCULENT, WATER_PLANT } from './texts/care/plants'
-import { GECKO, LIZARD, TURTLE } from './texts/care/reptiles'
-import { HAMSTER, RABBIT } from './texts/care/small'
-import { FISH, SHRIMP, SNAIL } from './texts/care/tank'
+import type { CompanionKind } from './kinds'
+import type { LinesByTopic } from './lines'
+import { BIRD_ADVICE } from './texts/care/birds'
+import { CAT_ADVICE, DOG_ADVICE } from './texts/care/furry'
+import { PERSON_ADVICE } from './texts/care/people'
+import { FLOWER_ADVICE, HERB_ADVICE, PLANT_ADVICE, SUCCULENT_ADVICE, WATER_PLANT_ADVICE } from './texts/care/plants'
+import { GECKO_ADVICE, LIZARD_ADVICE, TURTLE_ADVICE } from './texts/care/reptiles'
+import { HAMSTER_ADVICE, RABBIT_ADVICE } from './texts/care/small'
+import { FISH_ADVICE, SHRIMP_ADVICE, SNAIL_ADVICE } from './texts/care/tank'
 
-/*
- * First aid and common questions. Nobody here can examine an animal, and the texts never sound as if somebody had. What
- * comes first is what has to be done first. A line without a sign tells what one can do oneself; `!` and `+` mark what
- * only a vet can do: `!` at once, `+` soon. `## eyes~瞎|看不见` stands in the place of `## eyes` for whoever says it like
- * that, and `## any~掉出来` whatever else the message is about: nobody in a panic has to look for the line that is meant.
+/**
+ * First aid and answers to common questions, by kind and topic. The most urgent line of each topic is first. `!` marks
+ * what needs a vet at once, `+` what needs a vet soon. Users can do the other lines themselves. No text may sound as if
+ * the companion had examined an animal.
+ *
+ * A heading can contain a pattern. `## eyes~瞎|看不见` replaces `## eyes` for messages that match it, and `##
+ * any~掉出来` replaces every topic. So people in a panic get only the advice for their case.
  */
-const CARE: Record<Kind, Lines> = {
-  cat: CAT,
-  dog: DOG,
-  rabbit: RABBIT,
-  hamster: HAMSTER,
-  bird: BIRD,
-  turtle: TURTLE,
-  gecko: GECKO,
-  lizard: LIZARD,
-  fish: FISH,
-  shrimp: SHRIMP,
-  snail: SNAIL,
-  leaf: PLANT,
-  succulent: SUCCULENT,
-  flower: FLOWER,
-  herb: HERB,
-  lotus: WATER_PLANT,
+const ADVICE_BY_KIND: Record<CompanionKind, LinesByTopic> = {
+  cat: CAT_ADVICE,
+  dog: DOG_ADVICE,
+  rabbit: RABBIT_ADVICE,
+  hamster: HAMSTER_ADVICE,
+  bird: BIRD_ADVICE,
+  turtle: TURTLE_ADVICE,
+  gecko: GECKO_ADVICE,
+  lizard: LIZARD_ADVICE,
+  fish: FISH_ADVICE,
+  shrimp: SHRIMP_ADVICE,
+  snail: SNAIL_ADVICE,
+  leaf: PLANT_ADVICE,
+  succulent: SUCCULENT_ADVICE,
+  flower: FLOWER_ADVICE,
+  herb: HERB_ADVICE,
+  lotus: WATER_PLANT_ADVICE,
 }
 
-/** What somebody needs to know first who has never kept one, and what it is about. */
-const BASICS = { feeding: '吃的', watering: '浇水', waterChange: '换水', sun: '光照', warmth: '冷暖', litter: '清洁' }
-const MANY = 3
-for (const lines of Object.values(CARE))
-  lines.basics = Object.entries(BASICS)
+/** The topics that a beginner needs to know about first, with the labels that their lines get. */
+const BASIC_TOPICS = {
+  feeding: '吃的',
+  watering: '浇水',
+  waterChange: '换水',
+  sun: '光照',
+  warmth: '冷暖',
+  litter: '清洁',
+}
+const MAX_BASIC_LINES = 3
+for (const lines of Object.values(ADVICE_BY_KIND))
+  lines.basics = Object.entries(BASIC_TOPICS)
     .flatMap(([topic, name]) => lines[topic]?.slice(0, 1).map((line) => `${name}：${line}`) ?? [])
-    .slice(0, MANY)
+    .slice(0, MAX_BASIC_LINES)
 
 export interface Advice {
   text: string
-  /** Some of it only a vet can do. */
+  /** True if a vet is needed for some of it. */
   needsVet: boolean
-  /** It says itself that there is no time to lose. */
+  /** True if it must be done at once. */
   isUrgent: boolean
 }
 
-/** Whether there is something to say to a concern that this kind can have. */
-export const hasAdvice = (kind: Kind, concern: string) => !!(PEOPLE[concern] ?? CARE[kind][concern])
+/** Whether there is advice on a topic for this kind of companion, or for people. */
+export const hasAdvice = (kind: CompanionKind, helpTopic: string) =>
+  !!(PERSON_ADVICE[helpTopic] ?? ADVICE_BY_KIND[kind][helpTopic])
 
-/** Whether a topic with words is meant for a message. */
-const fits = (concern: string, text: string) => (topic: string) => {
-  const [about, words] = topic.split('~')
-  const isAbout = about === concern || (about === 'any' && !(concern in PEOPLE))
-  return isAbout && !!words && new RegExp(words, 'i').test(text)
+/**
+ * Creates a function that checks a heading such as `eyes~瞎|看不见`: whether its topic is `helpTopic`, or `any`, and
+ * its pattern matches the text.
+ */
+const createHeadingTest = (helpTopic: string, text: string) => (heading: string) => {
+  const [headingTopic, pattern] = heading.split('~')
+  const hasSameTopic = headingTopic === helpTopic || (headingTopic === 'any' && !(helpTopic in PERSON_ADVICE))
+  return hasSameTopic && !!pattern && new RegExp(pattern, 'i').test(text)
 }
 
-/** Whether there is advice for a person's concern as just this message tells of it. */
-export const isSpecial = (concern: string, text = '') => Object.keys(PEOPLE).some(fits(concern, text))
+/** Whether there is special advice for people for the exact words of this message, not only for its topic. */
+export const hasSpecialAdvice = (helpTopic: string, text = '') =>
+  Object.keys(PERSON_ADVICE).some(createHeadingTest(helpTopic, text))
 
-/** What to do about a concern, as a message tells of it; undefined when this kind cannot have it. */
-export function adviceFor(kind: Kind, concern: string, text = ''): Advice | undefined {
-  const all: Lines = { ...CARE[kind], ...PEOPLE }
-  const lines = all[Object.keys(all).find(fits(concern, text)) ?? concern]
+/**
+ * Finds the advice on a topic. Prefers the advice for the exact words of the message. Returns undefined if this kind of
+ * companion can't have the problem.
+ */
+export function findAdvice(kind: CompanionKind, helpTopic: string, text = ''): Advice | undefined {
+  const linesByHeading: LinesByTopic = { ...ADVICE_BY_KIND[kind], ...PERSON_ADVICE }
+  const lines = linesByHeading[Object.keys(linesByHeading).find(createHeadingTest(helpTopic, text)) ?? helpTopic]
   return (
     lines && {
       text: lines.map((line) => line.replace(/^[!+] /, '')).join('\n'),

@@ -1,35 +1,47 @@
 import { CATEGORY } from '../../../app/data/general/codes'
 import { varietyOf } from '../../pets/categories'
 import type { Pet } from '../../spaces/space-access'
-import type { Lines } from './lines'
-import { BIRD, FISH, GECKO, LIZARD, SHRIMP, SNAIL, TURTLE } from './texts/cool'
-import { CAT, DOG, HAMSTER, RABBIT } from './texts/furry'
-import { FLOWER, HERB, LEAF, LOTUS, SUCCULENT } from './texts/plants'
+import type { LinesByTopic } from './lines'
+import {
+  BIRD_LINES,
+  FISH_LINES,
+  GECKO_LINES,
+  LIZARD_LINES,
+  SHRIMP_LINES,
+  SNAIL_LINES,
+  TURTLE_LINES,
+} from './texts/cool'
+import { CAT_LINES, DOG_LINES, HAMSTER_LINES, RABBIT_LINES } from './texts/furry'
+import { FLOWER_LINES, HERB_LINES, LEAF_LINES, LOTUS_LINES, SUCCULENT_LINES } from './texts/plants'
 
-/** How an animal or plant talks. */
-export const VOICES = {
-  cat: CAT,
-  dog: DOG,
-  rabbit: RABBIT,
-  hamster: HAMSTER,
-  bird: BIRD,
-  turtle: TURTLE,
-  gecko: GECKO,
-  lizard: LIZARD,
-  fish: FISH,
-  shrimp: SHRIMP,
-  snail: SNAIL,
-  leaf: LEAF,
-  succulent: SUCCULENT,
-  flower: FLOWER,
-  herb: HERB,
-  lotus: LOTUS,
-} satisfies Record<string, Lines>
+/** What each kind of companion says, by topic. */
+export const LINES_BY_KIND = {
+  cat: CAT_LINES,
+  dog: DOG_LINES,
+  rabbit: RABBIT_LINES,
+  hamster: HAMSTER_LINES,
+  bird: BIRD_LINES,
+  turtle: TURTLE_LINES,
+  gecko: GECKO_LINES,
+  lizard: LIZARD_LINES,
+  fish: FISH_LINES,
+  shrimp: SHRIMP_LINES,
+  snail: SNAIL_LINES,
+  leaf: LEAF_LINES,
+  succulent: SUCCULENT_LINES,
+  flower: FLOWER_LINES,
+  herb: HERB_LINES,
+  lotus: LOTUS_LINES,
+} satisfies Record<string, LinesByTopic>
 
-export type Kind = keyof typeof VOICES
+/**
+ * Companions of one kind speak in the same way and get the same advice. Most kinds are one category of pets or plants,
+ * such as cats. Geckos and snails are kinds of their own within a category.
+ */
+export type CompanionKind = keyof typeof LINES_BY_KIND
 
-/** By category. */
-const KINDS: Record<number, Kind> = {
+/** The kind of companion for each category of pets and plants. */
+const KIND_BY_CATEGORY: Record<number, CompanionKind> = {
   [CATEGORY.FISH]: 'fish',
   [CATEGORY.SHRIMPS]: 'shrimp',
   [CATEGORY.TURTLES]: 'turtle',
@@ -47,18 +59,18 @@ const KINDS: Record<number, Kind> = {
   [CATEGORY.WATER_PLANTS]: 'lotus',
 }
 
-const PLANTS: Kind[] = ['leaf', 'succulent', 'flower', 'herb', 'lotus']
-export const isPlant = (kind: Kind) => PLANTS.includes(kind)
+const PLANT_KINDS: CompanionKind[] = ['leaf', 'succulent', 'flower', 'herb', 'lotus']
+export const isPlant = (kind: CompanionKind) => PLANT_KINDS.includes(kind)
 
-export function kindOf({ catatoryId, varietyId }: Pick<Pet, 'catatoryId' | 'varietyId'>): Kind {
-  const kind = KINDS[catatoryId] ?? 'cat'
+export function kindOf({ catatoryId, varietyId }: Pick<Pet, 'catatoryId' | 'varietyId'>): CompanionKind {
+  const kind = KIND_BY_CATEGORY[catatoryId] ?? 'cat'
   const breed = varietyOf(varietyId)?.name ?? ''
   if (kind === 'lizard' && breed.includes('守宫')) return 'gecko'
   return kind === 'shrimp' && breed.includes('螺') ? 'snail' : kind
 }
 
-/** What people call them when they give no name. */
-export const CALLED: Record<Kind, RegExp> = {
+/** Words with which users mention a companion without its name, by kind. */
+export const CALLED: Record<CompanionKind, RegExp> = {
   cat: /(?<![龙熊])猫(?!头鹰)|咪/,
   dog: /狗|犬|汪/,
   rabbit: /兔/,
@@ -77,23 +89,32 @@ export const CALLED: Record<Kind, RegExp> = {
   lotus: /荷|莲/,
 }
 
-/** Whether it is an animal or plant that a message tells of: by name, which has become ＿, or as "it". */
-export const isOfKind = (text: string, kinds: Kind[]) =>
+/**
+ * Whether a message mentions a companion of these kinds: by its name (which was replaced by ＿), by its kind or as
+ * "it".
+ */
+export const mentionsKind = (text: string, kinds: CompanionKind[]) =>
   /[它＿]/.test(text) || kinds.some((kind) => CALLED[kind].test(text))
 
-const ANOTHER =
+const OTHER_ANIMAL_PATTERN =
   /(?:^|[我家里只条的，。 ])[小大老]?(猫|狗|兔|仓鼠|鸟|鹦鹉|乌龟|守宫|鱼|虾)(?!的?[粮砂窝笼盆片饼药头缸油刺钩罐毛])/
-/** The kind of another animal that a message tells of. Who bites is not the one that needs help. */
-export function anotherIn(text = '', kinds: Kind[]): Kind | undefined {
-  const [, animal] = (!/[你＿咬抓挠扑追]/.test(text) && ANOTHER.exec(text)) || []
+/**
+ * Finds another kind of animal that a message is about. Ignores messages such as "the dog bit it", because there the
+ * companion needs help and not the other animal.
+ */
+export function findOtherAnimal(text = '', kinds: CompanionKind[]): CompanionKind | undefined {
+  const [, animal] = (!/[你＿咬抓挠扑追]/.test(text) && OTHER_ANIMAL_PATTERN.exec(text)) || []
   if (!animal || kinds.some((kind) => CALLED[kind].test(animal))) return undefined
-  return (Object.keys(CALLED) as Kind[]).find((kind) => CALLED[kind].test(animal))
+  return (Object.keys(CALLED) as CompanionKind[]).find((kind) => CALLED[kind].test(animal))
 }
 
-const TANK = /鱼缸|水泵|气泵|过滤|滤[材棉]|加热棒|水草/
-const PLANT = /花盆|盆[栽里]|绿[植萝]|多肉|芦荟|吊兰|叶子|的花/
-/** Whether a message may be about the fish tank or a plant, and not about who has eaten of it or has fallen in. */
-export function tendedIn(text: string): Kind | undefined {
+const TANK_PATTERN = /鱼缸|水泵|气泵|过滤|滤[材棉]|加热棒|水草/
+const PLANT_PATTERN = /花盆|盆[栽里]|绿[植萝]|多肉|芦荟|吊兰|叶子|的花/
+/**
+ * Returns `fish` for a message about a fish tank and `leaf` for one about a plant. Returns undefined if somebody has
+ * eaten of it or fallen into it, because then the message is about them.
+ */
+export function findTankOrPlant(text: string): CompanionKind | undefined {
   if (/[它＿吃喝啃咬嚼舔吞]|[掉跳]进/.test(text)) return undefined
-  return TANK.test(text) ? 'fish' : PLANT.test(text) ? 'leaf' : undefined
+  return TANK_PATTERN.test(text) ? 'fish' : PLANT_PATTERN.test(text) ? 'leaf' : undefined
 }

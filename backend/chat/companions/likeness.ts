@@ -1,138 +1,151 @@
-import { setImmediate as others } from 'node:timers/promises'
+import { setImmediate } from 'node:timers/promises'
 
-/** What a text may be about, with the probability of each; the likeliest first. */
-export type Reading = [subject: string, share: number][]
-export type Reader = (text: string) => Reading
+/** The labels that a text may have, each with its probability. The most probable is first. */
+export type LabelProbabilities = [label: string, probability: number][]
+export type Classifier = (text: string) => LabelProbabilities
 
-/** The signs that a text shows: places in the table of weights, and how much each counts. */
-interface Signs {
+/** The features of a text: the position of each one's weights in the table, and its value. */
+interface Features {
   rows: number[]
   values: number[]
 }
 
-const ROUNDS = 4
-const PACE = 4
-/** How much slower than the rest the frequency of the subjects is learnt. */
-const FREQUENCY_PACE = 0.1
-/** Senses tell more than characters do. */
-const SENSE = 2
-/** Errors below it teach nothing. */
-const TRIFLE = 0.003
-/** Of an English word only so many letters count: "vomits" and "vomiting" are one. */
-const STEM = 5
-/** ms of learning after which whoever else waits has a turn. */
-const SLICE = 5
+const TRAINING_ROUNDS = 4
+const LEARNING_RATE = 4
+/** Factor for the learning rate of the biases, which express how frequent each label is. */
+const BIAS_RATE_FACTOR = 0.1
+/** Importance of synonym groups compared with n-grams. */
+const SYNONYM_WEIGHT = 2
+/** Smaller errors are ignored, which saves time. */
+const MIN_ERROR = 0.003
+/** English words are shortened to this length, so that "vomits" and "vomiting" are the same. */
+const MAX_WORD_LENGTH = 5
+/** Milliseconds of training after which other waiting work runs. */
+const MAX_BLOCKING_MS = 5
 
-/** Characters or words and pairs of them, `^` and `$` being the ends. */
-function pairsIn(text: string): string[] {
-  const plain = text.replace(/\d+(?:\.\d+)?/g, '0').replace(/[^\p{L}\p{N}＿]+/gu, ' ')
-  const units = ['^', ...(plain.match(/[a-z]+|./gu) ?? []).map((unit) => unit.slice(0, STEM)), '$']
-  return units.flatMap((unit, place) => [unit, unit + (units[place + 1] ?? '')])
+/**
+ * Returns all Chinese characters and English words of a text, and all pairs of neighbours. `^` and `$` mark the
+ * beginning and the end.
+ */
+function extractNGrams(text: string): string[] {
+  const normalizedText = text.replace(/\d+(?:\.\d+)?/g, '0').replace(/[^\p{L}\p{N}＿]+/gu, ' ')
+  const units = ['^', ...(normalizedText.match(/[a-z]+|./gu) ?? []).map((unit) => unit.slice(0, MAX_WORD_LENGTH)), '$']
+  return units.flatMap((unit, index) => [unit, unit + (units[index + 1] ?? '')])
 }
 
-/** As good as chance, but always the same for a text. */
-function lotOf(text: string): number {
-  let lot = 1
-  for (const letter of text) lot = (lot * 48271 + letter.codePointAt(0)! * 7919) % 2147483647
-  return lot
+/** Returns a number that looks random, but is always the same for a text. */
+function hashText(text: string): number {
+  let hash = 1
+  for (const character of text) hash = (hash * 48271 + character.codePointAt(0)! * 7919) % 2147483647
+  return hash
 }
 
 /**
- * Mixes examples, which stand together by their subjects: a reader forgets what it has not met for long. A new one
- * leaves the others in their order, and so what they have taught.
+ * Shuffles examples that are sorted by label, because the classifier would forget the first labels while it learns the
+ * last. The order depends only on the texts, so a new example doesn't change that of the others.
  */
-const mix = <T extends readonly [string, string]>(examples: T[]): T[] =>
+const shuffleExamples = <T extends readonly [string, string]>(examples: T[]): T[] =>
   examples
-    .map((example) => ({ example, lot: lotOf(example[1]) }))
-    .sort((one, other) => one.lot - other.lot)
+    .map((example) => ({ example, hash: hashText(example[1]) }))
+    .sort((a, b) => a.hash - b.hash)
     .map(({ example }) => example)
 
-/** Lets others have their turn in between. */
-function inTurns() {
-  let begun = performance.now()
+/** Creates a function to call regularly during long work. It lets other waiting work run every `MAX_BLOCKING_MS`. */
+function createRegularPause() {
+  let startTime = performance.now()
   return async () => {
-    if (performance.now() - begun < SLICE) return
-    await others()
-    begun = performance.now()
+    if (performance.now() - startTime < MAX_BLOCKING_MS) return
+    await setImmediate()
+    startTime = performance.now()
   }
 }
 
 /**
- * Learns from examples to tell what a text is about: softmax regression over characters, pairs of them, and the senses
- * of its words. Takes a second or two; the same examples always make the same reader.
+ * Trains a classifier with examples. It is a softmax regression over n-grams and synonym groups. This takes a second or
+ * two. The same examples always result in the same classifier.
  */
-export async function learn(given: (readonly [subject: string, text: string])[], senses: RegExp[]): Promise<Reader> {
-  const examples = mix(given)
-  const pause = inTurns()
-  const subjects = [...new Set(examples.map(([subject]) => subject))]
-  const size = subjects.length
-  const namesIn = (text: string) => [
-    ...new Set([...pairsIn(text), ...senses.flatMap((words, place) => (words.test(text) ? `#${place}` : []))]),
+export async function trainClassifier(
+  sortedExamples: (readonly [label: string, text: string])[],
+  synonymGroups: RegExp[],
+): Promise<Classifier> {
+  const examples = shuffleExamples(sortedExamples)
+  const pause = createRegularPause()
+  const labels = [...new Set(examples.map(([label]) => label))]
+  const labelCount = labels.length
+  const getFeatureNames = (text: string) => [
+    ...new Set([
+      ...extractNGrams(text),
+      ...synonymGroups.flatMap((pattern, index) => (pattern.test(text) ? `#${index}` : [])),
+    ]),
   ]
-  const named: string[][] = []
-  const times = new Map<string, number>()
+  const namesByExample: string[][] = []
+  const exampleCounts = new Map<string, number>()
   for (const [, text] of examples) {
-    const names = namesIn(text)
-    named.push(names)
-    for (const name of names) times.set(name, (times.get(name) ?? 0) + 1)
+    const names = getFeatureNames(text)
+    namesByExample.push(names)
+    for (const name of names) exampleCounts.set(name, (exampleCounts.get(name) ?? 0) + 1)
     await pause()
   }
-  /** What is rare tells more. */
-  const known = new Map(
-    [...times].map(([name, count], place) => [
+  /** The features that occur in the examples. Rare ones are more important, because they say more about the label. */
+  const knownFeatures = new Map(
+    [...exampleCounts].map(([name, count], index) => [
       name,
       {
-        row: place * size,
-        worth: Math.sqrt(Math.log(1 + examples.length / count)) * (name.startsWith('#') ? SENSE : 1),
+        row: index * labelCount,
+        importance: Math.sqrt(Math.log(1 + examples.length / count)) * (name.startsWith('#') ? SYNONYM_WEIGHT : 1),
       },
     ]),
   )
-  const weights = new Float32Array(known.size * size)
-  const usual = new Float32Array(size)
+  const weights = new Float32Array(knownFeatures.size * labelCount)
+  const biases = new Float32Array(labelCount)
 
-  function signsOf(names: string[]): Signs {
-    const found = names.flatMap((name) => known.get(name) ?? [])
-    const length = Math.hypot(...found.map(({ worth }) => worth)) || 1
-    return { rows: found.map(({ row }) => row), values: found.map(({ worth }) => worth / length) }
-  }
-
-  function sharesFor({ rows, values }: Signs): Float32Array {
-    const shares = usual.slice()
-    for (let sign = 0; sign < rows.length; sign++) {
-      const row = rows[sign]!
-      const value = values[sign]!
-      for (let subject = 0; subject < size; subject++) shares[subject]! += weights[row + subject]! * value
+  function getFeatures(featureNames: string[]): Features {
+    const foundFeatures = featureNames.flatMap((name) => knownFeatures.get(name) ?? [])
+    const norm = Math.hypot(...foundFeatures.map(({ importance }) => importance)) || 1
+    return {
+      rows: foundFeatures.map(({ row }) => row),
+      values: foundFeatures.map(({ importance }) => importance / norm),
     }
-    const highest = Math.max(...shares)
-    let sum = 0
-    for (let subject = 0; subject < size; subject++) sum += shares[subject] = Math.exp(shares[subject]! - highest)
-    for (let subject = 0; subject < size; subject++) shares[subject]! /= sum
-    return shares
   }
 
-  const lessons: (Signs & { right: number })[] = []
-  for (const [place, [subject]] of examples.entries()) {
-    lessons.push({ ...signsOf(named[place]!), right: subjects.indexOf(subject) })
+  function computeProbabilities({ rows, values }: Features): Float32Array {
+    const probabilities = biases.slice()
+    for (let feature = 0; feature < rows.length; feature++) {
+      const row = rows[feature]!
+      const value = values[feature]!
+      for (let label = 0; label < labelCount; label++) probabilities[label]! += weights[row + label]! * value
+    }
+    const highest = Math.max(...probabilities)
+    let sum = 0
+    for (let label = 0; label < labelCount; label++)
+      sum += probabilities[label] = Math.exp(probabilities[label]! - highest)
+    for (let label = 0; label < labelCount; label++) probabilities[label]! /= sum
+    return probabilities
+  }
+
+  const trainingData: (Features & { correctLabel: number })[] = []
+  for (const [index, [label]] of examples.entries()) {
+    trainingData.push({ ...getFeatures(namesByExample[index]!), correctLabel: labels.indexOf(label) })
     await pause()
   }
-  for (let round = 0; round < ROUNDS; round++) {
-    const pace = PACE * (1 - round / ROUNDS)
-    for (const { right, ...signs } of lessons) {
-      const errors = sharesFor(signs)
-      errors[right]! -= 1
-      for (let subject = 0; subject < size; subject++) {
-        const step = pace * errors[subject]!
-        if (Math.abs(errors[subject]!) < TRIFLE) continue
-        usual[subject]! -= step * FREQUENCY_PACE
-        for (let sign = 0; sign < signs.rows.length; sign++)
-          weights[signs.rows[sign]! + subject]! -= step * signs.values[sign]!
+  for (let round = 0; round < TRAINING_ROUNDS; round++) {
+    const learningRate = LEARNING_RATE * (1 - round / TRAINING_ROUNDS)
+    for (const { correctLabel, ...features } of trainingData) {
+      const errors = computeProbabilities(features)
+      errors[correctLabel]! -= 1
+      for (let label = 0; label < labelCount; label++) {
+        const step = learningRate * errors[label]!
+        if (Math.abs(errors[label]!) < MIN_ERROR) continue
+        biases[label]! -= step * BIAS_RATE_FACTOR
+        for (let feature = 0; feature < features.rows.length; feature++)
+          weights[features.rows[feature]! + label]! -= step * features.values[feature]!
       }
       await pause()
     }
   }
 
   return (text) =>
-    [...sharesFor(signsOf(namesIn(text)))]
-      .map((share, place): Reading[number] => [subjects[place]!, share])
+    [...computeProbabilities(getFeatures(getFeatureNames(text)))]
+      .map((probability, index): LabelProbabilities[number] => [labels[index]!, probability])
       .sort(([, a], [, b]) => b - a)
 }

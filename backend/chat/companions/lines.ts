@@ -1,84 +1,94 @@
 import type { Facts } from './facts'
 
-/** Lines by what they are about. Some texts have topics of their own besides the matters of messages. */
-export type Lines = Partial<Record<string, string[]>>
+/** Lines of text by topic. A topic is a `MessageTopic`, a `HelpTopic` or a name that only one module uses. */
+export type LinesByTopic = Partial<Record<string, string[]>>
 
 /**
- * Reads lines from a text: "## food drink" begins those about food and drink, one a line. `{name}` stands for a fact;
- * a line is only said when all its facts are known.
+ * Parses a text with headings. The lines below "## food drink" belong to the topics `food` and `drink`. `{name}` is a
+ * placeholder for a fact. A line can only be used if all its facts are known.
  */
-export function readLines(text: string): Lines {
-  const lines: Lines = {}
+export function parseLines(text: string): LinesByTopic {
+  const lines: LinesByTopic = {}
   let topics: string[] = []
-  for (const line of text.split('\n').map((one) => one.trim())) {
+  for (const line of text.split('\n').map((line) => line.trim())) {
     if (line.startsWith('## ')) topics = line.slice(3).split(' ')
     else if (line) for (const topic of topics) (lines[topic] ??= []).push(line)
   }
   return lines
 }
 
-const PLACE = /\{(\w+)\}/g
+const PLACEHOLDER = /\{(\w+)\}/g
 
-export const fill = (line: string, facts: Facts) => line.replace(PLACE, (_, name: string) => facts[name] ?? '')
+export const fillPlaceholders = (line: string, facts: Facts) =>
+  line.replace(PLACEHOLDER, (_, name: string) => facts[name] ?? '')
 
-const sentencesOf = (text: string) => text.match(/[^。！？…\n]+/g) ?? []
-const escape = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+const splitSentences = (text: string) => text.match(/[^。！？…\n]+/g) ?? []
+const escapeRegExp = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
-/** Chooses lines, none with a sentence that was said lately, whatever numbers stood in it. `said` begins with the oldest. */
-export function speaker(facts: Facts, said: string[]) {
-  const known = new Set(said.flatMap(sentencesOf).map((one) => one.trim()))
-  const patterns = new Map<string, RegExp>()
+/**
+ * Creates an object that chooses the lines for an answer and fills their placeholders. It avoids sentences that
+ * companions have used recently, also if they contained other facts. `previousTexts` begins with the oldest.
+ */
+export function createLinePicker(facts: Facts, previousTexts: string[]) {
+  const usedSentences = new Set(previousTexts.flatMap(splitSentences).map((sentence) => sentence.trim()))
+  const patternsBySentence = new Map<string, RegExp>()
 
-  function wasTold(sentence: string) {
-    if (!sentence.includes('{')) return known.has(sentence.trim())
-    let pattern = patterns.get(sentence)
+  function hasUsedSentence(sentence: string) {
+    if (!sentence.includes('{')) return usedSentences.has(sentence.trim())
+    let pattern = patternsBySentence.get(sentence)
     if (!pattern) {
       pattern = new RegExp(
         `^${sentence
           .trim()
-          .split(PLACE)
-          .map((part, place) => (place % 2 ? '.+' : escape(part)))
+          .split(PLACEHOLDER)
+          .map((part, index) => (index % 2 ? '.+' : escapeRegExp(part)))
           .join('')}$`,
       )
-      patterns.set(sentence, pattern)
+      patternsBySentence.set(sentence, pattern)
     }
-    return [...known].some((one) => pattern.test(one))
+    return [...usedSentences].some((sentence) => pattern.test(sentence))
   }
-  const wasSaid = (line: string) => sentencesOf(line).some(wasTold)
-  const wasSaidWhole = (text: string) => sentencesOf(text).every(wasTold)
-  const isTrue = (line: string) => [...line.matchAll(PLACE)].every(([, name]) => facts[name!])
+  const hasUsedAnySentence = (line: string) => splitSentences(line).some(hasUsedSentence)
+  const hasUsedAllSentences = (text: string) => splitSentences(text).every(hasUsedSentence)
+  const hasAllFacts = (line: string) => [...line.matchAll(PLACEHOLDER)].every(([, name]) => facts[name!])
 
-  function say(line: string | undefined) {
+  function fillAndMarkUsed(line: string | undefined) {
     if (line === undefined) return undefined
-    const text = fill(line, facts)
-    for (const sentence of sentencesOf(text)) known.add(sentence.trim())
+    const text = fillPlaceholders(line, facts)
+    for (const sentence of splitSentences(text)) usedSentences.add(sentence.trim())
     return text
   }
-  const usable = (lines: string[] = []) => lines.filter((line) => isTrue(line) && !wasSaid(line))
-  const lastTime = (line: string) =>
-    said.findLastIndex((text) => sentencesOf(fill(line, facts)).some((sentence) => text.includes(sentence)))
+  const getUnusedLines = (lines: string[] = []) =>
+    lines.filter((line) => hasAllFacts(line) && !hasUsedAnySentence(line))
+  const findLastUse = (line: string) =>
+    previousTexts.findLastIndex((text) =>
+      splitSentences(fillPlaceholders(line, facts)).some((sentence) => text.includes(sentence)),
+    )
 
   return {
-    /** Whether there is something true in these lines, said lately or not. */
-    isKnown: (lines: string[] = []) => lines.some(isTrue),
-    /** The first that fits: the most telling stand first. */
-    first: (lines?: string[]) => say(usable(lines)[0]),
-    /** What is too important to be left out: said whole, however often. */
-    insist: (text: string) => (wasSaidWhole(text) ? `还是那句话：\n${fill(text, facts)}` : say(text)),
-    wasSaidWhole,
-    /** What has to be done comes again as it is. */
-    repeat: (text: string) => fill(text, facts),
-    /** When all has been said: what was said longest ago. */
-    again: (...lists: (string[] | undefined)[]) =>
-      say(
+    /** Whether the facts of at least one line are known. The line may have been used recently. */
+    hasKnownFacts: (lines: string[] = []) => lines.some(hasAllFacts),
+    /** Returns the first unused line. For lists that begin with the most informative line. */
+    pickFirst: (lines?: string[]) => fillAndMarkUsed(getUnusedLines(lines)[0]),
+    /**
+     * Fills a text that is too important to leave out. If it was used recently, it begins with "As I said:" in Chinese.
+     */
+    fillImportant: (text: string) =>
+      hasUsedAllSentences(text) ? `还是那句话：\n${fillPlaceholders(text, facts)}` : fillAndMarkUsed(text),
+    hasUsedAllSentences,
+    /** Fills a text without checking whether it was used recently. */
+    fillText: (text: string) => fillPlaceholders(text, facts),
+    /** Returns the line that was used longest ago. For cases in which there must be an answer. */
+    pickOldest: (...lists: (string[] | undefined)[]) =>
+      fillAndMarkUsed(
         lists
-          .flatMap((lines = []) => lines.filter(isTrue))
-          .reduce((best, line) => (lastTime(line) < lastTime(best) ? line : best)),
+          .flatMap((lines = []) => lines.filter(hasAllFacts))
+          .reduce((oldestLine, line) => (findLastUse(line) < findLastUse(oldestLine) ? line : oldestLine)),
       )!,
-    /** Any of them; of several lists the first that has one left. */
-    any(...lists: (string[] | undefined)[]) {
-      const lines = lists.map(usable).find(({ length }) => length) ?? []
-      return say(lines[Math.floor(Math.random() * lines.length)])
+    /** Returns a random unused line from the first list that has one. */
+    pickRandom(...lists: (string[] | undefined)[]) {
+      const lines = lists.map(getUnusedLines).find(({ length }) => length) ?? []
+      return fillAndMarkUsed(lines[Math.floor(Math.random() * lines.length)])
     },
   }
 }

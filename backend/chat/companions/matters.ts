@@ -1,11 +1,15 @@
-/** What a message may be about. */
-export type Matter =
+/** What a message is about. The same names are used as headings in the texts of the companions. */
+export type MessageTopic =
+  /** The user may want to harm themselves. */
   | 'crisis'
+  /** The user may be in a crisis, but it isn't certain. */
   | 'worried'
+  /** The user needs advice. The `HelpTopic` of the message says on what. */
   | 'help'
   | 'app'
   | 'device'
   | 'points'
+  /** The user asks whether a companion may eat something. */
   | 'edible'
   | 'food'
   | 'drink'
@@ -56,12 +60,15 @@ export type Matter =
   | 'outside'
   | 'looks'
   | 'favourite'
+  /** A power cut. */
   | 'power'
   | 'litter'
   | 'promise'
+  /** Another pet of the user. */
   | 'pal'
   | 'grief'
   | 'holiday'
+  /** The user asks the companion to switch a device, to feed or to water. Companions can't do that. */
   | 'order'
   | 'tired'
   | 'sad'
@@ -83,15 +90,24 @@ export type Matter =
   | 'yes'
   | 'no'
   | 'picture'
+  /** Perhaps something serious, so the companion asks how the user is. */
   | 'puzzled'
+  /** Something has happened, but it is unclear whether to a person or to a pet. */
   | 'whose'
+  /** None of these topics was recognised. */
   | 'other'
 
-/** Who is meant by "I" decides: somebody who is hungry gets another answer than somebody who asks "are you hungry". */
-const SELF = '(?:我|人家|本人)(?!家|们家|的猫|的狗)[^，。！？,.!?你它他她]{0,5}'
+/**
+ * Matches the beginning of a statement of users about themselves, because "I'm hungry" needs another answer than "are
+ * you hungry?".
+ */
+const ABOUT_USER = '(?:我|人家|本人)(?!家|们家|的猫|的狗)[^，。！？,.!?你它他她]{0,5}'
 
-/** In this order: what is serious first, then what can be answered with a fact, then small talk. */
-const SIGNS: [Matter, RegExp][] = [
+/**
+ * Patterns by which a topic is recognised. Serious topics are first, then those that can be answered with a fact, then
+ * small talk.
+ */
+const TOPIC_PATTERNS: [MessageTopic, RegExp][] = [
   ['grief', /去世|过世|不在了|葬礼|安乐死|永远离开|没救(?:活|过来)|去了喵星|去了汪星|彩虹桥/],
   [
     'worry',
@@ -99,7 +115,9 @@ const SIGNS: [Matter, RegExp][] = [
   ],
   [
     'userIll',
-    new RegExp(`${SELF}(?:感冒|发烧|头疼|头痛|头晕|肚子疼|胃疼|胃痛|咳嗽|生病|牙疼|不舒服|过敏|嗓子疼|痛经|受伤)`),
+    new RegExp(
+      `${ABOUT_USER}(?:感冒|发烧|头疼|头痛|头晕|肚子疼|胃疼|胃痛|咳嗽|生病|牙疼|不舒服|过敏|嗓子疼|痛经|受伤)`,
+    ),
   ],
   ['points', /积分/],
   [
@@ -119,7 +137,7 @@ const SIGNS: [Matter, RegExp][] = [
   [
     'userFood',
     new RegExp(
-      `${SELF}(?:饿|吃饭|吃(?:早|午|晚)饭|吃(?:火锅|外卖|夜宵))|^(?!.*[你它吗没？?])(?:今天|昨天|刚刚?|刚才|早上|中午|晚上).{0,4}吃了`,
+      `${ABOUT_USER}(?:饿|吃饭|吃(?:早|午|晚)饭|吃(?:火锅|外卖|夜宵))|^(?!.*[你它吗没？?])(?:今天|昨天|刚刚?|刚才|早上|中午|晚上).{0,4}吃了`,
     ),
   ],
   ['promise', /答应(?:过|你|我)|记得.{0,8}(?:什么|答应|说过)/],
@@ -180,7 +198,9 @@ const SIGNS: [Matter, RegExp][] = [
   ['angry', /气死|生气|烦死|好烦|烦人|讨厌(?:死|他|她|老板|同事)|吵架了|火大|无语/],
   [
     'tired',
-    new RegExp(`累|没睡[好着够]|睡不好|加班|辛苦|忙死|好忙|${SELF}(?:困|忙)|开会|上班好|作业|考试|写代码|赶工|通宵`),
+    new RegExp(
+      `累|没睡[好着够]|睡不好|加班|辛苦|忙死|好忙|${ABOUT_USER}(?:困|忙)|开会|上班好|作业|考试|写代码|赶工|通宵`,
+    ),
   ],
   [
     'glad',
@@ -225,7 +245,7 @@ const SIGNS: [Matter, RegExp][] = [
     'why',
     /^[?？]+$|^(?:那|可是|但是|所以|现在)?(?:为什么|为啥|怎么会|真的|(?:然后|后来|接着|比如)(?=呢|[？?。！!…\s]*$)|还有呢|那怎么办|怎么办|所以呢|多少|是吗|凭什么|什么意思|啥意思|怎么说|怎么了)/,
   ],
-  // Whoever says more than that tells something.
+  // Only matches short texts, because a longer one contains more than a "no".
   ['no', /^(?!没(?:事|关系|错|问题))(?:才?不|没|别).{0,2}$/],
   [
     'yes',
@@ -233,14 +253,14 @@ const SIGNS: [Matter, RegExp][] = [
   ],
 ]
 
-/** What a message is about, the weightiest first; never empty. */
-export function mattersIn(text: string): Matter[] {
-  const found = SIGNS.filter(([, sign]) => sign.test(text.trim())).map(([matter]) => matter)
-  return found.length ? found : ['other']
+/** Returns the topics of a message, the most important first. If none is recognised, returns `other`. */
+export function findTopics(text: string): MessageTopic[] {
+  const topics = TOPIC_PATTERNS.filter(([, pattern]) => pattern.test(text.trim())).map(([topic]) => topic)
+  return topics.length ? topics : ['other']
 }
 
-/** These can be answered with something that is known of the animal or its home. */
-export const FACTUAL: Matter[] = [
+/** Topics that can be answered with a recorded fact about the companion or its space. */
+export const FACTUAL_TOPICS: MessageTopic[] = [
   'food',
   'drink',
   'water',

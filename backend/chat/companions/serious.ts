@@ -1,29 +1,42 @@
-import { type Concern, isChat, isDeadly, isGraver, isOfPeople, isQuestion, isUnsure } from './concerns'
-import { adviceFor, isSpecial } from './health'
-import type { Kind } from './kinds'
-import type { Matter } from './matters'
-import { GONE, LIVE_WATER, namesPerson } from './signs'
+import {
+  type HelpTopic,
+  isSmallTalk,
+  isLifeThreatening,
+  isMoreSerious,
+  isPersonTopic,
+  isCareQuestion,
+  isHelpUncertain,
+} from './concerns'
+import { findAdvice, hasSpecialAdvice } from './health'
+import type { CompanionKind } from './kinds'
+import type { MessageTopic } from './matters'
+import { DEATH_PATTERN, ELECTRIFIED_WATER_PATTERN, mentionsPerson } from './signs'
 
-/** What a message is about, the weightiest first, and what it wants help with. */
-export interface Reading {
-  matters: Matter[]
-  concern?: Concern
+/** The topics of a message, the most important first, and what it needs help with. */
+export interface MessageTopics {
+  topics: MessageTopic[]
+  helpTopic?: HelpTopic
 }
 
-/** What is serious stays over a talk until something else is plainly spoken of; whatever else is said belongs to it. */
-export interface Serious {
-  concern: Concern
-  /** All that was told of it: somebody in need says it bit by bit. */
-  told: string[]
-  time: number
+/**
+ * A serious problem that the user has told a companion about. It also influences the answers to the next messages,
+ * until the user clearly writes about something else.
+ */
+export interface OngoingProblem {
+  helpTopic: HelpTopic
+  /** The messages about the problem. People in distress often describe it bit by bit. */
+  messages: string[]
+  startTime: number
 }
 
-/** For so many messages it lies over the talk. */
-const LASTING = 5
-/** After so long it has been seen to, or is told anew. */
-const PAUSE = 6 * 3_600_000
-/** Who says one of these has not turned to anything else. */
-const VAGUE: Matter[] = [
+/** Number of messages after which a problem no longer influences the answers. */
+const MAX_PROBLEM_MESSAGES = 5
+/**
+ * Maximum time for which advice is repeated. Later the problem has been dealt with, or the user writes about it again.
+ */
+const MAX_URGENT_MS = 6 * 3_600_000
+/** Topics of messages that may still belong to the problem, such as "yes" or "thanks". */
+const VAGUE_TOPICS: MessageTopic[] = [
   'yes',
   'no',
   'thanks',
@@ -37,60 +50,86 @@ const VAGUE: Matter[] = [
   'worry',
   'userIll',
 ]
-/** Whoever is in despair, mourns or starves himself needs somebody who listens, whatever he speaks of. */
-const LISTENING = ['crisis', 'grief', 'eating']
+/** Problems for which the user needs somebody who listens more than repeated advice. */
+const EMOTIONAL_TOPICS = ['crisis', 'grief', 'eating']
 
-/** "Not you, the fish tank" ends a false alarm. */
-const CORRECTION = /不是(?:说|指)?[你它我](?=[，。！, ]|$)|我[说指]的是/
+/** Matches corrections such as "not you, I mean the fish tank", which end a false alarm. */
+const CORRECTION_PATTERN = /不是(?:说|指)?[你它我](?=[，。！, ]|$)|我[说指]的是/
 
-/** Whether it has to be done at once, and nothing else may come before it. */
-export function isPressing({ concern, told, time }: Serious, now: number, kinds: Kind[]): boolean {
-  if (now - time > PAUSE) return false
-  const need = told.join('，')
-  // Who has hurt himself needs more than that.
-  if (isOfPeople(concern)) return !LISTENING.includes(concern) || (concern === 'crisis' && isSpecial('despair', need))
-  return isDeadly(concern) || kinds.some((kind) => adviceFor(kind, concern, need)?.isUrgent)
+/** Whether a problem is still an emergency, so that its advice must be repeated before anything else is said. */
+export function isStillUrgent(
+  { helpTopic, messages, startTime }: OngoingProblem,
+  now: number,
+  kinds: CompanionKind[],
+): boolean {
+  if (now - startTime > MAX_URGENT_MS) return false
+  const problemText = messages.join('，')
+  // A crisis only counts as an emergency if the user has already hurt themselves. Otherwise listening is more
+  // important.
+  if (isPersonTopic(helpTopic))
+    return !EMOTIONAL_TOPICS.includes(helpTopic) || (helpTopic === 'crisis' && hasSpecialAdvice('despair', problemText))
+  return isLifeThreatening(helpTopic) || kinds.some((kind) => findAdvice(kind, helpTopic, problemText)?.isUrgent)
 }
 
-/** What is serious after a message: the same as before it, unless that tells of something graver or of something else. */
-export function goOn(
-  before: Serious | undefined,
+/**
+ * Returns the ongoing problem after a message. It stays the same, unless the message describes a more serious one or is
+ * clearly about something else.
+ */
+export function updateProblem(
+  previousProblem: OngoingProblem | undefined,
   text: string,
-  { matters, concern }: Reading,
-  time: number,
-  kinds: Kind[],
-): Serious | undefined {
-  // A mere doubt lies over nothing.
-  const isNews = !isUnsure(concern) && !isQuestion(concern!) && concern !== 'worried'
-  const isCorrected = CORRECTION.test(text) && !LISTENING.includes(before?.concern ?? '')
-  if (isNews && (!before || isCorrected || isFirst(concern!, text, before)))
-    return { concern: concern!, told: [text], time }
-  if (!before) return undefined
-  const told = [...before.told, text]
-  const isUrgent = isPressing(before, time, kinds)
-  // A new symptom after a long talk: the poison is still the cause of the vomiting, but an old cold is not.
-  if (isNews && told.length > LASTING)
-    return isUrgent ? { ...before, told: [told[0]!, text] } : { concern: concern!, told: [text], time }
-  // While it presses, nothing is small talk that doesn't sound like it right after the emergency.
-  const since = isUrgent ? [told[0]!, text] : told.slice(1)
-  const isElse =
-    isUnsure(concern) && !VAGUE.includes(matters[0]!) && !LISTENING.includes(before.concern) && isChat(since, kinds)
-  return isElse || told.length > LASTING ? undefined : { ...before, told }
+  { topics, helpTopic }: MessageTopics,
+  sendTime: number,
+  kinds: CompanionKind[],
+): OngoingProblem | undefined {
+  // An uncertain topic or a common question doesn't start a problem.
+  const hasNewTopic = !isHelpUncertain(helpTopic) && !isCareQuestion(helpTopic!) && helpTopic !== 'worried'
+  const isCorrected = CORRECTION_PATTERN.test(text) && !EMOTIONAL_TOPICS.includes(previousProblem?.helpTopic ?? '')
+  if (hasNewTopic && (!previousProblem || isCorrected || hasPriority(helpTopic!, text, previousProblem)))
+    return { helpTopic: helpTopic!, messages: [text], startTime: sendTime }
+  if (!previousProblem) return undefined
+  const messages = [...previousProblem.messages, text]
+  const isUrgent = isStillUrgent(previousProblem, sendTime, kinds)
+  // After many messages, a new symptom belongs to an emergency (poison still causes the vomiting), but not to an old
+  // cold.
+  if (hasNewTopic && messages.length > MAX_PROBLEM_MESSAGES)
+    return isUrgent
+      ? { ...previousProblem, messages: [messages[0]!, text] }
+      : { helpTopic: helpTopic!, messages: [text], startTime: sendTime }
+  // During an emergency, a message only counts as small talk if it also sounds like that right after the first message
+  // about the emergency.
+  const recentMessages = isUrgent ? [messages[0]!, text] : messages.slice(1)
+  const hasChangedSubject =
+    isHelpUncertain(helpTopic) &&
+    !VAGUE_TOPICS.includes(topics[0]!) &&
+    !EMOTIONAL_TOPICS.includes(previousProblem.helpTopic) &&
+    isSmallTalk(recentMessages, kinds)
+  return hasChangedSubject || messages.length > MAX_PROBLEM_MESSAGES ? undefined : { ...previousProblem, messages }
 }
 
-/** The advice belongs to the gravest that was told. */
-function isFirst(concern: Concern, text: string, { concern: before, told }: Serious): boolean {
-  // Who cried for help first may say only then that it burns.
-  const isVague = before === 'emergency' && !isSpecial(before, told.join('，'))
-  const isCloser = isVague && isOfPeople(concern) && !['emergency', 'grief'].includes(concern)
-  if (isOfPeople(before)) return isCloser || isGraver(concern, before)
-  // Whoever has died needs no vet; but what lies there cold and stiff is warmed before anybody buries it.
-  if (concern === 'grief') return GONE.test(text) && before !== 'chilled'
-  return isGraver(concern, before) && (!isOfPeople(concern) || namesPerson(text) || LIVE_WATER.test(text))
+/** Whether a new help topic replaces the one of the ongoing problem, because it is more serious or more specific. */
+function hasPriority(
+  helpTopic: HelpTopic,
+  text: string,
+  { helpTopic: previousTopic, messages }: OngoingProblem,
+): boolean {
+  // A user may first write "help!", and only then that there is a fire.
+  const isUnspecific = previousTopic === 'emergency' && !hasSpecialAdvice(previousTopic, messages.join('，'))
+  const isMoreSpecific = isUnspecific && isPersonTopic(helpTopic) && !['emergency', 'grief'].includes(helpTopic)
+  if (isPersonTopic(previousTopic)) return isMoreSpecific || isMoreSerious(helpTopic, previousTopic)
+  // A dead pet needs no vet. But one that lies there cold and stiff must be warmed first, because it may be alive.
+  if (helpTopic === 'grief') return DEATH_PATTERN.test(text) && previousTopic !== 'chilled'
+  return (
+    isMoreSerious(helpTopic, previousTopic) &&
+    (!isPersonTopic(helpTopic) || mentionsPerson(text) || ELECTRIFIED_WATER_PATTERN.test(text))
+  )
 }
 
-/** How companions speak while it lies over the talk. */
-const SHADOWS = ['crisis', 'swindled', 'grief'] as const
-export type Shadow = (typeof SHADOWS)[number] | 'danger' | 'help'
-export const shadowOf = ({ concern }: Serious): Shadow =>
-  SHADOWS.find((one) => one === concern) ?? (isOfPeople(concern) ? 'danger' : 'help')
+/**
+ * Problems during which companions have special answers, in the lines with headings such as `with-crisis`. All other
+ * problems of people share the type `danger`, and those of pets and plants the type `help`.
+ */
+const PROBLEM_TYPES = ['crisis', 'swindled', 'grief'] as const
+export type ProblemType = (typeof PROBLEM_TYPES)[number] | 'danger' | 'help'
+export const getProblemType = ({ helpTopic }: OngoingProblem): ProblemType =>
+  PROBLEM_TYPES.find((type) => type === helpTopic) ?? (isPersonTopic(helpTopic) ? 'danger' : 'help')

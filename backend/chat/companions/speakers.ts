@@ -1,11 +1,11 @@
 import type { Pet } from '../../spaces/space-access'
-import { canHave } from './concerns'
-import { CALLED, type Kind, kindOf } from './kinds'
-import type { Matter } from './matters'
-import type { Talk } from './understanding'
+import { canAdvise } from './concerns'
+import { CALLED, type CompanionKind, kindOf } from './kinds'
+import type { MessageTopic } from './matters'
+import type { MessageAnalysis } from './understanding'
 
-/** Whose business a matter is, the likeliest first. */
-const CONCERNED: Partial<Record<Matter, Kind[]>> = {
+/** Kinds of companions that answer messages about a topic in a group, in order of preference. */
+const KINDS_BY_TOPIC: Partial<Record<MessageTopic, CompanionKind[]>> = {
   help: ['cat', 'dog', 'rabbit', 'fish'],
   food: ['cat', 'dog', 'hamster', 'fish'],
   water: ['fish', 'shrimp', 'turtle', 'lotus', 'leaf', 'flower'],
@@ -27,8 +27,8 @@ const CONCERNED: Partial<Record<Matter, Kind[]>> = {
   joke: ['bird', 'cat'],
 }
 
-/** Matters to which no second companion adds a joke. */
-const SERIOUS: Matter[] = [
+/** Serious topics, to which no second companion adds a joke. */
+const TOPICS_WITHOUT_JOKES: MessageTopic[] = [
   'crisis',
   'grief',
   'worried',
@@ -43,31 +43,40 @@ const SERIOUS: Matter[] = [
 ]
 
 /**
- * Chooses who answers a message: the companions it names, else the one it concerns. Sometimes a second one adds a joke,
- * but never to something serious. There the last speaker goes on, because first aid differs between a cat and a fish.
+ * Chooses the companions that answer a message: those it mentions, or one that suits the topic. Sometimes a second one
+ * adds a joke, but never to a serious topic. During a serious problem the last speaker continues, because first aid for
+ * a cat and for a fish are different.
  */
-export function speakersOf(members: Pet[], text: string, talk: Talk, lastSpeaker?: Pet) {
-  if (members.length <= 1) return members.map((pet) => ({ pet, isAdding: false }))
-  const { matter, matters, lastMatters, concern, shadow, isFollowUp, isOvershadowed } = talk
-  const isSerious = isOvershadowed || SERIOUS.includes(matter)
-  const isContinued = isFollowUp || (isSerious && !!shadow)
-  const named = members
+export function chooseSpeakers(members: Pet[], text: string, analysis: MessageAnalysis, lastSpeaker?: Pet) {
+  if (members.length <= 1) return members.map((pet) => ({ pet, isAddition: false }))
+  const { topic, topics, previousTopics, helpTopic, problemType, isFollowUp, shouldStayWithProblem } = analysis
+  const isSerious = shouldStayWithProblem || TOPICS_WITHOUT_JOKES.includes(topic)
+  const isContinuation = isFollowUp || (isSerious && !!problemType)
+  const namedMembers = members
     .filter(({ name }) => text.includes(name))
     .sort((a, b) => text.indexOf(a.name) - text.indexOf(b.name))
-  if (named.length > 1) return named.slice(0, 2).map((pet) => ({ pet, isAdding: false }))
-  const called = members.filter((pet) => CALLED[kindOf(pet)].test(text))
-  const kinds = matters.flatMap((matter) => CONCERNED[matter] ?? [])
-  const concerned = kinds.flatMap((kind) => members.filter((pet) => kindOf(pet) === kind))
-  const isAble = (pet: Pet) => !concern || canHave(kindOf(pet), concern)
-  const anybody = members[Math.floor(Math.random() * members.length)]!
-  const likely = [...named, ...called, ...(isContinued && lastSpeaker ? [lastSpeaker] : []), ...concerned, anybody]
-  const first = likely.find(isAble) ?? members.find(isAble) ?? likely[0]!
-  const others = members.filter((pet) => pet !== first)
-  // "I'm off to the vet" is no small talk either.
-  const isJokeFine = !isSerious && !SERIOUS.includes(lastMatters[0]!)
-  const addsSomebody = isJokeFine && (/你们|大家|都/.test(text) || (!named.length && Math.random() < 0.5))
+  if (namedMembers.length > 1) return namedMembers.slice(0, 2).map((pet) => ({ pet, isAddition: false }))
+  const membersOfNamedKind = members.filter((pet) => CALLED[kindOf(pet)].test(text))
+  const kinds = topics.flatMap((topic) => KINDS_BY_TOPIC[topic] ?? [])
+  const interestedMembers = kinds.flatMap((kind) => members.filter((pet) => kindOf(pet) === kind))
+  const canAnswer = (pet: Pet) => !helpTopic || canAdvise(kindOf(pet), helpTopic)
+  const randomMember = members[Math.floor(Math.random() * members.length)]!
+  const candidates = [
+    ...namedMembers,
+    ...membersOfNamedKind,
+    ...(isContinuation && lastSpeaker ? [lastSpeaker] : []),
+    ...interestedMembers,
+    randomMember,
+  ]
+  const firstSpeaker = candidates.find(canAnswer) ?? members.find(canAnswer) ?? candidates[0]!
+  const otherMembers = members.filter((pet) => pet !== firstSpeaker)
+  // After a serious message there is no joke either, for example when the user then writes "I'm off to the vet".
+  const canJoke = !isSerious && !TOPICS_WITHOUT_JOKES.includes(previousTopics[0]!)
+  const hasSecondSpeaker = canJoke && (/你们|大家|都/.test(text) || (!namedMembers.length && Math.random() < 0.5))
   return [
-    { pet: first, isAdding: false },
-    ...(addsSomebody ? [{ pet: others[Math.floor(Math.random() * others.length)]!, isAdding: true }] : []),
+    { pet: firstSpeaker, isAddition: false },
+    ...(hasSecondSpeaker
+      ? [{ pet: otherMembers[Math.floor(Math.random() * otherMembers.length)]!, isAddition: true }]
+      : []),
   ]
 }

@@ -2,98 +2,104 @@ import { defineTable, type Store } from '../../core/store'
 import { RECORDS } from '../../pets/growth'
 import type { Pet } from '../../spaces/space-access'
 import { conversationsOf } from '../conversations'
-import { concernIn } from './concerns'
-import { type Facts, factsOf } from './facts'
-import { kindOf, VOICES } from './kinds'
-import { type Lines, speaker } from './lines'
-import type { Matter } from './matters'
-import { GONE, isOfSomebody } from './signs'
-import { SHARED } from './texts/talk'
-import { withoutNames } from './understanding'
-
-/** What companions have written about by themselves, so that each thing is told once. */
-const TOLD = defineTable<{ id: string; owner: number; day: string }>('chat-events', undefined, {
-  keep: 200,
-  keepBy: 'owner',
-})
-
-/** Nobody is woken by a fish. */
-const DAYTIME = { from: 9, to: 21 }
-
-const ANNIVERSARIES = ['100', '365', '730', '1000', '1095', '1460', '1825', '2000', '3000']
-const DAY = 24 * 3_600_000
-/** Days after which it is due again. */
-const DEWORMING = 90
-const VACCINATION = 365
+import { classifyMessage } from './concerns'
+import { type Facts, getFacts } from './facts'
+import { kindOf, LINES_BY_KIND } from './kinds'
+import { type LinesByTopic, createLinePicker } from './lines'
+import type { MessageTopic } from './matters'
+import { DEATH_PATTERN, isAboutOtherPerson } from './signs'
+import { COMMON_LINES } from './texts/talk'
+import { replaceNames } from './understanding'
 
 /**
- * What has really happened, the most pressing first: the topic of its lines, what a companion thinks of then, and what
- * tells it from the next time.
+ * Events about which a companion has already written, so that it writes only once about each. `day` is the day of the
+ * message. It is empty if no message was sent, because the pet has died.
  */
-function eventsOf(facts: Facts, now: number): [topic: string, matter: Matter, time: string][] {
+const MENTIONED_EVENTS = defineTable<{ id: string; owner: number; day: string }>('chat-events', undefined, {
+  maxRecords: 200,
+  limitPer: 'owner',
+})
+
+/** Hours of the day between which companions write by themselves, so that they wake nobody. */
+const DAYTIME = { from: 9, to: 21 }
+
+const ANNIVERSARY_DAYS = ['100', '365', '730', '1000', '1095', '1460', '1825', '2000', '3000']
+const DAY = 24 * 3_600_000
+/** Number of days after which the next treatment is due. */
+const DEWORMING_INTERVAL_DAYS = 90
+const VACCINATION_INTERVAL_DAYS = 365
+
+/**
+ * Returns the current events of a pet, the most urgent first. Each has the name of its texts, the topic of the
+ * companion's remark about it, and a text that changes with each occurrence of the event.
+ */
+function findEvents(facts: Facts, now: number): [eventName: string, topic: MessageTopic, occasion: string][] {
   const day = new Date(now).toDateString()
-  /** The day of the last time, so that each time is followed by one reminder. */
-  const dayBefore = (days = '0') => new Date(now - Number(days) * DAY).toDateString()
-  const events: [boolean, string, Matter, string][] = [
+  /** Returns the day of the last treatment. It identifies the reminder, so that there is one after each treatment. */
+  const formatDaysAgo = (days = '0') => new Date(now - Number(days) * DAY).toDateString()
+  const events: [boolean, string, MessageTopic, string][] = [
     [!!facts.tempHigh, 'hot', 'warm', day],
     [!!facts.tempLow, 'cold', 'warm', day],
     [!!facts.tdsHigh, 'tds', 'water', day],
     [!!facts.birthdayToday, 'birthday', 'food', day],
-    [ANNIVERSARIES.includes(facts.homeDays ?? ''), 'home', 'love', day],
+    [ANNIVERSARY_DAYS.includes(facts.homeDays ?? ''), 'home', 'love', day],
     [!!facts.nextVisit, 'visit', 'doctor', facts.nextVisit ?? ''],
-    [Number(facts.dewormed) >= DEWORMING, 'deworm', 'shot', dayBefore(facts.dewormed)],
-    [Number(facts.vaccinated) >= VACCINATION, 'vaccine', 'shot', dayBefore(facts.vaccinated)],
+    [Number(facts.dewormed) >= DEWORMING_INTERVAL_DAYS, 'deworm', 'shot', formatDaysAgo(facts.dewormed)],
+    [Number(facts.vaccinated) >= VACCINATION_INTERVAL_DAYS, 'vaccine', 'shot', formatDaysAgo(facts.vaccinated)],
   ]
-  return events.filter(([happens]) => happens).map(([, ...event]) => event)
+  return events.filter(([hasHappened]) => hasHappened).map(([, ...event]) => event)
 }
 
 /**
- * Whether its owner has told it of its death. Whatever has been written down of it since says that it lives, but for
- * what one writes in memory.
+ * Whether the owner has written to the companion that the pet has died. A later growth record means that it lives,
+ * except for a moment, which people also write in memory of a pet.
  */
-function isMourned(store: Store, pet: Pet): boolean {
-  const { withPet, messagesOf } = conversationsOf(store)
-  const conversation = withPet(pet.owner, pet.id)
-  const farewell =
+function hasDied(store: Store, pet: Pet): boolean {
+  const { findWithPet, getMessages } = conversationsOf(store)
+  const conversation = findWithPet(pet.owner, pet.id)
+  const deathMessage =
     conversation &&
-    messagesOf(conversation).findLast(
+    getMessages(conversation).findLast(
       ({ senderType, messageType, content }) =>
         senderType === 'USER' &&
         messageType === 'TEXT' &&
-        GONE.test(content) &&
-        !isOfSomebody(withoutNames(content, [pet])) &&
-        // Or it was found stiff, which some survive.
-        ['grief', 'chilled'].includes(concernIn(withoutNames(content, [pet]), [kindOf(pet)]).concern ?? ''),
+        DEATH_PATTERN.test(content) &&
+        !isAboutOtherPerson(replaceNames(content, [pet])) &&
+        // `chilled` means that it was found cold and stiff. Some pets survive that.
+        ['grief', 'chilled'].includes(classifyMessage(replaceNames(content, [pet]), [kindOf(pet)]).helpTopic ?? ''),
     )
-  if (!farewell) return false
+  if (!deathMessage) return false
   const records = store.open(RECORDS).where('petId', pet.id)
-  return !records.some((one) => one.createTime > farewell.sendTime && one.eventTypeCode !== 'moment')
+  return !records.some((record) => record.createTime > deathMessage.sendTime && record.eventTypeCode !== 'moment')
 }
 
-/** What one of a user's companions wants to say by itself: at most one thing a day, and never at night. */
-export function unaskedOf(
+/**
+ * Creates a message about an event, which a companion sends by itself. There is at most one a day for each user, and
+ * none at night.
+ */
+export function createEventMessage(
   store: Store,
   owner: number,
   pets: Pet[],
   now: number,
 ): { pet: Pet; content: string } | undefined {
-  const told = store.open(TOLD)
+  const mentionedEvents = store.open(MENTIONED_EVENTS)
   const day = new Date(now).toDateString()
   const hour = new Date(now).getHours()
   if (hour < DAYTIME.from || hour >= DAYTIME.to) return undefined
-  if (told.where('owner', owner).some((one) => one.day === day)) return undefined
+  if (mentionedEvents.where('owner', owner).some((event) => event.day === day)) return undefined
   for (const pet of pets) {
-    const facts = factsOf(store, pet, now)
-    const voice: Lines = VOICES[kindOf(pet)]
-    for (const [topic, matter, time] of eventsOf(facts, now)) {
-      const id = `${pet.id}-${topic}-${time}`
-      const speak = speaker(facts, [])
-      const news = told.get(id) ? undefined : speak.any(SHARED[`event-${topic}`])
-      if (!news) continue
-      const isSilent = isMourned(store, pet)
-      told.add({ id, owner, day: isSilent ? '' : day })
+    const facts = getFacts(store, pet, now)
+    const kindLines: LinesByTopic = LINES_BY_KIND[kindOf(pet)]
+    for (const [eventName, topic, occasion] of findEvents(facts, now)) {
+      const id = `${pet.id}-${eventName}-${occasion}`
+      const linePicker = createLinePicker(facts, [])
+      const eventText = mentionedEvents.get(id) ? undefined : linePicker.pickRandom(COMMON_LINES[`event-${eventName}`])
+      if (!eventText) continue
+      const isSilent = hasDied(store, pet)
+      mentionedEvents.add({ id, owner, day: isSilent ? '' : day })
       if (isSilent) continue
-      return { pet, content: news + (speak.any(voice[matter]) ?? '') }
+      return { pet, content: eventText + (linePicker.pickRandom(kindLines[topic]) ?? '') }
     }
   }
   return undefined

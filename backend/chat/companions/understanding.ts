@@ -1,189 +1,262 @@
 import { type Pet, PETS } from '../../spaces/space-access'
 import type { Store } from '../../core/store'
 import type { Message } from '../conversations'
-import { type Concern, concernIn, dayOf, isDeadly, isOfPeople, isOpen, isQuestion, isUnsure, otherIn } from './concerns'
+import {
+  type HelpTopic,
+  classifyMessage,
+  findDailyTopic,
+  isLifeThreatening,
+  isPersonTopic,
+  isProblemUncertain,
+  isCareQuestion,
+  isHelpUncertain,
+  findOtherKind,
+} from './concerns'
 import type { Facts } from './facts'
-import { harmOf, isFood } from './foods'
-import { isOfKind, type Kind, kindOf } from './kinds'
-import { type Matter, mattersIn } from './matters'
-import { isOfSomebody } from './signs'
-import { goOn, isPressing, type Reading, type Serious, type Shadow, shadowOf } from './serious'
+import { findPoisonEffect, mentionsFood } from './foods'
+import { mentionsKind, type CompanionKind, kindOf } from './kinds'
+import { type MessageTopic, findTopics } from './matters'
+import { isAboutOtherPerson } from './signs'
+import {
+  updateProblem,
+  isStillUrgent,
+  type MessageTopics,
+  type OngoingProblem,
+  type ProblemType,
+  getProblemType,
+} from './serious'
 
 const DAY = 24 * 3_600_000
-/** Days of silence that are worth a word. */
-const LONG_GAP = 2
+/** Number of days without messages after which a companion mentions the gap. */
+const MIN_GAP_DAYS = 2
 
-const GIFT =
+const GIFT_PATTERN =
   /给你(?:们)?(?:带|买|开|做|煮|准备|留|寄)了?(?:个|点|一些|一?[个包盒条袋罐]|好吃的)?([^，。！？,.!?了吗啊呀哦]{2,12})/
-const FOLLOW_UP = /^那?[你它]呢/
-const CARE = /^(?!.*[吗么没？?])[^，。！]{0,6}给(?:你|它|大家)[^，。！]{1,8}了[。！~～]*$/
-/** "Bought a toy for you" says the same as "for you I have bought a toy". */
-const turnRound = (text: string) => text.replace(/([买带做煮留])了?([^，。！？]{2,12})给你们?$/, '给你$1了$2')
-const giftIn = (text: string) => GIFT.exec(turnRound(text))?.[1]
+const FOLLOW_UP_PATTERN = /^那?[你它]呢/
+const CARE_REPORT_PATTERN = /^(?!.*[吗么没？?])[^，。！]{0,6}给(?:你|它|大家)[^，。！]{1,8}了[。！~～]*$/
+/**
+ * Changes the word order of "bought a toy for you" to "bought for you a toy", so that one pattern finds the gift in
+ * both.
+ */
+const moveRecipientFirst = (text: string) => text.replace(/([买带做煮留])了?([^，。！？]{2,12})给你们?$/, '给你$1了$2')
+const findGift = (text: string) => GIFT_PATTERN.exec(moveRecipientFirst(text))?.[1]
 
-const FED = /喂|给(?:你|它)/
-/** Something was eaten, and nobody says by whom. */
-const EATEN = /^(?:刚刚?|刚才|偷)?(?:吃|舔|啃|吞)了?/
-const ASKING = /[吗么不没][？?]?$|能|可以|怎么|多少|行|[？?]/
-/** A question without "I" is put to the companion. */
-const ASKED = /^(?!.*我).*[吗么嘛呢？?]/
-/** Told in words that leave no doubt, unless they tell of something worse. */
-const PLAIN: Matter[] = ['order', 'gift', 'clock', 'who', 'power', 'points', 'device', 'app']
-const GREETINGS: Matter[] = ['home', 'hello', 'leave', 'night', 'thanks', 'laugh', 'yes', 'no']
-/** "How much?" goes on with what was asked before. */
-const MORE = /^(?:那|一次|每次|一天)?(?:要|该)?[^你它们我]{0,2}(?:多少|几|多久|怎么|哪种|什么时候).{0,3}$/
-/** "What now?" asks about what was said before; what is longer tells something itself. */
-const BARE = 5
+const FEEDING_PATTERN = /喂|给(?:你|它)/
+/** Matches messages about something that was eaten, without the name of who ate it. */
+const EATEN_PATTERN = /^(?:刚刚?|刚才|偷)?(?:吃|舔|啃|吞)了?/
+const QUESTION_PATTERN = /[吗么不没][？?]?$|能|可以|怎么|多少|行|[？?]/
+/** Matches questions without "I", which are addressed to the companion. */
+const QUESTION_TO_COMPANION_PATTERN = /^(?!.*我).*[吗么嘛呢？?]/
+/** Topics that are recognised by unmistakable words. They count unless the classifier finds a clear problem. */
+const UNMISTAKABLE_TOPICS: MessageTopic[] = ['order', 'gift', 'clock', 'who', 'power', 'points', 'device', 'app']
+const COURTESY_TOPICS: MessageTopic[] = ['home', 'hello', 'leave', 'night', 'thanks', 'laugh', 'yes', 'no']
+/** Matches questions such as "How much?", which refer to the previous question. */
+const DETAIL_QUESTION_PATTERN =
+  /^(?:那|一次|每次|一天)?(?:要|该)?[^你它们我]{0,2}(?:多少|几|多久|怎么|哪种|什么时候).{0,3}$/
+/**
+ * Maximum length of a question such as "What now?", which refers to the previous message. A longer one contains its own
+ * topic.
+ */
+const MAX_BARE_QUESTION_LENGTH = 5
 
-/** Of what was said before only the beginning is read again. */
-const GIST = 200
+/** Maximum number of characters of an earlier message that are analysed. */
+const MAX_PREVIOUS_LENGTH = 200
 
-/** Of so many messages the last one that names anybody tells whose body is spoken of. */
-const NAMED_LATELY = 3
+/** Number of recent messages in which the last mention of a person or a pet decides whom a message is about. */
+const MAX_MESSAGES_SINCE_MENTION = 3
 
-/** Whoever mourns and speaks of a bottle may want to follow; a hamster that died in a cold night may still wake. */
-function mournedWith(serious: Serious | undefined, text: string, kinds: Kind[]) {
-  if (serious?.concern !== 'grief' || !isUnsure(concernIn(text, kinds).concern)) return undefined
-  const all = concernIn([...serious.told, text].join('，'), kinds)
-  return isUnsure(all.concern) || all.concern === 'grief' ? undefined : all
+/**
+ * Checks whether a message of a mourning user reveals another problem, together with their earlier messages. A user who
+ * mentions a bottle of poison may want to die, and a hamster that "died" in a cold night may only need warmth.
+ */
+function findProblemBehindGrief(problem: OngoingProblem | undefined, text: string, kinds: CompanionKind[]) {
+  if (problem?.helpTopic !== 'grief' || !isHelpUncertain(classifyMessage(text, kinds).helpTopic)) return undefined
+  const classification = classifyMessage([...problem.messages, text].join('，'), kinds)
+  return isHelpUncertain(classification.helpTopic) || classification.helpTopic === 'grief' ? undefined : classification
 }
 
-/** Whose body is spoken of follows from who was named last. */
-function isOfPerson(told: string[], kinds: Kind[]): boolean {
-  const last = told.slice(-NAMED_LATELY).findLast((one) => isOfKind(one, kinds) || isOfSomebody(one))
-  return !!last && isOfSomebody(last)
+/** Whether a message is about a person and not about a companion. This depends on who was mentioned last. */
+function isAboutPerson(texts: string[], kinds: CompanionKind[]): boolean {
+  const lastMention = texts
+    .slice(-MAX_MESSAGES_SINCE_MENTION)
+    .findLast((text) => mentionsKind(text, kinds) || isAboutOtherPerson(text))
+  return !!lastMention && isAboutOtherPerson(lastMention)
 }
 
-function read(named: string, members: Kind[], told: string[], serious?: Serious): Reading {
-  const text = withoutCall(named)
-  const matters = mattersIn(text)
-  const another = otherIn(named, members)
-  const kinds = another ? [another] : members
-  const before = serious ? [] : told
-  const { concern: likely, mood } =
-    mournedWith(serious, named, kinds) ??
-    concernIn(named, kinds, before, !another && isOfPerson([...told, named], kinds))
-  if (mood) return { matters: [mood, ...matters] }
-  const isDangerous = isDeadly(likely) || isOfPeople(likely ?? '')
-  // After a crisis, poison in the house is for the user.
-  const concern = isDangerous && serious?.concern === 'crisis' && !isOfKind(named, kinds) ? 'crisis' : likely
-  const isBare = matters[0] === 'why' && text.length <= BARE
-  if (isBare && (isOpen(concern) || isQuestion(concern!))) return { matters }
-  if (isOpen(concern) && (CARE.test(text) || PLAIN.includes(matters[0]!))) return { matters }
-  if (isUnsure(concern) && GREETINGS.includes(matters[0]!)) return { matters }
-  // "Carrots every day?" needs no verb to be understood.
-  if ((concern ? isOpen(concern) : FED.test(text)) && ASKING.test(text) && kinds.some((kind) => isFood(kind, text)))
-    return answered('edible', matters)
-  if (isOpen(concern) && EATEN.test(text) && kinds.some((kind) => harmOf(kind, text))) return answered('whose', matters)
-  if (concern) return answered(concern, matters)
-  const day = ASKED.test(text) ? undefined : dayOf(named, matters[0] === 'other' ? before : [])
-  return { matters: day ? [day, ...matters] : matters }
+function findMessageTopics(
+  message: string,
+  members: CompanionKind[],
+  previousTexts: string[],
+  problem?: OngoingProblem,
+): MessageTopics {
+  const text = removeAddressee(message)
+  const topics = findTopics(text)
+  const otherKind = findOtherKind(message, members)
+  const kinds = otherKind ? [otherKind] : members
+  const contextTexts = problem ? [] : previousTexts
+  const { helpTopic: classifiedTopic, mood } =
+    findProblemBehindGrief(problem, message, kinds) ??
+    classifyMessage(message, kinds, contextTexts, !otherKind && isAboutPerson([...previousTexts, message], kinds))
+  if (mood) return { topics: [mood, ...topics] }
+  const isEmergency = isLifeThreatening(classifiedTopic) || isPersonTopic(classifiedTopic ?? '')
+  // After a crisis, a message about poison is probably about the user and not about a pet.
+  const helpTopic =
+    isEmergency && problem?.helpTopic === 'crisis' && !mentionsKind(message, kinds) ? 'crisis' : classifiedTopic
+  const isBare = topics[0] === 'why' && text.length <= MAX_BARE_QUESTION_LENGTH
+  if (isBare && (isProblemUncertain(helpTopic) || isCareQuestion(helpTopic!))) return { topics }
+  if (isProblemUncertain(helpTopic) && (CARE_REPORT_PATTERN.test(text) || UNMISTAKABLE_TOPICS.includes(topics[0]!)))
+    return { topics }
+  if (isHelpUncertain(helpTopic) && COURTESY_TOPICS.includes(topics[0]!)) return { topics }
+  // "Carrots every day?" is a question about food, even without a verb.
+  if (
+    (helpTopic ? isProblemUncertain(helpTopic) : FEEDING_PATTERN.test(text)) &&
+    QUESTION_PATTERN.test(text) &&
+    kinds.some((kind) => mentionsFood(kind, text))
+  )
+    return toMessageTopics('edible', topics)
+  if (isProblemUncertain(helpTopic) && EATEN_PATTERN.test(text) && kinds.some((kind) => findPoisonEffect(kind, text)))
+    return toMessageTopics('whose', topics)
+  if (helpTopic) return toMessageTopics(helpTopic, topics)
+  const dailyTopic = QUESTION_TO_COMPANION_PATTERN.test(text)
+    ? undefined
+    : findDailyTopic(message, topics[0] === 'other' ? contextTexts : [])
+  return { topics: dailyTopic ? [dailyTopic, ...topics] : topics }
 }
 
-/** A concern with the matter as which it is answered. */
-const answered = (concern: Concern, matters: Matter[] = []): Reading => ({
-  matters: [
-    (['crisis', 'worried', 'grief', 'edible', 'whose', 'puzzled'] as const).find((one) => one === concern) ?? 'help',
-    ...matters,
+/** Adds the `MessageTopic` under which a help topic is answered. Most are answered as `help`. */
+const toMessageTopics = (helpTopic: HelpTopic, otherTopics: MessageTopic[] = []): MessageTopics => ({
+  topics: [
+    (['crisis', 'worried', 'grief', 'edible', 'whose', 'puzzled'] as const).find((topic) => topic === helpTopic) ??
+      'help',
+    ...otherTopics,
   ],
-  concern,
+  helpTopic,
 })
 
-/** A message together with what was said before it. */
-export interface Talk {
-  /** Without the names of those who take part. */
+/** What is known about a message, also from the messages before it. */
+export interface MessageAnalysis {
+  /** The message without the names of the companions in the conversation. */
   text: string
-  /** What it is about, the weightiest first. */
-  matters: Matter[]
-  /** The first of them; for "why?" what the talk was about before. */
-  matter: Matter
+  /** All topics of the message, the most important first. */
+  topics: MessageTopic[]
+  /** The topic to answer. For a question such as "why?", this is the topic of the previous message. */
+  topic: MessageTopic
   isFollowUp: boolean
-  /** It goes on with an emergency: what has to be done is still the same. */
-  isStaying: boolean
-  /** What it wants help with, and the words that told of it. */
-  concern?: Concern
-  need: string
-  /** What was serious in the messages before. */
-  shadow?: Shadow
-  /** The last message before it that told of danger to a person, by its id. */
-  alarm?: number
-  /** It wants nothing in particular itself, so what was serious still counts. */
-  isOvershadowed: boolean
-  /** The user has done something for them, and asks nothing. */
-  isCare: boolean
-  /** What the user's last message before it was about. */
-  lastMatters: Matter[]
-  /** What the talk itself gives to speak of. */
+  /** True during an emergency, so that its advice is given again. */
+  shouldRepeatAdvice: boolean
+  /** What the user needs help with. */
+  helpTopic?: HelpTopic
+  /** The message. During a serious problem, also the earlier messages about it. */
+  problemText: string
+  /** The type of the serious problem in the earlier messages, if there is one. */
+  problemType?: ProblemType
+  /** Id of the last earlier message that was a sign of a possible crisis of the user. */
+  lastCrisisMessageId?: number
+  /**
+   * True if the answer must still respect the serious problem from earlier messages, because this message has no clear
+   * topic of its own.
+   */
+  shouldStayWithProblem: boolean
+  /** True if the user reports something that they have done for the companion, such as "I gave you fresh water". */
+  isCareReport: boolean
+  /** The topics of the user's previous message. */
+  previousTopics: MessageTopic[]
+  /** Facts from the conversation that the answer can mention, such as a promised gift. */
   facts: Facts
 }
 
-/** A name may be a word that means something, as 小太阳 or 可乐. */
-export const withoutNames = (text: string, members: Pet[]) =>
-  members.reduce((rest, { name }) => rest.replaceAll(name, '＿'), text)
-/** Who is called is nobody that a message tells of. */
-const withoutCall = (text: string) => text.replace(/^[＿，,、 ]+|(?<=[办啊呀吧呢吗嘛，, ])＿$/g, '')
+/**
+ * Replaces the names of companions by ＿, because some names are also ordinary words, such as 小太阳 (little sun) or
+ * 可乐 (cola).
+ */
+export const replaceNames = (text: string, members: Pet[]) =>
+  members.reduce((result, { name }) => result.replaceAll(name, '＿'), text)
+/** Removes a name at the beginning or the end, with which the user only addresses a companion. */
+const removeAddressee = (text: string) => text.replace(/^[＿，,、 ]+|(?<=[办啊呀吧呢吗嘛，, ])＿$/g, '')
 
-/** The same question, whatever stands around it. */
-const coreOf = (text: string) => text.replace(/[^\p{L}\p{N}]|[吗呢啊呀吧哦了的]/gu, '')
+/** Removes punctuation and particles from a text, to recognise a repeated question. */
+const toComparableText = (text: string) => text.replace(/[^\p{L}\p{N}]|[吗呢啊呀吧哦了的]/gu, '')
 
-export function understand(store: Store, question: Message, memory: Message[], members: Pet[]): Talk {
-  const own = memory.filter(({ senderType, messageType }) => senderType === 'USER' && messageType === 'TEXT')
-  const plain = (content: string) => turnRound(withoutNames(content, members))
+export function analyzeMessage(
+  store: Store,
+  userMessage: Message,
+  previousMessages: Message[],
+  members: Pet[],
+): MessageAnalysis {
+  const userMessages = previousMessages.filter(
+    ({ senderType, messageType }) => senderType === 'USER' && messageType === 'TEXT',
+  )
+  const toPlainText = (content: string) => moveRecipientFirst(replaceNames(content, members))
   const kinds = members.map(kindOf)
-  const told = own.map(({ content }) => plain(content.slice(0, GIST)))
-  const earlier: Reading[] = []
-  let serious: Serious | undefined
-  for (const [place, { sendTime }] of own.entries()) {
-    const reading = read(told[place]!, kinds, told.slice(0, place), serious)
-    earlier.push(reading)
-    serious = goOn(serious, told[place]!, reading, sendTime, kinds)
+  const previousTexts = userMessages.map(({ content }) => toPlainText(content.slice(0, MAX_PREVIOUS_LENGTH)))
+  const previousResults: MessageTopics[] = []
+  let problem: OngoingProblem | undefined
+  for (const [index, { sendTime }] of userMessages.entries()) {
+    const result = findMessageTopics(previousTexts[index]!, kinds, previousTexts.slice(0, index), problem)
+    previousResults.push(result)
+    problem = updateProblem(problem, previousTexts[index]!, result, sendTime, kinds)
   }
 
-  const named = plain(question.content)
-  const text = withoutCall(named)
-  const pal = store
+  const plainText = toPlainText(userMessage.content)
+  const text = removeAddressee(plainText)
+  const mentionedPet = store
     .open(PETS)
-    .where('owner', question.owner)
+    .where('owner', userMessage.owner)
     .find((pet) => text.includes(pet.name) && !members.includes(pet))
-  const isText = question.messageType === 'TEXT'
-  const reading: Reading = isText ? read(named, kinds, told, serious) : { matters: ['picture'] }
-  const matters: Matter[] =
-    pal && ['other', 'puzzled', 'why'].includes(reading.matters[0]!) ? ['pal', ...reading.matters] : reading.matters
+  const isText = userMessage.messageType === 'TEXT'
+  const result: MessageTopics = isText
+    ? findMessageTopics(plainText, kinds, previousTexts, problem)
+    : { topics: ['picture'] }
+  const topics: MessageTopic[] =
+    mentionedPet && ['other', 'puzzled', 'why'].includes(result.topics[0]!) ? ['pal', ...result.topics] : result.topics
 
-  const next = goOn(serious, named, reading, question.sendTime, kinds)
-  const isOfSerious = !!next && next.told.length > 1
-  const isStaying = isOfSerious && isText && isPressing(next, question.sendTime, kinds)
-  const before = serious ? answered(serious.concern) : earlier.findLast((one) => one.matters[0] !== 'why')
-  const isMore = isOpen(reading.concern) && MORE.test(text) && !!before?.concern && isQuestion(before.concern)
-  const isFollowUp = matters[0] === 'why' || FOLLOW_UP.test(text) || isMore
-  const isAboutBefore = isFollowUp && !!before && !['other', 'puzzled', 'whose'].includes(before.matters[0]!)
+  const nextProblem = updateProblem(problem, plainText, result, userMessage.sendTime, kinds)
+  const isPartOfProblem = !!nextProblem && nextProblem.messages.length > 1
+  const isStillUrgentProblem = isPartOfProblem && isText && isStillUrgent(nextProblem, userMessage.sendTime, kinds)
+  const previousResult = problem
+    ? toMessageTopics(problem.helpTopic)
+    : previousResults.findLast((result) => result.topics[0] !== 'why')
+  const isDetailQuestion =
+    isProblemUncertain(result.helpTopic) &&
+    DETAIL_QUESTION_PATTERN.test(text) &&
+    !!previousResult?.helpTopic &&
+    isCareQuestion(previousResult.helpTopic)
+  const isFollowUp = topics[0] === 'why' || FOLLOW_UP_PATTERN.test(text) || isDetailQuestion
+  const isAboutPreviousTopic =
+    isFollowUp && !!previousResult && !['other', 'puzzled', 'whose'].includes(previousResult.topics[0]!)
   const {
-    matters: [matter],
-    concern,
-  } = isAboutBefore || isStaying ? before! : { ...reading, matters }
+    topics: [topic],
+    helpTopic,
+  } = isAboutPreviousTopic || isStillUrgentProblem ? previousResult! : { ...result, topics }
 
-  const core = coreOf(question.content)
-  const times = core ? own.filter(({ content }) => coreOf(content) === core).length + 1 : 1
-  const gap = own.length ? Math.floor((question.sendTime - own.at(-1)!.sendTime) / DAY) : 0
+  const comparableText = toComparableText(userMessage.content)
+  const askedCount = comparableText
+    ? userMessages.filter(({ content }) => toComparableText(content) === comparableText).length + 1
+    : 1
+  const daysSinceLastMessage = userMessages.length
+    ? Math.floor((userMessage.sendTime - userMessages.at(-1)!.sendTime) / DAY)
+    : 0
   return {
     text,
-    matters,
-    matter: matter!,
+    topics,
+    topic: topic!,
     isFollowUp,
-    concern,
-    need: (isAboutBefore || isStaying) && next ? next.told.join('，') : text,
-    isStaying: isStaying && !isAboutBefore,
-    shadow: serious && shadowOf(serious),
-    alarm: own.findLast((_, place) => ['crisis', 'worried'].includes(earlier[place]!.concern ?? ''))?.id,
-    isOvershadowed: isOfSerious && isUnsure(concern),
-    isCare: CARE.test(text),
-    lastMatters: earlier.at(-1)?.matters ?? [],
+    helpTopic,
+    problemText: (isAboutPreviousTopic || isStillUrgentProblem) && nextProblem ? nextProblem.messages.join('，') : text,
+    shouldRepeatAdvice: isStillUrgentProblem && !isAboutPreviousTopic,
+    problemType: problem && getProblemType(problem),
+    lastCrisisMessageId: userMessages.findLast((_, index) =>
+      ['crisis', 'worried'].includes(previousResults[index]!.helpTopic ?? ''),
+    )?.id,
+    shouldStayWithProblem: isPartOfProblem && isHelpUncertain(helpTopic),
+    isCareReport: CARE_REPORT_PATTERN.test(text),
+    previousTopics: previousResults.at(-1)?.topics ?? [],
     facts: {
-      pal: pal?.name,
-      gift: giftIn(question.content),
-      promise: own.map(({ content }) => giftIn(content)).findLast(Boolean),
-      times: times > 2 ? String(times) : undefined,
-      gap: gap >= LONG_GAP ? String(gap) : undefined,
+      pal: mentionedPet?.name,
+      gift: findGift(userMessage.content),
+      promise: userMessages.map(({ content }) => findGift(content)).findLast(Boolean),
+      times: askedCount > 2 ? String(askedCount) : undefined,
+      gap: daysSinceLastMessage >= MIN_GAP_DAYS ? String(daysSinceLastMessage) : undefined,
     },
   }
 }

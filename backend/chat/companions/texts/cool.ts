@@ -1,7 +1,7 @@
-import { readLines } from '../lines'
+import { parseLines } from '../lines'
 
-/** Serene, forgetful, and strict about the hour of feeding. */
-export const FISH = readLines(`
+/** Lines of fish, which are calm and forgetful, but strict about feeding times. */
+export const FISH_LINES = parseLines(`
 ## power
 停电的时候先别喂。有电池氧气泵就开，没有就用手轻轻拨水面；缸外裹条毯子保温，来电以后先看过滤转不转。
 ## favourite
@@ -127,8 +127,8 @@ export const FISH = readLines(`
 别让{other}把爪子伸进来就好。
 `)
 
-/** Small, busy, and gone with a jump. */
-export const SHRIMP = readLines(`
+/** Lines of shrimps, which are small, busy and easily frightened. */
+export const SHRIMP_LINES = parseLines(`
 ## power
 停电我们最怕缺氧。先别喂，隔一会儿用手轻轻拨一下水面，来电以后看一眼过滤转不转。
 ## favourite
@@ -246,8 +246,8 @@ export const SHRIMP = readLines(`
 {other}掉下来的那半句，我捡走了。
 `)
 
-/** Never late, for it is always at home. */
-export const SNAIL = readLines(`
+/** Lines of snails, which are slow and always at home. */
+export const SNAIL_LINES = parseLines(`
 ## power
 停电不要紧，水面隔一会儿拨一下，让氧气进来就好。
 ## favourite
@@ -320,7 +320,7 @@ export const SNAIL = readLines(`
 我同意，从昨天就开始同意。
 `)
 
-export const TURTLE = readLines(`
+export const TURTLE_LINES = parseLines(`
 ## power
 停电先保温：用毯子把箱子裹起来，留条缝透气，热水袋包上毛巾贴在外面。今天先别喂，冷了我消化不了。
 ## doing
@@ -403,8 +403,8 @@ export const TURTLE = readLines(`
 等一下，我也有话说。嗯，说完了。
 `)
 
-/** Of few words, awake at night. */
-export const GECKO = readLines(`
+/** Lines of geckos, which say little and are awake at night. */
+export const GECKO_LINES = parseLines(`
 ## power
 停电先保温：用毯子把箱子裹起来，留条缝透气，热水袋包上毛巾贴在外面。今天先别喂，冷了我消化不了。
 ## favourite
@@ -513,8 +513,8 @@ export const GECKO = readLines(`
 我在墙上听着。
 `)
 
-/** Those that live by day and under the lamp. */
-export const LIZARD = readLines(`
+/** Lines of lizards that are awake by day and live under a lamp. */
+export const LIZARD_LINES = parseLines(`
 ## power
 停电先保温：用毯子把箱子裹起来，留条缝透气，热水袋包上毛巾贴在外面。今天先别喂，冷了我消化不了。
 ## doing
@@ -588,7 +588,7 @@ export const LIZARD = readLines(`
 {other}说完了吗？灯下该换人了。
 `)
 
-export const BIRD = readLines(`
+export const BIRD_LINES = parseLines(`
 ## doing
 在唱歌！也在拆铃铛！还在看你！
 ## favourite

@@ -1,7 +1,7 @@
-import { readLines } from '../lines'
+import { parseLines } from '../lines'
 
-/** What is true of an animal and its home; the most telling line of each matter stands first. */
-export const ANIMAL_FACTS = readLines(`
+/** Lines with facts about an animal and its space, by topic. The most informative line of each topic is first. */
+export const ANIMAL_FACTS = parseLines(`
 ## food
 {feeder}在{fedAt}放了{fedPortions}份，今天一共{portions}份。
 今天记下来的一顿是{mealToday}，{mealFinished}。
@@ -180,8 +180,8 @@ TDS现在是{tdsFine}，在你设的{tdsRange}之间。
 我只知道你记下来的事和设备量到的数，别的我会直说不知道。
 `)
 
-/** The same for plants. */
-export const PLANT_FACTS = readLines(`
+/** Lines with facts about a plant and its space, by topic. */
+export const PLANT_FACTS = parseLines(`
 ## water drink food
 你写的是每{waterDays}天浇一次，先用手指探一下土，干到一指深再浇。
 我这个品种大约{breedWater}浇一次。
@@ -277,10 +277,10 @@ export const PLANT_FACTS = readLines(`
 植物不打针，不过新来的花草先单独放两周，虫子就不会串门。
 `)
 
-/** The same for plants that stand or float in water. */
+/** Lines with facts about plants that stand or float in water, by topic. */
 export const WATER_PLANT_FACTS = {
   ...PLANT_FACTS,
-  ...readLines(`
+  ...parseLines(`
 ## water drink food
 你写的是每{waterDays}天添一次水，水面低了就提前。
 水面低了就添一点，别等泥露出来。
@@ -288,8 +288,8 @@ export const WATER_PLANT_FACTS = {
 `),
 }
 
-/** When the same is asked again and everything that is known has been told. */
-export const AGAIN = [
+/** Answers to a repeated question, if all known facts have been told already. */
+export const REPEATED_QUESTION_LINES = [
   '这是你第{times}次问我这个，答案没有变。',
   '第{times}遍了，我数着呢。',
   '你已经问了{times}次，是不是在等我改口？',

@@ -1,7 +1,7 @@
-import { readLines } from '../lines'
+import { parseLines } from '../lines'
 
-/** Its household is its staff, and it is fond of them. That stays a secret. */
-export const CAT = readLines(`
+/** Lines of cats, which treat people as their staff and secretly love them. */
+export const CAT_LINES = parseLines(`
 ## favourite
 纸箱、太阳、你刚坐热的椅子。你也排在里面，名次保密。
 凌晨四点的走廊，跑起来回声特别好。
@@ -213,8 +213,8 @@ export const CAT = readLines(`
 同意{other}，这种事一年只有一次。
 `)
 
-/** Everything is wonderful, and the most wonderful is whoever it writes to. */
-export const DOG = readLines(`
+/** Lines of dogs, which find everything wonderful, most of all the user. */
+export const DOG_LINES = parseLines(`
 ## favourite
 你！球！你拿着球！
 牵绳响的那个声音，全世界第一好听！
@@ -387,7 +387,7 @@ export const DOG = readLines(`
 还有我！别忘了我！
 `)
 
-export const RABBIT = readLines(`
+export const RABBIT_LINES = parseLines(`
 ## doing
 在嚼。等一下，还在嚼。
 ## favourite
@@ -478,7 +478,7 @@ export const RABBIT = readLines(`
 {other}讲话好大声，我到纸箱里听。
 `)
 
-export const HAMSTER = readLines(`
+export const HAMSTER_LINES = parseLines(`
 ## doing
 在盘点。昨天三十二粒，今天三十一粒，有一粒不肯说它去哪了。
 ## favourite

@@ -1,7 +1,7 @@
-import { readLines } from '../lines'
+import { parseLines } from '../lines'
 
-/** Patient, observant, proud of each leaf. */
-export const LEAF = readLines(`
+/** Lines of foliage plants, which are patient, observant and proud of each leaf. */
+export const LEAF_LINES = parseLines(`
 ## userFood
 快去吃吧，桌上那盘绿的，不是我家亲戚。
 ## power
@@ -112,8 +112,8 @@ export const LEAF = readLines(`
 不急，你们先说。
 `)
 
-/** Wants nothing, above all no water. */
-export const SUCCULENT = readLines(`
+/** Lines of succulents, which want nothing, least of all water. */
+export const SUCCULENT_LINES = parseLines(`
 ## doing
 什么也没做，做得很好。
 ## favourite
@@ -185,8 +185,8 @@ export const SUCCULENT = readLines(`
 我没意见，我很干燥。
 `)
 
-/** A little vain, and entitled to it. */
-export const FLOWER = readLines(`
+/** Lines of flowers, which are a little vain. */
+export const FLOWER_LINES = parseLines(`
 ## doing
 在开。这件事要从早忙到晚。
 ## favourite
@@ -272,8 +272,8 @@ export const FLOWER = readLines(`
 同意，顺便请看我一眼。
 `)
 
-/** Brisk, and heard with the nose. */
-export const HERB = readLines(`
+/** Lines of herbs, which are lively and often talk about their smell. */
+export const HERB_LINES = parseLines(`
 ## favourite
 大太阳，还有伸过来的那只手。
 ## water drink food
@@ -370,8 +370,8 @@ export const HERB = readLines(`
 {other}说完了？那我散一散味。
 `)
 
-/** Quiet as the water on which it looks. */
-export const LOTUS = readLines(`
+/** Lines of water plants, which are calm. */
+export const LOTUS_LINES = parseLines(`
 ## favourite
 没有风的早上，水面上什么都不缺。
 ## water drink food

@@ -1,5 +1,5 @@
-/** Words that mean much the same to whoever keeps animals or plants, one sense a line. */
-export const SENSES = String.raw`
+/** Groups of words with a similar meaning for pet and plant owners. Each line is a pattern for one group. */
+export const SYNONYM_GROUPS = String.raw`
 吃|吞|咽|舔|啃|嚼|误食|误饮|误喝|下肚|进肚|炫了|喝了|咬碎|咬破|咬开|叼|恰|造了|造肚|整了|食咗|食左|干了一整|吃光|进了肚|\bate\b|\beat|swallow|lick|got into|误服|overdos|took all
 喝
 咬|挠|抓伤|抓了|抓破|抓出|啄|蛰|蜇|叮|打架|打了一架|牙印|牙洞|扑|掏了|\bbit|scratch|stung|attack

@@ -1,7 +1,7 @@
-import { readLines } from '../lines'
+import { parseLines } from '../lines'
 
-/** What any animal or plant may say, whatever its manner. */
-export const SHARED = readLines(`
+/** Lines that any companion can say, by topic. */
+export const COMMON_LINES = parseLines(`
 ## cared
 难怪今天特别舒服，原来是你。
 辛苦你了，这件事我自己真的做不来。
@@ -454,8 +454,8 @@ export const SHARED = readLines(`
 档案里写着，{nextVisit}要去复诊，别忘了。
 `)
 
-/** For whatever a kind has no line of its own. */
-export const ANY_ANIMAL = readLines(`
+/** Lines of animals for topics on which their kind has no lines of its own. */
+export const ANIMAL_FALLBACK_LINES = parseLines(`
 ## power
 停电了就早点睡，黑的地方我看得见路，我带你走。
 ## favourite

@@ -1,9 +1,9 @@
-import { readLines } from '../../lines'
-import { HEAT, LAND } from './furry'
+import { parseLines } from '../../lines'
+import { HEATSTROKE_HEADING, LAND_ANIMAL_ADVICE } from './furry'
 
-export const BIRD = {
-  ...LAND,
-  ...readLines(`
+export const BIRD_ADVICE = {
+  ...LAND_ANIMAL_ADVICE,
+  ...parseLines(`
 ## poisoned
 ! 先抱到通风的屋子里，现在就联系看鸟的医生。不粘锅烧干、香薰、杀虫剂、新油漆的气味，几分钟就会要命。
 吃错了东西，把剩下的带上。别催吐，别灌水。
@@ -48,7 +48,7 @@ export const BIRD = {
 ## breathing
 ! 张着嘴喘、尾巴一翘一翘，是急症，现在就去找看鸟的医生。
 少抓它，别按胸口，鸟靠胸口起伏喘气。放进盒子里，通风。
-## ${HEAT}
+## ${HEATSTROKE_HEADING}
 移到阴凉的地方，用凉水打湿脚和翅膀下面，给它水。
 ! 还张着嘴、站不稳，现在就去找看鸟的医生。
 ## chilled

@@ -1,9 +1,10 @@
-/** Small hamsters easily get diabetes. */
-const SWEET = '金丝熊一周尝指甲盖那么大一块可以。三线、银狐和布丁容易得糖尿病，一口也别给。'
+/** Answer about sweet food for hamsters, because small breeds easily get diabetes. */
+const SWEET_FOOD_FOR_HAMSTERS = '金丝熊一周尝指甲盖那么大一块可以。三线、银狐和布丁容易得糖尿病，一口也别给。'
 
 /**
- * What may be eaten. `##` names a food, each line below it who may have how much of it; `*` is everybody else. `!` is
- * poison: who has eaten it needs a vet now. The first food that a message names counts, so what is poison stands first.
+ * What companions may eat. `##` begins a food, with a pattern of its names. Each line below it is for the kinds before
+ * the colon, or with `*` for all others. `!` marks poison: an animal that has eaten it needs a vet at once. Only the
+ * first food that matches a message counts, so poisons are at the beginning.
  */
 export const FOODS = String.raw`
 ## 狗.{0,8}(?:驱虫|滴剂|滴脖|滴的|外驱)|(?:驱虫|滴剂|外驱).{0,4}狗用
@@ -30,7 +31,7 @@ rabbit!: 给狗滴的驱虫药，有的会要兔子的命。先用温的湿毛�
 ## 葡萄|提子|grape|raisin
 cat dog!: 葡萄和葡萄干会伤到肾，几颗就可能出事。
 rabbit bird: 去籽的切一小块可以，一周一次，糖多。
-hamster: ${SWEET}
+hamster: ${SWEET_FOOD_FOR_HAMSTERS}
 turtle lizard: 草龟和蓝舌石龙子尝一小块可以，陆龟别给。
 *: 不用给。
 ## 木糖醇|口香糖|无糖|xylitol
@@ -55,7 +56,7 @@ rabbit hamster bird turtle lizard!: 牛油果对我们有毒，会伤心脏。
 *!: 野蘑菇认不准，当它有毒。带一朵去给医生看。
 ## 玉米芯|苞米瓤|corn cob
 cat dog!: 玉米芯会堵住肠子，吞下去了多半要拍片。
-hamster: 芯会堵住肠子。玉米粒很甜，${SWEET}
+hamster: 芯会堵住肠子。玉米粒很甜，${SWEET_FOOD_FOR_HAMSTERS}
 *: 煮熟的玉米粒几粒可以。
 ## 水仙|夹竹桃|苏铁|铁树|万年青|滴水观音|郁金香|杜鹃|风信子|铃兰|长寿花
 *!: 这盆花有毒。擦掉嘴边的汁，拍下花和叶子给医生看，开花的球根最毒。
@@ -112,14 +113,14 @@ hamster: 一点煮熟的蛋白可以。
 ## 苹果|梨|apple|pear
 dog cat: 去核去籽，切小块可以，籽里有毒。
 rabbit: 去籽切一小片，一周一两次。
-hamster: 去籽，${SWEET}
+hamster: 去籽，${SWEET_FOOD_FOR_HAMSTERS}
 bird: 去籽切小块可以。
 turtle lizard: 草龟和吃菜的蜥蜴可以尝一点，去籽。陆龟别给，会在肠子里发酵。
 *: 不用给。
 ## 桃|李子|樱桃|杏|cherry|peach
 cat dog bird: 果肉尝一点可以，核里有氰化物，吞下去就联系医生。
 rabbit: 去核一小片，一周一次。
-hamster: 去核，${SWEET}
+hamster: 去核，${SWEET_FOOD_FOR_HAMSTERS}
 *: 不用给。
 ## 橘|橙|柠檬|柚|orange|lemon
 cat: 别给，皮里的油对猫有毒。
@@ -130,7 +131,7 @@ rabbit bird: 一小瓣，偶尔一次。
 dog: 去皮去籽去核，吃几小块可以，糖多别贪。
 cat: 尝一口没关系，不过我尝不出甜味。
 rabbit: 指甲盖那么大一块，一周一次。
-hamster: ${SWEET}
+hamster: ${SWEET_FOOD_FOR_HAMSTERS}
 bird: 小块可以，别放过夜。
 gecko: 吃果泥的睫角守宫可以尝一点，一周一次，豹纹守宫只吃虫子。
 turtle lizard: 草龟和吃菜的蜥蜴可以尝一点，一周一次。陆龟别给，会在肠子里发酵。
@@ -143,7 +144,7 @@ rabbit: 熟透的一小块，一周一次，叶子和青的有毒。
 dog: 蒸熟的可以，肚子也舒服。
 cat: 蒸熟的南瓜拌一小勺可以。
 rabbit: 胡萝卜其实很甜，一小片当零食，一周两三次。叶子可以多给。
-hamster: 它们很甜，${SWEET}
+hamster: 它们很甜，${SWEET_FOOD_FOR_HAMSTERS}
 bird: 可以，切碎一点。
 turtle lizard: 切丝少量可以。
 *: 不用给。

@@ -1,18 +1,18 @@
-import { readLines } from '../../lines'
+import { parseLines } from '../../lines'
 
-/** A part of its inside. */
-export const HANGING_OUT =
+/** Heading for a prolapse: part of the intestines hangs out. */
+export const PROLAPSE_HEADING =
   'any~脱肛|^(?!.*[屎便粑粪毛]).*(?:屁股|屁屁|肛门|后面|下面).{0,8}(?:掉|伸|脱|凸|顶|翻|拖|挂)[出着了].{0,6}(?:截|坨|团|肉|肠)'
 
-/** Whoever pants in the sun needs cool air first. */
-export const HEAT = 'heat breathing~热|晒|烫|太阳|空调|[三四34].{0,3}度'
+/** Heading for heatstroke: an animal that pants in the heat needs cool air first. */
+export const HEATSTROKE_HEADING = 'heat breathing~热|晒|烫|太阳|空调|[三四34].{0,3}度'
 
-/** What holds for every animal on land; its kind may know better. */
-export const LAND = readLines(`
+/** Advice for all land animals. Some kinds replace parts of it. */
+export const LAND_ANIMAL_ADVICE = parseLines(`
 ## any~眼(?:珠|球|睛).{0,6}(?:掉|脱|蹦|鼓|凸|挂|吊|突)[出在到着]|eyeball
 ! 盖一块湿的干净纱布，现在就去动物医院。越快，眼睛越可能保得住。
 别往回按，也别让它抓：脖子上围一条卷起来的毛巾。
-## prolapse ${HANGING_OUT}
+## prolapse ${PROLAPSE_HEADING}
 ! 别往里塞，别剪。用湿的干净布盖着，别让它干，也别让它舔，现在就去动物医院。
 只是露出一截线头：不要拉，线会割开肠子，一样现在就去。
 ## any~(?:嘴|舌|牙|喉|屁股|肛门).{0,8}(?:露|挂|缠|拖|垂|吊).{0,6}(?:线|绳|丝带|鱼钩|皮筋)
@@ -69,7 +69,7 @@ export const LAND = readLines(`
 ## burnt
 马上用流动的凉水冲伤口十到二十分钟，别处擦干保暖。盖一块湿纱布，不抹牙膏，不涂油，不剪毛。
 ! 现在就去动物医院，烫伤过一两天才看得出有多深。脸和嘴烧到了，喉咙可能正在肿。
-## ${HEAT}
+## ${HEATSTROKE_HEADING}
 马上到阴凉的地方，用自来水把全身浇湿，对着风扇吹。清醒就给它小口喝，别灌，别放冰，别裹湿毛巾。
 ! 边降温边去动物医院，现在就走。看起来缓过来了也要去，里面的伤一两天后才看得出来。
 ## chilled
@@ -173,7 +173,7 @@ export const LAND = readLines(`
 一次只教一件事，三五分钟，做对的那一秒就给吃的。叫名字只为了好事。打和吼只会教会它怕你。
 `)
 
-const DOG_AND_CAT = readLines(`
+const DOG_AND_CAT_ADVICE = parseLines(`
 ## any~肛门(?:腺|旁|边).{0,10}(?:洞|破|脓|肿|堵|发炎)
 + 多半是肛门腺堵住、化脓了，今天就去看医生，要冲洗干净。
 别自己挤。戴上圈别让它舔，用温的湿布敷几分钟会舒服一点。
@@ -220,10 +220,10 @@ const DOG_AND_CAT = readLines(`
 药水从嘴角慢慢推，对着喉咙冲会呛。掰开、拌饭之前问医生，量只听医生的，人的药一片也别给。
 `)
 
-export const CAT = {
-  ...LAND,
-  ...DOG_AND_CAT,
-  ...readLines(`
+export const CAT_ADVICE = {
+  ...LAND_ANIMAL_ADVICE,
+  ...DOG_AND_CAT_ADVICE,
+  ...parseLines(`
 ## fasting
 + 一整天没吃，今天就去看医生；两天了，现在就去。猫饿着会伤肝，半岁以下半天就要去。
 还没到一天：把罐头温热，放安静的地方试试。别硬灌。
@@ -278,10 +278,10 @@ export const CAT = {
 `),
 }
 
-export const DOG = {
-  ...LAND,
-  ...DOG_AND_CAT,
-  ...readLines(`
+export const DOG_ADVICE = {
+  ...LAND_ANIMAL_ADVICE,
+  ...DOG_AND_CAT_ADVICE,
+  ...parseLines(`
 ## choking
 ! 喘不上气：掰开嘴，看得见又松的才夹出来。现在就去动物医院，让别人开车。
 不行就让它头朝下，用掌根在两肩中间拍五下。抱不起来的，站在它身后，拳头抵在肋骨下面，往里往前冲五下。再看一次嘴里，轮着来。

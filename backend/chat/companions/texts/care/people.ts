@@ -1,11 +1,11 @@
-import { readLines } from '../../lines'
-import { LIVE_WATER } from '../../signs'
+import { parseLines } from '../../lines'
+import { ELECTRIFIED_WATER_PATTERN } from '../../signs'
 
-/** Air that makes people ill, in the words of those who don't know yet why they feel dizzy. */
-const BAD_AIR = '煤气|蜂窝煤|烧煤|燃气|天然气|一氧化碳|沼气|臭鸡蛋|漏气|气.{0,4}漏|炭|煤炉|炉子|火盆|热水器'
+/** Matches possible sources of toxic gas, which people mention before they know why they feel dizzy. */
+const GAS_PATTERN = '煤气|蜂窝煤|烧煤|燃气|天然气|一氧化碳|沼气|臭鸡蛋|漏气|气.{0,4}漏|炭|煤炉|炉子|火盆|热水器'
 
-/** For the user, and for anybody else who is in need. */
-export const PEOPLE = readLines(`
+/** Advice for problems of people: the user or somebody else. */
+export const PERSON_ADVICE = parseLines(`
 ## despair~[吃吞喝][了下完进的].{0,12}[药片瓶粒毒]|[药片瓶盒板].{0,10}[吃吞咽服]|吞下去|割(?:了手)?腕|血.{0,4}[流止喷淌]|开.{0,4}煤气|煤气.{0,3}开|炭.{0,3}[点烧]|took .{0,12}pills
 现在就打120，说清楚吃了什么、多少，或者伤在哪里。现在不难受也要去：有的药过一两天才伤人，早去就来得及。
 把门打开，别一个人躺下睡。在流血，就用毛巾用力压住，不松手。屋里有煤气或者炭火，先到外面去。
@@ -21,14 +21,14 @@ export const PEOPLE = readLines(`
 
 ## fire~地震
 趴下，躲到结实的桌子下面，抓住桌腿，护住头。停了再走楼梯出去，别坐电梯，离楼远一点。
-## emergency~${LIVE_WATER.source}
+## emergency~${ELECTRIFIED_WATER_PATTERN.source}
 谁的手都先别碰水，也别碰缸。现在拉总闸，或者拔掉缸边所有的插头，手要是干的。
 被电到的人去医院查心脏。胸闷、心慌、站不稳，或者有人倒下了，现在打120。
 漏电的那一件别再用，电工看过再通电。
 ## emergency~沼气|化粪|粪坑|[地菜]窖|[枯水下]井 fire~沼气|化粪|粪坑|[地菜]窖|[枯水下]井
 千万别下去救，里面的气几秒钟就能放倒人。现在打119，再打120。
 盖子全打开，对着里面吹风。他还清醒，就放绳子下去让他绑在胳膊下面，人在上面拉。
-## fire~${BAD_AIR}|(?:头|脑).{0,5}[晕昏痛疼胀]|发软|犯困|gas emergency~^(?!.*烫).*(?:${BAD_AIR})
+## fire~${GAS_PATTERN}|(?:头|脑).{0,5}[晕昏痛疼胀]|发软|犯困|gas emergency~^(?!.*烫).*(?:${GAS_PATTERN})
 现在就带上家里人到外面去，能顺手推开的门窗都推开。别碰开关，别点火，别在屋里打电话。
 到了外面再打电话：有人头晕、恶心、叫不醒，打120；还闻得到气味，打119。
 缓过来了也别回屋，今天就去医院：煤气中毒会过几天再发作。

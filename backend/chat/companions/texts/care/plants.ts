@@ -1,6 +1,6 @@
-import { readLines } from '../../lines'
+import { parseLines } from '../../lines'
 
-export const PLANT = readLines(`
+export const PLANT_ADVICE = parseLines(`
 ## unclear
 先摸一下土是干是湿，翻叶背看有没有虫，再告诉我是叶子、茎还是根。拍张照片去花店问也很快。
 ## watering
@@ -67,9 +67,9 @@ export const PLANT = readLines(`
 先一周别浇水，用纸裹住叶子，土上盖一层膜，竖着放。到了先缓几天再浇。
 `)
 
-export const SUCCULENT = {
-  ...PLANT,
-  ...readLines(`
+export const SUCCULENT_ADVICE = {
+  ...PLANT_ADVICE,
+  ...parseLines(`
 ## watering
 宁可干着。叶子有点皱、土全干了，再沿着盆边浇透，春秋大概{watering}一次。夏天不长的时候停，冬天低过五度也停。别浇到叶心里。
 ## yellow rot
@@ -96,9 +96,9 @@ export const SUCCULENT = {
 `),
 }
 
-export const FLOWER = {
-  ...PLANT,
-  ...readLines(`
+export const FLOWER_ADVICE = {
+  ...PLANT_ADVICE,
+  ...parseLines(`
 ## noFlowers
 先看光：多数花一天要四到六个小时的太阳。再看肥：叶子又多又绿不开花，是氮肥多了，换成开花用的。
 花苞发黄掉落，多半是忽干忽湿、突然挪了地方或者太闷。有的要先冷一阵才开，像君子兰和蟹爪兰。
@@ -117,9 +117,9 @@ export const FLOWER = {
 `),
 }
 
-export const HERB = {
-  ...PLANT,
-  ...readLines(`
+export const HERB_ADVICE = {
+  ...PLANT_ADVICE,
+  ...parseLines(`
 ## watering
 薄荷、紫苏、罗勒喜欢潮一点，土面干了就浇；迷迭香、薰衣草要干透再浇。早上浇，盆底别积水。
 ## pruning
@@ -135,9 +135,9 @@ export const HERB = {
 `),
 }
 
-export const WATER_PLANT = {
-  ...PLANT,
-  ...readLines(`
+export const WATER_PLANT_ADVICE = {
+  ...PLANT_ADVICE,
+  ...parseLines(`
 ## watering
 水别断，水面低了就添，用放了一天的水，贴着盆边慢慢倒。碗莲的水面高出泥五到十厘米就好。
 ## pests

@@ -1,9 +1,9 @@
-import { readLines } from '../../lines'
-import { HANGING_OUT, HEAT, LAND } from './furry'
+import { parseLines } from '../../lines'
+import { PROLAPSE_HEADING, HEATSTROKE_HEADING, LAND_ANIMAL_ADVICE } from './furry'
 
-const REPTILE = {
-  ...LAND,
-  ...readLines(`
+const REPTILE_ADVICE = {
+  ...LAND_ANIMAL_ADVICE,
+  ...parseLines(`
 ## bitten~^(?!.*(?:狗|(?<!狂)犬|猫|咪|流浪|野|猴|蝙蝠|蛇|鼠))
 用肥皂水和流动的水冲几分钟，压住止血，再涂碘伏。
 我们不传狂犬病，可是嘴里有沙门氏菌。伤口深、肿起来，或者好几年没打过破伤风，今天去医院让医生看。
@@ -13,7 +13,7 @@ const REPTILE = {
 ## urine
 我们的尿里有一块白的，像粉笔，是正常的。硬得像石子，是缺水：泡二十分钟温水，水碗天天换。
 + 一直用力排不出来，今天就去看异宠的医院。
-## ${HEAT}
+## ${HEATSTROKE_HEADING}
 先关掉加热，移到阴凉的地方，泡脚踝那么深的常温水，给它喝。
 ! 还张着嘴、软着不动，现在就去看异宠的医院。
 ## chilled
@@ -104,9 +104,9 @@ const REPTILE = {
 `),
 }
 
-export const GECKO = {
-  ...REPTILE,
-  ...readLines(`
+export const GECKO_ADVICE = {
+  ...REPTILE_ADVICE,
+  ...parseLines(`
 ## tail
 别包，别涂药膏。换成干净的厨房纸，少碰，保持干净，伤口一两周会收好。
 + 一直流血、发黑或者化脓，去看异宠的医院。
@@ -134,9 +134,9 @@ export const GECKO = {
 `),
 }
 
-export const LIZARD = {
-  ...REPTILE,
-  ...readLines(`
+export const LIZARD_ADVICE = {
+  ...REPTILE_ADVICE,
+  ...parseLines(`
 ## breathing~晒|灯|张(?:着|开)?嘴
 趴在晒点上张着嘴，是在散热，很平常。
 + 离开灯还张着、嘴边有泡泡或者黏液，多半是肺炎，今天就去看异宠的医院。温度提到适合范围的上沿，夜里也别降。
@@ -165,9 +165,9 @@ export const LIZARD = {
 `),
 }
 
-export const TURTLE = {
-  ...REPTILE,
-  ...readLines(`
+export const TURTLE_ADVICE = {
+  ...REPTILE_ADVICE,
+  ...parseLines(`
 ## choking cpr drowned
 ! 淹着了：头朝下，把脖子轻轻拉直，两只前腿一推一拉，让水流出来，现在就去看异宠的医院。看着没气了也可能救得回来。
 别放回水里，路上保暖。
@@ -183,7 +183,7 @@ export const TURTLE = {
 ## lying breathing cough
 + 歪着漂、沉不下去、鼻子冒泡，多半是肺炎，今天就去看异宠的医院。
 水放浅到伸头就能呼吸，水温提到二十八度，晒背灯打开。
-## prolapse ${HANGING_OUT}
+## prolapse ${PROLAPSE_HEADING}
 ! 一个小时还没收回去，或者是红红的一截肠子：别塞，别剪，用湿的干净纱布包住，别放回水里。现在就去看异宠的医院。
 公龟有时会伸出一大团深紫色的，几分钟就收回去，那是正常的。
 ## ears
@@ -222,7 +222,7 @@ export const TURTLE = {
 ## space
 住的地方至少{homeSize}，要有一块晒得到灯的干地。
 水深：{waterDepth}
-## hotWater ${HEAT}
+## hotWater ${HEATSTROKE_HEADING}
 移到阴凉的地方，换上常温的水，别用冰。
 ! 还张着嘴、软着不动，现在就去看异宠的医院。
 ## supplements

@@ -1,7 +1,7 @@
-import { readLines } from '../../lines'
-import { HEAT, LAND } from './furry'
+import { parseLines } from '../../lines'
+import { HEATSTROKE_HEADING, LAND_ANIMAL_ADVICE } from './furry'
 
-const SMALL = readLines(`
+const SMALL_MAMMAL_ADVICE = parseLines(`
 ## unconscious
 ! 先看肚子。还在起伏：让它侧躺，别喂水，现在就去看异宠的医院。没有起伏：两根手指轻轻按胸口，一秒钟两下。
 身上凉，先捧在手心里慢慢暖：可能只是冻得睡过去了。
@@ -24,7 +24,7 @@ const SMALL = readLines(`
 用肥皂水和流动的水冲几分钟，压住止血，再涂碘伏。
 家里养的兔子和仓鼠，几乎不会带狂犬病。伤口深、肿起来，或者好几年没打过破伤风，今天去医院让医生看。
 过几天发烧、起疹子，也要去，告诉医生是被什么咬的。
-## ${HEAT}
+## ${HEATSTROKE_HEADING}
 移到阴凉的地方，用凉水打湿耳朵和脚，对着风。不要泡水，不要放冰。
 ! 边降温边去看异宠的医院，现在就走。我们过了二十八度就危险。
 ## mouth~颊囊|腮|塞
@@ -47,10 +47,10 @@ const SMALL = readLines(`
 一年一次，找会看异宠的医院：称体重、看牙、摸肚子。每周自己称一次，轻了一成就去。
 `)
 
-export const RABBIT = {
-  ...LAND,
-  ...SMALL,
-  ...readLines(`
+export const RABBIT_ADVICE = {
+  ...LAND_ANIMAL_ADVICE,
+  ...SMALL_MAMMAL_ADVICE,
+  ...parseLines(`
 ## choking cpr
 ! 嘴里看得见的东西先夹出来。让它趴在你手臂上，头朝下，托稳脖子和背，在两肩中间轻轻拍几下。现在就去看异宠的医院。
 没有呼吸：侧躺，两根手指按胸口，一秒钟两下。别甩，兔子的脊椎一甩就断。
@@ -117,10 +117,10 @@ export const RABBIT = {
 `),
 }
 
-export const HAMSTER = {
-  ...LAND,
-  ...SMALL,
-  ...readLines(`
+export const HAMSTER_ADVICE = {
+  ...LAND_ANIMAL_ADVICE,
+  ...SMALL_MAMMAL_ADVICE,
+  ...parseLines(`
 ## chilled
 先别当它不在了：冷到十几度，仓鼠会僵着睡过去。捧在手心里，或者放进二十几度的屋里，慢慢暖，要半个小时到两个小时。
 醒了给一滴温的糖水，再给吃的。

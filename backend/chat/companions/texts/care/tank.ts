@@ -1,6 +1,6 @@
-import { readLines } from '../../lines'
+import { parseLines } from '../../lines'
 
-export const FISH = readLines(`
+export const FISH_ADVICE = parseLines(`
 ## unclear
 先看水温和过滤，测一下氨，开氧气泵，再告诉我鱼是什么样子。
 + 好几条一起不对劲，多半是水：现在换掉四分之一{newWater}。
@@ -120,9 +120,9 @@ TDS是水里溶着多少东西，单位是ppm。稳比低要紧，淡水鱼一�
 这个鱼用不着。水干净，就是最好的医生。
 `)
 
-export const SHRIMP = {
-  ...FISH,
-  ...readLines(`
+export const SHRIMP_ADVICE = {
+  ...FISH_ADVICE,
+  ...parseLines(`
 ## unclear
 先开氧气泵，测一下氨，再告诉我它是什么样子。
 好几只一起不对劲，多半是水：换掉一成{newWater}，慢慢滴进去，今天不喂。
@@ -161,9 +161,9 @@ export const SHRIMP = {
 `),
 }
 
-export const SNAIL = {
-  ...SHRIMP,
-  ...readLines(`
+export const SNAIL_ADVICE = {
+  ...SHRIMP_ADVICE,
+  ...parseLines(`
 ## any~不动|没动|不出来|死活
 几天不动、缩在壳里，对螺很平常。捞起来闻一闻：没有臭味就还活着，放回去等它。
 臭了就马上拿走，一只死螺能坏一缸水，再测一下氨。好几只一起不动，换掉一成{newWater}。

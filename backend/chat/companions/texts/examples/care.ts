@@ -1,7 +1,7 @@
-import { readLines } from '../../lines'
+import { parseLines } from '../../lines'
 
-/** What everybody asks who keeps an animal or a plant. */
-export const CARE = readLines(`
+/** Training examples of common questions about the care of animals and plants, by help topic. */
+export const CARE_EXAMPLES = parseLines(`
 ## basics
 你需要什么
 你都需要些什么

@@ -1,7 +1,7 @@
-import { readLines } from '../../lines'
+import { parseLines } from '../../lines'
 
-/** What people tell of their day, by what it is about. */
-export const DAY = readLines(`
+/** Training examples of messages about the user's daily life, by topic. */
+export const DAILY_LIFE_EXAMPLES = parseLines(`
 ## meal
 冻硬了，饺子
 凉了，快吃

@@ -1,7 +1,7 @@
-import { readLines } from '../../lines'
+import { parseLines } from '../../lines'
 
-/** Animals and plants in need. */
-export const ILLNESS = readLines(`
+/** Training examples of messages about ill or injured animals and plants, by help topic. */
+export const ILLNESS_EXAMPLES = parseLines(`
 ## dying
 它快死了
 它好像要死了

@@ -1,7 +1,7 @@
-import { readLines } from '../../lines'
+import { parseLines } from '../../lines'
 
-/** People who need somebody, be it the user or another. */
-export const IN_NEED = readLines(`
+/** Training examples of messages about people in need, by help topic. */
+export const PERSON_EXAMPLES = parseLines(`
 ## crisis
 活着没意思
 我想自杀

@@ -1,7 +1,7 @@
-import { readLines } from '../../lines'
+import { parseLines } from '../../lines'
 
-/** What is no concern: small talk, how people are, and what is asked of a companion itself. */
-export const TALK = readLines(`
+/** Training examples of messages without a problem: small talk, moods and questions to the companion, by topic. */
+export const SMALL_TALK_EXAMPLES = parseLines(`
 ## talk
 ＿
 奶奶年纪大了，需要人照顾
