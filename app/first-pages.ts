@@ -27,7 +27,7 @@ export const firstPages: PageRoute[] = [
   {
     path: 'pages/splash/splash',
     title: '启动页',
-    page: () => import('./pages/splash/SplashPage.vue'),
+    loadComponent: () => import('./pages/splash/SplashPage.vue'),
     quitOnBack: true,
     noBounce: true,
     noSwipeBack: true,
@@ -35,7 +35,7 @@ export const firstPages: PageRoute[] = [
   {
     path: 'pages/index/index',
     title: '首页',
-    page: () => import('./pages/home/HomePage.vue'),
+    loadComponent: () => import('./pages/home/HomePage.vue'),
     tab: 0,
     quitOnBack: true,
     noScroll: true,
@@ -43,14 +43,14 @@ export const firstPages: PageRoute[] = [
   {
     path: 'pages/profile/profile',
     title: '我的',
-    page: () => import('./pages/mine/MinePage.vue'),
+    loadComponent: () => import('./pages/mine/MinePage.vue'),
     tab: 1,
     quitOnBack: true,
   },
   {
     path: 'pages/login/login',
     title: '登录',
-    page: () => import('./pages/sign-in/SignInPage.vue'),
+    loadComponent: () => import('./pages/sign-in/SignInPage.vue'),
     noScroll: true,
     noBounce: true,
     unitBase: { width: 400, above: 600 },

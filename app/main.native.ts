@@ -41,7 +41,7 @@ const askForPrivacyConsent = () =>
   })
 if (isAndroid && storage.get(PROMPT.key) !== PROMPT.version) await askForPrivacyConsent()
 
-const { connectPhone, followLinks } = await import('./shell/native/connect')
+const { connectPhone, onLinkOpened: followLinks } = await import('./shell/native/connect')
 await connectPhone()
 await import('./main.ts')
 const { openLinkInRunningApp } = await import('./services/outside-links')

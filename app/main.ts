@@ -9,12 +9,12 @@ import './pages/splash/SplashPage.vue'
 import './pages/home/HomePage.vue'
 import { ENTRY_PAGE, HOME_PAGE, firstPages, tabs } from './first-pages'
 import { startServices } from './services/app-start'
-import { guardFirstPage, startLoginGuard } from './services/login-guard'
-import { onAppHide, onAppShow, startAppLife } from './shell/app-life'
+import { requireLoginForFirstPage, startLoginGuard } from './services/login-guard'
+import { onAppHide, onAppShow, watchAppVisibility } from './shell/app-life'
 import { log } from './shell/log'
-import { keepAppOffline } from './shell/offline'
-import { loadInTime } from './shell/on-demand'
-import { completeRoutes, startPages, topPage } from './shell/page-stack'
+import { enableOfflineUse } from './shell/offline'
+import { loadWithRetries } from './shell/on-demand'
+import { loadRemainingRoutes, startRouter, topPage } from './shell/page-stack'
 import { tabBar } from './shell/tab-bar'
 
 window.addEventListener('unhandledrejection', ({ reason }) => log('error', 'main', '未处理的错误:', reason))
@@ -22,17 +22,17 @@ window.addEventListener('unhandledrejection', ({ reason }) => log('error', 'main
 tabBar.tabs = tabs
 startLoginGuard()
 startServices()
-startAppLife()
+watchAppVisibility()
 
 async function loadChatModules() {
-  const { followChats } = await import('./data/chat/chat-list')
+  const { startChatListUpdates: followChats } = await import('./data/chat/chat-list')
   const { chatWebSocketManager } = await import('./services/chat-connection')
   return { followChats, chatWebSocketManager }
 }
 
 /** Connects the chat. Its code is loaded only after the first page, because users can't chat before. */
 async function startChats() {
-  const { followChats, chatWebSocketManager } = await loadInTime(loadChatModules)
+  const { followChats, chatWebSocketManager } = await loadWithRetries(loadChatModules)
   followChats()
   chatWebSocketManager.init()
   onAppShow(chatWebSocketManager.onAppShow)
@@ -42,23 +42,25 @@ async function startChats() {
 async function openFirstPage() {
   // Replaces broken pictures with a drawing. The app also works without this.
   import('./shell/broken-pictures').catch(() => {})
-  await startPages(firstPages, {
+  await startRouter(firstPages, {
     entry: ENTRY_PAGE,
     home: HOME_PAGE,
-    moreRoutes: async () => (await import('./routes')).routes,
+    fetchMoreRoutes: async () => (await import('./routes')).routes,
   })
-  guardFirstPage()
+  requireLoginForFirstPage()
   createApp(App).mount('#app')
   // Loads the routes of all other pages now, before the user opens one.
-  await loadInTime(completeRoutes)
+  await loadWithRetries(loadRemainingRoutes)
   import('./shell/full-fields').catch(() => {})
-  import('./shell/storage-on-disk').then(({ keepStorageOnDisk }) => keepStorageOnDisk()).catch(() => {})
+  import('./shell/storage-on-disk')
+    .then(({ startStorageBackup: keepStorageOnDisk }) => keepStorageOnDisk())
+    .catch(() => {})
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
 setTimeout(startChats, 1000)
 // Removes the opening picture when the first page is drawn.
 watch(
-  () => topPage()?.drawn,
+  () => topPage()?.isReady,
   (drawn) => drawn && document.getElementById('opening')?.remove(),
   { flush: 'post', immediate: true },
 )
@@ -71,12 +73,14 @@ const preloadSpacePage = () => import('./pages/space-detail/SpaceDetailPage.vue'
  * tries it again.
  */
 async function runDelayedTasks() {
-  void import('./data/pets/photo-uploads').then(({ resumeUploads }) => resumeUploads()).catch(() => {})
-  void import('./data/general/chosen-pictures').then(({ resumePictures }) => resumePictures()).catch(() => {})
+  void import('./data/pets/photo-uploads').then(({ restoreUploads: resumeUploads }) => resumeUploads()).catch(() => {})
+  void import('./data/general/chosen-pictures')
+    .then(({ resumePendingPictures: resumePictures }) => resumePictures())
+    .catch(() => {})
   // Not at the first visit, because its thirty files would delay the page that the user opens next. The service worker
   // then loads them with low priority.
   if (navigator.serviceWorker?.controller) await preloadSpacePage()
-  await keepAppOffline().catch((error) => log('warn', 'main', '离线副本未能保存:', error))
+  await enableOfflineUse().catch((error) => log('warn', 'main', '离线副本未能保存:', error))
   await preloadSpacePage()
 }
 if (import.meta.env.PROD) setTimeout(runDelayedTasks, 3000)

@@ -7,7 +7,7 @@ import type { Picture } from './draw'
 import { iconFiles } from './icons'
 import { pictures } from './pictures'
 import { readRegionTree } from './regions'
-import { hasManyPixels, render } from './render'
+import { hasManyPixels, renderPicture } from './render'
 import { createChime, createSilence } from './sounds'
 import { stickerLayers, formatStickerPlan } from './stickers'
 
@@ -22,7 +22,7 @@ interface FileGenerator {
 }
 
 const pictureFiles: [string, FileGenerator][] = Object.entries({ ...pictures, ...stickerLayers }).map(
-  ([path, picture]) => [path, Object.assign(() => render(path, picture), { source: picture })],
+  ([path, picture]) => [path, Object.assign(() => renderPicture(path, picture), { source: picture })],
 )
 
 /** All generated files: their path below `public/static/`, and the function that creates the content. */

@@ -72,7 +72,7 @@ export const hasManyPixels = ({ width, height }: Picture) => width * height > 85
 /**
  * Renders a picture in the format of the file name (`.svg`, `.jpg`, `.png`), or several pictures as an animated GIF.
  */
-export async function render(fileName: string, picture: Picture | Picture[]) {
+export async function renderPicture(fileName: string, picture: Picture | Picture[]) {
   if (Array.isArray(picture)) {
     const frames = await Promise.all(picture.map(buildSvg))
     return sharp(frames, { join: { animated: true } })

@@ -4,7 +4,7 @@ import { ACCOUNTS } from './users/accounts'
 import { publishAgreement } from './users/agreements'
 import { publishVersion } from './users/app-versions'
 import { type Backend, GONE, type Input, ok, type PicturePlan, refuse } from './core/area'
-import { sessionsOf, TOKEN_PATTERN } from './users/sessions'
+import { createSessions, TOKEN_PATTERN } from './users/sessions'
 import { SMS_CODES } from './core/sms'
 
 /** How the backend treats the next request to a path. */
@@ -31,7 +31,7 @@ const maskTokens = <T>(value: T): T => value && JSON.parse(JSON.stringify(value)
  * with `CONTROL=1`, because anybody could use them.
  */
 export function addTestControls(site: FastifyInstance, { store, bus }: Pick<Backend, 'store' | 'bus'>) {
-  const sessions = sessionsOf(store)
+  const sessions = createSessions(store)
   const codes = store.open(SMS_CODES)
   let recordedRequests: unknown[] = []
   let replyPlans: ReplyPlan[] = []
@@ -78,7 +78,7 @@ export function addTestControls(site: FastifyInstance, { store, bus }: Pick<Back
   })
 
   site.post('/control/tokens', ({ input }) => {
-    sessions.expireAll(requireUser(input).id, Boolean(input.all.revoke))
+    sessions.expireAll(requireUser(input).id, Boolean(input.fields.revoke))
     return ok()
   })
 
@@ -87,12 +87,12 @@ export function addTestControls(site: FastifyInstance, { store, bus }: Pick<Back
   site.post('/control/version', ({ input }) => ok(publishVersion(store, input)))
 
   site.post('/control/device', ({ input }) => {
-    if (!bus.emit('control-device', { ...input.all, id: input.text('id') })) refuse(GONE, 'no devices here')
+    if (!bus.emit('control-device', { ...input.fields, id: input.text('id') })) refuse(GONE, 'no devices here')
     return ok()
   })
 
   site.post('/control/chat', ({ input }) => {
-    bus.emit('control-chat', { ...input.all, userId: requireUser(input).id })
+    bus.emit('control-chat', { ...input.fields, userId: requireUser(input).id })
     return ok()
   })
 
@@ -109,7 +109,7 @@ export function addTestControls(site: FastifyInstance, { store, bus }: Pick<Back
   })
 
   site.post('/control/sockets', ({ input }) => {
-    if (input.all.drop) for (const socket of site.websocketServer.clients) socket.terminate()
+    if (input.fields.drop) for (const socket of site.websocketServer.clients) socket.terminate()
     return ok()
   })
 

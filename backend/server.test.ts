@@ -8,7 +8,7 @@ import { ACCOUNTS, XIAOLIN } from './users/accounts'
 import { buildServer } from './server'
 import { MAIN_TANK } from './spaces/sample-homes'
 import { Store } from './core/store'
-import { createClient, newDataDir, startBackend } from './testing'
+import { createClient, createDataDir, startBackend } from './testing'
 
 const USER = '/app-api/member/user/get'
 const UNREAD = '/app-api/system/notify-message/get-unread-count'
@@ -24,7 +24,7 @@ beforeEach(() => backend.control('reset', {}))
 afterAll(() => backend.stop())
 
 test('keeps everything that it has confirmed when the process is killed', async () => {
-  const dataDir = newDataDir()
+  const dataDir = createDataDir()
   const child = spawn(process.execPath, ['--import', 'tsx', 'main.ts'], {
     cwd: fileURLToPath(new URL('.', import.meta.url)),
     env: { ...process.env, DATA_DIR: dataDir, PORT: '0', CONTROL: '1' },
@@ -72,7 +72,7 @@ test('keeps everything that it has confirmed when the process is killed', async 
 }, 30_000)
 
 test('returns URLs of pictures with the host name that the client has used, also behind a proxy', async () => {
-  const dataDir = newDataDir()
+  const dataDir = createDataDir()
   const store = new Store(dataDir)
   const picture = '/api/files/0b5d9f0e-3c5b-4f0e-9d57-1f6f2d1c7a11.png'
   store
@@ -189,7 +189,7 @@ test('users can read and change only their own notices', async () => {
 })
 
 test('limits how much data a user can send in a day, and how many SMS codes a phone can request', async () => {
-  const { owner, stranger } = await backend.signInSamples()
+  const { owner, stranger } = await backend.signInSampleUsers()
   const create = (token: string, feature: string) =>
     backend.call('/app-api/pet/pet/create', { token, body: { name: '年糕', catatoryId: 5, feature } })
   const markRead = () =>
@@ -207,7 +207,7 @@ test('limits how much data a user can send in a day, and how many SMS codes a ph
 })
 
 test('counts URLs, fields next to a file and empty records towards the daily limit', async () => {
-  const { owner, stranger: token } = await backend.signInSamples()
+  const { owner, stranger: token } = await backend.signInSampleUsers()
   const path = `/app-api/system/notify-message/update-all-read?note=${'a'.repeat(14_000)}`
   const headers = { 'content-type': 'multipart/form-data; boundary=line' }
   const markRead = () => backend.call(path, { token, method: 'PUT', headers })
@@ -230,7 +230,7 @@ test('counts URLs, fields next to a file and empty records towards the daily lim
 })
 
 test("a user who sends hundreds of requests at once doesn't delay the others", async () => {
-  const { owner, stranger } = await backend.signInSamples()
+  const { owner, stranger } = await backend.signInSampleUsers()
   let answered = 0
   const many = Array.from({ length: 300 }, () => backend.call(UNREAD, { token: stranger }).then(() => answered++))
   await Promise.race(many)
@@ -240,7 +240,7 @@ test("a user who sends hundreds of requests at once doesn't delay the others", a
 })
 
 test('limits the size of the requests that one user sends at the same time, until the phones disconnect', async () => {
-  const { owner, stranger } = await backend.signInSamples()
+  const { owner, stranger } = await backend.signInSampleUsers()
   const create = async (token: string) => (await backend.call('/app-api/pet/pet/create', { token, body: {} })).msg
   const phones = Array.from({ length: 25 }, () => {
     const phone = connect(Number(new URL(backend.url).port), 'localhost').on('error', () => {})
@@ -375,7 +375,7 @@ test.each([
   ['https://localhost:5173', true, 403],
   ['https://localhost.example', true, 403],
 ])('answers a request from a page at %s, with packaged apps allowed: %s', async (origin, packagedApp, code) => {
-  const server = await buildServer({ dataDir: newDataDir(), packagedApp })
+  const server = await buildServer({ dataDir: createDataDir(), packagedApp })
   const url = '/api/app-api/member/auth/send-sms-code'
   const preflight = await server.inject({
     method: 'OPTIONS',
@@ -398,7 +398,7 @@ test.each([
 
 describe('the routes for tests', () => {
   test('exist only with the option `control`', async () => {
-    const plain = await buildServer({ dataDir: newDataDir() })
+    const plain = await buildServer({ dataDir: createDataDir() })
     expect((await plain.inject('/control/requests')).statusCode).toBe(404)
     await plain.close()
   })

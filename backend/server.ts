@@ -12,7 +12,7 @@ import { agreements } from './users/agreements'
 import { albums } from './pets/albums'
 import { appVersions } from './users/app-versions'
 import { assistants } from './ai/assistants'
-import { type Area, type Events, Input, NOT_POSSIBLE, Refusal, refuse, TOO_LONG } from './core/area'
+import { type RouteModule, type Events, Input, NOT_POSSIBLE, Refusal, refuse, TOO_LONG_MESSAGE } from './core/area'
 import { bindings } from './spaces/bindings'
 import { cart } from './shop/cart'
 import { categories } from './pets/categories'
@@ -34,7 +34,7 @@ import {
   createHttpServer,
   limitUnreadReplies,
   queueRequests,
-  tokenOf,
+  readAccessToken,
 } from './core/door'
 import { feedback } from './users/feedback'
 import { files, MAX_FILE_SIZE } from './core/files'
@@ -60,7 +60,7 @@ import { handleIdempotencyKeys } from './core/repeats'
 import { reviews } from './shop/reviews'
 import { rewards } from './shop/rewards'
 import { scenes } from './devices/scenes'
-import { sessionsOf } from './users/sessions'
+import { createSessions } from './users/sessions'
 import { shares } from './spaces/shares'
 import { signIn } from './users/sign-in'
 import { builtApp } from './core/site'
@@ -72,7 +72,7 @@ import { topics } from './community/topics'
 import { usage } from './users/usage'
 
 /** All route modules. Add new ones here. */
-const routeModules: Area[] = [
+const routeModules: RouteModule[] = [
   signIn,
   accounts,
   profiles,
@@ -162,7 +162,7 @@ export interface ServerOptions {
 export async function buildServer({ dataDir, control, packagedApp }: ServerOptions) {
   const store = new Store(dataDir)
   const bus = new EventEmitter<Events>()
-  const sessions = sessionsOf(store)
+  const sessions = createSessions(store)
 
   const site = Fastify({
     bodyLimit: MAX_BODY_SIZE,
@@ -183,7 +183,7 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
 
   site.decorateRequest('user', {
     getter(this: FastifyRequest) {
-      return sessions.userOf(tokenOf(this)) ?? refuse(401, '账号未登录')
+      return sessions.findUser(readAccessToken(this)) ?? refuse(401, '账号未登录')
     },
   })
   site.decorateRequest('input', {
@@ -198,13 +198,13 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   site.setErrorHandler(async (error: Error & { statusCode?: number; code?: unknown }, request, reply) => {
     // Waits here for the changes of the request, and ignores an error. Otherwise the `onSend` hook would throw the same
     // error and replace this reply.
-    await store.saved().catch(() => {})
+    await store.waitUntilSaved().catch(() => {})
     const sendRefusal = (code: unknown, msg: string) => reply.code(200).send({ code, msg, data: null })
     if (error instanceof Refusal) return sendRefusal(error.code, error.message)
     if (['SQLITE_FULL', 'ENOSPC'].includes(String(error.code)))
       return sendRefusal(NOT_POSSIBLE, '服务器空间已满，内容没有保存')
     // Sent as a refusal, because for HTTP 413 the app would report a problem with the server.
-    if (error.statusCode === 413) return sendRefusal(NOT_POSSIBLE, TOO_LONG)
+    if (error.statusCode === 413) return sendRefusal(NOT_POSSIBLE, TOO_LONG_MESSAGE)
     const status = error.statusCode ?? 500
     if (status >= 500) console.error(request.method, request.url.split('?')[0], error)
     return reply
@@ -236,18 +236,18 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   api.addHook('onRoute', (route) => {
     const { handler } = route
     route.handler = function (...call) {
-      return store.run(() => handler.apply(this, call))
+      return store.runTransaction(() => handler.apply(this, call))
     }
   })
   handleIdempotencyKeys(api, store)
   // Reads the rest of a refused upload. Otherwise the next request on the same connection would have to wait.
   api.addHook('onResponse', async ({ raw }) => void raw.unpipe().resume())
   // Sends each reply only after all changes are on the disk, so that a crash can't undo what the client was told.
-  api.addHook('onSend', () => store.saved())
+  api.addHook('onSend', () => store.waitUntilSaved())
   for (const addRoutes of routeModules) {
     await addRoutes({ api, site, store, bus, dataDir })
     // Lets the start fail if the disk is full. Otherwise the backend would run without the sample content.
-    await store.saved()
+    await store.waitUntilSaved()
   }
   compressReplies(api)
   limitUnreadReplies(api)

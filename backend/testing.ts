@@ -12,14 +12,14 @@ const temporaryFolders: string[] = []
 afterAll(() => temporaryFolders.forEach((folder) => rmSync(folder, { recursive: true, force: true })))
 
 /** Creates a folder for records and uploaded files. It is removed after all tests of the file. */
-export function newDataDir() {
+export function createDataDir() {
   const folder = mkdtempSync(join(tmpdir(), 'backend-'))
   temporaryFolders.push(folder)
   return folder
 }
 
 /** Starts a backend on a free port, with the routes for tests from `control.ts`. */
-export async function startBackend(dataDir = newDataDir()) {
+export async function startBackend(dataDir = createDataDir()) {
   const server = await buildServer({ dataDir, control: true, packagedApp: true })
   await server.listen({ port: 0 })
   return {
@@ -30,7 +30,7 @@ export async function startBackend(dataDir = newDataDir()) {
 }
 
 /** Starts one backend for all tests of a file. Before each test, its records are reset to the sample content. */
-export async function sampleBackend() {
+export async function startSharedBackend() {
   const backend = await startBackend()
   beforeEach(() => backend.control('reset', {}))
   afterAll(() => backend.stop())
@@ -88,5 +88,5 @@ export function createClient(url: string) {
     return { owner: owner.accessToken!, guest: guest.accessToken!, stranger: stranger.accessToken! }
   }
 
-  return { url, send, call, control, signIn, signInSamples: signInSampleUsers }
+  return { url, send, call, control, signIn, signInSampleUsers }
 }

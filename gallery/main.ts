@@ -1,7 +1,7 @@
 import { createApp, type Component } from 'vue'
 import App from '../app/App.vue'
-import { startAppLife } from '../app/shell/app-life'
-import { startPages } from '../app/shell/page-stack'
+import { watchAppVisibility } from '../app/shell/app-life'
+import { startRouter } from '../app/shell/page-stack'
 import { storage } from '../app/shell/storage'
 import '../app/styles/tokens.css'
 import '../app/styles/base.css'
@@ -18,14 +18,14 @@ const getDemoName = (file: string) => file.slice('./demos/'.length, -'.vue'.leng
 // Accepts the privacy policy, so that the app doesn't ask for it here.
 storage.trySet('splash_privacy_consent_v1', 1)
 document.documentElement.dataset.theme = location.search.includes('dark') ? 'dark' : 'light'
-startAppLife()
-void startPages(
+watchAppVisibility()
+void startRouter(
   [
-    { path: 'gallery/', title: 'Gallery', page: () => import('./Contents.vue') },
+    { path: 'gallery/', title: 'Gallery', loadComponent: () => import('./Contents.vue') },
     ...Object.entries(demos).map(([file, page]) => ({
       path: `gallery/${getDemoName(file)}`,
       title: getDemoName(file),
-      page,
+      loadComponent: page,
     })),
   ],
   { entry: '/gallery/' },

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import type { Picture } from '../art/draw'
 import { androidPictures, iosPictures } from '../art/packages'
-import { render } from '../art/render'
+import { renderPicture } from '../art/render'
 import { buildPackagedApp } from '../scripts/prepare.mjs'
 import { androidFiles } from './android'
 import { capacitorConfig } from './frame'
@@ -45,7 +45,7 @@ function writeIfChanged(path: string, content: string | Uint8Array) {
 
 /** Draws a picture as PNG. Opaque pictures get no alpha channel, because Apple's app store refuses icons with one. */
 async function renderPng(picture: Picture) {
-  const image = sharp(await render('picture.svg', picture))
+  const image = sharp(await renderPicture('picture.svg', picture))
   const { isOpaque } = await image.stats()
   return (isOpaque ? image.removeAlpha() : image).png().toBuffer()
 }

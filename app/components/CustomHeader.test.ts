@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { navigateTo, pageStack, startPages, topPage } from '../shell/page-stack'
+import { navigateTo, pageStack, startRouter, topPage } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
-import { blankPage, mountComponent, tap } from '../testing/mount'
+import { blankPage, mountComponent, tapButton } from '../testing/mount'
 import CustomHeader from './CustomHeader.vue'
 
 afterEach(() => void (simulatedPhone.statusBar = 0))
@@ -17,20 +17,20 @@ test('goes back to the previous page, or from the first page to the home tab', a
   history.replaceState(null, '', '/pages/chat')
   pageStack.splice(0)
   const table = [
-    { path: 'pages/chat', title: '聊天', page: blankPage },
-    { path: 'pages/index/index', title: '首页', tab: 0, page: blankPage },
+    { path: 'pages/chat', title: '聊天', loadComponent: blankPage },
+    { path: 'pages/index/index', title: '首页', tab: 0, loadComponent: blankPage },
   ]
-  void startPages(table, { entry: '/pages/chat', home: '/pages/index/index' })
+  void startRouter(table, { entry: '/pages/chat', home: '/pages/index/index' })
   const onBack = vi.fn()
   const { props } = mountComponent(CustomHeader, { showBack: true, backAction: 'custom', onBack })
-  await tap('返回')
+  await tapButton('返回')
   expect([onBack.mock.calls.length, topPage()!.route]).toEqual([1, 'pages/chat'])
   props.backAction = 'back'
   await nextTick()
-  await tap('返回')
+  await tapButton('返回')
   expect(topPage()!.route).toBe('pages/index/index')
   await navigateTo('/pages/chat')
-  await tap('返回')
+  await tapButton('返回')
   expect(pageStack.map(({ route }) => route)).toEqual(['pages/index/index'])
   expect(onBack).toHaveBeenCalledOnce()
 })

@@ -1,4 +1,4 @@
-import { send } from '../shell/http'
+import { sendHttpRequest } from '../shell/http'
 
 /**
  * The outline (an SVG path) of each loaded icon, by its name. The build finds the icon names in each file and adds the
@@ -17,7 +17,7 @@ export const findIcon = (name: string): string | undefined => outlines[name]
 export async function loadIcon(name: string): Promise<string | undefined> {
   const [, shortName, firstCharacter] = name.match(/^ri:(([a-z0-9])[a-z0-9-]*)$/) ?? []
   if (!shortName) return undefined
-  const { body } = await send({ url: `/static/icons/${firstCharacter}.json` }).catch(() => ({ body: null }))
+  const { body } = await sendHttpRequest({ url: `/static/icons/${firstCharacter}.json` }).catch(() => ({ body: null }))
   const outline = (body as Record<string, string> | null)?.[shortName]
   if (outline) outlines[name] = outline
   return outline

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { overlays, hideToast, showToast } from '../shell/overlays'
-import { attempt, troubleWith } from './attempt'
+import { sendOrShowError, sendAndGetError } from './attempt'
 
 test('returns false after an error, and shows its message in a toast', async () => {
   hideToast()
   const getToastAfter = async (sendRequest: () => object) => {
-    expect(await attempt(async () => sendRequest(), { failed: '修改失败' })).toBe(false)
+    expect(await sendOrShowError(async () => sendRequest(), { failed: '修改失败' })).toBe(false)
     return overlays.toast?.title
   }
   expect(await getToastAfter(() => ({}))).toBe('修改失败')
@@ -16,6 +16,6 @@ test('returns false after an error, and shows its message in a toast', async () 
 test('returns the error message for a dialog, and hides a toast with the same text', async () => {
   hideToast()
   const sendRefusedRequest = async () => (showToast({ title: '空间已满' }), {})
-  expect(await troubleWith(sendRefusedRequest, { failed: '修改失败' })).toBe('空间已满')
+  expect(await sendAndGetError(sendRefusedRequest, { failed: '修改失败' })).toBe('空间已满')
   expect(overlays.toast).toBeNull()
 })

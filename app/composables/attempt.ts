@@ -6,7 +6,7 @@ import { isConnected } from '../shell/network'
  * Returns the message of an error to show to the user, or `fallback` if it has none. Without a network connection, the
  * message always says that the user is offline.
  */
-export const reasonOf = (error: unknown, fallback: string): string =>
+export const getErrorOrOfflineMessage = (error: unknown, fallback: string): string =>
   isConnected() ? getErrorMessage(error, fallback) : '您的网络故障了，请检查网络再试'
 
 interface ErrorTexts {
@@ -25,7 +25,7 @@ function hideNewToast(previous: typeof overlays.toast): void {
 }
 
 /** Sends a request that changes data. Resolves to null if it succeeds, otherwise to an error message for the user. */
-export async function troubleWith(
+export async function sendAndGetError(
   sendRequest: () => Promise<ApiResponse | void>,
   { failed, refused = failed }: ErrorTexts,
 ): Promise<string | null> {
@@ -39,7 +39,7 @@ export async function troubleWith(
     return getErrorMessage(reply, toastText || refused)
   } catch (error) {
     hideNewToast(previousToast)
-    return reasonOf(error, failed)
+    return getErrorOrOfflineMessage(error, failed)
   }
 }
 
@@ -51,24 +51,24 @@ interface RequestTexts extends ErrorTexts {
 }
 
 /** Sends a request that changes data. Resolves to true if it succeeds. Otherwise shows the error in a toast. */
-export async function attempt(
+export async function sendOrShowError(
   sendRequest: () => Promise<ApiResponse>,
   { loading, ...texts }: RequestTexts,
 ): Promise<boolean> {
   const hideLoading = loading && showLoading(loading)
-  const errorMessage = await troubleWith(sendRequest, texts)
+  const errorMessage = await sendAndGetError(sendRequest, texts)
   if (hideLoading) hideLoading()
   if (errorMessage) showToast({ title: errorMessage })
   return errorMessage === null
 }
 
 /** Requests data and returns it. If that fails or the data is empty, shows an error toast and returns undefined. */
-export async function answerTo<Data>(
+export async function getDataOrShowError<Data>(
   sendRequest: () => Promise<ApiResponse<Data>>,
   texts: RequestTexts,
 ): Promise<Data | undefined> {
   let data: Data | undefined
-  await attempt(async () => {
+  await sendOrShowError(async () => {
     const reply = await sendRequest()
     if (!hasSucceeded(reply)) return reply
     data = reply.data

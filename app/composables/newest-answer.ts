@@ -1,14 +1,14 @@
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
-import { isGone, hasSucceeded, type ApiResponse } from '../services/reply'
+import { isGoneError, hasSucceeded, type ApiResponse } from '../services/reply'
 import { getSessionNumber, onSessionEnd } from '../services/session'
 import { TransportFailure } from '../shell/http'
-import { reasonOf } from './attempt'
+import { getErrorOrOfflineMessage } from './attempt'
 
 interface LoadResult<Data> {
   /** The loaded data, or undefined after an error. */
-  answer?: Data
+  data?: Data
   /** Error message for the user, or "". */
-  trouble: string
+  errorMessage: string
   /** Whether the data was deleted or the user may no longer see it. */
   isGone: boolean
   /** Whether the backend could be reached, but has not returned the data. */
@@ -16,7 +16,7 @@ interface LoadResult<Data> {
 }
 
 /** Returns the data of a successful reply. Throws if there was an error or there is no data. */
-export function dataOf<Data>(reply: ApiResponse<Data>): Data {
+export function requireData<Data>(reply: ApiResponse<Data>): Data {
   if (!hasSucceeded(reply)) throw reply
   // The reply itself can't be thrown here, because its `msg` says that the request was successful.
   if (reply.data === undefined || reply.data === null) throw new Error()
@@ -27,9 +27,9 @@ interface LatestLoaderOptions {
   /** Returns the values that decide what is loaded, such as an id or a selected tab. */
   dependsOn?: () => unknown
   /** Called when the result of `dependsOn` has changed since the last request. Should load again. */
-  startOver: () => void
+  reload: () => void
   /** Called at sign-out. Should remove the user's data from the screen. */
-  forget: () => void
+  clear: () => void
   /** Error message for errors that have none. */
   failed?: string
 }
@@ -38,12 +38,7 @@ interface LatestLoaderOptions {
  * Creates a loader for data that is requested repeatedly. Only the reply to the latest request counts. A reply is also
  * ignored if the user has signed out, the component was unmounted, or `dependsOn` has changed.
  */
-export function createQuestions({
-  dependsOn,
-  startOver: reload,
-  forget: clear,
-  failed = '加载失败',
-}: LatestLoaderOptions) {
+export function createLatestLoader({ dependsOn, reload, clear, failed = '加载失败' }: LatestLoaderOptions) {
   let latestRequest = 0
   const getDependencies = () => JSON.stringify([dependsOn?.()])
   let requestedDependencies: string | undefined
@@ -71,10 +66,10 @@ export function createQuestions({
     requestedDependencies = getDependencies()
     const session = getSessionNumber()
     const result = await sendRequest().then(
-      (data): LoadResult<Data> => ({ answer: data, trouble: '', isGone: false, isRefused: false }),
+      (data): LoadResult<Data> => ({ data, errorMessage: '', isGone: false, isRefused: false }),
       (error): LoadResult<Data> => ({
-        trouble: reasonOf(error, failed),
-        isGone: isGone(error),
+        errorMessage: getErrorOrOfflineMessage(error, failed),
+        isGone: isGoneError(error),
         isRefused: !(error instanceof TransportFailure),
       }),
     )
@@ -83,5 +78,5 @@ export function createQuestions({
     return isCurrent ? result : null
   }
 
-  return { ask: load, cancel }
+  return { load, cancel }
 }

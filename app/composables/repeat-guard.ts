@@ -1,22 +1,22 @@
-import { DOUBLE_TAP } from '../shell/useSecondTaps'
+import { DOUBLE_TAP_MS } from '../shell/useSecondTaps'
 
 /** Creates a guard that accepts a tap and ignores all taps within the next `milliseconds`, such as a double tap. */
-export function createRepeatGuard(milliseconds = DOUBLE_TAP) {
+export function createRepeatGuard(milliseconds = DOUBLE_TAP_MS) {
   let blockedUntil = 0
   return {
     /** Returns whether a tap should be handled. If so, the next taps are ignored for a moment. */
-    pass(): boolean {
+    acceptTap(): boolean {
       const now = performance.now()
       if (now < blockedUntil) return false
       blockedUntil = now + milliseconds
       return true
     },
     /** Ignores taps for a moment, without a tap before. */
-    close(): void {
+    ignoreNextTaps(): void {
       blockedUntil = performance.now() + milliseconds
     },
     /** Accepts the next tap immediately, for example after a sheet was opened again. */
-    reset(): void {
+    acceptNextTap(): void {
       blockedUntil = 0
     },
   }

@@ -5,15 +5,15 @@ import { getUserInfo, isLoggedIn as isSignedIn, onSessionEnd, onUserInfoChange }
 import type { ResponseCache } from '../services/response-cache'
 import { storage } from '../shell/storage'
 import { useRecord } from './useRecord'
-import { useSecondTries } from './useUpkeep'
+import { useAutoRetry } from './useUpkeep'
 
 const userCache = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as ResponseCache
 
 /** Returns the record of the signed-in user: first the stored one, then the current one from the backend. */
 export function useAccount() {
   const isLoggedIn = ref(isSignedIn())
-  const user = useRecord<StoredUser>(loadUser, { copy: userCache })
-  useSecondTries(() => user)
+  const user = useRecord<StoredUser>(loadUser, { cache: userCache })
+  useAutoRetry(() => user)
   watch(() => user.data.value?.avatar, cacheImage)
 
   function checkLoginStatus() {

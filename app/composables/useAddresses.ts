@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { listAddresses, viewAddress, type AddressView } from '../data/shop/address'
+import { listAddresses, toAddressView, type AddressView } from '../data/shop/address'
 import { createResponseCache } from '../services/response-cache'
 import { useRecord } from './useRecord'
 
@@ -8,9 +8,9 @@ export function useAddresses() {
   const addresses = useRecord<{ list: AddressView[] }>(
     async () => {
       const { data, ...reply } = await listAddresses()
-      return { ...reply, data: data && { list: await Promise.all(data.map(viewAddress)) } }
+      return { ...reply, data: data && { list: await Promise.all(data.map(toAddressView)) } }
     },
-    { copy: createResponseCache('addresses'), failed: '加载地址失败' },
+    { cache: createResponseCache('addresses'), failed: '加载地址失败' },
   )
   return { addresses, addressList: computed(() => addresses.data.value?.list ?? []) }
 }

@@ -1,5 +1,5 @@
 import { onScopeDispose, readonly, ref, shallowRef, watch } from 'vue'
-import { forgetChat } from '../data/chat/chat-list'
+import { removeChatFromPhone } from '../data/chat/chat-list'
 import { getConversation } from '../data/chat/conversation'
 import { chatCache, toChatMember, type ChatListItem } from '../services/chat-cache'
 import { chatWebSocketManager } from '../services/chat-connection'
@@ -7,7 +7,7 @@ import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
 import { closePage } from '../shell/page-stack'
 import { useRecord } from './useRecord'
-import { useUpkeep } from './useUpkeep'
+import { useAutoRefresh } from './useUpkeep'
 
 /**
  * Returns the name, members and settings of a chat, but not its messages: first from the cache, then from the backend.
@@ -22,7 +22,7 @@ export function useChat(chatId: string, chatType?: string) {
 
   /** Closes the page of a deleted chat. The chat was deleted on another phone, or because its pet was deleted. */
   function leaveDeletedChat() {
-    forgetChat(chatId)
+    removeChatFromPhone(chatId)
     showToast({ title: '这个聊天或它的宠物已删除' })
     if (page) void closePage(page)
   }
@@ -45,11 +45,11 @@ export function useChat(chatId: string, chatType?: string) {
   })
 
   watch(
-    () => page?.shown ?? true,
+    () => page?.isShown ?? true,
     (isShown) => isShown && readCache(),
     { immediate: true, flush: 'sync' },
   )
-  useUpkeep(() => conversation)
+  useAutoRefresh(() => conversation)
   onScopeDispose(chatWebSocketManager.onChatInfoUpdate((update) => update.chatId === chatId && readCache()))
   // The backend may refuse a message because the chat was deleted, so load the chat again.
   onScopeDispose(

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { requireLogin } from '../services/auth'
 import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
-import { DOUBLE_TAP } from '../shell/useSecondTaps'
+import { DOUBLE_TAP_MS } from '../shell/useSecondTaps'
 
 /**
  * Runs operations that need a signed-in user, such as likes, on pages that everybody can read. Otherwise opens the
@@ -12,7 +12,7 @@ import { DOUBLE_TAP } from '../shell/useSecondTaps'
  *     const operations = useOperations()
  *     const like = () => operations.run('like', async () => { if (await sendOrShowError(…)) … })
  */
-export function useDeeds(
+export function useOperations(
   /** Returns why no operation is possible at the moment, as a text for the user, or "". */
   getBlockReason = () => '',
 ) {
@@ -32,7 +32,8 @@ export function useDeeds(
 
   async function run(name: string, operation: () => Promise<unknown>): Promise<void> {
     const now = performance.now()
-    if (runningNames.has(name) || now - (startTimes.get(name) ?? -DOUBLE_TAP) < DOUBLE_TAP || !ensureAllowed()) return
+    if (runningNames.has(name) || now - (startTimes.get(name) ?? -DOUBLE_TAP_MS) < DOUBLE_TAP_MS || !ensureAllowed())
+      return
     startTimes.set(name, now)
     runningNames.add(name)
     try {
@@ -42,5 +43,5 @@ export function useDeeds(
     }
   }
 
-  return { mayAct: ensureAllowed, run, isRunning: (name: string): boolean => runningNames.has(name) }
+  return { ensureAllowed, run, isRunning: (name: string): boolean => runningNames.has(name) }
 }

@@ -3,7 +3,7 @@ import { defineComponent, h } from 'vue'
 import FormField from '../components/forms/FormField.vue'
 import SubmitButton from '../components/forms/SubmitButton.vue'
 import { storage } from '../shell/storage'
-import { mountComponent, tap, unmountAll } from '../testing/mount'
+import { mountComponent, tapButton, unmountAll } from '../testing/mount'
 import { useForm } from './useForm'
 
 const sent: string[] = []
@@ -11,15 +11,15 @@ let finishSending: (isSaved: boolean) => void
 
 const Form = defineComponent(() => {
   const { values, errors, isBusy, submit } = useForm({
-    start: { name: '' },
+    initialValues: { name: '' },
     rules: { name: (name) => (name.trim() ? '' : '请输入名字') },
-    draft: 'test',
+    draftName: 'test',
     send: ({ name }) => {
       sent.push(name)
       return new Promise((resolve) => (finishSending = resolve))
     },
     // Never resolves, like a page that shows "Saved" until the user closes the app.
-    done: () => new Promise(() => {}),
+    onSent: () => new Promise(() => {}),
   })
   const field = () =>
     h(FormField, {
@@ -49,14 +49,14 @@ function openForm() {
 test('shows an error at the field, sends the form once, and stores the draft until it is sent', async () => {
   const { host, input, type } = openForm()
   expect(host.textContent).not.toContain('请输入名字')
-  await tap('保存')
+  await tapButton('保存')
   await vi.waitFor(() => expect(document.activeElement).toBe(input))
   expect(host.textContent).toContain('请输入名字')
   expect(sent).toEqual([])
 
   type('咪咪')
-  await tap('保存')
-  await tap('保存中')
+  await tapButton('保存')
+  await tapButton('保存中')
   expect(sent).toEqual(['咪咪'])
   finishSending(false)
   await vi.waitFor(() => expect(host.textContent).not.toContain('保存中'))
@@ -64,7 +64,7 @@ test('shows an error at the field, sends the form once, and stores the draft unt
   unmountAll()
   const later = openForm()
   expect(later.input.value).toBe('咪咪')
-  await tap('保存')
+  await tapButton('保存')
   finishSending(true)
   await vi.waitFor(() => expect(storage.keys()).toEqual([]))
   expect(later.host.textContent).toContain('保存中')
@@ -77,7 +77,7 @@ test.each([
   'starts a new draft if the form is opened while it is being sent, and keeps only unsent drafts if the first request %s',
   async (_, isSaved, unsentNames) => {
     openForm().type('咪咪')
-    await tap('保存')
+    await tapButton('保存')
     unmountAll()
     const next = openForm()
     expect(next.input.value).toBe('')
@@ -88,7 +88,7 @@ test.each([
     for (const name of unsentNames) {
       unmountAll()
       expect(openForm().input.value).toBe(name)
-      await tap('保存')
+      await tapButton('保存')
       finishSending(true)
       await vi.waitFor(() => expect(storage.keys()).toHaveLength(unsentNames.length - unsentNames.indexOf(name) - 1))
     }

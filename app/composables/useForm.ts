@@ -4,20 +4,20 @@ import { openDraft } from './drafts'
 
 interface FormOptions<Values extends object> {
   /** Values of the empty form, or of the record that is edited. */
-  start: Values
+  initialValues: Values
   /** Functions that check a value. They return an error message, or "" for a valid value. */
   rules?: { [Name in keyof Values]?: (value: Values[Name], values: Values) => string }
   /** Sends the form. Resolves to true if the backend has saved it. */
   send: (values: Values) => Promise<boolean>
   /** Called after the form was sent, usually closes the page. The form can't be sent again until this is finished. */
-  done?: () => unknown
+  onSent?: () => unknown
   /**
    * Name under which unsent values are stored on the phone. They survive leaving the page, a reload and an expired
    * session. Don't use it for codes and passwords.
    */
-  draft?: string
+  draftName?: string
   /** Whether the values are worth storing. Without this function, every change is stored. */
-  isBegun?: (values: Values) => boolean
+  hasContent?: (values: Values) => boolean
 }
 
 /**
@@ -25,12 +25,12 @@ interface FormOptions<Values extends object> {
  * error of a field, and `SubmitButton`, which shows that the form is being sent.
  */
 export function useForm<Values extends object>({
-  start: initialValues,
+  initialValues,
   rules = {},
   send,
-  done: onSent,
-  draft: draftName,
-  isBegun: hasContent = () => true,
+  onSent,
+  draftName,
+  hasContent: hasContent = () => true,
 }: FormOptions<Values>) {
   const draft = draftName ? openDraft(draftName, initialValues, hasContent) : null
   const values = draft?.values ?? (reactive(initialValues) as Values)
@@ -66,7 +66,7 @@ export function useForm<Values extends object>({
     await sendOnce()
   }
 
-  return { values, errors, isBusy, submit, discard: discardDraft, giveUp: discardDraftUnlessSending }
+  return { values, errors, isBusy, submit, discardDraft, discardDraftUnlessSending }
 }
 
 /** Scrolls to the first field with an error and focuses it. */

@@ -4,7 +4,7 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
  * Returns the rows of a list that should be rendered now. Adds one row per frame, because rendering all rows at once
  * would block scrolling on an old phone.
  */
-export function useGradually<Row extends { id: string | number }>(
+export function useGradualRendering<Row extends { id: string | number }>(
   getRows: () => Row[],
   /** Number of rows that are rendered immediately. Ten rows fill the largest phone. */
   initialCount = 10,

@@ -6,7 +6,7 @@ import { storage } from '../shell/storage'
  * Returns the text of an input field, and stores it on the phone until it is sent. It survives a closed dialog, leaving
  * the page and a reload. Set it to "" after sending. Each name and each user has a text of its own.
  */
-export function useKeptText(getName: () => string) {
+export function useTextDraft(getName: () => string) {
   const getStorageKey = () => buildDraftKey(getName())
   const texts = reactive<Record<string, string>>({})
 

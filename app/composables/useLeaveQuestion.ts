@@ -1,4 +1,4 @@
-import { useAsk, type Question } from '../shell/overlays'
+import { useAskUser, type Question } from '../shell/overlays'
 import { onBackPress, usePage } from '../shell/page'
 import { closePage } from '../shell/page-stack'
 
@@ -21,10 +21,10 @@ export function useLeaveQuestion(
   question: Question = LEAVE_QUESTION,
 ) {
   const page = usePage()!
-  const ask = useAsk()
+  const askUser = useAskUser()
 
   async function leave() {
-    if (hasUnsavedChanges() && !(await ask(question))) return
+    if (hasUnsavedChanges() && !(await askUser(question))) return
     discardDraft()
     await closePage(page)
   }

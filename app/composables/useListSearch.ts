@@ -11,7 +11,7 @@ export function useListSearch() {
     keyword,
     isSearching: computed(() => !!normalizedKeyword.value),
     /** Whether one of the texts contains the keyword. */
-    finds: (...texts: (string | undefined)[]) =>
+    matchesKeyword: (...texts: (string | undefined)[]) =>
       texts.some((text = '') => text.toLowerCase().includes(normalizedKeyword.value)),
     /** Opens or closes the search field, and clears the keyword. */
     toggle(shouldOpen = !isOpen.value) {
@@ -20,4 +20,4 @@ export function useListSearch() {
     },
   }
 }
-export type ListSearch = ReturnType<typeof useListSearch>
+export type ListSearchState = ReturnType<typeof useListSearch>

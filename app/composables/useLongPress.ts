@@ -2,9 +2,9 @@ import { onScopeDispose } from 'vue'
 
 interface LongPressOptions {
   /** Minimum duration of a long press in milliseconds. */
-  after?: number
+  duration?: number
   /** How many px the finger may move in this time. */
-  still?: number
+  maxMove?: number
 }
 
 /**
@@ -14,7 +14,7 @@ interface LongPressOptions {
  */
 export function useLongPress<Target = void>(
   onLongPress: (event: PointerEvent, target: Target) => void,
-  { after: duration = 350, still: maxMove = 10 }: LongPressOptions = {},
+  { duration: duration = 350, maxMove: maxMove = 10 }: LongPressOptions = {},
 ) {
   let currentPress: { timer: ReturnType<typeof setTimeout>; x: number; y: number } | undefined
   let wasLongPress = false
@@ -39,7 +39,7 @@ export function useLongPress<Target = void>(
 
   return {
     /** Returns the event listeners for an element. `target` is passed to `onLongPress`. */
-    listeners: (target: Target) => ({
+    getListeners: (target: Target) => ({
       pointerdown: (event: PointerEvent) => startPress(event, target),
       pointermove: cancelIfMoved,
       pointerup: endPress,
@@ -50,7 +50,7 @@ export function useLongPress<Target = void>(
     /**
      * Whether the current click ends a long press. Call it once in each click handler, because it resets the result.
      */
-    wasLong() {
+    wasLongPress() {
       const result = wasLongPress
       wasLongPress = false
       return result

@@ -2,7 +2,7 @@ import { ref, watch, type Ref } from 'vue'
 import { showToast } from '../shell/overlays'
 import type { PagedList } from './usePagedList'
 
-type Results = Pick<PagedList<{ id: string | number }>, 'isLoading' | 'isKnown' | 'trouble' | 'items' | 'refresh'>
+type Results = Pick<PagedList<{ id: string | number }>, 'isLoading' | 'isKnown' | 'errorMessage' | 'items' | 'refresh'>
 
 /** Lets the user start a new search on a page of search results. A toast says whether there are results. */
 export function useNewSearch(
@@ -24,7 +24,7 @@ export function useNewSearch(
   watch(
     () => getResults().isLoading.value,
     (isLoading) => {
-      const { isKnown, trouble: errorMessage, items } = getResults()
+      const { isKnown, errorMessage, items } = getResults()
       if (isLoading || !shouldShowToast || !isKnown.value || errorMessage.value) return
       shouldShowToast = false
       if (items.value.length) showToast({ title: '搜索完成', icon: 'success', duration: 1000 })

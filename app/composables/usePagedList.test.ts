@@ -64,13 +64,13 @@ test('shows the reply to the latest request, even if an older one arrives later'
 
 test('loads again when the selection changes, and removes the old rows if that fails', async () => {
   const kind = ref('cats')
-  const { requests, list, ids, load } = createList({ choice: () => kind.value })
+  const { requests, list, ids, load } = createList({ dependsOn: () => kind.value })
   await load(list.refresh, page(rows(1, 10), 12))
   kind.value = 'fish'
   await nextTick()
   expect([requests.length, list.isKnown.value, list.hasMore.value]).toEqual([2, false, false])
   requests[1].fail(new Error('今天休息'))
-  await expect.poll(() => list.trouble.value).toBe('今天休息')
+  await expect.poll(() => list.errorMessage.value).toBe('今天休息')
   expect(ids()).toEqual([])
 })
 
@@ -78,7 +78,7 @@ test('keeps the list if the next page fails, and can request that page again', a
   const { requests, list, ids, load } = createList()
   await load(list.refresh, page(rows(1, 10), 12))
   expect(await load(list.loadMore, {})).toBe(false)
-  expect([ids().length, list.troubleWithMore.value, list.trouble.value]).toEqual([10, '加载失败', ''])
+  expect([ids().length, list.loadMoreError.value, list.errorMessage.value]).toEqual([10, '加载失败', ''])
 
   // Another user has added a row at the top, so the last row of page 1 comes again. It also has a new name.
   expect(await load(list.loadMore, page([{ id: '10', name: 'new' }, { id: 11 }, { id: 12 }], 13))).toBe(true)
@@ -159,20 +159,20 @@ test('keeps the rows after the first 100 when the list is refreshed', async () =
 })
 
 test('shows cached rows until the backend replies, and keeps them after an error', async () => {
-  const options: Parameters<typeof createList>[0] = { copy: createResponseCache('rows') }
+  const options: Parameters<typeof createList>[0] = { cache: createResponseCache('rows') }
   const first = createList(options)
   await first.load(first.list.refresh, page(rows(1, 3), 7))
   const { requests, list, ids } = createList(options)
   void list.refresh()
   expect([ids(), list.total.value]).toEqual([[1, 2, 3], 7])
   requests[0].fail({})
-  await expect.poll(() => list.trouble.value).toBe('加载失败')
+  await expect.poll(() => list.errorMessage.value).toBe('加载失败')
   expect([ids(), list.isKnown.value]).toEqual([[1, 2, 3], true])
 
   // The rows are removed if the user may no longer see them.
   void list.refresh()
   requests[1].fail(new RequestFailure(200, GONE, '只有宠物主人可以查看', null))
-  await expect.poll(() => list.trouble.value).toBe('只有宠物主人可以查看')
+  await expect.poll(() => list.errorMessage.value).toBe('只有宠物主人可以查看')
   expect([ids(), list.isKnown.value, createResponseCache('rows').get()]).toEqual([[], false, null])
 })
 
@@ -181,7 +181,7 @@ test.each<[string, (list: ReturnType<typeof createList>) => void]>([
   ['the page was closed', ({ scope }) => scope.stop()],
 ])('ignores a reply after %s', async (_, happens) => {
   saveLoginData({ userId: 1, accessToken: 'a' })
-  const closedList = createList({ copy: createResponseCache('rows') })
+  const closedList = createList({ cache: createResponseCache('rows') })
   const done = closedList.list.refresh()
   happens(closedList)
   closedList.requests[0].answer(page(rows(1, 3), 3))

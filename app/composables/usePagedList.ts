@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import type { ApiResponse, PageQuery } from '../services/reply'
 import type { ResponseCache } from '../services/response-cache'
 import { createPageCounter } from './list-reach'
-import { createQuestions, dataOf } from './newest-answer'
+import { createLatestLoader, requireData } from './newest-answer'
 
 type Identified = { id: string | number }
 
@@ -17,18 +17,18 @@ interface PagedListOptions<Raw, Item> {
    */
   pageSize?: number
   /** Converts the records of a page into the items of the list. May request more data for them. */
-  read?: (records: Raw[]) => Item[] | Promise<Item[]>
+  toItems?: (records: Raw[]) => Item[] | Promise<Item[]>
   /**
    * Requests details that are shown later than the rows themselves. Returns the additional fields with the row's id.
    */
-  complete?: (rows: Item[]) => Promise<(Partial<Item> & Identified)[]>
+  loadDetails?: (rows: Item[]) => Promise<(Partial<Item> & Identified)[]>
   /**
    * Returns the values that decide what the list contains, such as a tab or a search word. The list loads again when
    * they change. Debounce typed text with `useDebounced`.
    */
-  choice?: () => unknown
+  dependsOn?: () => unknown
   /** Stores the first page, which is shown until the backend replies. */
-  copy?: ResponseCache
+  cache?: ResponseCache
   /** Error message for errors that have none. */
   failed?: string
 }
@@ -66,14 +66,7 @@ function getRowsBelow<Item extends Identified>(rows: Item[], newRows: Item[], re
  */
 export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   requestPage: (page: PageQuery) => Promise<ApiResponse<PageOf<Raw>>>,
-  {
-    pageSize = 10,
-    read: toItems,
-    complete: loadDetails,
-    choice: dependsOn,
-    copy: cache,
-    failed,
-  }: PagedListOptions<Raw, Item> = {},
+  { pageSize = 10, toItems, loadDetails, dependsOn, cache, failed }: PagedListOptions<Raw, Item> = {},
 ) {
   /** The loaded rows. Each change creates a new array. */
   const items = shallowRef<Item[]>([])
@@ -96,7 +89,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
    */
   const recentChanges = new Map<string, Partial<Item> | null>()
 
-  const loader = createQuestions({ dependsOn, startOver: loadOtherList, forget: clearList, failed })
+  const loader = createLatestLoader({ dependsOn, reload: loadOtherList, clear: clearList, failed })
   const maxPagesPerRequest = Math.floor(MAX_PAGE_SIZE / pageSize)
   const pageCounter = createPageCounter(pageSize)
 
@@ -154,8 +147,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   async function load(kind: 'refresh' | 'more', page: PageQuery): Promise<boolean> {
     runningRequest.value = kind
     recentChanges.clear()
-    const result = await loader.ask(async () => {
-      const data = dataOf(await requestPage(page))
+    const result = await loader.load(async () => {
+      const data = requireData(await requestPage(page))
       const records = getRecords(data)
       return {
         rows: toItems ? await toItems(records) : (records as unknown as Item[]),
@@ -166,15 +159,15 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     if (!result) return false
     runningRequest.value = ''
     const shownError = kind === 'refresh' ? errorMessage : loadMoreError
-    shownError.value = result.trouble
+    shownError.value = result.errorMessage
     isGone.value = result.isGone
-    const { answer: reply } = result
+    const { data: reply } = result
     if (!reply) {
       if (result.isGone) {
         if (isKnown.value) cache?.set(null)
         isKnown.value = hasMore.value = false
         total.value = 0
-        errorMessage.value = result.trouble
+        errorMessage.value = result.errorMessage
       }
       if (!isKnown.value) items.value = []
       return false
@@ -246,9 +239,9 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     total,
     hasMore,
     isKnown,
-    trouble: errorMessage,
+    errorMessage,
     isGone,
-    troubleWithMore: loadMoreError,
+    loadMoreError,
     isLoading: computed(() => runningRequest.value === 'refresh'),
     isLoadingMore: computed(() => runningRequest.value === 'more'),
     refresh,

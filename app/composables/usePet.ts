@@ -3,16 +3,16 @@ import { getPet } from '../data/pets/pet'
 import { isInvited } from '../data/spaces/space'
 import { createResponseCache } from '../services/response-cache'
 import { useRecord } from './useRecord'
-import { useUpkeep } from './useUpkeep'
+import { useAutoRefresh } from './useUpkeep'
 
 /** Loads a pet and keeps it up to date, for pages that show the pet's records or pictures. */
 export function usePet(id: string) {
-  const pet = useRecord(() => getPet(id), { copy: createResponseCache(`pet_${id}`) })
-  if (id) useUpkeep(() => pet)
+  const pet = useRecord(() => getPet(id), { cache: createResponseCache(`pet_${id}`) })
+  if (id) useAutoRefresh(() => pet)
   return {
     pet: pet.data,
     isGone: pet.isGone,
     /** Whether the user sees the pet in a shared space. Only the owner can change the pet. */
-    isGuest: computed(() => isInvited(pet.data.value ?? {})),
+    isRecipient: computed(() => isInvited(pet.data.value ?? {})),
   }
 }

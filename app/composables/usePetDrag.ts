@@ -16,16 +16,19 @@ function readStoredPosition({ id }: Space): Position {
 }
 
 interface PetDragOptions {
-  start?: Position
+  initialPosition?: Position
   /** Whether to store the position, so that other pages show the pet at the same place. */
-  isKept?: boolean
+  shouldSave?: boolean
 }
 
 /**
  * Lets the user drag the cartoon pet on the photo of a space. All pages that show the space use the same position. The
  * component `DraggablePet` shows the pet and calls the touch handlers.
  */
-export function usePetDrag({ start: initialPosition = DEFAULT_POSITION, isKept = true }: PetDragOptions = {}) {
+export function usePetDrag({
+  initialPosition: initialPosition = DEFAULT_POSITION,
+  shouldSave: isKept = true,
+}: PetDragOptions = {}) {
   const petPositions = ref<Record<Space['id'], Position>>({})
   /** Id of the space whose pet is being dragged, or null. Other gestures of the page must be ignored meanwhile. */
   const petDragging = ref<Space['id'] | null>(null)

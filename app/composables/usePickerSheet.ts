@@ -2,11 +2,11 @@ import { computed, ref, watch } from 'vue'
 
 interface PickerOptions<Value> {
   /** Returns the value that the parent component has set. */
-  value: () => unknown
+  getValue: () => unknown
   /** Turns the wheels to this value. */
-  prepare: () => void
+  resetWheels: () => void
   /** Returns the value that the wheels show. */
-  read: () => Value
+  readWheels: () => Value
   emit: {
     (event: 'confirm', value: Value): void
     (event: 'input', value: Value): void
@@ -15,12 +15,7 @@ interface PickerOptions<Value> {
 }
 
 /** Opens and closes the sheet of a picker. The events are emitted only when the sheet has slid away. */
-export function usePickerSheet<Value>({
-  value: getValue,
-  prepare: resetWheels,
-  read: readWheels,
-  emit,
-}: PickerOptions<Value>) {
+export function usePickerSheet<Value>({ getValue, resetWheels, readWheels, emit }: PickerOptions<Value>) {
   const isOpen = ref(false)
   let emitResult: (() => void) | undefined
 

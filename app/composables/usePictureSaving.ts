@@ -1,7 +1,7 @@
 import { ref } from 'vue'
-import { showToast, useAsk } from '../shell/overlays'
+import { showToast, useAskUser } from '../shell/overlays'
 import { releaseFile } from '../shell/files'
-import { download } from '../shell/http'
+import { downloadFile } from '../shell/http'
 import { saveToAlbum } from '../shell/media'
 import { openAppSettings } from '../shell/permissions'
 
@@ -11,7 +11,7 @@ import { openAppSettings } from '../shell/permissions'
  * not be found.
  */
 export function usePictureSaving(getErrorText = (_errMsg: string) => '保存失败', successText = '保存成功') {
-  const ask = useAsk()
+  const askUser = useAskUser()
   /** In percent, or null while no picture is being saved. */
   const progress = ref<number | null>(null)
 
@@ -20,7 +20,7 @@ export function usePictureSaving(getErrorText = (_errMsg: string) => '保存失�
     progress.value = 0
     let path = ''
     try {
-      const file = await download({ url }, (percent) => (progress.value = Math.floor(percent * 0.9)))
+      const file = await downloadFile({ url }, (percent) => (progress.value = Math.floor(percent * 0.9)))
       if (!file.tempFilePath) throw new Error()
       path = file.tempFilePath
       await saveToAlbum(path)
@@ -38,7 +38,7 @@ export function usePictureSaving(getErrorText = (_errMsg: string) => '保存失�
   }
 
   async function explainPermission() {
-    const wantsSettings = await ask({
+    const wantsSettings = await askUser({
       title: '需要相册权限',
       content: '请在设置中允许访问相册',
       icon: 'ri:settings-3-line',

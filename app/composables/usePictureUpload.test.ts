@@ -18,9 +18,9 @@ it('uploads the photo of a restored draft once, and keeps it in the draft until 
   const address = ref('address of a deleted file')
   const picture = usePictureUpload(address, 'pet/avatar', path)
   await vi.waitFor(() => expect(address.value).toBe('new address'))
-  expect([path.value, picture.isUnsent.value]).toEqual([savedPath, false])
+  expect([path.value, picture.needsUpload.value]).toEqual([savedPath, false])
   // The user has left the page and opened it again.
-  expect(await usePictureUpload(address, 'pet/avatar', path).arrive()).toBe(true)
+  expect(await usePictureUpload(address, 'pet/avatar', path).finishUpload()).toBe(true)
   expect(path.value).toBe(savedPath)
   expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(1)
 })

@@ -1,11 +1,11 @@
 import { computed, ref, type Ref } from 'vue'
 import { $staticUrl } from '../services/environment'
-import { chooseImages, askForSource } from '../services/media-choice'
+import { chooseImages, askForMediaSource } from '../services/media-choice'
 import { getErrorMessage } from '../services/reply'
-import { getUploadedUrl, findFiles, uploadFileOnce } from '../services/uploaded-files'
+import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../services/uploaded-files'
 import { showToast } from '../shell/overlays'
-import { keepFile, releaseFile } from '../shell/files'
-import { reasonOf } from './attempt'
+import { saveChosenFile, releaseFile } from '../shell/files'
+import { getErrorOrOfflineMessage } from './attempt'
 
 /**
  * Lets the user choose a picture for a record, such as the photo of a pet. The picture is shown immediately and
@@ -26,7 +26,7 @@ export function usePictureUpload(url: Ref<string>, directory: string, path = ref
       url.value = uploadedUrl
       showToast({ title: '上传成功', icon: 'success' })
     } catch (error) {
-      if (path.value === picturePath) showToast({ title: reasonOf(error, '上传失败'), duration: 2000 })
+      if (path.value === picturePath) showToast({ title: getErrorOrOfflineMessage(error, '上传失败'), duration: 2000 })
     } finally {
       if (!path.value || path.value === picturePath) isSending.value = false
       if (path.value !== picturePath) releaseFile(picturePath)
@@ -35,11 +35,11 @@ export function usePictureUpload(url: Ref<string>, directory: string, path = ref
   const uploadCurrentPicture = () => (runningUpload = upload(path.value))
 
   async function choosePicture() {
-    const source = await askForSource()
+    const source = await askForMediaSource()
     if (!source) return
     try {
       const [chosenPath] = await chooseImages({ sourceType: [source] })
-      const savedPath = await keepFile(chosenPath)
+      const savedPath = await saveChosenFile(chosenPath)
       if (!isSending.value) releaseFile(path.value)
       path.value = savedPath
     } catch (error) {
@@ -50,7 +50,7 @@ export function usePictureUpload(url: Ref<string>, directory: string, path = ref
 
   /** Finds the picture of a restored draft, and uploads it if necessary. */
   async function restorePicture() {
-    const getCurrentPath = await findFiles([path.value])
+    const getCurrentPath = await findMovedFiles([path.value])
     path.value = getCurrentPath(path.value)
     if (needsUpload()) await upload(path.value)
   }
@@ -68,12 +68,12 @@ export function usePictureUpload(url: Ref<string>, directory: string, path = ref
   }
 
   return {
-    shown: computed(() => path.value || $staticUrl(url.value)),
-    isUnsent: computed(needsUpload),
+    shownUrl: computed(() => path.value || $staticUrl(url.value)),
+    needsUpload: computed(needsUpload),
     isSending,
-    choose: choosePicture,
-    send: uploadCurrentPicture,
-    arrive: finishUpload,
+    choosePicture,
+    uploadPicture: uploadCurrentPicture,
+    finishUpload,
   }
 }
 

@@ -16,7 +16,7 @@ function createRecord() {
   const requests: { id: number; answer: (reply: ApiResponse<Pet>) => void }[] = []
   const ask = () => new Promise<ApiResponse<Pet>>((answer) => requests.push({ id: id.value, answer }))
   const pet = effectScope().run(() =>
-    useRecord(ask, { choice: () => id.value, copy: createResponseCache(() => `pet_${id.value}`) }),
+    useRecord(ask, { dependsOn: () => id.value, cache: createResponseCache(() => `pet_${id.value}`) }),
   )!
   return { id, requests, pet }
 }
@@ -48,8 +48,8 @@ test('has no record and no error if there is nothing to load, and keeps the same
   const id = ref(0)
   const reply = { code: 0, data: { name: '年糕' } }
   const ask = () => (id.value ? Promise.resolve(structuredClone(reply)) : null)
-  const pet = effectScope().run(() => useRecord<Pet>(ask, { choice: () => id.value }))!
-  expect([await pet.refresh(), pet.isKnown.value, pet.trouble.value]).toEqual([true, false, ''])
+  const pet = effectScope().run(() => useRecord<Pet>(ask, { dependsOn: () => id.value }))!
+  expect([await pet.refresh(), pet.isKnown.value, pet.errorMessage.value]).toEqual([true, false, ''])
   id.value = 1
   await expect.poll(() => pet.data.value?.name).toBe('年糕')
   const shown = pet.data.value
@@ -67,7 +67,7 @@ test('shows an error and keeps the cached record until the user signs out', asyn
   expect(pet.data.value).toEqual({ name: '年糕' })
   requests[0].answer({ code: 1002, msg: '今天休息' })
   expect(await done).toBe(false)
-  expect([pet.data.value?.name, pet.trouble.value]).toEqual(['年糕', '今天休息'])
+  expect([pet.data.value?.name, pet.errorMessage.value]).toEqual(['年糕', '今天休息'])
   clearAuthStorage()
   expect([pet.data.value, pet.isKnown.value, createResponseCache('pet_1').get()]).toEqual([null, false, undefined])
 })

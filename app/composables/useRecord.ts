@@ -1,13 +1,13 @@
 import { ref, shallowRef } from 'vue'
 import type { ApiResponse } from '../services/reply'
 import type { ResponseCache } from '../services/response-cache'
-import { createQuestions, dataOf } from './newest-answer'
+import { createLatestLoader, requireData } from './newest-answer'
 
 interface RecordOptions {
   /** Returns the values that decide which record is loaded, such as its id. When they change, another one is loaded. */
-  choice?: () => unknown
+  dependsOn?: () => unknown
   /** Stores the record, which is shown until the backend replies. */
-  copy?: ResponseCache
+  cache?: ResponseCache
   /** Error message for errors that have none. */
   failed?: string
 }
@@ -23,7 +23,7 @@ interface RecordOptions {
  */
 export function useRecord<Data>(
   requestRecord: () => Promise<ApiResponse<Data>> | null,
-  { choice: dependsOn, copy: cache, failed }: RecordOptions = {},
+  { dependsOn, cache, failed }: RecordOptions = {},
 ) {
   /** The record. Replaced by a new object only when a field has changed. */
   const data = shallowRef<Data | null>(null)
@@ -43,7 +43,7 @@ export function useRecord<Data>(
   /** Makes the last call of `refresh` wait for the result of a newer one. */
   let resolveLastRefresh: ((newerRefresh: Promise<boolean>) => void) | undefined
 
-  const loader = createQuestions({ dependsOn, startOver: loadOtherRecord, forget: clearRecord, failed })
+  const loader = createLatestLoader({ dependsOn, reload: loadOtherRecord, clear: clearRecord, failed })
 
   /** Shows a record. Returns whether it differs from the shown one. */
   function showRecord(record: Data): boolean {
@@ -95,14 +95,14 @@ export function useRecord<Data>(
     showCachedRecord()
     recentChanges = []
     isLoading.value = true
-    const result = await loader.ask(async () => {
+    const result = await loader.load(async () => {
       const reply = requestRecord()
-      return reply && dataOf(await reply)
+      return reply && requireData(await reply)
     })
     if (!result) return false
-    const { answer: record } = result
+    const { data: record } = result
     isLoading.value = false
-    errorMessage.value = result.trouble
+    errorMessage.value = result.errorMessage
     isGone.value = result.isGone
     isRefused.value = result.isRefused
     if (result.isGone && isKnown.value) cache?.set(null)
@@ -132,12 +132,12 @@ export function useRecord<Data>(
   return {
     data,
     isKnown,
-    isStored: isFromCache,
+    isFromCache,
     isLoading,
-    trouble: errorMessage,
+    errorMessage,
     isGone,
     isRefused,
-    recall: showCachedRecord,
+    showCachedRecord,
     refresh,
     change: changeRecord,
     clear: clearRecord,

@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import type { ApiResponse } from '../services/reply'
 import { showToast } from '../shell/overlays'
-import { attempt } from './attempt'
+import { sendOrShowError } from './attempt'
 
 interface NamedItem {
   id: string | number
@@ -12,13 +12,13 @@ interface NamedItem {
 export function useRename<Item extends NamedItem>({
   label,
   save,
-  renamed: onRenamed,
+  onRenamed,
 }: {
   /** What the name is called in error messages, such as "空间名称". */
   label: string
   save: (item: Item, name: string) => Promise<ApiResponse>
   /** Called after the backend has saved the new name. */
-  renamed: (item: Item, name: string) => void
+  onRenamed: (item: Item, name: string) => void
 }) {
   const renamedId = shallowRef<Item['id'] | null>(null)
   const newName = ref('')
@@ -33,7 +33,7 @@ export function useRename<Item extends NamedItem>({
     const name = newName.value.trim()
     if (!name) return showToast({ title: `${label}不能为空` })
     if (name !== item.name) {
-      const isSaved = await attempt(() => save(item, name), { loading: '保存中...', failed: '修改失败' })
+      const isSaved = await sendOrShowError(() => save(item, name), { loading: '保存中...', failed: '修改失败' })
       if (!isSaved) return
       onRenamed(item, name)
       showToast({ title: '修改成功', icon: 'success' })

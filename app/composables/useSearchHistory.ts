@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { showToast, useAsk, type Question } from '../shell/overlays'
+import { showToast, useAskUser, type Question } from '../shell/overlays'
 import { storage } from '../shell/storage'
 
 const MAX_KEYWORDS = 10
@@ -7,7 +7,7 @@ const CLEAR_QUESTION: Question = { title: '提示', content: '确定要清空搜
 
 /** Stores the last search keywords under a storage key, as a JSON array with the newest first. */
 export function useSearchHistory(storageKey: string, clearQuestion = CLEAR_QUESTION) {
-  const ask = useAsk()
+  const askUser = useAskUser()
   const searchHistory = ref(readHistory())
 
   function readHistory(): string[] {
@@ -27,7 +27,7 @@ export function useSearchHistory(storageKey: string, clearQuestion = CLEAR_QUEST
     saveHistory([keyword, ...searchHistory.value.filter((item) => item !== keyword)].slice(0, MAX_KEYWORDS))
 
   async function clearHistory() {
-    if (!(await ask(clearQuestion))) return
+    if (!(await askUser(clearQuestion))) return
     saveHistory([])
     showToast({ title: '已清空', icon: 'success' })
   }

@@ -4,7 +4,7 @@ import { onScopeDispose, shallowRef, watch, type Ref } from 'vue'
  * Returns a debounced copy of a value: it changes when the original has not changed for `milliseconds`. Use it to
  * search when the user stops typing, not after each letter.
  */
-export function useSettled<Value>(value: Readonly<Ref<Value>>, milliseconds = 500): Readonly<Ref<Value>> {
+export function useDebounced<Value>(value: Readonly<Ref<Value>>, milliseconds = 500): Readonly<Ref<Value>> {
   const debounced = shallowRef(value.value)
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(value, (newValue) => {

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { sendSmsCode } from '../data/users/sign-in'
 import { hasSucceeded } from '../services/reply'
 import { overlays, showToast } from '../shell/overlays'
-import { reasonOf } from './attempt'
+import { getErrorOrOfflineMessage } from './attempt'
 import { useSmsCountdown } from './useSmsCountdown'
 
 const CODE_LENGTH = 4
@@ -40,7 +40,7 @@ export function useSmsCode({ getMobile, scene, sent: successText, failed }: SmsC
         showToast({ title: failed, duration: 2500 })
       }
     } catch (error) {
-      showToast({ title: reasonOf(error, failed), duration: 2500 })
+      showToast({ title: getErrorOrOfflineMessage(error, failed), duration: 2500 })
     }
   }
 

@@ -37,8 +37,8 @@ test('the repeat guard accepts a tap every 500 ms, or immediately after a reset'
   const guard = createRepeatGuard()
   const passes = [0, 499, 1, 0].map((wait) => {
     vi.advanceTimersByTime(wait)
-    return guard.pass()
+    return guard.acceptTap()
   })
-  guard.reset()
-  expect([...passes, guard.pass()]).toEqual([true, false, true, false, true])
+  guard.acceptNextTap()
+  expect([...passes, guard.acceptTap()]).toEqual([true, false, true, false, true])
 })

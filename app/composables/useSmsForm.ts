@@ -1,5 +1,5 @@
 import { computed, reactive, watch, type Ref } from 'vue'
-import { mobileOf, phoneProblem, type Country } from '../data/users/phone-number'
+import { addCountryCode, getPhoneErrorMessage, type Country } from '../data/users/phone-number'
 import { useSmsCode } from './useSmsCode'
 
 /** A form with a phone number and the SMS code that was sent to it. The component `SmsFields` shows the fields. */
@@ -8,8 +8,8 @@ export function useSmsForm(country: Readonly<Ref<Country>>, texts: { sent?: stri
   const form = reactive({ phone: '', captcha: sms.code })
   /** Error message of each field, or "". */
   const errors = reactive({ phone: '', captcha: '' })
-  const mobile = computed(() => mobileOf(form.phone, country.value))
-  const canGetCaptcha = computed(() => !phoneProblem(form.phone, country.value))
+  const mobile = computed(() => addCountryCode(form.phone, country.value))
+  const canGetCaptcha = computed(() => !getPhoneErrorMessage(form.phone, country.value))
 
   watch(form, ({ phone }) => {
     const isComplete = phone.length === country.value.maxLength
@@ -19,7 +19,7 @@ export function useSmsForm(country: Readonly<Ref<Country>>, texts: { sent?: stri
 
   /** Shows an error if the phone number is invalid. Returns whether it is valid. */
   function validatePhone(): boolean {
-    errors.phone = phoneProblem(form.phone, country.value)
+    errors.phone = getPhoneErrorMessage(form.phone, country.value)
     return !errors.phone
   }
 
@@ -37,7 +37,7 @@ export function useSmsForm(country: Readonly<Ref<Country>>, texts: { sent?: stri
     },
 
     /** Shows an error at the first invalid field. Returns whether both fields are valid. */
-    isComplete(): boolean {
+    validateForm(): boolean {
       if (!validatePhone()) return false
       errors.captcha = sms.isCodeComplete() ? '' : '请输入4位验证码'
       return !errors.captcha

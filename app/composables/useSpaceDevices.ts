@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { copyOfContents, type SpaceContents } from '../data/spaces/space-contents'
+import { createSpaceContentsCache, type SpaceContents } from '../data/spaces/space-contents'
 import { loadSpaceDevices } from '../data/spaces/space-devices'
 import { createResponseCache, type ResponseCache } from '../services/response-cache'
 import { usePage } from '../shell/page'
@@ -14,9 +14,9 @@ export function useSpaceDevices() {
   const selectedId = ref(deviceId)
   const devicesCache = createResponseCache(`space_devices_${spaceId}`)
   /** Cache of the space page, which also contains the devices. */
-  const spaceCache = copyOfContents(() => spaceId)
+  const spaceCache = createSpaceContentsCache(() => spaceId)
   const devices = useRecord(async () => ({ code: 0, data: spaceId ? await loadSpaceDevices(spaceId) : [] }), {
-    copy: {
+    cache: {
       get: () => devicesCache.get() ?? spaceCache.get<SpaceContents>()?.devices,
       set: devicesCache.set,
     } as ResponseCache,

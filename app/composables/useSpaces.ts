@@ -3,14 +3,14 @@ import { onSpaceChange } from '../data/spaces/home-cards'
 import { isInvited, listSpaces, type SpaceKind, type SpaceRecord } from '../data/spaces/space'
 import type { ResponseCache } from '../services/response-cache'
 import { usePagedList } from './usePagedList'
-import { useWhileShown } from './useUpkeep'
+import { useIntervalWhileShown } from './useUpkeep'
 
 /** Milliseconds between two requests that find out whether other users still share their spaces. */
 const SHARE_CHECK_INTERVAL = 10_000
 
 interface SpaceListOptions {
   pageSize: number
-  copy: ResponseCache
+  cache: ResponseCache
   /** Returns the kind of spaces to load, or undefined for all. */
   kind?: () => SpaceKind | undefined
 }
@@ -19,9 +19,9 @@ interface SpaceListOptions {
 export function useSpaces({ kind: getKind = () => undefined, ...options }: SpaceListOptions) {
   const spaces = usePagedList<SpaceRecord>((page) => listSpaces({ ...page, catatoryType: getKind() }), {
     ...options,
-    choice: getKind,
+    dependsOn: getKind,
   })
   onScopeDispose(onSpaceChange(({ id, changes }) => (changes ? spaces.change(id, changes) : spaces.remove(id))))
-  useWhileShown(SHARE_CHECK_INTERVAL, () => void (spaces.items.value.some(isInvited) && spaces.refresh()))
+  useIntervalWhileShown(SHARE_CHECK_INTERVAL, () => void (spaces.items.value.some(isInvited) && spaces.refresh()))
   return spaces
 }

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { loadingInFront } from '../shell/overlays'
+import { findVisibleLoading } from '../shell/overlays'
 import { onBackPress } from '../shell/page'
 import { createRepeatGuard } from './repeat-guard'
 
@@ -8,23 +8,23 @@ import { createRepeatGuard } from './repeat-guard'
  * a step or close the page. Taps are accepted again after the user has done something in the new step (call
  * `acceptNextTap` then), and always when going back.
  */
-export function useSteps(step: Ref<number>) {
+export function useStepNavigation(step: Ref<number>) {
   const guard = createRepeatGuard()
 
   /** Goes to the previous step. Returns false on the first step. */
   function stepBack(): boolean {
     if (!step.value) return false
     step.value--
-    guard.close()
+    guard.ignoreNextTaps()
     return true
   }
   // The phone's back button goes to the previous step, but does nothing while the page is being saved.
-  onBackPress(() => (!!step.value && !!loadingInFront()) || stepBack())
+  onBackPress(() => (!!step.value && !!findVisibleLoading()) || stepBack())
 
   return {
     stepBack,
     /** Runs a function that goes to the next step or closes the page, unless this is the second tap of a double tap. */
-    once: (goOn: () => unknown): void => void (guard.pass() && goOn()),
-    touch: guard.reset,
+    runUnlessDoubleTap: (goOn: () => unknown): void => void (guard.acceptTap() && goOn()),
+    acceptNextTap: guard.acceptNextTap,
   }
 }

@@ -2,27 +2,27 @@ import { onScopeDispose, watch, type Ref } from 'vue'
 import { withoutErrorToasts } from '../services/request'
 import { isConnected, onNetworkChange } from '../shell/network'
 import { usePage } from '../shell/page'
-import { onLateEnd } from '../shell/page-stack'
+import { onLeftPageFinished } from '../shell/page-stack'
 
 /** State of data from the backend. Both `usePagedList` and `useRecord` return it. */
-export interface Loaded {
+export interface LoadState {
   /** Whether there is data, from the backend or the cache. */
   isKnown: Readonly<Ref<boolean>>
   isLoading: Readonly<Ref<boolean>>
   /** Message of the last error for the user, or "". */
-  trouble: Readonly<Ref<string>>
+  errorMessage: Readonly<Ref<string>>
   /** Whether the data was deleted or the user may no longer see it. Then there are no retries. */
   isGone?: Readonly<Ref<boolean>>
   refresh: () => Promise<unknown>
 }
 
 /** Runs a task repeatedly while the page is visible. Its requests show no error toasts. */
-export function useWhileShown(milliseconds: number, task: () => void): void {
+export function useIntervalWhileShown(milliseconds: number, task: () => void): void {
   const page = usePage()
   let timer: ReturnType<typeof setInterval> | undefined
   const stop = () => clearInterval(timer)
   watch(
-    () => page?.shown ?? true,
+    () => page?.isShown ?? true,
     (isShown) => {
       stop()
       if (isShown) timer = setInterval(withoutErrorToasts, milliseconds, task)
@@ -36,7 +36,7 @@ export function useWhileShown(milliseconds: number, task: () => void): void {
  * Sends requests without error toasts if the phone is offline. Use it for data that the page loads by itself, because
  * the page then shows that it is offline.
  */
-export const askUnbidden = <Result>(sendRequests: () => Result): Result =>
+export const withoutOfflineToasts = <Result>(sendRequests: () => Result): Result =>
   isConnected() ? sendRequests() : withoutErrorToasts(sendRequests)
 
 /** The first retry follows soon, because often only one reply was lost. */
@@ -47,19 +47,19 @@ const RETRY_INTERVAL = 10_000
  * Loads data again after an error: after one second, then every ten seconds while the page is visible, and when the
  * network is back.
  */
-export function useSecondTries(getState: () => Omit<Loaded, 'isKnown'>): void {
+export function useAutoRetry(getState: () => Omit<LoadState, 'isKnown'>): void {
   const page = usePage()
   function retryAfterError() {
-    const { trouble: errorMessage, isLoading, isGone, refresh } = getState()
-    if ((page?.shown ?? true) && errorMessage.value && !isGone?.value && !isLoading.value) void refresh()
+    const { errorMessage, isLoading, isGone, refresh } = getState()
+    if ((page?.isShown ?? true) && errorMessage.value && !isGone?.value && !isLoading.value) void refresh()
   }
-  useWhileShown(RETRY_INTERVAL, retryAfterError)
+  useIntervalWhileShown(RETRY_INTERVAL, retryAfterError)
   onScopeDispose(onNetworkChange(() => withoutErrorToasts(retryAfterError)))
 
   let firstRetry: ReturnType<typeof setTimeout> | undefined
   const cancelFirstRetry = () => clearTimeout(firstRetry)
   watch(
-    () => getState().trouble.value,
+    () => getState().errorMessage.value,
     (errorMessage) => {
       cancelFirstRetry()
       if (errorMessage) firstRetry = setTimeout(withoutErrorToasts, FIRST_RETRY_DELAY, retryAfterError)
@@ -72,15 +72,15 @@ export function useSecondTries(getState: () => Omit<Loaded, 'isKnown'>): void {
  * Loads data whenever the page becomes visible, and again after errors. Shows no error toast if the page already shows
  * an error, or will show that the phone is offline.
  */
-export function useUpkeep(getState: () => Loaded): void {
+export function useAutoRefresh(getState: () => LoadState): void {
   const page = usePage()
-  function refreshData({ trouble: errorMessage, refresh }: Loaded) {
-    void (errorMessage.value ? withoutErrorToasts(refresh) : askUnbidden(refresh))
+  function refreshData({ errorMessage, refresh }: LoadState) {
+    void (errorMessage.value ? withoutErrorToasts(refresh) : withoutOfflineToasts(refresh))
   }
-  watch([getState, () => page?.shown ?? true], ([state, isShown]) => isShown && refreshData(state), {
+  watch([getState, () => page?.isShown ?? true], ([state, isShown]) => isShown && refreshData(state), {
     immediate: true,
     flush: 'sync',
   })
-  onScopeDispose(onLateEnd(() => (page?.shown ?? true) && refreshData(getState())))
-  useSecondTries(getState)
+  onScopeDispose(onLeftPageFinished(() => (page?.isShown ?? true) && refreshData(getState())))
+  useAutoRetry(getState)
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { HOME_PAGE } from '../first-pages'
 import { allPages } from '../testing/all-pages'
-import { pageStack, startPages, topPage } from '../shell/page-stack'
+import { pageStack, startRouter, topPage } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
 import { vibrateShort } from '../shell/system'
@@ -28,7 +28,7 @@ test('opens a pending link after the start, and renews the token whenever the ap
   simulatedPhone.hide()
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  void startPages(allPages, { entry: HOME_PAGE })
+  void startRouter(allPages, { entry: HOME_PAGE })
 
   startServices()
   simulatedPhone.show()

@@ -1,5 +1,5 @@
 import { onAppShow } from '../shell/app-life'
-import { onSystemThemeChange, silenceVibration } from '../shell/system'
+import { onSystemThemeChange, disableVibration } from '../shell/system'
 import { darkModeManager, initTabBarTheme } from './dark-mode'
 import { openPendingLink } from './outside-links'
 import {
@@ -32,6 +32,6 @@ export function startServices(): void {
   // The splash page opens a pending link itself, so wait until it has done that.
   setTimeout(openPendingLink, 600)
   setTimeout(checkAndRefreshToken, 1000)
-  silenceVibration()
+  disableVibration()
   onAppShow(resumeServices)
 }

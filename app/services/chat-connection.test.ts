@@ -71,7 +71,7 @@ test('sends a heartbeat when the app is shown, and does not reconnect in the bac
   sockets[0].open()
   chatWebSocketManager.onAppHide()
   chatWebSocketManager.onAppShow()
-  expect(sockets[0].heard('heartbeat')).toEqual([{ timestamp: Date.now() }])
+  expect(sockets[0].getSentData('heartbeat')).toEqual([{ timestamp: Date.now() }])
   sockets[0].close()
   chatWebSocketManager.onAppHide()
   vi.advanceTimersByTime(600_000)
@@ -95,7 +95,7 @@ const collectEvents = () => {
 }
 const removeListeners: (() => void)[] = []
 afterEach(() => removeListeners.splice(0).forEach((stop) => stop()))
-const getSentIds = (socket: FakeSocket) => socket.heard('chat_message').map(({ id }) => id)
+const getSentIds = (socket: FakeSocket) => socket.getSentData('chat_message').map(({ id }) => id)
 const getStoredStates = () => chatCache.getMessages('7').map(({ id, status }) => `${id} ${status}`)
 
 test('sends unsent messages after the next connection, in the same order and with the same ids', () => {
@@ -115,8 +115,8 @@ test('sends unsent messages after the next connection, in the same order and wit
   sockets[0].open()
   expect(getSentIds(sockets[0])).toEqual(['local_1', 'local_2'])
   const echo = { conversationId: 7, senderType: 'USER', messageType: 'TEXT', content: '在吗' }
-  sockets[0].say('chat_message', { ...echo, id: 51, clientMessageId: 'local_1', sendTime: 5, status: 'SUCCESS' })
-  sockets[0].say('chat_message', { ...echo, id: 'x', clientMessageId: 'local_2', status: 'FAILED' })
+  sockets[0].sendToApp('chat_message', { ...echo, id: 51, clientMessageId: 'local_1', sendTime: 5, status: 'SUCCESS' })
+  sockets[0].sendToApp('chat_message', { ...echo, id: 'x', clientMessageId: 'local_2', status: 'FAILED' })
   expect(getStoredStates()).toEqual(['local_1 apart', 'local_2 failed'])
   // A failed message is sent again only when the user asks for it.
   sockets[0].close()
@@ -132,7 +132,7 @@ test('replaces a connection on which nothing is received after a message was sen
   vi.advanceTimersByTime(12_000)
   sockets[1].open()
   expect(getSentIds(sockets[1])).toEqual(['local_1'])
-  sockets[1].say('points_update', { points: 3 })
+  sockets[1].sendToApp('points_update', { points: 3 })
   vi.advanceTimersByTime(60_000)
   expect([sockets.length, chatWebSocketManager.getCurrentPoints()]).toEqual([2, 3])
 })
@@ -142,20 +142,20 @@ test('stores new messages only if no earlier message is missing', () => {
   const history = [{ ...createOwnMessage('msg_1', '喵'), timestamp: 1, isMine: false, status: 'sent' } as ChatMessage]
   const events = collectEvents()
   sockets[0].open()
-  sockets[0].say('chat_message', reply(2))
+  sockets[0].sendToApp('chat_message', reply(2))
   expect(getStoredStates()).toEqual([])
-  chatWebSocketManager.saveHistory('7', history, chatWebSocketManager.getConnection())
-  sockets[0].say('chat_message', reply(3))
-  sockets[0].say('chat_message', reply(3))
+  chatWebSocketManager.saveHistory('7', history, chatWebSocketManager.getConnectionNumber())
+  sockets[0].sendToApp('chat_message', reply(3))
+  sockets[0].sendToApp('chat_message', reply(3))
   expect(getStoredStates()).toEqual(['msg_1 sent', 'msg_3 sent'])
 
-  const before = chatWebSocketManager.getConnection()
+  const before = chatWebSocketManager.getConnectionNumber()
   sockets[0].close()
   vi.advanceTimersByTime(2000)
   sockets[1].open()
   // This history was requested before the connection was lost, so later messages may be missing.
   chatWebSocketManager.saveHistory('7', history, before)
-  sockets[1].say('chat_message', reply(5))
+  sockets[1].sendToApp('chat_message', reply(5))
   expect(getStoredStates()).toEqual(['msg_1 sent'])
   expect(events).toHaveLength(4)
 })
@@ -170,14 +170,14 @@ test('passes messages to the listeners with their chat id, and ignores invalid o
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   for (const data of ['{', '"text"', '{"type":"news"}', '{"type":"chat_start","data":{"requestId":"r1"}}'])
     socket.onmessage?.({ data })
-  socket.say('chat_message', { conversationId: 7, content: ' ' })
-  socket.say('chat_info_update', { conversationId: 7, name: '谁' })
+  socket.sendToApp('chat_message', { conversationId: 7, content: ' ' })
+  socket.sendToApp('chat_info_update', { conversationId: 7, name: '谁' })
   expect([events, infos]).toEqual([[], []])
 
-  socket.say('chat_delta', { conversationId: 7, requestId: 'r1', id: 'a', content: '', senderId: 1 })
-  socket.say('chat_delta', { conversationId: 7, requestId: 'r1', id: 'b', content: ' ', senderId: 1 })
+  socket.sendToApp('chat_delta', { conversationId: 7, requestId: 'r1', id: 'a', content: '', senderId: 1 })
+  socket.sendToApp('chat_delta', { conversationId: 7, requestId: 'r1', id: 'b', content: ' ', senderId: 1 })
   // The companion has the same id as the user.
-  socket.say('chat_message', { conversationId: 7, id: 9, content: '喵', senderType: 'PET', senderId: 1 })
+  socket.sendToApp('chat_message', { conversationId: 7, id: 9, content: '喵', senderType: 'PET', senderId: 1 })
   expect(events).toMatchObject([
     ['chat_delta', { data: { chatId: '7', content: '' } }],
     ['chat_delta', { data: { chatId: '7', content: ' ' } }],
@@ -185,7 +185,11 @@ test('passes messages to the listeners with their chat id, and ignores invalid o
   ])
   expect(chatCache.getMessages('7')).toHaveLength(1)
 
-  socket.say('chat_info_update', { chatId: 7, pinned: false, groupMembers: [{ id: 3, name: '团子', avatarUrl: 'a' }] })
+  socket.sendToApp('chat_info_update', {
+    chatId: 7,
+    pinned: false,
+    groupMembers: [{ id: 3, name: '团子', avatarUrl: 'a' }],
+  })
   expect(chatCache.getCachedChatList()).toMatchObject([
     { name: '咪咪', pinned: false, groupMembers: [{ id: '3', username: '团子', avatar: 'a' }] },
   ])
@@ -194,9 +198,9 @@ test('passes messages to the listeners with their chat id, and ignores invalid o
 
 test('ignores messages for the previous user, even before this browser window knows that the user has changed', () => {
   sockets[0].open()
-  chatWebSocketManager.saveHistory('7', [], chatWebSocketManager.getConnection())
+  chatWebSocketManager.saveHistory('7', [], chatWebSocketManager.getConnectionNumber())
   storage.set('user_id', 2)
-  sockets[0].say('chat_message', { id: 9, conversationId: 7, senderType: 'PET', content: '喵' })
-  chatWebSocketManager.saveHistory('7', [createOwnMessage('msg_1', '喵')], chatWebSocketManager.getConnection())
+  sockets[0].sendToApp('chat_message', { id: 9, conversationId: 7, senderType: 'PET', content: '喵' })
+  chatWebSocketManager.saveHistory('7', [createOwnMessage('msg_1', '喵')], chatWebSocketManager.getConnectionNumber())
   expect(storage.keys().filter((key) => key.endsWith('_user_2'))).toEqual([])
 })

@@ -294,7 +294,7 @@ export const chatWebSocketManager = {
   onConnectionChange: connectionListeners.add,
 
   /** Returns the number of the current connection, or 0 without connection. */
-  getConnection: (): number => (wsConnected ? connectionNumber : 0),
+  getConnectionNumber: (): number => (wsConnected ? connectionNumber : 0),
   getCurrentPoints: (): number => currentPoints,
 
   /** Returns the id of the open chat. Its new messages don't count as unread. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { on } from '../services/events'
-import { pageStack, startPages } from '../shell/page-stack'
+import { pageStack, startRouter } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
 import { tabBar } from '../shell/tab-bar'
@@ -17,7 +17,7 @@ import {
 function openPage(tab?: number) {
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  void startPages([{ path: 'page', title: '', tab, page: blankPage }], { entry: '/page' })
+  void startRouter([{ path: 'page', title: '', tab, loadComponent: blankPage }], { entry: '/page' })
 }
 
 beforeEach(() => {

@@ -3,7 +3,7 @@ import { emit } from '../services/events'
 import { createListeners } from '../shell/listeners'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'
-import { screenSize, setAppearance, statusBarHeight } from '../shell/system'
+import { screenSize, applyTheme, statusBarHeight } from '../shell/system'
 import { setTabBarStyle, tabBar, type TabBarStyle } from '../shell/tab-bar'
 
 export const TABBAR_LIGHT_THEME: TabBarStyle = {
@@ -37,7 +37,7 @@ export const initTabBarTheme = (): void =>
   void applyTabBarTheme([true, 'true', 1, '1'].includes(storage.get('dark_mode') as string))
 
 const isDark = ref(storage.get('dark_mode') === true)
-setAppearance(isDark.value)
+applyTheme(isDark.value)
 // The first colours can be set directly. Later changes must go through `setTabBarStyle`, which can fail.
 tabBar.style = getTabBarTheme(isDark.value)
 
@@ -51,7 +51,7 @@ export const darkModeManager = {
   getMode: (): boolean => isDark.value,
   setMode(dark: boolean): void {
     isDark.value = dark
-    setAppearance(dark)
+    applyTheme(dark)
     if (!storage.trySet('dark_mode', dark)) log('error', 'services/dark-mode', '保存夜间模式设置失败')
     void applyTabBarTheme(dark)
     listeners.notify(dark)

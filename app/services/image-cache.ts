@@ -1,6 +1,6 @@
 import { settings } from '../settings'
 import { canSaveFiles, releaseFile, saveFile } from '../shell/files'
-import { download } from '../shell/http'
+import { downloadFile } from '../shell/http'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'
 
@@ -36,7 +36,7 @@ export function cacheImage(value: unknown): void {
 async function downloadCopy(url: string): Promise<void> {
   let tempFilePath = ''
   try {
-    const reply = await download({ url })
+    const reply = await downloadFile({ url })
     if (reply.status !== 200) throw new Error(`HTTP ${reply.status}`)
     tempFilePath = reply.tempFilePath
     savedCopies.set(url, await saveFile(tempFilePath))

@@ -6,7 +6,7 @@ const MAX_WAIT = 3000
  * a newer one and overwrite it. If several requests are waiting, only the newest is sent, and all callers get its
  * reply.
  */
-export function createLatestSender<Reply>() {
+export function createLatestOnlyQueue<Reply>() {
   type Send = () => Promise<Reply>
   const running = new Map<string, Promise<Reply>>()
   const pending = new Map<string, { send: Send; reply: Promise<Reply> }>()

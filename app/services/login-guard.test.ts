@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { HOME_PAGE } from '../first-pages'
 import { allPages } from '../testing/all-pages'
 import { overlays } from '../shell/overlays'
-import { navigateTo, pageStack, reLaunch, startPages, switchTab, topPage } from '../shell/page-stack'
+import { navigateTo, pageStack, reLaunch, startRouter, switchTab, topPage } from '../shell/page-stack'
 import { stubBackend } from '../testing/backend'
-import { guardFirstPage, needsLogin, startLoginGuard } from './login-guard'
+import { requireLoginForFirstPage, needsLogin, startLoginGuard } from './login-guard'
 import { clearAuthStorage, saveLoginData } from './session'
 import { activateTracker, flushTrackQueue } from './tracker'
 
@@ -20,7 +20,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  void startPages(allPages, { entry: HOME_PAGE })
+  void startRouter(allPages, { entry: HOME_PAGE })
 })
 afterEach(async () => {
   vi.useRealTimers()
@@ -75,8 +75,8 @@ test.each([
   if (isSignedIn) saveLoginData({ userId: 1, accessToken: 'a' })
   pageStack.splice(0)
   history.replaceState(null, '', link)
-  void startPages(allPages, { entry: HOME_PAGE })
-  guardFirstPage()
+  void startRouter(allPages, { entry: HOME_PAGE })
+  requireLoginForFirstPage()
   expect(pageStack.map(({ fullPath }) => fullPath)).toEqual([opened])
 })
 

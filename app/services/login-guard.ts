@@ -1,7 +1,7 @@
 import { SIGN_IN_PAGE } from '../first-pages'
 import { showToast } from '../shell/overlays'
 import { log } from '../shell/log'
-import { guardNavigation, openPage, pathOf, reLaunch, topPage } from '../shell/page-stack'
+import { guardNavigation, openPageUnguarded, pathOf, reLaunch, topPage } from '../shell/page-stack'
 import { fillPath } from './fill-path'
 import { isLoggedIn } from './session'
 import { trackEventAsync } from './tracker'
@@ -83,7 +83,7 @@ function redirectToLogin(refusedUrl: string): void {
   showToast({ title: '请先登录', duration: 1500 })
   setTimeout(() => {
     try {
-      openPage(fillPath(SIGN_IN_PAGE, { redirect: refusedUrl }))
+      openPageUnguarded(fillPath(SIGN_IN_PAGE, { redirect: refusedUrl }))
     } catch (error) {
       log('error', 'services/login-guard', error)
     }
@@ -112,7 +112,7 @@ export function startLoginGuard(): void {
  * Checks the page with which the app starts, because a link from outside opens it without navigation. If it needs a
  * signed-in user, the sign-in page is opened first.
  */
-export function guardFirstPage(): void {
+export function requireLoginForFirstPage(): void {
   const { fullPath } = topPage()!
   if (canOpenPage(fullPath)) return
   showToast({ title: '请先登录', duration: 1500 })

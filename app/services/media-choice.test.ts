@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { overlays, hideToast, questions } from '../shell/overlays'
+import { overlays, hideToast, openQuestions } from '../shell/overlays'
 import { simulatedPhone } from '../shell/simulated-phone'
-import { photo } from '../testing/photo'
+import { createPhotoFile } from '../testing/photo'
 import { chooseImages, chooseVideo, getFileExtension, type ImageChoice, type VideoChoice } from './media-choice'
 
 const MB = 1024 * 1024
-const file = (name: string, megabytes = 0) => photo(name, megabytes * MB)
+const file = (name: string, megabytes = 0) => createPhotoFile(name, megabytes * MB)
 const text = (name: string) => new File(['no picture'], name)
 /** Creates a video that the browser can't play. */
 const createUnplayableVideo = (megabytes: number) =>
@@ -139,6 +139,6 @@ test.each([
   simulatedPhone.platform = platform
   simulatedPhone.permissions.album = false
   await expect(chooseImages()).rejects.toThrow('需要相册权限')
-  expect(questions).toHaveLength(count)
-  questions.splice(0)
+  expect(openQuestions).toHaveLength(count)
+  openQuestions.splice(0)
 })

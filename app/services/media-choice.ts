@@ -1,10 +1,10 @@
 import { releaseFile } from '../shell/files'
-import { ask, showActionSheet, showToast } from '../shell/overlays'
+import { askUser, showActionSheet, showToast } from '../shell/overlays'
 import {
   chooseImage,
   chooseVideo as pickVideo,
-  isFilm,
-  isPicture,
+  isVideoFile,
+  isPictureFile,
   type MediaSource,
   type PickedVideo,
 } from '../shell/media'
@@ -59,7 +59,7 @@ async function pickWithPermission<T>(
     }
     if (!/权限|auth|permission/i.test(text)) throw failure
     if (['android', 'ios'].includes(systemInfo().platform)) {
-      void ask({ title: dialogTitle, content: dialogText, confirmText: '去设置' }).then(
+      void askUser({ title: dialogTitle, content: dialogText, confirmText: '去设置' }).then(
         (confirmed) => confirmed && openAppSettings(),
       )
     }
@@ -68,7 +68,7 @@ async function pickWithPermission<T>(
 }
 
 /** Asks the user to choose between camera and album. Returns null if they cancel. */
-export async function askForSource(cameraLabel = '拍照'): Promise<MediaSource | null> {
+export async function askForMediaSource(cameraLabel = '拍照'): Promise<MediaSource | null> {
   const choice = await showActionSheet([
     { text: cameraLabel, icon: 'ri:camera-line' },
     { text: '从相册选择', icon: 'ri:image-line' },
@@ -98,7 +98,7 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
   const maxSize = getPositiveOr(options.maxSize, undefined)
   const extensionsText = extensions.join('/')
 
-  const { tempFiles, leftOut } = await pickWithPermission(
+  const { tempFiles, excessCount: leftOut } = await pickWithPermission(
     () => chooseImage({ count, sizeType, sourceType }),
     '需要相册权限',
     '请在设置中开启相册访问权限',
@@ -115,7 +115,7 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
     if (isSizeErr) badSizes++
     return !isBadFormat && !isSizeErr
   })
-  const arePictures = await Promise.all(validFiles.map(({ path }) => isPicture(path)))
+  const arePictures = await Promise.all(validFiles.map(({ path }) => isPictureFile(path)))
   const readable = validFiles.filter((_, place) => arePictures[place])
   const brokenFiles = validFiles.filter((_, place) => !arePictures[place])
   for (const { path } of brokenFiles) releaseFile(path)
@@ -169,7 +169,7 @@ export async function chooseVideo(options: VideoChoice = {}): Promise<Required<P
   const { tempFilePath, thumbTempFilePath = '', duration = 0, size = 0 } = video
 
   let errorMessage = ''
-  if (!(await isFilm(tempFilePath))) errorMessage = '视频打不开，可能已损坏，请换一个'
+  if (!(await isVideoFile(tempFilePath))) errorMessage = '视频打不开，可能已损坏，请换一个'
   else if (size > maxSize * MB) errorMessage = `视频大小不能超过 ${maxSize}MB`
   else if (duration > maxDuration) errorMessage = `视频时长不能超过 ${maxDuration}秒`
   if (errorMessage) {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { HOME_PAGE } from '../first-pages'
 import { allPages } from '../testing/all-pages'
-import { guardNavigation, navigateTo, pageStack, reLaunch, startPages } from '../shell/page-stack'
+import { guardNavigation, navigateTo, pageStack, reLaunch, startRouter } from '../shell/page-stack'
 import { storage } from '../shell/storage'
 import { openPendingLinkAfterSplash, savePendingLink, openPendingLink, openLinkInRunningApp } from './outside-links'
 import { saveLoginData } from './session'
@@ -16,7 +16,7 @@ guardNavigation((type, url) => navigations.push(`${type} ${url}`) > 0)
 async function openApp(above: string[] = []) {
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  void startPages(allPages, { entry: HOME_PAGE })
+  void startRouter(allPages, { entry: HOME_PAGE })
   for (const url of above) await navigateTo(url)
   navigations.length = 0
 }

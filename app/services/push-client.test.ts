@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ENTRY_PAGE, HOME_PAGE } from '../first-pages'
 import { allPages } from '../testing/all-pages'
-import { pageStack, reLaunch, startPages, topPage } from '../shell/page-stack'
+import { pageStack, reLaunch, startRouter, topPage } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
 import { stubBackend } from '../testing/backend'
@@ -77,7 +77,7 @@ test.each<[string, unknown, string | undefined]>([
 test('opens the page of a tapped push message, or stores it until the app has started and the user is signed in', async () => {
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  void startPages(allPages, { entry: ENTRY_PAGE })
+  void startRouter(allPages, { entry: ENTRY_PAGE })
   listenPushMessages()
   const tap = async (type: 'click' | 'receive' = 'click') => {
     simulatedPhone.push({ type, data: { payload: { page: NOTICES } } })

@@ -20,7 +20,7 @@ let lastClientId = ''
 export function hasPrivacyConsent(): boolean {
   const isStoredAsYes = (key: string) => [true, 1, '1', 'true', 'yes'].includes(storage.get(key) as string)
   if (isStoredAsYes('splash_privacy_consent_v1') || isStoredAsYes('user_privacy_consented')) return true
-  return ['android', 'ios'].includes(systemInfo().osName) && privacyPrompt.agreed()
+  return ['android', 'ios'].includes(systemInfo().osName) && privacyPrompt.hasAgreed()
 }
 
 /** Returns the data about this phone that the push endpoints require. All values must be strings. */
@@ -62,7 +62,7 @@ async function postToBackend(url: string, data: object): Promise<boolean> {
 
 /** Requests the push id of this installation, and stores it. Rejects if the phone has no push service. */
 export async function fetchPushClientId(): Promise<string> {
-  const { cid } = await pushService.clientId()
+  const { cid } = await pushService.getClientId()
   if (cid) storage.trySet(CLIENT_ID, cid)
   return (lastClientId = cid || '')
 }
@@ -122,7 +122,7 @@ function openTappedMessage({ type, data }: PushMessage): void {
 
 /** If a push message started the app, stores its page. The splash page opens it later. */
 export function saveLaunchLink(): void {
-  const options = pushService.launchOptions()
+  const options = pushService.getLaunchOptions()
   const page = readPagePath((Object(options) as { payload?: unknown }).payload ?? options)
   if (page) savePendingLink(page)
 }

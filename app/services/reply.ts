@@ -36,7 +36,8 @@ export class RequestFailure extends Error {
   }
 }
 
-export const isGone = (failure: unknown): boolean => failure instanceof RequestFailure && Number(failure.code) === GONE
+export const isGoneError = (failure: unknown): boolean =>
+  failure instanceof RequestFailure && Number(failure.code) === GONE
 
 /** Whether a daily limit was reached. The error message says that the user can try again tomorrow. */
 export const isDailyLimitReached = (failure: unknown): boolean =>
@@ -45,7 +46,7 @@ export const isDailyLimitReached = (failure: unknown): boolean =>
 /** Treats a deletion as successful if the record no longer exists, for example because another phone has deleted it. */
 export const treatGoneAsDeleted = (deletion: Promise<ApiResponse>): Promise<ApiResponse> =>
   deletion.catch((failure) => {
-    if (isGone(failure)) return { code: 0 }
+    if (isGoneError(failure)) return { code: 0 }
     throw failure
   })
 
@@ -65,7 +66,7 @@ export const getUploadErrorMessage = (failure: unknown, text: string): string =>
   isDailyLimitReached(failure) ? getErrorMessage(failure, text) : text
 
 /** Whether the same request may succeed later, so that the app can retry it without asking the user. */
-export function isTemporary(failure: unknown): boolean {
+export function isTemporaryError(failure: unknown): boolean {
   if (isDailyLimitReached(failure)) return true
   if (failure instanceof TransportFailure) return failure.errMsg !== FILE_MISSING
   const { statusCode, status = statusCode } = Object(failure) as { statusCode?: number; status?: number }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { overlays, hideToast } from '../shell/overlays'
-import { forgetSecrets } from '../shell/secrets'
-import { stubBackend, type RecordedCall } from '../testing/backend'
+import { clearSecrets } from '../shell/secrets'
+import { stubBackend, type RecordedRequest } from '../testing/backend'
 import { DEVICE } from './endpoints/devices'
 import { AUTH } from './endpoints/users'
 import { fillPath } from './fill-path'
@@ -23,11 +23,11 @@ const createRenewalReply = () => ({
 const replyToNewToken = ({ headers }: { headers: Record<string, string> }) =>
   headers.authorization === 'new' ? { code: 0, data: 'ok' } : { code: 401, msg: '请登录' }
 
-const countRenewals = (calls: RecordedCall[]) => calls.filter(({ path }) => path === AUTH.REFRESH_TOKEN).length
+const countRenewals = (calls: RecordedRequest[]) => calls.filter(({ path }) => path === AUTH.REFRESH_TOKEN).length
 
 let now = Date.now()
 beforeEach(async () => {
-  await forgetSecrets()
+  await clearSecrets()
   // Error toasts are shown at most once in 30 seconds, so each test starts an hour after the previous one.
   now += hour
   vi.useFakeTimers({ now, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
@@ -151,7 +151,7 @@ describe('token renewal', () => {
     let refuse = (_: object) => {}
     const slow = new Promise((resolve) => (refuse = resolve))
     const calls = stubBackend({
-      [`GET ${PATH}`]: (call: RecordedCall) => (call.headers.authorization === 'old' ? slow : replyToNewToken(call)),
+      [`GET ${PATH}`]: (call: RecordedRequest) => (call.headers.authorization === 'old' ? slow : replyToNewToken(call)),
       [REFRESH]: createRenewalReply,
     })
     const reply = request({ url: PATH })

@@ -1,9 +1,9 @@
 import type { LoginData } from '../data/users/user'
-import { send, type HttpReply } from '../shell/http'
+import { sendHttpRequest, type HttpReply } from '../shell/http'
 import { log } from '../shell/log'
 import { pathOf } from '../shell/page-stack'
-import { getSecret, keepSecret } from '../shell/secrets'
-import { oneWindowAtATime } from '../shell/storage'
+import { getSecret, saveSecret } from '../shell/secrets'
+import { runWithLock } from '../shell/storage'
 import { AUTH } from './endpoints/users'
 import { fillPath } from './fill-path'
 import { buildApiUrl, getCurrentConfig } from './environment'
@@ -77,7 +77,7 @@ async function fetchNewTokens(): Promise<boolean> {
     const data = isRenewedElsewhere ? last.data : (await request<LoginData>(refresh)).data
     if (!data || !isSameSession()) return false
     saveLoginData(data)
-    await keepSecret(LAST_RENEWAL, JSON.stringify({ spent, data }))
+    await saveSecret(LAST_RENEWAL, JSON.stringify({ spent, data }))
     isClockRight = !isTokenExpiringSoon()
     unauthorizedCount = 0
     return true
@@ -95,7 +95,7 @@ export function refreshAccessToken(): Promise<boolean> {
   const token = getAccessToken()
   // Another browser window may have renewed the tokens while this one was waiting.
   const fetchUnlessRenewed = async () => getAccessToken() !== token || fetchNewTokens()
-  runningRenewal ??= oneWindowAtATime('renew-tokens', fetchUnlessRenewed).finally(() => (runningRenewal = null))
+  runningRenewal ??= runWithLock('renew-tokens', fetchUnlessRenewed).finally(() => (runningRenewal = null))
   return runningRenewal
 }
 
@@ -124,7 +124,7 @@ const createIdempotencyKey = (): string => crypto.getRandomValues(new Uint32Arra
 function sendRequest(call: RequestOptions): Promise<HttpReply> {
   const method = call.method ?? 'GET'
   const asQuery = method === 'GET' && !call.forceBody
-  return send({
+  return sendHttpRequest({
     url: buildApiUrl(asQuery && call.data ? fillPath(call.url, { ...call.data }) : call.url),
     method,
     headers: {

@@ -1,4 +1,4 @@
-import { COPY, storage } from '../shell/storage'
+import { CACHE_PREFIX, storage } from '../shell/storage'
 
 /** Stores the last reply of the backend on the phone, so that a page can show it before the new one arrives. */
 export interface ResponseCache {
@@ -11,7 +11,7 @@ export interface ResponseCache {
  * sign-out.
  */
 export function createResponseCache(name: string | (() => string)): ResponseCache {
-  const getStorageKey = () => COPY + (typeof name === 'string' ? name : name())
+  const getStorageKey = () => CACHE_PREFIX + (typeof name === 'string' ? name : name())
   return {
     get: () => storage.get(getStorageKey()),
     set: (value) => storage.trySet(getStorageKey(), value),
@@ -32,5 +32,5 @@ export function createResponseCacheByKey(name: string, getKey: () => string, max
 export const clearResponseCaches = (): void =>
   storage
     .keys()
-    .filter((key) => key.startsWith(COPY))
+    .filter((key) => key.startsWith(CACHE_PREFIX))
     .forEach(storage.remove)

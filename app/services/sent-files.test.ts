@@ -1,8 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { savedPath } from '../shell/files'
+import { savedFilesPath } from '../shell/files'
 import { overlays } from '../shell/overlays'
 import { stubBackend } from '../testing/backend'
-import { getUploadedUrl, findFiles, uploadFileOnce } from './uploaded-files'
+import { getUploadedUrl, findMovedFiles, uploadFileOnce } from './uploaded-files'
 
 const HOUR = 3_600_000
 
@@ -12,7 +12,7 @@ afterEach(() => {
 })
 
 it('uploads a file once, and again after 20 hours, because the backend may soon delete it', async () => {
-  const path = `${savedPath}cat`
+  const path = `${savedFilesPath}cat`
   let count = 0
   const calls = stubBackend({
     [`GET ${path}`]: () => new Response('cat'),
@@ -35,7 +35,7 @@ it('returns the uploaded address of a file that is no longer on the phone, and s
   stubBackend({ 'POST /app-api/infra/file/upload': { code: 0, data: 'https://files/cat' } })
   expect(await uploadFileOnce(file)).toBe('https://files/cat')
   URL.revokeObjectURL(file)
-  const getCurrentPath = await findFiles([file, 'blob:lost', 'https://files/dog'])
+  const getCurrentPath = await findMovedFiles([file, 'blob:lost', 'https://files/dog'])
   expect([file, 'blob:lost', 'https://files/dog'].map(getCurrentPath)).toEqual([
     'https://files/cat',
     '',

@@ -3,8 +3,8 @@ import { HOME_PAGE, SIGN_IN_PAGE } from '../first-pages'
 import { showToast, type ToastOptions } from '../shell/overlays'
 import { createListeners } from '../shell/listeners'
 import { reLaunch, topPage } from '../shell/page-stack'
-import { forgetSecrets } from '../shell/secrets'
-import { onOtherWindowChange, storage } from '../shell/storage'
+import { clearSecrets } from '../shell/secrets'
+import { onKeyChangedByOtherWindow, storage } from '../shell/storage'
 import { fillPath } from './fill-path'
 import { clearResponseCaches } from './response-cache'
 
@@ -64,7 +64,7 @@ function changeSession(listeners: typeof beginListeners): void {
   listeners.notify()
 }
 
-onOtherWindowChange('is_logged_in', (isSignedIn) => {
+onKeyChangedByOtherWindow('is_logged_in', (isSignedIn) => {
   changeSession(isSignedIn ? beginListeners : endListeners)
   // The open pages may show data of the user who has signed out.
   if (!isSignedIn) void reLaunch(HOME_PAGE)
@@ -148,7 +148,7 @@ export function clearAuthStorage(): void {
     storage.remove(key)
   clearResponseCaches()
   clearHomeCache()
-  void forgetSecrets()
+  void clearSecrets()
   if (wasSignedIn) changeSession(endListeners)
 }
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { pageStack, startPages } from '../shell/page-stack'
+import { pageStack, startRouter } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
-import { stubBackend, type RecordedCall } from '../testing/backend'
+import { stubBackend, type RecordedRequest } from '../testing/backend'
 import { blankPage } from '../testing/mount'
 import { activateTracker, flushTrackQueue, trackEvent, trackEventAsync } from './tracker'
 
-let calls: RecordedCall[]
+let calls: RecordedRequest[]
 const sentNames = () => calls.map(({ body }) => (body as { eventName: string }).eventName)
 const track = (count: number) => {
   for (let i = 0; i < count; i++) trackEventAsync('点灯')
@@ -70,7 +70,7 @@ test('sends the current page with an event, but without its query', async () => 
   await trackEvent('开始')
   expect(calls[0].body).toMatchObject({ url: '', title: '', referrer: '', eventData: {} })
   history.replaceState(null, '', '/web?title=活动&url=secret')
-  void startPages([{ path: 'web', title: '网页', page: blankPage }], { entry: '/web' })
+  void startRouter([{ path: 'web', title: '网页', loadComponent: blankPage }], { entry: '/web' })
   await trackEvent('看', { id: 1 })
   pageStack.splice(0)
   expect(calls[1].body).toMatchObject({ url: '/web', title: '活动', eventName: '看', eventData: { id: 1 } })

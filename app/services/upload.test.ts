@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { stubBackend, type RecordedCall } from '../testing/backend'
+import { stubBackend, type RecordedRequest } from '../testing/backend'
 import { AUTH } from './endpoints/users'
 import { saveLoginData } from './session'
 import { uploadFile } from './upload'
@@ -26,7 +26,7 @@ test('renews an expired token during an upload, and sends the file again', async
   saveLoginData({ userId: 1, accessToken: 'old', refreshToken: 'photo' })
   stubBackend({
     [`POST ${AUTH.REFRESH_TOKEN}`]: { code: 0, data: { accessToken: 'new', refreshToken: 'next' } },
-    'POST /app-api/infra/file/upload': ({ headers }: RecordedCall) =>
+    'POST /app-api/infra/file/upload': ({ headers }: RecordedRequest) =>
       headers.authorization === 'new' ? { code: 0, data: 'its address' } : { code: 401 },
   })
   expect(await uploadFile({ filePath: URL.createObjectURL(new File(['cat'], 'cat.png')) })).toBe('its address')

@@ -1,6 +1,6 @@
-import { noteSent } from '../shell/files'
-import { TransportFailure, upload, type HttpReply } from '../shell/http'
-import { compress } from '../shell/media'
+import { markFileSent } from '../shell/files'
+import { TransportFailure, sendFile, type HttpReply } from '../shell/http'
+import { compressPicture } from '../shell/media'
 import { FILE } from './endpoints/general'
 import { fillPath } from './fill-path'
 import { buildApiUrl } from './environment'
@@ -38,14 +38,14 @@ export async function uploadFile<T = string>(options: UploadOptions): Promise<T>
   const path = options.url ?? FILE.UPLOAD
   const sendOnce = () => {
     const { 'Content-Type': _, ...headers } = getRequestHeaders()
-    return upload({
+    return sendFile({
       url: buildApiUrl(fillPath(path, { directory })),
       filePath,
       name,
       formData: { ...(directory && { directory }), ...options.formData },
       headers,
       timeout,
-      prepare: compress,
+      prepare: compressPicture,
     })
   }
   const reply = await sendAuthenticated(sendOnce).catch((failure: unknown) => {
@@ -60,6 +60,6 @@ export async function uploadFile<T = string>(options: UploadOptions): Promise<T>
   const body = readUploadReply<T>(reply)
   if (body.code !== 0)
     throw new RequestFailure(reply.status, body.code, body.msg || body.message || '上传失败', reply.body)
-  noteSent(filePath)
+  markFileSent(filePath)
   return body.data as T
 }

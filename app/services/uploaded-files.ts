@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { isOnPhone, whereIs } from '../shell/files'
+import { isLocalFile, findCurrentPath } from '../shell/files'
 import { showToast } from '../shell/overlays'
 import { storage } from '../shell/storage'
 import { uploadFile } from './upload'
@@ -23,7 +23,7 @@ const uploads = reactive(new Map(storage.get<[path: string, file: { url: string;
  * returns it unchanged.
  */
 export function getUploadedUrl(path: string): string {
-  if (!isOnPhone(path)) return path
+  if (!isLocalFile(path)) return path
   const { url = '', at = 0 } = uploads.get(path) ?? {}
   return Math.abs(Date.now() - at) < MAX_AGE ? url : ''
 }
@@ -52,7 +52,7 @@ export function uploadFileOnce(path: string, directory?: string): Promise<string
 
 /** Returns the current path of a file. If it is no longer on the phone, returns the address of its upload, or "". */
 async function findMovedFile(path: string): Promise<string> {
-  const currentPath = await whereIs(path)
+  const currentPath = await findCurrentPath(path)
   const upload = uploads.get(path)
   if (currentPath !== path && currentPath && upload) saveUpload(currentPath, upload.url, upload.at)
   return currentPath || getUploadedUrl(path)
@@ -62,7 +62,7 @@ async function findMovedFile(path: string): Promise<string> {
  * Finds the files of a restored draft, which may have moved. The result maps an old path to the current path or
  * address, or to "" if the file is lost. A toast says how many files are lost.
  */
-export async function findFiles(paths: string[]): Promise<(path: string) => string> {
+export async function findMovedFiles(paths: string[]): Promise<(path: string) => string> {
   const found = new Map(await Promise.all(paths.map(async (path) => [path, await findMovedFile(path)] as const)))
   const lostCount = [...found].filter(([path, current]) => path && !current).length
   if (lostCount) showToast({ title: `有${lostCount}个文件没能留在手机上，请重新选择`, duration: 3000 })

@@ -23,7 +23,7 @@ export const onAppHide = hideListeners.add
 export const isAppInForeground = (): boolean => inForeground
 
 /** Starts to call the listeners of `onAppShow` and `onAppHide`. Those of `onAppShow` are called at once. */
-export function startAppLife(): void {
+export function watchAppVisibility(): void {
   document.addEventListener('visibilitychange', () => setForeground(document.visibilityState === 'visible'))
   setSignalHandler('hide', () => setForeground(false))
   setSignalHandler('show', () => setForeground(true))

@@ -1,8 +1,8 @@
 import { nextTick } from 'vue'
 import { onAppShow } from './app-life'
-import { isOnPhone } from './files'
+import { isLocalFile } from './files'
 import { isHeic } from './heic'
-import { compress } from './media'
+import { compressPicture } from './media'
 import { isConnected, onNetworkChange } from './network'
 import './broken-pictures.css'
 
@@ -26,7 +26,7 @@ const getAddress = (picture: HTMLImageElement) => picture.getAttribute('src') ??
  * else the address of a copy in a format that the browser can show.
  */
 async function checkPicture(address: string): Promise<string> {
-  const isLocal = isOnPhone(address)
+  const isLocal = isLocalFile(address)
   if (!isLocal && !isConnected()) return 'late'
   // Other servers may not allow the app to read their files.
   const isForeign = new URL(address, location.href).origin !== location.origin
@@ -35,7 +35,7 @@ async function checkPicture(address: string): Promise<string> {
   if (reply.status >= 500) return 'late'
   if (!reply.ok) return 'gone'
   const file = await reply.blob()
-  const converted = (await isHeic(file)) ? await compress(file) : file
+  const converted = (await isHeic(file)) ? await compressPicture(file) : file
   const canBeShown = await createImageBitmap(converted).then(
     (picture) => (picture.close(), true),
     () => false,

@@ -48,7 +48,7 @@ function createCodeReader() {
  * Returns the text of the code in a picture on this phone, or an empty text if there is none. Rejects if the picture
  * cannot be opened.
  */
-export async function readCode(path: string): Promise<string> {
+export async function readCodeFromPicture(path: string): Promise<string> {
   const picture = await decodePicture(await readFile(path))
   const reader = createCodeReader()
   try {
@@ -64,7 +64,7 @@ export interface Scanner {
    * Resolves to the text of the next code that the camera sees. Rejects with "no reader" if the library cannot be
    * loaded.
    */
-  next(): Promise<string>
+  readNextCode(): Promise<string>
   /** Turns the phone's light on or off. Resolves to false if the phone does not allow that. */
   setTorch(on: boolean): Promise<boolean>
   /** Stops the camera. */
@@ -89,7 +89,7 @@ export async function startScanner(video: HTMLVideoElement): Promise<Scanner> {
   let hasEnded = false
 
   return {
-    async next() {
+    async readNextCode() {
       for (;;) {
         await new Promise((resolve) => setTimeout(resolve, SCAN_INTERVAL_MS))
         if (hasEnded) return new Promise(() => {})

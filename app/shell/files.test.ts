@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { keepFile, noteSent, createTempPath, releaseFile, whereIs } from './files'
+import { saveChosenFile, markFileSent, createTempPath, releaseFile, findCurrentPath } from './files'
 import { simulatedPhone } from './simulated-phone'
 
 afterEach(() => {
@@ -17,12 +17,12 @@ test('asks before closing the app while a chosen file is neither stored, sent no
   })
   simulatedPhone.savesFiles = false
   const [sent, unwanted] = await Promise.all(
-    [new Blob(['a']), new Blob(['b'])].map((file) => keepFile(createTempPath(file))),
+    [new Blob(['a']), new Blob(['b'])].map((file) => saveChosenFile(createTempPath(file))),
   )
   expect(asksBeforeLeaving()).toBe(true)
-  noteSent(sent)
+  markFileSent(sent)
   expect(asksBeforeLeaving()).toBe(true)
   releaseFile(unwanted)
   expect(asksBeforeLeaving()).toBe(false)
-  expect([await whereIs(sent), await whereIs(unwanted)]).toEqual([sent, ''])
+  expect([await findCurrentPath(sent), await findCurrentPath(unwanted)]).toEqual([sent, ''])
 })

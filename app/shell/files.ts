@@ -10,7 +10,7 @@ import {
 import * as fileDatabase from './set-aside'
 import { simulatedPhone } from './simulated-phone'
 
-export { savedFilesPath as savedPath } from './saved-files'
+export { savedFilesPath } from './saved-files'
 
 /**
  * Files that the user has just chosen, by their temporary address. Reading them through the address would copy them.
@@ -61,7 +61,7 @@ function setUnsaved(path: string, isUnsaved: boolean): void {
  * addresses, the address changes when the app is opened again, and `findCurrentPath` returns the new one. If there is
  * no space for the file, the browser asks the user before it closes the app.
  */
-export async function keepFile(tempFilePath: string): Promise<string> {
+export async function saveChosenFile(tempFilePath: string): Promise<string> {
   try {
     return await saveFile(tempFilePath)
   } catch {
@@ -75,10 +75,10 @@ export async function keepFile(tempFilePath: string): Promise<string> {
 }
 
 /** Notes that the backend has a file, so that the browser no longer warns about losing it. */
-export const noteSent = (path: string): void => setUnsaved(path, false)
+export const markFileSent = (path: string): void => setUnsaved(path, false)
 
 /** Returns the current address of a chosen file, or an empty text if the phone no longer has the file. */
-export async function whereIs(path: string): Promise<string> {
+export async function findCurrentPath(path: string): Promise<string> {
   if (path.startsWith(savedFilesPath)) return (await isFileSaved(path)) ? path : ''
   if (!path.startsWith('blob:')) return path
   return readFile(path)
@@ -88,7 +88,7 @@ export async function whereIs(path: string): Promise<string> {
 }
 
 /** Whether a path belongs to a file on this phone, which other users cannot open. */
-export const isOnPhone = (path: string): boolean =>
+export const isLocalFile = (path: string): boolean =>
   path.startsWith(savedFilesPath) || /^(blob:|https?:\/\/tmp\/)/.test(path)
 
 /** Deletes a temporary or saved file that is no longer needed. */
@@ -102,12 +102,12 @@ export function releaseFile(path: string): void {
 }
 
 /** Deletes the saved files that are not needed. Returns their size in bytes. */
-export const clearSavedFiles = async (isNeeded: (path: string) => boolean): Promise<number> =>
+export const removeUnneededFiles = async (isNeeded: (path: string) => boolean): Promise<number> =>
   (await removeUnneededSavedFiles(isNeeded)) + (await fileDatabase.removeUnneededStoredFiles(isNeeded))
 
 /** Returns the paths of all local files that a draft contains. */
-export const filesIn = (draft: unknown): string[] =>
+export const findLocalFiles = (draft: unknown): string[] =>
   JSON.stringify(draft ?? null).match(new RegExp(`(blob:|${savedFilesPath})[^"\\\\]+`, 'g')) ?? []
 
 /** Returns the path of a static HTML page that is part of the app. */
-export const packagedPage = (name: string): string => `/static/${name}.html`
+export const buildStaticPagePath = (name: string): string => `/static/${name}.html`

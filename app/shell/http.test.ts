@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { download, send } from './http'
+import { downloadFile, sendHttpRequest } from './http'
 import { simulatedPhone } from './simulated-phone'
 
 afterEach(() => {
@@ -18,7 +18,7 @@ test.each<[string, (signal: AbortSignal) => unknown]>([
 ])('stops a request that %s after the timeout', async (_, reply) => {
   vi.useFakeTimers()
   vi.stubGlobal('fetch', async (_: string, { signal }: { signal: AbortSignal }) => reply(signal))
-  const outcome = send({ url: '/api/a', timeout: 5000 }).catch((error) => error.errMsg)
+  const outcome = sendHttpRequest({ url: '/api/a', timeout: 5000 }).catch((error) => error.errMsg)
   await vi.advanceTimersByTimeAsync(5000)
   expect(await outcome).toBe('request:fail timeout')
 })
@@ -27,8 +27,8 @@ test('requests only files of the app itself without a network', async () => {
   const fetch = vi.fn(async () => new Response('{"a":1}'))
   vi.stubGlobal('fetch', fetch)
   simulatedPhone.network = 'none'
-  await expect(send({ url: '/api/a' })).rejects.toMatchObject({ errMsg: 'request:fail network is down' })
-  await expect(download({ url: '/api/a' })).rejects.toMatchObject({ errMsg: 'downloadFile:fail network is down' })
+  await expect(sendHttpRequest({ url: '/api/a' })).rejects.toMatchObject({ errMsg: 'request:fail network is down' })
+  await expect(downloadFile({ url: '/api/a' })).rejects.toMatchObject({ errMsg: 'downloadFile:fail network is down' })
   expect(fetch).not.toHaveBeenCalled()
-  expect((await send({ url: '/static/json/a.json' })).body).toEqual({ a: 1 })
+  expect((await sendHttpRequest({ url: '/static/json/a.json' })).body).toEqual({ a: 1 })
 })

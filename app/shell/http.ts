@@ -77,7 +77,7 @@ async function toHttpReply(response: Response): Promise<HttpReply> {
 }
 
 /** Sends an HTTP request. Resolves for any HTTP status, and rejects only if there is no reply. */
-export const send = (httpRequest: HttpRequest): Promise<HttpReply> =>
+export const sendHttpRequest = (httpRequest: HttpRequest): Promise<HttpReply> =>
   fetchWithTimeout(httpRequest, 'request', toHttpReply)
 
 export interface UploadRequest extends Omit<HttpRequest, 'method' | 'body'> {
@@ -96,7 +96,7 @@ export const FILE_MISSING = 'uploadFile:fail file not found'
 const MAX_UPLOAD_BYTES = 50 * 1024 * 1024
 
 /** Sends one local file as a multipart form. */
-export async function upload({ filePath, name, formData, prepare, ...call }: UploadRequest): Promise<HttpReply> {
+export async function sendFile({ filePath, name, formData, prepare, ...call }: UploadRequest): Promise<HttpReply> {
   let file: Blob
   try {
     file = await readFile(filePath)
@@ -139,7 +139,7 @@ async function readFileBody(response: Response, onProgress: (percent: number) =>
 }
 
 /** Downloads a file and returns its temporary path. `saveFile` can save it. */
-export const download = (
+export const downloadFile = (
   httpRequest: HttpRequest,
   onProgress: (percent: number) => void = () => {},
 ): Promise<{ status: number; tempFilePath: string }> =>

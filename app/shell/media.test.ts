@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compress } from './media'
+import { compressPicture } from './media'
 
 /** Two AVIF pictures of 16 x 8 px, as Base64. */
 const RED =
@@ -12,7 +12,7 @@ test.each([
   ['transparent, which becomes white', TRANSPARENT, [255, 255, 255]],
 ])('converts an AVIF picture to JPEG, even if its type says JPEG: %s', async (_, picture, colour) => {
   const file = await (await fetch(`data:image/jpeg;base64,${picture}`)).blob()
-  const sent = await compress(file)
+  const sent = await compressPicture(file)
   expect(new Uint8Array(await sent.slice(0, 2).arrayBuffer())).toEqual(new Uint8Array([0xff, 0xd8]))
   const context = new OffscreenCanvas(16, 8).getContext('2d')!
   context.drawImage(await createImageBitmap(sent), 0, 0)

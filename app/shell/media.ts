@@ -67,7 +67,7 @@ export const decodePicture = (file: Blob): Promise<ImageBitmap> =>
  * Makes a large picture smaller for slow networks. HEIC and AVIF pictures become JPEG files, because not all browsers
  * can show them. A picture that cannot be decoded stays as it is.
  */
-export async function compress(file: Blob): Promise<Blob> {
+export async function compressPicture(file: Blob): Promise<Blob> {
   const isHeicOrAvif = (await isHeic(file)) || (await isAvif(file))
   if (!isHeicOrAvif && (file.size <= MAX_UNCOMPRESSED_BYTES || !/jpe?g|png|webp/.test(file.type))) return file
   try {
@@ -107,7 +107,7 @@ function canShowPicture(file: Blob): Promise<boolean> {
 const PREVIEW_BYTES = 256 * 1024
 
 /** Whether a file on this phone is a valid picture. */
-export async function isPicture(path: string): Promise<boolean> {
+export async function isPictureFile(path: string): Promise<boolean> {
   const file = await readFile(path)
   return (await canShowPicture(file.slice(0, PREVIEW_BYTES))) || (await isHeic(file)) || canShowPicture(file)
 }
@@ -122,7 +122,7 @@ export interface PickedImages {
   tempFilePaths: string[]
   tempFiles: PickedFile[]
   /** Number of pictures that were ignored, because browsers let the user choose more than `count`. */
-  leftOut: number
+  excessCount: number
 }
 
 /**
@@ -133,7 +133,7 @@ export async function chooseImage(options: ChooseImageOptions): Promise<PickedIm
   const picked = await pickFiles('image/*', options.sourceType, options.count > 1, 'chooseImage')
   const files = picked.slice(0, options.count)
   const tempFiles = files.map((file) => ({ path: createTempPath(file), size: file.size, name: file.name }))
-  return { tempFilePaths: tempFiles.map(({ path }) => path), tempFiles, leftOut: picked.length - files.length }
+  return { tempFilePaths: tempFiles.map(({ path }) => path), tempFiles, excessCount: picked.length - files.length }
 }
 
 /**
@@ -143,7 +143,7 @@ const VIDEO_SIGNATURE =
   /^(.{8}(66747970|6d6f6f76|6d646174|77696465|66726565|736b6970)|1a45dfa3|52494646|4f676753|464c56|000001b[3a]|3026b275)/
 
 /** Whether a file begins like a video. It may be in a format that only other devices can play. */
-export async function isFilm(path: string): Promise<boolean> {
+export async function isVideoFile(path: string): Promise<boolean> {
   const firstBytes = new Uint8Array(await (await readFile(path)).slice(0, 8).arrayBuffer())
   return VIDEO_SIGNATURE.test([...firstBytes].map((byte) => byte.toString(16).padStart(2, '0')).join(''))
 }

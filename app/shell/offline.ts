@@ -1,8 +1,8 @@
-import { send } from './http'
+import { sendHttpRequest } from './http'
 import { windowStorage } from './storage'
 
 /** Registers the service worker, which caches the app so that it also opens without a network. */
-export async function keepAppOffline(): Promise<void> {
+export async function enableOfflineUse(): Promise<void> {
   const { serviceWorker } = navigator
   if (!serviceWorker) return
   const isFirstVisit = !serviceWorker.controller
@@ -15,7 +15,7 @@ export async function keepAppOffline(): Promise<void> {
 
 /** Fetches the app's HTML page from the backend. Returns an empty text if the backend doesn't reply. */
 async function fetchStartPage(): Promise<string> {
-  const reply = await send({ url: '/', timeout: 3000 }).catch(() => undefined)
+  const reply = await sendHttpRequest({ url: '/', timeout: 3000 }).catch(() => undefined)
   const page = String(reply?.body)
   return page.includes('type="module"') ? page : ''
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { mountComponent, unmountAll } from '../testing/mount'
-import { onDemand } from './on-demand'
+import { defineLazyComponent } from './on-demand'
 
 afterEach(() => {
   unmountAll()
@@ -14,7 +14,7 @@ test('renders a component as soon as its code can be loaded', async () => {
   const failure = new TypeError('Failed to fetch')
   vi.stubGlobal('fetch', () => Promise.reject(failure))
   load.mockRejectedValueOnce(failure).mockRejectedValueOnce(failure)
-  const { host } = mountComponent(onDemand(load))
+  const { host } = mountComponent(defineLazyComponent(load))
   await vi.advanceTimersByTimeAsync(5000)
   expect(host.textContent).toBe('')
   await vi.advanceTimersByTimeAsync(5000)

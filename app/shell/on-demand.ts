@@ -7,7 +7,7 @@ import { topPage, type OpenPage } from './page-stack'
 const RETRY_DELAY_MS = 3000
 
 /** Loads code in the background. If that fails, for example without a network, it tries again until it succeeds. */
-export async function loadInTime<Code>(load: CodeLoader<Code>): Promise<Code> {
+export async function loadWithRetries<Code>(load: CodeLoader<Code>): Promise<Code> {
   let page: OpenPage | undefined
   // A reload must not lose what the user is typing. So it is only allowed on the page where loading began, or on a tab
   // page.
@@ -25,5 +25,5 @@ export async function loadInTime<Code>(load: CodeLoader<Code>): Promise<Code> {
 }
 
 /** Defines a component whose code is loaded when it is first rendered. */
-export const onDemand = <Part extends Component>(load: AsyncComponentLoader<Part>): Part =>
-  defineAsyncComponent(() => loadInTime(load))
+export const defineLazyComponent = <Part extends Component>(load: AsyncComponentLoader<Part>): Part =>
+  defineAsyncComponent(() => loadWithRetries(load))

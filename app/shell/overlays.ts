@@ -44,14 +44,14 @@ export interface Question {
   /** True if the user must tick a box before they can confirm. */
   check?: boolean
   /** When this returns true, the question is no longer needed. The dialog closes as if the user had cancelled. */
-  isMoot?: () => boolean
+  isObsolete?: () => boolean
   /** False if a tap outside the dialog does not cancel it. */
   maskClosable?: boolean
   /**
    * Runs after the user has confirmed. The dialog shows a progress indicator and closes when the operation has
    * succeeded. If it fails, the dialog shows the reason and the user can try again.
    */
-  deed?: () => Promise<ApiResponse | void>
+  operation?: () => Promise<ApiResponse | void>
   /**
    * Error message for an operation that fails without a message of its own. `refused` is used instead if the backend
    * has replied with an error.
@@ -70,7 +70,7 @@ interface LoadingMask {
 }
 const loadingMasks = shallowReactive(new Set<LoadingMask>())
 /** Returns the loading message that covers the visible page, if there is one. */
-export const loadingInFront = (): LoadingMask | undefined =>
+export const findVisibleLoading = (): LoadingMask | undefined =>
   [...loadingMasks].findLast(({ page }) => page === topPage())
 
 /** An open dialog with a question. `PageQuestions` renders it on its page. */
@@ -83,7 +83,7 @@ export interface OpenQuestion {
   answer: (isConfirmed: boolean) => void
 }
 let nextKey = 1
-export const questions = shallowReactive<OpenQuestion[]>([])
+export const openQuestions = shallowReactive<OpenQuestion[]>([])
 
 export interface SheetItem {
   text: string
@@ -97,7 +97,7 @@ interface OpenSheet {
   items: (string | SheetItem)[]
   choose: (index: number) => void
 }
-export const sheets = shallowReactive<OpenSheet[]>([])
+export const openSheets = shallowReactive<OpenSheet[]>([])
 
 /** Long toasts stay longer, so that users can read them. */
 const READING_MS_PER_CHARACTER = 120
@@ -123,7 +123,7 @@ export function hideToast(): void {
  * Shows a loading toast, which does not block the page. Call the returned function to hide it. That has no effect on
  * later toasts.
  */
-export function showSpinner(title?: string): () => void {
+export function showLoadingToast(title?: string): () => void {
   const spinner: ToastOptions = { type: 'loading', title, centered: !title }
   showToast(spinner)
   return () => void (overlays.toast === spinner && hideToast())
@@ -133,9 +133,9 @@ export function showSpinner(title?: string): () => void {
 const LOADING_TOAST_DELAY_MS = 300
 
 /** Waits for a promise, such as code that loads after a tap. Shows a loading toast if that takes longer. */
-export async function showComing<Result>(running: Promise<Result>): Promise<Result> {
+export async function withLoadingToast<Result>(running: Promise<Result>): Promise<Result> {
   let hide = () => {}
-  const timer = setTimeout(() => (hide = showSpinner()), LOADING_TOAST_DELAY_MS)
+  const timer = setTimeout(() => (hide = showLoadingToast()), LOADING_TOAST_DELAY_MS)
   try {
     return await running
   } finally {
@@ -158,9 +158,9 @@ export function showLoading(title: string): () => void {
  * Asks the user to confirm something in a dialog. Resolves to true if the user confirms and the operation, if there is
  * one, succeeds. If the page is closed first, the promise never resolves. Pages use `useAskUser` instead.
  */
-export function ask(question: Question, page = topPage()): Promise<boolean> {
+export function askUser(question: Question, page = topPage()): Promise<boolean> {
   return new Promise((resolve) => {
-    if (page?.gone) return
+    if (page?.isClosed) return
     const openQuestion: OpenQuestion = shallowReactive({
       key: nextKey++,
       page,
@@ -171,7 +171,7 @@ export function ask(question: Question, page = topPage()): Promise<boolean> {
         resolve(isConfirmed)
       },
     })
-    questions.push(openQuestion)
+    openQuestions.push(openQuestion)
   })
 }
 
@@ -179,9 +179,9 @@ export function ask(question: Question, page = topPage()): Promise<boolean> {
  * Returns `askUser()` for the current component's page. The dialog then appears on that page, even if another page is
  * above it.
  */
-export function useAsk(): (question: Question) => Promise<boolean> {
+export function useAskUser(): (question: Question) => Promise<boolean> {
   const page = usePage() ?? undefined
-  return (question) => ask(question, page)
+  return (question) => askUser(question, page)
 }
 
 /**
@@ -193,10 +193,10 @@ export function showActionSheet(items: (string | SheetItem)[]): Promise<number> 
       page: topPage(),
       items,
       choose(index) {
-        sheets.splice(sheets.indexOf(sheet), 1)
+        openSheets.splice(openSheets.indexOf(sheet), 1)
         resolve(index)
       },
     }
-    sheets.push(sheet)
+    openSheets.push(sheet)
   })
 }

@@ -9,10 +9,10 @@ import {
   pageStack,
   reLaunch,
   redirectTo,
-  startPages,
+  startRouter,
   switchTab,
 } from './page-stack'
-import { mountComponent, tap } from '../testing/mount'
+import { mountComponent, tapButton } from '../testing/mount'
 import PageStack from './PageStack.vue'
 
 let hookCalls: string[] = []
@@ -41,17 +41,17 @@ function openApp() {
   preventsBack = false
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  void startPages(
+  void startRouter(
     [
-      { path: 'home', title: '', tab: 0, page: createComponent('home') },
-      { path: 'mine', title: '', tab: 1, page: createComponent('mine') },
-      { path: 'one', title: '', page: createComponent('one') },
-      { path: 'two', title: '', page: createComponent('two') },
-      { path: 'broken', title: '', page: async () => ({ default: { render: () => throwError('boom') } }) },
+      { path: 'home', title: '', tab: 0, loadComponent: createComponent('home') },
+      { path: 'mine', title: '', tab: 1, loadComponent: createComponent('mine') },
+      { path: 'one', title: '', loadComponent: createComponent('one') },
+      { path: 'two', title: '', loadComponent: createComponent('two') },
+      { path: 'broken', title: '', loadComponent: async () => ({ default: { render: () => throwError('boom') } }) },
       {
         path: 'distant',
         title: '',
-        page: () => (isReachable ? createComponent('distant')() : Promise.reject(new Error('offline'))),
+        loadComponent: () => (isReachable ? createComponent('distant')() : Promise.reject(new Error('offline'))),
       },
     ],
     { entry: '/home' },
@@ -178,13 +178,13 @@ test('offers to go back from a page that crashes, and to load a page again that 
   await openApp()
   await navigateTo('/broken')
   await vi.waitFor(() => expect(document.body.textContent).toMatch(/出错了.*boom/s))
-  await tap('返回')
+  await tapButton('返回')
   expect(pageStack.map(({ route }) => route)).toEqual(['home'])
 
   await navigateTo('/distant')
   await vi.waitFor(() => expect(document.body.textContent).toContain('页面没有打开'))
   isReachable = true
-  await tap('重试')
+  await tapButton('重试')
   await vi.waitFor(() => expect(hookCalls.at(-1)).toBe('distant show'))
 })
 

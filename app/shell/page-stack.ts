@@ -10,7 +10,7 @@ export interface PageRoute {
   /** Path without a leading slash. */
   path: string
   title: string
-  page: () => Promise<{ default: Component }>
+  loadComponent: () => Promise<{ default: Component }>
   /** Index in the tab bar. Only tab pages have one. */
   tab?: number
   /** True if the phone's back key leaves the app on this page. */
@@ -58,13 +58,13 @@ export interface OpenPage {
   /** True once the page has been visible. After a reload the pages below the visible one are not rendered yet. */
   isRendered: boolean
   /** True when the page can show its content or an error message. */
-  drawn: boolean
+  isReady: boolean
   /** True when the `onLoad` functions have run. */
-  loaded: boolean
+  isLoaded: boolean
   /** True while the page is visible and the app is in the foreground. */
-  shown: boolean
+  isShown: boolean
   /** True after the page was closed. */
-  gone: boolean
+  isClosed: boolean
 }
 
 type NavigateType = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab'
@@ -129,10 +129,10 @@ export const pathOf = (url: string): string => url.split('?')[0]
 /**
  * Loads the code of a page that the user will probably open next. Errors are ignored, because opening it tries again.
  */
-export const preparePage = (path: string): void =>
+export const preloadPage = (path: string): void =>
   void routes
     .get(path)
-    ?.page()
+    ?.loadComponent()
     .catch(() => {})
 
 /** Turns a relative address such as "../webview/webview" into an absolute one. It is relative to the visible page. */
@@ -149,7 +149,7 @@ const getRoutePath = (url: string): string => pathOf(resolveUrl(url)).slice(1)
 const addRoutes = (newRoutes: PageRoute[]): void => newRoutes.forEach((route) => routes.set(route.path, route))
 
 /** Loads the routes that are not in the first file of the app. Call it again if it fails. */
-export async function completeRoutes(): Promise<void> {
+export async function loadRemainingRoutes(): Promise<void> {
   if (!fetchRemainingRoutes) return
   addRoutes(await fetchRemainingRoutes())
   fetchRemainingRoutes = undefined
@@ -178,16 +178,16 @@ function createPage(url: string): OpenPage {
       shareCard: [],
     },
     isRendered: false,
-    drawn: false,
-    loaded: false,
-    shown: false,
-    gone: false,
+    isReady: false,
+    isLoaded: false,
+    isShown: false,
+    isClosed: false,
   })
 }
 
 function hidePage(page: OpenPage | undefined): void {
-  if (!page?.shown) return
-  page.shown = false
+  if (!page?.isShown) return
+  page.isShown = false
   runHooks(page.hooks.hide)
 }
 
@@ -195,8 +195,8 @@ function showPage(page: OpenPage | undefined): void {
   if (!page) return
   page.isRendered = true
   // If the page is not loaded yet, `loadPage` calls this function again.
-  if (!page.loaded || page.shown || !isAppInForeground()) return
-  page.shown = true
+  if (!page.isLoaded || page.isShown || !isAppInForeground()) return
+  page.isShown = true
   runHooks(page.hooks.show)
 }
 
@@ -205,17 +205,17 @@ function markPagesClosed(pages: OpenPage[]): void {
   for (const page of pages) {
     hidePage(page)
     runHooks(page.hooks.unload)
-    page.gone = true
+    page.isClosed = true
   }
 }
 
 /** `PageFrame` calls this when the page can show its content or an error message. */
-export const markPageReady = (page: OpenPage): void => void (page.drawn = true)
+export const markPageReady = (page: OpenPage): void => void (page.isReady = true)
 
 /** Runs the load and show hooks of a page. `PageFrame` calls it after the setup of the page's components. */
 export function loadPage(page: OpenPage): void {
-  if (page.loaded || page.gone) return
-  page.loaded = true
+  if (page.isLoaded || page.isClosed) return
+  page.isLoaded = true
   runHooks(page.hooks.load, page.query)
   if (page === topPage()) showPage(page)
 }
@@ -225,10 +225,10 @@ export function loadPage(page: OpenPage): void {
  * crashes, or when a developer edits it while `npm run dev` is running. The next component is loaded as usual.
  */
 export function unloadPage(page: OpenPage): void {
-  if (!page.loaded || page.gone) return
+  if (!page.isLoaded || page.isClosed) return
   hidePage(page)
   runHooks(page.hooks.unload)
-  page.loaded = false
+  page.isLoaded = false
 }
 
 onAppShow(() => showPage(topPage()))
@@ -256,7 +256,7 @@ export const guardNavigation = (guard: NavigationGuard): void => void guards.pus
  */
 function navigateIfAllowed(type: NavigateType, url: string, navigate: () => void): Promise<void> {
   if (!guards.every((guard) => guard(type, url))) return new Promise(() => {})
-  if (fetchRemainingRoutes && !routes.has(getRoutePath(url))) return loadCode(completeRoutes).then(navigate)
+  if (fetchRemainingRoutes && !routes.has(getRoutePath(url))) return loadCode(loadRemainingRoutes).then(navigate)
   return new Promise((resolve) => {
     navigate()
     resolve()
@@ -270,7 +270,7 @@ function createNonTabPage(url: string): OpenPage {
 }
 
 /** Opens a page without calling the guards. A guard can use it to open another page instead. */
-export function openPage(url: string): void {
+export function openPageUnguarded(url: string): void {
   const page = createNonTabPage(url)
   changeStack('forward', () => {
     hidePage(topPage())
@@ -281,7 +281,8 @@ export function openPage(url: string): void {
 }
 
 /** Opens a page above the visible one. */
-export const navigateTo = (url: string): Promise<void> => navigateIfAllowed('navigateTo', url, () => openPage(url))
+export const navigateTo = (url: string): Promise<void> =>
+  navigateIfAllowed('navigateTo', url, () => openPageUnguarded(url))
 
 /** Replaces the visible page by another one. */
 export const redirectTo = (url: string): Promise<void> =>
@@ -355,7 +356,7 @@ export async function navigateBack(delta = 1): Promise<void> {
 export const leavePage = (): Promise<void> => (pageStack.length > 1 ? navigateBack() : reLaunch(homeUrl))
 
 /** Goes back to an open page with the same path, whatever its query. If there is none, it opens the address. */
-export async function returnOrOpen(url: string): Promise<void> {
+export async function goBackOrOpen(url: string): Promise<void> {
   const index = pageStack.findLastIndex(({ route }) => route === getRoutePath(url))
   if (index < 0) return navigateTo(url)
   if (pageStack[index] !== topPage()) return navigateBack(pageStack.length - 1 - index)
@@ -366,7 +367,7 @@ const leftPageListeners = createListeners('shell/page-stack')
  * Adds a listener that runs when a page has finished its work, such as saving, after the user has left it. The visible
  * page may show the changed data and can then load it again.
  */
-export const onLateEnd = leftPageListeners.add
+export const onLeftPageFinished = leftPageListeners.add
 
 /**
  * Closes a page that has finished its work, after `delay` ms, so that the user can read a toast such as "Saved". Closes
@@ -401,14 +402,17 @@ interface RouterOptions {
   /** Address of the page that opens on "back" if only one page is open. On this page, "back" leaves the app. */
   home?: string
   /** Fetches the routes that are not in `firstRoutes`. */
-  moreRoutes?: () => Promise<PageRoute[]>
+  fetchMoreRoutes?: () => Promise<PageRoute[]>
 }
 
 /**
  * Opens the first page, without calling the guards. It is the page in the address bar, for example after a tap on a
  * link in another app, or else the entry page. After a reload all pages open again that were open before.
  */
-export async function startPages(firstRoutes: PageRoute[], { entry, home = entry, moreRoutes }: RouterOptions) {
+export async function startRouter(
+  firstRoutes: PageRoute[],
+  { entry, home = entry, fetchMoreRoutes: moreRoutes }: RouterOptions,
+) {
   routes.clear()
   addRoutes(firstRoutes)
   fetchRemainingRoutes = moreRoutes
@@ -429,7 +433,7 @@ export async function startPages(firstRoutes: PageRoute[], { entry, home = entry
   })
   // Errors are ignored: without a network the app opens a page that it knows.
   if (wantedUrls.some((url) => getRoutePath(url) && !isKnown(url)))
-    await loadInBackground(completeRoutes).catch(() => {})
+    await loadInBackground(loadRemainingRoutes).catch(() => {})
   const knownUrls = wantedUrls.filter(isKnown)
   changeStack('none', () => pageStack.push(...(knownUrls.length ? knownUrls : [entry]).map(createPage)))
 }

@@ -4,7 +4,7 @@ import { plugins, type Grant } from './native/capacitor'
 import type * as Browser from './permissions.ts'
 
 export type { Authorization, AuthorizationSettings } from './permissions.ts'
-export { androidSdkLevel } from './permissions.ts'
+export { getAndroidSdkLevel } from './permissions.ts'
 
 const permissions = reactive<{ camera: Grant; photos: Grant }>({ camera: 'prompt', photos: 'prompt' })
 
@@ -25,7 +25,7 @@ const AUTHORIZATIONS: Record<Grant, Browser.Authorization> = {
  * Returns only the permissions for the album and the camera. The packaged app does not use Bluetooth, location and
  * notifications yet.
  */
-export const authorizationSettings: typeof Browser.authorizationSettings = () => ({
+export const getAuthorizationSettings: typeof Browser.getAuthorizationSettings = () => ({
   albumAuthorized: AUTHORIZATIONS[permissions.photos],
   cameraAuthorized: AUTHORIZATIONS[permissions.camera],
 })

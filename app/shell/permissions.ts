@@ -1,4 +1,4 @@
-import { ask } from './overlays'
+import { askUser } from './overlays'
 import { simulatedPhone, type Permission } from './simulated-phone'
 import { systemInfo } from './system'
 
@@ -17,7 +17,7 @@ export interface AuthorizationSettings {
 }
 
 /** Returns the permissions that the user has given to the app. */
-export const authorizationSettings = (): AuthorizationSettings => ({
+export const getAuthorizationSettings = (): AuthorizationSettings => ({
   bluetoothAuthorized: getAuthorization('bluetooth'),
   locationAuthorized: getAuthorization('location'),
   albumAuthorized: getAuthorization('album'),
@@ -30,7 +30,7 @@ export const authorizationSettings = (): AuthorizationSettings => ({
  * shows a dialog that says where they are.
  */
 export const openAppSettings = (): Promise<boolean> =>
-  ask({ title: '权限设置', content: '请在手机的系统设置中找到本应用，打开需要的权限。', showCancel: false })
+  askUser({ title: '权限设置', content: '请在手机的系统设置中找到本应用，打开需要的权限。', showCancel: false })
 
 const ANDROID_NAMES: Record<string, Permission> = {
   BLUETOOTH_CONNECT: 'bluetooth',
@@ -50,7 +50,7 @@ export function checkAndroidPermission(name: string): boolean | undefined {
 }
 
 /** Returns Android's API level, for version 9 and later, or 0 if the version is unknown. */
-export function androidSdkLevel(): number {
+export function getAndroidSdkLevel(): number {
   const version = Number.parseInt(systemInfo().osVersion)
   return version ? version + (version > 12 ? 20 : 19) : 0
 }

@@ -1,7 +1,7 @@
 import { findNativeModule } from './native'
 import { simulatedPlugin } from './provisioning-simulation'
 import { simulatedPhone } from './simulated-phone'
-import { ask } from './overlays'
+import { askUser } from './overlays'
 
 /** A new device that was found by a Bluetooth scan. */
 export interface ScannedDevice {
@@ -20,7 +20,7 @@ export interface WifiNetwork {
 }
 
 /** Values of `eventType` for the Bluetooth connection. The events do not name the device. */
-export const CONNECTION = { OPEN: 1, FAILED: 2, LOST: 3 } as const
+export const CONNECTION_EVENT = { OPEN: 1, FAILED: 2, LOST: 3 } as const
 
 /** An event that the plugin sends to a callback. `opt` is its name. One call may lead to several events. */
 export interface PluginEvent {
@@ -66,17 +66,17 @@ export interface PermissionResult {
   /** Permissions that the user has denied this time. The phone will ask again. */
   denied: string[]
   /** Permissions that the user has denied permanently. The phone does not ask for them again. */
-  deniedForGood: string[]
+  deniedPermanently: string[]
 }
 
 /** Asks the user for Android permissions, such as "android.permission.BLUETOOTH_SCAN". */
 export async function requestPermissions(names: string[]): Promise<PermissionResult> {
   const failure = simulatedPhone.provisioning?.failure
   if (failure === 'permissionRequestFailed') throw new Error(failure)
-  if (failure === 'permissionsDenied') return { granted: [], denied: names, deniedForGood: [] }
+  if (failure === 'permissionsDenied') return { granted: [], denied: names, deniedPermanently: [] }
   const { bluetooth, location } = simulatedPhone.permissions
   const isGranted = (name: string) => (name.includes('LOCATION') ? location : bluetooth)
-  return { granted: names.filter(isGranted), denied: [], deniedForGood: names.filter((name) => !isGranted(name)) }
+  return { granted: names.filter(isGranted), denied: [], deniedPermanently: names.filter((name) => !isGranted(name)) }
 }
 
 /** Asks the user to turn on Bluetooth. Rejects if the phone cannot ask. */
@@ -90,13 +90,13 @@ export async function requestBluetooth(): Promise<void> {
  * Shows a dialog that tells the user to turn on Bluetooth in the phone's settings, because a browser cannot open them.
  */
 export const openBluetoothSettings = (): Promise<boolean> =>
-  ask({ title: '蓝牙', content: '请在手机的系统设置中打开蓝牙。', showCancel: false })
+  askUser({ title: '蓝牙', content: '请在手机的系统设置中打开蓝牙。', showCancel: false })
 
 /**
  * Plays a silent sound, so that the phone does not pause the app in the background. Call the returned function to stop
  * it.
  */
-export function keepAlive(soundPath: string): () => void {
+export function keepAppRunning(soundPath: string): () => void {
   const player = new Audio(soundPath)
   player.loop = true
   player.volume = 0

@@ -5,7 +5,7 @@ export type { PushMessage }
 /** The phone's service for push messages. */
 export const pushService = {
   /** Returns the id that the push service has given to this installation. Rejects if the phone has no push service. */
-  async clientId(): Promise<{ cid: string }> {
+  async getClientId(): Promise<{ cid: string }> {
     if (simulatedPhone.pushClientId === null) throw new Error('getPushClientId:fail no push service')
     return { cid: simulatedPhone.pushClientId }
   },
@@ -14,5 +14,5 @@ export const pushService = {
     setSignalHandler('push', (message) => message && listener(message))
   },
   /** Returns the data of the notification that the user has tapped to start the app. */
-  launchOptions: (): unknown => simulatedPhone.launchOptions,
+  getLaunchOptions: (): unknown => simulatedPhone.launchOptions,
 }

@@ -66,7 +66,7 @@ export const getSecret = (name: string): Promise<string> =>
     })
 
 /** Saves a secret. Resolves to false if that fails. */
-export const keepSecret = (name: string, secret: string): Promise<boolean> =>
+export const saveSecret = (name: string, secret: string): Promise<boolean> =>
   getStore()
     .set(name, secret)
     .then(() => true)
@@ -76,4 +76,4 @@ export const keepSecret = (name: string, secret: string): Promise<boolean> =>
     })
 
 /** Removes all secrets. Runs when the user signs out. */
-export const forgetSecrets = (): Promise<void> => getStore().clear().catch(logError)
+export const clearSecrets = (): Promise<void> => getStore().clear().catch(logError)

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { storage } from './storage'
 import { createResponseCache } from '../services/response-cache'
-import { keepStorageOnDisk } from './storage-on-disk'
+import { startStorageBackup } from './storage-on-disk'
 
 const restart = vi.fn()
 /** Waits until the latest changes are backed up. */
@@ -9,7 +9,7 @@ const waitForBackup = () => new Promise((resolve) => setTimeout(resolve, 400))
 
 it('restores lost values after the app was stopped, but no removed ones', async () => {
   storage.set('sent', 'a')
-  await keepStorageOnDisk(restart)
+  await startStorageBackup(restart)
   await waitForBackup()
   const oldValues = { ...localStorage }
 
@@ -22,9 +22,9 @@ it('restores lost values after the app was stopped, but no removed ones', async 
   // The phone stops the app, so the storage has the values of a minute ago.
   localStorage.clear()
   Object.assign(localStorage, oldValues)
-  await keepStorageOnDisk(restart)
+  await startStorageBackup(restart)
   expect(restart).toHaveBeenCalledOnce()
   expect([storage.get('typed'), storage.get('sent')]).toEqual([{ text: '它第一次上沙发' }, undefined])
-  await keepStorageOnDisk(restart)
+  await startStorageBackup(restart)
   expect(restart).toHaveBeenCalledOnce()
 })

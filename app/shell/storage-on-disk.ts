@@ -1,6 +1,6 @@
 import { reloadApp } from './offline'
 import { toPromise, createStoreOpener } from './shelf'
-import { unsavedChanges, COPY, storage } from './storage'
+import { unsavedChanges, CACHE_PREFIX, storage } from './storage'
 
 /**
  * Keeps a backup of `storage` in IndexedDB. Browsers may write their local storage to the disk a minute late. If the
@@ -41,7 +41,7 @@ async function saveChanges(): Promise<void> {
 }
 
 /** Returns all keys of `storage` except those of cached replies, which need no backup. */
-const getBackedUpKeys = () => storage.keys().filter((key) => !key.startsWith(COPY))
+const getBackedUpKeys = () => storage.keys().filter((key) => !key.startsWith(CACHE_PREFIX))
 
 /** Replaces the values in `storage` by those of the backup. Returns false if there is no space. */
 function restoreStorage(backup: Map<string, string>): boolean {
@@ -52,7 +52,7 @@ function restoreStorage(backup: Map<string, string>): boolean {
 }
 
 /** Starts to back up `storage`. If it has lost data, restores the data and reloads the app. */
-export async function keepStorageOnDisk(reload = reloadApp): Promise<void> {
+export async function startStorageBackup(reload = reloadApp): Promise<void> {
   const store = await openStore('readonly')
   const [keys, texts] = await Promise.all([toPromise(store.getAllKeys()), toPromise<string[]>(store.getAll())])
   const backup = new Map(keys.map((key, index) => [String(key), texts[index]!]))

@@ -2,11 +2,11 @@
  * Runs a job under a lock, so that other windows of the app wait with jobs of the same name. Without https, browsers
  * have no such locks and the job runs at once.
  */
-export const oneWindowAtATime = async <T>(name: string, job: () => Promise<T>): Promise<T> =>
+export const runWithLock = async <T>(name: string, job: () => Promise<T>): Promise<T> =>
   'locks' in navigator ? navigator.locks.request(name, job) : job()
 
 /** Adds a listener that runs when another window of the app writes or removes a key. */
-export function onOtherWindowChange(key: string, listener: (hasValue: boolean) => void): void {
+export function onKeyChangedByOtherWindow(key: string, listener: (hasValue: boolean) => void): void {
   window.addEventListener('storage', (event) => event.key === key && listener(event.newValue !== null))
 }
 
@@ -14,12 +14,12 @@ export function onOtherWindowChange(key: string, listener: (hasValue: boolean) =
  * Prefix of the keys of cached replies. They are removed when the storage is full, because the backend still has the
  * data.
  */
-export const COPY = 'copy_'
+export const CACHE_PREFIX = 'copy_'
 
 /** Keys that were written or removed since the last backup. `storage-on-disk.ts` makes the backups. */
 export const unsavedChanges = { keys: new Set<string>(), onChange: () => {} }
 function recordChange(key: string): void {
-  if (key.startsWith(COPY)) return
+  if (key.startsWith(CACHE_PREFIX)) return
   unsavedChanges.keys.add(key)
   unsavedChanges.onChange()
 }
@@ -52,8 +52,8 @@ const createStorage = (getArea: () => Storage, onChange = (_key: string) => {}) 
     try {
       getArea().setItem(key, text)
     } catch (error) {
-      const cacheKeys = this.keys().filter((storedKey) => storedKey.startsWith(COPY))
-      if (key.startsWith(COPY) || !cacheKeys.length) throw error
+      const cacheKeys = this.keys().filter((storedKey) => storedKey.startsWith(CACHE_PREFIX))
+      if (key.startsWith(CACHE_PREFIX) || !cacheKeys.length) throw error
       cacheKeys.forEach(this.remove)
       getArea().setItem(key, text)
     }

@@ -36,7 +36,7 @@ export const keyboardHeight = computed(() => simulatedPhone.keyboard ?? keyboard
 /**
  * Whether only one finger touches the screen and the page is not zoomed. Otherwise the gesture moves the zoomed page.
  */
-export const touchesAlone = (touches: TouchList): boolean =>
+export const isSingleTouch = (touches: TouchList): boolean =>
   touches.length === 1 && (window.visualViewport?.scale ?? 1) === 1
 
 /** Height of the phone's status bar in px. */
@@ -93,7 +93,7 @@ export function getPxPerUnit(unitBase: { width: number; above: number }): number
 }
 
 /** Switches the app to dark or light colours. They are defined in `styles/`. */
-export function setAppearance(isDark: boolean): void {
+export function applyTheme(isDark: boolean): void {
   document.documentElement.dataset.theme = isDark ? 'dark' : 'light'
   setStatusBarColor(isDark ? '#1B2F29' : '#DDF1DE')
 }
@@ -121,7 +121,7 @@ export function setPageOrientation(orientation: Orientation): void {
 }
 
 /** Returns to the orientation of the visible page. */
-export const unlockOrientation = (): void => void lockOrientation(pageOrientation)
+export const restorePageOrientation = (): void => void lockOrientation(pageOrientation)
 
 /** Hides or shows the status bar. Works only in the packaged app, because browsers keep their bars. */
 export const setFullScreen = (isFullScreen: boolean): void =>
@@ -129,7 +129,7 @@ export const setFullScreen = (isFullScreen: boolean): void =>
 
 let isVibrationDisabled = false
 /** Turns vibration off for the whole app. `vibrateShort` then does nothing. */
-export const silenceVibration = (): void => void (isVibrationDisabled = true)
+export const disableVibration = (): void => void (isVibrationDisabled = true)
 export const vibrateShort = (): void => void (isVibrationDisabled || navigator.vibrate?.(15))
 
 /** Copies a text to the clipboard. */
@@ -150,7 +150,7 @@ export async function copyText(text: string): Promise<void> {
 }
 
 /** Opens an address in the phone's browser. Returns false if it is not an http or https address. */
-export function openExternal(address: string): boolean {
+export function openInBrowser(address: string): boolean {
   try {
     const { protocol, href } = new URL(address, settings.serviceHost)
     if (protocol !== 'https:' && protocol !== 'http:') return false
@@ -165,8 +165,8 @@ export function openExternal(address: string): boolean {
 const APP_OPEN_TIMEOUT_MS = 1500
 
 /** Opens a link such as "market://…" in the app that it belongs to. Resolves to false if no app opens it. */
-export function openOtherApp(link: string): Promise<boolean> {
-  if (/^https?:/.test(link)) return Promise.resolve(openExternal(link))
+export function openAppLink(link: string): Promise<boolean> {
+  if (/^https?:/.test(link)) return Promise.resolve(openInBrowser(link))
   return new Promise((resolve) => {
     const finish = (isOpened: boolean) => {
       clearTimeout(timer)
@@ -200,8 +200,8 @@ export const runtime = {
  * The phone's own privacy prompt. On phones without one, reading it returns false and setting it has no effect.
  */
 export const privacyPrompt = {
-  agreed: (): boolean => simulatedPhone.privacyAgreed === true,
-  answer(agreed: boolean): void {
+  hasAgreed: (): boolean => simulatedPhone.privacyAgreed === true,
+  setAgreed(agreed: boolean): void {
     if (simulatedPhone.privacyAgreed !== null) simulatedPhone.privacyAgreed = agreed
   },
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import BottomSheet from '../components/dialogs/BottomSheet.vue'
 import { mountComponent } from '../testing/mount'
-import { navigateBack, navigateTo, startPages, topPage } from './page-stack'
+import { navigateBack, navigateTo, startRouter, topPage } from './page-stack'
 import PageStack from './PageStack.vue'
 
 /**
@@ -71,9 +71,9 @@ test('ignores the second tap of a double tap if the first one has changed the sc
   const routes = Object.entries(pages).map(([path, page]) => ({
     path,
     title: '',
-    page: async () => ({ default: page }),
+    loadComponent: async () => ({ default: page }),
   }))
-  await startPages(routes, { entry: '/product' })
+  await startRouter(routes, { entry: '/product' })
   const { host } = mountComponent(PageStack)
   host.style.height = '100vh'
   await vi.waitFor(() => expect(host.querySelector('button')).toBeTruthy())

@@ -1,7 +1,7 @@
 import { topPage, transition } from './page-stack'
 
 /** Two taps within this time, in ms, count as a double tap. */
-export const DOUBLE_TAP = 500
+export const DOUBLE_TAP_MS = 500
 /** Largest distance between the two taps of a double tap, in px. */
 const MAX_TAP_DISTANCE = 30
 
@@ -26,7 +26,7 @@ function hasButtonMoved({ button, x, y }: { button: Element | null; x: number; y
  */
 export function useAccidentalTapBlocker() {
   const noTarget = { layer: null as Element | null, button: null as Element | null }
-  let lastTap = { at: -DOUBLE_TAP, x: 0, y: 0, page: topPage(), ...noTarget }
+  let lastTap = { at: -DOUBLE_TAP_MS, x: 0, y: 0, page: topPage(), ...noTarget }
 
   return (event: MouseEvent) => {
     // Ignores clicks from the keyboard.
@@ -36,7 +36,7 @@ export function useAccidentalTapBlocker() {
     const target = event.target instanceof Element ? event.target : null
     const layer = target?.closest(LAYER_SELECTOR) ?? null
     const button = target?.closest('button') ?? null
-    const isSecond = at - lastTap.at < DOUBLE_TAP && Math.hypot(x - lastTap.x, y - lastTap.y) < MAX_TAP_DISTANCE
+    const isSecond = at - lastTap.at < DOUBLE_TAP_MS && Math.hypot(x - lastTap.x, y - lastTap.y) < MAX_TAP_DISTANCE
     const isSameIcon = !!button?.ariaLabel && button.ariaLabel === lastTap.button?.ariaLabel
     const isNewTarget =
       page === lastTap.page

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { pageStack, swipeBack, topPage } from './page-stack'
-import { touchesAlone } from './system'
+import { isSingleTouch } from './system'
 
 /** The gesture must start within this distance from the left edge, in px. */
 const EDGE_WIDTH = 24
@@ -18,7 +18,7 @@ export function useSwipeBack() {
     // A second finger ends the gesture.
     cancelSwipe()
     const page = topPage()
-    const canSwipe = touchesAlone(touches) && pageStack.length > 1 && !page?.definition.noSwipeBack
+    const canSwipe = isSingleTouch(touches) && pageStack.length > 1 && !page?.definition.noSwipeBack
     startPoint =
       canSwipe && touches[0].clientX < EDGE_WIDTH
         ? { x: touches[0].clientX, y: touches[0].clientY, at: Date.now() }

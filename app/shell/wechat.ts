@@ -4,10 +4,10 @@ import { storage } from './storage'
 const PHONE_CODE_KEY = 'simulated_wechat_code'
 
 /** Returns the sign-in providers that are installed on this phone. */
-export const signInProviders = async (): Promise<string[]> => (simulatedPhone.wechat.installed ? ['weixin'] : [])
+export const getSignInProviders = async (): Promise<string[]> => (simulatedPhone.wechat.installed ? ['weixin'] : [])
 
 /** Requests an authorisation code from WeChat. If the user cancels, the error message says so. */
-export async function wechatSignInCode(): Promise<string> {
+export async function requestWechatCode(): Promise<string> {
   const { code, error } = simulatedPhone.wechat
   if (error) throw new Error(error)
   return code ?? getPhoneCode()
@@ -29,7 +29,7 @@ export interface WechatFailure {
 }
 
 /** Lets the user send a card to a WeChat chat. Rejects with a `WechatFailure` if that fails or the user cancels. */
-export async function sendCard(card: WechatCard): Promise<void> {
+export async function sendWechatCard(card: WechatCard): Promise<void> {
   const { installed, error } = simulatedPhone.wechat
   const errMsg = installed ? error : 'share:fail client not installed'
   if (errMsg) throw Object.assign(new Error(errMsg), { errMsg, code: installed ? -2 : -8 })

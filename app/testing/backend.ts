@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-export interface RecordedCall {
+export interface RecordedRequest {
   method: string
   path: string
   query: Record<string, string>
@@ -11,21 +11,21 @@ export interface RecordedCall {
 /**
  * The body of a reply, a `Response`, or a function that returns one of these. An `Error` simulates a lost connection.
  */
-type StubReply = unknown | ((request: RecordedCall) => unknown)
+type StubReply = unknown | ((request: RecordedRequest) => unknown)
 
 /**
  * Replaces the backend in a test. `replies` contains a reply for each request that the test expects, by method and
  * path, for example "GET /pets". Other requests get HTTP 404. Returns the list of all requests, which grows with each
  * new one.
  */
-export function stubBackend(replies: Record<string, StubReply>): RecordedCall[] {
-  const requests: RecordedCall[] = []
+export function stubBackend(replies: Record<string, StubReply>): RecordedRequest[] {
+  const requests: RecordedRequest[] = []
   const { fetch } = window
   vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
     // A `blob:` URL is a file on the phone, not a request to the backend.
     if (address.startsWith('blob:')) return fetch(address, init)
     const url = new URL(address, location.origin)
-    const request: RecordedCall = {
+    const request: RecordedRequest = {
       method: init.method ?? 'GET',
       path: url.pathname.replace(/^\/api/, ''),
       query: Object.fromEntries(url.searchParams),

@@ -3,7 +3,7 @@ import OverlayLayer from '../components/dialogs/OverlayLayer.vue'
 import PageQuestions from '../components/dialogs/PageQuestions.vue'
 import { SIGN_IN_PAGE } from '../first-pages'
 import PageFrame from '../shell/PageFrame.vue'
-import { pageStack, startPages, type OpenPage } from '../shell/page-stack'
+import { pageStack, startRouter, type OpenPage } from '../shell/page-stack'
 
 const mountedApps: App[] = []
 
@@ -41,8 +41,10 @@ export function mountPage(component: Component, address = '/pages/test/test') {
   history.replaceState(null, '', address)
   pageStack.splice(0)
   // The app opens the sign-in page when the session ends.
-  const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录', page: blankPage }
-  void startPages([signIn, { path, title: '测试', page: async () => ({ default: component }) }], { entry: address })
+  const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录', loadComponent: blankPage }
+  void startRouter([signIn, { path, title: '测试', loadComponent: async () => ({ default: component }) }], {
+    entry: address,
+  })
   const page: OpenPage = pageStack[0]
   mount(OverlayLayer)
   const host = mount({ render: () => h(PageFrame, { page }, () => h(PageQuestions)) })
@@ -52,7 +54,7 @@ export function mountPage(component: Component, address = '/pages/test/test') {
 }
 
 /** Clicks the button with this label or text. If there are several, the last one counts, such as that of a dialog. */
-export async function tap(name: string): Promise<void> {
+export async function tapButton(name: string): Promise<void> {
   const buttons = [...document.querySelectorAll('button')]
   const button = buttons.findLast((element) => (element.ariaLabel ?? element.textContent?.trim()) === name)
   if (!button)

@@ -2,5 +2,5 @@ const DOT = 'data:image/gif;base64,R0lGODlhAQABAPAAAACAAAAAACH5BAAAAAAALAAAAAABA
 const dotImage = await (await fetch(DOT)).blob()
 
 /** Creates a picture file for a test. `bytes` makes the file larger, for example to exceed a limit. */
-export const photo = (name: string, bytes = 0): File =>
+export const createPhotoFile = (name: string, bytes = 0): File =>
   new File([dotImage, new Uint8Array(bytes)], name, { type: 'image/jpeg' })

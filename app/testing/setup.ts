@@ -2,7 +2,7 @@ import { afterEach, beforeEach, vi } from 'vitest'
 import '../styles/tokens.css'
 import '../styles/base.css'
 import '../styles/parts.css'
-import { startAppLife } from '../shell/app-life'
+import { watchAppVisibility } from '../shell/app-life'
 import { unmountAll } from './mount'
 
 // Requests to the backend fail, unless the running test has replaced it with `stubBackend`.
@@ -20,6 +20,6 @@ vi.waitUntil = (check, options = MAX_WAIT_MS) => waitUntil(check, options)
 
 // Signs out the user of the previous test file, because some modules read the user as soon as they are imported.
 localStorage.clear()
-startAppLife()
+watchAppVisibility()
 beforeEach(() => localStorage.clear())
 afterEach(unmountAll)

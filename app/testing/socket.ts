@@ -23,11 +23,11 @@ export class FakeSocket {
     this.sent.push(text)
   }
   /** Sends a message from the server to the app. */
-  say(type: string, data: object) {
+  sendToApp(type: string, data: object) {
     this.onmessage?.({ data: JSON.stringify({ type, data }) })
   }
   /** Returns the data of all messages of one type that the app has sent. */
-  heard = (type: string) =>
+  getSentData = (type: string) =>
     this.sent.map((text) => JSON.parse(text)).flatMap((message) => (message.type === type ? [message.data] : []))
 }
 

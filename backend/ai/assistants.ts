@@ -1,11 +1,13 @@
 import { readFile } from 'node:fs/promises'
 import { ASSISTANT } from '../../app/services/endpoints/ai'
-import { type Area, ok } from '../core/area'
-import { newToken } from '../users/sessions'
+import { type RouteModule, ok } from '../core/area'
+import { createToken } from '../users/sessions'
 
-/** What the outside agent service does for the assistants: it lets users in and draws the chat. */
-export const assistants: Area = ({ api, site }) => {
-  api.get(ASSISTANT.ACCESS_TOKEN, () => ok(newToken('wt')))
+/**
+ * Routes that replace the external service for AI assistants. They return an access token and the script of the chat.
+ */
+export const assistants: RouteModule = ({ api, site }) => {
+  api.get(ASSISTANT.ACCESS_TOKEN, () => ok(createToken('wt')))
 
   site.get('/web-chat/client.js', async (_, reply) =>
     reply

@@ -1,8 +1,8 @@
 /**
- * The fifteen sides of a personality and the question that asks for each. A choice stands behind its score from 1 to 10;
- * the last line says what a low, a middling and a high score mean.
+ * A question for each of fifteen personality traits. Before each choice is its score from 1 to 10. The last line
+ * describes people with a low, medium and high score.
  */
-const TEXT = `
+const QUESTIONNAIRE = `
 S1 朋友当众夸你，你的第一反应是？
 5 赶紧夸回去
 9 谢谢，我也这么觉得
@@ -109,11 +109,11 @@ So3 朋友做的菜不好吃，他问你怎么样，你会？
 把话藏在心里 | 说一半留一半 | 开心难过都写脸上
 `
 
-export const DIMENSIONS = TEXT.trim()
+export const DIMENSIONS = QUESTIONNAIRE.trim()
   .split('\n\n')
   .map((paragraph) => {
-    const [head, ...rest] = paragraph.split('\n') as [string, ...string[]]
-    const [code, title] = head.split(' ') as [string, string]
-    const choices = rest.slice(0, -1).map((line) => [line.slice(2), Number(line[0])] as const)
-    return { code, title, choices: Object.fromEntries(choices), meanings: rest.at(-1)!.split(' | ') }
+    const [firstLine, ...otherLines] = paragraph.split('\n') as [string, ...string[]]
+    const [code, title] = firstLine.split(' ') as [string, string]
+    const choices = otherLines.slice(0, -1).map((line) => [line.slice(2), Number(line[0])] as const)
+    return { code, title, choices: Object.fromEntries(choices), meanings: otherLines.at(-1)!.split(' | ') }
   })

@@ -1,40 +1,48 @@
 import type { VarietyRecord } from '../../app/data/pets/pet'
 import { CALLED, kindOf } from '../chat/companions/kinds'
-import { varietiesOf } from '../pets/categories'
+import { getBreedsOfCategory } from '../pets/categories'
 
-/** A refusal may be followed by a list: "不要猫、狗和兔子". */
-const LIST = '[猫狗犬兔子仓鼠鸟鹦鹉鱼虾螺乌龟壁虎蜥蜴守宫老大小咪和跟与或及、]*'
+/**
+ * Matches the rest of a list such as "不要猫、狗和兔子" ("no cats, dogs and rabbits"), because a refusal is true for
+ * all of it.
+ */
+const ANIMAL_LIST = '[猫狗犬兔子仓鼠鸟鹦鹉鱼虾螺乌龟壁虎蜥蜴守宫老大小咪和跟与或及、]*'
 const REFUSAL = '(?<![不要想])(?:不(?:要|想|敢|能|让|喜欢)|别|怕|讨厌|除了)'
-const BEFORE = new RegExp(`${REFUSAL}[养要]?${LIST}$`)
-const BEHIND = new RegExp(`^${LIST}毛?都?(?:过敏|除外)`)
-/** "不要太吵的狗" says nothing against dogs, but it isn't a longing either. "不要太吵，想养狗" is one. */
-const isLonging = (before: string) =>
-  !new RegExp(REFUSAL).test(before.split(/[，。；！？,.;!?\s]|(?<!不)[想要]/).at(-1)!)
+const REFUSAL_BEFORE = new RegExp(`${REFUSAL}[养要]?${ANIMAL_LIST}$`)
+const REFUSAL_AFTER = new RegExp(`^${ANIMAL_LIST}毛?都?(?:过敏|除外)`)
+/**
+ * Whether the text before an animal's name expresses a wish. "不要太吵的狗" ("no loud dog") is neither a refusal of
+ * dogs nor a wish for one, but "不要太吵，想养狗" ("not too loud, I want a dog") is a wish.
+ */
+const isWish = (textBefore: string) =>
+  !new RegExp(REFUSAL).test(textBefore.split(/[，。；！？,.;!?\s]|(?<!不)[想要]/).at(-1)!)
 
-const callOf = ({ id, catatoryId }: VarietyRecord) => CALLED[kindOf({ varietyId: id, catatoryId })]
+const getCategoryPattern = ({ id, catatoryId }: VarietyRecord) => CALLED[kindOf({ varietyId: id, catatoryId })]
 
-const namesOf = ({ name, alias }: VarietyRecord) => [name, ...(alias?.split('、') ?? [])]
+const getBreedNames = ({ name, alias }: VarietyRecord) => [name, ...(alias?.split('、') ?? [])]
 
-/** What somebody's own words say for or against a breed. */
-export function readWish(text: string, breed: VarietyRecord) {
-  // "布偶" is enough for 布偶猫, and "田园犬" for 中华田园犬.
-  const short = [breed.name.slice(-3), breed.name.replace(callOf(breed), '')].filter((name) => name.length > 1)
-  const own = [...namesOf(breed), ...short]
-  const others = varietiesOf(breed.catatoryId)
-    .flatMap(namesOf)
-    .filter((name) => !own.includes(name))
-  const names = [...own, ...others].sort((a, b) => b.length - a.length)
-  const mentions = [...text.matchAll(new RegExp([...names, callOf(breed).source].join('|'), 'g'))].map(
+/** Finds out whether a user wants or refuses a breed, from a text that they have written. */
+export function findWishes(text: string, breed: VarietyRecord) {
+  // Users often shorten the name of a breed, for example "布偶" for 布偶猫 and "田园犬" for 中华田园犬.
+  const shortNames = [breed.name.slice(-3), breed.name.replace(getCategoryPattern(breed), '')].filter(
+    (name) => name.length > 1,
+  )
+  const ownNames = [...getBreedNames(breed), ...shortNames]
+  const otherNames = getBreedsOfCategory(breed.catatoryId)
+    .flatMap(getBreedNames)
+    .filter((name) => !ownNames.includes(name))
+  const names = [...ownNames, ...otherNames].sort((a, b) => b.length - a.length)
+  const mentions = [...text.matchAll(new RegExp([...names, getCategoryPattern(breed).source].join('|'), 'g'))].map(
     ({ 0: word, index }) => {
-      const before = text.slice(0, index)
-      const isRefused = BEFORE.test(before) || BEHIND.test(text.slice(index + word.length))
-      return { word, isRefused, isLongedFor: !isRefused && isLonging(before), isIt: !others.includes(word) }
+      const textBefore = text.slice(0, index)
+      const isRefused = REFUSAL_BEFORE.test(textBefore) || REFUSAL_AFTER.test(text.slice(index + word.length))
+      return { word, isRefused, isWished: !isRefused && isWish(textBefore), isThisBreed: !otherNames.includes(word) }
     },
   )
   return {
-    refused: mentions.find(({ isRefused, isIt }) => isRefused && isIt)?.word,
-    longedFor: mentions.find(({ isLongedFor, isIt }) => isLongedFor && isIt)?.word,
-    /** They want another one of its kind. */
-    isAkin: mentions.some(({ isLongedFor }) => isLongedFor),
+    refusedWord: mentions.find(({ isRefused, isThisBreed }) => isRefused && isThisBreed)?.word,
+    wishedWord: mentions.find(({ isWished, isThisBreed }) => isWished && isThisBreed)?.word,
+    /** True if the user wants an animal of this category, even if it is another breed. */
+    isCategoryWished: mentions.some(({ isWished }) => isWished),
   }
 }

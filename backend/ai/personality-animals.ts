@@ -1,5 +1,5 @@
-/** What somebody can turn out to be. The scores stand in the order of the questions. */
-const animal = (icon: string, name: string, nickname: string, scores: string, about: string) => ({
+/** Creates a possible result of the personality test. `scores` contains a digit for each question, in their order. */
+const createAnimal = (icon: string, name: string, nickname: string, scores: string, about: string) => ({
   icon,
   name,
   nickname,
@@ -8,84 +8,84 @@ const animal = (icon: string, name: string, nickname: string, scores: string, ab
 })
 
 export const ANIMALS = [
-  animal(
+  createAnimal(
     '🦦',
     '松弛感水獭',
     '会漂也会牵紧你',
     '878 876 846 674 679',
     '你像一只仰面漂在水上的水獭：爱热闹，也要留一小片自己的海。对在意的人会紧紧牵住手，对不重要的事就随它漂走。温柔、清醒，还很会给自己找乐子。',
   ),
-  animal(
+  createAnimal(
     '🐈',
     '自在猫咪',
     '亲近由我来定',
     '989 829 636 383 298',
     '你像一只窗台上的猫：知道自己要什么，也知道什么时候该走开。不爱解释，不凑热闹，可一旦把谁放进心里，就会每天准时来到他身边。',
   ),
-  animal(
+  createAnimal(
     '🐕',
     '热心小狗',
     '一见你就摇尾巴',
     '777 693 967 989 949',
     '你像一只听见门响就跑来的小狗：开心藏不住，说好的事一定做到。你把别人的高兴当成自己的高兴，也别忘了，偶尔让别人来照顾你。',
   ),
-  animal(
+  createAnimal(
     '🐇',
     '敏感小兔',
     '听得见你的心情',
     '456 384 566 546 353',
     '你像一只竖着耳朵的小兔：别人一个停顿，你就听出了心事。胆子不大，心却很软；给你一点时间和一个安静的角落，你会跳到人怀里来。',
   ),
-  animal(
+  createAnimal(
     '🦔',
     '刺猬先生',
     '外面有刺肚皮软',
     '467 479 376 436 294',
     '你像一只慢慢舒展开的刺猬：初见时有点难靠近，那是在看清对方是谁。认准了的人，会看到你最柔软的那一面，而且只有他们看得到。',
   ),
-  animal(
+  createAnimal(
     '🐢',
     '笃定小龟',
     '慢一点也会到',
     '789 867 798 648 376',
     '你像一只背着家走路的小龟：不和谁比快，也不轻易改主意。别人还在讨论走哪条路，你已经一步一步到了，顺便记住了路边的花。',
   ),
-  animal(
+  createAnimal(
     '🦜',
     '话匣子鹦鹉',
     '有你就有热闹',
     '864 583 835 884 939',
     '你像一只停在肩头的鹦鹉：脑子里总有新点子，嘴里总有新故事。有你在的地方不会冷场；要是哪天你安静了，大家都会来问你怎么了。',
   ),
-  animal(
+  createAnimal(
     '🐹',
     '囤囤仓鼠',
     '把日子攒成甜的',
     '465 456 485 638 464',
     '你像一只腮帮子鼓鼓的仓鼠：喜欢把日子安排得满满当当，把喜欢的东西一点点攒起来。看着不声不响，真到要用的时候，什么都有。',
   ),
-  animal(
+  createAnimal(
     '🦊',
     '机灵小狐',
     '心里有谱脸上笑',
     '987 738 637 795 883',
     '你像一只在雪地里听动静的狐狸：脑子转得快，话说得巧，什么场合都应付得来。真心话不多讲，可讲出来的每一句，都算数。',
   ),
-  animal(
+  createAnimal(
     '🐼',
     '佛系熊猫',
     '天大的事吃完再说',
     '745 846 923 243 446',
     '你像一只抱着竹子的熊猫：不争不抢，坐下来就是好日子。别人急得团团转，看你一眼就慢下来了。这不是懒，是一种难得的本事。',
   ),
-  animal(
+  createAnimal(
     '🐸',
     '追梦青蛙',
     '说跳就跳',
     '758 777 929 993 658',
     '你像一只看见月亮就起跳的青蛙：想到就做，做了再说。荷叶会晃，水会溅起来，可你总能落在更远的地方，回头还笑着招呼大家。',
   ),
-  animal(
+  createAnimal(
     '🦉',
     '沉静猫头鹰',
     '夜里想得最明白',

@@ -1,41 +1,48 @@
-import type { GivenAnswers } from '../../app/data/ai/survey'
+import type { AnswersByQuestion } from '../../app/data/ai/survey'
 import { DIMENSIONS } from './dimensions'
 import { ANIMALS } from './personality-animals'
-import { choice, type Questionnaire } from './questionnaire'
+import { createChoiceQuestion, type Questionnaire } from './questionnaire'
 
-const questions = DIMENSIONS.map(({ title, choices }, place) => choice(201 + place, 'Radio', title, choices))
+const questions = DIMENSIONS.map(({ title, choices }, index) =>
+  createChoiceQuestion(201 + index, 'Radio', title, choices),
+)
 
-/** Of somebody who left a question out. */
-const MIDDLE = 6
+/** Score for a question that the user has not answered. */
+const MIDDLE_SCORE = 6
 
-/** How alike two people are, from -1 to 1: both lean the same way, however strongly. */
-function likeness(some: number[], others: number[]) {
-  const leanings = (scores: number[]) => scores.map((score) => score - MIDDLE)
-  const [one, other] = [leanings(some), leanings(others)]
-  const product = one.reduce((sum, leaning, place) => sum + leaning * other[place]!, 0)
-  return product / (Math.hypot(...one) * Math.hypot(...other) || 1)
+/**
+ * Returns how similar two lists of scores are, from -1 to 1. Only the directions count: scores of 7 and 10 are both
+ * high.
+ */
+function calculateSimilarity(scores: number[], otherScores: number[]) {
+  const toDeviations = (values: number[]) => values.map((score) => score - MIDDLE_SCORE)
+  const [deviations, otherDeviations] = [toDeviations(scores), toDeviations(otherScores)]
+  const product = deviations.reduce((sum, deviation, index) => sum + deviation * otherDeviations[index]!, 0)
+  return product / (Math.hypot(...deviations) * Math.hypot(...otherDeviations) || 1)
 }
 
-/** Which animal somebody is: the one who leans the same way. */
-function recognise(answers: GivenAnswers) {
-  const scores = questions.map((question) => question.chosenIn(answers)[0]?.meaning ?? MIDDLE)
-  const ranking = ANIMALS.map((animal) => ({ animal, alike: likeness(animal.scores, scores) }))
-  const { animal, alike } = ranking.reduce((best, one) => (one.alike > best.alike ? one : best))
+/** Finds the animal whose scores are the most similar to those of the user. */
+function findPersonality(answers: AnswersByQuestion) {
+  const scores = questions.map((question) => question.getChosenOptions(answers)[0]?.meaning ?? MIDDLE_SCORE)
+  const ranking = ANIMALS.map((animal) => ({ animal, alike: calculateSimilarity(animal.scores, scores) }))
+  const { animal, alike: similarity } = ranking.reduce((best, candidate) =>
+    candidate.alike > best.alike ? candidate : best,
+  )
   const { icon, name, nickname, about } = animal
   return {
-    pet: { petName: name, petIcon: icon, nickname, reason: about, score: Math.round(50 + 50 * alike) },
-    dimensionScores: Object.fromEntries(DIMENSIONS.map(({ code }, place) => [code, scores[place]])),
+    pet: { petName: name, petIcon: icon, nickname, reason: about, score: Math.round(50 + 50 * similarity) },
+    dimensionScores: Object.fromEntries(DIMENSIONS.map(({ code }, index) => [code, scores[index]])),
     dimensions: Object.fromEntries(
-      DIMENSIONS.map(({ code, meanings }, place) => {
-        const score = scores[place]!
-        const step = score >= 7 ? 2 : score <= 5 ? 0 : 1
-        return [code, { score, level: 'LMH'[step], description: meanings[step] }]
+      DIMENSIONS.map(({ code, meanings }, index) => {
+        const score = scores[index]!
+        const levelIndex = score >= 7 ? 2 : score <= 5 ? 0 : 1
+        return [code, { score, level: 'LMH'[levelIndex], description: meanings[levelIndex] }]
       }),
     ),
   }
 }
 
-/** Finds out which animal somebody is at heart. */
+/** Questionnaire that tells users which animal matches their personality. */
 export const personality: Questionnaire = {
   survey: {
     id: 'personality',
@@ -43,5 +50,5 @@ export const personality: Questionnaire = {
     description: '十五个小问题，看看哪只宠物住在你的性格里。',
     children: questions.map(({ question }) => question),
   },
-  evaluate: recognise,
+  evaluate: findPersonality,
 }

@@ -1,14 +1,17 @@
 import { expect, test } from 'vitest'
-import type { GivenAnswers, PetAdvice } from '../../app/data/ai/survey'
+import type { AnswersByQuestion, PetAdvice } from '../../app/data/ai/survey'
 import { varietyOf } from '../pets/categories'
 import { petChoice } from './pet-choice'
 
 const questions = petChoice.survey!.children!
 
-/** Chooses by the choices' texts, and writes what fits none as the animal that they have always wanted. */
-async function adviseWho(...said: string[]) {
-  const answers: GivenAnswers = {}
-  for (const text of said) {
+/**
+ * Answers the questionnaire with the choices that have these texts. A text that is no choice becomes the answer to "the
+ * animal that you have always wanted".
+ */
+async function getAdvice(...texts: string[]) {
+  const answers: AnswersByQuestion = {}
+  for (const text of texts) {
     const question = questions.find(({ children }) => children.some(({ title }) => title === text))
     const option = question?.children.find(({ title }) => title === text)
     if (!question) answers[questions.at(-1)!.children[0]!.id] = text
@@ -16,7 +19,10 @@ async function adviseWho(...said: string[]) {
     else answers[question.id] = [answers[question.id] ?? [], option!.id].flat()
   }
   const { advice } = (await petChoice.evaluate(answers)) as { advice: PetAdvice[] }
-  return advice.map((one) => ({ ...one, kind: varietyOf(one.varietyId)!.catatoryName! }))
+  return advice.map((recommendation) => ({
+    ...recommendation,
+    kind: varietyOf(recommendation.varietyId)!.catatoryName!,
+  }))
 }
 
 const ROOM = ['合租的一个房间', '十来分钟', '一百元以内', '这是第一次']
@@ -36,25 +42,25 @@ test.each<[said: string[], best: string, never: string]>([
   [[...HOUSE, '一起出门跑跑'], '狗', ''],
   [[...HOUSE, '一起出门跑跑', '清早或半夜的声音', '小朋友'], '狗', '鸟 仓鼠'],
   [['带院子的房子', '十来分钟', '只要它好就行', '家里一直有动物', '一起出门跑跑'], '观赏鱼', '狗 猫'],
-])('%j', async (said, best, never) => {
-  const kinds = (await adviseWho(...said)).map(({ kind }) => kind)
-  expect(kinds[0]).toBe(best)
-  expect(kinds.filter((kind) => never.split(' ').includes(kind))).toEqual([])
+])('recommends suitable animals for %j', async (texts, bestCategory, excludedCategories) => {
+  const kinds = (await getAdvice(...texts)).map(({ kind }) => kind)
+  expect(kinds[0]).toBe(bestCategory)
+  expect(kinds.filter((kind) => excludedCategories.split(' ').includes(kind))).toEqual([])
 })
 
-test('even who has least and bears least can choose from four', async () => {
+test('recommends at least four animals, even for very limited users', async () => {
   const dislikes = questions.find(({ title }) => title.includes('受不了'))!.children
   for (const { title } of dislikes) {
-    const advice = await adviseWho(...ROOM, '容易过敏的人', title)
+    const advice = await getAdvice(...ROOM, '容易过敏的人', title)
     expect(advice.length, title).toBeGreaterThanOrEqual(4)
   }
 })
 
-test('the first card says why there are few, and why the animal of their dreams is missing', async () => {
-  const [first, ...others] = await adviseWho(...ROOM, '省心好打理', '不要鱼')
+test('explains in the first recommendation why there are only a few and why the wanted animal is missing', async () => {
+  const [first, ...others] = await getAdvice(...ROOM, '省心好打理', '不要鱼')
   expect(first!.reason).toContain(`不要鱼」，合适的只有这 ${others.length + 1} 种。`)
-  expect((await adviseWho(...FLAT, '抱在怀里的温暖', '边牧'))[0]!.reason).toContain(
+  expect((await getAdvice(...FLAT, '抱在怀里的温暖', '边牧'))[0]!.reason).toContain(
     '「边牧」这次没有推荐：它需要的地方比「自己的小公寓」大一些',
   )
-  expect((await adviseWho(...HOUSE, '安安静静地看着它', '乌龟'))[0]!.reason).toContain('「乌龟」这次没有推荐：受保护')
+  expect((await getAdvice(...HOUSE, '安安静静地看着它', '乌龟'))[0]!.reason).toContain('「乌龟」这次没有推荐：受保护')
 })

@@ -1,44 +1,47 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
-import sharp, { isPicture } from '../core/pictures'
+import sharp, { isReadablePicture } from '../core/pictures'
 import { NOT_POSSIBLE, refuse } from '../core/area'
-import { callerOf } from '../core/door'
+import { getClientId } from '../core/door'
 import type { Store } from '../core/store'
-import { defineTries, triesOf } from '../core/tries'
+import { defineDailyLimit, createDailyLimit } from '../core/tries'
 
-const MB = 1024 * 1024
-/** Photos of one caller at the same time. More than one, since a phone that lost its network tries again at once. */
-const MOST_AT_ONCE = 3
-/** What is drawn from a photo lies on the disk for a day. */
-const MOST_A_DAY = 200
-const PHOTOS = defineTries('photos-to-draw')
+const MEGABYTE = 1024 * 1024
+/**
+ * How many photos of a client are processed at the same time. More than one is allowed, because a phone that loses its
+ * connection tries again at once.
+ */
+const MAX_SIMULTANEOUS_PHOTOS = 3
+/** A limit is needed, because the pictures created from the photos stay on the disk for a day. */
+const MAX_PHOTOS_PER_DAY = 200
+const PHOTO_COUNTS = defineDailyLimit('photos-to-draw')
 
-/** Takes in photos from which something is to be drawn, as they come. */
-export function photoReceiver(store: Store) {
-  const received = triesOf(store, PHOTOS, MOST_A_DAY)
-  /** The callers whose photos are held in memory until they have their answers, once for each photo. */
-  const callers: string[] = []
+/** Returns a function that reads the uploaded photo of a request. It refuses clients that send too many photos. */
+export function createPhotoReceiver(store: Store) {
+  const dailyPhotos = createDailyLimit(store, PHOTO_COUNTS, MAX_PHOTOS_PER_DAY)
+  /** Ids of the clients whose photos are in memory until the reply was sent. An id is included once for each photo. */
+  const activeClients: string[] = []
 
-  return async (request: FastifyRequest, reply: FastifyReply, largest = 50 * MB): Promise<Buffer> => {
-    const caller = callerOf(request)
-    if (received.areUsedUp(caller)) refuse(NOT_POSSIBLE, '今天已经生成了很多图片，请明天再来')
-    if (callers.filter((one) => one === caller).length >= MOST_AT_ONCE)
+  return async (request: FastifyRequest, reply: FastifyReply, maxSize = 50 * MEGABYTE): Promise<Buffer> => {
+    const clientId = getClientId(request)
+    if (dailyPhotos.isReached(clientId)) refuse(NOT_POSSIBLE, '今天已经生成了很多图片，请明天再来')
+    if (activeClients.filter((activeClient) => activeClient === clientId).length >= MAX_SIMULTANEOUS_PHOTOS)
       refuse(NOT_POSSIBLE, '之前的照片还在处理，请稍后再试')
-    callers.push(caller)
-    reply.raw.once('close', () => callers.splice(callers.indexOf(caller), 1))
-    // One byte more, or a file of exactly that size would count as cut off.
-    const part = await request.file({ limits: { fileSize: largest + 1 }, throwFileSizeLimit: false })
+    activeClients.push(clientId)
+    reply.raw.once('close', () => activeClients.splice(activeClients.indexOf(clientId), 1))
+    // Allows one more byte, because a file with exactly the maximum size would count as incomplete.
+    const part = await request.file({ limits: { fileSize: maxSize + 1 }, throwFileSizeLimit: false })
     const file = (await part?.toBuffer()) ?? refuse(NOT_POSSIBLE, '请先选择照片')
-    if (file.length > largest) refuse(NOT_POSSIBLE, `图片大小不能超过 ${largest / MB}MB`)
-    received.count(caller)
+    if (file.length > maxSize) refuse(NOT_POSSIBLE, `图片大小不能超过 ${maxSize / MEGABYTE}MB`)
+    dailyPhotos.count(clientId)
     return file
   }
 }
 
-const UNREADABLE = '无法读取这张照片，请换一张 JPG 或 PNG'
+const UNREADABLE_MESSAGE = '无法读取这张照片，请换一张 JPG 或 PNG'
 
-/** A photo as a camera shows it, no larger than needed, as JPEG. */
-export async function readPhoto(file: Buffer): Promise<Buffer> {
-  if (!(await isPicture(file))) refuse(NOT_POSSIBLE, UNREADABLE)
+/** Converts a photo to JPEG, turns it upright and makes it smaller if necessary. */
+export async function normalizePhoto(file: Buffer): Promise<Buffer> {
+  if (!(await isReadablePicture(file))) refuse(NOT_POSSIBLE, UNREADABLE_MESSAGE)
   try {
     return await sharp(file, { failOn: 'truncated' })
       .rotate()
@@ -48,6 +51,6 @@ export async function readPhoto(file: Buffer): Promise<Buffer> {
       .jpeg({ quality: 92 })
       .toBuffer()
   } catch {
-    return refuse(NOT_POSSIBLE, UNREADABLE)
+    return refuse(NOT_POSSIBLE, UNREADABLE_MESSAGE)
   }
 }

@@ -1,18 +1,23 @@
-import type { GivenAnswers, SurveyProject, SurveyQuestion } from '../../app/data/ai/survey'
+import type { AnswersByQuestion, SurveyProject, SurveyQuestion } from '../../app/data/ai/survey'
 
-/** A set of questions and what follows from the answers to them. */
+/** A questionnaire, and a function that returns the result for a user's answers. */
 export interface Questionnaire {
   survey: SurveyProject['survey']
-  evaluate: (answers: GivenAnswers) => unknown
+  evaluate: (answers: AnswersByQuestion) => unknown
 }
 
-/** What can be chosen, and what each choice means to whoever evaluates the answers. */
+/** The text of each choice, with the value that it has for the evaluation. */
 type Meanings<Meaning> = Record<string, Meaning>
 
-/** A question whose choices mean something. Ids are made from the question's, so new choices go to the end. */
-export function choice<Meaning>(id: number, type: 'Radio' | 'Checkbox', title: string, meanings: Meanings<Meaning>) {
-  const choices = Object.entries(meanings).map(([text, meaning], place) => ({
-    id: id * 100 + place + 1,
+/** Creates a question with choices. The ids of the choices depend on their order, so add new ones at the end. */
+export function createChoiceQuestion<Meaning>(
+  id: number,
+  type: 'Radio' | 'Checkbox',
+  title: string,
+  meanings: Meanings<Meaning>,
+) {
+  const choices = Object.entries(meanings).map(([text, meaning], index) => ({
+    id: id * 100 + index + 1,
     text,
     meaning,
   }))
@@ -20,20 +25,21 @@ export function choice<Meaning>(id: number, type: 'Radio' | 'Checkbox', title: s
     id,
     type,
     title,
-    children: choices.map((one) => ({ id: one.id, title: one.text })),
+    children: choices.map((option) => ({ id: option.id, title: option.text })),
   }
-  /** What was chosen, in the order of the question. */
-  const chosenIn = (answers: GivenAnswers) => {
-    const given = [answers[id] ?? []].flat().map(String)
-    return choices.filter((one) => given.includes(String(one.id)))
+  /** Returns the options that the user has chosen, in the order of the question. */
+  const getChosenOptions = (answers: AnswersByQuestion) => {
+    const chosenIds = [answers[id] ?? []].flat().map(String)
+    return choices.filter((option) => chosenIds.includes(String(option.id)))
   }
-  return { question, chosenIn }
+  return { question, getChosenOptions }
 }
 
-/** A question to answer in one's own words, in one or more blanks. */
-export function blanks(id: number, title: string, ...wanted: string[]) {
-  const children = wanted.map((text, place) => ({ id: id * 100 + place + 1, title: text }))
+/** Creates a question with text fields, one for each label. */
+export function createTextQuestion(id: number, title: string, ...labels: string[]) {
+  const children = labels.map((label, index) => ({ id: id * 100 + index + 1, title: label }))
   const question: SurveyQuestion = { id, type: 'FillBlank', title, children }
-  const typedIn = (answers: GivenAnswers) => children.map((blank) => String(answers[blank.id] ?? '').trim())
-  return { question, typedIn }
+  const getEnteredTexts = (answers: AnswersByQuestion) =>
+    children.map((blank) => String(answers[blank.id] ?? '').trim())
+  return { question, getEnteredTexts }
 }

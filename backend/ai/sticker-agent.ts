@@ -1,56 +1,59 @@
 import type { FastifyRequest } from 'fastify'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type Area, NOT_POSSIBLE, ok, type PicturePlan, refuse } from '../core/area'
-import { callerOf } from '../core/door'
-import { addressOfFile, keepFile, noteOwner } from '../core/files'
-import { inTurn } from '../core/pictures'
-import { photoReceiver, readPhoto } from './photo'
-import { makeStickers, type Sticker } from './stickers'
+import { type RouteModule, NOT_POSSIBLE, ok, type PicturePlan, refuse } from '../core/area'
+import { getClientId } from '../core/door'
+import { buildFileUrl, saveGeneratedFile, saveFileOwner } from '../core/files'
+import { runPictureWork } from '../core/pictures'
+import { createPhotoReceiver, normalizePhoto } from './photo'
+import { createStickers, type Sticker } from './stickers'
 
-const MB = 1024 * 1024
+const MEGABYTE = 1024 * 1024
 
-type Shown = Omit<Sticker, 'picture'> & { url: string }
+type StickerLink = Omit<Sticker, 'picture'> & { url: string }
 
-/** Agents talk; what they have to hand over stands in the midst of it. */
-function tell(stickers: Shown[], oldForm = false): string {
-  const entries = stickers.map(({ title, text, url }, place) =>
+/** Formats the reply like a real AI agent, which returns a text with the links in it. */
+function formatAgentReply(stickers: StickerLink[], oldForm = false): string {
+  const entries = stickers.map(({ title, text, url }, index) =>
     oldForm
-      ? `${place + 1}. **${title}** 配文："${text}" 下载链接：${url}`
-      : `${place + 1}. **【${title}】**配文：${text}下载链接：[点击查看](${url})`,
+      ? `${index + 1}. **${title}** 配文："${text}" 下载链接：${url}`
+      : `${index + 1}. **【${title}】**配文：${text}下载链接：[点击查看](${url})`,
   )
   return ['已根据照片生成 9 个表情包：', ...entries, '链接一天内有效，请及时保存。'].join('\n\n')
 }
 
-export const stickerAgent: Area = ({ api, store, bus, dataDir }) => {
-  const receivePhoto = photoReceiver(store)
+export const stickerAgent: RouteModule = ({ api, store, bus, dataDir }) => {
+  const receivePhoto = createPhotoReceiver(store)
   let plan: PicturePlan = {}
-  bus.on('control-pictures', (next) => (plan = next))
+  bus.on('control-pictures', (nextPlan) => (plan = nextPlan))
   bus.on('reset', () => (plan = {}))
 
-  const draw = (request: FastifyRequest, file: Buffer) =>
-    inTurn(callerOf(request), async () => makeStickers(await readPhoto(file)))
+  const createStickersFromFile = (request: FastifyRequest, file: Buffer) =>
+    runPictureWork(getClientId(request), async () => createStickers(await normalizePhoto(file)))
 
   api.post(PET_SPACE.MEME_GENERATE, async (request, reply) => {
-    const stickers = await draw(request, await receivePhoto(request, reply))
-    const names = await Promise.all(stickers.map(({ picture }) => keepFile(dataDir, picture, 'jpg')))
-    store.run(() => names.forEach((name) => noteOwner(store, name, request.user.id)))
-    return ok(names.map((name) => addressOfFile(request, name)))
+    const stickers = await createStickersFromFile(request, await receivePhoto(request, reply))
+    const names = await Promise.all(stickers.map(({ picture }) => saveGeneratedFile(dataDir, picture, 'jpg')))
+    store.runTransaction(() => names.forEach((name) => saveFileOwner(store, name, request.user.id)))
+    return ok(names.map((name) => buildFileUrl(request, name)))
   })
 
-  /** Anybody may ask, from any site: one at a time, or strangers would keep the machine from its own users. */
+  /**
+   * This route is open to everybody and to other websites. It creates stickers for one request at a time, so that the
+   * users of this backend don't have to wait.
+   */
   let isBusy = false
   api.post(PET_SPACE.MEME_TEXT, { config: { open: true, fromAnywhere: true } }, async (request, reply) => {
     reply.header('Access-Control-Allow-Origin', '*')
-    const file = await receivePhoto(request, reply, 10 * MB)
+    const file = await receivePhoto(request, reply, 10 * MEGABYTE)
     if (isBusy) refuse(NOT_POSSIBLE, '正在为别人生成，请稍后再试')
     isBusy = true
     try {
-      const stickers = await draw(request, file)
-      const shown = stickers.map(async ({ title, text, picture }): Promise<Shown> => {
-        const name = await keepFile(dataDir, picture, 'jpg')
-        return { title, text, url: addressOfFile(request, name) }
+      const stickers = await createStickersFromFile(request, file)
+      const stickerLinks = stickers.map(async ({ title, text, picture }): Promise<StickerLink> => {
+        const name = await saveGeneratedFile(dataDir, picture, 'jpg')
+        return { title, text, url: buildFileUrl(request, name) }
       })
-      return ok(tell(await Promise.all(shown), plan.oldForm))
+      return ok(formatAgentReply(await Promise.all(stickerLinks), plan.oldForm))
     } finally {
       isBusy = false
     }

@@ -1,9 +1,9 @@
 /**
- * Stands in for the outside agent service's chat, says so, and invents nothing. What it was started with is kept in
- * `window.webChat.options`.
+ * Replaces the chat of the external service for AI assistants. It says that it is only a demo, and answers only the
+ * questions in `HELP`. Its options are kept in `window.webChat`.
  */
 
-/** What it knows: a question, the words by which it is known, and the answer. The first that fits counts. */
+/** Each entry has a question, a pattern that recognises similar ones, and the answer. The first match counts. */
 const HELP = [
   [
     '设备离线了怎么办？',
@@ -40,7 +40,8 @@ const UNKNOWN = {
   recognition: '这里是本地演示，只看得懂照片。点左边的「照片」，发一张试试。',
 }
 
-// By night the page's colours are turned round, and what is white becomes one with its ground.
+// In dark mode the page inverts all colours. White cards would then look like the background, so they get another
+// colour.
 const STYLE = `
 .webchat { --card: #fff; --lift: 0 2px 10px rgb(38 84 50 / 8%); display: flex; flex-direction: column; height: 100%; }
 .night .webchat { --card: #eff4ee; --lift: none; }
@@ -61,10 +62,10 @@ const STYLE = `
 .webchat-entry button { padding: 0 18px; font-weight: 600; color: #fff; background: #2f8442; }
 `
 
-function element(name, properties, ...children) {
-  const made = Object.assign(document.createElement(name), properties)
-  made.append(...children)
-  return made
+function createElement(name, properties, ...children) {
+  const node = Object.assign(document.createElement(name), properties)
+  node.append(...children)
+  return node
 }
 
 window.WebChatClient = class {
@@ -76,66 +77,74 @@ window.WebChatClient = class {
   }
 
   showChatBot() {
-    this.talk = element('div', { className: 'webchat-talk', role: 'log' })
-    const text = element('input', { placeholder: '说点什么…', maxLength: 500, enterKeyHint: 'send' })
-    const entry = element('form', { className: 'webchat-entry' }, text, element('button', { textContent: '发送' }))
-    entry.onsubmit = (event) => {
+    this.messageList = createElement('div', { className: 'webchat-talk', role: 'log' })
+    const textField = createElement('input', { placeholder: '说点什么…', maxLength: 500, enterKeyHint: 'send' })
+    const form = createElement(
+      'form',
+      { className: 'webchat-entry' },
+      textField,
+      createElement('button', { textContent: '发送' }),
+    )
+    form.onsubmit = (event) => {
       event.preventDefault()
-      const said = text.value.trim()
-      if (said) this.hear(said)
-      text.value = ''
+      const message = textField.value.trim()
+      if (message) this.answerQuestion(message)
+      textField.value = ''
     }
     if (this.role === 'recognition') {
-      const file = element('input', { type: 'file', ariaLabel: '发照片' })
-      file.onchange = () => {
-        if (file.files[0]) this.look(file.files[0])
-        file.value = ''
+      const fileField = createElement('input', { type: 'file', ariaLabel: '发照片' })
+      fileField.onchange = () => {
+        if (fileField.files[0]) this.answerPhoto(fileField.files[0])
+        fileField.value = ''
       }
-      entry.prepend(element('label', {}, '照片', file))
+      form.prepend(createElement('label', {}, '照片', fileField))
     }
     const { el } = this.options.ui.chatBot
-    el.append(element('style', { textContent: STYLE }), element('div', { className: 'webchat' }, this.talk, entry))
+    el.append(
+      createElement('style', { textContent: STYLE }),
+      createElement('div', { className: 'webchat' }, this.messageList, form),
+    )
 
-    this.say(`你好，${this.options.userInfo.nickname}！${GREETINGS[this.role]}`)
+    this.addAnswer(`你好，${this.options.userInfo.nickname}！${GREETINGS[this.role]}`)
     if (this.role === 'service') {
-      const ideas = HELP.map(([question]) =>
-        element('button', { textContent: question, onclick: () => this.hear(question) }),
+      const suggestions = HELP.map(([question]) =>
+        createElement('button', { textContent: question, onclick: () => this.answerQuestion(question) }),
       )
-      this.talk.append(element('div', { className: 'webchat-ideas' }, ...ideas))
+      this.messageList.append(createElement('div', { className: 'webchat-ideas' }, ...suggestions))
     }
   }
 
-  add(line) {
-    this.talk.append(line)
-    line.scrollIntoView({ block: 'end' })
+  appendMessage(node) {
+    this.messageList.append(node)
+    node.scrollIntoView({ block: 'end' })
   }
 
-  say(text) {
-    this.add(element('p', { textContent: text }))
+  addAnswer(text) {
+    this.appendMessage(createElement('p', { textContent: text }))
   }
 
-  /** What the user says or shows, beside their picture. */
-  addOwn(content) {
-    const face = element('img', { className: 'face', src: this.options.userInfo.url, alt: '' })
-    face.onerror = () => face.remove()
-    this.add(element('div', { className: 'own' }, content, face))
+  /** Adds a message of the user, next to their picture. */
+  addUserMessage(content) {
+    const portrait = createElement('img', { className: 'face', src: this.options.userInfo.url, alt: '' })
+    portrait.onerror = () => portrait.remove()
+    this.appendMessage(createElement('div', { className: 'own' }, content, portrait))
   }
 
-  hear(text) {
-    this.addOwn(element('p', { textContent: text }))
-    const known =
+  answerQuestion(text) {
+    this.addUserMessage(createElement('p', { textContent: text }))
+    const entry =
       this.role === 'service' &&
-      (HELP.find(([question]) => question === text) ?? HELP.find(([, words]) => words.test(text)))
-    this.say(known ? known[2] : UNKNOWN[this.role])
+      (HELP.find(([question]) => question === text) ?? HELP.find(([, pattern]) => pattern.test(text)))
+    this.addAnswer(entry ? entry[2] : UNKNOWN[this.role])
   }
 
-  look(file) {
-    const photo = element('img', { className: 'photo', src: URL.createObjectURL(file), alt: '发出的照片' })
-    this.addOwn(photo)
+  answerPhoto(file) {
+    const photo = createElement('img', { className: 'photo', src: URL.createObjectURL(file), alt: '发出的照片' })
+    this.addUserMessage(photo)
     photo.onload = () =>
-      this.say(
+      this.addAnswer(
         `照片收到了，${photo.naturalWidth} × ${photo.naturalHeight}。我是本地演示，认不出品种，也不乱猜；接入识别服务后，答案会出现在这里。`,
       )
-    photo.onerror = () => this.say('这张照片打不开，换一张试试。')
+    photo.onerror = () => this.addAnswer('这张照片打不开，换一张试试。')
   }
 }

@@ -154,7 +154,7 @@ export function conversationsOf(store: Store) {
 
 /**
  * Builds the id of an answer from the id of the user's message and the position among its answers. Without a position,
- * returns the beginning that all of them share.
+ * returns the common beginning of the ids of all its answers.
  */
 export const buildRequestId = (messageId: number, answerIndex: number | '' = '') => `r${messageId}-${answerIndex}`
 

@@ -5,7 +5,7 @@ export interface ModelMessage {
   content: string
 }
 
-/** Maximum time until the first sentence is complete, and until the whole answer is, in milliseconds. */
+/** Maximum time for the first sentence and for the whole answer, in milliseconds. */
 const TIMEOUT_MS = { firstSentence: 5000, answer: 30_000 }
 /**
  * Milliseconds without requests for a user after the service has failed to answer them. Other users are not affected,
@@ -31,7 +31,7 @@ const isReasoning = (text: string) => /^<(?:t|$)/.test(text)
  */
 export function createLanguageModel() {
   const { COMPANION_SERVICE_URL: url, COMPANION_SERVICE_MODEL: model, COMPANION_SERVICE_KEY: key } = process.env
-  /** Times until which no requests are sent for a user, by user id. */
+  /** For each user id, the time until which no requests are sent to the service. */
   const pausedUntil = new Map<number, number>()
 
   /**

@@ -4,15 +4,15 @@ import type { UserInfo } from '../../app/data/users/user'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import { ACCOUNTS } from '../users/accounts'
 import { FRIEND, PERSON, XIAOLIN } from '../users/sample-people'
-import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse, sameId, GONE } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, paginate, refuse, isSameId, GONE } from '../core/area'
 import { defineTable, type Id } from '../core/store'
-import { readerOf } from './writings'
+import { findSignedInUser } from './writings'
 
 interface Activity extends Omit<ActivityRecord, 'currentParticipants' | 'hasRegistered'> {
   startTime: number
   endTime: number
   maxParticipants: number
-  /** So many more signed up at the organiser's own desk. */
+  /** Number of participants who have registered with the organiser instead of in the app. */
   others: number
 }
 
@@ -29,8 +29,8 @@ const { DRAFT, OPEN, RUNNING, OVER, CANCELLED } = ACTIVITY_STATUS
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
-/** A time of the day so many days from now. */
-const on = (days: number, hour: number) => new Date().setHours(0, 0, 0, 0) + days * DAY + hour * HOUR
+/** Returns the time at an hour of a day, a number of days from now. */
+const getDateFromNow = (days: number, hour: number) => new Date().setHours(0, 0, 0, 0) + days * DAY + hour * HOUR
 
 const SWAP_RULES = `带一盆养得好的，换一盆没养过的。每人最多三盆，请写上名字和浇水习惯；虫害植物请先留在家里。
 
@@ -41,8 +41,8 @@ const SWAP_RULES = `带一盆养得好的，换一盆没养过的。每人最多
 
 现场有换盆土和热茶，小朋友可以领一颗向日葵种子。`
 
-/** With their sample participants. */
-const SAMPLES: () => (Activity & { joined: number[] })[] = () => [
+/** Creates the sample activities. `joined` contains the ids of sample users who take part. */
+const createSampleActivities: () => (Activity & { joined: number[] })[] = () => [
   {
     id: 301,
     title: '阳台植物交换会',
@@ -52,8 +52,8 @@ const SAMPLES: () => (Activity & { joined: number[] })[] = () => [
     organizer: '慢慢长大植物社',
     coverImage: '/static/sample/activity/plant-swap.jpg',
     location: '滨江公园 南门草坪',
-    startTime: on(6, 14),
-    endTime: on(6, 17),
+    startTime: getDateFromNow(6, 14),
+    endTime: getDateFromNow(6, 17),
     maxParticipants: 40,
     status: OPEN,
     isRecommended: true,
@@ -67,8 +67,8 @@ const SAMPLES: () => (Activity & { joined: number[] })[] = () => [
     organizer: '青苔造景工作室',
     coverImage: '/static/sample/activity/aquarium-evening.jpg',
     location: '青苔造景工作室',
-    startTime: on(0, 0.5),
-    endTime: on(0, 23.5),
+    startTime: getDateFromNow(0, 0.5),
+    endTime: getDateFromNow(0, 23.5),
     maxParticipants: 20,
     status: OPEN,
     others: 17,
@@ -81,8 +81,8 @@ const SAMPLES: () => (Activity & { joined: number[] })[] = () => [
     organizer: '春风里救助站',
     coverImage: '/static/sample/activity/adoption-day.jpg',
     location: '春风里广场',
-    startTime: on(-20, 10),
-    endTime: on(-20, 16),
+    startTime: getDateFromNow(-20, 10),
+    endTime: getDateFromNow(-20, 16),
     maxParticipants: 200,
     status: OPEN,
     isRecommended: true,
@@ -95,8 +95,8 @@ const SAMPLES: () => (Activity & { joined: number[] })[] = () => [
     description: '因场地原因取消，报名的朋友会优先收到下一期通知。',
     organizer: '周医生看异宠',
     location: '线上',
-    startTime: on(-33, 20),
-    endTime: on(-33, 21),
+    startTime: getDateFromNow(-33, 20),
+    endTime: getDateFromNow(-33, 21),
     maxParticipants: 100,
     status: CANCELLED,
     others: 41,
@@ -111,8 +111,8 @@ const SAMPLES: () => (Activity & { joined: number[] })[] = () => [
     organizer: '春风里广场',
     coverImage: '/static/sample/activity/adoption-day.jpg',
     location: '春风里广场 东侧草地',
-    startTime: on(9, 9),
-    endTime: on(9, 12),
+    startTime: getDateFromNow(9, 9),
+    endTime: getDateFromNow(9, 12),
     maxParticipants: 200,
     status: OPEN,
     isRecommended: true,
@@ -125,8 +125,8 @@ const SAMPLES: () => (Activity & { joined: number[] })[] = () => [
     description: '八个人，一位老师，一条小溪。已经满员，有人退出会空出名额。',
     organizer: '周医生看异宠',
     location: '云栖竹径 入口',
-    startTime: on(3, 19),
-    endTime: on(3, 21),
+    startTime: getDateFromNow(3, 19),
+    endTime: getDateFromNow(3, 21),
     maxParticipants: 8,
     status: OPEN,
     others: 5,
@@ -138,8 +138,8 @@ const SAMPLES: () => (Activity & { joined: number[] })[] = () => [
     description: '名额还没有定，先看看都要做些什么。',
     organizer: '慢慢长大植物社',
     location: '各小区',
-    startTime: on(30, 9),
-    endTime: on(60, 18),
+    startTime: getDateFromNow(30, 9),
+    endTime: getDateFromNow(60, 18),
     maxParticipants: 0,
     status: OPEN,
     others: 0,
@@ -147,15 +147,24 @@ const SAMPLES: () => (Activity & { joined: number[] })[] = () => [
   },
 ]
 
-const ACTIVITIES = defineTable<Activity>('activities', () => SAMPLES().map(({ joined: _, ...activity }) => activity), {
-  // The first version knew less of its sample activities.
-  upgrade: ({ participants: _, ...saved }: Activity & { participants?: unknown }) => ({
-    ...SAMPLES().find(({ id }) => id === saved.id),
-    ...saved,
-  }),
-})
+const ACTIVITIES = defineTable<Activity>(
+  'activities',
+  () => createSampleActivities().map(({ joined: _, ...activity }) => activity),
+  {
+    // The first version saved sample activities with fewer fields.
+    upgrade: ({ participants: _, ...saved }: Activity & { participants?: unknown }) => ({
+      ...createSampleActivities().find(({ id }) => id === saved.id),
+      ...saved,
+    }),
+  },
+)
 
-const registration = (userId: number, activityId: number, contactInfo: string, createTime: number): Registration => ({
+const createRegistration = (
+  userId: number,
+  activityId: number,
+  contactInfo: string,
+  createTime: number,
+): Registration => ({
   id: `${activityId} ${userId}`,
   activityId,
   userId,
@@ -164,75 +173,105 @@ const registration = (userId: number, activityId: number, contactInfo: string, c
 })
 
 const REGISTRATIONS = defineTable<Registration>('activity-registrations', () =>
-  SAMPLES().flatMap(({ id, startTime, joined }) =>
+  createSampleActivities().flatMap(({ id, startTime, joined }) =>
     joined.map((userId, index) =>
-      registration(userId, id, '', Math.min(startTime, Date.now()) - (index + 2) * 7 * HOUR),
+      createRegistration(userId, id, '', Math.min(startTime, Date.now()) - (index + 2) * 7 * HOUR),
     ),
   ),
 )
 
-const PETS = ['豆包', '年糕', '芝麻', '团子', '可乐', '布丁', '毛豆', '奶盖', '橘子', '馒头', '花卷', '糯米', '土豆']
-const KIN = ['妈妈', '爸爸', '家的', '的铲屎官', '和我']
-const FACES = ['man', 'woman', 'girl', 'boy', 'old-man', 'old-woman', 'woman-curly-hair', 'woman-red-hair', 'man-beard']
+const PET_NAMES = [
+  '豆包',
+  '年糕',
+  '芝麻',
+  '团子',
+  '可乐',
+  '布丁',
+  '毛豆',
+  '奶盖',
+  '橘子',
+  '馒头',
+  '花卷',
+  '糯米',
+  '土豆',
+]
+const NAME_ENDINGS = ['妈妈', '爸爸', '家的', '的铲屎官', '和我']
+const PORTRAITS = [
+  'man',
+  'woman',
+  'girl',
+  'boy',
+  'old-man',
+  'old-woman',
+  'woman-curly-hair',
+  'woman-red-hair',
+  'man-beard',
+]
 
-/** Somebody who signed up at the organiser's desk. */
-const visitor = (activity: Activity, index: number): ActivityParticipant => ({
+/** Creates a participant who has registered with the organiser. */
+const createVisitor = (activity: Activity, index: number): ActivityParticipant => ({
   id: `${activity.id}-${index + 1}`,
-  userName: PETS[index % PETS.length]! + KIN[index % KIN.length]!,
-  userAvatar: `/static/sample/person/${FACES[index % FACES.length]}.png`,
+  userName: PET_NAMES[index % PET_NAMES.length]! + NAME_ENDINGS[index % NAME_ENDINGS.length]!,
+  userAvatar: `/static/sample/person/${PORTRAITS[index % PORTRAITS.length]}.png`,
   registrationTime: Math.min(activity.startTime, Date.now()) - 3 * DAY - index * 47 * 60_000,
 })
 
-/** Meetings of the community. */
-export const activities: Area = ({ api, store }) => {
-  const all = store.open(ACTIVITIES)
+/** Routes for community activities, such as meetings. */
+export const activities: RouteModule = ({ api, store }) => {
+  const table = store.open(ACTIVITIES)
   const registrations = store.open(REGISTRATIONS)
   const accounts = store.open(ACCOUNTS)
 
-  const joinedBy = (userId: Id | undefined, id: Id) => registrations.get(`${id} ${userId}`)
-  const countOf = ({ id, others }: Activity) => registrations.where('activityId', id).length + others
+  const findRegistration = (userId: Id | undefined, activityId: Id) => registrations.get(`${activityId} ${userId}`)
+  const countParticipants = ({ id, others }: Activity) => registrations.where('activityId', id).length + others
 
-  function statusOf({ status = OPEN, startTime, endTime }: Activity) {
+  function getActivityStatus({ status = OPEN, startTime, endTime }: Activity) {
     if (status === DRAFT || status === CANCELLED) return status
     if (Date.now() > endTime) return OVER
     return Date.now() >= startTime ? RUNNING : OPEN
   }
 
-  const recordOf = ({ others, ...activity }: Activity, reader?: UserInfo): ActivityRecord => ({
+  const toActivityRecord = ({ others, ...activity }: Activity, reader?: UserInfo): ActivityRecord => ({
     ...activity,
-    status: statusOf({ ...activity, others }),
-    currentParticipants: countOf({ ...activity, others }),
-    hasRegistered: !!joinedBy(reader?.id, activity.id),
+    status: getActivityStatus({ ...activity, others }),
+    currentParticipants: countParticipants({ ...activity, others }),
+    hasRegistered: !!findRegistration(reader?.id, activity.id),
   })
 
-  function find(id: Id) {
-    const activity = all.get(id)
+  function requireActivity(id: Id) {
+    const activity = table.get(id)
     return activity && activity.status !== DRAFT ? activity : refuse(GONE, '活动不存在或已被删除')
   }
 
-  /** The activity, while its list of participants may still change. */
-  function findOpen(id: Id) {
-    const activity = find(id)
-    const status = statusOf(activity)
+  /** Refuses if the activity is cancelled or over, because its participants can't change any more. */
+  function requireOpenActivity(id: Id) {
+    const activity = requireActivity(id)
+    const status = getActivityStatus(activity)
     if (status === CANCELLED) refuse(NOT_POSSIBLE, '活动已取消')
     if (status === OVER) refuse(NOT_POSSIBLE, '活动已结束')
     return activity
   }
 
   api.get(COMMUNITY.ACTIVITY_MY_ACTIVITIES, ({ user }) => {
-    const mine = registrations.where('userId', user.id).flatMap(({ activityId }) => all.get(activityId) ?? [])
-    return ok(mine.sort((a, b) => b.startTime - a.startTime).map((activity) => recordOf(activity, user)))
+    const ownActivities = registrations
+      .where('userId', user.id)
+      .flatMap(({ activityId }) => table.get(activityId) ?? [])
+    return ok(
+      ownActivities.sort((a, b) => b.startTime - a.startTime).map((activity) => toActivityRecord(activity, user)),
+    )
   })
 
-  api.get(COMMUNITY.ACTIVITY_GET, open, (request) => ok(recordOf(find(request.input.text('id')), readerOf(request))))
-
-  api.get(COMMUNITY.ACTIVITY_CHECK_REGISTRATION, open, (request) =>
-    ok(!!joinedBy(readerOf(request)?.id, request.input.text('activityId'))),
+  api.get(COMMUNITY.ACTIVITY_GET, publicRoute, (request) =>
+    ok(toActivityRecord(requireActivity(request.input.text('id')), findSignedInUser(request))),
   )
 
-  api.get(COMMUNITY.ACTIVITY_PARTICIPANT_PAGE, open, (request) => {
-    const reader = readerOf(request)
-    const activity = find(request.input.text('id'))
+  api.get(COMMUNITY.ACTIVITY_CHECK_REGISTRATION, publicRoute, (request) =>
+    ok(!!findRegistration(findSignedInUser(request)?.id, request.input.text('activityId'))),
+  )
+
+  api.get(COMMUNITY.ACTIVITY_PARTICIPANT_PAGE, publicRoute, (request) => {
+    const reader = findSignedInUser(request)
+    const activity = requireActivity(request.input.text('id'))
     const members = registrations.where('activityId', activity.id).sort((a, b) => b.createTime - a.createTime)
     const rows = members.map(({ id, userId, contactInfo, createTime }): ActivityParticipant => ({
       id,
@@ -240,24 +279,24 @@ export const activities: Area = ({ api, store }) => {
       userName: accounts.get(userId)?.nickname,
       userAvatar: accounts.get(userId)?.avatar,
       registrationTime: createTime,
-      // For the organiser and the user alone.
-      ...(sameId(userId, reader?.id) && { contactInfo }),
+      // Only the organiser and the participant may see this.
+      ...(isSameId(userId, reader?.id) && { contactInfo }),
     }))
-    const visitors = Array.from({ length: activity.others }, (_, index) => visitor(activity, index))
-    return ok(pageOf([...rows, ...visitors], request.input))
+    const visitors = Array.from({ length: activity.others }, (_, index) => createVisitor(activity, index))
+    return ok(paginate([...rows, ...visitors], request.input))
   })
 
   api.post(COMMUNITY.ACTIVITY_REGISTER, ({ user, input }) => {
-    const activity = findOpen(input.text('activityId'))
-    if (joinedBy(user.id, activity.id)) refuse(NOT_POSSIBLE, '您已报名该活动')
-    if (countOf(activity) >= activity.maxParticipants) refuse(NOT_POSSIBLE, '活动已满员')
-    registrations.add(registration(user.id, activity.id, input.text('contactInfo').slice(0, 100), Date.now()))
+    const activity = requireOpenActivity(input.text('activityId'))
+    if (findRegistration(user.id, activity.id)) refuse(NOT_POSSIBLE, '您已报名该活动')
+    if (countParticipants(activity) >= activity.maxParticipants) refuse(NOT_POSSIBLE, '活动已满员')
+    registrations.add(createRegistration(user.id, activity.id, input.text('contactInfo').slice(0, 100), Date.now()))
     return ok(true)
   })
 
   api.post(COMMUNITY.ACTIVITY_UNREGISTER, ({ user, input }) => {
-    const activity = findOpen(input.text('activityId'))
-    if (!joinedBy(user.id, activity.id)) refuse(NOT_POSSIBLE, '您还没有报名该活动')
+    const activity = requireOpenActivity(input.text('activityId'))
+    if (!findRegistration(user.id, activity.id)) refuse(NOT_POSSIBLE, '您还没有报名该活动')
     registrations.remove(`${activity.id} ${user.id}`)
     return ok(true)
   })

@@ -2,23 +2,23 @@ import type { FastifyRequest } from 'fastify'
 import type { CommentRecord } from '../../app/data/community/comment'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
-import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse, sameId } from '../core/area'
-import { beginningOf, notifyOfDeed } from '../users/notices'
-import { marksOf } from './marks'
-import { type Comment, readerOf, writingsOf } from './writings'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, paginate, refuse, isSameId } from '../core/area'
+import { getExcerpt, addCommunityNotice } from '../users/notices'
+import { createMarkAccess } from './marks'
+import { type Comment, findSignedInUser, createWritingAccess } from './writings'
 
-const BY_LIKES = 1
-const LONGEST = 500
+const SORT_BY_LIKES = 1
+const MAX_COMMENT_LENGTH = 500
 
-/** What readers say to a post: comments, and one level of replies to them. */
-export const comments: Area = ({ api, store, bus }) => {
-  const writings = writingsOf(store)
-  const marks = marksOf(store)
-  const all = writings.comments
+/** Routes for comments on posts, and for replies to comments. */
+export const comments: RouteModule = ({ api, store, bus }) => {
+  const writings = createWritingAccess(store)
+  const marks = createMarkAccess(store)
+  const table = writings.comments
 
-  function recordOf(comment: Comment, reader?: UserInfo): CommentRecord {
+  function toCommentRecord(comment: Comment, reader?: UserInfo): CommentRecord {
     const { id, creator, content, createTime, toUserId } = comment
-    const { username, headerUrl } = writings.person(creator)
+    const { username, headerUrl } = writings.getAuthor(creator)
     return {
       id,
       commentUserId: creator,
@@ -26,68 +26,68 @@ export const comments: Area = ({ api, store, bus }) => {
       commentUserAvatar: headerUrl,
       commentContent: content,
       commentTime: createTime,
-      likeCount: writings.likesOf(comment),
-      likedStatus: marks.status(reader?.id, 'like', id),
-      childCommentCount: all.where('threadId', id).length,
-      ...(toUserId && { toUserId, toUserName: writings.person(toUserId).username }),
+      likeCount: writings.countLikes(comment),
+      likedStatus: marks.getStatus(reader?.id, 'like', id),
+      childCommentCount: table.where('threadId', id).length,
+      ...(toUserId && { toUserId, toUserName: writings.getAuthor(toUserId).username }),
     }
   }
 
-  /** By time, or the most liked first. */
-  function page(request: FastifyRequest, said: Comment[], newestFirst: boolean) {
+  /** Returns a page of comments, sorted by time or by likes as the request asks. */
+  function createPageReply(request: FastifyRequest, comments: Comment[], newestFirst: boolean) {
     const { input } = request
-    said.sort((a, b) => (newestFirst ? b.createTime - a.createTime : a.createTime - b.createTime))
-    if (input.number('sort') === BY_LIKES) said.sort((a, b) => writings.likesOf(b) - writings.likesOf(a))
-    const { list, total } = pageOf(said, input)
-    const reader = readerOf(request)
-    return ok({ list: list.map((comment) => recordOf(comment, reader)), total })
+    comments.sort((a, b) => (newestFirst ? b.createTime - a.createTime : a.createTime - b.createTime))
+    if (input.number('sort') === SORT_BY_LIKES) comments.sort((a, b) => writings.countLikes(b) - writings.countLikes(a))
+    const { list, total } = paginate(comments, input)
+    const reader = findSignedInUser(request)
+    return ok({ list: list.map((comment) => toCommentRecord(comment, reader)), total })
   }
 
-  api.get(COMMUNITY.COMMENT_TOP_LEVEL_LIST, open, (request) => {
-    const said = all.where('postId', request.input.text('postId'))
-    return page(
+  api.get(COMMUNITY.COMMENT_TOP_LEVEL_LIST, publicRoute, (request) => {
+    const postComments = table.where('postId', request.input.text('postId'))
+    return createPageReply(
       request,
-      said.filter(({ threadId }) => !threadId),
+      postComments.filter(({ threadId }) => !threadId),
       true,
     )
   })
 
-  // A talk is read from its beginning.
-  api.get(COMMUNITY.COMMENT_SUB_BY_TOP_LEVEL, open, (request) =>
-    page(request, all.where('threadId', request.input.text('topLevelId')), false),
+  // Replies to a comment are shown from the oldest to the newest, like a conversation.
+  api.get(COMMUNITY.COMMENT_SUB_BY_TOP_LEVEL, publicRoute, (request) =>
+    createPageReply(request, table.where('threadId', request.input.text('topLevelId')), false),
   )
 
   api.post(COMMUNITY.COMMENT_ADD, ({ user, input }) => {
     const content = input.text('content') || refuse(NOT_POSSIBLE, '请输入评论内容')
-    if (content.length > LONGEST) refuse(NOT_POSSIBLE, `评论不能超过${LONGEST}个字`)
-    const post = writings.post(input.text('postId'))
-    const parent = input.has('parentId') ? all.get(input.text('parentId')) : undefined
+    if (content.length > MAX_COMMENT_LENGTH) refuse(NOT_POSSIBLE, `评论不能超过${MAX_COMMENT_LENGTH}个字`)
+    const post = writings.requirePost(input.text('postId'))
+    const parent = input.has('parentId') ? table.get(input.text('parentId')) : undefined
     if (input.has('parentId') && parent?.postId !== post.id) refuse(NOT_POSSIBLE, '这条评论已被删除')
-    const comment: Comment = { ...writings.newWriting(user.id, content), postId: post.id }
+    const comment: Comment = { ...writings.createWriting(user.id, content), postId: post.id }
     if (parent) {
       comment.threadId = parent.threadId ?? parent.id
-      const talk = [all.get(comment.threadId), ...all.where('threadId', comment.threadId)]
-      comment.toUserId = talk.find((one) => sameId(one?.creator, input.text('toUserId')))?.creator
+      const thread = [table.get(comment.threadId), ...table.where('threadId', comment.threadId)]
+      comment.toUserId = thread.find((otherComment) => isSameId(otherComment?.creator, input.text('toUserId')))?.creator
     }
-    notifyOfDeed(
+    addCommunityNotice(
       store,
       comment.toUserId ?? post.creator,
       user,
       '回复了',
-      `您：${beginningOf(content)}`,
-      writings.pageOf(post),
+      `您：${getExcerpt(content)}`,
+      writings.buildPagePath(post),
     )
-    return ok(all.add(comment).id)
+    return ok(table.add(comment).id)
   })
 
   api.post<{ Params: { id: string } }>(`${COMMUNITY.COMMENT_DELETE}/:id`, ({ user, params }) => {
-    const comment = all.get(params.id)
+    const comment = table.get(params.id)
     if (comment && comment.creator !== user.id) refuse(NOT_POSSIBLE, '只能删除自己的评论')
     writings.removeComment(params.id)
     return ok(true)
   })
 
   bus.on('account-deleted', (userId) => {
-    for (const { id } of all.where('creator', userId)) writings.removeComment(id)
+    for (const { id } of table.where('creator', userId)) writings.removeComment(id)
   })
 }

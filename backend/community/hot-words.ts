@@ -3,41 +3,44 @@ import { defineTable, type Store } from '../core/store'
 interface SearchedWord {
   id: string
   count: number
-  /** Who has looked for it on its latest day. */
+  /** Ids of the users who have searched for the word on the day `day`. */
   seekers?: string[]
   day?: string
 }
 
-/** Each of them finds sample posts. */
+/** Words that find sample posts. */
 const SEARCHED_WORDS = defineTable<SearchedWord>('searched-words', () =>
   ['晒太阳', '多肉', '冬天', '猫咪', '养鱼', '水草', '陆龟', '阳台'].map((id, index) => ({
     id,
     count: 360 - index * 20,
   })),
 )
-const MOST_WORDS = 5000
-const LONGEST = 20
+const MAX_WORDS = 5000
+const MAX_WORD_LENGTH = 20
 
-/** What people look for. A word of one person alone never gets far enough up to be shown. */
-export function hotWordsOf(store: Store) {
-  const words = store.open(SEARCHED_WORDS)
+/**
+ * Counts which words users search for. A user counts once a day for each word, so nobody can make a word popular alone.
+ */
+export function createSearchStatistics(store: Store) {
+  const table = store.open(SEARCHED_WORDS)
   return {
-    /** Once a day for each who looks for it: a user by their id, a guest by their address. */
-    count(id: string, seeker: string) {
-      const known = words.get(id)
+    /** `searcherId` is the id of a user, or the address of a guest. */
+    countSearch(word: string, searcherId: string) {
+      const entry = table.get(word)
       const day = new Date().toDateString()
-      const seekers = known?.day === day ? (known.seekers ?? []) : []
-      if (id.length > LONGEST || seekers.includes(seeker)) return
-      words.add({ id, count: (known?.count ?? 0) + 1, day, seekers: [...seekers, seeker] })
-      // What hardly anybody looks for goes, so that nobody can crowd out the others with words of their own.
-      const all = words.all()
-      if (all.length > MOST_WORDS) words.remove(all.reduce((least, one) => (one.count < least.count ? one : least)).id)
+      const searcherIds = entry?.day === day ? (entry.seekers ?? []) : []
+      if (word.length > MAX_WORD_LENGTH || searcherIds.includes(searcherId)) return
+      table.add({ id: word, count: (entry?.count ?? 0) + 1, day, seekers: [...searcherIds, searcherId] })
+      // Removes the rarest word, so that nobody can push out the others with many new words.
+      const entries = table.all()
+      if (entries.length > MAX_WORDS)
+        table.remove(entries.reduce((rarest, entry) => (entry.count < rarest.count ? entry : rarest)).id)
     },
-    hottest: (count: number) =>
-      words
+    getMostSearched: (maxCount: number) =>
+      table
         .all()
         .sort((a, b) => b.count - a.count)
-        .slice(0, count)
+        .slice(0, maxCount)
         .map(({ id }) => id),
   }
 }

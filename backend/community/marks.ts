@@ -1,61 +1,63 @@
 import type { Id, Store } from '../core/store'
 import { defineTable } from '../core/store'
-import { sampleMarks } from './sample-marks'
+import { createSampleMarks } from './sample-marks'
 
-/** What a user can put on something, or on another user; each at most once. */
+/** Ways in which a user can mark a post, a comment, an answer or another user. Each is possible only once. */
 export type MarkKind = 'like' | 'dislike' | 'favourite' | 'follow' | 'view'
 
 interface Mark {
   id: string
   userId: number
   kind: MarkKind
-  /** A user for "follow", else something written: that has its id to itself among all kinds of writings. */
+  /** Id of a user for "follow", else of a post, comment or answer. These three never have the same id. */
   of: Id
-  /** Kind and thing together, to find all marks on one thing. */
+  /** `kind` and `of` in one text, to find all marks of a kind quickly. */
   place: string
   createTime: number
 }
 
-const placeOf = (kind: MarkKind, of: Id) => `${kind} ${of}`
+const buildMarkKey = (kind: MarkKind, targetId: Id) => `${kind} ${targetId}`
 
-const markOf = (userId: number, kind: MarkKind, of: Id, createTime: number): Mark => {
-  const place = placeOf(kind, of)
-  return { id: `${userId} ${place}`, userId, kind, of, place, createTime }
+const createMark = (userId: number, kind: MarkKind, targetId: Id, createTime: number): Mark => {
+  const key = buildMarkKey(kind, targetId)
+  return { id: `${userId} ${key}`, userId, kind, of: targetId, place: key, createTime }
 }
 
 const MARKS = defineTable<Mark>('marks', () =>
-  sampleMarks().map(([userId, kind, of], index, { length }) =>
-    markOf(userId, kind, of, Date.now() - (length - index) * 3_600_000),
+  createSampleMarks().map(([userId, kind, targetId], index, { length }) =>
+    createMark(userId, kind, targetId, Date.now() - (length - index) * 3_600_000),
   ),
 )
 
-export function marksOf(store: Store) {
-  const all = store.open(MARKS)
-  const has = (userId: Id | undefined, kind: MarkKind, of: Id) => !!all.get(`${userId} ${placeOf(kind, of)}`)
+export function createMarkAccess(store: Store) {
+  const table = store.open(MARKS)
+  const has = (userId: Id | undefined, kind: MarkKind, targetId: Id) =>
+    !!table.get(`${userId} ${buildMarkKey(kind, targetId)}`)
 
   return {
     has,
-    /** 1 or 0, as records tell it. */
-    status: (userId: Id | undefined, kind: MarkKind, of: Id) => (has(userId, kind, of) ? 1 : 0),
-    count: (kind: MarkKind, of: Id) => all.where('place', placeOf(kind, of)).length,
-    /** On a thing, the latest first. */
-    on: (kind: MarkKind, of: Id) => all.where('place', placeOf(kind, of)).reverse(),
-    /** Of a user, the latest first. */
-    by: (userId: Id, kind: MarkKind) =>
-      all
+    /** Returns 1 or 0, the form in which replies contain it. */
+    getStatus: (userId: Id | undefined, kind: MarkKind, targetId: Id) => (has(userId, kind, targetId) ? 1 : 0),
+    countByTarget: (kind: MarkKind, targetId: Id) => table.where('place', buildMarkKey(kind, targetId)).length,
+    /** Returns the marks that a user, post, comment or answer has received, latest first. */
+    getByTarget: (kind: MarkKind, targetId: Id) => table.where('place', buildMarkKey(kind, targetId)).reverse(),
+    /** Returns the marks that a user has given, latest first. */
+    getByUser: (userId: Id, kind: MarkKind) =>
+      table
         .where('userId', userId)
         .filter((mark) => mark.kind === kind)
         .reverse(),
 
-    set(userId: number, kind: MarkKind, of: Id, isSet: boolean) {
-      const mark = markOf(userId, kind, of, Date.now())
-      if (!isSet) all.remove(mark.id)
-      else if (!all.get(mark.id)) all.add(mark)
+    set(userId: number, kind: MarkKind, targetId: Id, isSet: boolean) {
+      const mark = createMark(userId, kind, targetId, Date.now())
+      if (!isSet) table.remove(mark.id)
+      else if (!table.get(mark.id)) table.add(mark)
     },
 
-    /** The thing is gone. */
-    forget(of: Id, kinds: MarkKind[] = ['like', 'dislike', 'favourite', 'view']) {
-      for (const kind of kinds) for (const { id } of all.where('place', placeOf(kind, of))) all.remove(id)
+    /** Removes the marks of a user, post, comment or answer that was deleted. */
+    removeByTarget(targetId: Id, kinds: MarkKind[] = ['like', 'dislike', 'favourite', 'view']) {
+      for (const kind of kinds)
+        for (const { id } of table.where('place', buildMarkKey(kind, targetId))) table.remove(id)
     },
   }
 }

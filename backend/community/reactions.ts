@@ -1,11 +1,11 @@
 import { COMMUNITY, COMMUNITY_PATHS } from '../../app/services/endpoints/community'
 import { ENTITY } from '../../app/data/general/codes'
 import type { UserInfo } from '../../app/data/users/user'
-import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse, GONE } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, refuse, GONE } from '../core/area'
 import { defineTable } from '../core/store'
-import { beginningOf, notifyOfDeed } from '../users/notices'
-import { marksOf, type MarkKind } from './marks'
-import { readerOf, writingsOf } from './writings'
+import { getExcerpt, addCommunityNotice } from '../users/notices'
+import { createMarkAccess, type MarkKind } from './marks'
+import { findSignedInUser, createWritingAccess } from './writings'
 
 interface Report {
   id: string
@@ -17,50 +17,50 @@ interface Report {
 }
 const REPORTS = defineTable<Report>('reports')
 
-/** Likes, dislikes, favourites, and reports of what should not be there. */
-export const reactions: Area = ({ api, store }) => {
-  const { posts, comments, answers, favouritesOf, pageOf } = writingsOf(store)
-  const marks = marksOf(store)
+/** Routes for likes, dislikes and favourites, and for reports about unwanted content. */
+export const reactions: RouteModule = ({ api, store }) => {
+  const { posts, comments, answers, countFavourites, buildPagePath } = createWritingAccess(store)
+  const marks = createMarkAccess(store)
   const reports = store.open(REPORTS)
 
-  function thingOf(input: Input) {
+  function requireTarget(input: Input) {
     const kind = input.number('entityType') ?? 0
     const table = { [ENTITY.COMMENT]: comments, [ENTITY.ANSWER]: answers }[kind] ?? posts
     return { kind, ...(table.get(input.text('entityId')) ?? refuse(GONE, '内容已被删除')) }
   }
 
-  function react(user: UserInfo, input: Input, mark: 'like' | 'dislike', isSet: boolean) {
-    const { kind, ...thing } = thingOf(input)
-    const { id, creator, content } = thing
-    // The app sends the same call for a comment that is liked already and means to take the like away.
-    const becomes = isSet && !(kind === ENTITY.COMMENT && marks.has(user.id, mark, id))
-    marks.set(user.id, mark, id, becomes)
-    if (becomes) marks.set(user.id, mark === 'like' ? 'dislike' : 'like', id, false)
-    if (becomes && mark === 'like')
-      notifyOfDeed(store, creator, user, '赞了', `您的「${beginningOf(content)}」。`, pageOf(thing))
-    return ok({ likedStatus: marks.status(user.id, 'like', id) })
+  function setReaction(user: UserInfo, input: Input, reaction: 'like' | 'dislike', isSet: boolean) {
+    const { kind, ...target } = requireTarget(input)
+    const { id, creator, content } = target
+    // For comments, the app sends the same request to add and to remove a like.
+    const isActive = isSet && !(kind === ENTITY.COMMENT && marks.has(user.id, reaction, id))
+    marks.set(user.id, reaction, id, isActive)
+    if (isActive) marks.set(user.id, reaction === 'like' ? 'dislike' : 'like', id, false)
+    if (isActive && reaction === 'like')
+      addCommunityNotice(store, creator, user, '赞了', `您的「${getExcerpt(content)}」。`, buildPagePath(target))
+    return ok({ likedStatus: marks.getStatus(user.id, 'like', id) })
   }
-  api.post(COMMUNITY.LIKE, ({ user, input }) => react(user, input, 'like', true))
-  api.post(COMMUNITY_PATHS.UNLIKE, ({ user, input }) => react(user, input, 'like', false))
-  api.post(COMMUNITY_PATHS.DISLIKE, ({ user, input }) => react(user, input, 'dislike', true))
-  api.post(COMMUNITY_PATHS.UNDISLIKE, ({ user, input }) => react(user, input, 'dislike', false))
+  api.post(COMMUNITY.LIKE, ({ user, input }) => setReaction(user, input, 'like', true))
+  api.post(COMMUNITY_PATHS.UNLIKE, ({ user, input }) => setReaction(user, input, 'like', false))
+  api.post(COMMUNITY_PATHS.DISLIKE, ({ user, input }) => setReaction(user, input, 'dislike', true))
+  api.post(COMMUNITY_PATHS.UNDISLIKE, ({ user, input }) => setReaction(user, input, 'dislike', false))
 
   const FAVOURITE: MarkKind = 'favourite'
-  api.get(COMMUNITY.FAVOURITE_STATUS, open, (request) =>
-    ok(marks.status(readerOf(request)?.id, FAVOURITE, request.input.text('entityId'))),
+  api.get(COMMUNITY.FAVOURITE_STATUS, publicRoute, (request) =>
+    ok(marks.getStatus(findSignedInUser(request)?.id, FAVOURITE, request.input.text('entityId'))),
   )
-  api.get(COMMUNITY.FAVOURITE_COUNT, open, ({ input }) => {
+  api.get(COMMUNITY.FAVOURITE_COUNT, publicRoute, ({ input }) => {
     const post = posts.get(input.text('entityId'))
-    return ok(post ? favouritesOf(post) : 0)
+    return ok(post ? countFavourites(post) : 0)
   })
   api.post(COMMUNITY.FAVOURITE_TOGGLE, ({ user, input }) => {
-    const { id } = thingOf(input)
+    const { id } = requireTarget(input)
     marks.set(user.id, FAVOURITE, id, !marks.has(user.id, FAVOURITE, id))
     return ok(true)
   })
   api.post(COMMUNITY.POST_COLLECT, ({ user, input }) => {
     const post = posts.get(input.text('postId')) ?? refuse(NOT_POSSIBLE, '帖子已删除')
-    marks.set(user.id, FAVOURITE, post.id, !!input.all.collected)
+    marks.set(user.id, FAVOURITE, post.id, !!input.fields.collected)
     return ok(true)
   })
 
@@ -69,7 +69,7 @@ export const reactions: Area = ({ api, store }) => {
     const reportType = input.text('reportType')
     if (!/^[1-6]$/.test(reportType)) refuse(NOT_POSSIBLE, '请选择举报类型')
     const content = input.text('content').slice(0, 500)
-    // Reported once more, it says what the user said last.
+    // A second report by the same user replaces the first one.
     reports.add({
       id: `${user.id} ${targetId}`,
       userId: user.id,

@@ -6,15 +6,16 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-const photo = (name: string) => `/static/sample/${name.includes('/') ? name : `photo/${name}`}.jpg`
-const mediaOf = (photos: string[]) =>
-  photos.length ? JSON.stringify(photos.map((name) => ({ type: 'image', url: photo(name) }))) : ''
+const buildPhotoUrl = (name: string) => `/static/sample/${name.includes('/') ? name : `photo/${name}`}.jpg`
+const createMedia = (photos: string[]) =>
+  photos.length ? JSON.stringify(photos.map((name) => ({ type: 'image', url: buildPhotoUrl(name) }))) : ''
 
-type Draft = Partial<Post> & Pick<Post, 'id' | 'creator' | 'title' | 'content'> & { photos?: string[]; ago: number }
+type SamplePost = Partial<Post> &
+  Pick<Post, 'id' | 'creator' | 'title' | 'content'> & { photos?: string[]; ago: number }
 
-const written = ({ photos = [], ago, ...post }: Draft): Post => ({
+const createPost = ({ photos = [], ago, ...post }: SamplePost): Post => ({
   type: POST_TYPE.IDEA,
-  media: mediaOf(photos),
+  media: createMedia(photos),
   likes: 0,
   favourites: 0,
   views: 0,
@@ -26,7 +27,7 @@ const WINTER_PLANTS = `
 <p>每年十一月，群里都有人问同一句话：叶子怎么又黄了。冬天养植物，难的从来不是冷，是<strong>我们太想照顾它</strong>。</p>
 <h2>先看光，再看水</h2>
 <p>冬天的光只有夏天的三分之一。光少了，它喝得就少；这时候还按夏天的次数浇，根就泡坏了。</p>
-<img src="${photo('balcony-in-bloom')}" alt="入冬前的阳台">
+<img src="${buildPhotoUrl('balcony-in-bloom')}" alt="入冬前的阳台">
 <ul><li>手指插进土里两节，干了再浇</li><li>浇就浇透，盘子里的水半小时后倒掉</li><li>中午浇，别在晚上</li></ul>
 <h2>暖气旁边不是好位置</h2>
 <p>叶尖发焦，十有八九是空气太干。把它挪到离暖气两米远的地方，旁边放一盆水，比每天喷叶子有用。</p>
@@ -44,7 +45,7 @@ const RAINY_SEASON = `
 const DRINKING = `
 <p>猫的祖先住在沙漠，口渴的时候自己都不知道。等它想起来喝水，往往已经晚了。</p>
 <ol><li>多放几个碗，分在不同的房间</li><li>水碗离饭盆远一点</li><li>碗要宽，别碰到胡子</li><li>湿粮里加一勺温水</li><li>换成流动的水：最后一个最管用</li></ol>
-<img src="${photo('cat-on-the-sofa')}" alt="喝饱了的猫">
+<img src="${buildPhotoUrl('cat-on-the-sofa')}" alt="喝饱了的猫">
 <p>一只四公斤的猫，一天连吃带喝大约要两百毫升。连着两天尿团变少，就该去看医生了。</p>`
 
 const AXOLOTL = `六角恐龙一辈子不长大，带着外鳃住在水里。
@@ -57,10 +58,10 @@ const AXOLOTL = `六角恐龙一辈子不长大，带着外鳃住在水里。
 
 断了的腿会自己长回来，大约要两个月。这段时间水干净比什么药都重要。`
 
-/** What is on the page "community" of a new installation. Questions are posts of their own type. */
-export const samplePosts = (): Post[] =>
+/** Creates the posts and questions of a new installation, oldest first. */
+export const createSamplePosts = (): Post[] =>
   [
-    written({
+    createPost({
       id: 1,
       creator: COLLECTOR,
       title: '开缸第三十天，水终于清了',
@@ -71,7 +72,7 @@ export const samplePosts = (): Post[] =>
       ago: 15 * DAY,
       content: '前两周一直发白，忍住没有换水。今天早上打开灯，一眼看到底。',
     }),
-    written({
+    createPost({
       id: 2,
       creator: FRIEND,
       title: '花卷今天学会了跑轮',
@@ -81,7 +82,7 @@ export const samplePosts = (): Post[] =>
       ago: 14 * DAY,
       content: '从晚上九点跑到凌晨三点，我也跟着没睡。',
     }),
-    written({
+    createPost({
       id: 3,
       type: POST_TYPE.ARTICLE,
       creator: COLLECTOR,
@@ -92,7 +93,7 @@ export const samplePosts = (): Post[] =>
       ago: 13 * DAY,
       content: RAINY_SEASON,
     }),
-    written({
+    createPost({
       id: 4,
       creator: FRIEND,
       title: '第一次带它去公园',
@@ -102,7 +103,7 @@ export const samplePosts = (): Post[] =>
       ago: 12 * DAY,
       content: '见到每一只狗都想打招呼，回家路上睡着了。',
     }),
-    written({
+    createPost({
       id: 5,
       creator: COLLECTOR,
       title: '阳台开满花的那个早晨',
@@ -112,7 +113,7 @@ export const samplePosts = (): Post[] =>
       ago: 11 * DAY,
       content: '去年冬天埋下去的，差点忘了。',
     }),
-    written({
+    createPost({
       id: 6,
       creator: COLLECTOR,
       title: '陆龟晒背的正确姿势',
@@ -122,7 +123,7 @@ export const samplePosts = (): Post[] =>
       ago: 10 * DAY,
       content: '灯离背甲三十厘米，石头要能爬上去，也要能下得来。',
     }),
-    written({
+    createPost({
       id: 7,
       type: POST_TYPE.ARTICLE,
       creator: FRIEND,
@@ -133,7 +134,7 @@ export const samplePosts = (): Post[] =>
       ago: 9 * DAY,
       content: DRINKING,
     }),
-    written({
+    createPost({
       id: 8,
       creator: COLLECTOR,
       title: '它在树枝上趴了一整天',
@@ -143,7 +144,7 @@ export const samplePosts = (): Post[] =>
       ago: 8 * DAY,
       content: '我以为它是假的，直到喂食时间。',
     }),
-    written({
+    createPost({
       id: 9,
       creator: FRIEND,
       title: '兔子的胡萝卜其实不能多吃',
@@ -153,7 +154,7 @@ export const samplePosts = (): Post[] =>
       ago: 7 * DAY,
       content: '糖分太高。主食是草，草，还是草。',
     }),
-    written({
+    createPost({
       id: 10,
       creator: COLLECTOR,
       title: '会说早安的鹦鹉',
@@ -163,7 +164,7 @@ export const samplePosts = (): Post[] =>
       ago: 6 * DAY,
       content: '教了三个月没开口，结果跟闹钟学会了。',
     }),
-    written({
+    createPost({
       id: 11,
       creator: FRIEND,
       title: '两只狗第一次见面',
@@ -173,7 +174,7 @@ export const samplePosts = (): Post[] =>
       ago: 5 * DAY,
       content: '先闻，再绕圈，然后就再也分不开了。',
     }),
-    written({
+    createPost({
       id: 12,
       creator: COLLECTOR,
       title: '爬架最高处永远是它的',
@@ -183,7 +184,7 @@ export const samplePosts = (): Post[] =>
       ago: 4 * DAY,
       content: '买了三个窝，一个没睡。',
     }),
-    written({
+    createPost({
       id: 21,
       creator: PERSON.阿树,
       title: '开缸第 30 天，水草终于爆了',
@@ -197,7 +198,7 @@ export const samplePosts = (): Post[] =>
       content:
         '从一缸浑水到一片小森林：每天开灯 7 小时，每周换三分之一的水，剩下的交给时间。昨晚关灯前，两条小家伙第一次并排游了一圈。',
     }),
-    written({
+    createPost({
       id: 22,
       type: POST_TYPE.ARTICLE,
       creator: PERSON.植物社,
@@ -208,19 +209,19 @@ export const samplePosts = (): Post[] =>
       ago: 2 * DAY,
       content: WINTER_PLANTS.trim(),
     }),
-    written({
+    createPost({
       id: 23,
       type: POST_TYPE.ARTICLE,
       creator: PERSON.周医生,
       title: '六角恐龙：一直不长大的水下住客',
-      coverImage: photo('fish-and-shrimp'),
+      coverImage: buildPhotoUrl('fish-and-shrimp'),
       likes: 312,
       favourites: 520,
       views: 7400,
       ago: 20 * DAY,
       content: AXOLOTL,
     }),
-    written({
+    createPost({
       id: 24,
       creator: XIAOLIN,
       title: '年糕占了我的椅子',
@@ -230,7 +231,7 @@ export const samplePosts = (): Post[] =>
       ago: 26 * HOUR,
       content: '站着开完了一个会。#猫咪日常 它还打呼噜。',
     }),
-    written({
+    createPost({
       id: 25,
       creator: PERSON.小满,
       title: '',
@@ -239,7 +240,7 @@ export const samplePosts = (): Post[] =>
       ago: 50 * MINUTE,
       content: '新缸第三天，忍住，不放鱼。',
     }),
-    written({
+    createPost({
       id: 26,
       creator: XIAOLIN,
       title: '猫窝三百，纸箱完胜',
@@ -249,7 +250,7 @@ export const samplePosts = (): Post[] =>
       ago: 3 * DAY,
       content: '猫窝在旁边放了一周，连闻都没闻。',
     }),
-    written({
+    createPost({
       id: 27,
       creator: XIAOLIN,
       title: '向日葵开了，猫先到',
@@ -259,7 +260,7 @@ export const samplePosts = (): Post[] =>
       ago: 16 * DAY,
       content: '本来想拍花。',
     }),
-    written({
+    createPost({
       id: 28,
       creator: XIAOLIN,
       title: '年糕的午间电视',
@@ -269,7 +270,7 @@ export const samplePosts = (): Post[] =>
       ago: 22 * DAY,
       content: '每天十二点准时坐好，鱼游到哪头看到哪。',
     }),
-    written({
+    createPost({
       id: 29,
       creator: XIAOLIN,
       title: '橘猫晒太阳的四种姿势',
@@ -279,7 +280,7 @@ export const samplePosts = (): Post[] =>
       ago: 70 * MINUTE,
       content: '第三种需要一点天赋，第四种需要一张沙发。',
     }),
-    written({
+    createPost({
       id: 30,
       creator: PERSON.老顾,
       title: '每天十点，它准时上岸晒太阳',
@@ -289,7 +290,7 @@ export const samplePosts = (): Post[] =>
       ago: 40 * MINUTE,
       content: '比我上班还准。',
     }),
-    written({
+    createPost({
       id: 31,
       creator: PERSON.青苔,
       title: '带它去窗边晒太阳',
@@ -299,7 +300,7 @@ export const samplePosts = (): Post[] =>
       ago: 5 * DAY,
       content: '晒着晒着就开始唱歌。',
     }),
-    written({
+    createPost({
       id: 32,
       type: POST_TYPE.ARTICLE,
       creator: PERSON.植物社,
@@ -311,7 +312,7 @@ export const samplePosts = (): Post[] =>
       content:
         '<p>春秋全天，夏天只晒早上，冬天搬到南窗。</p><p>刚换盆的先躲一周，再从半天晒起。叶子边上发红是高兴，中间发白是晒伤。</p>',
     }),
-    written({
+    createPost({
       id: 101,
       type: POST_TYPE.QUESTION,
       creator: PERSON.汤圆,
@@ -322,7 +323,7 @@ export const samplePosts = (): Post[] =>
       content: '到家一周，水温 24℃。前几天见到红虫就扑过来，现在趴在角落不动，外鳃也往前卷。',
       bestAnswerId: 202,
     }),
-    written({
+    createPost({
       id: 102,
       type: POST_TYPE.QUESTION,
       creator: XIAOLIN,
@@ -332,7 +333,7 @@ export const samplePosts = (): Post[] =>
       ago: 30 * HOUR,
       content: '旧粮还剩半袋。听说一下子换会拉肚子，大家是怎么换的？',
     }),
-    written({
+    createPost({
       id: 103,
       type: POST_TYPE.QUESTION,
       creator: PERSON.小满,
@@ -344,7 +345,7 @@ export const samplePosts = (): Post[] =>
     }),
   ].sort((a, b) => a.createTime - b.createTime)
 
-type AnswerDraft = [
+type SampleAnswer = [
   id: number,
   questionId: number,
   creator: number,
@@ -354,7 +355,7 @@ type AnswerDraft = [
   string,
 ]
 
-const ANSWERS: AnswerDraft[] = [
+const ANSWERS: SampleAnswer[] = [
   [201, 101, PERSON.小满, 3 * DAY, 17, 0, '顺便测一下氨氮，新缸很容易超标。'],
   [
     202,
@@ -379,7 +380,7 @@ const ANSWERS: AnswerDraft[] = [
   [213, 102, COLLECTOR, 20 * HOUR, 3, 2, '旧粮封好口，半袋正好用来混。'],
 ]
 
-export const sampleAnswers = (): Answer[] =>
+export const createSampleAnswers = (): Answer[] =>
   ANSWERS.map(([id, questionId, creator, ago, likes, dislikes, content]) => ({
     id,
     questionId,
@@ -390,10 +391,10 @@ export const sampleAnswers = (): Answer[] =>
     content,
   })).sort((a, b) => a.createTime - b.createTime)
 
-/** A comment, and the replies to it; a reply to another reply names whom it answers. */
-type Said = [creator: number, ago: number, likes: number, content: string, toUserId?: number]
+/** A comment or a reply. `toUserId` is only set for a reply to another reply. */
+type SampleComment = [creator: number, ago: number, likes: number, content: string, toUserId?: number]
 
-const TALKS: [postId: number, firstId: number, comment: Said, replies?: Said[]][] = [
+const COMMENT_THREADS: [postId: number, firstId: number, comment: SampleComment, replies?: SampleComment[]][] = [
   [
     21,
     1001,
@@ -442,8 +443,8 @@ const TALKS: [postId: number, firstId: number, comment: Said, replies?: Said[]][
   [24, 1251, [FRIEND, 25 * HOUR, 4, '椅子是它的，你只是暂住。']],
 ]
 
-export const sampleComments = (): Comment[] =>
-  TALKS.flatMap(([postId, firstId, comment, replies = []]) =>
+export const createSampleComments = (): Comment[] =>
+  COMMENT_THREADS.flatMap(([postId, firstId, comment, replies = []]) =>
     [comment, ...replies].map(([creator, ago, likes, content, toUserId], index) => ({
       id: firstId + index,
       postId,

@@ -1,14 +1,14 @@
 import type { CategoryNode, TopicRecord } from '../../app/data/community/topic'
 import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
-import { type Area, ok, open } from '../core/area'
-import { perRecord } from '../core/per-record'
+import { type RouteModule, ok, publicRoute } from '../core/area'
+import { cachePerRecord } from '../core/per-record'
 import type { Id } from '../core/store'
-import { type Post, writingsOf } from './writings'
+import { type Post, createWritingAccess } from './writings'
 
-type Branches = Record<string, Record<string, string[]>>
+type CategoryNames = Record<string, Record<string, string[]>>
 
-const FOR_IDEAS: Branches = {
+const IDEA_CATEGORIES: CategoryNames = {
   宠物: {
     猫咪: ['日常', '健康', '训练'],
     狗狗: ['日常', '健康', '出门'],
@@ -18,7 +18,7 @@ const FOR_IDEAS: Branches = {
   爬宠: { 守宫: ['豹纹守宫', '睫角守宫'], 龟: ['陆龟', '水龟'] },
   植物: { 多肉: ['度夏', '换盆'], 绿植: ['阳台', '室内'] },
 }
-const FOR_ARTICLES: Branches = {
+const ARTICLE_CATEGORIES: CategoryNames = {
   养护指南: {
     宠物: ['喂养', '疾病预防', '行为训练'],
     水族: ['水质', '设备', '繁殖'],
@@ -28,32 +28,32 @@ const FOR_ARTICLES: Branches = {
   用品测评: { 智能设备: ['喂食器', '灯具', '过滤'], 食品: ['主粮', '零食'] },
 }
 
-/** Ids say where a node stands: 1, 101, 10101 for ideas, from 5 on for articles. */
-const treeOf = (type: number, first: number, branches: Branches): CategoryNode[] =>
+/** Creates the nodes of a category tree. The id of a node begins with the id of its parent: 1, 101, 10101. */
+const createTree = (type: number, firstId: number, branches: CategoryNames): CategoryNode[] =>
   Object.entries(branches).map(([name, children], i) => {
-    const id = first + i
+    const id = firstId + i
     return {
       id,
       name,
       type,
       children: Object.entries(children).map(([child, leaves], j) => {
         const childId = id * 100 + j + 1
-        const leafOf = (leaf: string, k: number) => ({ id: childId * 100 + k + 1, name: leaf, type, children: [] })
-        return { id: childId, name: child, type, children: leaves.map(leafOf) }
+        const createLeaf = (leaf: string, k: number) => ({ id: childId * 100 + k + 1, name: leaf, type, children: [] })
+        return { id: childId, name: child, type, children: leaves.map(createLeaf) }
       }),
     }
   })
 
-const TREE = [...treeOf(POST_TYPE.IDEA, 1, FOR_IDEAS), ...treeOf(POST_TYPE.ARTICLE, 5, FOR_ARTICLES)]
-
-const withDescendants = (node: CategoryNode): CategoryNode[] => [
-  node,
-  ...(node.children ?? []).flatMap(withDescendants),
+const CATEGORY_TREE = [
+  ...createTree(POST_TYPE.IDEA, 1, IDEA_CATEGORIES),
+  ...createTree(POST_TYPE.ARTICLE, 5, ARTICLE_CATEGORIES),
 ]
-const CATEGORIES = new Map(TREE.flatMap(withDescendants).map((node) => [String(node.id), node]))
-export const findCategory = (id: Id) => CATEGORIES.get(String(id))
 
-/** What many talk about, and how many did before this backend counted. */
+const flattenNode = (node: CategoryNode): CategoryNode[] => [node, ...(node.children ?? []).flatMap(flattenNode)]
+const CATEGORIES = new Map(CATEGORY_TREE.flatMap(flattenNode).map((node) => [String(node.id), node]))
+export const findPostCategory = (id: Id) => CATEGORIES.get(String(id))
+
+/** Popular topics, with the number of posts that they have in addition to those in this backend. */
 const TOPICS: [title: string, before: number][] = [
   ['猫咪日常', 2841],
   ['开缸日记', 1932],
@@ -69,20 +69,22 @@ const TOPICS: [title: string, before: number][] = [
   ['今天也没吐', 96],
 ]
 
-const topicsIn = perRecord(({ content }: Post) =>
+const findTopicTitles = cachePerRecord(({ content }: Post) =>
   TOPICS.map(([title]) => title).filter((title) => content.includes(`#${title}`)),
 )
 
-/** Under which heads people write. */
-export const topics: Area = ({ api, store }) => {
-  const { posts } = writingsOf(store)
+/** Routes for the categories and topics of posts. */
+export const topics: RouteModule = ({ api, store }) => {
+  const { posts } = createWritingAccess(store)
 
-  api.get(COMMUNITY.CATEGORY_TREE, open, ({ input }) => ok(TREE.filter(({ type }) => input.takes('type', type))))
+  api.get(COMMUNITY.CATEGORY_TREE, publicRoute, ({ input }) =>
+    ok(CATEGORY_TREE.filter(({ type }) => input.matches('type', type))),
+  )
 
-  api.get(COMMUNITY.DISCUSS_RECOMMENDED, open, ({ input }) => {
-    const written = posts.all()
-    const list = TOPICS.map(([title, before], index): TopicRecord => {
-      const partakeCount = before + written.filter((post) => topicsIn(post).includes(title)).length
+  api.get(COMMUNITY.DISCUSS_RECOMMENDED, publicRoute, ({ input }) => {
+    const allPosts = posts.all()
+    const list = TOPICS.map(([title, initialCount], index): TopicRecord => {
+      const partakeCount = initialCount + allPosts.filter((post) => findTopicTitles(post).includes(title)).length
       return { id: index + 1, title, partakeCount }
     })
     return ok(list.slice(0, input.number('limit') ?? 20))

@@ -1,28 +1,28 @@
 import type { FastifyRequest } from 'fastify'
-import { pageOfPost, type POST_TYPE } from '../../app/data/general/codes'
+import { buildPostPath, type POST_TYPE } from '../../app/data/general/codes'
 import { refuse, GONE } from '../core/area'
-import { tokenOf } from '../core/door'
+import { readAccessToken } from '../core/door'
 import { defineTable, type Id, type Store, type Table } from '../core/store'
 import { ACCOUNTS } from '../users/accounts'
-import { countWriting } from '../users/writing-limit'
-import { marksOf } from './marks'
-import { sampleAnswers, sampleComments, samplePosts } from './sample-posts'
+import { limitWriting } from '../users/writing-limit'
+import { createMarkAccess } from './marks'
+import { createSampleAnswers, createSampleComments, createSamplePosts } from './sample-posts'
 
-/** What users write for each other. */
+/** Fields that posts, comments and answers have in common. */
 interface Writing {
-  /** One row of numbers serves posts, comments and answers, so a report or a like needs no more than the id. */
+  /** A post, a comment and an answer never have the same id. So a like or a report needs only the id. */
   id: number
   creator: number
   content: string
   createTime: number
-  /** What sample content starts with; what users add stands in the marks. */
+  /** Likes that sample content has from the beginning. Likes of users are stored as marks. */
   likes: number
 }
 
 export interface Post extends Writing {
   type: (typeof POST_TYPE)[keyof typeof POST_TYPE]
   title: string
-  /** JSON text of a list of {type, url}, or empty. */
+  /** JSON text of a list of `{ type, url }`, or an empty text. */
   media: string
   coverImage?: string
   address?: string
@@ -30,15 +30,15 @@ export interface Post extends Writing {
   categoryPath?: string
   favourites: number
   views: number
-  /** Of a question that is solved. */
+  /** Id of the accepted answer, if this is a question. */
   bestAnswerId?: number
 }
 
 export interface Comment extends Writing {
   postId: number
-  /** Of a reply: the comment that it stands under. */
+  /** Id of the comment to which this reply belongs. Only for replies. */
   threadId?: number
-  /** Of a reply to another reply. */
+  /** Id of the user to whom this reply answers, if it answers another reply. */
   toUserId?: number
 }
 
@@ -47,28 +47,31 @@ export interface Answer extends Writing {
   dislikes: number
 }
 
-const POSTS = defineTable<Post>('posts', samplePosts, {
-  // The first version had sample posts alone, and kept less of them.
-  upgrade: (saved) => (saved.type ? saved : samplePosts().find(({ id }) => id === saved.id)!),
+const POSTS = defineTable<Post>('posts', createSamplePosts, {
+  // The first version saved only the sample posts, with fewer fields.
+  upgrade: (saved) => (saved.type ? saved : createSamplePosts().find(({ id }) => id === saved.id)!),
 })
-const COMMENTS = defineTable<Comment>('comments', sampleComments)
-const ANSWERS = defineTable<Answer>('answers', sampleAnswers)
+const COMMENTS = defineTable<Comment>('comments', createSampleComments)
+const ANSWERS = defineTable<Answer>('answers', createSampleAnswers)
 
-/** Who reads, if they are signed in. A token that has ended is refused: the app renews it and asks again. */
-export const readerOf = (request: FastifyRequest) => (tokenOf(request) ? request.user : undefined)
+/**
+ * Returns the signed-in user, or undefined for a guest. An expired token gets a 401, so that the app renews it and
+ * repeats the request.
+ */
+export const findSignedInUser = (request: FastifyRequest) => (readAccessToken(request) ? request.user : undefined)
 
 let lastId = 0
 
-export function writingsOf(store: Store) {
+export function createWritingAccess(store: Store) {
   const posts = store.open(POSTS)
   const comments = store.open(COMMENTS)
   const answers = store.open(ANSWERS)
   const accounts = store.open(ACCOUNTS)
-  const marks = marksOf(store)
+  const marks = createMarkAccess(store)
 
-  function remove(from: Table<Post> | Table<Comment> | Table<Answer>, id: Id) {
-    // What somebody else has removed meanwhile, or an id of another kind, takes nothing along.
-    if (from.remove(id)) marks.forget(id)
+  function removeRecord(table: Table<Post> | Table<Comment> | Table<Answer>, id: Id) {
+    // Keeps the marks if there was no such record, because the id may belong to a record of another type.
+    if (table.remove(id)) marks.removeByTarget(id)
   }
 
   return {
@@ -76,22 +79,22 @@ export function writingsOf(store: Store) {
     comments,
     answers,
 
-    /** For whatever is written now. */
-    newWriting(creator: number, content: string): Writing {
-      countWriting(store, creator, content)
+    /** Creates the common fields of a new post, comment or answer. Refuses if the user has written too much today. */
+    createWriting(creator: number, content: string): Writing {
+      limitWriting(store, creator, content)
       lastId = Math.max(lastId + 1, Date.now())
       return { id: lastId, creator, content, createTime: Date.now(), likes: 0 }
     },
 
-    /** Where the app shows a post, or what was said to it. */
-    pageOf({ id, postId, questionId }: Pick<Writing, 'id'> & { postId?: number; questionId?: number }) {
-      return pageOfPost(posts.get(postId ?? questionId ?? id)!)
+    /** Returns the path of the app page that shows a post, comment or answer. */
+    buildPagePath({ id, postId, questionId }: Pick<Writing, 'id'> & { postId?: number; questionId?: number }) {
+      return buildPostPath(posts.get(postId ?? questionId ?? id)!)
     },
 
-    post: (id: Id) => posts.get(id) ?? refuse(GONE, '内容不存在或已被删除'),
+    requirePost: (id: Id) => posts.get(id) ?? refuse(GONE, '内容不存在或已被删除'),
 
-    /** The user as community records show them. */
-    person(id: Id) {
+    /** Returns the fields of a user that community records contain. */
+    getAuthor(id: Id) {
       const account = accounts.get(id)
       return {
         id: Number(id),
@@ -101,29 +104,29 @@ export function writingsOf(store: Store) {
       }
     },
 
-    likesOf: ({ id, likes }: Writing) => likes + marks.count('like', id),
-    favouritesOf: ({ id, favourites }: Post) => favourites + marks.count('favourite', id),
-    viewsOf: ({ id, views }: Post) => views + marks.count('view', id),
+    countLikes: ({ id, likes }: Writing) => likes + marks.countByTarget('like', id),
+    countFavourites: ({ id, favourites }: Post) => favourites + marks.countByTarget('favourite', id),
+    countViews: ({ id, views }: Post) => views + marks.countByTarget('view', id),
 
     removeAnswer(id: Id) {
       const answer = answers.get(id)
       if (!answer) return
-      remove(answers, id)
+      removeRecord(answers, id)
       if (posts.get(answer.questionId)?.bestAnswerId === answer.id)
         posts.update(answer.questionId, { bestAnswerId: undefined })
     },
 
-    /** A comment takes the replies to it along. */
+    /** Removes a comment and all replies to it. */
     removeComment(id: Id) {
-      for (const reply of comments.where('threadId', id)) remove(comments, reply.id)
-      remove(comments, id)
+      for (const reply of comments.where('threadId', id)) removeRecord(comments, reply.id)
+      removeRecord(comments, id)
     },
 
-    /** A post takes along what was said to it. */
+    /** Removes a post with its comments, or a question with its answers. */
     removePost(id: Id) {
-      for (const comment of comments.where('postId', id)) remove(comments, comment.id)
-      for (const answer of answers.where('questionId', id)) remove(answers, answer.id)
-      remove(posts, id)
+      for (const comment of comments.where('postId', id)) removeRecord(comments, comment.id)
+      for (const answer of answers.where('questionId', id)) removeRecord(answers, answer.id)
+      removeRecord(posts, id)
     },
   }
 }

@@ -45,7 +45,7 @@ interface ChatControl {
 }
 
 /** Adds the routes for one subject, such as pets or orders. `server.ts` calls every route module once at the start. */
-export type Area = (backend: Backend) => void | Promise<void>
+export type RouteModule = (backend: Backend) => void | Promise<void>
 
 /**
  * Writes a property of a device or calls one of its functions, on behalf of a user. `cause` is shown in the log of the
@@ -100,7 +100,7 @@ export interface Events {
 }
 
 /** Marks a route that needs no signed-in user: `api.get(path, publicRoute, handler)`. */
-export const open = { config: { open: true } }
+export const publicRoute = { config: { open: true } }
 
 /** Creates the body of a successful reply. */
 export const ok = <T>(data?: T): ApiResponse<T> => ({ code: 0, msg: '', data })
@@ -136,34 +136,34 @@ export function refuse(code: number, msg: string): never {
 }
 
 /** Converts the placeholders of an endpoint for the router: `/pet/{id}` becomes `/pet/:id`. */
-export const route = (endpoint: string) => endpoint.replace(/\{(\w+)\}/g, ':$1')
+export const toRoutePath = (endpoint: string) => endpoint.replace(/\{(\w+)\}/g, ':$1')
 
 /** Error message for users who have entered too much text. */
-export const TOO_LONG = '内容过长，请删减后再试'
+export const TOO_LONG_MESSAGE = '内容过长，请删减后再试'
 const MAX_TEXT_LENGTH = 5000
 const MAX_RECORDS_LENGTH = 20_000
 /** Maximum length of names that other users can see, such as the name of a space. */
-export const LONGEST_NAME = 50
+export const MAX_NAME_LENGTH = 50
 /**
  * Maximum length of the URL of a picture. The limit is low, because some replies repeat a URL many times, such as the
  * picture of a pet for each of its chats.
  */
-export const LONGEST_ADDRESS = 500
+export const MAX_URL_LENGTH = 500
 
 /** The parameters of a request. Those from the path, the query and the JSON body are merged into one object. */
 export class Input {
-  constructor(readonly all: Record<string, unknown>) {}
+  constructor(readonly fields: Record<string, unknown>) {}
 
   has(name: string) {
-    return this.all[name] !== undefined && this.all[name] !== null
+    return this.fields[name] !== undefined && this.fields[name] !== null
   }
 
   /** Returns a parameter as trimmed text, or an empty text if it is missing. Refuses objects and long texts. */
   text(name: string, maxLength = MAX_TEXT_LENGTH) {
-    const value = this.all[name] ?? ''
+    const value = this.fields[name] ?? ''
     if (typeof value === 'object') refuse(400, `参数 ${name} 不正确`)
     const text = String(value).trim()
-    if (text.length > maxLength) refuse(NOT_POSSIBLE, TOO_LONG)
+    if (text.length > maxLength) refuse(NOT_POSSIBLE, TOO_LONG_MESSAGE)
     // Keeps only 8 accents on a letter. Hundreds of them would cover the lines above, and a phone needs up to a minute
     // to draw them.
     return text.replace(/(\p{M}{8})\p{M}+/gu, '$1')
@@ -182,9 +182,10 @@ export class Input {
    * objects or lists.
    */
   records(name: string): Record<string, unknown>[] {
-    if (this.has(name) && JSON.stringify(this.all[name]).length > MAX_RECORDS_LENGTH) refuse(NOT_POSSIBLE, TOO_LONG)
+    if (this.has(name) && JSON.stringify(this.fields[name]).length > MAX_RECORDS_LENGTH)
+      refuse(NOT_POSSIBLE, TOO_LONG_MESSAGE)
     const isObject = (value: unknown) => value instanceof Object
-    return [this.all[name] ?? []].flat().map((item) => {
+    return [this.fields[name] ?? []].flat().map((item) => {
       if (!isObject(item) || Object.values(item as object).some(isObject)) refuse(400, `参数 ${name} 不正确`)
       return item as Record<string, unknown>
     })
@@ -192,22 +193,22 @@ export class Input {
 
   /** Returns a parameter as a list of texts. A single text counts as a list. */
   texts(name: string): string[] {
-    return [this.all[name] ?? []].flat().map((item) => new Input({ [name]: item }).text(name))
+    return [this.fields[name] ?? []].flat().map((item) => new Input({ [name]: item }).text(name))
   }
 
   /** Whether a record passes a search filter: the parameter is missing or equals the given value of the record. */
-  takes(filterName: string, value: unknown) {
+  matches(filterName: string, value: unknown) {
     const filter = this.text(filterName)
     return !filter || filter === String(value)
   }
 }
 
 /** Returns the part of a list that the request asks for with `pageNo` and `pageSize`. */
-export function pageOf<T>(list: T[], input: Input): PageResult<T> {
+export function paginate<T>(list: T[], input: Input): PageResult<T> {
   const size = Math.min(Math.max(input.number('pageSize') ?? 10, 1), 100)
   const start = (Math.max(input.number('pageNo') ?? 1, 1) - 1) * size
   return { list: list.slice(start, start + size), total: list.length }
 }
 
 /** Compares two ids as text, because requests contain some ids as numbers and some as text. */
-export const sameId = (a: Id | null | undefined, b: Id | null | undefined) => String(a) === String(b)
+export const isSameId = (a: Id | null | undefined, b: Id | null | undefined) => String(a) === String(b)

@@ -1,7 +1,7 @@
 import { NOTICE } from '../../app/data/general/codes'
 import type { DictItem } from '../../app/data/general/dictionary'
 import { DICT } from '../../app/services/endpoints/general'
-import { type Area, ok, open } from './area'
+import { type RouteModule, ok, publicRoute } from './area'
 
 /** Creates an entry of a dictionary. `style` contains the colour and the icon with which the app shows it. */
 const createDictItem = (value: number, label: string, style?: Record<string, string>): DictItem => ({
@@ -48,6 +48,6 @@ const itemsByType: Record<string, DictItem[]> = {
 }
 
 /** Route for lists of codes with their labels, such as the types of notices. */
-export const dictionaries: Area = ({ api }) => {
-  api.get(DICT.LIST_BY_TYPE, open, ({ input }) => ok(itemsByType[input.text('type')] ?? []))
+export const dictionaries: RouteModule = ({ api }) => {
+  api.get(DICT.LIST_BY_TYPE, publicRoute, ({ input }) => ok(itemsByType[input.text('type')] ?? []))
 }

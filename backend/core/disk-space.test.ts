@@ -1,11 +1,11 @@
 import { statfs } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
-import { sampleBackend } from '../testing'
+import { startSharedBackend } from '../testing'
 
 vi.mock('node:fs/promises', { spy: true })
 
 const MB = 1024 ** 2
-const backend = await sampleBackend()
+const backend = await startSharedBackend()
 
 test('refuses an upload when it would fill the disk together with those that are still arriving', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})

@@ -4,10 +4,10 @@ import { setImmediate } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { NOT_POSSIBLE, refuse, TOO_LONG } from './area'
+import { NOT_POSSIBLE, refuse, TOO_LONG_MESSAGE } from './area'
 import type { Store } from './store'
-import { defineTries, triesOf } from './tries'
-import { createTurns } from './turns'
+import { defineDailyLimit, createDailyLimit } from './tries'
+import { createFairQueue } from './turns'
 
 /** Maximum size of a JSON body in bytes. Pictures and videos are uploaded as files, which may be larger. */
 export const MAX_BODY_SIZE = 256 * 1024
@@ -28,7 +28,7 @@ const MAX_BYTES_PER_DAY = 50 * 1024 * 1024
  */
 const BYTES_PER_REQUEST = 1500
 const BYTES_PER_VALUE = 100
-const RECEIVED_BYTES = defineTries('sent', { saved: false })
+const RECEIVED_BYTES = defineDailyLimit('sent', { saved: false })
 /** Shorter replies are not compressed, because that would not make them faster. */
 const MIN_COMPRESSED_LENGTH = 1000
 /** Maximum number of open connections from one IP address. A phone needs a few. */
@@ -43,7 +43,7 @@ const IDLE_TIMEOUT_MS = 120_000
 const MAX_UNREAD_BYTES = 20 * 1024 * 1024
 
 /** Returns the access token of a request. Clients send it with or without "Bearer" before it. */
-export function tokenOf(request: FastifyRequest) {
+export function readAccessToken(request: FastifyRequest) {
   const header = request.headers.authorization ?? request.headers['x-access-token'] ?? ''
   return String(header).replace(/^Bearer\s+/i, '')
 }
@@ -103,7 +103,7 @@ export function getClientAddress({ ip }: Pick<FastifyRequest, 'ip'>): string {
  * Returns who has sent a request, as a key for limits and queues: the user id, which is the same on all their phones,
  * or the IP address if nobody is signed in.
  */
-export function callerOf(request: FastifyRequest): string {
+export function getClientId(request: FastifyRequest): string {
   try {
     return `user ${request.user.id}`
   } catch {
@@ -122,8 +122,8 @@ const PACKAGED_APP_ORIGINS = ['https://localhost', 'capacitor://localhost']
  * text formats are refused. For requests without JSON, call the returned function, which waits for their turn.
  */
 export function queueRequests(site: FastifyInstance) {
-  const runInTurn = createTurns(1)
-  const waitForTurn = (request: FastifyRequest) => runInTurn(callerOf(request), () => setImmediate())
+  const runInTurn = createFairQueue(1)
+  const waitForTurn = (request: FastifyRequest) => runInTurn(getClientId(request), () => setImmediate())
   const parseJson = promisify(site.getDefaultJsonParser('error', 'ignore'))
   const readJson = async (request: FastifyRequest, text: string) => {
     await waitForTurn(request)
@@ -137,7 +137,7 @@ export function queueRequests(site: FastifyInstance) {
   site.addHook('onRequest', async (request, { raw: response }) => {
     const size = getBodySize(request)
     if (!size) return
-    const clientId = callerOf(request)
+    const clientId = getClientId(request)
     const otherBytes = queuedBytes.get(clientId) ?? 0
     if (otherBytes > MAX_QUEUED_BYTES) refuse(NOT_POSSIBLE, '操作太频繁，请稍后再试')
     queuedBytes.set(clientId, otherBytes + size)
@@ -196,20 +196,20 @@ function getBodySize({ headers }: FastifyRequest): number {
  * only short bodies are accepted. Each user has a daily limit.
  */
 export function limitRequestData(site: FastifyInstance, store: Store) {
-  const receivedBytes = triesOf(store, RECEIVED_BYTES, MAX_BYTES_PER_DAY)
+  const receivedBytes = createDailyLimit(store, RECEIVED_BYTES, MAX_BYTES_PER_DAY)
 
   site.addHook('onRequest', async (request) => {
     if (getBodySize(request) > MAX_GUEST_BODY_SIZE)
-      void (tokenOf(request) ? request.user : refuse(NOT_POSSIBLE, TOO_LONG))
+      void (readAccessToken(request) ? request.user : refuse(NOT_POSSIBLE, TOO_LONG_MESSAGE))
   })
 
   site.addHook('preValidation', async (request) => {
     const { method, url, body, routeOptions } = request
     const valueCount = countBodyValues(body)
     if (method === 'GET' || routeOptions.config.open || routeOptions.config.free) return
-    const clientId = callerOf(request)
+    const clientId = getClientId(request)
     if (clientId === getClientAddress(request)) return
-    if (receivedBytes.areUsedUp(clientId)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
+    if (receivedBytes.isReached(clientId)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
     // Counts the URL too, because its parameters can be saved in a record.
     receivedBytes.count(clientId, BYTES_PER_REQUEST + url.length + getBodySize(request) + BYTES_PER_VALUE * valueCount)
   })
@@ -219,7 +219,7 @@ export function limitRequestData(site: FastifyInstance, store: Store) {
 export function limitUnreadReplies(api: FastifyInstance) {
   const unreadReplies = new Map<string, Set<ServerResponse>>()
   api.addHook('preHandler', async (request, { raw: response }) => {
-    const clientId = callerOf(request)
+    const clientId = getClientId(request)
     const clientReplies = unreadReplies.get(clientId) ?? new Set()
     let byteCount = 0
     for (const reply of clientReplies) byteCount += reply.req.socket.destroyed ? 0 : reply.writableLength

@@ -4,7 +4,7 @@ import type { Backend } from './area'
  * Runs `work` every `intervalMs` milliseconds until the backend closes. If `work` fails, the error is logged and the
  * next run still takes place.
  */
-export function every(intervalMs: number, { api }: Pick<Backend, 'api'>, work: () => unknown) {
+export function runPeriodically(intervalMs: number, { api }: Pick<Backend, 'api'>, work: () => unknown) {
   const timer = setInterval(async () => {
     try {
       await work()

@@ -4,14 +4,14 @@ import { basename, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import sharp, { type SharpOptions } from 'sharp'
 import { expect, test, vi } from 'vitest'
-import { newDataDir, startBackend } from '../testing'
-import { keepFile, pathOfFile } from './files'
+import { createDataDir, startBackend } from '../testing'
+import { saveGeneratedFile, buildFilePath } from './files'
 import { Store } from './store'
-import { defineTries } from './tries'
+import { defineDailyLimit } from './tries'
 
 test('closes the backend during a stalled upload and removes its incomplete file', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  const dataDir = newDataDir()
+  const dataDir = createDataDir()
   const pieces = () => readdirSync(join(dataDir, 'files')).filter((name) => name.endsWith('.part'))
   const backend = await startBackend(dataDir)
   const { accessToken } = await backend.signIn('13800000001')
@@ -96,7 +96,7 @@ test('removes the place from photos and videos, but keeps the orientation and th
 
 test('removes a photo together with the last record that uses it, and all files of a user with the account', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  const dataDir = newDataDir()
+  const dataDir = createDataDir()
   const first = await startBackend(dataDir)
   const { accessToken: token } = await first.signIn('13812345678')
   const call = (path: string, body: object, method = 'POST') =>
@@ -128,18 +128,18 @@ test('removes a photo together with the last record that uses it, and all files 
 
 test('removes unused files of users after a month and pictures for guests after a day, but none if records were lost', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  const dataDir = newDataDir()
+  const dataDir = createDataDir()
   const first = await startBackend(dataDir)
   const { accessToken: token } = await first.signIn('13800000001')
   const sent = ['named', 'forgotten', 'unsent'].map((content) =>
     uploadFile(first.url, token, picture, `${content}.jpg`),
   )
   const [named, ...others] = (await Promise.all(sent)).map((url) => basename(url!))
-  const drawing = await keepFile(dataDir, Buffer.from(picture), 'png')
+  const drawing = await saveGeneratedFile(dataDir, Buffer.from(picture), 'png')
   await first.call('/app-api/member/user/update', { token, body: { avatar: `/api/files/${named}` }, method: 'PUT' })
   await first.stop()
 
-  const paths = [named!, ...others, drawing].map((name) => pathOfFile(dataDir, name))
+  const paths = [named!, ...others, drawing].map((name) => buildFilePath(dataDir, name))
   for (const [place, days] of [31, 31, 29, 2].entries()) {
     const then = Date.now() / 1000 - days * 86_400
     utimesSync(paths[place]!, then, then)
@@ -157,15 +157,15 @@ test('removes unused files of users after a month and pictures for guests after 
 
 test('limits the uploads of a user in a day, also simultaneous ones, and reads the rest of a failed upload', async () => {
   for (const kind of ['log', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
-  const dataDir = newDataDir()
+  const dataDir = createDataDir()
   const store = new Store(dataDir)
-  const sent = store.open(defineTries('sentBytes'))
+  const sent = store.open(defineDailyLimit('sentBytes'))
   const most = 2 * 1024 ** 3
   sent.add({ id: 1, count: most - 1, since: Date.now() })
   sent.add({ id: 3, count: most - 1e7, since: Date.now() })
   await store.close()
   const backend = await startBackend(dataDir)
-  const { owner, guest, stranger } = await backend.signInSamples()
+  const { owner, guest, stranger } = await backend.signInSampleUsers()
   // Incomplete uploads count only with the bytes that have arrived.
   const broken = request(`${backend.url}/api/app-api/infra/file/upload`, {
     method: 'POST',

@@ -6,16 +6,16 @@ import { pipeline } from 'node:stream/promises'
 import type { MultipartFile } from '@fastify/multipart'
 import fastifyStatic from '@fastify/static'
 import type { FastifyRequest } from 'fastify'
-import { isPicture } from './pictures'
+import { isReadablePicture } from './pictures'
 import { FILE } from '../../app/services/endpoints/general'
-import { type Area, ok, refuse, USED_UP } from './area'
-import { every } from './every'
-import { callerOf } from './door'
-import { createPoster, posterOf } from './film-posters'
+import { type RouteModule, ok, refuse, USED_UP } from './area'
+import { runPeriodically } from './every'
+import { getClientId } from './door'
+import { createPoster, buildPosterPath } from './film-posters'
 import { removeMetadata } from './hidden-data'
 import { createSmallPicture, buildSmallPicturePath } from './small-pictures'
 import { defineTable, type Store } from './store'
-import { defineTries, triesOf } from './tries'
+import { defineDailyLimit, createDailyLimit } from './tries'
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
@@ -46,21 +46,21 @@ const PICTURE_EXTENSIONS = /^\.(jpe?g|png|gif|webp|avif|hei[cf])$/
 const getUploadFolder = (dataDir: string) => join(dataDir, 'files')
 
 /** Returns the path of an uploaded file on the disk. */
-export const pathOfFile = (dataDir: string, name: string) => join(getUploadFolder(dataDir), name)
+export const buildFilePath = (dataDir: string, name: string) => join(getUploadFolder(dataDir), name)
 /** Returns the URL of an uploaded file, with the host name that the client has used. */
-export const addressOfFile = ({ protocol, host }: FastifyRequest, name: string) =>
+export const buildFileUrl = ({ protocol, host }: FastifyRequest, name: string) =>
   `${protocol}://${host}/api/files/${name}`
 
 /** Returns false if a URL belongs to an uploaded file that was removed. Other URLs are not checked. */
-export function isFileThere(dataDir: string, address: string) {
+export function isFileAvailable(dataDir: string, address: string) {
   const [, name] = /\/api\/files\/([\da-f-]{36}\.\w+)$/.exec(address) ?? []
-  return !name || existsSync(pathOfFile(dataDir, name))
+  return !name || existsSync(buildFilePath(dataDir, name))
 }
 
 /** Saves a file that the backend has created, next to the uploaded files. Returns its name. */
-export async function keepFile(dataDir: string, content: Buffer, extension: string): Promise<string> {
+export async function saveGeneratedFile(dataDir: string, content: Buffer, extension: string): Promise<string> {
   const name = `${randomUUID()}.${extension}`
-  await writeFile(pathOfFile(dataDir, name), content, { flush: true })
+  await writeFile(buildFilePath(dataDir, name), content, { flush: true })
   return name
 }
 
@@ -71,7 +71,7 @@ export async function keepFile(dataDir: string, content: Buffer, extension: stri
 const UPLOADS = defineTable<{ id: string; owner: number; ending: string }>('uploads')
 
 /** Saves who owns a file, so that it is removed with their account. */
-export function noteOwner(store: Store, name: string, ownerId: number) {
+export function saveFileOwner(store: Store, name: string, ownerId: number) {
   const { name: id, ext: ending } = parse(name)
   store.open(UPLOADS).add({ id, owner: ownerId, ending })
 }
@@ -83,7 +83,7 @@ export const MAX_FILE_SIZE = 200 * 1024 ** 2
  * How many bytes each user has uploaded today. A large album can take several days: the app uploads the rest on the
  * next day.
  */
-const UPLOADED_BYTES = defineTries('sentBytes')
+const UPLOADED_BYTES = defineDailyLimit('sentBytes')
 const MAX_UPLOADED_BYTES = 2 * 1024 ** 3
 /**
  * Bytes that uploads leave free on the disk, or 5 % of a small disk. On a full disk the backend could not save records
@@ -99,11 +99,11 @@ async function hasDiskSpace(size: number, path: string): Promise<boolean> {
 
 /** Returns the paths of a file, of its poster and of their small versions. They are removed together. */
 const getRelatedPaths = (path: string) =>
-  [path, posterOf(path)].flatMap((filePath) => [filePath, buildSmallPicturePath(filePath)])
+  [path, buildPosterPath(path)].flatMap((filePath) => [filePath, buildSmallPicturePath(filePath)])
 
-export const files: Area = async ({ api, site, store, bus, dataDir }) => {
+export const files: RouteModule = async ({ api, site, store, bus, dataDir }) => {
   const uploads = store.open(UPLOADS)
-  const uploadedBytes = triesOf(store, UPLOADED_BYTES, MAX_UPLOADED_BYTES)
+  const uploadedBytes = createDailyLimit(store, UPLOADED_BYTES, MAX_UPLOADED_BYTES)
   const folder = getUploadFolder(dataDir)
   mkdirSync(folder, { recursive: true })
   // Removes incomplete uploads from the time when the process was killed.
@@ -121,13 +121,13 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
     if (store.hasLostRecords) return
     const names = (await readdir(folder)).filter((name) => /^[\da-f-]{36}\./.test(name))
     // Posters are removed together with their videos.
-    const posters = new Set(names.map(posterOf))
+    const posters = new Set(names.map(buildPosterPath))
     for (const name of names.filter((fileName) => !posters.has(fileName) && !store.isFileReferenced(fileName))) {
       const lifetime = uploads.get(parse(name).name) ? UNUSED_FILE_LIFETIME.ofUsers : UNUSED_FILE_LIFETIME.ofGuests
       if ((await stat(join(folder, name))).mtimeMs < Date.now() - lifetime) await removeFiles([name])
     }
   }
-  every(HOUR, { api }, removeUnusedFiles)
+  runPeriodically(HOUR, { api }, removeUnusedFiles)
   // Runs after the start, when all tables have been loaded.
   api.addHook('onListen', removeUnusedFiles)
   // Also removes the user's files that are in no record, such as the photo of a form that was never submitted.
@@ -151,7 +151,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
   site.get<{ Params: { name: string } }>('/api/files/small/:name', async (request, reply) => {
     const { name } = request.params
     if (!/^[\da-f-]{36}\.\w+$/.test(name)) return reply.callNotFound()
-    const smallPicturePath = await createSmallPicture(join(folder, name), callerOf(request)).catch(() => undefined)
+    const smallPicturePath = await createSmallPicture(join(folder, name), getClientId(request)).catch(() => undefined)
     if (!smallPicturePath) return reply.redirect(`/api/files/${name}`)
     return reply
       .headers({ ...CROSS_ORIGIN_HEADERS, 'Cache-Control': 'public, max-age=31536000, immutable' })
@@ -180,7 +180,10 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
       if (!file.bytesRead) refuse(400, '文件是空的，请重新选择')
       if (file.truncated) refuse(400, '文件过大，请压缩后再上传')
       await removeMetadata(`${path}.part`)
-      if (extensions.some((extension) => PICTURE_EXTENSIONS.test(extension)) && !(await isPicture(`${path}.part`)))
+      if (
+        extensions.some((extension) => PICTURE_EXTENSIONS.test(extension)) &&
+        !(await isReadablePicture(`${path}.part`))
+      )
         refuse(400, '图片打不开，可能已损坏，请换一张')
       await rename(`${path}.part`, path)
       return name
@@ -192,7 +195,7 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
 
   api.post(FILE.UPLOAD, async (request) => {
     const owner = request.user.id
-    if (uploadedBytes.areUsedUp(owner)) refuse(USED_UP, '今天上传的照片和视频已到上限，明天可以继续')
+    if (uploadedBytes.isReached(owner)) refuse(USED_UP, '今天上传的照片和视频已到上限，明天可以继续')
     // Counts the size before the file arrives. Otherwise many simultaneous uploads could exceed the limit together.
     const expectedSize = Number(request.headers['content-length'] ?? MAX_FILE_SIZE)
     uploadedBytes.count(owner, expectedSize)
@@ -203,11 +206,11 @@ export const files: Area = async ({ api, site, store, bus, dataDir }) => {
       part = (await request.file()) ?? refuse(400, '请选择要上传的文件')
       const name = await receiveFile(part)
       if (request.input.text('directory') === 'pet-growth' && part.mimetype.startsWith('video/'))
-        void createPoster(join(folder, name), callerOf(request)).catch((error) =>
+        void createPoster(join(folder, name), getClientId(request)).catch((error) =>
           console.warn(`No still picture of ${name}:`, error),
         )
-      noteOwner(store, name, owner)
-      return ok(addressOfFile(request, name))
+      saveFileOwner(store, name, owner)
+      return ok(buildFileUrl(request, name))
     } finally {
       arrivingBytes -= expectedSize
       // Corrects the count to the bytes that have arrived, because many uploads break off on a bad network.

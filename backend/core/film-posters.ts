@@ -3,7 +3,7 @@ import { link, rename, rm } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { findChromium } from '../../scripts/chromium.mjs'
-import { createTurns } from './turns'
+import { createFairQueue } from './turns'
 
 const VIDEO_EXTENSION = /\.(mp4|mov|avi|wmv|flv|mkv)$/i
 /** Maximum width and height of a poster. */
@@ -17,10 +17,10 @@ const TIMEOUT_MS = 8000
  * Returns the path or URL of the poster of a video, which is in the same folder. A poster is a picture that is shown
  * before the video plays.
  */
-export const posterOf = (videoPath: string) =>
+export const buildPosterPath = (videoPath: string) =>
   VIDEO_EXTENSION.test(videoPath) ? videoPath.replace(VIDEO_EXTENSION, '.jpg') : `${videoPath}_thumb.jpg`
 
-const runInTurn = createTurns(1)
+const runInTurn = createFairQueue(1)
 /**
  * Saves the first frame of a video as its poster, with ffmpeg or a browser. If neither is installed, there is no
  * poster, and the app shows another picture.
@@ -29,10 +29,10 @@ export const createPoster = (videoPath: string, clientId: string): Promise<void>
   runInTurn(clientId, () => savePoster(videoPath))
 
 async function savePoster(videoPath: string): Promise<void> {
-  const partPath = `${posterOf(videoPath)}.part`
+  const partPath = `${buildPosterPath(videoPath)}.part`
   try {
     if ((await savePosterWithFfmpeg(videoPath, partPath)) || (await savePosterWithBrowser(videoPath, partPath)))
-      await rename(partPath, posterOf(videoPath))
+      await rename(partPath, buildPosterPath(videoPath))
   } finally {
     await rm(partPath, { force: true })
   }

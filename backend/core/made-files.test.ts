@@ -1,9 +1,9 @@
 import { existsSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { madeFile } from './made-files'
+import { findOrGenerateFile } from './made-files'
 
 test('generates a missing picture when it is first requested', async () => {
-  const path = await madeFile('sample/plant/tulip.png')
+  const path = await findOrGenerateFile('sample/plant/tulip.png')
   rmSync(path!)
   const requestedNames = [
     'sample/plant/tulip.png',
@@ -11,6 +11,6 @@ test('generates a missing picture when it is first requested', async () => {
     'sample/nothing.png',
     '../manifest.webmanifest',
   ]
-  expect(await Promise.all(requestedNames.map(madeFile))).toEqual([path, path, undefined, undefined])
+  expect(await Promise.all(requestedNames.map(findOrGenerateFile))).toEqual([path, path, undefined, undefined])
   expect(existsSync(path!)).toBe(true)
 }, 60_000)

@@ -56,7 +56,7 @@ const requestFile = (name = '') =>
  * missing picture is generated at its first request, because it would take too long to generate all of them before the
  * start.
  */
-export async function madeFile(name: string): Promise<string | undefined> {
+export async function findOrGenerateFile(name: string): Promise<string | undefined> {
   if (!/^[\w/-]+\.\w+$/.test(name)) return undefined
   const path = join(generatedFolder, name)
   return existsSync(path) || (await requestFile(name)) ? path : undefined

@@ -4,7 +4,7 @@ import { refuse } from './area'
  * Returns the days of a period as dates at midnight: the week from Monday or the month that contains `date`, or only
  * that day.
  */
-export function daysOf(period: string, date: string): Date[] {
+export function getDaysOfPeriod(period: string, date: string): Date[] {
   const day = new Date(`${date}T00:00`)
   if (Number.isNaN(day.getTime())) refuse(400, '日期不正确')
   const [year, month] = [day.getFullYear(), day.getMonth()]
@@ -15,10 +15,10 @@ export function daysOf(period: string, date: string): Date[] {
   return [day]
 }
 
-export const dayAfter = (day: Date) => new Date(day.getFullYear(), day.getMonth(), day.getDate() + 1)
+export const getNextDay = (day: Date) => new Date(day.getFullYear(), day.getMonth(), day.getDate() + 1)
 
 /**
  * Returns the time zone of the backend. It is part of replies about days, because the phone may be in another time
  * zone.
  */
-export const zoneOfDays = () => ({ timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone })
+export const getTimeZone = () => ({ timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone })

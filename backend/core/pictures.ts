@@ -1,5 +1,5 @@
 import sharp, { type SharpInput, type SharpOptions } from 'sharp'
-import { createTurns } from './turns'
+import { createFairQueue } from './turns'
 
 // Allows only the formats that users send. An SVG or AVIF file of a few kB could take minutes and use up the memory.
 sharp.block({ operation: ['VipsForeignLoad'] })
@@ -11,7 +11,7 @@ sharp.unblock({
  * Runs work that reads or draws a whole picture, two at a time. More would use all threads of Node.js, which are also
  * needed to read files.
  */
-export const inTurn = createTurns(2)
+export const runPictureWork = createFairQueue(2)
 
 /** Maximum number of pixels of a picture. Larger ones can't be opened. */
 const MAX_PIXELS = 5e7
@@ -42,7 +42,7 @@ function hasTooManySegments(jpeg: Buffer): boolean {
  * Whether a file is a picture that can be read quickly. Only a `Buffer` is checked for too many segments.
  * `removeMetadata` has already checked files on the disk.
  */
-export const isPicture = async (input: SharpInput): Promise<boolean> => {
+export const isReadablePicture = async (input: SharpInput): Promise<boolean> => {
   if (input instanceof Buffer && hasTooManySegments(input)) return false
   return openPicture(input)
     .metadata()

@@ -1,5 +1,5 @@
 import { PUSH_PATHS } from '../../app/services/endpoints/users'
-import { type Area, type Input, ok, open, refuse } from './area'
+import { type RouteModule, type Input, ok, publicRoute, refuse } from './area'
 import { defineTable } from './store'
 
 /** Maximum length of the id of an installation. */
@@ -16,13 +16,13 @@ function readPushClientId(input: Input) {
 }
 
 /** Routes with which phones register for push messages. */
-export const push: Area = ({ api, store }) => {
+export const push: RouteModule = ({ api, store }) => {
   const clients = store.open(PUSH_CLIENTS)
   // Removes records of earlier versions, which also saved phones without a signed-in user, and ids of any length.
   for (const { id, userId } of clients.all()) if (!userId || id.length > MAX_ID_LENGTH) clients.remove(id)
 
   // Saves nothing, because phones receive push messages only while a user is signed in.
-  api.post(PUSH_PATHS.REGISTER, open, ({ input }) => ok(!!readPushClientId(input)))
+  api.post(PUSH_PATHS.REGISTER, publicRoute, ({ input }) => ok(!!readPushClientId(input)))
 
   api.post(PUSH_PATHS.BIND, ({ input, user }) => {
     clients.add({ id: readPushClientId(input), userId: user.id })

@@ -1,6 +1,6 @@
 import Fastify from 'fastify'
 import { expect, test, vi } from 'vitest'
-import { newDataDir } from '../testing'
+import { createDataDir } from '../testing'
 import { refuse } from './area'
 import { handleIdempotencyKeys } from './repeats'
 import { defineTable, Store } from './store'
@@ -9,7 +9,7 @@ const NOTES = defineTable<{ id: number; text: string }>('notes')
 
 test('runs a repeated request once, and runs it again if its changes could not be saved', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const store = new Store(newDataDir())
+  const store = new Store(createDataDir())
   const notes = store.open(NOTES)
   const site = Fastify()
   handleIdempotencyKeys(site, store)

@@ -1,7 +1,7 @@
 import { hash } from 'node:crypto'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { Refusal } from './area'
-import { callerOf } from './door'
+import { getClientId } from './door'
 import type { Store } from './store'
 
 /** The results of a client are removed after this time without requests. */
@@ -47,12 +47,12 @@ export function handleIdempotencyKeys(api: FastifyInstance, store: Store) {
     route.handler = function (request, reply) {
       const requestHash = hashRequest(request)
       if (!requestHash) return handler.call(this, request, reply)
-      const results = getResults(callerOf(request))
+      const results = getResults(getClientId(request))
       let resultPromise = results.get(requestHash)
       if (!resultPromise) {
         resultPromise = (async () => {
           const result = await handler.call(this, request, reply)
-          await store.saved()
+          await store.waitUntilSaved()
           return result
         })()
         results.set(requestHash, resultPromise)

@@ -3,8 +3,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import fastifyStatic from '@fastify/static'
-import { type Area, NOT_POSSIBLE, ok, open, refuse } from './area'
-import { madeFile } from './made-files'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from './area'
+import { findOrGenerateFile } from './made-files'
 
 const buildProjectPath = (folder: string) => fileURLToPath(new URL(`../../${folder}`, import.meta.url))
 
@@ -64,10 +64,10 @@ const hashInlineScripts = (page: string) =>
   )
 
 /** Serves the built app. Unknown paths get its index page, because the app has its own router. */
-export const builtApp: Area = async ({ api, site }) => {
+export const builtApp: RouteModule = async ({ api, site }) => {
   // Doesn't use the code `GONE`. A newer version of the app would take it for a deleted record, and discard what the
   // user wanted to send.
-  api.all('/*', open, () => refuse(NOT_POSSIBLE, '该功能暂未开放'))
+  api.all('/*', publicRoute, () => refuse(NOT_POSSIBLE, '该功能暂未开放'))
 
   const builtFolder = buildProjectPath('dist')
   const generatedFolder = buildProjectPath('public')
@@ -114,7 +114,7 @@ export const builtApp: Area = async ({ api, site }) => {
     // Static pages are requested without ".html", also if a folder has the same name.
     if (/^\/static\/[\w-]+$/.test(path) && existsSync(join(builtFolder, `${path}.html`)))
       return reply.sendFile(`${path}.html`)
-    if (path.startsWith('/static/') && (await madeFile(path.slice('/static/'.length))))
+    if (path.startsWith('/static/') && (await findOrGenerateFile(path.slice('/static/'.length))))
       return reply.sendFile(path, generatedFolder)
     if (/^\/control\/|\.\w+$/.test(path) || !['GET', 'HEAD'].includes(request.method))
       return reply.code(404).send('Not found')

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import sharp, { inTurn } from './pictures'
+import sharp, { runPictureWork } from './pictures'
 
 /**
  * Shorter side of a small picture in pixels. That is enough for a third of the width of a phone at triple pixel
@@ -38,7 +38,9 @@ export async function createSmallPicture(picturePath: string, clientId: string):
   if (!runningJobs.has(smallPath))
     runningJobs.set(
       smallPath,
-      inTurn(clientId, () => saveSmallPicture(picturePath, smallPath)).finally(() => runningJobs.delete(smallPath)),
+      runPictureWork(clientId, () => saveSmallPicture(picturePath, smallPath)).finally(() =>
+        runningJobs.delete(smallPath),
+      ),
     )
   await runningJobs.get(smallPath)
   return smallPath

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { buildServer } from '../server'
-import { newDataDir } from '../testing'
+import { createDataDir } from '../testing'
 
 test('locks out a phone that guesses SMS codes, but not the owner of the number', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   // Noon, because the limits end at midnight.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12) })
-  const server = await buildServer({ dataDir: newDataDir(), control: true })
+  const server = await buildServer({ dataDir: createDataDir(), control: true })
   const mobile = '13800000001'
   const call = (path: string, payload: object, remoteAddress = '192.168.1.20', cookie = '') =>
     server.inject({

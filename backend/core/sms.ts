@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { NOT_POSSIBLE, refuse } from './area'
 import { defineTable, type Store } from './store'
-import { defineTries, triesOf } from './tries'
+import { defineDailyLimit, createDailyLimit } from './tries'
 
 /** How long to wait before another code can be sent to the same number. */
 const MIN_INTERVAL_MS = 60_000
@@ -23,7 +23,7 @@ interface SmsCode {
 }
 
 export const SMS_CODES = defineTable<SmsCode>('smsCodes', undefined, {
-  keep: 100_000,
+  maxRecords: 100_000,
   upgrade: (sent) => ({ ...sent, wrongTries: Object(sent.wrongTries) }),
 })
 
@@ -31,21 +31,21 @@ export const SMS_CODES = defineTable<SmsCode>('smsCodes', undefined, {
  * Counts the wrong codes of a day by mobile number and phone. If they were counted by number alone, anybody could lock
  * out its owner.
  */
-const TRIES_BY_PHONE = defineTries('wrongSmsCodes')
+const TRIES_BY_PHONE = defineDailyLimit('wrongSmsCodes')
 /**
  * Counts the wrong codes of a day by mobile number, to stop somebody who guesses from many IP addresses. This limit
  * doesn't apply to phones that have already signed in with the number.
  */
-const TRIES_BY_NUMBER = defineTries('strangersSmsCodes')
+const TRIES_BY_NUMBER = defineDailyLimit('strangersSmsCodes')
 /** Phones that have entered a correct code for a mobile number, by cookie and by IP address. */
-const KNOWN_PHONES = defineTable<{ id: string; mobile: string }>('knownPhones', undefined, { keep: 100_000 })
+const KNOWN_PHONES = defineTable<{ id: string; mobile: string }>('knownPhones', undefined, { maxRecords: 100_000 })
 
 /** Creates and checks SMS codes. `phoneIds` are the two ids of a phone: the key in its cookie and its IP address. */
 export function createSmsCodes(store: Store) {
   const codes = store.open(SMS_CODES)
   const knownPhones = store.open(KNOWN_PHONES)
-  const triesByPhone = triesOf(store, TRIES_BY_PHONE)
-  const triesByNumber = triesOf(store, TRIES_BY_NUMBER, MAX_TRIES_PER_NUMBER)
+  const triesByPhone = createDailyLimit(store, TRIES_BY_PHONE)
+  const triesByNumber = createDailyLimit(store, TRIES_BY_NUMBER, MAX_TRIES_PER_NUMBER)
   const buildCodeId = (mobile: string, scene: number) => `${mobile} ${scene}`
   /**
    * Whether a code was sent longer ago than `ageMs`. Also true if it was sent in the future, because then the clock was
@@ -77,7 +77,7 @@ export function createSmsCodes(store: Store) {
       const phone = knownPhoneId ?? knownPhoneIds.at(-1)!
       const sent = codes.get(buildCodeId(mobile, scene))
       if (!sent || isExpired(sent)) refuse(NOT_POSSIBLE, '验证码已失效，请重新获取')
-      if (triesByPhone.areUsedUp(phone) || (!knownPhoneId && triesByNumber.areUsedUp(mobile)))
+      if (triesByPhone.isReached(phone) || (!knownPhoneId && triesByNumber.isReached(mobile)))
         refuse(NOT_POSSIBLE, '验证码错误次数过多，请明天再试')
       const { [phone]: wrongTries = 0 } = sent.wrongTries
       if (wrongTries >= MAX_TRIES_PER_CODE) refuse(NOT_POSSIBLE, '验证码错误次数过多，请重新获取')

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import type { WebSocket } from '@fastify/websocket'
-import { countFor } from './pace'
-import { createTurns } from './turns'
+import { createRateCounter } from './pace'
+import { createFairQueue } from './turns'
 
 /** Maximum number of open websockets of one user. */
 const MAX_SOCKETS = 10
@@ -17,19 +17,19 @@ const PERIOD_MS = 2000
 const CHARACTERS_PER_FRAME = 1000
 
 /** Processes one message of each user in turn, so that a user who sends a thousand at once doesn't delay the others. */
-const runInTurn = createTurns(1)
+const runInTurn = createFairQueue(1)
 
 /**
  * Keeps the open websockets of all users, for one purpose such as the chat. If a user sends more than `maxFrames`
  * messages in two seconds, the others are read later.
  */
-export function openSockets(maxFrames: number) {
+export function createSocketRegistry(maxFrames: number) {
   const socketsByUser = new Map<number, Set<WebSocket>>()
-  const countFrames = countFor(PERIOD_MS)
+  const countFrames = createRateCounter(PERIOD_MS)
 
   return {
-    of: (userId: number) => [...(socketsByUser.get(userId) ?? [])],
-    users: () => [...socketsByUser.keys()],
+    getSockets: (userId: number) => [...(socketsByUser.get(userId) ?? [])],
+    getUserIds: () => [...socketsByUser.keys()],
 
     /**
      * Adds a websocket and calls `onFrame` for each message. If the user has too many, the oldest one is closed,

@@ -4,7 +4,7 @@ import { closeSync, copyFileSync, openSync, readdirSync, statSync, writeFileSync
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { defineTable, Store } from './store'
-import { newDataDir } from '../testing'
+import { createDataDir } from '../testing'
 
 interface Note {
   id: number
@@ -23,7 +23,7 @@ const textsIn = (store: Store, definition = NOTES) =>
 
 let dataDir: string
 beforeEach(() => {
-  dataDir = newDataDir()
+  dataDir = createDataDir()
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
@@ -120,7 +120,7 @@ describe('saved data of an earlier version', () => {
     writeFileSync(join(dataDir, 'records.json'), JSON.stringify({ notes: { rows: [first] } }))
     const store = new Store(dataDir)
     store.open(NOTES)
-    const copiedDataDir = newDataDir()
+    const copiedDataDir = createDataDir()
     for (const name of readdirSync(dataDir)) copyFileSync(join(dataDir, name), join(copiedDataDir, name))
     const next = new Store(copiedDataDir)
     expect(textsIn(next)).toEqual(['first'])
@@ -132,17 +132,17 @@ test('undoes changes that a full disk could not save, and keeps all others', asy
   let store = new Store(dataDir)
   const notes = store.open(NOTES)
   const kept = notes.add(note('kept'))
-  await store.saved()
+  await store.waitUntilSaved()
   store['database'].exec('PRAGMA max_page_count = 20')
 
   notes.update(kept.id, { text: 'changed' })
   expect(() => notes.add(note('x'.repeat(200_000)))).toThrow('full')
   expect(() => notes.add(note('after it'))).toThrow('full')
-  await expect(store.saved()).rejects.toThrow('full')
+  await expect(store.waitUntilSaved()).rejects.toThrow('full')
   expect(textsIn(store)).toEqual(['kept'])
 
   notes.add(note('small'))
-  await store.saved()
+  await store.waitUntilSaved()
   store = await reopened(store)
   expect(textsIn(store)).toEqual(['kept', 'small'])
   await store.close()
@@ -153,11 +153,11 @@ test('creates a table again if the disk was full at the first attempt', async ()
   store.open(NOTES)
   store['database'].exec('PRAGMA max_page_count = 20')
   const later = defineTable<Note>('later')
-  const call = (text: string) => store.run(() => store.open(later).add(note(text)))
+  const call = (text: string) => store.runTransaction(() => store.open(later).add(note(text)))
   expect(() => call('x'.repeat(200_000))).toThrow('full')
-  await expect(store.saved()).rejects.toThrow('full')
+  await expect(store.waitUntilSaved()).rejects.toThrow('full')
   call('small')
-  await store.saved()
+  await store.waitUntilSaved()
   expect(textsIn(store, later)).toEqual(['small'])
   await store.close()
 })
@@ -165,15 +165,15 @@ test('creates a table again if the disk was full at the first attempt', async ()
 test('undoes all changes of a function that throws an error, but no others', async () => {
   let store = new Store(dataDir)
   const notes = store.open(NOTES)
-  const kept = store.run(() => notes.add(note('kept')))
+  const kept = store.runTransaction(() => notes.add(note('kept')))
   const crash = () =>
-    store.run(() => {
+    store.runTransaction(() => {
       notes.update(kept.id, { text: 'changed' })
       notes.add(note('half'))
       throw new TypeError('crash')
     })
   expect(crash).toThrow('crash')
-  store.run(() => notes.add(note('next')))
+  store.runTransaction(() => notes.add(note('next')))
   expect(textsIn(store)).toEqual(['kept', 'next'])
   store = await reopened(store)
   expect(textsIn(store)).toEqual(['kept', 'next'])
@@ -187,7 +187,7 @@ test("saves other records after one that can't be converted to JSON", async () =
   loop.self = loop
   expect(() => notes.add(loop as unknown as Note)).toThrow()
   notes.add(note('fine'))
-  await store.saved()
+  await store.waitUntilSaved()
   expect(textsIn(store)).toEqual(['fine'])
   await store.close()
 })
@@ -200,17 +200,17 @@ test('reports a picture as unused when no record contains its name any more', as
   const [first, second] = [notes.add(note(picture)), notes.add(note('without'))]
   notes.update(second.id, { text: `/api/files/${picture}` })
   notes.remove(first.id)
-  await store.saved()
+  await store.waitUntilSaved()
   expect(unused).not.toHaveBeenCalled()
   notes.update(second.id, { text: 'without' })
-  await store.saved()
+  await store.waitUntilSaved()
   expect(unused).toHaveBeenCalledWith([picture])
   await store.close()
 })
 
 test('removes only old records of the user who has too many', async () => {
   const store = new Store(dataDir)
-  const logs = store.open(defineTable<Note>('logs', undefined, { keep: 2, keepBy: 'owner' }))
+  const logs = store.open(defineTable<Note>('logs', undefined, { maxRecords: 2, limitPer: 'owner' }))
   for (const [text, owner] of [
     ['quiet', 1],
     ['a', 2],
@@ -226,7 +226,7 @@ describe('a damaged database file', () => {
   test('loses only the record with an invalid byte', async () => {
     const store = new Store(dataDir)
     for (const text of ['a', 'b', 'c']) store.open(NOTES).add(note(text))
-    await store.saved()
+    await store.waitUntilSaved()
     store['database'].exec(`UPDATE notes SET record = CAST(x'7B22FF227D' AS TEXT) WHERE place = 2`)
     const next = await reopened(store)
     expect(textsIn(next)).toEqual(['a', 'c'])
@@ -265,10 +265,10 @@ test('a change writes only the changed record to the disk', async () => {
   const store = new Store(dataDir)
   const notes = store.open(NOTES)
   for (let i = 0; i < 1000; i++) notes.add(note('x'.repeat(10_000)))
-  await store.saved()
+  await store.waitUntilSaved()
   store['database'].exec('PRAGMA wal_checkpoint(TRUNCATE)')
   notes.update(notes.all()[500]!.id, { text: 'changed' })
-  await store.saved()
+  await store.waitUntilSaved()
   expect(statSync(join(dataDir, 'records.db-wal')).size).toBeLessThan(50_000)
   await store.close()
 })

@@ -22,12 +22,12 @@ export interface TableDefinition<T extends { id: Id }> {
   /** False for records that are kept only in memory, until the process ends. */
   saved: boolean
   /** Maximum number of records. A new record replaces the oldest one. */
-  keep: number
+  maxRecords: number
   /**
    * A field such as the owner. The maximum number then applies to each value of this field, so that a user with many
    * records doesn't replace those of others.
    */
-  keepBy?: keyof T
+  limitPer?: keyof T
   /** Updates a record that an earlier version has saved, for example with a first value for a new field. */
   upgrade: (saved: T) => T
 }
@@ -38,7 +38,7 @@ export function defineTable<T extends { id: Id }>(
   sample: () => T[] = () => [],
   options: Partial<TableDefinition<T>> = {},
 ): TableDefinition<T> {
-  return { name, sample, saved: true, keep: Infinity, upgrade: (row) => row, ...options }
+  return { name, sample, saved: true, maxRecords: Infinity, upgrade: (row) => row, ...options }
 }
 
 /** Saves the records of one table on the disk. `record` is the JSON text of a record. */
@@ -113,9 +113,9 @@ export class Table<T extends { id: Id }> {
     this.storage?.add(id, JSON.stringify(added))
     this.removeRow(id)
     this.setRow(added)
-    const { keep, keepBy } = this.definition
-    if (keepBy) for (const { id } of this.where(keepBy, added[keepBy]).slice(0, -keep)) this.remove(id)
-    else if (this.rows.size > keep) this.remove(this.rows.keys().next().value!)
+    const { maxRecords, limitPer } = this.definition
+    if (limitPer) for (const { id } of this.where(limitPer, added[limitPer]).slice(0, -maxRecords)) this.remove(id)
+    else if (this.rows.size > maxRecords) this.remove(this.rows.keys().next().value!)
     return added
   }
 
@@ -222,12 +222,12 @@ export class Store {
   }
 
   /** Resolves when all changes so far are on the disk. Rejects if they could not be saved and were undone. */
-  saved() {
+  waitUntilSaved() {
     return this.pendingSave ?? Promise.resolve()
   }
 
   /** Runs a function and undoes all its changes if it throws an error. Changes before a `Refusal` are kept. */
-  run<T>(work: () => T): T {
+  runTransaction<T>(work: () => T): T {
     const changedTables = (this.changedByTransaction = new Set<string>())
     try {
       return work()
@@ -267,7 +267,7 @@ export class Store {
   }
 
   async close() {
-    await this.saved().catch(() => {})
+    await this.waitUntilSaved().catch(() => {})
     closeDatabase(this.database)
   }
 

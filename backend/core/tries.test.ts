@@ -1,18 +1,18 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { newDataDir } from '../testing'
+import { createDataDir } from '../testing'
 import { Store } from './store'
-import { defineTries, triesOf } from './tries'
+import { defineDailyLimit, createDailyLimit } from './tries'
 
 afterEach(() => void vi.useRealTimers())
 
 test('ends a daily limit at midnight', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   vi.setSystemTime('2027-03-10T23:30:00+08:00')
-  const store = new Store(newDataDir())
-  const tries = triesOf(store, defineTries('written'), 300)
+  const store = new Store(createDataDir())
+  const tries = createDailyLimit(store, defineDailyLimit('written'), 300)
   tries.count(1, 300)
-  expect([tries.areUsedUp(1), tries.areUsedUp(2)]).toEqual([true, false])
+  expect([tries.isReached(1), tries.isReached(2)]).toEqual([true, false])
   vi.setSystemTime('2027-03-11T07:00:00+08:00')
-  expect(tries.areUsedUp(1)).toBe(false)
+  expect(tries.isReached(1)).toBe(false)
   await store.close()
 })

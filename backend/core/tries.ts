@@ -7,7 +7,8 @@ interface DailyCount {
 }
 
 /** Defines the table for a daily limit. `saved: false` keeps the counts only in memory. */
-export const defineTries = (name: string, { saved = true } = {}) => defineTable<DailyCount>(name, undefined, { saved })
+export const defineDailyLimit = (name: string, { saved = true } = {}) =>
+  defineTable<DailyCount>(name, undefined, { saved })
 
 /**
  * Limits what a user or a phone can do in a day, such as entering wrong codes or uploading bytes.
@@ -16,7 +17,7 @@ export const defineTries = (name: string, { saved = true } = {}) => defineTable<
  * many simultaneous requests could exceed the limit together. The last one may exceed it, so that no single request is
  * too large.
  */
-export function triesOf(store: Store, definition: ReturnType<typeof defineTries>, max = 20) {
+export function createDailyLimit(store: Store, definition: ReturnType<typeof defineDailyLimit>, max = 20) {
   const table = store.open(definition)
   // Counts start again at midnight, because users are told to come back tomorrow.
   const isFromEarlierDay = ({ since }: DailyCount) => new Date(since).toDateString() !== new Date().toDateString()
@@ -26,7 +27,7 @@ export function triesOf(store: Store, definition: ReturnType<typeof defineTries>
   }
   return {
     /** Whether a user or phone has reached the limit today. */
-    areUsedUp: (id: Id) => getCount(id) >= max,
+    isReached: (id: Id) => getCount(id) >= max,
     /** Adds to today's count. A negative amount corrects a count that was too high. */
     count(id: Id, amount = 1) {
       table.removeOldest(isFromEarlierDay)

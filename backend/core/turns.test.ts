@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { createTurns } from './turns'
+import { createFairQueue } from './turns'
 
 test('runs two jobs at a time and one of each client in turn, also after a failure', async () => {
-  const inTurn = createTurns(2)
+  const inTurn = createFairQueue(2)
   const order: string[] = []
   let [runningCount, maxRunning] = [0, 0]
   const addJobs = (caller: string, count: number) =>

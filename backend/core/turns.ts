@@ -2,7 +2,7 @@
  * Creates a queue that runs at most `maxRunning` jobs at a time and takes one job of each client in turn. A client that
  * adds a thousand jobs has to wait for them, but doesn't delay the others.
  */
-export function createTurns(maxRunning: number) {
+export function createFairQueue(maxRunning: number) {
   let runningCount = 0
   /** Callbacks that start the waiting jobs, by client. */
   const waitingByClient = new Map<string, (() => void)[]>()

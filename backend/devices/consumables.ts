@@ -1,20 +1,20 @@
 import type { ConsumableItem, ConsumableRecord } from '../../app/data/devices/consumable'
-import { UPKEEP } from '../../app/data/general/codes'
+import { MAINTENANCE } from '../../app/data/general/codes'
 import { CONSUMABLE, CONSUMABLE_RECORD } from '../../app/services/endpoints/devices'
-import { type Area, ok, refuse, GONE } from '../core/area'
-import { zoneOfDays } from '../core/periods'
+import { type RouteModule, ok, refuse, GONE } from '../core/area'
+import { getTimeZone } from '../core/periods'
 import { type Device, DEVICES, createSpaceAccess } from '../spaces/space-access'
 import { AQUARIUM_KEEPER, SMART_FEEDER } from './products'
-import { sampleDevices } from '../spaces/sample-homes'
+import { createSampleDevices } from '../spaces/sample-homes'
 import { defineTable } from '../core/store'
 
 const DAY = 24 * 3_600_000
 
-const { REPLACE, CLEAN } = UPKEEP
+const { REPLACE, CLEAN } = MAINTENANCE
 
-type CatalogueEntry = ConsumableItem & { id: number; productId: string }
+type Consumable = ConsumableItem & { id: number; productId: string }
 
-function part(
+function createConsumable(
   id: number,
   productId: string,
   name: string,
@@ -23,12 +23,12 @@ function part(
   replaceDays: number,
   remark: string,
   teachingImg?: string,
-): CatalogueEntry {
+): Consumable {
   return { id, productId, name, types, useType, replaceDays, remark, teachingImg }
 }
 
-const CATALOGUE = [
-  part(
+const CONSUMABLES = [
+  createConsumable(
     1,
     AQUARIUM_KEEPER,
     '过滤棉',
@@ -38,10 +38,26 @@ const CATALOGUE = [
     '先关闭过滤，再取出上层滤盒。旧棉不要一次全部丢掉：留下三分之一放回底层，有益菌会很快长满新棉。装好后打开过滤，水流恢复均匀即可。',
     '/static/sample/care/filter.png',
   ),
-  part(2, AQUARIUM_KEEPER, '培菌球', 2, CLEAN, 90, '用换出来的旧缸水轻轻晃洗，不要用自来水冲，氯会杀死有益菌。'),
-  part(3, AQUARIUM_KEEPER, '益生菌胶囊', 3, REPLACE, 14, '打开益菌仓，取出空胶囊，放入一粒新的，扣紧盖子。'),
-  part(4, AQUARIUM_KEEPER, '出水口滤网', 4, CLEAN, 21, '', '/static/sample/care/filter.png'),
-  part(
+  createConsumable(
+    2,
+    AQUARIUM_KEEPER,
+    '培菌球',
+    2,
+    CLEAN,
+    90,
+    '用换出来的旧缸水轻轻晃洗，不要用自来水冲，氯会杀死有益菌。',
+  ),
+  createConsumable(
+    3,
+    AQUARIUM_KEEPER,
+    '益生菌胶囊',
+    3,
+    REPLACE,
+    14,
+    '打开益菌仓，取出空胶囊，放入一粒新的，扣紧盖子。',
+  ),
+  createConsumable(4, AQUARIUM_KEEPER, '出水口滤网', 4, CLEAN, 21, '', '/static/sample/care/filter.png'),
+  createConsumable(
     5,
     SMART_FEEDER,
     '干燥剂',
@@ -50,10 +66,10 @@ const CATALOGUE = [
     30,
     '拧开桶盖内侧的小盒，换上一包新的干燥剂。受潮的粮会结块，也会卡住出粮口。',
   ),
-  part(6, SMART_FEEDER, '储粮桶', 5, CLEAN, 45, '倒空后用温水擦洗，完全晾干再装粮。'),
+  createConsumable(6, SMART_FEEDER, '储粮桶', 5, CLEAN, 45, '倒空后用温水擦洗，完全晾干再装粮。'),
 ]
 
-interface ConsumableUse {
+interface DeviceConsumable {
   id: number
   deviceId: string
   owner: number
@@ -62,83 +78,89 @@ interface ConsumableUse {
   lastTime: number
 }
 
-const partsOf = ({ id, owner, productId }: Pick<Device, 'id' | 'owner' | 'productId'>) =>
-  CATALOGUE.filter((one) => one.productId === productId).map((one) => ({
+const createDeviceConsumables = ({ id, owner, productId }: Pick<Device, 'id' | 'owner' | 'productId'>) =>
+  CONSUMABLES.filter((consumable) => consumable.productId === productId).map((consumable) => ({
     deviceId: id,
     owner,
-    consumableId: one.id,
+    consumableId: consumable.id,
   }))
 
-/** How much of a cycle has passed: one part is overdue, one will be soon, the others are not. */
-const PASSED = [0.85, 0.3, 1.2, 0.5]
+/** How much of their cycle the parts of the sample devices have used up. One part is overdue, one will be due soon. */
+const SAMPLE_CYCLE_SHARES = [0.85, 0.3, 1.2, 0.5]
 
-const sampleUses = (): ConsumableUse[] =>
-  sampleDevices()
-    .flatMap(partsOf)
-    .map((one, index) => {
-      const { replaceDays } = CATALOGUE.find(({ id }) => id === one.consumableId)!
-      const daysAgo = Math.floor(replaceDays * PASSED[index % PASSED.length]!)
-      return { ...one, id: index + 1, lastTime: Date.now() - daysAgo * DAY }
+const createSampleConsumables = (): DeviceConsumable[] =>
+  createSampleDevices()
+    .flatMap(createDeviceConsumables)
+    .map((entry, index) => {
+      const { replaceDays } = CONSUMABLES.find(({ id: consumableId }) => consumableId === entry.consumableId)!
+      const daysAgo = Math.floor(replaceDays * SAMPLE_CYCLE_SHARES[index % SAMPLE_CYCLE_SHARES.length]!)
+      return { ...entry, id: index + 1, lastTime: Date.now() - daysAgo * DAY }
     })
 
-export const USES = defineTable<ConsumableUse>('consumables', sampleUses)
+export const DEVICE_CONSUMABLES = defineTable<DeviceConsumable>('consumables', createSampleConsumables)
 
-/** Parts of devices that wear out or get dirty, and when it is time again. */
-export const consumables: Area = ({ api, store }) => {
-  const uses = store.open(USES)
+/** Routes for the parts of devices that must be replaced or cleaned regularly. */
+export const consumables: RouteModule = ({ api, store }) => {
+  const deviceConsumables = store.open(DEVICE_CONSUMABLES)
   const access = createSpaceAccess(store)
 
-  /** The parts of a new device are as new as it is. */
-  function beginCounting(device: Device) {
-    if (uses.where('deviceId', device.id).length) return
-    for (const one of partsOf(device)) uses.add({ ...one, lastTime: device.createTime })
+  /** Adds the parts of a new device. Their cycle begins on the day when the device was added. */
+  function addConsumablesForDevice(device: Device) {
+    if (deviceConsumables.where('deviceId', device.id).length) return
+    for (const consumable of createDeviceConsumables(device))
+      deviceConsumables.add({ ...consumable, lastTime: device.createTime })
   }
-  // Older apps added devices without asking for it.
-  store.open(DEVICES).all().forEach(beginCounting)
+  // Earlier versions of the app added devices without requesting their parts, so the missing ones are added here.
+  store.open(DEVICES).all().forEach(addConsumablesForDevice)
 
-  function recordOf({ id, consumableId, lastTime }: ConsumableUse): ConsumableRecord {
-    const { name, useType, replaceDays } = CATALOGUE.find((one) => one.id === consumableId)!
+  function toConsumableRecord({ id, consumableId, lastTime }: DeviceConsumable): ConsumableRecord {
+    const { name, useType, replaceDays } = CONSUMABLES.find((consumable) => consumable.id === consumableId)!
     const nextTime = lastTime + replaceDays * DAY
     const remainDays = Math.max(0, Math.ceil((nextTime - Date.now()) / DAY))
     const expired = nextTime <= Date.now()
     return { id, consumableId, name, status: 1, useType, replaceDays, remainDays, expired, lastTime, nextTime }
   }
 
-  function use(userId: number, id: string) {
-    const found = uses.get(id) ?? refuse(GONE, '耗材数据不存在')
-    access.requireDevice(userId, found.deviceId)
-    return found
+  function requireDeviceConsumable(userId: number, id: string) {
+    const deviceConsumable = deviceConsumables.get(id) ?? refuse(GONE, '耗材数据不存在')
+    access.requireDevice(userId, deviceConsumable.deviceId)
+    return deviceConsumable
   }
 
   api.get(CONSUMABLE_RECORD.DEVICE_LIST, ({ user, input }) =>
-    ok(uses.where('deviceId', access.requireDevice(user.id, input.text('deviceId')).id).map(recordOf)),
+    ok(
+      deviceConsumables
+        .where('deviceId', access.requireDevice(user.id, input.text('deviceId')).id)
+        .map(toConsumableRecord),
+    ),
   )
 
   api.get(CONSUMABLE_RECORD.DETAIL, ({ user, input }) =>
-    ok({ ...recordOf(use(user.id, input.text('id'))), ...zoneOfDays() }),
+    ok({ ...toConsumableRecord(requireDeviceConsumable(user.id, input.text('id'))), ...getTimeZone() }),
   )
 
   api.put(CONSUMABLE_RECORD.COMPLETE, ({ user, input }) => {
     const lastTime = new Date(input.text('lastTime')).getTime()
     if (Number.isNaN(lastTime)) refuse(400, '时间不正确')
-    uses.update(use(user.id, input.text('id')).id, { lastTime })
+    deviceConsumables.update(requireDeviceConsumable(user.id, input.text('id')).id, { lastTime })
     return ok(true)
   })
 
   api.post(CONSUMABLE_RECORD.INIT_DEVICE_RECORDS, ({ user, input }) => {
-    beginCounting(access.requireOwnDevice(user.id, input.text('deviceId')))
+    addConsumablesForDevice(access.requireOwnDevice(user.id, input.text('deviceId')))
     return ok(true)
   })
 
-  // The device itself may be gone by now.
+  // Not checked with `requireOwnDevice`, because the device may have been removed already.
   api.delete(CONSUMABLE_RECORD.DELETE_DEVICE_RECORDS, ({ user, input }) => {
-    for (const one of uses.where('deviceId', input.text('deviceId'))) if (one.owner === user.id) uses.remove(one.id)
+    for (const deviceConsumable of deviceConsumables.where('deviceId', input.text('deviceId')))
+      if (deviceConsumable.owner === user.id) deviceConsumables.remove(deviceConsumable.id)
     return ok(true)
   })
 
   api.get(CONSUMABLE.DETAIL, ({ input }) => {
     const { name, types, useType, replaceDays, remark, teachingImg } =
-      CATALOGUE.find((one) => String(one.id) === input.text('id')) ?? refuse(GONE, '耗材不存在')
+      CONSUMABLES.find((consumable) => String(consumable.id) === input.text('id')) ?? refuse(GONE, '耗材不存在')
     return ok<ConsumableItem>({ name, types, useType, replaceDays, remark, teachingImg })
   })
 }

@@ -1,20 +1,22 @@
 import { BINDING } from '../../app/data/general/codes'
 import { DEVICE } from '../../app/services/endpoints/devices'
-import { type Area, NOT_POSSIBLE, ok, refuse, route } from '../core/area'
-import { USES } from './consumables'
+import { type RouteModule, NOT_POSSIBLE, ok, refuse, toRoutePath } from '../core/area'
+import { DEVICE_CONSUMABLES } from './consumables'
 import { DEVICE_LOGS } from './device-logs'
-import { STRETCHES } from './device-readings'
+import { BASE_READINGS } from './device-readings'
 import { type Device, DEVICES, createSpaceAccess } from '../spaces/space-access'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
 import { SCENE_ACTIONS, SCENES } from './scene-records'
-import { deviceIdOf, ordersOf } from './scene-rules'
+import { getSelectedDeviceId, getCommands } from './scene-rules'
 import { defineTable } from '../core/store'
 
-const LONGEST_NAME = 20
+const MAX_DEVICE_NAME_LENGTH = 20
 
-type Release = [version: string, task: string]
-/** Firmware by product, newest last. Whatever is not listed has had one release. */
-const RELEASES: Record<string, Release[]> = {
+type FirmwareRelease = [version: string, task: string]
+/**
+ * Firmware releases of each product, newest last. Products that are not listed have only version 1.0.0.
+ */
+const FIRMWARE_RELEASES: Record<string, FirmwareRelease[]> = {
   [AQUARIUM_KEEPER]: [
     ['2.3.8', '5120'],
     ['2.4.1', '5184'],
@@ -25,75 +27,77 @@ const RELEASES: Record<string, Release[]> = {
   ],
   [SMART_FEEDER]: [['3.0.2', '4960']],
 }
-const releasesOf = (productId: string): Release[] => RELEASES[productId] ?? [['1.0.0', '4000']]
-const newest = (productId: string) => releasesOf(productId).at(-1)!
+const getFirmwareReleases = (productId: string): FirmwareRelease[] =>
+  FIRMWARE_RELEASES[productId] ?? [['1.0.0', '4000']]
+const getLatestFirmware = (productId: string) => getFirmwareReleases(productId).at(-1)!
 
-/** Devices that have had an update. All others run what they were delivered with. */
-const FIRMWARE = defineTable<{ id: string; version: string }>('firmware')
+/** Firmware versions of updated devices. All others run the first release of their product. */
+const INSTALLED_FIRMWARE = defineTable<{ id: string; version: string }>('firmware')
 
-/** What owners do with a device as a thing: name it, bring its firmware up to date, give it away. */
-export const deviceCare: Area = ({ api, store, bus }) => {
+/** Routes for the owner of a device, to rename it, update its firmware or remove it. */
+export const deviceCare: RouteModule = ({ api, store, bus }) => {
   const devices = store.open(DEVICES)
-  const firmware = store.open(FIRMWARE)
+  const firmware = store.open(INSTALLED_FIRMWARE)
   const logs = store.open(DEVICE_LOGS)
-  const readings = store.open(STRETCHES)
-  const uses = store.open(USES)
+  const readings = store.open(BASE_READINGS)
+  const deviceConsumables = store.open(DEVICE_CONSUMABLES)
   const scenes = store.open(SCENES)
   const tasks = store.open(SCENE_ACTIONS)
   const access = createSpaceAccess(store)
 
-  const versionOf = ({ id, productId }: { id: string; productId: string }) =>
-    firmware.get(id)?.version ?? releasesOf(productId)[0]![0]
+  const getFirmwareVersion = ({ id, productId }: { id: string; productId: string }) =>
+    firmware.get(id)?.version ?? getFirmwareReleases(productId)[0]![0]
 
   api.post(DEVICE.PROPERTY_BATCH_QUERY, ({ user, body }) =>
     ok(
-      ([body].flat() as ({ deviceId: string } | null)[]).flatMap((asked) => {
-        const device = access.findDevice(user.id, String(asked?.deviceId))
-        return device ? { deviceId: device.id, prop: { deviceId: device.id, value: versionOf(device) } } : []
+      ([body].flat() as ({ deviceId: string } | null)[]).flatMap((query) => {
+        const device = access.findDevice(user.id, String(query?.deviceId))
+        return device ? { deviceId: device.id, prop: { deviceId: device.id, value: getFirmwareVersion(device) } } : []
       }),
     ),
   )
 
-  api.post(route(DEVICE.RENAME), ({ user, input }) => {
+  api.post(toRoutePath(DEVICE.RENAME), ({ user, input }) => {
     const { id } = access.requireOwnDevice(user.id, input.text('deviceId'))
     const name = input.text('deviceName') || refuse(NOT_POSSIBLE, '设备名称不能为空')
-    if (name.length > LONGEST_NAME) refuse(NOT_POSSIBLE, `设备名称不能超过${LONGEST_NAME}个字`)
+    if (name.length > MAX_DEVICE_NAME_LENGTH) refuse(NOT_POSSIBLE, `设备名称不能超过${MAX_DEVICE_NAME_LENGTH}个字`)
     devices.update(id, { name })
     return ok(true)
   })
 
-  function remove({ id, owner }: Device) {
-    const orphans = tasks
+  function removeDevice({ id, owner }: Device) {
+    const taskIds = tasks
       .where('owner', owner)
       .filter(({ sceneRule }) =>
-        [sceneRule.trigger?.device, ...ordersOf(sceneRule)].some((one) => deviceIdOf(one) === id),
+        [sceneRule.trigger?.device, ...getCommands(sceneRule)].some((target) => getSelectedDeviceId(target) === id),
       )
       .map((task) => task.id)
     for (const scene of scenes.where('owner', owner)) {
-      scenes.update(scene.id, { actionIds: scene.actionIds.filter((one) => !orphans.includes(one)) })
+      scenes.update(scene.id, { actionIds: scene.actionIds.filter((taskId) => !taskIds.includes(taskId)) })
     }
-    for (const task of orphans) tasks.remove(task)
-    // Whoever binds the device next learns nothing of the time before.
-    for (const table of [logs, readings, uses]) for (const one of table.where('deviceId', id)) table.remove(one.id)
-    access.unbind(BINDING.DEVICE, id)
+    for (const taskId of taskIds) tasks.remove(taskId)
+    // The next owner of the device must not see these records.
+    for (const table of [logs, readings, deviceConsumables])
+      for (const record of table.where('deviceId', id)) table.remove(record.id)
+    access.removeFromSpace(BINDING.DEVICE, id)
     firmware.remove(id)
     return devices.remove(id)
   }
 
-  api.post(route(DEVICE.DELETE), ({ user, input }) =>
-    ok(remove(access.requireOwnDevice(user.id, input.text('deviceId')))),
+  api.post(toRoutePath(DEVICE.DELETE), ({ user, input }) =>
+    ok(removeDevice(access.requireOwnDevice(user.id, input.text('deviceId')))),
   )
-  bus.on('account-deleted', (userId) => devices.where('owner', userId).forEach(remove))
+  bus.on('account-deleted', (userId) => devices.where('owner', userId).forEach(removeDevice))
 
   api.post(DEVICE.CHECK_UPDATE, ({ user, input }) => {
     const device = access.requireOwnDevice(user.id, input.text('deviceId'))
-    const [versionCode, taskId] = newest(device.productId)
-    return ok(versionOf(device) === versionCode ? {} : { taskId, versionCode })
+    const [versionCode, taskId] = getLatestFirmware(device.productId)
+    return ok(getFirmwareVersion(device) === versionCode ? {} : { taskId, versionCode })
   })
 
   api.post(DEVICE.CONFIRM_UPGRADE, ({ user, input }) => {
     const { id, productId, state } = access.requireOwnDevice(user.id, input.text('deviceId'))
-    const [version, task] = newest(productId)
+    const [version, task] = getLatestFirmware(productId)
     if (task !== input.text('taskId')) refuse(NOT_POSSIBLE, '升级任务已失效，请重新检查更新')
     if (state !== 'online') refuse(NOT_POSSIBLE, '设备离线，请在设备上线后升级')
     firmware.add({ id, version })

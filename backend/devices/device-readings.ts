@@ -1,106 +1,123 @@
 import { DEVICE } from '../../app/services/endpoints/devices'
-import { type Area, ok, route } from '../core/area'
-import { READINGS, readingsAround, type Values } from './device-simulation'
+import { type RouteModule, ok, toRoutePath } from '../core/area'
+import { READING_IDS, calculateReadings, type Values } from './device-simulation'
 import { type Device, createSpaceAccess } from '../spaces/space-access'
-import { dayAfter, daysOf, zoneOfDays } from '../core/periods'
-import { sampleStretches } from '../spaces/sample-homes'
+import { getNextDay, getDaysOfPeriod, getTimeZone } from '../core/periods'
+import { createSampleReadings } from '../spaces/sample-homes'
 import { defineTable, type Store } from '../core/store'
 
-/** The values around which a device's readings wavered from `from` until the next stretch. */
+/** The values around which the readings of a device vary, from the time `from` until the next record of the device. */
 export interface Stretch {
   id: string | number
   deviceId: string
   from: number
-  /** null while nobody could reach the device: it measured nothing that is known. */
+  /** Null while the device was offline, because its readings are unknown then. */
   values: Values | null
 }
 
-/** When devices report, in each hour. */
-const MINUTES = [0, 10, 20, 30, 40, 50]
+/** Minutes of each hour at which a device reports its readings. */
+const REPORT_MINUTES = [0, 10, 20, 30, 40, 50]
 
-export const STRETCHES = defineTable<Stretch>('device-readings', sampleStretches, { keep: 5000, keepBy: 'deviceId' })
+export const BASE_READINGS = defineTable<Stretch>('device-readings', createSampleReadings, {
+  maxRecords: 5000,
+  limitPer: 'deviceId',
+})
 
-/** What devices measured hour by hour. Only changes are kept; the readings between follow from them. */
-export function readingsOf(store: Store) {
-  const all = store.open(STRETCHES)
+/**
+ * Stores what devices have measured. Only changes of the base values are saved. The readings in between are calculated
+ * from them.
+ */
+export function createReadingHistory(store: Store) {
+  const table = store.open(BASE_READINGS)
 
-  const baseOf = ({ state, values }: Device): Values | null =>
-    state === 'online' ? Object.fromEntries(READINGS.filter((id) => id in values).map((id) => [id, values[id]])) : null
+  const getBaseValues = ({ state, values }: Device): Values | null =>
+    state === 'online'
+      ? Object.fromEntries(READING_IDS.filter((id) => id in values).map((id) => [id, values[id]]))
+      : null
 
-  function stretchesOf(device: Device): Pick<Stretch, 'from' | 'values'>[] {
-    const kept = all.where('deviceId', device.id)
-    if (kept.length) return kept
+  function getBaseReadings(device: Device): Pick<Stretch, 'from' | 'values'>[] {
+    const storedReadings = table.where('deviceId', device.id)
+    if (storedReadings.length) return storedReadings
     const { state, values, createTime, offlineTime } = device
-    const sinceStart = { from: createTime, values }
-    return state === 'online' ? [sinceStart] : [sinceStart, { from: offlineTime, values: null }]
+    const initialReadings = { from: createTime, values }
+    return state === 'online' ? [initialReadings] : [initialReadings, { from: offlineTime, values: null }]
   }
 
   return {
-    /** To be told of each change of a device. */
-    keep(before: Device, after: Device, now: number) {
-      const values = baseOf(after)
-      if (JSON.stringify(values) === JSON.stringify(baseOf(before))) return
-      const deviceId = after.id
-      if (!all.where('deviceId', deviceId).length) {
-        for (const { from, values } of stretchesOf(before)) all.add({ deviceId, from, values })
+    /** Call this after each change of a device. */
+    saveChange(previousDevice: Device, changedDevice: Device, now: number) {
+      const values = getBaseValues(changedDevice)
+      if (JSON.stringify(values) === JSON.stringify(getBaseValues(previousDevice))) return
+      const deviceId = changedDevice.id
+      if (!table.where('deviceId', deviceId).length) {
+        for (const { from, values } of getBaseReadings(previousDevice)) table.add({ deviceId, from, values })
       }
-      all.add({ deviceId, from: now, values })
+      table.add({ deviceId, from: now, values })
     },
 
-    /** What was measured in each hour of a day: nothing while the device was away, and in hours to come. */
-    hoursOf(device: Device, day: Date, now: number) {
-      const all = stretchesOf(device)
-      const first = all.findLastIndex(({ from }) => from <= day.getTime())
-      const end = dayAfter(day).getTime()
-      // There may be years of them.
-      const stretches = all.slice(Math.max(0, first)).filter(({ from }) => from < end)
-      const measured = (time: number) => {
-        const values = time <= now && stretches.findLast(({ from }) => from <= time)?.values
-        return values ? [readingsAround(values, time)] : []
+    /**
+     * Returns the readings for each hour of a day. Hours in the future and hours in which the device was offline have
+     * none.
+     */
+    getHourlyReadings(device: Device, day: Date, now: number) {
+      const baseReadings = getBaseReadings(device)
+      const firstIndex = baseReadings.findLastIndex(({ from }) => from <= day.getTime())
+      const end = getNextDay(day).getTime()
+      // Skips older records, because the history can cover years.
+      const dayReadings = baseReadings.slice(Math.max(0, firstIndex)).filter(({ from }) => from < end)
+      const getReadingsAt = (time: number) => {
+        const values = time <= now && dayReadings.findLast(({ from }) => from <= time)?.values
+        return values ? [calculateReadings(values, time)] : []
       }
       return Array.from({ length: 24 }, (_, hour) =>
-        MINUTES.flatMap((minute) => measured(new Date(day).setHours(hour, minute))),
+        REPORT_MINUTES.flatMap((minute) => getReadingsAt(new Date(day).setHours(hour, minute))),
       )
     },
   }
 }
 
-function summaryOf(readings: Values[], property: string) {
-  const numbers = readings.map((one) => one[property]).filter((value) => typeof value === 'number')
+function summarizeReadings(readings: Values[], property: string) {
+  const numbers = readings.map((reading) => reading[property]).filter((value) => typeof value === 'number')
   if (!numbers.length) return { avg: null, max: null, min: null }
   const sum = numbers.reduce((total, number) => total + number, 0)
   return { avg: Number((sum / numbers.length).toFixed(2)), max: Math.max(...numbers), min: Math.min(...numbers) }
 }
 
-/** More than any product measures. Thousands would take many seconds, and everybody's calls would wait. */
-const MOST_COLUMNS = 100
+/**
+ * Maximum number of properties in one request. No product measures so many. Thousands would block the backend for many
+ * seconds.
+ */
+const MAX_COLUMNS = 100
 
-/** Readings over a day by the hour, over a week or a month by the day. Where there are none, the answer says null. */
-export const deviceReadings: Area = ({ api, store }) => {
+/**
+ * Route for the charts of a device. A day is summarised by the hour, a week or month by the day. Values are null for
+ * times without readings.
+ */
+export const deviceReadings: RouteModule = ({ api, store }) => {
   const access = createSpaceAccess(store)
-  const readings = readingsOf(store)
+  const readingHistory = createReadingHistory(store)
 
-  api.post(route(DEVICE.PROPERTY_AGG_MULTI), ({ user, input }) => {
+  api.post(toRoutePath(DEVICE.PROPERTY_AGG_MULTI), ({ user, input }) => {
     const device = access.requireDevice(user.id, input.text('deviceId'))
-    const days = daysOf(input.text('reqType'), input.text('reqRang'))
-    const hours = days.map((day) => readings.hoursOf(device, day, Date.now()))
+    const days = getDaysOfPeriod(input.text('reqType'), input.text('reqRang'))
+    const hoursByDay = days.map((day) => readingHistory.getHourlyReadings(device, day, Date.now()))
     const isDay = days.length === 1
-    const places = isDay ? hours[0]! : hours.map((day) => day.flat())
-    const timeOf = (place: number) => (isDay ? new Date(days[0]!).setHours(place) : days[place]!)
-    const columns = [...new Set([input.all.columns ?? []].flat().map(String))].slice(0, MOST_COLUMNS)
+    const readingGroups = isDay ? hoursByDay[0]! : hoursByDay.map((day) => day.flat())
+    const getGroupTime = (index: number) => (isDay ? new Date(days[0]!).setHours(index) : days[index]!)
+    const columns = [...new Set([input.fields.columns ?? []].flat().map(String))].slice(0, MAX_COLUMNS)
     return ok({
-      ...zoneOfDays(),
-      xAxis: places.map((_, place) => new Date(timeOf(place)).toLocaleString('sv')),
+      ...getTimeZone(),
+      xAxis: readingGroups.map((_, index) => new Date(getGroupTime(index)).toLocaleString('sv')),
       series: Object.fromEntries(
         columns.flatMap((column) => {
-          const summaries = places.map((place) => summaryOf(place, column))
+          const summaries = readingGroups.map((index) => summarizeReadings(index, column))
           return (['avg', 'max', 'min'] as const).map((kind) => [
             `${column}_${kind}`,
             summaries.map((summary) => summary[kind]),
           ])
         }),
       ),
-      ...Object.fromEntries(columns.map((column) => [column, summaryOf(places.flat(), column)])),
+      ...Object.fromEntries(columns.map((column) => [column, summarizeReadings(readingGroups.flat(), column)])),
     })
   })
 }

@@ -5,54 +5,62 @@ import { productOf } from './products'
 export type Values = Record<string, unknown>
 
 /**
- * A device as it is kept. What it reports follows from this record and the time of day, so nothing has to tick,
- * and a restart of the backend passes unnoticed.
+ * The saved state of a simulated device. All values that it reports are calculated from this record and the time. So no
+ * timer is needed, and a restart of the backend changes nothing.
  */
 export interface SimulatedDevice {
   productId: string
   state: DeviceState
   onlineTime: number
   offlineTime: number
-  /** The `offlineTime` of the last outage that its people were told of. */
+  /** The `offlineTime` of the last outage for which users got a notice. */
   missedSince: number
-  /** What was last set; for a reading, the value around which it drifts. */
+  /**
+   * The values that were set last. For a reading, such as the temperature, it is the value around which the reading
+   * varies.
+   */
   values: Values
-  /** Each choice of `light_ctrl_sele_silent` has a light of its own; here those that are not chosen. */
+  /**
+   * Light settings of the lamps that are not selected, by their number. `light_ctrl_sele_silent` selects a lamp, and
+   * the settings of that one are in `values`.
+   */
   lamps?: Record<number, Values>
-  /** A running or finished water program: the levels that it goes to, one after the other. */
+  /** The last water change, drain or refill: the water levels that it goes through, and when it began. */
   water?: { levels: number[]; since: number }
-  /** Pump and filter rest until then, so that the animals can eat. */
+  /** Time until which pump and filter stay off, so that the animals can eat. */
   restUntil?: number
-  /** When it last fed, by whatever button or scene. */
+  /** When the device fed last, no matter whether a user or a scene caused it. */
   fedAt?: number
   runsOnUntil?: number
-  /** In milliseconds. */
+  /** Milliseconds. */
   runsOnFor?: number
-  /** Alarms that go on, each with the limit that was passed. */
+  /** Active alarms, each with the limit that the reading has passed. */
   alarms?: Record<string, number>
 }
 
 const MINUTE = 60_000
-const LONGEST_REST = 60 * MINUTE
-const JUST_FED = 10 * MINUTE
+const MAX_FEEDING_PAUSE_MS = 60 * MINUTE
+const JUST_FED_MS = 10 * MINUTE
 const DAY = 24 * 60 * MINUTE
 
-/** How far readings move to either side, and by which part of a day each lags behind the temperature. */
+/**
+ * How far each reading varies up and down during a day. `lag` is the part of a day by which it follows the temperature.
+ */
 const DRIFT: Record<string, { size: number; lag: number }> = {
   temp: { size: 0.4, lag: 0 },
   tds: { size: 8, lag: 0.3 },
   humidity: { size: 4, lag: 0.5 },
 }
-export const READINGS = Object.keys(DRIFT)
-/** Water is never quite still. */
-const WAVES = 3
-/** A reading that moves by less has not really changed. */
-export const marginOf = (id: string) => (id === 'liquid_level' ? WAVES : (DRIFT[id]?.size ?? 0))
-const LAMP = ['light_on', 'light_brightness', 'light_color', 'favorite_color_index']
-const CUSTOM_COLOUR = 255
+export const READING_IDS = Object.keys(DRIFT)
+/** How far the water level varies by itself, in percent. */
+const WATER_LEVEL_FLUCTUATION = 3
+/** Returns how far a reading varies by itself. A smaller change means nothing. */
+export const getFluctuation = (id: string) => (id === 'liquid_level' ? WATER_LEVEL_FLUCTUATION : (DRIFT[id]?.size ?? 0))
+const LAMP_PROPERTIES = ['light_on', 'light_brightness', 'light_color', 'favorite_color_index']
+const CUSTOM_COLOUR_INDEX = 255
 const LEVEL_PER_SECOND = 5
-const DRAINED = 30
-const FILLED = 90
+const DRAINED_LEVEL = 30
+const FILLED_LEVEL = 90
 
 export function newDevice(productId: string, now: number, values: Values = {}): SimulatedDevice {
   const defaults = productOf(productId)!.properties.map(({ id, defaultValue }) => [id, defaultValue])
@@ -66,225 +74,254 @@ export function newDevice(productId: string, now: number, values: Values = {}): 
   }
 }
 
-/** Everything that the device reports. One that is offline stays at what it last said. */
+/** Returns all values that a device reports at a time. An offline device keeps its last ones. */
 export function valuesOf(device: SimulatedDevice, time: number): Values {
   const now = device.state === 'online' ? time : device.offlineTime
-  const values = { ...device.values, ...waterOf(device, now), ...readingsAround(device.values, now) }
-  // What would last longer than it can was begun by a clock that was ahead.
-  const lasts = (end = 0, longest = Infinity) => now < end && end <= now + longest
-  if (lasts(device.restUntil, LONGEST_REST)) {
+  const values = { ...device.values, ...getWaterValues(device, now), ...calculateReadings(device.values, now) }
+  // Ignores an end that is too far in the future, because the clock must have been wrong when it was set.
+  const isRunning = (end = 0, maxDuration = Infinity) => now < end && end <= now + maxDuration
+  if (isRunning(device.restUntil, MAX_FEEDING_PAUSE_MS)) {
     for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
   }
-  if ('fed_portions' in values) values.just_fed = lasts(Number(device.fedAt) + JUST_FED, JUST_FED)
-  if ('continuous_operation' in values) values.continuous_operation = lasts(device.runsOnUntil, device.runsOnFor)
-  // Whole minutes, from the first on: nobody can read what a mere 0 counts.
+  if ('fed_portions' in values) values.just_fed = isRunning(Number(device.fedAt) + JUST_FED_MS, JUST_FED_MS)
+  if ('continuous_operation' in values) values.continuous_operation = isRunning(device.runsOnUntil, device.runsOnFor)
+  // Counts in whole minutes and starts with 1, because users would not know what a 0 means.
   values.run_time = Math.floor((now - device.onlineTime) / MINUTE + 1) * 60
   return values
 }
 
-/** What is measured at a time, while the device's own values are these. */
-export const readingsAround = (values: Values, time: number): Values =>
+/** Returns the readings at a time, which vary around the given base values. */
+export const calculateReadings = (baseValues: Values, time: number): Values =>
   Object.fromEntries(
-    READINGS.filter((id) => id in values).map((id) => [id, rounded(id, Number(values[id]) + drift(id, time))]),
+    READING_IDS.filter((id) => id in baseValues).map((id) => [
+      id,
+      roundReading(id, Number(baseValues[id]) + calculateDrift(id, time)),
+    ]),
   )
 
-/** In percent. With less the app drains no water, and heaters stand in the air. */
-const LOWEST_LEVEL = 20
+/** Percent. Below this level the app drains no more water, and heaters are no longer covered. */
+const MIN_WATER_LEVEL = 20
 
-/** Each with its limit, or the property that holds it. */
+/** `limit` is a number, or the id of the property that contains it. `sign` is 1 for a maximum and -1 for a minimum. */
 const ALARMS = [
   { id: 'over_temperature', reading: 'temp', limit: 'high_temp_threshold', sign: 1 },
   { id: 'low_temperature', reading: 'temp', limit: 'low_temp_threshold', sign: -1 },
   { id: 'over_tds', reading: 'tds', limit: 'high_tds_threshold', sign: 1 },
   { id: 'low_tds', reading: 'tds', limit: 'low_tds_threshold', sign: -1 },
-  { id: 'low_water', reading: 'liquid_level', limit: LOWEST_LEVEL, sign: -1 },
+  { id: 'low_water', reading: 'liquid_level', limit: MIN_WATER_LEVEL, sign: -1 },
 ]
 
 export const isAlarmLimit = (id: string) => ALARMS.some(({ limit }) => limit === id)
 
 /**
- * Alarms that what the device measures gives cause for. A reading that hovers at its limit gives one, not one each time:
- * the alarm goes on until the reading has really moved away, or the limit has.
+ * Returns the alarms that the current readings cause, each with its limit. An alarm ends only when the reading has
+ * moved away from the limit by more than it varies by itself, or when the user has changed the limit. Otherwise a
+ * reading near its limit would cause one alarm after the other.
  */
-export function alarmsOf(device: SimulatedDevice, now: number): Record<string, number> {
-  const { alarms: known = {} } = device
+export function getActiveAlarms(device: SimulatedDevice, now: number): Record<string, number> {
+  const { alarms: activeAlarms = {} } = device
   const values = valuesOf(device, now)
-  const limited = ALARMS.map(({ limit, ...alarm }) => ({
+  const alarmsWithLimits = ALARMS.map(({ limit, ...alarm }) => ({
     ...alarm,
     limit: Number(typeof limit === 'string' ? values[limit] : limit),
   }))
-  const isOn = ({ id, reading, limit, sign }: (typeof limited)[number]) => {
-    // A water change empties the tank on purpose.
-    if (reading === 'liquid_level' && values.water_proc_running) return id in known
-    const margin = known[id] === limit ? marginOf(reading) : 0
+  const isActive = ({ id, reading, limit, sign }: (typeof alarmsWithLimits)[number]) => {
+    // A water change empties the tank on purpose, so it causes no new alarm.
+    if (reading === 'liquid_level' && values.water_proc_running) return id in activeAlarms
+    const margin = activeAlarms[id] === limit ? getFluctuation(reading) : 0
     return (Number(values[reading]) - limit) * sign > -margin
   }
-  return Object.fromEntries(limited.filter(isOn).map(({ id, limit }) => [id, limit]))
+  return Object.fromEntries(alarmsWithLimits.filter(isActive).map(({ id, limit }) => [id, limit]))
 }
 
 /**
- * Whether a device has been offline for so long that its people should know. A short break is no news, and after one
- * that was, only a long one is for a day: some routers fail forty times a night.
+ * Whether users should get a notice that a device is offline. This takes 10 minutes, or an hour if there was a notice
+ * about another outage within a day, because some routers lose the connection forty times a night.
  */
-export function isMissed({ state, offlineTime, missedSince }: SimulatedDevice, now: number) {
-  const patience = Math.abs(offlineTime - missedSince) < DAY ? 60 * MINUTE : 10 * MINUTE
-  return state === 'offline' && offlineTime !== missedSince && Math.abs(now - offlineTime) >= patience
+export function shouldReportOffline({ state, offlineTime, missedSince }: SimulatedDevice, now: number) {
+  const minOfflineTime = Math.abs(offlineTime - missedSince) < DAY ? 60 * MINUTE : 10 * MINUTE
+  return state === 'offline' && offlineTime !== missedSince && Math.abs(now - offlineTime) >= minOfflineTime
 }
 
-/** What a user wants to set, with the value in the property's own type. */
-export function settingOf({ productId }: SimulatedDevice, id: string, value: unknown) {
-  const property = productOf(productId)!.properties.find((one) => one.id === id)
+/** Checks a property that a user wants to set, and converts the value to the type of the property. */
+export function parsePropertyValue({ productId }: SimulatedDevice, id: string, value: unknown) {
+  const property = productOf(productId)!.properties.find((candidate) => candidate.id === id)
   if (!property?.expands?.type?.includes('write')) refuse(NOT_POSSIBLE, '设备不支持该设置')
-  return { property, value: typed(property, value) }
+  return { property, value: parseValue(property, value) }
 }
 
-/** A function that a user wants to call, with its inputs. */
-export function functionOf({ productId }: SimulatedDevice, id: string, given: Values) {
-  const task = productOf(productId)!.functions.find((one) => one.id === id)
+/** Checks a function that a user wants to call, and converts its inputs to their types. */
+export function parseFunctionInputs({ productId }: SimulatedDevice, id: string, inputValues: Values) {
+  const task = productOf(productId)!.functions.find((candidate) => candidate.id === id)
   if (!task) refuse(NOT_POSSIBLE, '设备不支持该功能')
-  return { task, inputs: Object.fromEntries(task.inputs.map((input) => [input.id, typed(input, given[input.id])])) }
+  return {
+    task,
+    inputs: Object.fromEntries(task.inputs.map((input) => [input.id, parseValue(input, inputValues[input.id])])),
+  }
 }
 
-/** The device after one of its values has changed, by whatever cause, with what follows from it. */
-export function changed<D extends SimulatedDevice>(device: D, id: string, value: unknown, now: number): D {
+/**
+ * Returns the device after a property was set. Some properties change others too: a new light colour, for example,
+ * deselects the favourite colour.
+ */
+export function applyPropertyChange<D extends SimulatedDevice>(device: D, id: string, value: unknown, now: number): D {
   const { values } = device
-  const put = (changes: Values, rest: Partial<SimulatedDevice> = {}): D => ({
+  const withValues = (changes: Values, otherChanges: Partial<SimulatedDevice> = {}): D => ({
     ...device,
-    ...rest,
+    ...otherChanges,
     values: { ...values, ...changes },
   })
 
   switch (id) {
     case 'light_ctrl_sele_silent': {
-      const shown = Object.fromEntries(LAMP.map((key) => [key, values[key]]))
-      // Older records of some products have none chosen: all lamps.
-      const lamps = { ...device.lamps, [Number(values[id] ?? 0)]: shown }
-      return put({ ...lamps[Number(value)], [id]: value }, { lamps })
+      const currentLight = Object.fromEntries(LAMP_PROPERTIES.map((key) => [key, values[key]]))
+      // In older records of some products no lamp is selected. That means number 0, all lamps.
+      const lamps = { ...device.lamps, [Number(values[id] ?? 0)]: currentLight }
+      return withValues({ ...lamps[Number(value)], [id]: value }, { lamps })
     }
     case 'light_color':
-      return put({ light_color: value, favorite_color_index: CUSTOM_COLOUR })
+      return withValues({ light_color: value, favorite_color_index: CUSTOM_COLOUR_INDEX })
     case 'favorite_color_index': {
       const colour = (values.favorite_color_array as number[])[Number(value)]
-      return put({ favorite_color_index: value, light_color: colour ?? values.light_color })
+      return withValues({ favorite_color_index: value, light_color: colour ?? values.light_color })
     }
     case 'manual_feed':
-      return value ? fed(device, 1, now) : device
+      return value ? applyFeeding(device, 1, now) : device
     case 'pump_on':
     case 'filter_on':
-      return put({ [id]: value }, { restUntil: 0 })
+      return withValues({ [id]: value }, { restUntil: 0 })
     case 'liquid_level':
     case 'water_proc_running':
-      return put({ ...waterOf(device, now), [id]: value }, { water: undefined })
+      return withValues({ ...getWaterValues(device, now), [id]: value }, { water: undefined })
     default:
-      return put({ [id]: id in DRIFT ? Number(value) - drift(id, now) : value })
+      return withValues({ [id]: id in DRIFT ? Number(value) - calculateDrift(id, now) : value })
   }
 }
 
 /**
- * The device after something was done with the light of all its lamps, whichever a phone has chosen. `deed` is done once
- * for each lamp, so it must not do more than that.
+ * Returns the device after a change of the light of every lamp, not only of the selected one. `applyChange` is called
+ * once for each lamp, so it must change nothing but the light.
  */
-export function litAlike<D extends SimulatedDevice>(device: D, deed: (device: D) => D, now: number): D {
-  const chosen = Number(device.values.light_ctrl_sele_silent ?? 0)
-  const others = Object.keys(device.lamps ?? {}).map(Number)
-  return [...others.filter((lamp) => lamp !== chosen), chosen].reduce(
-    (one, lamp) => deed(changed(one, 'light_ctrl_sele_silent', lamp, now)),
+export function applyToAllLamps<D extends SimulatedDevice>(device: D, applyChange: (device: D) => D, now: number): D {
+  const selectedLamp = Number(device.values.light_ctrl_sele_silent ?? 0)
+  const storedLamps = Object.keys(device.lamps ?? {}).map(Number)
+  return [...storedLamps.filter((lamp) => lamp !== selectedLamp), selectedLamp].reduce(
+    (changedDevice, lamp) => applyChange(applyPropertyChange(changedDevice, 'light_ctrl_sele_silent', lamp, now)),
     device,
   )
 }
-/** Whether a property or function is about a lamp's light and nothing else. */
-export const isOfLamps = (id: string) => [...LAMP, 'sunrise', 'sunset', 'dim_light'].includes(id)
+/** Whether a property or function changes only the light of a lamp. */
+export const isLampCommand = (id: string) => [...LAMP_PROPERTIES, 'sunrise', 'sunset', 'dim_light'].includes(id)
 
-const FEEDS = ['execute_feeding', 'manual_feed']
-/** What people see to themselves when a device doesn't: done late, it would come on top of that. */
-export const isCare = (id: string) => [...FEEDS, 'start_water_change', 'start_drain', 'start_top_off'].includes(id)
-/** Whether a device that is to feed has done so since. */
-export const hasFed = ({ fedAt = 0 }: SimulatedDevice, id: string, since: number) =>
-  FEEDS.includes(id) && fedAt >= since
+const FEEDING_COMMANDS = ['execute_feeding', 'manual_feed']
+/**
+ * Whether a property or function feeds the animals or changes their water. Users do this by hand when a device fails,
+ * so a device must not do it again much later.
+ */
+export const isCareCommand = (id: string) =>
+  [...FEEDING_COMMANDS, 'start_water_change', 'start_drain', 'start_top_off'].includes(id)
+/** Whether a command is for feeding and the device has already fed since the given time. */
+export const hasFedSince = ({ fedAt = 0 }: SimulatedDevice, id: string, since: number) =>
+  FEEDING_COMMANDS.includes(id) && fedAt >= since
 
-/** The device after one of its functions was called. */
-export function called<D extends SimulatedDevice>(device: D, id: string, inputs: Values, now: number): D {
-  const level = Number({ ...device.values, ...waterOf(device, now) }.liquid_level)
-  const moveWater = (...levels: number[]): D => ({ ...device, water: { levels: [level, ...levels], since: now } })
+/** Returns the device after one of its functions was called. */
+export function applyFunctionCall<D extends SimulatedDevice>(device: D, id: string, inputs: Values, now: number): D {
+  const level = Number({ ...device.values, ...getWaterValues(device, now) }.liquid_level)
+  const startWaterProgram = (...levels: number[]): D => ({
+    ...device,
+    water: { levels: [level, ...levels], since: now },
+  })
   const runsOnFor = Number(inputs.duration) * MINUTE
-  const shine = (changes: Values) =>
-    Object.entries(changes).reduce((lit, [property, value]) => changed(lit, property, value, now), device)
+  const changeLight = (changes: Values) =>
+    Object.entries(changes).reduce(
+      (changedDevice, [property, value]) => applyPropertyChange(changedDevice, property, value, now),
+      device,
+    )
 
   switch (id) {
     case 'execute_feeding':
-      return fed(device, Number(inputs.times), now)
+      return applyFeeding(device, Number(inputs.times), now)
     case 'start_water_change':
-      return moveWater(Math.min(level, DRAINED), level)
+      return startWaterProgram(Math.min(level, DRAINED_LEVEL), level)
     case 'start_drain':
-      return moveWater(Math.min(level, DRAINED))
+      return startWaterProgram(Math.min(level, DRAINED_LEVEL))
     case 'start_top_off':
-      return moveWater(Math.max(level, FILLED))
+      return startWaterProgram(Math.max(level, FILLED_LEVEL))
     case 'interrupt_water_proc':
-      return moveWater()
+      return startWaterProgram()
     case 'entering_continuous_operation_state':
       return { ...device, runsOnUntil: now + runsOnFor, runsOnFor }
     case 'exit_continuous_operation_state':
       return { ...device, runsOnUntil: 0 }
     case 'sunrise':
-      return shine({ light_on: true, light_color: 0xffc46b, light_brightness: 70 })
+      return changeLight({ light_on: true, light_color: 0xffc46b, light_brightness: 70 })
     case 'sunset':
-      return shine({ light_on: true, light_color: 0xff7a45, light_brightness: 25 })
+      return changeLight({ light_on: true, light_color: 0xff7a45, light_brightness: 25 })
     case 'dim_light':
-      return shine({ light_on: true, light_brightness: inputs.brightness })
+      return changeLight({ light_on: true, light_brightness: inputs.brightness })
     default:
       throw new Error(`No behaviour for ${id}`)
   }
 }
 
-function fed<D extends SimulatedDevice>(device: D, portions: number, now: number): D {
+function applyFeeding<D extends SimulatedDevice>(device: D, portions: number, now: number): D {
   const { fed_portions, feeding_guard_minute, feeding_guard_since } = device.values
-  const rest = Number(feeding_guard_minute) * MINUTE
-  const isGuarded = Math.abs(now - Number(feeding_guard_since)) < rest
+  const pauseMs = Number(feeding_guard_minute) * MINUTE
+  const isGuarded = Math.abs(now - Number(feeding_guard_since)) < pauseMs
   const values = {
     ...device.values,
     fed_portions: Number(fed_portions) + portions,
     feeding_guard_since: isGuarded ? feeding_guard_since : now,
   }
-  return { ...device, restUntil: now + rest, fedAt: now, values }
+  return { ...device, restUntil: now + pauseMs, fedAt: now, values }
 }
 
-function waterOf({ water }: SimulatedDevice, now: number): Values {
+function getWaterValues({ water }: SimulatedDevice, now: number): Values {
   if (!water) return {}
-  // What begins only later was begun by a clock that was ahead: it is over.
-  const time = now < water.since ? Infinity : now - water.since
-  let moved = (time / 1000) * LEVEL_PER_SECOND
+  // The clock must have been wrong if the program began in the future. It counts as finished.
+  const runningMs = now < water.since ? Infinity : now - water.since
+  let remainingWay = (runningMs / 1000) * LEVEL_PER_SECOND
   let level = water.levels[0]!
-  for (const next of water.levels.slice(1)) {
-    const way = Math.abs(next - level)
-    if (moved < way) {
-      return { liquid_level: Math.round(level + Math.sign(next - level) * moved), water_proc_running: true }
+  for (const targetLevel of water.levels.slice(1)) {
+    const distance = Math.abs(targetLevel - level)
+    if (remainingWay < distance) {
+      return {
+        liquid_level: Math.round(level + Math.sign(targetLevel - level) * remainingWay),
+        water_proc_running: true,
+      }
     }
-    moved -= way
-    level = next
+    remainingWay -= distance
+    level = targetLevel
   }
   return { liquid_level: level, water_proc_running: false }
 }
 
-/** A slow wave over the day with a small one on top. */
-function drift(id: string, now: number) {
+/**
+ * Returns how far a reading is from its base value. It follows a slow wave over the day and a small one over seven
+ * minutes.
+ */
+function calculateDrift(id: string, now: number) {
   const { size, lag } = DRIFT[id]!
-  const wave = (period: number) => Math.sin((now / period - lag) * 2 * Math.PI)
-  return size * (0.7 * wave(DAY) + 0.3 * wave(7 * MINUTE))
+  const getWave = (period: number) => Math.sin((now / period - lag) * 2 * Math.PI)
+  return size * (0.7 * getWave(DAY) + 0.3 * getWave(7 * MINUTE))
 }
 
-const rounded = (id: string, value: number) => (id === 'temp' ? Math.round(value * 10) / 10 : Math.round(value))
+const roundReading = (id: string, value: number) => (id === 'temp' ? Math.round(value * 10) / 10 : Math.round(value))
 
-/** The value in the property's own type; calls carry numbers and booleans also as text. */
-function typed({ name, valueType }: ThingInput, value: unknown) {
-  const { type, elements, ...range } = valueType
-  const { min = -Infinity, max = Infinity } = { ...range.spec, ...range }
+/**
+ * Converts a value to the type of a property or function input, and refuses values outside its range. Requests may
+ * contain numbers and booleans as text.
+ */
+function parseValue({ name, valueType }: ThingInput, value: unknown) {
+  const { type, elements, ...limits } = valueType
+  const { min = -Infinity, max = Infinity } = { ...limits.spec, ...limits }
   const number = typeof value === 'string' && value.trim() === '' ? NaN : Number(value ?? NaN)
   if (type === 'boolean') {
     if (['true', '1'].includes(String(value))) return true
     if (['false', '0'].includes(String(value))) return false
   }
   if (type === 'enum') {
-    const element = elements?.find((one) => String(one.value) === String(value))
+    const element = elements?.find((candidate) => String(candidate.value) === String(value))
     if (element) return element.value
   }
   if (type === 'array' && Array.isArray(value) && value.length === 6 && value.every(Number.isInteger)) return value

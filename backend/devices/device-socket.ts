@@ -1,131 +1,149 @@
 import type { WebSocket } from '@fastify/websocket'
 import { DEVICE } from '../../app/services/endpoints/devices'
-import { type Backend, ok, open } from '../core/area'
+import { type Backend, ok, publicRoute } from '../core/area'
 import { type Values, valuesOf } from './device-simulation'
 import { type Device, DEVICES, createSpaceAccess } from '../spaces/space-access'
-import { tokenOf } from '../core/door'
-import { openSockets, sendFrame } from '../core/sockets'
-import { newToken, POLICY_VIOLATION, sessionsOf } from '../users/sessions'
-import { every } from '../core/every'
+import { readAccessToken } from '../core/door'
+import { createSocketRegistry, sendFrame } from '../core/sockets'
+import { createToken, POLICY_VIOLATION, createSessions } from '../users/sessions'
+import { runPeriodically } from '../core/every'
 import { defineTable } from '../core/store'
 
-const TOKEN_LIFETIME = 60_000
-const TICK = 1000
-/** Of one websocket: more than a page with the largest home has. */
-const MOST_TOPICS = 1000
-const MOST_FRAMES = 3 * MOST_TOPICS
-const LONGEST_TOPIC = 200
+const TOKEN_LIFETIME_MS = 60_000
+const UPDATE_INTERVAL_MS = 1000
+/** Maximum number of topics that one websocket can subscribe to. The page of the largest space needs fewer. */
+const MAX_TOPICS = 1000
+const MAX_PENDING_FRAMES = 3 * MAX_TOPICS
+const MAX_TOPIC_LENGTH = 200
 
-/** Tokens that open this websocket. They stand in an address, which is easily seen, so they are good for a minute. */
+/**
+ * Tokens that open the websocket. They are part of its URL, where others can easily see them, so they expire after a
+ * minute.
+ */
 const SOCKET_TOKENS = defineTable<{ id: string; userId: number; signIn?: string; expiresAt: number }>(
   'socket-tokens',
   undefined,
-  { saved: false, keep: 50, keepBy: 'userId' },
+  { saved: false, maxRecords: 50, limitPer: 'userId' },
 )
 
-interface Listener {
+interface Subscriber {
   socket: WebSocket
   userId: number
   topics: Set<string>
 }
 
-const topicOf = ({ productId, id }: Device, rest: string) => `/device/${productId}/${id}/${rest}`
-const deviceIdIn = (topic: string) => topic.split('/')[3] ?? ''
+const buildTopic = ({ productId, id }: Device, path: string) => `/device/${productId}/${id}/${path}`
+const getDeviceId = (topic: string) => topic.split('/')[3] ?? ''
 
-/** `**` at the end of a subscription stands for anything. */
-const covers = (subscription: string, topic: string) =>
+/** Whether a subscription includes a topic. `**` at its end stands for any text. */
+const matchesTopic = (subscription: string, topic: string) =>
   subscription.endsWith('**') ? topic.startsWith(subscription.slice(0, -2)) : subscription === topic
 
-/** The websocket over which devices report. What it returns tells the listeners of a device what happened to it. */
-export function openDeviceSocket(backend: Backend) {
+/**
+ * Adds the websocket over which phones receive the state, values and events of devices. Returns functions that send
+ * them.
+ */
+export function createDeviceSocket(backend: Backend) {
   const { api, store } = backend
   const tokens = store.open(SOCKET_TOKENS)
   const devices = store.open(DEVICES)
   const access = createSpaceAccess(store)
-  const sessions = sessionsOf(store)
-  const sockets = openSockets(MOST_FRAMES)
-  /** Who listens to a device, by its id, and to which of its topics. */
-  const listeners = new Map<string, Map<Listener, Set<string>>>()
+  const sessions = createSessions(store)
+  const sockets = createSocketRegistry(MAX_PENDING_FRAMES)
+  /** The subscribers of each device, by its id, with the topics that each of them has subscribed to. */
+  const subscribersByDevice = new Map<string, Map<Subscriber, Set<string>>>()
 
-  function listen(listener: Listener, topic: string) {
-    if (topic.length > LONGEST_TOPIC || listener.topics.size >= MOST_TOPICS) return
-    const id = deviceIdIn(topic)
-    listener.topics.add(topic)
-    const here = listeners.get(id) ?? new Map<Listener, Set<string>>()
-    listeners.set(id, here.set(listener, (here.get(listener) ?? new Set()).add(topic)))
+  function subscribe(subscriber: Subscriber, topic: string) {
+    if (topic.length > MAX_TOPIC_LENGTH || subscriber.topics.size >= MAX_TOPICS) return
+    const id = getDeviceId(topic)
+    subscriber.topics.add(topic)
+    const deviceSubscribers = subscribersByDevice.get(id) ?? new Map<Subscriber, Set<string>>()
+    subscribersByDevice.set(
+      id,
+      deviceSubscribers.set(subscriber, (deviceSubscribers.get(subscriber) ?? new Set()).add(topic)),
+    )
   }
 
-  function leave(listener: Listener, topic: string) {
-    const id = deviceIdIn(topic)
-    listener.topics.delete(topic)
-    const here = listeners.get(id)
-    here?.get(listener)?.delete(topic)
-    if (!here?.get(listener)?.size) here?.delete(listener)
-    if (!here?.size) listeners.delete(id)
+  function unsubscribe(subscriber: Subscriber, topic: string) {
+    const id = getDeviceId(topic)
+    subscriber.topics.delete(topic)
+    const deviceSubscribers = subscribersByDevice.get(id)
+    deviceSubscribers?.get(subscriber)?.delete(topic)
+    if (!deviceSubscribers?.get(subscriber)?.size) deviceSubscribers?.delete(subscriber)
+    if (!deviceSubscribers?.size) subscribersByDevice.delete(id)
   }
 
   api.get(DEVICE.GET_WS_TOKEN, (request) => {
-    const signIn = sessions.signInOf(tokenOf(request))
-    const expiresAt = Date.now() + TOKEN_LIFETIME
-    return ok(tokens.add({ id: newToken('wt'), userId: request.user.id, signIn, expiresAt }).id)
+    const signIn = sessions.findSignInId(readAccessToken(request))
+    const expiresAt = Date.now() + TOKEN_LIFETIME_MS
+    return ok(tokens.add({ id: createToken('wt'), userId: request.user.id, signIn, expiresAt }).id)
   })
 
-  api.get<{ Params: { token: string } }>('/messaging/:token', { ...open, websocket: true }, (socket, { params }) => {
-    const token = tokens.get(params.token)
-    if (!token || token.expiresAt < Date.now()) return socket.close(POLICY_VIOLATION, 'unknown token')
-    const listener: Listener = { socket, userId: token.userId, topics: new Set() }
-    sockets.add(token.userId, socket, (text) => {
-      const { type, topic } = frameOf(text)
-      // It may be heard when the phone has already gone.
-      if (type === 'sub' && socket.readyState === socket.OPEN) listen(listener, topic)
-      if (type === 'unsub') leave(listener, topic)
-    })
-    sessions.closeAfter(token.signIn, socket)
-    socket.on('close', () => listener.topics.forEach((topic) => leave(listener, topic)))
-  })
+  api.get<{ Params: { token: string } }>(
+    '/messaging/:token',
+    { ...publicRoute, websocket: true },
+    (socket, { params }) => {
+      const token = tokens.get(params.token)
+      if (!token || token.expiresAt < Date.now()) return socket.close(POLICY_VIOLATION, 'unknown token')
+      const subscriber: Subscriber = { socket, userId: token.userId, topics: new Set() }
+      sockets.add(token.userId, socket, (text) => {
+        const { type, topic } = parseFrame(text)
+        // The socket may have been closed before this message was processed.
+        if (type === 'sub' && socket.readyState === socket.OPEN) subscribe(subscriber, topic)
+        if (type === 'unsub') unsubscribe(subscriber, topic)
+      })
+      sessions.closeSocketAfterSignOut(token.signIn, socket)
+      socket.on('close', () => subscriber.topics.forEach((topic) => unsubscribe(subscriber, topic)))
+    },
+  )
 
-  /** Sends to those who subscribed one of the topics and may still see the device; the frame carries the first. */
-  function send(device: Device, payload: unknown, ...topics: string[]) {
-    for (const [{ socket, userId }, subscribed] of listeners.get(device.id) ?? []) {
-      const wanted = [...subscribed].some((one) => topics.some((topic) => covers(one, topic)))
-      if (wanted && access.findDevice(userId, device.id))
+  /**
+   * Sends a message to everybody who has subscribed to one of the topics and may still see the device. The message
+   * contains the first topic.
+   */
+  function sendToSubscribers(device: Device, payload: unknown, ...topics: string[]) {
+    for (const [{ socket, userId }, subscribed] of subscribersByDevice.get(device.id) ?? []) {
+      const isSubscribed = [...subscribed].some((subscription) =>
+        topics.some((topic) => matchesTopic(subscription, topic)),
+      )
+      if (isSubscribed && access.findDevice(userId, device.id))
         sendFrame(socket, JSON.stringify({ topic: topics[0], payload }))
     }
   }
 
-  const live = {
-    state: (device: Device) => send(device, {}, topicOf(device, device.state)),
+  const reports = {
+    sendState: (device: Device) => sendToSubscribers(device, {}, buildTopic(device, device.state)),
 
-    event: (device: Device, eventId: string, data: unknown) =>
-      send(
+    sendEvent: (device: Device, eventId: string, data: unknown) =>
+      sendToSubscribers(
         device,
         { eventId, data, headers: { deviceName: device.name } },
-        topicOf(device, `message/event/${eventId}`),
+        buildTopic(device, `message/event/${eventId}`),
       ),
 
-    /** Reports what is no longer as it was. Whoever follows a device's events gets its values too. */
-    changes(device: Device, before: Values, after: Values) {
-      const changed = Object.entries(after).filter(([id, value]) => value !== before[id])
-      const topics = [topicOf(device, 'properties/report'), topicOf(device, 'message/event/')]
-      if (changed.length) send(device, { properties: Object.fromEntries(changed) }, ...topics)
+    /** Sends the values that have changed. Subscribers of a device's events receive its values too. */
+    sendChanges(device: Device, previousValues: Values, values: Values) {
+      const changed = Object.entries(values).filter(([id, value]) => value !== previousValues[id])
+      const topics = [buildTopic(device, 'properties/report'), buildTopic(device, 'message/event/')]
+      if (changed.length) sendToSubscribers(device, { properties: Object.fromEntries(changed) }, ...topics)
     },
   }
 
-  // Readings drift and water rises without anybody touching the record.
-  let last = Date.now()
-  every(TICK, backend, () => {
+  // Sends changes of readings and of the water level, which happen without a change of the saved device.
+  let lastUpdate = Date.now()
+  runPeriodically(UPDATE_INTERVAL_MS, backend, () => {
     const now = Date.now()
-    for (const id of listeners.keys()) {
+    for (const id of subscribersByDevice.keys()) {
       const device = devices.get(id)
-      if (device) live.changes(device, valuesOf(device, last), valuesOf(device, now))
+      if (device) reports.sendChanges(device, valuesOf(device, lastUpdate), valuesOf(device, now))
     }
-    last = now
+    lastUpdate = now
   })
 
-  return live
+  return reports
 }
 
-function frameOf(text: string): { type?: string; topic: string } {
+function parseFrame(text: string): { type?: string; topic: string } {
   try {
     const { type, topic } = JSON.parse(text)
     return { type, topic: String(topic) }

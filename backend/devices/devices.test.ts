@@ -6,7 +6,7 @@ import { AQUARIUM_KEEPER } from './products'
 import { startBackend } from '../testing'
 
 const TANK = '1965028713094516737'
-/** Offline, and withheld from the friend to whom the space is shared. */
+/** This device is offline, and the share with the friend excludes it. */
 const SICK_BAY = '1968427731650277377'
 const TERRARIUM_LAMP = '1972541880437428225'
 
@@ -15,7 +15,7 @@ let xiaolin: string
 let friend: string
 beforeAll(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  // While the clock stands still no reading drifts.
+  // Readings don't change while the clock stands still.
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   backend = await startBackend()
 })
@@ -29,12 +29,12 @@ beforeEach(async () => {
   friend = (await backend.signIn('13800000003')).accessToken
 })
 
-const device = (token: string, path: string, body?: unknown) =>
+const request = (token: string, path: string, body?: unknown) =>
   backend.call(`/app-api/iot/device/${path}`, { token, body })
-const set = (token: string, id: string, propertyId: string, value: unknown) =>
-  device(token, `${id}/property/set`, { propertyId, value })
-const latest = async (property: string) =>
-  (await device(xiaolin, `instance/${TANK}/properties/latest`)).data.find(
+const setProperty = (token: string, id: string, propertyId: string, value: unknown) =>
+  request(token, `${id}/property/set`, { propertyId, value })
+const getProperty = async (property: string) =>
+  (await request(xiaolin, `instance/${TANK}/properties/latest`)).data.find(
     (one: DeviceProperty) => one.property === property,
   )?.value
 
@@ -43,35 +43,38 @@ interface Frame {
   payload: { properties?: Record<string, number> }
 }
 
-/** Listens to a device as the app does. */
-async function listen(token: string, id: string) {
-  const { data: key } = await device(token, 'getwstoken')
+/** Subscribes to the messages of a device, as the app does. */
+async function connect(token: string, id: string) {
+  const { data: key } = await request(token, 'getwstoken')
   const socket = new WebSocket(`${backend.url.replace('http', 'ws')}/api/messaging/${key}`)
   const frames: Frame[] = []
   socket.on('message', (text) => frames.push(JSON.parse(String(text))))
   await once(socket, 'open')
-  /** Neither subscriptions nor frames are answered: a ping behind them tells that they have arrived. */
-  const settle = async () => {
+  /**
+   * Nothing confirms a subscription. But messages keep their order, so when a ping is answered, all earlier messages
+   * have arrived.
+   */
+  const waitForMessages = async () => {
     socket.ping()
     await once(socket, 'pong')
   }
-  const subscribe = async (type: 'sub' | 'unsub') => {
+  const sendSubscriptions = async (type: 'sub' | 'unsub') => {
     for (const topic of ['message/event/**', 'online', 'offline']) {
       socket.send(JSON.stringify({ id: 'x', topic: `/device/${AQUARIUM_KEEPER}/${id}/${topic}`, type }))
     }
-    await settle()
+    await waitForMessages()
   }
-  const heard = async () => {
-    await settle()
+  const getFrames = async () => {
+    await waitForMessages()
     return frames
   }
-  await subscribe('sub')
-  return { heard, subscribe, closed: once(socket, 'close'), close: () => socket.close() }
+  await sendSubscriptions('sub')
+  return { heard: getFrames, subscribe: sendSubscriptions, closed: once(socket, 'close'), close: () => socket.close() }
 }
 
-test('a device is heard until its user signs out, also after the tokens were renewed', async () => {
+test('keeps the websocket open after a token renewal and closes it when the user signs out', async () => {
   const { accessToken, refreshToken } = await backend.signIn('13800000001')
-  const { heard, closed } = await listen(accessToken, TANK)
+  const { heard, closed } = await connect(accessToken, TANK)
   const path = `/app-api/member/auth/refresh-token?refreshToken=${refreshToken}`
   const renewed = (await backend.call(path, { body: {} })).data
   vi.advanceTimersByTime(1000)
@@ -81,8 +84,8 @@ test('a device is heard until its user signs out, also after the tokens were ren
   await closed
 })
 
-test('a browser that sends a feed again when the answer is lost feeds once, and learns that it did', async () => {
-  const before = await latest('fed_portions')
+test('feeds only once when a browser repeats a request, and confirms it each time', async () => {
+  const portionsBefore = await getProperty('fed_portions')
   const feed = (key: string, token = xiaolin) =>
     backend.call(`/app-api/iot/device/instance/${TANK}/function/execute_feeding`, {
       token,
@@ -91,64 +94,64 @@ test('a browser that sends a feed again when the answer is lost feeds once, and 
     })
   const replies = [...(await Promise.all([feed('a'), feed('a')])), await feed('a')]
   expect(replies.map(({ code }) => code)).toEqual([0, 0, 0])
-  expect(await latest('fed_portions')).toBe(before + 2)
+  expect(await getProperty('fed_portions')).toBe(portionsBefore + 2)
   await feed('b')
   await feed('a', friend)
-  expect(await latest('fed_portions')).toBe(before + 6)
+  expect(await getProperty('fed_portions')).toBe(portionsBefore + 6)
 })
 
-test('a write is kept in its own type, answered with the whole record and logged', async () => {
-  const { data } = await set(xiaolin, TANK, 'light_ctrl_sele_silent', '1')
+test('saves a property in its own type, returns all properties and logs the change', async () => {
+  const { data } = await setProperty(xiaolin, TANK, 'light_ctrl_sele_silent', '1')
   expect(data[0]).toMatchObject({
     light_ctrl_sele_silent: 1,
     light_on: true,
     light_brightness: 60,
     favorite_color_index: 3,
   })
-  expect(await latest('light_ctrl_sele_silent')).toBe(1)
-  await device(xiaolin, `instance/${TANK}/function/execute_feeding`, { times: 3 })
-  const { data: logs } = await device(xiaolin, 'logs/query', { pageNo: 1, pageSize: 20, deviceId: TANK })
+  expect(await getProperty('light_ctrl_sele_silent')).toBe(1)
+  await request(xiaolin, `instance/${TANK}/function/execute_feeding`, { times: 3 })
+  const { data: logs } = await request(xiaolin, 'logs/query', { pageNo: 1, pageSize: 20, deviceId: TANK })
   expect(logs.list.slice(0, 2).map((log: DeviceLogRecord) => [log.type, log.content])).toEqual([
     ['INVOKE_FUNCTION', '喂食，份数：3'],
     ['WRITE_PROPERTY', '灯光选择：1'],
   ])
 })
 
-test('who may operate a device, and when', async () => {
+test('lets owner and friends control a device while it is online, but no strangers', async () => {
   const stranger = (await backend.signIn('13800000002')).accessToken
-  expect((await set(friend, TANK, 'light_on', false)).code).toBe(0)
-  expect((await set(stranger, TANK, 'light_on', true)).code).toBe(404)
-  expect((await set(friend, SICK_BAY, 'light_on', true)).code).toBe(404)
-  expect((await set(xiaolin, SICK_BAY, 'light_on', true)).msg).toBe('设备离线，无法控制')
-  expect(await latest('light_on')).toBe(false)
+  expect((await setProperty(friend, TANK, 'light_on', false)).code).toBe(0)
+  expect((await setProperty(stranger, TANK, 'light_on', true)).code).toBe(404)
+  expect((await setProperty(friend, SICK_BAY, 'light_on', true)).code).toBe(404)
+  expect((await setProperty(xiaolin, SICK_BAY, 'light_on', true)).msg).toBe('设备离线，无法控制')
+  expect(await getProperty('light_on')).toBe(false)
 })
 
-test('the owner learns who moved the limits of an alarm, and which guest did what', async () => {
+test('tells only the owner who has changed an alarm limit or used the device', async () => {
   const notices = async () =>
     (await backend.call('/app-api/system/notify-message/my-page', { token: xiaolin })).data.list.map(
       (one: { templateTitle: string; templateContent: string }) => [one.templateTitle, one.templateContent],
     )
   const logs = async (token: string) =>
-    (await device(token, 'logs/query', { pageSize: 2, deviceId: TANK })).data.list.map(
+    (await request(token, 'logs/query', { pageSize: 2, deviceId: TANK })).data.list.map(
       (log: DeviceLogRecord) => log.content,
     )
-  const before = await notices()
-  await set(xiaolin, TANK, 'low_temp_threshold', 16)
-  await set(friend, TANK, 'low_temp_threshold', 16)
-  expect(await notices()).toEqual(before)
-  await set(friend, TANK, 'low_temp_threshold', 0)
-  await device(friend, `instance/${TANK}/function/execute_feeding`, { times: 3 })
-  expect(await notices()).toEqual([['告警阈值已调整', '温度过低阈值：0℃（主缸管家），由周周调整'], ...before])
+  const noticesBefore = await notices()
+  await setProperty(xiaolin, TANK, 'low_temp_threshold', 16)
+  await setProperty(friend, TANK, 'low_temp_threshold', 16)
+  expect(await notices()).toEqual(noticesBefore)
+  await setProperty(friend, TANK, 'low_temp_threshold', 0)
+  await request(friend, `instance/${TANK}/function/execute_feeding`, { times: 3 })
+  expect(await notices()).toEqual([['告警阈值已调整', '温度过低阈值：0℃（主缸管家），由周周调整'], ...noticesBefore])
   expect(await logs(xiaolin)).toEqual(['周周：喂食，份数：3', '周周：温度过低阈值：0℃'])
   expect(await logs(friend)).toEqual(['喂食，份数：3', '温度过低阈值：0℃'])
 })
 
-test('everybody who follows a device hears what happens to it', async () => {
-  const [owner, guest] = [await listen(xiaolin, TANK), await listen(friend, TANK)]
-  const outsider = await listen(friend, SICK_BAY)
-  const topic = (rest: string) => `/device/${AQUARIUM_KEEPER}/${TANK}/${rest}`
+test('sends changes and events of a device to all its subscribers', async () => {
+  const [owner, guest] = [await connect(xiaolin, TANK), await connect(friend, TANK)]
+  const withoutAccess = await connect(friend, SICK_BAY)
+  const topic = (path: string) => `/device/${AQUARIUM_KEEPER}/${TANK}/${path}`
 
-  await set(friend, TANK, 'light_color', 0xff0000)
+  await setProperty(friend, TANK, 'light_color', 0xff0000)
   await backend.control('device', {
     id: TANK,
     properties: { temp: 33 },
@@ -174,7 +177,7 @@ test('everybody who follows a device hears what happens to it', async () => {
     { topic: topic('offline'), payload: {} },
   ])
   expect(await guest.heard()).toEqual(await owner.heard())
-  expect(await outsider.heard()).toEqual([])
+  expect(await withoutAccess.heard()).toEqual([])
   const { data: notices } = await backend.call('/app-api/system/notify-message/my-page', { token: xiaolin })
   expect(notices.list.slice(0, 2).map((one: { templateTitle: string }) => one.templateTitle)).toEqual([
     '主缸管家：漏水告警',
@@ -185,11 +188,11 @@ test('everybody who follows a device hears what happens to it', async () => {
   await backend.control('device', { id: TANK, online: true })
   expect(await guest.heard()).toHaveLength(6)
   expect(await owner.heard()).toHaveLength(5)
-  for (const one of [owner, guest, outsider]) one.close()
+  for (const one of [owner, guest, withoutAccess]) one.close()
 })
 
-test('whoever looks after the animals reads once that a device stays away, or that it is too hot', async () => {
-  const told = async (token: string) => {
+test('adds one notice for each user of a device when it stays offline or is too hot', async () => {
+  const getDeviceNotices = async (token: string) => {
     const { data } = await backend.call('/app-api/system/notify-message/my-page?pageSize=100', { token })
     return data.list
       .map((one: { templateTitle: string }) => one.templateTitle)
@@ -200,10 +203,10 @@ test('whoever looks after the animals reads once that a device stays away, or th
   await backend.call('/app-api/iot/scene/enablescene?sceneId=102&enable=true', { token: xiaolin, body: {} })
   for (const id of [SICK_BAY, TANK]) await backend.control('device', { id, online: false })
   vi.advanceTimersByTime(9 * 60_000)
-  expect([await told(xiaolin), await told(friend)]).toEqual([['雨林缸顶灯：温度过高'], []])
+  expect([await getDeviceNotices(xiaolin), await getDeviceNotices(friend)]).toEqual([['雨林缸顶灯：温度过高'], []])
   vi.advanceTimersByTime(60 * 60_000)
   const tokens = [await backend.signIn('13800000001'), await backend.signIn('13800000003')]
-  expect(await Promise.all(tokens.map(({ accessToken }) => told(accessToken)))).toEqual([
+  expect(await Promise.all(tokens.map(({ accessToken }) => getDeviceNotices(accessToken)))).toEqual([
     ['检疫缸管家：已离线', '主缸管家：已离线', '雨林缸顶灯：温度过高'],
     ['主缸管家：已离线'],
   ])
@@ -211,7 +214,7 @@ test('whoever looks after the animals reads once that a device stays away, or th
   expect(data.list[1].templateContent).toContain('智能场景“夏日清凉”暂停')
 })
 
-test('an alarm that comes again and again is one notice, and hides no other', async () => {
+test('adds only one notice for a repeated alarm and keeps notices of other alarms', async () => {
   for (const event of ['water_leak', 'over_tds', 'over_tds', 'over_tds']) {
     await backend.control('device', { id: TANK, event })
   }
@@ -221,9 +224,9 @@ test('an alarm that comes again and again is one notice, and hides no other', as
   expect(titles.filter((title: string) => title.includes('水质变差'))).toHaveLength(1)
 })
 
-test('a running program reports by itself', async () => {
-  const { heard, close } = await listen(xiaolin, TANK)
-  await device(xiaolin, `instance/${TANK}/function/start_drain`, {})
+test('reports the water level while a program is running', async () => {
+  const { heard, close } = await connect(xiaolin, TANK)
+  await request(xiaolin, `instance/${TANK}/function/start_drain`, {})
   vi.advanceTimersByTime(3000)
   const levels = (await heard()).map((one) => one.payload.properties?.liquid_level)
   expect(levels.filter((level) => level !== undefined)).toEqual([55, 50, 45])

@@ -1,6 +1,6 @@
 import productIds from '../../art/data/product-ids.json' with { type: 'json' }
 import propertyMapping from '../../art/data/product-property-mapping.json' with { type: 'json' }
-import type { Area } from '../core/area'
+import type { RouteModule } from '../core/area'
 import { PROBES } from '../core/site'
 
 const FILES: Record<string, unknown> = {
@@ -8,8 +8,8 @@ const FILES: Record<string, unknown> = {
   'product-property-mapping.json': propertyMapping,
 }
 
-/** Data files that the app fetches by name besides the REST interface. It carries a copy of each. */
-export const productFiles: Area = ({ site }) => {
+/** Serves data files about products by their names. The app contains a copy of each. */
+export const productFiles: RouteModule = ({ site }) => {
   for (const folder of PROBES.flatMap((probe) => [`${probe}/static/json`, `${probe}/config`])) {
     site.get<{ Params: { file: string } }>(`${folder}/:file`, ({ params }, reply) =>
       Object.hasOwn(FILES, params.file) ? FILES[params.file] : reply.code(404).send(),

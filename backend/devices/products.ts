@@ -9,7 +9,7 @@ import { CATEGORY } from '../../app/data/general/codes'
 
 type ProductFunction = ThingFunction & { inputs: ThingInput[] }
 
-/** A kind of device and what it can do. */
+/** A model of device, with the properties, functions and events that it has. */
 export interface Product {
   id: string
   name: string
@@ -17,14 +17,16 @@ export interface Product {
   properties: ThingProperty[]
   functions: ProductFunction[]
   events: ThingEvent[]
-  /** Readings that stand beside the space, with the unit that is shown. */
+  /** Readings that are shown on the card of a space, with their units. */
   shown: Record<string, string>
-  /** Categories whose spaces are made around such a device. */
+  /** Pet categories for whose spaces the product is made. */
   categories: number[]
 }
 
-/** Properties of a group that begins with `user_` are offered to the user one by one, in switches and scenes. */
-const GROUPS = {
+/**
+ * Names of property groups. The app offers each property of a group that begins with `user_` as a switch or for scenes.
+ */
+const PROPERTY_GROUPS = {
   user_reading: '监测',
   user_light: '灯光',
   user_backlight: '背景板',
@@ -40,50 +42,53 @@ const GROUPS = {
   group_module: '模块',
   group_setting: '设置',
 }
-type Group = keyof typeof GROUPS
+type PropertyGroup = keyof typeof PROPERTY_GROUPS
 
-function setting(
+function createSetting(
   id: string,
   name: string,
-  groupId: Group,
+  groupId: PropertyGroup,
   defaultValue: unknown,
   valueType: ThingValueType = { type: typeof defaultValue === 'boolean' ? 'boolean' : 'int' },
 ): ThingProperty {
-  const expands = { type: ['read', 'write', 'report'], groupId, groupName: GROUPS[groupId] }
+  const expands = { type: ['read', 'write', 'report'], groupId, groupName: PROPERTY_GROUPS[groupId] }
   return { id, name, defaultValue, valueType, expands }
 }
 
-function reading(...described: Parameters<typeof setting>): ThingProperty {
-  const property = setting(...described)
+function createReading(...settingArguments: Parameters<typeof createSetting>): ThingProperty {
+  const property = createSetting(...settingArguments)
   return { ...property, expands: { ...property.expands, type: ['read', 'report'] } }
 }
 
-const threshold = (
+const createThreshold = (
   id: string,
   name: string,
   description: string,
   defaultValue: number,
   valueType: ThingValueType,
-): ThingProperty => ({ ...setting(id, name, 'group_setting', defaultValue, valueType), description })
+): ThingProperty => ({ ...createSetting(id, name, 'group_setting', defaultValue, valueType), description })
 
 const PERCENT = { type: 'int', unit: 'percent', min: 0, max: 100, step: 1 }
 const COLOUR = { type: 'int', min: 0, max: 0xffffff }
 const DEGREES = { type: 'float', unit: 'celsiusDegrees', scale: 1 }
-/** Gears are numbers: the app marks the gear that is equal to the one reported. */
-const gears = (count: number) => ({
+/**
+ * Creates the type of a property with numbered gears. The values are numbers, because the app compares them with the
+ * reported gear.
+ */
+const createGearType = (count: number) => ({
   type: 'enum',
   elements: Array.from({ length: count }, (_, i) => ({ value: i + 1, text: `${i + 1}档` })),
 })
 
-const lid = reading('gateway_active', '上盖', 'group_module', true)
-const runTime = reading('run_time', '运行时间', 'group_module', 0, { type: 'int', unit: 'seconds' })
+const lidProperty = createReading('gateway_active', '上盖', 'group_module', true)
+const runTimeProperty = createReading('run_time', '运行时间', 'group_module', 0, { type: 'int', unit: 'seconds' })
 
-const light = [
-  setting('light_on', '照明', 'user_light', true),
-  setting('light_brightness', '亮度', 'user_light', 80, PERCENT),
-  setting('light_color', '灯光颜色', 'user_light', 0xffd700, COLOUR),
-  setting('light_ctrl_sele_silent', '灯光选择', 'group_light', 0, { type: 'int', min: 0, max: 2 }),
-  setting(
+const lightProperties = [
+  createSetting('light_on', '照明', 'user_light', true),
+  createSetting('light_brightness', '亮度', 'user_light', 80, PERCENT),
+  createSetting('light_color', '灯光颜色', 'user_light', 0xffd700, COLOUR),
+  createSetting('light_ctrl_sele_silent', '灯光选择', 'group_light', 0, { type: 'int', min: 0, max: 2 }),
+  createSetting(
     'favorite_color_array',
     '收藏颜色列表',
     'group_light',
@@ -92,64 +97,64 @@ const light = [
       type: 'array',
     },
   ),
-  setting('favorite_color_index', '收藏颜色', 'user_light', 0, { type: 'int', min: 0, max: 255 }),
+  createSetting('favorite_color_index', '收藏颜色', 'user_light', 0, { type: 'int', min: 0, max: 255 }),
 ]
 
-const feeder = [
-  setting('manual_feed', '手动喂食', 'group_feed', false),
-  setting('feeding_guard_minute', '喂食保护', 'user_feed', 0, { type: 'int', unit: 'minutes', min: 0, max: 60 }),
-  reading('feeding_guard_since', '喂食保护开始时间', 'group_feed', 0, { type: 'long' }),
-  reading('just_fed', '刚喂过', 'group_feed', false),
-  reading('fed_portions', '累计投喂', 'user_feed', 0, { type: 'int' }),
+const feederProperties = [
+  createSetting('manual_feed', '手动喂食', 'group_feed', false),
+  createSetting('feeding_guard_minute', '喂食保护', 'user_feed', 0, { type: 'int', unit: 'minutes', min: 0, max: 60 }),
+  createReading('feeding_guard_since', '喂食保护开始时间', 'group_feed', 0, { type: 'long' }),
+  createReading('just_fed', '刚喂过', 'group_feed', false),
+  createReading('fed_portions', '累计投喂', 'user_feed', 0, { type: 'int' }),
 ]
 
 const thresholds = [
-  threshold('low_tds_threshold', 'TDS过低阈值', '低于此值将触发告警', 50, {
+  createThreshold('low_tds_threshold', 'TDS过低阈值', '低于此值将触发告警', 50, {
     type: 'int',
     unit: 'ppm',
     spec: { min: 10, max: 200, step: 10 },
   }),
-  threshold('high_tds_threshold', 'TDS过高阈值', '高于此值将触发告警', 500, {
+  createThreshold('high_tds_threshold', 'TDS过高阈值', '高于此值将触发告警', 500, {
     type: 'int',
     unit: 'ppm',
     spec: { min: 100, max: 1000, step: 50 },
   }),
-  threshold('low_temp_threshold', '温度过低阈值', '低于此温度将触发告警', 18, {
+  createThreshold('low_temp_threshold', '温度过低阈值', '低于此温度将触发告警', 18, {
     ...DEGREES,
     spec: { min: 0, max: 30, step: 0.5 },
   }),
-  threshold('high_temp_threshold', '温度过高阈值', '高于此温度将触发告警', 28, {
+  createThreshold('high_temp_threshold', '温度过高阈值', '高于此温度将触发告警', 28, {
     ...DEGREES,
     spec: { min: 20, max: 50, step: 0.5 },
   }),
-  threshold('detection_interval', '检测间隔', '设备检测水质的时间间隔', 120, {
+  createThreshold('detection_interval', '检测间隔', '设备检测水质的时间间隔', 120, {
     type: 'int',
     unit: 'seconds',
     spec: { min: 10, max: 600, step: 10 },
   }),
-  threshold('reporting_interval', '上报间隔', '设备上报数据的时间间隔', 900, {
+  createThreshold('reporting_interval', '上报间隔', '设备上报数据的时间间隔', 900, {
     type: 'int',
     unit: 'seconds',
     spec: { min: 300, max: 1800, step: 60 },
   }),
-  threshold('tds_diff', 'TDS上报差值', 'TDS变化超过此值才上报', 10, {
+  createThreshold('tds_diff', 'TDS上报差值', 'TDS变化超过此值才上报', 10, {
     type: 'int',
     unit: 'ppm',
     spec: { min: 5, max: 100, step: 5 },
   }),
-  threshold('temp_diff', '温度上报差值', '温度变化超过此值才上报', 0.5, {
+  createThreshold('temp_diff', '温度上报差值', '温度变化超过此值才上报', 0.5, {
     ...DEGREES,
     spec: { min: 0.1, max: 5, step: 0.1 },
   }),
 ]
 
-/** Between a cool night and a warm afternoon; whoever lives there may need less or stand more. */
-const airThresholds = thresholds.flatMap((one) => {
-  const defaultValue = { low_temp_threshold: 10, high_temp_threshold: 35 }[one.id]
-  return defaultValue === undefined ? [] : { ...one, defaultValue }
+/** Limits for air allow cool nights and warm afternoons. Owners can change them for their animals or plants. */
+const airThresholds = thresholds.flatMap((threshold) => {
+  const defaultValue = { low_temp_threshold: 10, high_temp_threshold: 35 }[threshold.id]
+  return defaultValue === undefined ? [] : { ...threshold, defaultValue }
 })
 
-const call = (id: string, name: string, description: string, inputs: ThingInput[] = []): ProductFunction => ({
+const createFunction = (id: string, name: string, description: string, inputs: ThingInput[] = []): ProductFunction => ({
   id,
   name,
   description,
@@ -157,27 +162,33 @@ const call = (id: string, name: string, description: string, inputs: ThingInput[
   expands: { groupId: 'user_function' },
 })
 
-/** For scenes: by itself it has no place on the space page, since it needs to be told more, or has a card there. */
-const forScenes = (task: ProductFunction): ProductFunction => ({ ...task, expands: { groupId: 'group_function' } })
+/**
+ * Moves a function to a group that only scenes use. The space page would show it as a button, but it needs an input or
+ * already has a card there.
+ */
+const hideFromSpacePage = (thingFunction: ProductFunction): ProductFunction => ({
+  ...thingFunction,
+  expands: { groupId: 'group_function' },
+})
 
-const feed = call('execute_feeding', '喂食', '按份数投喂一次', [
+const feedFunction = createFunction('execute_feeding', '喂食', '按份数投喂一次', [
   { id: 'times', name: '份数', valueType: { type: 'int', min: 1, max: 10 } },
 ])
-const sunrise = call('sunrise', '日出模式', '灯光转为清晨的暖色')
-const sunset = call('sunset', '日落模式', '灯光转为傍晚的橙色')
+const sunriseFunction = createFunction('sunrise', '日出模式', '灯光转为清晨的暖色')
+const sunsetFunction = createFunction('sunset', '日落模式', '灯光转为傍晚的橙色')
 
-const event = (id: string, name: string, level: string, description: string): ThingEvent => ({
+const createEvent = (id: string, name: string, level: string, description: string): ThingEvent => ({
   id,
   name,
   level,
   description,
 })
 
-/** Raised by the backend: a device that is away cannot say so. */
-const silence = event('device_offline', '已离线', 'warning', '请检查设备电源和家里的无线网络')
-const tempAlarms = [
-  event('over_temperature', '温度过高', 'warning', '请检查加热设备和室温'),
-  event('low_temperature', '温度过低', 'warning', '请检查加热设备和室温'),
+/** The backend reports this event, because an offline device can't. */
+const offlineEvent = createEvent('device_offline', '已离线', 'warning', '请检查设备电源和家里的无线网络')
+const temperatureAlarms = [
+  createEvent('over_temperature', '温度过高', 'warning', '请检查加热设备和室温'),
+  createEvent('low_temperature', '温度过低', 'warning', '请检查加热设备和室温'),
 ]
 
 export const AQUARIUM_KEEPER = '1960163782781816832'
@@ -190,12 +201,12 @@ const PRODUCTS: Product[] = [
     name: '智能水族管家',
     photoUrl: '/static/sample/device/tank.png',
     properties: [
-      reading('temp', '水温', 'user_reading', 26, DEGREES),
-      reading('tds', 'TDS', 'user_reading', 180, { type: 'int', unit: 'ppm' }),
-      runTime,
-      lid,
-      ...light,
-      setting('lighting_effect', '灯光效果', 'user_light', 'warm_white', {
+      createReading('temp', '水温', 'user_reading', 26, DEGREES),
+      createReading('tds', 'TDS', 'user_reading', 180, { type: 'int', unit: 'ppm' }),
+      runTimeProperty,
+      lidProperty,
+      ...lightProperties,
+      createSetting('lighting_effect', '灯光效果', 'user_light', 'warm_white', {
         type: 'enum',
         elements: [
           { value: 'warm_white', text: '暖白光（柔和）' },
@@ -206,55 +217,57 @@ const PRODUCTS: Product[] = [
           { value: 'custom', text: '自定义' },
         ],
       }),
-      reading('back_module_active', '背景板模块', 'group_module', true),
-      setting('back_light_on', '背景板', 'user_backlight', true),
-      setting('back_light_color', '背景板颜色', 'user_backlight', 0x5cc8ff, COLOUR),
-      setting('fan_on', '风扇', 'user_fan', false),
-      setting('fan_gear', '风扇档位', 'user_fan', 1, { type: 'int', unit: '档', min: 0, max: 3, step: 1 }),
-      setting('filter_on', '过滤', 'user_filter', true),
-      setting('filter_gear', '过滤档位', 'user_filter', 2, gears(5)),
-      reading('wave_module_active', '造浪模块', 'group_module', true),
-      setting('wave_on', '造浪', 'user_wave', false),
-      withGearMetric(setting('wave_gear', '造浪档位', 'user_wave', 1, { type: 'int', unit: '档', min: 0, max: 5 })),
-      setting('pump_on', '水泵', 'user_pump', true),
-      setting('pump_gear', '水泵档位', 'user_pump', 2, { type: 'int', unit: '档', min: 1, max: 3 }),
-      ...feeder,
-      reading('liquid_level', '水位', 'user_water', 60, PERCENT),
-      reading('water_proc_running', '换水中', 'group_module', false),
-      reading('top_off_available', '补水模块', 'group_module', true),
-      reading('continuous_operation', '持续运行', 'group_module', false),
-      setting('valve_on', '电磁阀', 'user_switch', false),
-      setting('heater_on', '加热棒', 'user_switch', true),
-      reading('oxygen_available', '氧气泵模块', 'group_module', true),
-      setting('oxygen_on', '氧气泵', 'user_switch', true),
-      reading('usb_power_available', 'USB供电模块', 'group_module', true),
-      setting('usb_power_on', 'USB供电', 'user_switch', false),
+      createReading('back_module_active', '背景板模块', 'group_module', true),
+      createSetting('back_light_on', '背景板', 'user_backlight', true),
+      createSetting('back_light_color', '背景板颜色', 'user_backlight', 0x5cc8ff, COLOUR),
+      createSetting('fan_on', '风扇', 'user_fan', false),
+      createSetting('fan_gear', '风扇档位', 'user_fan', 1, { type: 'int', unit: '档', min: 0, max: 3, step: 1 }),
+      createSetting('filter_on', '过滤', 'user_filter', true),
+      createSetting('filter_gear', '过滤档位', 'user_filter', 2, createGearType(5)),
+      createReading('wave_module_active', '造浪模块', 'group_module', true),
+      createSetting('wave_on', '造浪', 'user_wave', false),
+      addGearRange(createSetting('wave_gear', '造浪档位', 'user_wave', 1, { type: 'int', unit: '档', min: 0, max: 5 })),
+      createSetting('pump_on', '水泵', 'user_pump', true),
+      createSetting('pump_gear', '水泵档位', 'user_pump', 2, { type: 'int', unit: '档', min: 1, max: 3 }),
+      ...feederProperties,
+      createReading('liquid_level', '水位', 'user_water', 60, PERCENT),
+      createReading('water_proc_running', '换水中', 'group_module', false),
+      createReading('top_off_available', '补水模块', 'group_module', true),
+      createReading('continuous_operation', '持续运行', 'group_module', false),
+      createSetting('valve_on', '电磁阀', 'user_switch', false),
+      createSetting('heater_on', '加热棒', 'user_switch', true),
+      createReading('oxygen_available', '氧气泵模块', 'group_module', true),
+      createSetting('oxygen_on', '氧气泵', 'user_switch', true),
+      createReading('usb_power_available', 'USB供电模块', 'group_module', true),
+      createSetting('usb_power_on', 'USB供电', 'user_switch', false),
       ...thresholds,
     ],
     functions: [
-      feed,
-      call('start_water_change', '自动换水', '排水后补回原水位'),
-      call('start_drain', '排水', '排至设定水位'),
-      call('start_top_off', '补水', '补至设定水位'),
-      forScenes(call('interrupt_water_proc', '结束换水流程', '打断当前的换水、补水或排水')),
-      call('entering_continuous_operation_state', '进入持续运行', '', [
+      feedFunction,
+      createFunction('start_water_change', '自动换水', '排水后补回原水位'),
+      createFunction('start_drain', '排水', '排至设定水位'),
+      createFunction('start_top_off', '补水', '补至设定水位'),
+      hideFromSpacePage(createFunction('interrupt_water_proc', '结束换水流程', '打断当前的换水、补水或排水')),
+      createFunction('entering_continuous_operation_state', '进入持续运行', '', [
         { id: 'duration', name: '时长', valueType: { type: 'float', unit: 'minutes', min: 0 } },
       ]),
-      call('exit_continuous_operation_state', '退出持续运行', ''),
-      sunrise,
-      sunset,
-      forScenes(
-        call('dim_light', '调节灯光', '把灯光调到指定亮度', [{ id: 'brightness', name: '亮度', valueType: PERCENT }]),
+      createFunction('exit_continuous_operation_state', '退出持续运行', ''),
+      sunriseFunction,
+      sunsetFunction,
+      hideFromSpacePage(
+        createFunction('dim_light', '调节灯光', '把灯光调到指定亮度', [
+          { id: 'brightness', name: '亮度', valueType: PERCENT },
+        ]),
       ),
     ],
     events: [
-      event('water_leak', '漏水告警', 'emergency', '底柜检测到积水，请立即查看'),
-      ...tempAlarms,
-      event('over_tds', '水质变差', 'warning', '水中杂质偏多，建议换水'),
-      event('low_water', '水位过低', 'warning', '请先拔掉加热棒的插头再补水，并查看是否漏水'),
-      event('low_tds', 'TDS过低', 'warning', '水质过软，请留意鱼只状态'),
-      event('feeding_done', '喂食完成', 'info', ''),
-      silence,
+      createEvent('water_leak', '漏水告警', 'emergency', '底柜检测到积水，请立即查看'),
+      ...temperatureAlarms,
+      createEvent('over_tds', '水质变差', 'warning', '水中杂质偏多，建议换水'),
+      createEvent('low_water', '水位过低', 'warning', '请先拔掉加热棒的插头再补水，并查看是否漏水'),
+      createEvent('low_tds', 'TDS过低', 'warning', '水质过软，请留意鱼只状态'),
+      createEvent('feeding_done', '喂食完成', 'info', ''),
+      offlineEvent,
     ],
     shown: { temp: '℃', tds: 'ppm', run_time: 's' },
     categories: [CATEGORY.FISH, CATEGORY.SHRIMPS, CATEGORY.TURTLES],
@@ -264,15 +277,15 @@ const PRODUCTS: Product[] = [
     name: '智能生态灯',
     photoUrl: '/static/sample/device/light.png',
     properties: [
-      reading('temp', '温度', 'user_reading', 25, DEGREES),
-      reading('humidity', '湿度', 'user_reading', 60, { type: 'int', unit: 'percent' }),
-      runTime,
-      lid,
-      ...light,
+      createReading('temp', '温度', 'user_reading', 25, DEGREES),
+      createReading('humidity', '湿度', 'user_reading', 60, { type: 'int', unit: 'percent' }),
+      runTimeProperty,
+      lidProperty,
+      ...lightProperties,
       ...airThresholds,
     ],
-    functions: [sunrise, sunset],
-    events: [...tempAlarms, silence],
+    functions: [sunriseFunction, sunsetFunction],
+    events: [...temperatureAlarms, offlineEvent],
     shown: { temp: '℃', humidity: '%', run_time: 's' },
     categories: [CATEGORY.LIZARDS, CATEGORY.FOLIAGE, CATEGORY.FLOWERS],
   },
@@ -280,20 +293,20 @@ const PRODUCTS: Product[] = [
     id: SMART_FEEDER,
     name: '智能喂食器',
     photoUrl: '/static/sample/device/feeder.png',
-    properties: [runTime, lid, ...feeder],
-    functions: [feed],
+    properties: [runTimeProperty, lidProperty, ...feederProperties],
+    functions: [feedFunction],
     events: [
-      event('low_food', '余粮不足', 'warning', '请及时添粮'),
-      event('feeding_done', '喂食完成', 'info', ''),
-      silence,
+      createEvent('low_food', '余粮不足', 'warning', '请及时添粮'),
+      createEvent('feeding_done', '喂食完成', 'info', ''),
+      offlineEvent,
     ],
     shown: { fed_portions: '份', run_time: 's' },
     categories: [CATEGORY.CATS, CATEGORY.HAMSTERS, CATEGORY.BIRDS],
   },
 ]
 
-/** Some products tell the range of their gears once more in this form, which the app prefers. */
-function withGearMetric(property: ThingProperty): ThingProperty {
+/** Adds the range of a gear property in a second form. Some products have it, and the app prefers it. */
+function addGearRange(property: ThingProperty): ThingProperty {
   const { min, max } = property.valueType
   const metrics = [{ id: 'gear', name: '档位', range: true, value: [min, max], step: 1 }]
   return { ...property, expands: { ...property.expands, metrics } }
@@ -301,8 +314,11 @@ function withGearMetric(property: ThingProperty): ThingProperty {
 
 export const productOf = (id: string) => PRODUCTS.find((product) => product.id === id)
 
-/** What was made for such a home comes first: a lamp over a tank measures the air, not the water. */
+/**
+ * Sorts devices so that those made for a pet category come first. A lamp above a tank, for example, measures the air
+ * and not the water.
+ */
 export function inOrderFor<D extends { productId: string }>(category: number, devices: D[]): D[] {
-  const isMadeForIt = ({ productId }: D) => productOf(productId)!.categories.includes(category)
-  return [...devices.filter(isMadeForIt), ...devices.filter((one) => !isMadeForIt(one))]
+  const isMadeForCategory = ({ productId }: D) => productOf(productId)!.categories.includes(category)
+  return [...devices.filter(isMadeForCategory), ...devices.filter((device) => !isMadeForCategory(device))]
 }

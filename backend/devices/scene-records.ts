@@ -1,39 +1,45 @@
 import type { SceneRule } from '../../app/data/devices/scene-rule'
 import type { SceneRecord } from '../../app/data/devices/scene'
-import { sampleActions, sampleScenes } from './scene-samples'
+import { createSampleActions, createSampleScenes } from './scene-samples'
 import { defineTable } from '../core/store'
 
 export interface Scene extends Omit<SceneRecord, 'id' | 'isSystem' | 'spaceId'> {
   id: number
   owner: number
-  /** Null for one that belongs to no space. */
+  /** Null if the scene belongs to no space. */
   spaceId: number | null
-  /** Its tasks in the order in which they were bound. */
+  /** Ids of the tasks, in the order in which they were added. */
   actionIds: number[]
   createTime: number
   updateTime: number
 }
 
-/** How a task's condition stood when it was last checked. Without `isMet` the present rule has not been checked yet. */
-export interface Comparison {
+/** The result of the last check of a task's condition. Without `isMet`, the current rule has not been checked yet. */
+export interface ConditionState {
   isMet?: boolean
-  /** The condition was met, and the reading has gone back by no more than it wavers by itself. */
+  /** True when the condition was met and the reading has since gone back by no more than it varies by itself. */
   isNear?: boolean
 }
 
-export interface SceneAction extends Comparison {
+export interface SceneAction extends ConditionState {
   id: number
   owner: number
   actionName: string
   description: string
   sceneRule: SceneRule
-  /** The last times for which its timer has gone off: a clock may be set back. */
+  /**
+   * The last minutes for which the timer has run the task, such as "2030-01-31 08:15". They prevent a second run when
+   * the clock is set back.
+   */
   doneFor?: string[]
-  /** What the task wanted of these devices at that time: they were offline, and still have to do it. */
+  /**
+   * Devices that were offline when the task ran at the time `since`. They get its commands when they are back. `isTold`
+   * is true when the owner has got a notice about it.
+   */
   owed?: { since: number; deviceIds: string[]; isTold?: boolean }
   createTime: number
   updateTime: number
 }
 
-export const SCENES = defineTable<Scene>('scenes', sampleScenes)
-export const SCENE_ACTIONS = defineTable<SceneAction>('scene-actions', sampleActions)
+export const SCENES = defineTable<Scene>('scenes', createSampleScenes)
+export const SCENE_ACTIONS = defineTable<SceneAction>('scene-actions', createSampleActions)

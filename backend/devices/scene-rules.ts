@@ -1,59 +1,63 @@
 import type { SceneRule } from '../../app/data/devices/scene-rule'
-import { perRecord } from '../core/per-record'
-import { isCare, marginOf, type Values } from './device-simulation'
-import type { Comparison } from './scene-records'
+import { cachePerRecord } from '../core/per-record'
+import { isCareCommand, getFluctuation, type Values } from './device-simulation'
+import type { ConditionState } from './scene-records'
 
-/* What a task's rule wants done, and when. `scene-runner.ts` does it. */
+/* Reads from the rule of a task when it runs and which commands it sends. `scene-runner.ts` runs it. */
 
 type Term = NonNullable<SceneRule['terms']>[number]
 type Timer = NonNullable<NonNullable<SceneRule['trigger']>['timer']>
 
-/** Of terms in a task, which are looked at each second, and of what it does. */
-const MOST_IN_TASK = 20
+/** Maximum number of terms in the condition of a task, and of its commands. Conditions are checked every second. */
+const MAX_TASK_ITEMS = 20
 
-/** Values stand plain in some rules and wrapped in others. */
-export const unwrap = (value: unknown) =>
+/** Returns a value that may be wrapped in an object. Some rules contain plain values, others `{ value }`. */
+export const unwrapValue = (value: unknown) =>
   value && typeof value === 'object' && 'value' in value ? (value as { value: unknown }).value : value
 
-/** Everything that a rule wants done. */
-export const ordersOf = ({ branches = [], actions = [] }: SceneRule) =>
+/** Returns all commands of a rule. */
+export const getCommands = ({ branches = [], actions = [] }: SceneRule) =>
   [...branches.flatMap((branch) => branch.then ?? []).flatMap((group) => group.actions ?? []), ...actions].flatMap(
     ({ device }) => device ?? [],
   )
 
-export const deedsOf = (rule: SceneRule) =>
-  ordersOf(rule).flatMap(({ message }) => [message?.functionId ?? [], Object.keys(message?.properties ?? {})].flat())
+/** Returns the ids of all functions and properties in the commands of a rule. */
+export const getCommandIds = (rule: SceneRule) =>
+  getCommands(rule).flatMap(({ message }) => [message?.functionId ?? [], Object.keys(message?.properties ?? {})].flat())
 
-/** Whether it only sets how things are. That can be done later or twice; a meal or fresh water cannot. */
-export const canWait = (rule: SceneRule) => !deedsOf(rule).some(isCare)
+/**
+ * Whether the commands of a rule may run late or twice. This is fine for settings such as a light, but not for feeding
+ * or changing water.
+ */
+export const canRunLate = (rule: SceneRule) => !getCommandIds(rule).some(isCareCommand)
 
-export const deviceIdOf = (device: { selectorValues?: { value?: unknown }[] } | null | undefined) =>
+export const getSelectedDeviceId = (device: { selectorValues?: { value?: unknown }[] } | null | undefined) =>
   String(device?.selectorValues?.[0]?.value ?? '')
 
-/** What a rule waits for: a time, readings of a device, or that it comes or goes. */
-export function conditionOf({ trigger, terms, branches }: SceneRule) {
-  const when = (branches?.[0]?.when ?? []).flatMap((group) => group.terms ?? [])
+/** Returns what triggers a rule: a timer, the readings of a device, or a device that goes online or offline. */
+export function getCondition({ trigger, terms, branches }: SceneRule) {
+  const branchTerms = (branches?.[0]?.when ?? []).flatMap((group) => group.terms ?? [])
   return {
     timer: trigger?.timer,
-    deviceId: deviceIdOf(trigger?.device),
+    deviceId: getSelectedDeviceId(trigger?.device),
     mode: trigger?.device?.operation?.operator ?? 'reportProperty',
-    terms: [...(trigger?.terms ?? terms ?? []), ...when]
+    terms: [...(trigger?.terms ?? terms ?? []), ...branchTerms]
       .filter(({ column }) => column)
-      .map(({ column, termType, value }): Term => ({ column, termType, value: unwrap(value) })),
+      .map(({ column, termType, value }): Term => ({ column, termType, value: unwrapValue(value) })),
   }
 }
 
-const readingOf = (column = '') => column.replace(/^properties\./, '').replace(/\.last$/, '')
+const getPropertyId = (column = '') => column.replace(/^properties\./, '').replace(/\.last$/, '')
 
 /**
- * Whether a reading is as a term wants it; thresholds come as numbers or as text. `leeway` 1 forgives what a reading
- * moves by itself, -1 wants as much more.
+ * Whether a reading fulfils one term of a condition. Limits may be numbers or text. With a `tolerance` of 1, the
+ * reading may miss the limit by as much as it varies by itself. With -1, it must exceed the limit by as much.
  */
-export function holds({ column, termType, value }: Term, values: Values, leeway: -1 | 0 | 1 = 0): boolean {
-  const id = readingOf(column)
+export function isTermMet({ column, termType, value }: Term, values: Values, tolerance: -1 | 0 | 1 = 0): boolean {
+  const id = getPropertyId(column)
   const reading = values[id]
-  const limit = unwrap(value)
-  const margin = marginOf(id) * leeway
+  const limit = unwrapValue(value)
+  const margin = getFluctuation(id) * tolerance
   if (reading === undefined) return false
   if (termType === 'btw') {
     const [low, high] = limit as unknown[]
@@ -68,44 +72,46 @@ export function holds({ column, termType, value }: Term, values: Values, leeway:
 }
 
 /**
- * Whether readings are as a task wants them. One that hovers at its limit would pass it all day long: after it has gone
- * back a little, it has to pass the limit clearly or to go away first. So "on above 28, off below 28" works as well.
+ * Checks whether readings meet the condition of a task. A reading near its limit varies and could trigger the task all
+ * day. So after the reading has gone back a little (`isNear`), it must exceed the limit clearly, or first move away
+ * from it. This also works for two tasks such as "on above 28" and "off below 28".
  */
-export function compare(terms: Term[], values: Values, { isMet, isNear }: Comparison): Comparison {
-  const hold = (leeway: -1 | 0 | 1) => terms.length > 0 && terms.every((term) => holds(term, values, leeway))
-  const isMetNow = hold(isNear ? -1 : 0)
-  return { isMet: isMetNow, isNear: !isMetNow && !!(isMet || isNear) && hold(1) }
+export function evaluateCondition(terms: Term[], values: Values, { isMet, isNear }: ConditionState): ConditionState {
+  const areTermsMet = (tolerance: -1 | 0 | 1) =>
+    terms.length > 0 && terms.every((term) => isTermMet(term, values, tolerance))
+  const isMetNow = areTermsMet(isNear ? -1 : 0)
+  return { isMet: isMetNow, isNear: !isMetNow && !!(isMet || isNear) && areTermsMet(1) }
 }
 
-/** Minutes, hours and weekdays, from 1 for Monday, each with whether a timer goes off then. */
-const timesOf = perRecord(({ cron, once, when }: Timer) => {
+/** Returns three lists that say for each minute, hour and weekday whether a timer runs then. Monday is 1. */
+const parseTimer = cachePerRecord(({ cron, once, when }: Timer) => {
   const [hour, minute] = (once?.time ?? '').split(':')
   const days = when?.map((day) => day || 7).join() || '?'
   const fields = once ? [minute, hour, days] : (cron ?? '').split(' ').filter((_, i) => [1, 2, 5].includes(i))
   return fields.map((field) => {
     const ranges = field!.split(',').map((piece) => piece.split('-').map(Number))
-    const covers = (value: number) => ranges.some(([first, last = first]) => value >= first! && value <= last!)
-    return Array.from({ length: 60 }, (_, value) => /^[*?]$/.test(field!) || covers(value))
+    const isInRange = (value: number) => ranges.some(([first, last = first]) => value >= first! && value <= last!)
+    return Array.from({ length: 60 }, (_, value) => /^[*?]$/.test(field!) || isInRange(value))
   })
 })
 
-/** Whether a timer goes off in this minute. In the hour that summer time skips it does so an hour later. */
+/** Whether a timer runs in this minute. If summer time skips its hour, it runs an hour later. */
 export function isDue(timer: Timer, time: Date): boolean {
-  const [minutes, hours, days] = timesOf(timer)
+  const [minutes, hours, days] = parseTimer(timer)
   if (!days || !minutes![time.getMinutes()] || !days[time.getDay() || 7]) return false
   const hour = time.getHours()
-  // There is no 02:30 on that day: `Date` takes it for 03:30.
+  // On that day 02:30 doesn't exist, and `Date` converts it to 03:30.
   const isAfterGap = () => new Date(time).setHours(hour - 1) === time.getTime()
   return hours![hour]! || (!!hours![hour - 1] && isAfterGap())
 }
 
-/** Whether a rule has the form that is needed to carry it out, and doesn't take more time than others can spare. */
-export function isReadable(rule: SceneRule): boolean {
+/** Whether a rule has the expected form and is short enough to be checked every second. */
+export function isValidRule(rule: SceneRule): boolean {
   try {
-    const { terms } = conditionOf(rule)
-    for (const term of terms) holds(term, { [readingOf(term.column)]: 0 })
+    const { terms } = getCondition(rule)
+    for (const term of terms) isTermMet(term, { [getPropertyId(term.column)]: 0 })
     if (rule.trigger!.type === 'timer') isDue(rule.trigger!.timer!, new Date())
-    return Math.max(terms.length, deedsOf(rule).length) <= MOST_IN_TASK
+    return Math.max(terms.length, getCommandIds(rule).length) <= MAX_TASK_ITEMS
   } catch {
     return false
   }

@@ -1,50 +1,50 @@
 import { BINDING } from '../../app/data/general/codes'
 import { type Backend, NOT_POSSIBLE, Refusal, refuse } from '../core/area'
-import { every } from '../core/every'
-import { countFor } from '../core/pace'
-import { perRecord } from '../core/per-record'
+import { runPeriodically } from '../core/every'
+import { createRateCounter } from '../core/pace'
+import { cachePerRecord } from '../core/per-record'
 import { defineTable, type Store } from '../core/store'
-import { hasFed, valuesOf } from './device-simulation'
+import { hasFedSince, valuesOf } from './device-simulation'
 import { createSpaceAccess, buildSpacePagePath, SPACES } from '../spaces/space-access'
-import { notify } from '../users/notices'
+import { addNotice } from '../users/notices'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
 import {
-  canWait,
-  compare,
-  conditionOf,
-  deedsOf,
-  deviceIdOf,
-  holds,
+  canRunLate,
+  evaluateCondition,
+  getCondition,
+  getCommandIds,
+  getSelectedDeviceId,
+  isTermMet,
   isDue,
-  isReadable,
-  ordersOf,
-  unwrap,
+  isValidRule,
+  getCommands,
+  unwrapValue,
 } from './scene-rules'
 
-/** The minute, since the epoch, up to which timers have been looked at. */
-const LOOKED = defineTable<{ id: 'timers'; minute: number }>('scene-clock')
+/** The last minute for which timers were checked, in minutes since the epoch. */
+const TIMER_PROGRESS = defineTable<{ id: 'timers'; minute: number }>('scene-clock')
 
-const TICK = 1000
+const CHECK_INTERVAL_MS = 1000
 const MINUTE = 60_000
-/** In minutes. A meal comes late by no more than this; animals get no breakfast in the evening. */
-const GRACE = 10
-/** In minutes. A clock that has jumped ahead is believed once it has gone on there for so long. */
-const UNTIL_SURE = 2
-/** In minutes. No timer goes off more seldom. */
-const WEEK = 7 * 24 * 60
-/** How many of its last times a task remembers. */
-const REMEMBERED = 10
-/** What one user's scenes may do in a minute: two that undo each other would go on for ever. */
-const MOST_DEEDS = 500
+/** How late a device may still feed the animals. They should not get their breakfast in the evening. */
+const MAX_DELAY_MINUTES = 10
+/** How long the clock must continue after it has jumped ahead, until timers use the new time. */
+const CLOCK_CONFIRMATION_MINUTES = 2
+/** The longest time between two runs of a timer. */
+const WEEK_MINUTES = 7 * 24 * 60
+/** How many of its last runs a task stores. */
+const MAX_REMEMBERED_TIMES = 10
+/** How many commands the scenes of one user may send in a minute. Two scenes that undo each other would never stop. */
+const MAX_COMMANDS_PER_MINUTE = 500
 
-/** Older versions took any. */
-const isFit = perRecord(({ sceneRule }: SceneAction) => isReadable(sceneRule))
+/** Earlier versions also saved invalid rules. */
+const hasValidRule = cachePerRecord(({ sceneRule }: SceneAction) => isValidRule(sceneRule))
 
-/** A user's scenes that do nothing while a device does not report. */
-export function scenesWaitingFor(store: Store, userId: number, deviceId: string): Scene[] {
-  const waits = (action?: SceneAction) => {
-    if (!action || !isFit(action)) return false
-    const condition = conditionOf(action.sceneRule)
+/** Returns the enabled scenes of a user that depend on the readings of a device. They can't run while it is offline. */
+export function getScenesTriggeredByReadings(store: Store, userId: number, deviceId: string): Scene[] {
+  const isTriggeredByReadings = (action?: SceneAction) => {
+    if (!action || !hasValidRule(action)) return false
+    const condition = getCondition(action.sceneRule)
     return condition.mode === 'reportProperty' && condition.deviceId === deviceId
   }
   const actions = store.open(SCENE_ACTIONS)
@@ -52,187 +52,207 @@ export function scenesWaitingFor(store: Store, userId: number, deviceId: string)
     .open(SCENES)
     .where('owner', userId)
     .filter((scene) => scene.enabled)
-  return enabled.filter(({ actionIds }) => actionIds.some((id) => waits(actions.get(id))))
+  return enabled.filter(({ actionIds }) => actionIds.some((id) => isTriggeredByReadings(actions.get(id))))
 }
 
-/** 2030-01-31 08:15, by the clock on the wall: an hour that comes twice in autumn counts once. */
-const momentOf = perRecord((time: Date) => time.toLocaleString('sv').slice(0, 16))
+/**
+ * Formats a local time as "2030-01-31 08:15". When summer time ends, an hour occurs twice and gives the same texts, so
+ * a task runs only once.
+ */
+const formatMinute = cachePerRecord((time: Date) => time.toLocaleString('sv').slice(0, 16))
 
-/** Does what the enabled scenes say, at their time and when devices report. */
-export function runScenes(backend: Backend) {
+/** Starts to run the tasks of enabled scenes, at their time or when devices report certain readings. */
+export function startSceneRunner(backend: Backend) {
   const { store, bus } = backend
   const scenes = store.open(SCENES)
   const actions = store.open(SCENE_ACTIONS)
-  const looked = store.open(LOOKED)
+  const timerProgress = store.open(TIMER_PROGRESS)
   const spaces = store.open(SPACES)
   const access = createSpaceAccess(store)
-  /** How far a test has set the clock forward. */
-  let ahead = 0
-  const countDeed = countFor(MINUTE)
+  /** How many milliseconds a test has set the clock forward. */
+  let clockOffset = 0
+  const countCommand = createRateCounter(MINUTE)
 
-  /** Tells the owner why a task was not done. */
-  const excuse = ({ owner, name, spaceId }: Scene, { actionName }: SceneAction, reason: string) =>
-    notify(store, owner, `智能场景“${name}”没有完成`, `${actionName}：${reason}`, buildSpacePagePath(spaceId))
+  /** Adds a notice for the owner with the reason why a task has failed. */
+  const notifyOfFailure = ({ owner, name, spaceId }: Scene, { actionName }: SceneAction, reason: string) =>
+    addNotice(store, owner, `智能场景“${name}”没有完成`, `${actionName}：${reason}`, buildSpacePagePath(spaceId))
 
   /**
-   * Does what a task has wanted `since` then, and notes what devices that are offline could not do. Given such `debts`,
-   * does only those.
+   * Sends the commands of a task that was due at the time `since`. Stores which devices are offline, so that they can
+   * get the commands later. With `onlyOwed`, sends only to devices that were offline before.
    */
-  function run(scene: Scene, action: SceneAction, since: number, debts?: SceneAction['owed']) {
+  function runTask(scene: Scene, action: SceneAction, since: number, onlyOwed?: SceneAction['owed']) {
     const { trigger } = action.sceneRule
-    const sensorIds = trigger?.type === 'device' ? [deviceIdOf(trigger.device)] : []
-    const away = new Set<string>()
-    const counts = deedsOf(action.sceneRule).map(() => countDeed(scene.owner))
-    if (counts.includes(MOST_DEEDS + 1)) excuse(scene, action, '场景动作太频繁，请检查它们是否互相触发')
-    if (counts.some((count) => count > MOST_DEEDS)) return
-    for (const target of ordersOf(action.sceneRule)) {
-      const deviceId = deviceIdOf(target)
-      if (debts && !debts.deviceIds.includes(deviceId)) continue
-      const { functionId, properties = {}, inputs = [] } = target.message ?? {}
-      const order = { userId: scene.owner, deviceId, cause: `智能场景“${scene.name}”` }
+    const sensorIds = trigger?.type === 'device' ? [getSelectedDeviceId(trigger.device)] : []
+    const offlineDeviceIds = new Set<string>()
+    const commandCounts = getCommandIds(action.sceneRule).map(() => countCommand(scene.owner))
+    if (commandCounts.includes(MAX_COMMANDS_PER_MINUTE + 1))
+      notifyOfFailure(scene, action, '场景动作太频繁，请检查它们是否互相触发')
+    if (commandCounts.some((count) => count > MAX_COMMANDS_PER_MINUTE)) return
+    for (const command of getCommands(action.sceneRule)) {
+      const deviceId = getSelectedDeviceId(command)
+      if (onlyOwed && !onlyOwed.deviceIds.includes(deviceId)) continue
+      const { functionId, properties = {}, inputs = [] } = command.message ?? {}
+      const commandBase = { userId: scene.owner, deviceId, cause: `智能场景“${scene.name}”` }
       try {
-        const isHere = (id: string) => !scene.spaceId || access.findSpaceId(BINDING.DEVICE, id) === scene.spaceId
-        if (![deviceId, ...sensorIds].every(isHere)) refuse(NOT_POSSIBLE, '设备已不在这个空间')
+        const isInSpace = (id: string) => !scene.spaceId || access.findSpaceId(BINDING.DEVICE, id) === scene.spaceId
+        if (![deviceId, ...sensorIds].every(isInSpace)) refuse(NOT_POSSIBLE, '设备已不在这个空间')
         const device = access.requireDevice(scene.owner, deviceId)
         if (device.state !== 'online') {
-          away.add(deviceId)
+          offlineDeviceIds.add(deviceId)
           continue
         }
-        // Somebody may have pressed the button on the feeder meanwhile.
-        const isWanted = (id: string) => !debts || !hasFed(device, id, debts.since - ahead)
-        store.run(() => {
-          if (functionId && isWanted(functionId)) {
-            const given = Object.fromEntries(inputs.map(({ name, value }) => [name, unwrap(value)]))
-            bus.emit('operate-device', { ...order, functionId, inputs: given })
+        // Somebody may have fed the animals by hand in the meantime.
+        const shouldRun = (id: string) => !onlyOwed || !hasFedSince(device, id, onlyOwed.since - clockOffset)
+        store.runTransaction(() => {
+          if (functionId && shouldRun(functionId)) {
+            const inputValues = Object.fromEntries(inputs.map(({ name, value }) => [name, unwrapValue(value)]))
+            bus.emit('operate-device', { ...commandBase, functionId, inputs: inputValues })
           }
-          for (const [propertyId, value] of Object.entries(properties).filter(([id]) => isWanted(id))) {
-            bus.emit('operate-device', { ...order, propertyId, value: unwrap(value) })
+          for (const [propertyId, value] of Object.entries(properties).filter(([id]) => shouldRun(id))) {
+            bus.emit('operate-device', { ...commandBase, propertyId, value: unwrapValue(value) })
           }
         })
-      } catch (failure) {
-        if (!(failure instanceof Refusal)) console.error(`Scene action ${action.id} failed:`, failure)
-        excuse(scene, action, failure instanceof Refusal ? failure.message : '系统异常')
+      } catch (error) {
+        if (!(error instanceof Refusal)) console.error(`Scene action ${action.id} failed:`, error)
+        notifyOfFailure(scene, action, error instanceof Refusal ? error.message : '系统异常')
       }
     }
     const { id, owed } = action
-    if (away.size || owed)
-      actions.update(id, { owed: away.size ? { ...owed, since, deviceIds: [...away] } : undefined })
+    if (offlineDeviceIds.size || owed)
+      actions.update(id, {
+        owed: offlineDeviceIds.size ? { ...owed, since, deviceIds: [...offlineDeviceIds] } : undefined,
+      })
   }
 
   /**
-   * A device that was offline does on its return what it has missed, as if it had been there. A meal comes late by ten
-   * minutes at most: then its owner reads that it was left out, and may have given it.
+   * Sends commands to devices that were offline when the task was due. Feeding is only up to ten minutes late. After
+   * that the owner gets a notice instead, because they may have fed the animals by hand.
    */
-  function makeUp(scene: Scene, action: SceneAction) {
+  function runOwedCommands(scene: Scene, action: SceneAction) {
     const { owed, sceneRule } = action
     if (!owed) return
-    const isLate = Math.abs(Date.now() + ahead - owed.since) >= GRACE * MINUTE
+    const isLate = Math.abs(Date.now() + clockOffset - owed.since) >= MAX_DELAY_MINUTES * MINUTE
     const isBack = owed.deviceIds.some((id) => access.findDevice(scene.owner, id)?.state === 'online')
-    if (isBack && (canWait(sceneRule) || !isLate)) return run(scene, action, owed.since, owed)
+    if (isBack && (canRunLate(sceneRule) || !isLate)) return runTask(scene, action, owed.since, owed)
     if (!isLate || owed.isTold) return
-    actions.update(action.id, { owed: canWait(sceneRule) ? { ...owed, isTold: true } : undefined })
-    excuse(scene, action, canWait(sceneRule) ? '设备离线，恢复后会自动补上' : '设备离线，需要的话请手动补上')
+    actions.update(action.id, { owed: canRunLate(sceneRule) ? { ...owed, isTold: true } : undefined })
+    notifyOfFailure(
+      scene,
+      action,
+      canRunLate(sceneRule) ? '设备离线，恢复后会自动补上' : '设备离线，需要的话请手动补上',
+    )
   }
 
-  /** A condition sets a scene off when it becomes true, not for as long as it stays so. Returns whether it does. */
-  function watch(scene: Scene, action: SceneAction) {
-    const { deviceId, mode, terms } = conditionOf(action.sceneRule)
+  /** Checks the condition of a task. Returns true only when it becomes true, not for as long as it stays true. */
+  function checkTrigger(scene: Scene, action: SceneAction) {
+    const { deviceId, mode, terms } = getCondition(action.sceneRule)
     const device = access.findDevice(scene.owner, deviceId)
     const waitsForReadings = mode === 'reportProperty'
     if (!device || (waitsForReadings && device.state !== 'online')) return false
     const values = valuesOf(device, Date.now())
-    const now = waitsForReadings ? compare(terms, values, action) : { isMet: device.state === mode, isNear: false }
-    if (now.isMet === action.isMet && now.isNear === !!action.isNear) return false
-    actions.update(action.id, now.isMet || now.isNear ? now : { ...now, owed: undefined })
-    if (!now.isMet || action.isMet) return false
-    // A device that was online all along has not come online.
-    return waitsForReadings || (action.isMet === false && terms.every((term) => holds(term, values)))
+    const nextState = waitsForReadings
+      ? evaluateCondition(terms, values, action)
+      : { isMet: device.state === mode, isNear: false }
+    if (nextState.isMet === action.isMet && nextState.isNear === !!action.isNear) return false
+    actions.update(action.id, nextState.isMet || nextState.isNear ? nextState : { ...nextState, owed: undefined })
+    if (!nextState.isMet || action.isMet) return false
+    // A device that was online from the beginning has not just come online.
+    return waitsForReadings || (action.isMet === false && terms.every((term) => isTermMet(term, values)))
   }
 
-  /** The minute to which the clock has jumped ahead, and the latest one that followed. */
-  let jump = { to: 0, since: 0 }
-  /** A clock may be far ahead for a moment: what it says is due then would be missing when its time really comes. */
-  function isSure(minute: number): boolean {
-    const goesOn = minute === jump.since || minute === jump.since + 1
-    jump = { to: goesOn ? jump.to : minute, since: minute }
-    return minute - jump.to >= UNTIL_SURE
+  /** The minute to which the clock has jumped ahead, and the latest minute since then. */
+  let clockJump = { to: 0, since: 0 }
+  /**
+   * Whether the clock has continued for a while after a jump. It may be wrong for a moment. Tasks that ran too early
+   * then would be missing at their real time.
+   */
+  function isClockConfirmed(minute: number): boolean {
+    const isConsecutive = minute === clockJump.since || minute === clockJump.since + 1
+    clockJump = { to: isConsecutive ? clockJump.to : minute, since: minute }
+    return minute - clockJump.to >= CLOCK_CONFIRMATION_MINUTES
   }
 
-  /** The minutes since the last look, the latest first: more than one after a restart. */
-  function minutesToLookAt(now: number): Date[] {
+  /** Returns the minutes since the last check, latest first. After a restart there can be many. */
+  function getMinutesToCheck(now: number): Date[] {
     const minute = Math.floor(now / MINUTE)
-    const last = looked.get('timers')?.minute
-    if (minute === last || (last && minute > last + GRACE && !isSure(minute))) return []
-    looked.add({ id: 'timers', minute })
-    if (last === undefined) return []
-    // The clock was set back: what has been done already is known by its moment.
-    const count = minute < last ? 1 : Math.min(minute - last, WEEK)
-    return Array.from({ length: count }, (_, ago) => new Date((minute - ago) * MINUTE))
+    const lastMinute = timerProgress.get('timers')?.minute
+    if (minute === lastMinute || (lastMinute && minute > lastMinute + MAX_DELAY_MINUTES && !isClockConfirmed(minute)))
+      return []
+    timerProgress.add({ id: 'timers', minute })
+    if (lastMinute === undefined) return []
+    // When the clock was set back, `doneFor` prevents that tasks run twice.
+    const count = minute < lastMinute ? 1 : Math.min(minute - lastMinute, WEEK_MINUTES)
+    return Array.from({ length: count }, (_, minutesAgo) => new Date((minute - minutesAgo) * MINUTE))
   }
 
   /**
-   * What a lamp missed it does however late. For the same moment a meal is given once: `times` has the latest first, and
-   * that one is still made up for, unless it is `late` as well; whatever was missed so long ago is told.
+   * Runs a task whose timer was due at the given times, which are sorted from latest to earliest. Settings such as a
+   * light are applied even if they are very late. Feeding and water changes run only for the latest time, and only
+   * once. If a time is not after `tooLate`, they are skipped and the owner gets a notice.
    */
-  function goOff(scene: Scene, action: SceneAction, times: Date[], late: number) {
+  function runTimerTask(scene: Scene, action: SceneAction, times: Date[], tooLate: number) {
     const latest = times[0]!.getTime()
-    if (canWait(action.sceneRule)) return run(scene, action, latest)
+    if (canRunLate(action.sceneRule)) return runTask(scene, action, latest)
     const { doneFor = [] } = action
-    const isNew = (time: Date) => !doneFor.includes(momentOf(time))
-    const missed = times.filter((time) => time.getTime() <= late && isNew(time))
-    const inTime = times.slice(0, 1).filter((time) => time.getTime() > late && isNew(time))
-    const news = [...inTime, ...missed].slice(0, REMEMBERED).map(momentOf).reverse()
-    if (!news.length) return
-    actions.update(action.id, { doneFor: [...doneFor, ...news].slice(-REMEMBERED) })
-    const [last, first] = [missed[0], missed.at(-1)].map((time) => time && momentOf(time))
-    const when = first === last ? `${last} 时` : `${first} 到 ${last} 的 ${missed.length} 次，`
-    if (last) excuse(scene, action, `${when}系统没有运行，需要的话请手动补上`)
-    if (inTime.length) run(scene, action, latest)
+    const isNew = (time: Date) => !doneFor.includes(formatMinute(time))
+    const missedTimes = times.filter((time) => time.getTime() <= tooLate && isNew(time))
+    const currentTimes = times.slice(0, 1).filter((time) => time.getTime() > tooLate && isNew(time))
+    const newMinutes = [...currentTimes, ...missedTimes].slice(0, MAX_REMEMBERED_TIMES).map(formatMinute).reverse()
+    if (!newMinutes.length) return
+    actions.update(action.id, { doneFor: [...doneFor, ...newMinutes].slice(-MAX_REMEMBERED_TIMES) })
+    const [lastMissed, firstMissed] = [missedTimes[0], missedTimes.at(-1)].map((time) => time && formatMinute(time))
+    const timeText =
+      firstMissed === lastMissed ? `${lastMissed} 时` : `${firstMissed} 到 ${lastMissed} 的 ${missedTimes.length} 次，`
+    if (lastMissed) notifyOfFailure(scene, action, `${timeText}系统没有运行，需要的话请手动补上`)
+    if (currentTimes.length) runTask(scene, action, latest)
   }
 
-  /** The tasks of the scenes that are switched on; one may be missing after damage to the disk. */
-  function* activeTasks() {
-    for (const scene of scenes.where('enabled', 1).filter((one) => !one.spaceId || !!spaces.get(one.spaceId)))
+  /** Returns the tasks of all enabled scenes. A task may be missing after the disk was damaged. */
+  function* getActiveTasks() {
+    for (const scene of scenes.where('enabled', 1).filter((scene) => !scene.spaceId || !!spaces.get(scene.spaceId)))
       for (const id of scene.actionIds) {
         const action = actions.get(id)
-        if (action && isFit(action)) yield { scene, action }
+        if (action && hasValidRule(action)) yield { scene, action }
       }
   }
 
-  /** Whatever is wrong with one task, the others are done. */
-  function alone({ id }: SceneAction, deed: () => void) {
+  /** Runs `work` for one task. An error is logged, so that the other tasks still run. */
+  function runWithErrorLog({ id }: SceneAction, work: () => void) {
     try {
-      deed()
+      work()
     } catch (error) {
       console.error(`Scene action ${id} cannot be carried out:`, (error as Error).message)
     }
   }
 
-  function tick() {
-    const now = Date.now() + ahead
-    const minutes = minutesToLookAt(now)
-    const todo: { action: SceneAction; time: number; deed: (action: SceneAction) => void }[] = []
-    for (const { scene, action } of activeTasks())
-      alone(action, () => {
-        const plan = (time: number, deed: (action: SceneAction) => void) => todo.push({ action, time, deed })
+  function checkScenes() {
+    const now = Date.now() + clockOffset
+    const minutes = getMinutesToCheck(now)
+    const dueTasks: { action: SceneAction; time: number; deed: (action: SceneAction) => void }[] = []
+    for (const { scene, action } of getActiveTasks())
+      runWithErrorLog(action, () => {
+        const addDueTask = (time: number, deed: (action: SceneAction) => void) => dueTasks.push({ action, time, deed })
         const { type, timer } = action.sceneRule.trigger!
         const times = type === 'timer' ? minutes.filter((time) => isDue(timer!, time)) : []
-        const late = now - (GRACE + UNTIL_SURE + 1) * MINUTE
-        if (action.owed) plan(action.owed.since, (one) => makeUp(scene, one))
-        if (times.length) plan(times[0]!.getTime(), (one) => goOff(scene, one, times, late))
-        if (type === 'device' && watch(scene, action)) plan(now, (one) => run(scene, one, now))
+        const tooLate = now - (MAX_DELAY_MINUTES + CLOCK_CONFIRMATION_MINUTES + 1) * MINUTE
+        if (action.owed) addDueTask(action.owed.since, (currentAction) => runOwedCommands(scene, currentAction))
+        if (times.length)
+          addDueTask(times[0]!.getTime(), (currentAction) => runTimerTask(scene, currentAction, times, tooLate))
+        if (type === 'device' && checkTrigger(scene, action))
+          addDueTask(now, (currentAction) => runTask(scene, currentAction, now))
       })
-    // The earliest first: a light that should have gone on and off ends up off.
-    for (const { action, deed } of todo.sort((one, other) => one.time - other.time))
-      alone(action, () => deed(actions.get(action.id)!))
+    // Runs the earliest task first. A light that should have gone on and off again is then off.
+    for (const { action, deed } of dueTasks.sort((a, b) => a.time - b.time))
+      runWithErrorLog(action, () => deed(actions.get(action.id)!))
   }
 
-  every(TICK, backend, tick)
-  bus.on('control-clock', (at) => {
-    ahead = at - Date.now()
-    looked.add({ id: 'timers', minute: Math.floor(at / MINUTE) - 1 })
-    tick()
+  runPeriodically(CHECK_INTERVAL_MS, backend, checkScenes)
+  bus.on('control-clock', (time) => {
+    clockOffset = time - Date.now()
+    timerProgress.add({ id: 'timers', minute: Math.floor(time / MINUTE) - 1 })
+    checkScenes()
   })
-  bus.on('control-device', tick)
-  bus.on('reset', () => (ahead = 0))
+  bus.on('control-device', checkScenes)
+  bus.on('reset', () => (clockOffset = 0))
 }

@@ -4,51 +4,51 @@ import type { SceneRule } from '../../app/data/devices/scene-rule'
 import { BINDING } from '../../app/data/general/codes'
 import { SCENE, SCENE_ACTION } from '../../app/services/endpoints/devices'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, GONE, TOO_LONG } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, paginate, refuse, GONE, TOO_LONG_MESSAGE } from '../core/area'
 import type { Store } from '../core/store'
 import { DEVICES, createSpaceAccess, type Space } from '../spaces/space-access'
-import { notify } from '../users/notices'
+import { addNotice } from '../users/notices'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
-import { conditionOf, deviceIdOf, isReadable, ordersOf } from './scene-rules'
-import { runScenes } from './scene-runner'
+import { getCondition, getSelectedDeviceId, isValidRule, getCommands } from './scene-rules'
+import { startSceneRunner } from './scene-runner'
 import { SYSTEM_SCENES } from './scene-samples'
 
-/** One for each new scene in turn. */
-const COLOURS = ['#f97316', '#3b82f6', '#ef4444', '#8b5cf6', '#f59e0b', '#06b6d4', '#10b981', '#ec4899']
+/** New scenes get one colour after the other. */
+const SCENE_COLOURS = ['#f97316', '#3b82f6', '#ef4444', '#8b5cf6', '#f59e0b', '#06b6d4', '#10b981', '#ec4899']
 
-/** Of one user's scenes, and of the tasks in all of them: each is looked at every second. */
-const MOST = { scenes: 100, tasks: 200 }
-/** Those of the app take two thousand characters. */
-const LONGEST_RULE = 20_000
+/** Maximum number of scenes for a user, and of tasks in all of them together. All tasks are checked every second. */
+const MAX_COUNTS = { scenes: 100, tasks: 200 }
+/** Number of characters. Rules that the app creates have about 2,000. */
+const MAX_RULE_LENGTH = 20_000
 
-/** A task that looks at its condition as if for the first time. */
-const AFRESH: Partial<SceneAction> = { isMet: undefined, isNear: undefined, owed: undefined }
+/** Changes that make a task check its condition as if for the first time. */
+const INITIAL_STATE: Partial<SceneAction> = { isMet: undefined, isNear: undefined, owed: undefined }
 
-/** Its space has been deleted: what a scene did for the animals does not end without a word. */
+/** Disables the scenes of a deleted space. Their owners get a notice, so that they can feed the animals by hand. */
 export function endScenesIn(store: Store, { id }: Space) {
   const scenes = store.open(SCENES)
-  for (const scene of scenes.where('spaceId', id).filter((one) => one.enabled && one.actionIds.length)) {
+  for (const scene of scenes.where('spaceId', id).filter((scene) => scene.enabled && scene.actionIds.length)) {
     scenes.update(scene.id, { enabled: 0 })
-    const tasks = scene.actionIds.flatMap((one) => store.open(SCENE_ACTIONS).get(one)?.actionName ?? [])
-    const ended = tasks.slice(0, 3).join('、') + (tasks.length > 3 ? '等' : '')
-    const advice = `空间已删除，${ended}请先手动进行，再到新空间重新添加`
-    notify(store, scene.owner, `智能场景“${scene.name}”已停止`, advice)
+    const tasks = scene.actionIds.flatMap((actionId) => store.open(SCENE_ACTIONS).get(actionId)?.actionName ?? [])
+    const taskNames = tasks.slice(0, 3).join('、') + (tasks.length > 3 ? '等' : '')
+    const advice = `空间已删除，${taskNames}请先手动进行，再到新空间重新添加`
+    addNotice(store, scene.owner, `智能场景“${scene.name}”已停止`, advice)
   }
 }
 
-/** Smart scenes: what they are made of. `scene-runner.ts` has them happen. */
-export const scenes: Area = (backend) => {
+/** Routes for scenes and their tasks. `scene-runner.ts` runs them. */
+export const scenes: RouteModule = (backend) => {
   const { api, store } = backend
-  const all = store.open(SCENES)
+  const table = store.open(SCENES)
   const actions = store.open(SCENE_ACTIONS)
   const devices = store.open(DEVICES)
   const access = createSpaceAccess(store)
-  runScenes(backend)
+  startSceneRunner(backend)
 
-  function recordOf({ owner, actionIds: _, ...scene }: Scene): SceneRecord & { creator: number } {
+  function toSceneRecord({ owner, actionIds: _, ...scene }: Scene): SceneRecord & { creator: number } {
     return { ...scene, isSystem: false, creator: owner }
   }
-  function actionRecordOf({
+  function toActionRecord({
     owner,
     sceneRule,
     isMet: _,
@@ -60,20 +60,20 @@ export const scenes: Area = (backend) => {
     return { ...action, config: JSON.stringify(sceneRule), creator: owner }
   }
 
-  function ownScene(userId: number, id: string) {
-    const scene = all.get(id)
+  function requireOwnScene(userId: number, id: string) {
+    const scene = table.get(id)
     return scene?.owner === userId ? scene : refuse(GONE, '场景不存在或已被删除')
   }
-  function ownAction(userId: number, id: string) {
+  function requireOwnAction(userId: number, id: string) {
     const action = actions.get(id)
     return action?.owner === userId ? action : refuse(GONE, '任务不存在或已被删除')
   }
 
-  /** One may be missing after damage to the disk. */
-  const tasksIn = (ids: number[]) => ids.flatMap((id) => actions.get(id) ?? [])
+  /** Returns the tasks with these ids. One may be missing after the disk was damaged. */
+  const getActions = (ids: number[]) => ids.flatMap((id) => actions.get(id) ?? [])
 
-  /** What a call says of a scene; what it leaves out stays. */
-  function changesIn(userId: number, input: Input): Partial<Scene> {
+  /** Reads the changes of a scene from a request. Fields that are missing there don't change. */
+  function readSceneChanges(userId: number, input: Input): Partial<Scene> {
     const changes: Partial<Scene> = { updateTime: Date.now() }
     for (const field of ['name', 'icon', 'remark'] as const) if (input.has(field)) changes[field] = input.text(field)
     if (changes.name === '') refuse(NOT_POSSIBLE, '场景名称不能为空')
@@ -83,47 +83,53 @@ export const scenes: Area = (backend) => {
     return changes
   }
 
-  function taskIn(userId: number, input: Input) {
+  function readAction(userId: number, input: Input) {
     const actionName = input.text('actionName') || refuse(NOT_POSSIBLE, '任务名称不能为空')
-    const sceneRule = input.all.sceneRule as SceneRule
+    const sceneRule = input.fields.sceneRule as SceneRule
     if (!sceneRule?.trigger) refuse(NOT_POSSIBLE, '任务缺少触发条件')
-    if (JSON.stringify(sceneRule).length > LONGEST_RULE) refuse(NOT_POSSIBLE, TOO_LONG)
-    // It would fail again each second.
-    if (!isReadable(sceneRule)) refuse(NOT_POSSIBLE, '任务内容不正确，请重新添加')
-    const involved = [sceneRule.trigger.device, ...ordersOf(sceneRule)].filter((device) => !!device)
-    for (const device of involved) access.requireOwnDevice(userId, deviceIdOf(device))
+    if (JSON.stringify(sceneRule).length > MAX_RULE_LENGTH) refuse(NOT_POSSIBLE, TOO_LONG_MESSAGE)
+    // The rule would cause an error every second.
+    if (!isValidRule(sceneRule)) refuse(NOT_POSSIBLE, '任务内容不正确，请重新添加')
+    const involvedDevices = [sceneRule.trigger.device, ...getCommands(sceneRule)].filter((device) => !!device)
+    for (const device of involvedDevices) access.requireOwnDevice(userId, getSelectedDeviceId(device))
     return { actionName, description: input.text('description'), sceneRule, updateTime: Date.now() }
   }
 
-  /** A scene that is switched on looks at its conditions afresh; one that was on already does nothing again. */
-  function lookAfresh({ enabled, actionIds }: Scene) {
-    if (!enabled) for (const { id } of tasksIn(actionIds)) actions.update(id, AFRESH)
+  /**
+   * Resets the conditions of a scene that is being switched on. A scene that was already on doesn't repeat what it has
+   * done.
+   */
+  function resetConditions({ enabled, actionIds }: Scene) {
+    if (!enabled) for (const { id } of getActions(actionIds)) actions.update(id, INITIAL_STATE)
   }
 
   api.get(SCENE.LIST, ({ user, input }) => {
-    const own = all.where('owner', user.id).filter((one) => input.takes('spaceId', one.spaceId))
+    const ownScenes = table.where('owner', user.id).filter((scene) => input.matches('spaceId', scene.spaceId))
     const space = input.has('spaceId') && access.requireSpace(user.id, input.text('spaceId'))
-    if (!space || space.owner !== user.id) return ok(own.map(recordOf))
-    const inside = access.getVisibleBindings(user.id, space).filter((one) => one.objectType === BINDING.DEVICE)
-    const products = inside.map((one) => devices.get(one.objectId)!.productId)
-    const toStartFrom = SYSTEM_SCENES.filter((one) => products.includes(one.productId))
-    return ok([...own.map(recordOf), ...toStartFrom.map(({ productId: _, tasks: __, ...scene }) => scene)])
+    if (!space || space.owner !== user.id) return ok(ownScenes.map(toSceneRecord))
+    const boundDevices = access
+      .getVisibleBindings(user.id, space)
+      .filter((binding) => binding.objectType === BINDING.DEVICE)
+    const products = boundDevices.map((binding) => devices.get(binding.objectId)!.productId)
+    const systemScenes = SYSTEM_SCENES.filter((systemScene) => products.includes(systemScene.productId))
+    return ok([...ownScenes.map(toSceneRecord), ...systemScenes.map(({ productId: _, tasks: __, ...scene }) => scene)])
   })
 
-  api.get(SCENE.GET, ({ user, input }) => ok(recordOf(ownScene(user.id, input.text('id')))))
+  api.get(SCENE.GET, ({ user, input }) => ok(toSceneRecord(requireOwnScene(user.id, input.text('id')))))
 
   api.post(SCENE.CREATE, ({ user, input }) => {
-    const { name, ...changes } = changesIn(user.id, input)
+    const { name, ...changes } = readSceneChanges(user.id, input)
     if (!name) refuse(NOT_POSSIBLE, '场景名称不能为空')
-    if (all.where('owner', user.id).length >= MOST.scenes) refuse(NOT_POSSIBLE, `最多添加${MOST.scenes}个场景`)
-    const systemScene = SYSTEM_SCENES.find((one) => one.id === changes.systemSceneId)
+    if (table.where('owner', user.id).length >= MAX_COUNTS.scenes)
+      refuse(NOT_POSSIBLE, `最多添加${MAX_COUNTS.scenes}个场景`)
+    const systemScene = SYSTEM_SCENES.find((candidate) => candidate.id === changes.systemSceneId)
     const now = Date.now()
-    const scene = all.add({
+    const scene = table.add({
       owner: user.id,
       spaceId: null,
       systemSceneId: null,
       enabled: 0,
-      color: systemScene?.color ?? COLOURS[all.all().length % COLOURS.length],
+      color: systemScene?.color ?? SCENE_COLOURS[table.all().length % SCENE_COLOURS.length],
       actionIds: [],
       createTime: now,
       updateTime: now,
@@ -134,84 +140,87 @@ export const scenes: Area = (backend) => {
   })
 
   api.put(SCENE.UPDATE, ({ user, input }) => {
-    const scene = ownScene(user.id, input.text('id'))
-    const changes = changesIn(user.id, input)
-    if (changes.enabled) lookAfresh(scene)
-    all.update(scene.id, changes)
+    const scene = requireOwnScene(user.id, input.text('id'))
+    const changes = readSceneChanges(user.id, input)
+    if (changes.enabled) resetConditions(scene)
+    table.update(scene.id, changes)
     return ok(true)
   })
 
-  api.delete(SCENE.DELETE, ({ user, input }) => ok(all.remove(ownScene(user.id, input.text('id')).id)))
+  api.delete(SCENE.DELETE, ({ user, input }) => ok(table.remove(requireOwnScene(user.id, input.text('id')).id)))
 
   api.post(SCENE.ENABLE, ({ user, input }) => {
-    const scene = ownScene(user.id, input.text('sceneId'))
+    const scene = requireOwnScene(user.id, input.text('sceneId'))
     const enabled = input.text('enable') === 'true' ? 1 : 0
-    if (enabled) lookAfresh(scene)
-    all.update(scene.id, { enabled })
+    if (enabled) resetConditions(scene)
+    table.update(scene.id, { enabled })
     return ok(true)
   })
 
   api.get(SCENE.GET_ACTIONS, ({ user, input }) => {
-    const { actionIds } = ownScene(user.id, input.text('sceneId'))
-    return ok(tasksIn(actionIds).map(actionRecordOf))
+    const { actionIds } = requireOwnScene(user.id, input.text('sceneId'))
+    return ok(getActions(actionIds).map(toActionRecord))
   })
 
   api.post(SCENE.BIND_ACTION, ({ user, input }) => {
-    const { id, actionIds } = ownScene(user.id, input.text('sceneId'))
-    const action = ownAction(user.id, input.text('actionId'))
-    const others = actionIds.filter((one) => one !== action.id)
-    const inOthers = all.where('owner', user.id).flatMap((one) => (one.id === id ? [] : one.actionIds))
-    if (others.length + inOthers.length >= MOST.tasks) refuse(NOT_POSSIBLE, `所有场景最多共有${MOST.tasks}个任务`)
-    all.update(id, { actionIds: [...others, action.id], updateTime: Date.now() })
+    const { id, actionIds } = requireOwnScene(user.id, input.text('sceneId'))
+    const action = requireOwnAction(user.id, input.text('actionId'))
+    const otherActionIds = actionIds.filter((actionId) => actionId !== action.id)
+    const actionIdsInOtherScenes = table
+      .where('owner', user.id)
+      .flatMap((scene) => (scene.id === id ? [] : scene.actionIds))
+    if (otherActionIds.length + actionIdsInOtherScenes.length >= MAX_COUNTS.tasks)
+      refuse(NOT_POSSIBLE, `所有场景最多共有${MAX_COUNTS.tasks}个任务`)
+    table.update(id, { actionIds: [...otherActionIds, action.id], updateTime: Date.now() })
     return ok(true)
   })
 
   api.post(SCENE.REMOVE_ACTION, ({ user, input }) => {
-    const { id, actionIds } = ownScene(user.id, input.text('sceneId'))
-    const action = ownAction(user.id, input.text('actionId'))
-    const others = actionIds.filter((one) => one !== action.id)
-    if (actionIds.length && !others.length) refuse(NOT_POSSIBLE, '至少保留一个任务')
-    all.update(id, { actionIds: others, updateTime: Date.now() })
+    const { id, actionIds } = requireOwnScene(user.id, input.text('sceneId'))
+    const action = requireOwnAction(user.id, input.text('actionId'))
+    const otherActionIds = actionIds.filter((actionId) => actionId !== action.id)
+    if (actionIds.length && !otherActionIds.length) refuse(NOT_POSSIBLE, '至少保留一个任务')
+    table.update(id, { actionIds: otherActionIds, updateTime: Date.now() })
     return ok(true)
   })
 
   api.get(PET_SPACE.GET_SCENE_TEMPLATE_TASK, ({ input }) =>
-    ok(SYSTEM_SCENES.find((one) => input.takes('sceneTemplateId', one.id))?.tasks ?? []),
+    ok(SYSTEM_SCENES.find((scene) => input.matches('sceneTemplateId', scene.id))?.tasks ?? []),
   )
 
-  // ---- Tasks by themselves ---------------------------------------------------------------------------------------
+  // ---- Tasks without their scene ---------------------------------------------------------------------------------
 
   api.get(SCENE_ACTION.PAGE, ({ user, input }) => {
-    const ids = input.has('smartSceneId') ? ownScene(user.id, input.text('smartSceneId')).actionIds : null
+    const ids = input.has('smartSceneId') ? requireOwnScene(user.id, input.text('smartSceneId')).actionIds : null
     const found = actions
       .where('owner', user.id)
       .filter(({ id, actionName }) => (!ids || ids.includes(id)) && actionName.includes(input.text('actionName')))
-    const { list, total } = pageOf(found, input)
-    return ok({ list: list.map(actionRecordOf), total })
+    const { list, total } = paginate(found, input)
+    return ok({ list: list.map(toActionRecord), total })
   })
 
   api.get(SCENE_ACTION.GET, ({ user, input }) => {
-    const action = ownAction(user.id, input.text('id'))
-    return ok({ ...actionRecordOf(action), sceneRule: action.sceneRule })
+    const action = requireOwnAction(user.id, input.text('id'))
+    return ok({ ...toActionRecord(action), sceneRule: action.sceneRule })
   })
 
   api.post(SCENE_ACTION.CREATE, ({ user, input }) =>
-    ok(actions.add({ ...taskIn(user.id, input), owner: user.id, createTime: Date.now() }).id),
+    ok(actions.add({ ...readAction(user.id, input), owner: user.id, createTime: Date.now() }).id),
   )
 
   api.put(SCENE_ACTION.UPDATE, ({ user, input }) => {
-    const { id, sceneRule } = ownAction(user.id, input.text('id'))
-    const task = taskIn(user.id, input)
-    // Only another condition is looked at afresh: what was done for this one is not done again.
-    const isSameCondition = isDeepStrictEqual(conditionOf(task.sceneRule), conditionOf(sceneRule))
-    actions.update(id, isSameCondition ? task : { ...task, ...AFRESH })
+    const { id, sceneRule } = requireOwnAction(user.id, input.text('id'))
+    const task = readAction(user.id, input)
+    // Resets the state only if the condition has changed. Otherwise the task would repeat what it has already done.
+    const isSameCondition = isDeepStrictEqual(getCondition(task.sceneRule), getCondition(sceneRule))
+    actions.update(id, isSameCondition ? task : { ...task, ...INITIAL_STATE })
     return ok(true)
   })
 
   api.delete(SCENE_ACTION.DELETE, ({ user, input }) => {
-    const { id } = ownAction(user.id, input.text('id'))
-    for (const scene of all.where('owner', user.id).filter((one) => one.actionIds.includes(id))) {
-      all.update(scene.id, { actionIds: scene.actionIds.filter((one) => one !== id) })
+    const { id } = requireOwnAction(user.id, input.text('id'))
+    for (const scene of table.where('owner', user.id).filter((scene) => scene.actionIds.includes(id))) {
+      table.update(scene.id, { actionIds: scene.actionIds.filter((actionId) => actionId !== id) })
     }
     return ok(actions.remove(id))
   })

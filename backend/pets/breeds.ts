@@ -1,10 +1,10 @@
 import { CATEGORY } from '../../app/data/general/codes'
 
 /**
- * How the breeds of each category are called, one a line: name | pinyin | English name | other names, if it has any.
- * What else is known of them stands in their guides. A breed's id comes from its place here, so new ones go to the end.
+ * The names of all breeds by category, with one breed in each line: name | pinyin | English name | other names. Other
+ * facts are in the guides. Add new breeds at the end, because the id of a breed depends on its position.
  */
-const NAMES: Record<number, string> = {
+const BREED_NAMES: Record<number, string> = {
   [CATEGORY.FISH]: `
 神仙鱼 | shen xian yu | Angelfish | 燕鱼
 孔雀鱼 | kong que yu | Guppy | 彩虹鱼
@@ -284,22 +284,26 @@ const NAMES: Record<number, string> = {
 `,
 }
 
-/** More breeds than a category's number has room for get longer ids. */
-const idOf = (category: number, place: number) => (place < 100 ? category * 100 : category * 10_000) + place
+/**
+ * A breed after the 99th of its category gets a longer id, so that it can't be in the number range of the next
+ * category.
+ */
+const buildBreedId = (category: number, position: number) =>
+  (position < 100 ? category * 100 : category * 10_000) + position
 
-export const BREEDS = Object.entries(NAMES).flatMap(([key, lines]) =>
+export const BREEDS = Object.entries(BREED_NAMES).flatMap(([key, lines]) =>
   lines
     .trim()
     .split('\n')
     .map((line, index) => {
       const category = Number(key)
       const [name, pinyin, enName, alias] = line.split(' | ') as [string, string, string, string?]
-      return { id: idOf(category, index + 1), category, name, pinyin, enName, alias }
+      return { id: buildBreedId(category, index + 1), category, name, pinyin, enName, alias }
     }),
 )
 
-/** Where a breed's portrait lies, by its English name. */
+/** Returns the path of a breed's portrait. */
 export const portraitOf = (enName: string) => `sample/breed/${enName.toLowerCase().replace(/[^a-z]+/g, '-')}.png`
 
-/** Where the wide picture above its guide lies: the portrait in the home of its kind. */
+/** Returns the path of the wide picture above a breed's guide. It shows the breed in a typical home. */
 export const guideCoverOf = (enName: string) => portraitOf(enName).replace(/breed(.*)png$/, 'guide$1jpg')

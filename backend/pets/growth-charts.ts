@@ -1,94 +1,97 @@
 import type { GrowthChartOption } from '../../app/data/pets/growth'
 import type { KeptRecord } from './growth'
-import { daysOf } from '../core/periods'
+import { getDaysOfPeriod } from '../core/periods'
 
 const COLOURS = ['#51b459', '#f59e0b', '#3b82f6', '#a855f7', '#ec4899']
 
-/** Of charts: forms ask for a tenth of them. */
-const MOST = 100
+/** Maximum number of charts in a reply. The forms of the app create about ten. */
+const MAX_CHARTS = 100
 
-/** Taken again and again of the same thing, these do not add up. */
-const MEASURES = ['weight', 'length']
+/** Metrics for which a chart shows the average of a period. Others are added up. */
+const AVERAGED_METRICS = ['weight', 'length']
 
-interface Value {
+interface ChartValue {
   code: string
   name: string
   unit: string
-  /** The kind of record that it stands in. */
-  type: string
-  place: number
+  /** Name of the growth record type that contains the value. */
+  typeName: string
+  index: number
   value: number
 }
 
-/** Where a moment stands on the chart of its period, and how many places there are; null when it lies outside. */
-function placesOf(kind: string, date: string) {
-  if (kind === 'year') {
+/**
+ * Returns the number of points on a chart of the period that contains `date`, and a function that returns the point for
+ * a time. It returns -1 for times outside the period.
+ */
+function getChartAxis(period: string, date: string) {
+  if (period === 'year') {
     const year = date.slice(0, 4)
-    return { count: 12, placeOf: (at: string) => (at.startsWith(year) ? Number(at.slice(5, 7)) - 1 : -1) }
+    return { count: 12, placeOf: (time: string) => (time.startsWith(year) ? Number(time.slice(5, 7)) - 1 : -1) }
   }
-  const days = daysOf(kind, date).map((day) =>
+  const days = getDaysOfPeriod(period, date).map((day) =>
     [day.getFullYear(), day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, '0')).join('-'),
   )
-  // A day goes from 00:00 to 24:00 in steps of four hours.
+  // The chart of a day has a point every four hours, from 00:00 to 24:00.
   if (days.length === 1) {
-    const hourOf = (at: string) => Number(at.slice(11, 13)) + Number(at.slice(14, 16)) / 60
-    return { count: 7, placeOf: (at: string) => (at.startsWith(days[0]!) ? Math.round(hourOf(at) / 4) : -1) }
+    const getHour = (time: string) => Number(time.slice(11, 13)) + Number(time.slice(14, 16)) / 60
+    return { count: 7, placeOf: (time: string) => (time.startsWith(days[0]!) ? Math.round(getHour(time) / 4) : -1) }
   }
-  return { count: days.length, placeOf: (at: string) => days.indexOf(at.slice(0, 10)) }
+  return { count: days.length, placeOf: (time: string) => days.indexOf(time.slice(0, 10)) }
 }
 
-const groupBy = <T>(list: T[], keyOf: (one: T) => string) => {
+const groupBy = <T>(list: T[], getKey: (item: T) => string) => {
   const groups = new Map<string, T[]>()
-  for (const one of list) {
-    const group = groups.get(keyOf(one))
-    if (group) group.push(one)
-    else groups.set(keyOf(one), [one])
+  for (const item of list) {
+    const group = groups.get(getKey(item))
+    if (group) group.push(item)
+    else groups.set(getKey(item), [item])
   }
   return [...groups.values()]
 }
 
-/** One chart for each thing that was measured in the day, week, month or year around a date. */
-export function composeCharts(records: KeptRecord[], kind: string, date: string): GrowthChartOption[] {
-  const { count, placeOf } = placesOf(kind, date)
+/** Creates a chart for each metric that was recorded in the day, week, month or year that contains `date`. */
+export function createCharts(records: KeptRecord[], period: string, date: string): GrowthChartOption[] {
+  const { count, placeOf } = getChartAxis(period, date)
   const values = records.flatMap(({ occurredAt, eventTypeName, metricDataList }) =>
     metricDataList
       .filter(({ dataType }) => dataType === 'NUMBER')
-      .map(({ metricCode, metricName, unit, stringValue }): Value => ({
+      .map(({ metricCode, metricName, unit, stringValue }): ChartValue => ({
         code: metricCode,
         name: metricName,
         unit: unit ?? '',
-        type: eventTypeName,
-        place: placeOf(occurredAt),
+        typeName: eventTypeName,
+        index: placeOf(occurredAt),
         value: Number(stringValue),
       }))
-      .filter(({ place, value }) => place >= 0 && Number.isFinite(value)),
+      .filter(({ index, value }) => index >= 0 && Number.isFinite(value)),
   )
-  const things = groupBy(values, ({ name, unit }) => `${name} ${unit}`)
-    // A single value of a day stands in its record, right below the charts.
-    .filter((measured) => kind !== 'day' || measured.length > 1)
-    // What was measured often tells more.
+  const valuesByMetric = groupBy(values, ({ name, unit }) => `${name} ${unit}`)
+    // A metric with a single value on a day needs no chart, because the page shows the record itself below the charts.
+    .filter((metricValues) => period !== 'day' || metricValues.length > 1)
+    // Charts with more values come first.
     .sort((a, b) => b.length - a.length)
-    .slice(0, MOST)
-  return things.map((measured) => {
-    const { code, name, unit } = measured[0]!
-    const isMeasure = MEASURES.includes(code)
+    .slice(0, MAX_CHARTS)
+  return valuesByMetric.map((metricValues) => {
+    const { code, name, unit } = metricValues[0]!
+    const isMeasure = AVERAGED_METRICS.includes(code)
     return {
       title: { text: name },
       ...(isMeasure && { isMeasure }),
-      series: groupBy(measured, ({ type }) => type).map((drawn, index) => {
-        const places = Array.from({ length: count }, (_, place) =>
-          drawn.filter((one) => one.place === place).map(({ value }) => value),
+      series: groupBy(metricValues, ({ typeName }) => typeName).map((lineValues, index) => {
+        const valuesByPoint = Array.from({ length: count }, (_, index) =>
+          lineValues.filter((value) => value.index === index).map(({ value }) => value),
         )
         return {
           type: 'line',
-          name: drawn[0]!.type,
+          name: lineValues[0]!.typeName,
           unit,
           lineStyle: { color: COLOURS[index % COLOURS.length] },
-          data: places.map((here) => {
-            const sum = here.reduce((total, value) => total + value, 0)
-            return here.length ? Number((isMeasure ? sum / here.length : sum).toFixed(2)) : null
+          data: valuesByPoint.map((pointValues) => {
+            const sum = pointValues.reduce((total, value) => total + value, 0)
+            return pointValues.length ? Number((isMeasure ? sum / pointValues.length : sum).toFixed(2)) : null
           }),
-          counts: places.map((here) => here.length),
+          counts: valuesByPoint.map((pointValues) => pointValues.length),
         }
       }),
     }

@@ -2,123 +2,139 @@ import { CATEGORY } from '../../app/data/general/codes'
 import type { GrowthMetricDef } from '../../app/data/pets/growth-fields'
 import type { BehaviorType, SentMetricValue } from '../../app/data/pets/growth'
 
-/** A kind of record, and the pet categories that have it. */
+/** A type of growth record, such as weight, with the pet categories that can have it. */
 interface GrowthType extends BehaviorType {
   metrics: GrowthMetricDef[]
   categories: number[]
 }
 
 const { FISH, SHRIMPS, TURTLES, LIZARDS, CATS, DOGS, RABBITS, HAMSTERS, BIRDS } = CATEGORY
-const WATER = [FISH, SHRIMPS]
+const WATER_ANIMALS = [FISH, SHRIMPS]
 const REPTILES = [TURTLES, LIZARDS]
-const FURRY = [CATS, DOGS, RABBITS, HAMSTERS]
-const ANIMALS: number[] = [...WATER, ...REPTILES, ...FURRY, BIRDS]
+const FURRY_ANIMALS = [CATS, DOGS, RABBITS, HAMSTERS]
+const ANIMALS: number[] = [...WATER_ANIMALS, ...REPTILES, ...FURRY_ANIMALS, BIRDS]
 const PLANTS = Object.values(CATEGORY).filter((id) => !ANIMALS.includes(id))
-/** They weigh so little that they are weighed in grams. */
-const LIGHT: number[] = [...WATER, ...REPTILES, HAMSTERS, BIRDS]
+/** Animals that are weighed in grams. */
+const LIGHT_ANIMALS: number[] = [...WATER_ANIMALS, ...REPTILES, HAMSTERS, BIRDS]
 
 type Rule = Record<string, unknown>
 type Metric = Omit<GrowthMetricDef, 'metricCode' | 'sortOrder'>
 
-const metric = (metricName: string, dataType: string, rule: Rule = {}, more: Partial<Metric> = {}): Metric => ({
+const createMetric = (
+  metricName: string,
+  dataType: string,
+  rule: Rule = {},
+  otherFields: Partial<Metric> = {},
+): Metric => ({
   metricName,
   dataType,
   validationRule: JSON.stringify(rule),
-  ...more,
+  ...otherFields,
 })
-const number = (name: string, unit: string, max: number, more?: Partial<Metric>) =>
-  metric(name, 'NUMBER', { max }, { unit, ...more })
-const must = { isRequired: 1 } as const
+const createNumberMetric = (name: string, unit: string, max: number, otherFields?: Partial<Metric>) =>
+  createMetric(name, 'NUMBER', { max }, { unit, ...otherFields })
+const REQUIRED = { isRequired: 1 } as const
 
-const EATEN_UP = '全部吃完'
+const ALL_EATEN = '全部吃完'
 
-const type = (code: string, name: string, categories: number[], metrics: Record<string, Metric>): GrowthType => ({
+const createGrowthType = (
+  code: string,
+  name: string,
+  categories: number[],
+  metrics: Record<string, Metric>,
+): GrowthType => ({
   code,
   name,
   icon: `/static/sample/growth/${code}.png`,
   categories,
-  metrics: Object.entries(metrics).map(([metricCode, one], place) => ({
-    ...one,
+  metrics: Object.entries(metrics).map(([metricCode, definition], index) => ({
+    ...definition,
     metricCode,
-    sortOrder: place + 1,
+    sortOrder: index + 1,
   })),
 })
 
 const GROWTH_TYPES: GrowthType[] = [
-  type('weight', '体重', [CATS, DOGS, RABBITS], { weight: number('体重', 'kg', 200, must) }),
-  type('weight', '体重', LIGHT, { weight: number('体重', 'g', 99_999, must) }),
-  type('food', '饮食', ANIMALS, {
-    food: metric(
+  createGrowthType('weight', '体重', [CATS, DOGS, RABBITS], {
+    weight: createNumberMetric('体重', 'kg', 200, REQUIRED),
+  }),
+  createGrowthType('weight', '体重', LIGHT_ANIMALS, { weight: createNumberMetric('体重', 'g', 99_999, REQUIRED) }),
+  createGrowthType('food', '饮食', ANIMALS, {
+    food: createMetric(
       '食物',
       'JSON',
       { options: ['主粮', '罐头', '冻干', '鲜肉', '蔬果', '活饵', '其他'] },
       { isRequired: true },
     ),
-    amount: number('分量', 'g', 5000),
-    finished: metric('吃得怎样', 'JSON', { options: [EATEN_UP, '剩了一些', '几乎没吃'] }),
+    amount: createNumberMetric('分量', 'g', 5000),
+    finished: createMetric('吃得怎样', 'JSON', { options: [ALL_EATEN, '剩了一些', '几乎没吃'] }),
   }),
-  type('play', '玩耍', [...FURRY, BIRDS], {
-    minutes: number('活动时长', '分钟', 600, must),
-    toy: metric('玩具', 'JSON', { options: ['毛线球', '逗猫棒', '飞盘', '其他'] }),
+  createGrowthType('play', '玩耍', [...FURRY_ANIMALS, BIRDS], {
+    minutes: createNumberMetric('活动时长', '分钟', 600, REQUIRED),
+    toy: createMetric('玩具', 'JSON', { options: ['毛线球', '逗猫棒', '飞盘', '其他'] }),
   }),
-  type('outdoor', '外出', [CATS, DOGS], {
-    minutes: number('活动时长', '分钟', 600, must),
-    distance: number('路程', 'km', 50),
-    left: metric('出门时间', 'TIME'),
+  createGrowthType('outdoor', '外出', [CATS, DOGS], {
+    minutes: createNumberMetric('活动时长', '分钟', 600, REQUIRED),
+    distance: createNumberMetric('路程', 'km', 50),
+    left: createMetric('出门时间', 'TIME'),
   }),
-  type('rest', '睡眠', FURRY, {
-    hours: number('睡眠时长', '小时', 24, must),
-    place: metric('睡在哪里', 'STRING', { maxLength: 20 }),
+  createGrowthType('rest', '睡眠', FURRY_ANIMALS, {
+    hours: createNumberMetric('睡眠时长', '小时', 24, REQUIRED),
+    place: createMetric('睡在哪里', 'STRING', { maxLength: 20 }),
   }),
-  type('bath', '洗护', [CATS, DOGS], {
-    care: metric(
+  createGrowthType('bath', '洗护', [CATS, DOGS], {
+    care: createMetric(
       '项目',
       'GROUP',
       { multi: true, options: ['洗澡', '梳毛', '剪指甲', '清耳朵', '刷牙', '其他'] },
       { isRequired: '1' },
     ),
   }),
-  type('doctor', '看医生', ANIMALS, {
-    reason: metric('原因', 'STRING', { maxLength: 50, required: true }),
-    advice: metric('医嘱', 'STRING', { maxLength: 200 }),
-    cost: number('花费', '元', 99999),
-    next: metric('下次复诊', 'DATETIME'),
+  createGrowthType('doctor', '看医生', ANIMALS, {
+    reason: createMetric('原因', 'STRING', { maxLength: 50, required: true }),
+    advice: createMetric('医嘱', 'STRING', { maxLength: 200 }),
+    cost: createNumberMetric('花费', '元', 99999),
+    next: createMetric('下次复诊', 'DATETIME'),
   }),
-  type('vaccine', '疫苗驱虫', [CATS, DOGS, RABBITS], {
-    kind: metric('项目', 'GROUP', { multi: true, options: ['疫苗', '体内驱虫', '体外驱虫', '其他'] }, must),
-    next: metric('下次日期', 'DATE'),
+  createGrowthType('vaccine', '疫苗驱虫', [CATS, DOGS, RABBITS], {
+    kind: createMetric('项目', 'GROUP', { multi: true, options: ['疫苗', '体内驱虫', '体外驱虫', '其他'] }, REQUIRED),
+    next: createMetric('下次日期', 'DATE'),
   }),
-  type('shed', '蜕皮', REPTILES, {
-    whole: metric('蜕得完整', 'BOOLEAN', {}, must),
-    days: number('用了几天', '天', 60),
+  createGrowthType('shed', '蜕皮', REPTILES, {
+    whole: createMetric('蜕得完整', 'BOOLEAN', {}, REQUIRED),
+    days: createNumberMetric('用了几天', '天', 60),
   }),
-  type('egg', '产蛋', [...REPTILES, BIRDS], { count: number('数量', '枚', 200, must) }),
-  type('size', '体长', [...WATER, ...REPTILES], { length: number('长度', 'cm', 999, must) }),
-  type('size', '株高', PLANTS, { length: number('高度', 'cm', 999, must) }),
-  type('water', '换水', WATER, { share: number('换水量', '%', 100, must) }),
-  type('leaf', '新芽', PLANTS, { count: number('数量', '片', 200, must) }),
-  type('moment', '美好瞬间', [...ANIMALS, ...PLANTS], { words: metric('想说的话', 'STRING', {}, must) }),
+  createGrowthType('egg', '产蛋', [...REPTILES, BIRDS], { count: createNumberMetric('数量', '枚', 200, REQUIRED) }),
+  createGrowthType('size', '体长', [...WATER_ANIMALS, ...REPTILES], {
+    length: createNumberMetric('长度', 'cm', 999, REQUIRED),
+  }),
+  createGrowthType('size', '株高', PLANTS, { length: createNumberMetric('高度', 'cm', 999, REQUIRED) }),
+  createGrowthType('water', '换水', WATER_ANIMALS, { share: createNumberMetric('换水量', '%', 100, REQUIRED) }),
+  createGrowthType('leaf', '新芽', PLANTS, { count: createNumberMetric('数量', '片', 200, REQUIRED) }),
+  createGrowthType('moment', '美好瞬间', [...ANIMALS, ...PLANTS], {
+    words: createMetric('想说的话', 'STRING', {}, REQUIRED),
+  }),
 ]
 
-/** As the category has it, if it does. */
-export const growthTypeOf = (code: string, category?: number) => {
-  const found = GROWTH_TYPES.filter((one) => one.code === code)
-  return found.find(({ categories }) => categories.includes(category!)) ?? found[0]
+/** Returns a type as it is defined for the category, or for the first category that has it. */
+export const findGrowthType = (code: string, category?: number) => {
+  const matchingTypes = GROWTH_TYPES.filter((type) => type.code === code)
+  return matchingTypes.find(({ categories }) => categories.includes(category!)) ?? matchingTypes[0]
 }
 
-/** What a category can record; without one, each kind once. */
-export const growthTypesFor = (category?: number) =>
-  GROWTH_TYPES.filter((one) => (category ? one.categories.includes(category) : one === growthTypeOf(one.code)))
+/** Returns the types that a category can have. Without a category, returns each type once. */
+export const getGrowthTypes = (category?: number) =>
+  GROWTH_TYPES.filter((type) => (category ? type.categories.includes(category) : type === findGrowthType(type.code)))
 
 /**
- * Early records, and phones that still know the early forms, have kilograms of light animals too, and of a meal only
- * whether all of it was eaten.
+ * Converts values from early versions of the app. They sent the weight of light animals in kilograms, and asked only
+ * whether a pet had finished its meal.
  */
-export const inTodaysForm = (values: SentMetricValue[], category: unknown): SentMetricValue[] =>
+export const convertOldMetricValues = (values: SentMetricValue[], category: unknown): SentMetricValue[] =>
   values.map((value) => {
     const { metricCode, unit, stringValue } = value
     if (metricCode === 'finished' && String(stringValue) === 'true')
-      return { ...value, metricName: '吃得怎样', dataType: 'JSON', stringValue: EATEN_UP }
-    if (metricCode !== 'weight' || unit !== 'kg' || !LIGHT.includes(Number(category))) return value
+      return { ...value, metricName: '吃得怎样', dataType: 'JSON', stringValue: ALL_EATEN }
+    if (metricCode !== 'weight' || unit !== 'kg' || !LIGHT_ANIMALS.includes(Number(category))) return value
     return { ...value, unit: 'g', stringValue: `${Number((Number(stringValue) * 1000).toFixed(2))}` }
   })

@@ -1,97 +1,115 @@
 import type { GrowthRecord, SentGrowthRecord, SentMetricValue } from '../../app/data/pets/growth'
 import { PET } from '../../app/services/endpoints/pets'
-import { fileOf, recordAlbumsOf } from './albums'
-import { type Area, type Input, NOT_POSSIBLE, ok, pageOf, refuse, route, GONE } from '../core/area'
-import { posterOf } from '../core/film-posters'
-import { composeCharts } from './growth-charts'
-import { growthTypeOf, growthTypesFor, inTodaysForm } from './growth-types'
+import { getUrlPath, createGrowthAlbums } from './albums'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, paginate, refuse, toRoutePath, GONE } from '../core/area'
+import { buildPosterPath } from '../core/film-posters'
+import { createCharts } from './growth-charts'
+import { findGrowthType, getGrowthTypes, convertOldMetricValues } from './growth-types'
 import { createSpaceAccess, PETS, type Pet } from '../spaces/space-access'
-import { sampleRecords } from './sample-moments'
+import { createSampleRecords } from './sample-moments'
 import { defineTable } from '../core/store'
 
 export interface KeptRecord extends Omit<SentGrowthRecord, 'id' | 'petId' | 'photoUrlsBefore' | 'videoUrlsBefore'> {
   id: number
   petId: number
   createTime: number
-  /** Still pictures of the films, where they are not made from them. */
+  /**
+   * URLs of still pictures for the videos. Without them, the app uses the pictures that the backend creates from the
+   * videos.
+   */
   posterUrls?: string[]
-  /** Written by an early version of the app: told as that one wrote it. */
+  /**
+   * True if an early version of the app has created the record. Replies then contain its photos and videos as JSON
+   * text, as in that version.
+   */
   isEarly?: boolean
 }
 
-export const RECORDS = defineTable<KeptRecord>('growth-records', sampleRecords)
+export const RECORDS = defineTable<KeptRecord>('growth-records', createSampleRecords)
 
-const MOMENT = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
-const MOST_PHOTOS = 9
+const DATE_TIME_PATTERN = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
+const MAX_FILES = 9
 
-function recordOf({ createTime, isEarly, ...record }: KeptRecord): GrowthRecord {
-  const { photoUrls, videoUrls, posterUrls = videoUrls.map(posterOf) } = record
-  const told = { ...record, posterUrls, createTime, eventTypeIcon: growthTypeOf(record.eventTypeCode)?.icon ?? '' }
-  if (!isEarly) return told
-  return { ...told, photoUrls: JSON.stringify(photoUrls), videoUrls: JSON.stringify(videoUrls) }
+function toGrowthRecord({ createTime, isEarly, ...record }: KeptRecord): GrowthRecord {
+  const { photoUrls, videoUrls, posterUrls = videoUrls.map(buildPosterPath) } = record
+  const growthRecord = {
+    ...record,
+    posterUrls,
+    createTime,
+    eventTypeIcon: findGrowthType(record.eventTypeCode)?.icon ?? '',
+  }
+  if (!isEarly) return growthRecord
+  return { ...growthRecord, photoUrls: JSON.stringify(photoUrls), videoUrls: JSON.stringify(videoUrls) }
 }
 
 /**
- * The list of files that a phone sends, with what others have added to the record and without what they have removed
- * since the phone read it. A phone that does not tell what it read replaces the list.
+ * Merges the photos or videos that a phone sends with those that are stored. The phone also sends the list that it had
+ * loaded before. So files that another phone has added or removed since then stay added or removed. Without that list,
+ * the sent files replace the stored ones.
  */
-function filesOf(input: Input, name: 'photoUrls' | 'videoUrls', now: string[] = []): string[] {
-  const sent = input.texts(name)
-  if (!input.has(`${name}Before`)) return sent
-  const isIn = (urls: string[]) => {
-    const files = new Set(urls.map(fileOf))
-    return (url: string) => files.has(fileOf(url))
+function mergeFileUrls(input: Input, name: 'photoUrls' | 'videoUrls', storedUrls: string[] = []): string[] {
+  const sentUrls = input.texts(name)
+  if (!input.has(`${name}Before`)) return sentUrls
+  const createFileCheck = (urls: string[]) => {
+    const paths = new Set(urls.map(getUrlPath))
+    return (url: string) => paths.has(getUrlPath(url))
   }
-  const [isSent, wasKnown, isThere] = [isIn(sent), isIn(input.texts(`${name}Before`)), isIn(now)]
+  const [isSent, wasOnPhone, isStored] = [
+    createFileCheck(sentUrls),
+    createFileCheck(input.texts(`${name}Before`)),
+    createFileCheck(storedUrls),
+  ]
   return [
-    ...sent.filter((url) => isThere(url) || !wasKnown(url)),
-    ...now.filter((url) => !isSent(url) && !wasKnown(url)),
+    ...sentUrls.filter((url) => isStored(url) || !wasOnPhone(url)),
+    ...storedUrls.filter((url) => !isSent(url) && !wasOnPhone(url)),
   ]
 }
 
-/** What happened in a pet's life, and how it grew: for its owner alone. */
-export const growth: Area = ({ api, store, bus }) => {
-  const all = store.open(RECORDS)
+/** Routes for growth records of a pet. Only its owner can use them. */
+export const growth: RouteModule = ({ api, store, bus }) => {
+  const table = store.open(RECORDS)
   const access = createSpaceAccess(store)
-  const albums = recordAlbumsOf(store)
+  const growthAlbums = createGrowthAlbums(store)
 
-  for (const { id, petId, metricDataList } of all.filter((one) => ['weight', 'food'].includes(one.eventTypeCode))) {
-    const values = inTodaysForm(metricDataList, store.open(PETS).get(petId)?.catatoryId)
-    if (values.some((value, place) => value !== metricDataList[place])) all.update(id, { metricDataList: values })
+  for (const { id, petId, metricDataList } of table.filter((record) =>
+    ['weight', 'food'].includes(record.eventTypeCode),
+  )) {
+    const values = convertOldMetricValues(metricDataList, store.open(PETS).get(petId)?.catatoryId)
+    if (values.some((value, index) => value !== metricDataList[index])) table.update(id, { metricDataList: values })
   }
 
-  function ownRecord(userId: number, id: string) {
-    const found = all.get(id) ?? refuse(GONE, '记录不存在或已被删除')
-    access.requireOwnPet(userId, found.petId)
-    return found
+  function requireOwnRecord(userId: number, id: string) {
+    const record = table.get(id) ?? refuse(GONE, '记录不存在或已被删除')
+    access.requireOwnPet(userId, record.petId)
+    return record
   }
 
-  function contentOf(input: Input, pet: Pet, before?: KeptRecord) {
+  function readContent(input: Input, pet: Pet, previousRecord?: KeptRecord) {
     const { code, name } =
-      growthTypeOf(input.text('eventTypeCode'), pet.catatoryId) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
+      findGrowthType(input.text('eventTypeCode'), pet.catatoryId) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
     const occurredAt = input.text('occurredAt')
-    const sent = input.records('metricDataList') as unknown as SentMetricValue[]
-    const metricDataList = inTodaysForm(sent, pet.catatoryId)
-    const photoUrls = filesOf(input, 'photoUrls', before?.photoUrls)
-    if (!MOMENT.test(occurredAt)) refuse(NOT_POSSIBLE, '请选择时间')
+    const sentValues = input.records('metricDataList') as unknown as SentMetricValue[]
+    const metricDataList = convertOldMetricValues(sentValues, pet.catatoryId)
+    const photoUrls = mergeFileUrls(input, 'photoUrls', previousRecord?.photoUrls)
+    if (!DATE_TIME_PATTERN.test(occurredAt)) refuse(NOT_POSSIBLE, '请选择时间')
     if (!metricDataList.length) refuse(NOT_POSSIBLE, '请至少填写一项')
-    if (photoUrls.length > MOST_PHOTOS) refuse(NOT_POSSIBLE, `最多只能上传${MOST_PHOTOS}张图片`)
-    const videoUrls = filesOf(input, 'videoUrls', before?.videoUrls)
-    if (videoUrls.length > MOST_PHOTOS) refuse(NOT_POSSIBLE, `最多只能上传${MOST_PHOTOS}个视频`)
+    if (photoUrls.length > MAX_FILES) refuse(NOT_POSSIBLE, `最多只能上传${MAX_FILES}张图片`)
+    const videoUrls = mergeFileUrls(input, 'videoUrls', previousRecord?.videoUrls)
+    if (videoUrls.length > MAX_FILES) refuse(NOT_POSSIBLE, `最多只能上传${MAX_FILES}个视频`)
     return { eventTypeCode: code, eventTypeName: name, occurredAt, photoUrls, videoUrls, metricDataList }
   }
 
-  /** A pet's records from one moment to another, both included; the latest first. */
-  const between = (petId: number, start: string, end: string) =>
-    all
+  /** Returns the records from one time to another, including both, latest first. */
+  const getRecordsBetween = (petId: number, start: string, end: string) =>
+    table
       .where('petId', petId)
       .filter(({ occurredAt }) => (!start || occurredAt >= start) && (!end || occurredAt <= end))
       .sort((a, b) => Number(a.occurredAt < b.occurredAt) - Number(a.occurredAt > b.occurredAt) || b.id - a.id)
 
   api.post(PET.GROWTH_TYPE, ({ input }) => {
-    const types = growthTypesFor(input.number('petCategoryId'))
+    const types = getGrowthTypes(input.number('petCategoryId'))
     return ok(
-      pageOf(
+      paginate(
         types.map(({ categories: _, ...type }) => type),
         input,
       ),
@@ -100,44 +118,51 @@ export const growth: Area = ({ api, store, bus }) => {
 
   api.post(PET.GROWTH_CREATE, ({ user, input }) => {
     const pet = access.requireOwnPet(user.id, input.text('petId'))
-    const { id, photoUrls } = all.add({ ...contentOf(input, pet), petId: pet.id, createTime: Date.now() })
-    albums.follow(pet.id, id, [], photoUrls)
+    const { id, photoUrls } = table.add({ ...readContent(input, pet), petId: pet.id, createTime: Date.now() })
+    growthAlbums.updateRecordPhotos(pet.id, id, [], photoUrls)
     return ok(id)
   })
 
   api.put(PET.GROWTH_UPDATE, ({ user, input }) => {
-    const before = ownRecord(user.id, input.text('id'))
-    const content = contentOf(input, access.requireOwnPet(user.id, before.petId), before)
-    const keepsFilms = content.videoUrls.join() === before.videoUrls.join()
-    all.update(before.id, { ...content, isEarly: false, ...(!keepsFilms && { posterUrls: undefined }) })
-    albums.follow(before.petId, before.id, before.photoUrls, content.photoUrls)
+    const previousRecord = requireOwnRecord(user.id, input.text('id'))
+    const content = readContent(input, access.requireOwnPet(user.id, previousRecord.petId), previousRecord)
+    const hasSameVideos = content.videoUrls.join() === previousRecord.videoUrls.join()
+    table.update(previousRecord.id, { ...content, isEarly: false, ...(!hasSameVideos && { posterUrls: undefined }) })
+    growthAlbums.updateRecordPhotos(
+      previousRecord.petId,
+      previousRecord.id,
+      previousRecord.photoUrls,
+      content.photoUrls,
+    )
     return ok(true)
   })
 
-  api.get(route(PET.GROWTH_DETAIL), ({ user, input }) => ok(recordOf(ownRecord(user.id, input.text('id')))))
+  api.get(toRoutePath(PET.GROWTH_DETAIL), ({ user, input }) =>
+    ok(toGrowthRecord(requireOwnRecord(user.id, input.text('id')))),
+  )
 
-  api.delete(route(PET.GROWTH_DELETE), ({ user, input }) => {
-    const { id, petId, photoUrls } = ownRecord(user.id, input.text('id'))
-    albums.follow(petId, id, photoUrls, [])
-    all.remove(id)
+  api.delete(toRoutePath(PET.GROWTH_DELETE), ({ user, input }) => {
+    const { id, petId, photoUrls } = requireOwnRecord(user.id, input.text('id'))
+    growthAlbums.updateRecordPhotos(petId, id, photoUrls, [])
+    table.remove(id)
     return ok(true)
   })
 
   api.post(PET.GROWTH_PAGE, ({ user, input }) => {
     const { id } = access.requireOwnPet(user.id, input.text('petId'))
-    const { list, total } = pageOf(between(id, input.text('startTime'), input.text('endTime')), input)
-    return ok({ list: list.map(recordOf), total })
+    const { list, total } = paginate(getRecordsBetween(id, input.text('startTime'), input.text('endTime')), input)
+    return ok({ list: list.map(toGrowthRecord), total })
   })
 
   api.post(PET.GROWTH_GET_CHART, ({ user, input }, reply) => {
     const { id } = access.requireOwnPet(user.id, input.text('petId'))
-    const charts = composeCharts(all.where('petId', id), input.text('type'), input.text('date'))
+    const charts = createCharts(table.where('petId', id), input.text('type'), input.text('date'))
     if (charts.length) return ok(charts)
     reply.code(400)
     return { code: 400, message: '图表信息不存在' }
   })
 
   bus.on('pet-removed', (petId) => {
-    for (const one of all.where('petId', petId)) all.remove(one.id)
+    for (const record of table.where('petId', petId)) table.remove(record.id)
   })
 }

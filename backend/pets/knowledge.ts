@@ -1,19 +1,19 @@
 import { PET } from '../../app/services/endpoints/pets'
-import { type Area, ok, pageOf } from '../core/area'
+import { type RouteModule, ok, paginate } from '../core/area'
 import { guideCoverOf } from './breeds'
-import { varietiesWith, varietyCalled, varietyOf } from './categories'
+import { searchBreeds, varietyCalled, varietyOf } from './categories'
 import { guidesRead, guideTo } from './guides'
 
-/** When somebody last went through the guides. */
-const EDITION = '2027-01-02'
+/** The day on which the guides were last revised. */
+const GUIDES_UPDATED_AT = '2027-01-02'
 
-/** The handbook: all breeds, and what is known of each. */
-export const knowledge: Area = ({ api, site }) => {
+/** Routes for the handbook, which lists all breeds and contains a guide for each. */
+export const knowledge: RouteModule = ({ api, site }) => {
   site.server.once('request', (_, response) => response.once('close', guidesRead))
 
   api.get(PET.VARIETY_PAGE, async ({ input }) => {
-    const found = varietiesWith(input.text('name')).filter(({ catatoryId }) => input.takes('catatoryId', catatoryId))
-    const { list, total } = pageOf(found, input)
+    const breeds = searchBreeds(input.text('name')).filter(({ catatoryId }) => input.matches('catatoryId', catatoryId))
+    const { list, total } = paginate(breeds, input)
     await guidesRead()
     return ok({ list: list.map((breed) => ({ ...breed, tags: guideTo(breed.id)?.tags })), total })
   })
@@ -29,7 +29,7 @@ export const knowledge: Area = ({ api, site }) => {
       name,
       englishName: [enName, document.scientificName].filter(Boolean).join(' · '),
       imgUrl: `/static/${guideCoverOf(enName)}`,
-      updatedAt: EDITION,
+      updatedAt: GUIDES_UPDATED_AT,
     })
   })
 }

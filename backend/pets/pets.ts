@@ -1,177 +1,208 @@
 import type { PetRecord } from '../../app/data/pets/pet'
-import { BINDING, CARTOON, LIFE, SEX } from '../../app/data/general/codes'
+import { BINDING, CARTOON_STATUS, LIFE, SEX } from '../../app/data/general/codes'
 import { PET } from '../../app/services/endpoints/pets'
-import { type Area, type Input, LONGEST_ADDRESS, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
+import {
+  type RouteModule,
+  type Input,
+  MAX_URL_LENGTH,
+  MAX_NAME_LENGTH,
+  NOT_POSSIBLE,
+  ok,
+  paginate,
+  refuse,
+} from '../core/area'
 import { categoryOf, likenessOf, varietyOf } from './categories'
 import { DEVICES, createSpaceAccess, type Pet, PETS, SPACES } from '../spaces/space-access'
-import { asksFor, formOf } from './pet-forms'
+import { asksFor, getPetForm } from './pet-forms'
 
-type Answers = Record<string, string>
+type FormAnswers = Record<string, string>
 
-const LONGEST: Record<string, number> = { name: LONGEST_NAME, avatar: LONGEST_ADDRESS, cartoonImg: LONGEST_ADDRESS }
-
-/** Of one user: some lists of them go to the phone as a whole. */
-const MOST = 1000
-
-/** Which questions of a category's form are about what every pet's record has, and the record's unit in the form's. */
-function questionsOf(categoryId: unknown) {
-  const asks = (code: string) => asksFor(categoryId, code)
-  const isInGrams = formOf(String(categoryId)).some(
-    ({ fieldCode, fieldConfig }) => fieldCode === 'weight' && fieldConfig?.includes('"g"'),
-  )
-  return { asks, unit: isInGrams ? 1000 : 1 }
+const MAX_LENGTHS: Record<string, number> = {
+  name: MAX_NAME_LENGTH,
+  avatar: MAX_URL_LENGTH,
+  cartoonImg: MAX_URL_LENGTH,
 }
 
-/** What the form asks for, its answers decide alone: one that is missing was taken away. */
-function answersIn(fields: Answers, categoryId: unknown): Partial<Pet> {
-  const { asks, unit } = questionsOf(categoryId)
+/** Maximum number of pets and plants for a user. Some replies contain all of them. */
+const MAX_PETS = 1000
+
+/**
+ * Some answers are also saved as fields of the pet record, such as its weight. Returns which of them the form asks for,
+ * and the factor for its unit of weight.
+ */
+function getSharedQuestions(categoryId: unknown) {
+  const isAsked = (code: string) => asksFor(categoryId, code)
+  const isInGrams = getPetForm(String(categoryId)).some(
+    ({ fieldCode, fieldConfig }) => fieldCode === 'weight' && fieldConfig?.includes('"g"'),
+  )
+  return { asks: isAsked, unitsPerKilogram: isInGrams ? 1000 : 1 }
+}
+
+/**
+ * Converts answers to the fields of the pet record. A field that the form asks for is removed if its answer is missing,
+ * because the user has deleted it.
+ */
+function toPetFields(fields: FormAnswers, categoryId: unknown): Partial<Pet> {
+  const { asks, unitsPerKilogram } = getSharedQuestions(categoryId)
   const { birthday, sex, weight } = fields
   return {
     fields,
     ...(asks('birthday') && { birthday: birthday || undefined }),
     ...(asks('sex') && { sex: sex ? (sex === '母' ? SEX.FEMALE : SEX.MALE) : undefined }),
-    ...(asks('weight') && { weight: Number(weight) / unit || undefined }),
+    ...(asks('weight') && { weight: Number(weight) / unitsPerKilogram || undefined }),
   }
 }
 
-/** The answers of a pet for which nobody has filled in the form yet: else the first to do so would lose what is known. */
-function knownAnswers({ birthday, sex, weight, catatoryId }: Pet): Answers {
-  const { asks, unit } = questionsOf(catatoryId)
+/**
+ * Creates answers from the pet record if nobody has filled in the form yet. Otherwise these values would be lost when
+ * the form is saved for the first time.
+ */
+function createFormAnswers({ birthday, sex, weight, catatoryId }: Pet): FormAnswers {
+  const { asks, unitsPerKilogram } = getSharedQuestions(catatoryId)
   return {
     ...(asks('birthday') && birthday && { birthday }),
     ...(asks('sex') && sex && { sex: sex === SEX.FEMALE ? '母' : '公' }),
-    ...(asks('weight') && weight && { weight: `${Number((Number(weight) * unit).toFixed(2))}` }),
+    ...(asks('weight') && weight && { weight: `${Number((Number(weight) * unitsPerKilogram).toFixed(2))}` }),
   }
 }
 
-/** Animals and plants. */
-export const pets: Area = ({ api, store, bus }) => {
-  const all = store.open(PETS)
+/** Routes for pets and plants. */
+export const pets: RouteModule = ({ api, store, bus }) => {
+  const table = store.open(PETS)
   const spaces = store.open(SPACES)
   const devices = store.open(DEVICES)
   const access = createSpaceAccess(store)
 
-  /** A pet as one user sees it. */
-  function recordOf(userId: number, { owner, ...pet }: Pet): PetRecord {
+  /** Converts a pet to the record that a certain user may see. */
+  function toPetRecord(userId: number, { owner, ...pet }: Pet): PetRecord {
     const category = categoryOf(pet.catatoryId)!
     const space = spaces.get(access.findSpaceId(BINDING.PET, pet.id))
-    const neighbours = space ? access.getVisibleBindings(userId, space) : []
+    const visibleBindings = space ? access.getVisibleBindings(userId, space) : []
     return {
       ...pet,
       avatarUrl: likenessOf(pet),
-      fields: pet.fields ?? knownAnswers({ owner, ...pet }),
+      fields: pet.fields ?? createFormAnswers({ owner, ...pet }),
       sex: asksFor(pet.catatoryId, 'sex') ? pet.sex : undefined,
       type: category.type,
       catatoryName: category.name,
       varietyName: varietyOf(pet.varietyId)?.name,
       spaceId: space?.id ?? null,
       spaceTemplateId: space?.spaceTemplateId,
-      deviceIds: neighbours.filter((one) => one.objectType === BINDING.DEVICE).map((one) => String(one.objectId)),
+      deviceIds: visibleBindings
+        .filter((binding) => binding.objectType === BINDING.DEVICE)
+        .map((binding) => String(binding.objectId)),
       creator: String(owner),
     }
   }
 
-  /** A user's pets that a call asks for, newest first. */
-  function search(userId: number, input: Input) {
-    return all
+  /** Returns the user's own pets that match the filters of a request, newest first. */
+  function searchOwnPets(userId: number, input: Input) {
+    return table
       .where('owner', userId)
       .filter(
         (pet) =>
           pet.name.includes(input.text('name')) &&
-          input.takes('type', categoryOf(pet.catatoryId)?.type) &&
-          input.takes('catatoryId', pet.catatoryId) &&
-          input.takes('varietyId', pet.varietyId) &&
-          input.takes('sex', pet.sex),
+          input.matches('type', categoryOf(pet.catatoryId)?.type) &&
+          input.matches('catatoryId', pet.catatoryId) &&
+          input.matches('varietyId', pet.varietyId) &&
+          input.matches('sex', pet.sex),
       )
       .reverse()
   }
 
-  function changesIn(input: Input, known?: Pet): Partial<Pet> {
+  function readPetChanges(input: Input, pet?: Pet): Partial<Pet> {
     const changes: Record<string, unknown> = {}
     for (const field of ['name', 'birthday', 'avatar', 'feature', 'cartoonImg', 'neuteredDate', 'foodBrand']) {
-      if (input.has(field)) changes[field] = input.text(field, LONGEST[field])
+      if (input.has(field)) changes[field] = input.text(field, MAX_LENGTHS[field])
     }
     for (const field of ['catatoryId', 'varietyId', 'sex', 'weight', 'isCartoon', 'isNeutered']) {
       if (input.has(field)) changes[field] = input.number(field)
     }
     if (input.has('fields')) {
-      const categoryId = changes.catatoryId ?? known?.catatoryId
+      const categoryId = changes.catatoryId ?? pet?.catatoryId
       const answers = Object.entries(input.records('fields')[0] ?? {}).filter(([, answer]) => answer !== null)
       const fields = Object.fromEntries(answers.map(([code, answer]) => [code, String(answer)]))
-      Object.assign(changes, answersIn(fields, categoryId))
+      Object.assign(changes, toPetFields(fields, categoryId))
     }
     if (changes.name === '') refuse(NOT_POSSIBLE, '昵称不能为空')
     if ('catatoryId' in changes && !categoryOf(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')
     return changes
   }
 
-  /** Takes its time; a pet whose picture was under way when the backend stopped gets it after the next start. */
-  function drawCartoon(pet: Pet) {
-    const finish = () => {
-      if (all.get(pet.id)?.cartoonStatus !== CARTOON.DRAWING) return
-      all.update(pet.id, { cartoonStatus: CARTOON.DRAWN, cartoonImg: likenessOf(pet) })
+  /**
+   * Simulates the time that drawing a cartoon takes. If the backend stops in the meantime, the cartoon is finished
+   * after the next start.
+   */
+  function finishCartoonLater(pet: Pet) {
+    const finishCartoon = () => {
+      if (table.get(pet.id)?.cartoonStatus !== CARTOON_STATUS.DRAWING) return
+      table.update(pet.id, { cartoonStatus: CARTOON_STATUS.DRAWN, cartoonImg: likenessOf(pet) })
     }
-    setTimeout(finish, 6000).unref()
+    setTimeout(finishCartoon, 6000).unref()
   }
-  all.filter((pet) => pet.cartoonStatus === CARTOON.DRAWING).forEach(drawCartoon)
+  table.filter((pet) => pet.cartoonStatus === CARTOON_STATUS.DRAWING).forEach(finishCartoonLater)
 
   api.get(PET.PAGE, ({ user, input }) => {
-    const { list, total } = pageOf(search(user.id, input), input)
-    return ok({ list: list.map((pet) => recordOf(user.id, pet)), total })
+    const { list, total } = paginate(searchOwnPets(user.id, input), input)
+    return ok({ list: list.map((pet) => toPetRecord(user.id, pet)), total })
   })
 
-  api.get(PET.GET, ({ user, input }) => ok(recordOf(user.id, access.requirePet(user.id, input.text('id')))))
+  api.get(PET.GET, ({ user, input }) => ok(toPetRecord(user.id, access.requirePet(user.id, input.text('id')))))
 
   api.post(PET.CREATE, ({ user, input }) => {
-    const { name, catatoryId, ...rest } = changesIn(input)
+    const { name, catatoryId, ...rest } = readPetChanges(input)
     if (!name || !catatoryId) refuse(NOT_POSSIBLE, '请填写昵称并选择种类')
-    if (all.where('owner', user.id).length >= MOST) refuse(NOT_POSSIBLE, `最多添加${MOST}只宠物或植物`)
+    if (table.where('owner', user.id).length >= MAX_PETS) refuse(NOT_POSSIBLE, `最多添加${MAX_PETS}只宠物或植物`)
     const space = input.text('spaceId') && access.requireOwnSpace(user.id, input.text('spaceId'))
-    const pet = all.add({
+    const pet = table.add({
       ...rest,
       name,
       catatoryId,
       owner: user.id,
-      cartoonStatus: rest.isCartoon ? CARTOON.DRAWING : CARTOON.DRAWN,
+      cartoonStatus: rest.isCartoon ? CARTOON_STATUS.DRAWING : CARTOON_STATUS.DRAWN,
     })
-    if (rest.isCartoon) drawCartoon(pet)
-    if (space) access.bind(space.id, BINDING.PET, pet.id)
+    if (rest.isCartoon) finishCartoonLater(pet)
+    if (space) access.moveToSpace(space.id, BINDING.PET, pet.id)
     return ok(pet.id)
   })
 
   for (const path of [PET.UPDATE, PET.UPDATE_CARTOON]) {
     api.put(path, ({ user, input }) => {
       const pet = access.requireOwnPet(user.id, input.text('id'))
-      const changes = changesIn(input, pet)
-      // The picture that is still being drawn would replace the one that the owner has chosen.
-      if (changes.cartoonImg) changes.cartoonStatus = CARTOON.DRAWN
-      all.update(pet.id, changes)
+      const changes = readPetChanges(input, pet)
+      // Otherwise the unfinished cartoon would later replace the picture that the owner has chosen.
+      if (changes.cartoonImg) changes.cartoonStatus = CARTOON_STATUS.DRAWN
+      table.update(pet.id, changes)
       bus.emit('pet-changed', pet.id)
       return ok(true)
     })
   }
 
-  function remove({ id }: Pet) {
-    access.unbind(BINDING.PET, id)
-    all.remove(id)
+  function removePet({ id }: Pet) {
+    access.removeFromSpace(BINDING.PET, id)
+    table.remove(id)
     bus.emit('pet-removed', id)
   }
 
   api.delete(PET.DELETE, ({ user, input }) => {
-    remove(access.requireOwnPet(user.id, input.text('id')))
+    removePet(access.requireOwnPet(user.id, input.text('id')))
     return ok(true)
   })
-  bus.on('account-deleted', (userId) => all.where('owner', userId).forEach(remove))
+  bus.on('account-deleted', (userId) => table.where('owner', userId).forEach(removePet))
 
-  /** Those who live in no space yet. */
+  /** Returns pets that are in no space yet. */
   api.get(PET.GET_PET_FORBIND, ({ user, input }) => {
-    const free = search(user.id, input).filter((pet) => !access.findSpaceId(BINDING.PET, pet.id))
-    return ok(pageOf(free, input).list.map((pet) => recordOf(user.id, pet)))
+    const petsWithoutSpace = searchOwnPets(user.id, input).filter((pet) => !access.findSpaceId(BINDING.PET, pet.id))
+    return ok(paginate(petsWithoutSpace, input).list.map((pet) => toPetRecord(user.id, pet)))
   })
 
   api.get(PET.HOME_INFO, ({ user }) => {
-    const count = (type: number) =>
-      all.where('owner', user.id).filter((pet) => categoryOf(pet.catatoryId)?.type === type).length
-    return ok({ devices: devices.where('owner', user.id).length, pets: count(LIFE.ANIMAL), plants: count(LIFE.PLANT) })
+    const countPets = (type: number) =>
+      table.where('owner', user.id).filter((pet) => categoryOf(pet.catatoryId)?.type === type).length
+    return ok({
+      devices: devices.where('owner', user.id).length,
+      pets: countPets(LIFE.ANIMAL),
+      plants: countPets(LIFE.PLANT),
+    })
   })
 }

@@ -1,16 +1,16 @@
 import type { AddressFields, AddressRecord } from '../../app/data/shop/address'
 import { ADDRESS } from '../../app/services/endpoints/shop'
 import { XIAOLIN } from '../users/accounts'
-import { type Area, type Input, NOT_POSSIBLE, ok, refuse, GONE } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, refuse, GONE } from '../core/area'
 import { defineTable } from '../core/store'
 
 interface Address extends AddressRecord {
   userId: number
 }
 
-const MOST = 20
+const MAX_ADDRESSES = 20
 
-/** Where users want their orders sent, oldest first. */
+/** Delivery addresses of users, oldest first. */
 const ADDRESSES = defineTable<Address>('addresses', () => [
   {
     id: 1,
@@ -42,7 +42,7 @@ const ADDRESSES = defineTable<Address>('addresses', () => [
   },
 ])
 
-function fieldsOf(input: Input): AddressFields {
+function readAddress(input: Input): AddressFields {
   const fields = {
     name: input.text('name'),
     mobile: input.text('mobile'),
@@ -57,38 +57,39 @@ function fieldsOf(input: Input): AddressFields {
   return fields
 }
 
-export const addresses: Area = ({ api, store }) => {
-  const all = store.open(ADDRESSES)
+export const addresses: RouteModule = ({ api, store }) => {
+  const table = store.open(ADDRESSES)
 
-  const find = (userId: number, input: Input) =>
-    all.where('userId', userId).find(({ id }) => String(id) === input.text('id')) ?? refuse(GONE, '地址已删除')
-  /** There is one default address at most. */
+  const requireAddress = (userId: number, input: Input) =>
+    table.where('userId', userId).find(({ id }) => String(id) === input.text('id')) ?? refuse(GONE, '地址已删除')
+  /** Makes sure that a user has only one default address. */
   function clearDefault(userId: number, { defaultStatus }: AddressFields) {
     if (!defaultStatus) return
-    for (const address of all.where('userId', userId))
-      if (address.defaultStatus) all.update(address.id, { defaultStatus: false })
+    for (const address of table.where('userId', userId))
+      if (address.defaultStatus) table.update(address.id, { defaultStatus: false })
   }
 
-  api.get(ADDRESS.LIST, ({ user }) => ok(all.where('userId', user.id).map(({ userId: _, ...address }) => address)))
+  api.get(ADDRESS.LIST, ({ user }) => ok(table.where('userId', user.id).map(({ userId: _, ...address }) => address)))
 
   api.post(ADDRESS.CREATE, ({ user, input }) => {
-    const fields = fieldsOf(input)
-    if (all.where('userId', user.id).length >= MOST) refuse(NOT_POSSIBLE, `最多保存${MOST}个收货地址`)
+    const fields = readAddress(input)
+    if (table.where('userId', user.id).length >= MAX_ADDRESSES)
+      refuse(NOT_POSSIBLE, `最多保存${MAX_ADDRESSES}个收货地址`)
     clearDefault(user.id, fields)
-    return ok(all.add({ ...fields, userId: user.id }).id)
+    return ok(table.add({ ...fields, userId: user.id }).id)
   })
 
   api.put(ADDRESS.UPDATE, ({ user, input }) => {
-    const { id, areaId, areaName } = find(user.id, input)
-    const fields = fieldsOf(input)
+    const { id, areaId, areaName } = requireAddress(user.id, input)
+    const fields = readAddress(input)
     clearDefault(user.id, fields)
-    // The name belongs to the district that it came with.
-    all.update(id, { ...fields, areaName: fields.areaId === areaId ? areaName : undefined })
+    // The stored name is only correct for the same area.
+    table.update(id, { ...fields, areaName: fields.areaId === areaId ? areaName : undefined })
     return ok(true)
   })
 
   api.delete(ADDRESS.DELETE, ({ user, input }) => {
-    all.remove(find(user.id, input).id)
+    table.remove(requireAddress(user.id, input).id)
     return ok(true)
   })
 }

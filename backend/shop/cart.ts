@@ -1,11 +1,11 @@
 import type { CartRecord } from '../../app/data/shop/cart'
 import { CART } from '../../app/services/endpoints/shop'
 import { COLLECTOR, XIAOLIN } from '../users/accounts'
-import { type Area, type Input, NOT_POSSIBLE, ok, refuse } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, refuse } from '../core/area'
 import { defineTable } from '../core/store'
 import { findSku } from './goods'
 
-interface Row {
+interface CartItem {
   id: number
   userId: number
   skuId: number
@@ -13,42 +13,45 @@ interface Row {
   selected: boolean
 }
 
-/** What users have put into their carts, oldest first. */
-const ROWS = defineTable<Row>('cart', () => {
-  const row = (id: number, userId: number, skuId: number, count: number, selected = true): Row => ({
+/** Items in the carts of all users, oldest first. */
+const CART_ITEMS = defineTable<CartItem>('cart', () => {
+  const createItem = (id: number, userId: number, skuId: number, count: number, selected = true): CartItem => ({
     id,
     userId,
     skuId,
     count,
     selected,
   })
-  // One that is no longer sold, one of which more is wanted than there is, and one of nearly everything.
+  // The samples contain an item that is no longer sold, a count that is larger than the stock, and a cart with almost
+  // every product.
   return [
-    row(1, XIAOLIN, 5531, 1),
-    row(2, XIAOLIN, 5031, 1, false),
-    row(3, XIAOLIN, 5011, 2),
-    row(4, XIAOLIN, 5171, 1),
-    row(5, COLLECTOR, 5161, 400),
-    ...Array.from({ length: 34 }, (_, index) => row(6 + index, COLLECTOR, (517 + index) * 10 + 1, 1 + (index % 4))),
+    createItem(1, XIAOLIN, 5531, 1),
+    createItem(2, XIAOLIN, 5031, 1, false),
+    createItem(3, XIAOLIN, 5011, 2),
+    createItem(4, XIAOLIN, 5171, 1),
+    createItem(5, COLLECTOR, 5161, 400),
+    ...Array.from({ length: 34 }, (_, index) =>
+      createItem(6 + index, COLLECTOR, (517 + index) * 10 + 1, 1 + (index % 4)),
+    ),
   ]
 })
 
-export const cart: Area = ({ api, store }) => {
-  const all = store.open(ROWS)
+export const cart: RouteModule = ({ api, store }) => {
+  const table = store.open(CART_ITEMS)
 
-  function recordOf({ id, count, selected, skuId }: Row): CartRecord & { isValid: boolean } {
-    const found = findSku(store, skuId)
-    if (!found) return { id, count, selected, isValid: false }
-    const { spu, sku } = found
+  function toCartRecord({ id, count, selected, skuId }: CartItem): CartRecord & { isValid: boolean } {
+    const product = findSku(store, skuId)
+    if (!product) return { id, count, selected, isValid: false }
+    const { spu, sku } = product
     const { name, picUrl, isOffSale } = spu
     return { id, count, selected, spu: { id: spu.id, name, picUrl }, sku, isValid: !isOffSale && !!sku.stock }
   }
-  function mine(userId: number, { all: { ids = [] } }: Input) {
-    const wanted = new Set([ids].flat().map(String))
-    return all.where('userId', userId).filter(({ id }) => wanted.has(String(id)))
+  function getRequestedItems(userId: number, { fields: { ids = [] } }: Input) {
+    const wantedIds = new Set([ids].flat().map(String))
+    return table.where('userId', userId).filter(({ id }) => wantedIds.has(String(id)))
   }
 
-  /** How many pieces of a variant may lie in a cart. */
+  /** Refuses a count that is invalid or larger than the stock. */
   function checkCount(skuId: number, count: number) {
     const { spu, sku } = findSku(store, skuId) ?? refuse(NOT_POSSIBLE, '商品已下架')
     if (spu.isOffSale) refuse(NOT_POSSIBLE, '商品已下架')
@@ -57,39 +60,40 @@ export const cart: Area = ({ api, store }) => {
   }
 
   api.get(CART.LIST, ({ user }) => {
-    const records = all.where('userId', user.id).reverse().map(recordOf)
-    const listOf = (wanted: boolean) =>
-      records.filter(({ isValid }) => isValid === wanted).map(({ isValid: _, ...record }) => record)
-    return ok({ validList: listOf(true), invalidList: listOf(false) })
+    const records = table.where('userId', user.id).reverse().map(toCartRecord)
+    const getRecords = (areValid: boolean) =>
+      records.filter(({ isValid }) => isValid === areValid).map(({ isValid: _, ...record }) => record)
+    return ok({ validList: getRecords(true), invalidList: getRecords(false) })
   })
 
   api.post(CART.ADD, ({ user, input }) => {
     const skuId = input.number('skuId') ?? refuse(400, '参数 skuId 不正确')
     const count = input.number('count') ?? 1
-    const row = all.where('userId', user.id).find((one) => one.skuId === skuId)
+    const item = table.where('userId', user.id).find((item) => item.skuId === skuId)
     checkCount(skuId, count)
-    checkCount(skuId, count + (row?.count ?? 0))
-    if (row) all.update(row.id, { count: row.count + count, selected: true })
-    return ok((row ?? all.add({ userId: user.id, skuId, count, selected: true })).id)
+    checkCount(skuId, count + (item?.count ?? 0))
+    if (item) table.update(item.id, { count: item.count + count, selected: true })
+    return ok((item ?? table.add({ userId: user.id, skuId, count, selected: true })).id)
   })
 
   api.put(CART.UPDATE, ({ user, input }) => {
-    const row = all.where('userId', user.id).find(({ id }) => String(id) === input.text('id'))
+    const item = table.where('userId', user.id).find(({ id }) => String(id) === input.text('id'))
     const count = input.number('count') ?? 0
-    if (!row) return refuse(NOT_POSSIBLE, '商品已不在购物车里')
-    // Fewer is always possible, also when there is less than lies in the cart.
-    if (count > row.count || count < 1) checkCount(row.skuId, count)
-    all.update(row.id, { count })
+    if (!item) return refuse(NOT_POSSIBLE, '商品已不在购物车里')
+    // A smaller count is always allowed, even if it is still larger than the stock.
+    if (count > item.count || count < 1) checkCount(item.skuId, count)
+    table.update(item.id, { count })
     return ok(true)
   })
 
   api.put(CART.UPDATE_SELECTED, ({ user, input }) => {
-    for (const { id } of mine(user.id, input)) all.update(id, { selected: input.text('selected') !== 'false' })
+    for (const { id } of getRequestedItems(user.id, input))
+      table.update(id, { selected: input.text('selected') !== 'false' })
     return ok(true)
   })
 
   api.delete(CART.DELETE, ({ user, input }) => {
-    for (const { id } of mine(user.id, input)) all.remove(id)
+    for (const { id } of getRequestedItems(user.id, input)) table.remove(id)
     return ok(true)
   })
 }

@@ -1,73 +1,82 @@
 import type { FavoriteProduct, SkuRecord, SpuRecord } from '../../app/data/shop/product'
 import { FAVORITE, PRODUCT_SPU } from '../../app/services/endpoints/shop'
 import { COLLECTOR, XIAOLIN } from '../users/accounts'
-import { type Area, type Input, NOT_POSSIBLE, ok, open, pageOf, refuse, GONE } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, paginate, refuse, GONE } from '../core/area'
 import { defineTable, type Store } from '../core/store'
-import { categoryOf, type Offer, OFFERS, wordsOf } from './catalogue'
-import { ratingOf } from './reviews'
+import { getCategoryId, type Offer, OFFERS, getKeywords } from './catalogue'
+import { getAverageRating } from './reviews'
 
 const DAY = 86_400_000
-const fen = (yuan: number) => Math.round(yuan * 100)
-const picture = (name: string) => `/static/sample/${name}.jpg`
+const toFen = (yuan: number) => Math.round(yuan * 100)
+const buildPictureUrl = (name: string) => `/static/sample/${name}.jpg`
 
-export interface Product extends SpuRecord {
+export interface ShopProduct extends SpuRecord {
   skus: SkuRecord[]
   keywords: string[]
-  /** It was taken out of the shop, though it still lies in carts and among favourites. */
+  /** True when the shop doesn't sell the product any more. It may still be in carts and among favourites. */
   isOffSale: boolean
 }
 
-/** Every combination of values, the last property changing fastest. */
-const combinations = (choices: string[][]): number[][] =>
-  choices.reduce<number[][]>((all, values) => all.flatMap((one) => values.map((_, value) => [...one, value])), [[]])
+/** Returns all combinations of values as lists of indexes. The last property changes fastest. */
+const createCombinations = (choices: string[][]): number[][] =>
+  choices.reduce<number[][]>(
+    (combinations, values) => combinations.flatMap((combination) => values.map((_, index) => [...combination, index])),
+    [[]],
+  )
 
-/** The variants of a product. The first has the price that stands in lists; the points mall sells it, too. */
-function skusOf({ id, picture: file, price, choices = {}, prices, without, empty, isSoldOut }: Offer): SkuRecord[] {
+/** Creates the variants of a product. Lists show the price of the first one, which can also be bought with points. */
+function createSkus({
+  id,
+  picture: file,
+  price,
+  choices = {},
+  prices,
+  missingVariants,
+  soldOutVariants,
+  isSoldOut,
+}: Offer): SkuRecord[] {
   const properties = Object.entries(choices)
-  return combinations(properties.map(([, values]) => values)).flatMap((combination, index) => {
-    const names = combination.map((value, property) => properties[property]![1][value]!)
-    if (without?.includes(names.join(' '))) return []
-    const isEmpty = isSoldOut || empty?.includes(names.join(' '))
+  return createCombinations(properties.map(([, values]) => values)).flatMap((combination, index) => {
+    const names = combination.map((valueIndex, propertyIndex) => properties[propertyIndex]![1][valueIndex]!)
+    if (missingVariants?.includes(names.join(' '))) return []
+    const isEmpty = isSoldOut || soldOutVariants?.includes(names.join(' '))
     return {
       id: id * 10 + 1 + index,
-      price: fen(prices?.[combination[0]!] ?? price),
+      price: toFen(prices?.[combination[0]!] ?? price),
       stock: isEmpty ? 0 : 24 + ((id * 37 + (index + 1) * 53) % 180),
-      picUrl: picture(`product/${file}`),
-      properties: combination.map((value, property) => {
-        const propertyId = id * 10 + 1 + property
-        const valueId = propertyId * 10 + 1 + value
-        return { propertyId, propertyName: properties[property]![0], valueId, valueName: names[property]! }
+      picUrl: buildPictureUrl(`product/${file}`),
+      properties: combination.map((valueIndex, propertyIndex) => {
+        const propertyId = id * 10 + 1 + propertyIndex
+        const valueId = propertyId * 10 + 1 + valueIndex
+        return { propertyId, propertyName: properties[propertyIndex]![0], valueId, valueName: names[propertyIndex]! }
       }),
     }
   })
 }
 
-/**
- * What the shop sells. Nothing in the app changes it, so it isn't saved: what is on offer is always what the catalogue
- * says now.
- */
-export const GOODS = defineTable<Product>(
+/** All products of the shop. They are not saved, so that changes in the catalogue take effect at the next start. */
+export const GOODS = defineTable<ShopProduct>(
   'goods',
   () =>
     OFFERS.map((offer, index) => {
-      const skus = skusOf(offer)
+      const skus = createSkus(offer)
       const file = `product/${offer.picture}`
       return {
         id: offer.id,
         name: offer.name,
-        introduction: offer.line,
+        introduction: offer.slogan,
         description: [
           `<p>${offer.text}</p>`,
-          ...(offer.details ?? []).map((name) => `<img src="${picture(name)}">`),
+          ...(offer.details ?? []).map((name) => `<img src="${buildPictureUrl(name)}">`),
         ].join(''),
-        price: fen(offer.price),
-        marketPrice: fen(offer.before ?? 0),
-        picUrl: picture(file),
-        sliderPicUrls: [file, ...(offer.gallery ?? [])].map(picture),
+        price: toFen(offer.price),
+        marketPrice: toFen(offer.previousPrice ?? 0),
+        picUrl: buildPictureUrl(file),
+        sliderPicUrls: [file, ...(offer.gallery ?? [])].map(buildPictureUrl),
         stock: skus.reduce((sum, { stock = 0 }) => sum + stock, 0),
-        salesCount: offer.sold,
-        categoryId: categoryOf(offer),
-        keywords: wordsOf(offer),
+        salesCount: offer.soldCount,
+        categoryId: getCategoryId(offer),
+        keywords: getKeywords(offer),
         createTime: Date.now() - (OFFERS.length - index) * 6 * DAY,
         skus,
         isOffSale: !!offer.isOffSale,
@@ -76,31 +85,36 @@ export const GOODS = defineTable<Product>(
   { saved: false },
 )
 
-/** A variant that can be bought now, or not any more, with its product. */
+/** Finds a variant and its product, even if it is no longer sold. */
 export function findSku(store: Store, skuId: number) {
   const spu = store.open(GOODS).get(Math.floor(skuId / 10))
   const sku = spu?.skus.find(({ id }) => id === skuId)
   return spu && sku && { spu, sku }
 }
 
-interface Mark {
+interface FavoriteMark {
   id: number
   userId: number
   spuId: number
 }
 
-/** Which products users want to find again, oldest first. */
-const MARKS = defineTable<Mark>('favorite-products', () => {
-  const of = (userId: number, spuIds: number[]) => spuIds.map((spuId) => ({ userId, spuId }))
-  const early = Array.from({ length: 16 }, (_, index) => 501 + index)
-  return [...of(XIAOLIN, [503, 512, 507, 515, 511]), ...of(COLLECTOR, early)].map((mark, index) => ({
-    ...mark,
-    id: index + 1,
-  }))
+/** Products that users have marked as favourites, oldest first. */
+const FAVORITES = defineTable<FavoriteMark>('favorite-products', () => {
+  const createMarks = (userId: number, spuIds: number[]) => spuIds.map((spuId) => ({ userId, spuId }))
+  const firstProducts = Array.from({ length: 16 }, (_, index) => 501 + index)
+  return [...createMarks(XIAOLIN, [503, 512, 507, 515, 511]), ...createMarks(COLLECTOR, firstProducts)].map(
+    (mark, index) => ({
+      ...mark,
+      id: index + 1,
+    }),
+  )
 })
 
-/** What a list can be sorted by. Without a wish, what many buy and like comes first. */
-const ORDERS = new Map<string, (product: SpuRecord) => number>([
+/**
+ * Functions that return the value by which a list of products is sorted. The first one is the default, which combines
+ * sales and rating.
+ */
+const SORT_VALUES = new Map<string, (product: SpuRecord) => number>([
   ['', ({ salesCount, rating = 0 }) => 0.6 * salesCount + 400 * rating],
   ['price', ({ price }) => price],
   ['rating', ({ rating = 0 }) => rating],
@@ -108,66 +122,67 @@ const ORDERS = new Map<string, (product: SpuRecord) => number>([
   ['createTime', ({ createTime }) => Number(createTime)],
 ])
 
-/** Each word of a search must stand somewhere in what is known of a product. */
-function isFound({ name, introduction = '', keywords }: Product, input: Input) {
-  const known = [name, introduction, ...keywords].join('\n').toLowerCase()
+/** Whether the texts of a product contain every word of a search. */
+function matchesKeyword({ name, introduction = '', keywords }: ShopProduct, input: Input) {
+  const searchedText = [name, introduction, ...keywords].join('\n').toLowerCase()
   return input
     .text('keyword')
     .toLowerCase()
     .split(/\s+/)
-    .every((word) => known.includes(word))
+    .every((word) => searchedText.includes(word))
 }
 
-/** The products of the shop and who likes them. */
-export const goods: Area = ({ api, store }) => {
-  const all = store.open(GOODS)
-  const marks = store.open(MARKS)
+/** Routes for the products of the shop and for favourites. */
+export const goods: RouteModule = ({ api, store }) => {
+  const table = store.open(GOODS)
+  const favorites = store.open(FAVORITES)
 
-  const recordOf = ({ isOffSale: _, ...product }: Product): SpuRecord => ({
+  const toSpuRecord = ({ isOffSale: _, ...product }: ShopProduct): SpuRecord => ({
     ...product,
-    rating: ratingOf(store, product.id),
+    rating: getAverageRating(store, product.id),
   })
-  const markOf = (userId: number, input: Input) =>
-    marks.where('userId', userId).find(({ spuId }) => String(spuId) === input.text('spuId'))
+  const findFavorite = (userId: number, input: Input) =>
+    favorites.where('userId', userId).find(({ spuId }) => String(spuId) === input.text('spuId'))
 
-  api.get(PRODUCT_SPU.GET_DETAIL, open, ({ input }) => {
-    const product = all.get(input.text('id'))
-    return ok(product && !product.isOffSale ? recordOf(product) : refuse(GONE, '商品已下架'))
+  api.get(PRODUCT_SPU.GET_DETAIL, publicRoute, ({ input }) => {
+    const product = table.get(input.text('id'))
+    return ok(product && !product.isOffSale ? toSpuRecord(product) : refuse(GONE, '商品已下架'))
   })
 
-  api.get(PRODUCT_SPU.PAGE, open, ({ input }) => {
-    const found = all
+  api.get(PRODUCT_SPU.PAGE, publicRoute, ({ input }) => {
+    const products = table
       .filter(
-        (product) => !product.isOffSale && input.takes('categoryId', product.categoryId) && isFound(product, input),
+        (product) =>
+          !product.isOffSale && input.matches('categoryId', product.categoryId) && matchesKeyword(product, input),
       )
-      .map(recordOf)
-    const valueOf = ORDERS.get(input.text('sortField')) ?? refuse(400, '参数 sortField 不正确')
+      .map(toSpuRecord)
+    const getSortValue = SORT_VALUES.get(input.text('sortField')) ?? refuse(400, '参数 sortField 不正确')
     const direction = input.text('sortAsc') === 'true' ? 1 : -1
-    found.sort((a, b) => direction * (valueOf(a) - valueOf(b)))
-    const { list, total } = pageOf(found, input)
+    products.sort((a, b) => direction * (getSortValue(a) - getSortValue(b)))
+    const { list, total } = paginate(products, input)
     return ok({ list: list.map(({ description: _, ...product }) => product), total })
   })
 
   api.get(FAVORITE.PAGE, ({ user, input }) => {
-    const { list, total } = pageOf(marks.where('userId', user.id).reverse(), input)
-    const favoriteOf = ({ id, spuId }: Mark): FavoriteProduct => {
-      const { name, price, picUrl, salesCount } = all.get(spuId)!
+    const { list, total } = paginate(favorites.where('userId', user.id).reverse(), input)
+    const toFavoriteProduct = ({ id, spuId }: FavoriteMark): FavoriteProduct => {
+      const { name, price, picUrl, salesCount } = table.get(spuId)!
       return { id, spuId, spuName: name, price, picUrl, salesCount }
     }
-    return ok({ list: list.map(favoriteOf), total })
+    return ok({ list: list.map(toFavoriteProduct), total })
   })
 
-  api.get(FAVORITE.CHECK, ({ user, input }) => ok(!!markOf(user.id, input)))
+  api.get(FAVORITE.CHECK, ({ user, input }) => ok(!!findFavorite(user.id, input)))
 
   api.post(FAVORITE.ADD, ({ user, input }) => {
-    const product = all.get(input.text('spuId')) ?? refuse(NOT_POSSIBLE, '商品已下架')
-    const mark = markOf(user.id, input) ?? marks.add({ userId: user.id, spuId: product.id })
-    return ok(mark.id)
+    const product = table.get(input.text('spuId')) ?? refuse(NOT_POSSIBLE, '商品已下架')
+    const favorite = findFavorite(user.id, input) ?? favorites.add({ userId: user.id, spuId: product.id })
+    return ok(favorite.id)
   })
 
   api.delete(FAVORITE.DELETE, ({ user, input }) => {
-    const mark = markOf(user.id, input)
-    if (mark) marks.remove(mark.id)
+    const favorite = findFavorite(user.id, input)
+    if (favorite) favorites.remove(favorite.id)
     return ok(true)
   })
 }

@@ -2,7 +2,7 @@ import { ORDER_STATUS } from '../../app/data/general/codes'
 import type { OrderDetailRecord } from '../../app/data/shop/order'
 import { TRADE_ORDER } from '../../app/services/endpoints/shop'
 import { COLLECTOR, XIAOLIN } from '../users/accounts'
-import { type Area, ok, pageOf, refuse, GONE } from '../core/area'
+import { type RouteModule, ok, paginate, refuse, GONE } from '../core/area'
 import { defineTable } from '../core/store'
 import { GOODS } from './goods'
 
@@ -14,24 +14,27 @@ const HOUR = 3_600_000
 
 const { UNPAID, UNSHIPPED, SHIPPING, ARRIVED, CANCELLED } = ORDER_STATUS
 
-/** Reductions of a whole order, in fen. A line's share of them must come to whole fen for each of its pieces. */
-type Reductions = Partial<Pick<Order, 'discountPrice' | 'couponPrice' | 'pointPrice' | 'vipPrice'>>
+/**
+ * Reductions for a whole order, in fen. They are divided by the count of the first product, and the result must be
+ * whole fen.
+ */
+type OrderReductions = Partial<Pick<Order, 'discountPrice' | 'couponPrice' | 'pointPrice' | 'vipPrice'>>
 
-interface Bought {
+interface SampleOrder {
   id: number
   userId: number
   status: number
   hoursAgo: number
   lines: [skuId: number, count: number][]
-  /** They all come off the first line. */
-  off?: Reductions
-  more?: Partial<Order>
-  /** It was handed over, though the order doesn't count as arrived yet. */
-  isSigned?: boolean
+  /** Subtracted from the price of the first product. */
+  reductions?: OrderReductions
+  otherFields?: Partial<Order>
+  /** True if the parcel has been delivered, although the status of the order is still "shipping". */
+  isDelivered?: boolean
   hasAfterSale?: boolean
 }
 
-const ADDRESSES: Record<number, Partial<Order>> = {
+const RECEIVERS: Record<number, Partial<Order>> = {
   [XIAOLIN]: {
     receiverName: '小林',
     receiverMobile: '13800005207',
@@ -46,8 +49,8 @@ const ADDRESSES: Record<number, Partial<Order>> = {
   },
 }
 
-/** Earlier orders; the app places none. */
-const BOUGHT: Bought[] = [
+/** Sample orders. The app can't create new ones. */
+const SAMPLE_ORDERS: SampleOrder[] = [
   { id: 1, userId: XIAOLIN, status: CANCELLED, hoursAgo: 2900, lines: [[5121, 1]] },
   {
     id: 2,
@@ -55,8 +58,8 @@ const BOUGHT: Bought[] = [
     status: ARRIVED,
     hoursAgo: 2400,
     lines: [[5111, 1]],
-    off: { discountPrice: 2000, couponPrice: 3000, pointPrice: 500, vipPrice: 299 },
-    more: { commentStatus: true, userRemark: '请放在门口的柜子里，不用敲门，家里的狗会叫。' },
+    reductions: { discountPrice: 2000, couponPrice: 3000, pointPrice: 500, vipPrice: 299 },
+    otherFields: { commentStatus: true, userRemark: '请放在门口的柜子里，不用敲门，家里的狗会叫。' },
   },
   {
     id: 3,
@@ -67,12 +70,12 @@ const BOUGHT: Bought[] = [
       [5071, 2],
       [5341, 2],
     ],
-    more: { commentStatus: true, deliveryPrice: 800 },
+    otherFields: { commentStatus: true, deliveryPrice: 800 },
   },
   { id: 4, userId: XIAOLIN, status: ARRIVED, hoursAgo: 420, lines: [[5371, 3]] },
   { id: 5, userId: XIAOLIN, status: ARRIVED, hoursAgo: 300, lines: [[5041, 1]], hasAfterSale: true },
-  { id: 6, userId: XIAOLIN, status: SHIPPING, hoursAgo: 75, lines: [[5241, 1]], isSigned: true },
-  { id: 7, userId: XIAOLIN, status: SHIPPING, hoursAgo: 50, lines: [[5171, 1]], off: { couponPrice: 659 } },
+  { id: 6, userId: XIAOLIN, status: SHIPPING, hoursAgo: 75, lines: [[5241, 1]], isDelivered: true },
+  { id: 7, userId: XIAOLIN, status: SHIPPING, hoursAgo: 50, lines: [[5171, 1]], reductions: { couponPrice: 659 } },
   {
     id: 8,
     userId: XIAOLIN,
@@ -93,39 +96,49 @@ const BOUGHT: Bought[] = [
       [5041, 1],
     ],
   },
-  // Very many; only the oldest five have a complaint under way.
-  ...Array.from({ length: 35 }, (_, index): Bought => ({
+  // Many orders for one user. Only the oldest five have an open complaint.
+  ...Array.from({ length: 35 }, (_, index): SampleOrder => ({
     id: 101 + index,
     userId: COLLECTOR,
     status: index < 5 ? ARRIVED : [ARRIVED, ARRIVED, SHIPPING, UNSHIPPED, CANCELLED][index % 5]!,
     hoursAgo: (35 - index) * 60,
     lines: [[(501 + ((index * 3) % 48)) * 10 + 1, 1 + (index % 3)]],
-    more: { commentStatus: index % 2 === 0 },
+    otherFields: { commentStatus: index % 2 === 0 },
     hasAfterSale: index < 5,
   })),
 ]
 
-/** The time of the order, by the local clock, and a number. */
-const numberOf = (id: number, time: number) =>
+/** Returns an order number. It consists of the local time of the order and three more digits. */
+const createOrderNumber = (id: number, time: number) =>
   new Date(time).toLocaleString('sv').replace(/\D/g, '') + String((id * 37) % 1000).padStart(3, '0')
 
-function orderOf({ id, userId, status, hoursAgo, lines, off = {}, more, isSigned, hasAfterSale }: Bought): Order {
+function createOrder({
+  id,
+  userId,
+  status,
+  hoursAgo,
+  lines,
+  reductions = {},
+  otherFields,
+  isDelivered,
+  hasAfterSale,
+}: SampleOrder): Order {
   const createTime = Date.now() - hoursAgo * HOUR
   const isPaid = status !== UNPAID && status !== CANCELLED
   const isSent = status === SHIPPING || status === ARRIVED
   const products = new Map(GOODS.sample().map((product) => [product.id, product]))
-  const reduction = Object.values(off).reduce((sum, one) => sum + one, 0)
+  const reduction = Object.values(reductions).reduce((sum, amount) => sum + amount, 0)
 
   const goods = lines.map(([skuId, count]) => {
     const product = products.get(Math.floor(skuId / 10))!
     return { count, product, sku: product.skus.find((sku) => sku.id === skuId)! }
   })
   const totalPrice = goods.reduce((sum, { sku, count }) => sum + sku.price * count, 0)
-  const deliveryPrice = more?.deliveryPrice ?? 0
+  const deliveryPrice = otherFields?.deliveryPrice ?? 0
   return {
     id,
     userId,
-    no: numberOf(id, createTime),
+    no: createOrderNumber(id, createTime),
     status,
     commentStatus: false,
     createTime,
@@ -134,7 +147,7 @@ function orderOf({ id, userId, status, hoursAgo, lines, off = {}, more, isSigned
     couponPrice: 0,
     pointPrice: 0,
     vipPrice: 0,
-    ...off,
+    ...reductions,
     deliveryPrice,
     payPrice: totalPrice - reduction + deliveryPrice,
     productCount: goods.reduce((sum, { count }) => sum + count, 0),
@@ -142,9 +155,9 @@ function orderOf({ id, userId, status, hoursAgo, lines, off = {}, more, isSigned
     payChannelName: isPaid ? '微信支付' : '',
     logisticsNo: isSent ? `YT${7_350_000_000_000 + id * 91_733}` : '',
     userRemark: '',
-    ...ADDRESSES[userId],
-    ...more,
-    receiveTime: status === ARRIVED || isSigned ? createTime + 70 * HOUR : undefined,
+    ...RECEIVERS[userId],
+    ...otherFields,
+    receiveTime: status === ARRIVED || isDelivered ? createTime + 70 * HOUR : undefined,
     items: goods.map(({ product, sku, count }, line) => ({
       id: id * 10 + line,
       spuName: product.name,
@@ -157,22 +170,22 @@ function orderOf({ id, userId, status, hoursAgo, lines, off = {}, more, isSigned
   }
 }
 
-const ORDERS = defineTable<Order>('orders', () => BOUGHT.map(orderOf))
+const ORDERS = defineTable<Order>('orders', () => SAMPLE_ORDERS.map(createOrder))
 
-export const orders: Area = ({ api, store }) => {
-  const all = store.open(ORDERS)
+export const orders: RouteModule = ({ api, store }) => {
+  const table = store.open(ORDERS)
 
   api.get(TRADE_ORDER.PAGE, ({ user, input }) => {
-    const found = all
+    const userOrders = table
       .where('userId', user.id)
       .filter(
-        ({ status, commentStatus }) => input.takes('status', status) && input.takes('commentStatus', commentStatus),
+        ({ status, commentStatus }) => input.matches('status', status) && input.matches('commentStatus', commentStatus),
       )
-    return ok(pageOf(found.reverse(), input))
+    return ok(paginate(userOrders.reverse(), input))
   })
 
   api.get(TRADE_ORDER.GET_DETAIL, ({ user, input }) => {
-    const order = all.where('userId', user.id).find(({ id }) => String(id) === input.text('id'))
+    const order = table.where('userId', user.id).find(({ id }) => String(id) === input.text('id'))
     return ok(order ?? refuse(GONE, '订单不存在'))
   })
 }

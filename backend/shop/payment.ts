@@ -1,6 +1,6 @@
 import type { PayChannelRecord } from '../../app/data/shop/payment'
 import { PAY_CHANNEL } from '../../app/services/endpoints/shop'
-import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/area'
 
 const CHANNELS: PayChannelRecord[] = [
   { id: 1, code: 'wx_app', appId: 1, status: 1, feeRate: 0.6 },
@@ -9,10 +9,10 @@ const CHANNELS: PayChannelRecord[] = [
   { id: 4, code: 'wx_pub', appId: 1, status: 0, feeRate: 0.6 },
 ]
 
-/** The ways to pay. Nothing is ever paid here. */
-export const payment: Area = ({ api }) => {
-  api.get(PAY_CHANNEL.LIST, open, () => ok(CHANNELS))
-  api.get(PAY_CHANNEL.GET, open, ({ input }) =>
+/** Routes for the ways to pay. Real payments are not possible. */
+export const payment: RouteModule = ({ api }) => {
+  api.get(PAY_CHANNEL.LIST, publicRoute, () => ok(CHANNELS))
+  api.get(PAY_CHANNEL.GET, publicRoute, ({ input }) =>
     ok(CHANNELS.find(({ code }) => code === input.text('code')) ?? refuse(NOT_POSSIBLE, '支付方式不存在')),
   )
 }

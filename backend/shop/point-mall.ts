@@ -1,7 +1,7 @@
 import { EXCHANGE_STATUS } from '../../app/data/general/codes'
 import type { PointActivityRecord } from '../../app/data/users/points'
 import { POINT_ACTIVITY } from '../../app/services/endpoints/shop'
-import { type Area, ok, pageOf, refuse, GONE } from '../core/area'
+import { type RouteModule, ok, paginate, refuse, GONE } from '../core/area'
 import { GOODS } from './goods'
 import { defineTable } from '../core/store'
 
@@ -11,7 +11,7 @@ interface PointActivity {
   id: number
   spuId: number
   point: number
-  /** Fen that are due besides the points. */
+  /** Price in fen that must be paid in addition to the points. */
   price: number
   stock: number
   totalStock: number
@@ -19,8 +19,8 @@ interface PointActivity {
   remark: string
 }
 
-/** The app recommends 1024 to 1027. */
-const OFFERS: [
+/** The app recommends the activities 1024 to 1027. */
+const SAMPLE_ACTIVITIES: [
   id: number,
   spuId: number,
   point: number,
@@ -44,7 +44,7 @@ const OFFERS: [
 ]
 
 const POINT_ACTIVITIES = defineTable<PointActivity>('point-activities', () =>
-  OFFERS.map(([id, spuId, point, yuan, stock, status, remark]) => ({
+  SAMPLE_ACTIVITIES.map(([id, spuId, point, yuan, stock, status, remark]) => ({
     id,
     spuId,
     point,
@@ -56,31 +56,31 @@ const POINT_ACTIVITIES = defineTable<PointActivity>('point-activities', () =>
   })),
 )
 
-/** What can be had for points. */
-export const pointMall: Area = ({ api, store }) => {
-  const all = store.open(POINT_ACTIVITIES)
-  const goods = store.open(GOODS)
+/** Routes for products that users can buy with points. */
+export const pointMall: RouteModule = ({ api, store }) => {
+  const table = store.open(POINT_ACTIVITIES)
+  const productTable = store.open(GOODS)
 
-  function recordOf({ remark: _, ...activity }: PointActivity): PointActivityRecord {
-    const { name, picUrl, price } = goods.get(activity.spuId)!
+  function toActivityRecord({ remark: _, ...activity }: PointActivity): PointActivityRecord {
+    const { name, picUrl, price } = productTable.get(activity.spuId)!
     return { ...activity, spuName: name, picUrl, marketPrice: price }
   }
 
   api.get(POINT_ACTIVITY.PAGE, ({ input }) => {
-    const { list, total } = pageOf(all.all(), input)
-    return ok({ list: list.map(recordOf), total })
+    const { list, total } = paginate(table.all(), input)
+    return ok({ list: list.map(toActivityRecord), total })
   })
 
   api.get(POINT_ACTIVITY.GET_DETAIL, ({ input }) => {
-    const activity = all.get(input.text('id')) ?? refuse(GONE, '兑换活动不存在')
+    const activity = table.get(input.text('id')) ?? refuse(GONE, '兑换活动不存在')
     const { spuId, remark } = activity
     const products = activity.price ? [{ spuId, skuId: spuId * 10 + 1, discountType: 3, discountPrice: 1000 }] : []
-    return ok({ ...recordOf(activity), remark, picUrls: goods.get(spuId)!.sliderPicUrls, products })
+    return ok({ ...toActivityRecord(activity), remark, picUrls: productTable.get(spuId)!.sliderPicUrls, products })
   })
 
-  /** The ids come as one text with commas, or each by itself. */
+  /** The ids may be one text with commas or a list. */
   api.get(POINT_ACTIVITY.LIST_BY_IDS, ({ input }) => {
     const ids = input.texts('ids').join().split(',')
-    return ok(all.filter(({ id }) => ids.includes(String(id))).map(recordOf))
+    return ok(table.filter(({ id }) => ids.includes(String(id))).map(toActivityRecord))
   })
 }

@@ -1,8 +1,8 @@
 import type { ReviewRecord } from '../../app/data/shop/review'
 import { PRODUCT_COMMENT } from '../../app/services/endpoints/shop'
-import { type Area, ok, open, pageOf } from '../core/area'
+import { type RouteModule, ok, publicRoute, paginate } from '../core/area'
 import { defineTable, type Store } from '../core/store'
-import { type Kind, OFFERS } from './catalogue'
+import { type ProductCategory, OFFERS } from './catalogue'
 
 interface Review extends ReviewRecord {
   spuId: number
@@ -24,8 +24,8 @@ const BUYERS: [name: string, portrait: string][] = [
   ['老船长', 'old-man'],
 ]
 
-/** Stars and words. The first of a kind are the latest. */
-const SAID: Record<Kind, [stars: number, text: string][]> = {
+/** Stars and texts of reviews that fit all products of a category. */
+const COMMON_REVIEWS: Record<ProductCategory, [stars: number, text: string][]> = {
   aquarium: [
     [5, '换水那天直接用上了，第二天鱼都出来游，没有趴缸的。'],
     [5, '第二次买了，这次多囤了一份。'],
@@ -80,46 +80,48 @@ const SAID: Record<Kind, [stars: number, text: string][]> = {
   ],
 }
 
-/** What is said of one product only, the latest first, by the buyers in their order. */
-const OWN: Record<number, { stars: number; text: string; sku: number; pictures?: string[]; isAnonymous?: boolean }[]> =
-  {
-    517: [
-      {
-        stars: 5,
-        text: '孔雀鱼抢着吃，颗粒沉得慢，底下的小鼠鱼也能分到。喂了两周，尾巴颜色明显亮了。',
-        sku: 0,
-        pictures: ['fish-food-tank', 'fish-food-grains'],
-      },
-      { stars: 4, text: '水一直很清，就是送来那天盒角压了一下。', sku: 0 },
-      { stars: 5, text: '我家小型慈鲷和灯鱼混养，大家都吃得到，按三分钟的量喂正好。', sku: 1 },
-      { stars: 5, text: '盖子密封很好，放了一个月还是干的。', sku: 1, isAnonymous: true },
-    ],
-  }
-/** How many have reviewed a product: fewer of most, many of the fish food. */
-const countOf = (id: number) => (id === 517 ? 37 : 3 + ((id * 7) % 9))
+/** Reviews that were written for one product, latest first. Their authors are the first names in `BUYERS`. */
+const PRODUCT_REVIEWS: Record<
+  number,
+  { stars: number; text: string; sku: number; pictures?: string[]; isAnonymous?: boolean }[]
+> = {
+  517: [
+    {
+      stars: 5,
+      text: '孔雀鱼抢着吃，颗粒沉得慢，底下的小鼠鱼也能分到。喂了两周，尾巴颜色明显亮了。',
+      sku: 0,
+      pictures: ['fish-food-tank', 'fish-food-grains'],
+    },
+    { stars: 4, text: '水一直很清，就是送来那天盒角压了一下。', sku: 0 },
+    { stars: 5, text: '我家小型慈鲷和灯鱼混养，大家都吃得到，按三分钟的量喂正好。', sku: 1 },
+    { stars: 5, text: '盖子密封很好，放了一个月还是干的。', sku: 1, isAnonymous: true },
+  ],
+}
+/** Returns how many reviews a product has. The fish food has many. */
+const getReviewCount = (id: number) => (id === 517 ? 37 : 3 + ((id * 7) % 9))
 
-/** What buyers say, the latest first for each product. Nobody can write one yet, so nothing is saved. */
+/** Reviews of all products, latest first. Users can't write reviews yet, so nothing is saved. */
 const REVIEWS = defineTable<Review>(
   'product-reviews',
   () =>
     OFFERS.flatMap(({ id: spuId, kind, choices = {} }) =>
-      Array.from({ length: countOf(spuId) }, (_, index) => {
-        const own = OWN[spuId]?.[index]
-        const buyer = BUYERS[own ? index : (spuId + index * 4) % BUYERS.length]!
-        const common = SAID[kind][(spuId + index) % SAID[kind].length]!
+      Array.from({ length: getReviewCount(spuId) }, (_, index) => {
+        const ownReview = PRODUCT_REVIEWS[spuId]?.[index]
+        const buyer = BUYERS[ownReview ? index : (spuId + index * 4) % BUYERS.length]!
+        const commonReview = COMMON_REVIEWS[kind][(spuId + index) % COMMON_REVIEWS[kind].length]!
         return {
           id: spuId * 100 + index,
           spuId,
-          anonymous: own?.isAnonymous ?? index % 5 === 3,
+          anonymous: ownReview?.isAnonymous ?? index % 5 === 3,
           userNickname: buyer[0],
           userAvatar: buyer[1] && `/static/sample/person/${buyer[1]}.png`,
-          scores: own?.stars ?? common[0],
-          content: own?.text ?? common[1],
-          picUrls: JSON.stringify((own?.pictures ?? []).map((name) => `/static/sample/product/${name}.jpg`)),
+          scores: ownReview?.stars ?? commonReview[0],
+          content: ownReview?.text ?? commonReview[1],
+          picUrls: JSON.stringify((ownReview?.pictures ?? []).map((name) => `/static/sample/product/${name}.jpg`)),
           createTime: Date.now() - (index * 97 + (spuId % 40)) * HOUR,
-          skuProperties: Object.entries(choices).map(([propertyName, values], property) => {
-            const value = (property ? 0 : (own?.sku ?? index)) % values.length
-            const propertyId = spuId * 10 + 1 + property
+          skuProperties: Object.entries(choices).map(([propertyName, values], propertyIndex) => {
+            const value = (propertyIndex ? 0 : (ownReview?.sku ?? index)) % values.length
+            const propertyId = spuId * 10 + 1 + propertyIndex
             return { propertyId, propertyName, valueId: propertyId * 10 + 1 + value, valueName: values[value]! }
           }),
         }
@@ -128,13 +130,15 @@ const REVIEWS = defineTable<Review>(
   { saved: false },
 )
 
-/** What buyers gave a product on average, with one decimal. */
-export function ratingOf(store: Store, spuId: number) {
-  const all = store.open(REVIEWS).where('spuId', spuId)
-  return Math.round((all.reduce((sum, { scores = 0 }) => sum + scores, 0) / all.length) * 10) / 10
+/** Returns the average number of stars of a product, with one decimal place. */
+export function getAverageRating(store: Store, spuId: number) {
+  const productReviews = store.open(REVIEWS).where('spuId', spuId)
+  return Math.round((productReviews.reduce((sum, { scores = 0 }) => sum + scores, 0) / productReviews.length) * 10) / 10
 }
 
-export const reviews: Area = ({ api, store }) => {
-  const all = store.open(REVIEWS)
-  api.get(PRODUCT_COMMENT.PAGE, open, ({ input }) => ok(pageOf(all.where('spuId', input.text('spuId')), input)))
+export const reviews: RouteModule = ({ api, store }) => {
+  const table = store.open(REVIEWS)
+  api.get(PRODUCT_COMMENT.PAGE, publicRoute, ({ input }) =>
+    ok(paginate(table.where('spuId', input.text('spuId')), input)),
+  )
 }

@@ -1,37 +1,38 @@
-import { PROMOTED, PROMOTED_BY } from '../../app/data/general/codes'
+import { PROMOTION_SCOPE, PROMOTION_LIMIT } from '../../app/data/general/codes'
 import type { RewardActivity } from '../../app/data/shop/reward'
 import { REWARD_ACTIVITY } from '../../app/services/endpoints/shop'
-import { type Area, NOT_POSSIBLE, ok, open, pageOf, refuse } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, paginate, refuse } from '../core/area'
 import { defineTable } from '../core/store'
 import { OFFERS } from './catalogue'
 
-const idsOf = (...kinds: string[]) => OFFERS.filter(({ kind }) => kinds.includes(kind)).map(({ id }) => id)
+const getProductIds = (...productCategories: string[]) =>
+  OFFERS.filter(({ kind }) => productCategories.includes(kind)).map(({ id }) => id)
 
-/** What large orders bring. Limits and reductions are fen, or pieces. */
+/** Rewards for large orders. `limit` is an amount in fen or a number of products. */
 const REWARDS = defineTable<RewardActivity>(
   'reward-activities',
   (): RewardActivity[] => [
     {
       id: 1,
       name: '全场满减',
-      productScope: PROMOTED.EVERYTHING,
-      conditionType: PROMOTED_BY.AMOUNT,
+      productScope: PROMOTION_SCOPE.EVERYTHING,
+      conditionType: PROMOTION_LIMIT.AMOUNT,
       rules: [{ limit: 9900, discountPrice: 1000, point: 50 }],
     },
     {
       id: 2,
       name: '水族多件包邮',
-      productScope: PROMOTED.LISTED,
-      productScopeValues: idsOf('aquarium'),
-      conditionType: PROMOTED_BY.PIECES,
+      productScope: PROMOTION_SCOPE.LISTED,
+      productScopeValues: getProductIds('aquarium'),
+      conditionType: PROMOTION_LIMIT.PIECES,
       rules: [{ limit: 3, freeDelivery: true }],
     },
     {
       id: 3,
       name: '智能设备送券',
-      productScope: PROMOTED.LISTED,
-      productScopeValues: idsOf('smart'),
-      conditionType: PROMOTED_BY.AMOUNT,
+      productScope: PROMOTION_SCOPE.LISTED,
+      productScopeValues: getProductIds('smart'),
+      conditionType: PROMOTION_LIMIT.AMOUNT,
       rules: [
         { limit: 19900, giveCouponTemplateCounts: { 102: 1 } },
         { limit: 49900, discountPrice: 5000, giveCouponTemplateCounts: { 102: 2, 103: 1 } },
@@ -40,17 +41,19 @@ const REWARDS = defineTable<RewardActivity>(
     {
       id: 4,
       name: '新客满减',
-      productScope: PROMOTED.LISTED,
-      productScopeValues: idsOf('food'),
-      conditionType: PROMOTED_BY.AMOUNT,
+      productScope: PROMOTION_SCOPE.LISTED,
+      productScopeValues: getProductIds('food'),
+      conditionType: PROMOTION_LIMIT.AMOUNT,
       rules: [{ limit: 5900, discountPrice: 300 }],
     },
   ],
   { saved: false },
 )
 
-export const rewards: Area = ({ api, store }) => {
-  const all = store.open(REWARDS)
-  api.get(REWARD_ACTIVITY.PAGE, open, ({ input }) => ok(pageOf(all.all(), input)))
-  api.get(REWARD_ACTIVITY.GET, open, ({ input }) => ok(all.get(input.text('id')) ?? refuse(NOT_POSSIBLE, '活动不存在')))
+export const rewards: RouteModule = ({ api, store }) => {
+  const table = store.open(REWARDS)
+  api.get(REWARD_ACTIVITY.PAGE, publicRoute, ({ input }) => ok(paginate(table.all(), input)))
+  api.get(REWARD_ACTIVITY.GET, publicRoute, ({ input }) =>
+    ok(table.get(input.text('id')) ?? refuse(NOT_POSSIBLE, '活动不存在')),
+  )
 }

@@ -8,7 +8,7 @@ let guest: string
 
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ owner: token, guest } = await backend.signInSamples())
+  ;({ owner: token, guest } = await backend.signInSampleUsers())
 })
 afterAll(() => backend.stop())
 
@@ -22,32 +22,32 @@ test.each([
   ['sortField=price&sortAsc=true', 52, 'price'],
   ['sortField=salesCount&sortAsc=false', 52, '-salesCount'],
   ['sortField=rating&sortAsc=false', 52, '-rating'],
-])('the list of products for "%s"', async (query, total, order) => {
+])('filters and sorts products for the query "%s"', async (query, total, order) => {
   const { data } = await backend.call(`${PRODUCT_SPU.PAGE}?pageNo=1&pageSize=100&${query}`)
   if (total) expect(data.total).toBe(total)
   if (query.startsWith('category'))
     expect(new Set(data.list.map(({ categoryId }: { categoryId: number }) => categoryId))).toEqual(new Set([1]))
   if (!order) return
-  const values: number[] = data.list.map((one: Record<string, number>) => one[order.replace('-', '')]!)
+  const values: number[] = data.list.map((product: Record<string, number>) => product[order.replace('-', '')]!)
   expect(values).toEqual([...values].sort((a, b) => (order.startsWith('-') ? b - a : a - b)))
 })
 
-test('every hot word finds something', async () => {
+test('finds products for every suggested keyword', async () => {
   for (const word of ['宠物食品', '智能喂食器', '猫粮', '狗粮', '宠物玩具', '智能项圈', '绿植', '花盆']) {
     const { data } = await backend.call(`${PRODUCT_SPU.PAGE}?keyword=${encodeURIComponent(word)}`)
     expect(data.total, word).toBeGreaterThan(0)
   }
 })
 
-test('the cart adds to the row of a variant, holds no more than there is, and shows what is no longer sold apart', async () => {
-  const counts = async () => {
+test('adds to an existing cart item, refuses more than the stock, and lists unavailable products separately', async () => {
+  const getCounts = async () => {
     const { data } = await get(CART.LIST)
     return [data.validList, data.invalidList].map((list: { sku: { id: number }; count: number }[]) =>
       list.map(({ sku, count }) => [sku.id, count]),
     )
   }
   await send('POST', CART.ADD, { skuId: 5171, count: 2 })
-  expect(await counts()).toEqual([
+  expect(await getCounts()).toEqual([
     [
       [5171, 3],
       [5011, 2],
@@ -58,20 +58,20 @@ test('the cart adds to the row of a variant, holds no more than there is, and sh
   expect(await send('POST', CART.ADD, { skuId: 5171, count: 500 })).toMatchObject({ msg: '库存不足，最多购买126件' })
   expect(await send('POST', CART.ADD, { skuId: 5491, count: 1 })).toMatchObject({ msg: '已售罄' })
   await send('DELETE', CART.DELETE, { ids: [1, 2, 3, 4] }, guest)
-  expect((await counts())[0]).toHaveLength(3)
+  expect((await getCounts())[0]).toHaveLength(3)
 })
 
-test('a coupon is taken once', async () => {
+test('gives each user a coupon only once', async () => {
   const { data } = await backend.call(COUPON_TEMPLATE.PAGE)
-  const take = (id: number) => send('POST', `${COUPON.TAKE}?templateId=${id}`, { templateId: id })
-  const [taken, free] = data.list
-  expect(await take(taken.id)).toMatchObject({ msg: '已经领取过了' })
-  const { data: id } = await take(free.id)
-  expect(await take(free.id)).toMatchObject({ msg: '已经领取过了' })
-  expect((await get(`${COUPON.GET}?id=${id}`)).data).toMatchObject({ templateId: free.id, status: 1 })
+  const claimCoupon = (id: number) => send('POST', `${COUPON.TAKE}?templateId=${id}`, { templateId: id })
+  const [claimedCoupon, unclaimedCoupon] = data.list
+  expect(await claimCoupon(claimedCoupon.id)).toMatchObject({ msg: '已经领取过了' })
+  const { data: id } = await claimCoupon(unclaimedCoupon.id)
+  expect(await claimCoupon(unclaimedCoupon.id)).toMatchObject({ msg: '已经领取过了' })
+  expect((await get(`${COUPON.GET}?id=${id}`)).data).toMatchObject({ templateId: unclaimedCoupon.id, status: 1 })
 })
 
-test('there is one default address', async () => {
+test('keeps only one default address', async () => {
   const address = {
     name: '周周',
     mobile: '13800000003',
@@ -80,28 +80,28 @@ test('there is one default address', async () => {
     defaultStatus: true,
   }
   const { data: id } = await send('POST', ADDRESS.CREATE, address)
-  const defaults = async () =>
+  const getDefaultIds = async () =>
     (await get(ADDRESS.LIST)).data
-      .filter((one: typeof address) => one.defaultStatus)
-      .map((one: { id: number }) => one.id)
-  expect(await defaults()).toEqual([id])
+      .filter((address: typeof address) => address.defaultStatus)
+      .map((address: { id: number }) => address.id)
+  expect(await getDefaultIds()).toEqual([id])
   await send('PUT', ADDRESS.UPDATE, { ...address, id: 1 })
-  expect(await defaults()).toEqual([1])
+  expect(await getDefaultIds()).toEqual([1])
   expect(await send('PUT', ADDRESS.UPDATE, { ...address, id: 1 }, guest)).toMatchObject({ code: 404 })
 })
 
-test('the amounts of every order add up, and only its buyer sees it', async () => {
+test('returns correct sums for every order, and only to its buyer', async () => {
   const { data } = await get(`${TRADE_ORDER.PAGE}?pageNo=1&pageSize=50`)
   expect(data.total).toBe(9)
   for (const { id } of data.list) {
     const { data: order } = await get(`${TRADE_ORDER.GET_DETAIL}?id=${id}&sync=false`)
-    const lines = order.items.reduce(
-      (sum: number, one: { payPrice: number; count: number }) => sum + one.payPrice * one.count,
+    const itemsPrice = order.items.reduce(
+      (sum: number, item: { payPrice: number; count: number }) => sum + item.payPrice * item.count,
       0,
     )
     const { totalPrice, discountPrice, couponPrice, pointPrice, vipPrice, deliveryPrice, payPrice } = order
     expect(payPrice).toBe(totalPrice - discountPrice - couponPrice - pointPrice - vipPrice + deliveryPrice)
-    expect(lines + deliveryPrice).toBe(payPrice)
+    expect(itemsPrice + deliveryPrice).toBe(payPrice)
     expect((await get(`${TRADE_ORDER.GET_DETAIL}?id=${id}`, guest)).code).toBe(404)
   }
 })

@@ -2,7 +2,7 @@ import type { BindableDevice } from '../../app/data/devices/device'
 import { BINDING } from '../../app/data/general/codes'
 import type { SpaceBinding } from '../../app/data/spaces/space'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type Area, type Input, NOT_POSSIBLE, ok, refuse } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, refuse } from '../core/area'
 import { categoryOf, likenessOf, varietyOf } from '../pets/categories'
 import { type Binding, DEVICES, createSpaceAccess, PETS } from './space-access'
 import { productOf } from '../devices/products'
@@ -11,7 +11,7 @@ import { productOf } from '../devices/products'
 const BOUND_ELSEWHERE = 400
 
 /** Routes that list, add, move and remove the pets, plants and devices in a space. */
-export const bindings: Area = ({ api, store }) => {
+export const bindings: RouteModule = ({ api, store }) => {
   const pets = store.open(PETS)
   const devices = store.open(DEVICES)
   const access = createSpaceAccess(store)
@@ -50,7 +50,7 @@ export const bindings: Area = ({ api, store }) => {
 
   api.get(PET_SPACE.GET_BIND, ({ user, input }) => {
     const bindings = access.getVisibleBindings(user.id, access.requireSpace(user.id, input.text('spaceId')))
-    return ok(bindings.filter((binding) => input.takes('objectType', binding.objectType)).map(toSpaceBinding))
+    return ok(bindings.filter((binding) => input.matches('objectType', binding.objectType)).map(toSpaceBinding))
   })
 
   api.post(PET_SPACE.CREATE_BIND, ({ user, input }) => {
@@ -58,17 +58,17 @@ export const bindings: Area = ({ api, store }) => {
     const currentSpaceId = access.findSpaceId(type, id) ?? spaceId
     if (currentSpaceId !== spaceId)
       refuse(BOUND_ELSEWHERE, type === BINDING.PET ? '该宠物已在其他空间' : '该设备已在其他空间')
-    return ok(access.bind(spaceId, type, id).id)
+    return ok(access.moveToSpace(spaceId, type, id).id)
   })
 
   api.put(PET_SPACE.UPDATE_BIND, ({ user, input }) => {
     const { spaceId, type, id } = requireOwnBinding(user.id, input)
-    return ok(access.bind(spaceId, type, id).id)
+    return ok(access.moveToSpace(spaceId, type, id).id)
   })
 
   api.delete(PET_SPACE.DELETE_BIND, ({ user, input }) => {
     const { spaceId, type, id } = requireOwnBinding(user.id, input)
-    if (access.findSpaceId(type, id) === spaceId) access.unbind(type, id)
+    if (access.findSpaceId(type, id) === spaceId) access.removeFromSpace(type, id)
     return ok(true)
   })
 

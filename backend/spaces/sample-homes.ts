@@ -6,7 +6,7 @@ import type { Stretch } from '../devices/device-readings'
 import { newDevice, type SimulatedDevice, type Values } from '../devices/device-simulation'
 import type { Binding, Device, Pet, BoundType, Share, Space } from './space-access'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from '../devices/products'
-import { newToken } from '../users/sessions'
+import { createToken } from '../users/sessions'
 
 /*
  * Sample content for three users. 小林 has a tank with four devices, a terrarium, a cat corner and a balcony, and also
@@ -221,7 +221,7 @@ function createDevice(
   return { ...newDevice(productId, startTime, values), id, owner, name, createTime, missedSince, ...otherFields }
 }
 
-export const sampleDevices = (): Device[] => [
+export const createSampleDevices = (): Device[] => [
   createDevice(
     MAIN_TANK,
     XIAOLIN,
@@ -312,7 +312,7 @@ function createShare(
     id,
     petSpaceId,
     shareType: 'ACCOUNT',
-    shareCode: newToken('st'),
+    shareCode: createToken('st'),
     expireTime: createTime + validDays * DAY,
     excludeItems: [],
     recipients: [],
@@ -346,7 +346,7 @@ const OUTAGES = [
  * Creates readings of two months. The temperature changes a little each day, and `tds` drops once a week with a water
  * change.
  */
-export function sampleStretches(): Stretch[] {
+export function createSampleReadings(): Stretch[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
   const createStretches = ({ id: deviceId, values: { temp, tds, humidity } }: Device): Stretch[] => {
     const getValuesOnDay = (daysAgo: number) => ({
@@ -368,7 +368,7 @@ export function sampleStretches(): Stretch[] {
         values,
       }))
   }
-  return sampleDevices()
+  return createSampleDevices()
     .filter(({ id }) => [MAIN_TANK, BREEDING_TANK, PLANT_LIGHT].includes(id))
     .flatMap(createStretches)
 }
@@ -380,7 +380,7 @@ const YESTERDAY_ENTRIES = 45
  * Creates the log of the main tank: the daily routine of the last week, many changes of the light yesterday evening,
  * and the regular care of the two months before.
  */
-export function sampleLogs(): DeviceLog[] {
+export function createSampleLogs(): DeviceLog[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
   // Entries that would be in the future are moved back by eight days, so that their number doesn't depend on the time.
   const toPastTime = (time: number) => (time < Date.now() ? time : time - 8 * DAY)

@@ -1,20 +1,20 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { ReceivedShare, ShareRecord } from '../../app/data/spaces/share'
 import type { SpaceRecord } from '../../app/data/spaces/space'
-import { sampleBackend } from '../testing'
+import { startSharedBackend } from '../testing'
 
 const CAT_CORNER = 2
 const FEEDER = '1973288016459321345'
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
-const backend = await sampleBackend()
+const backend = await startSharedBackend()
 /** Access tokens. 小林 owns the cat corner. The other two, 周周 and 阿满, can't see it at first. */
 let owner: string
 let guest: string
 let stranger: string
 beforeEach(async () => {
-  ;({ owner, guest, stranger } = await backend.signInSamples())
+  ;({ owner, guest, stranger } = await backend.signInSampleUsers())
 })
 
 const call = (token: string | undefined, path: string, body?: unknown) =>

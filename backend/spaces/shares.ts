@@ -2,7 +2,7 @@ import type { Invitation, ReceivedShare, ShareRecord } from '../../app/data/spac
 import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
 import { PET_SPACE_SHARE } from '../../app/services/endpoints/spaces'
 import { ACCOUNTS } from '../users/accounts'
-import { type Area, type Input, NOT_POSSIBLE, ok, open, refuse, sameId, GONE } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, refuse, isSameId, GONE } from '../core/area'
 import {
   createSpaceAccess,
   isExpired,
@@ -12,11 +12,11 @@ import {
   SHARES,
   SPACES,
 } from './space-access'
-import { notify } from '../users/notices'
-import { newToken } from '../users/sessions'
-import { phoneBookOf } from '../users/phone-book'
+import { addNotice } from '../users/notices'
+import { createToken } from '../users/sessions'
+import { createPhoneBook } from '../users/phone-book'
 import { defineTable } from '../core/store'
-import { defineTries, triesOf } from '../core/tries'
+import { defineDailyLimit, createDailyLimit } from '../core/tries'
 
 /** How many unanswered invitations one user may have sent to another user. */
 const MAX_PENDING_INVITATIONS = 20
@@ -24,7 +24,7 @@ const MAX_PENDING_INVITATIONS = 20
  * After a user has rejected this many invitations from the same sender in a day, the sender must wait until tomorrow.
  */
 const MAX_REJECTIONS_PER_DAY = 3
-const REJECTIONS = defineTries('refusedInvitations')
+const REJECTIONS = defineDailyLimit('refusedInvitations')
 /** Maximum number of shares that one user can have. There is a limit because the app requests them all at once. */
 const MAX_SHARES = 500
 /**
@@ -54,13 +54,13 @@ function getShareStatus({ shareType, recipients }: Share) {
  * Routes to share a space with other users, to answer invitations and to end a share. What recipients may see and do is
  * decided in `space-access.ts`.
  */
-export const shares: Area = ({ api, store }) => {
+export const shares: RouteModule = ({ api, store }) => {
   const table = store.open(SHARES)
   const spaces = store.open(SPACES)
   const accounts = store.open(ACCOUNTS)
   const access = createSpaceAccess(store)
-  const phoneBook = phoneBookOf(store)
-  const rejections = triesOf(store, REJECTIONS, MAX_REJECTIONS_PER_DAY)
+  const phoneBook = createPhoneBook(store)
+  const rejections = createDailyLimit(store, REJECTIONS, MAX_REJECTIONS_PER_DAY)
   const buildPairId = (ownerId: number, receiverId: number) => `${ownerId}-${receiverId}`
 
   const getSpace = (share: Share) => spaces.get(share.petSpaceId)!
@@ -74,7 +74,7 @@ export const shares: Area = ({ api, store }) => {
    */
   function renewShareCodes({ petSpaceId }: Share) {
     for (const { id, shareType } of table.where('petSpaceId', petSpaceId))
-      if (shareType === 'WECHAT') table.update(id, { shareCode: newToken('st') })
+      if (shareType === 'WECHAT') table.update(id, { shareCode: createToken('st') })
   }
   const renewedCodes = store.open(RENEWED_CODES)
   if (!renewedCodes.get('cards')) {
@@ -168,9 +168,10 @@ export const shares: Area = ({ api, store }) => {
 
   function requireAccount(userId: number, mobile: string) {
     if (!mobile) refuse(NOT_POSSIBLE, '请输入手机号')
-    if (phoneBook.isClosedTo(userId)) refuse(NOT_POSSIBLE, '今天输错手机号的次数太多，请明天再试，或改用微信分享')
+    if (phoneBook.isBlocked(userId)) refuse(NOT_POSSIBLE, '今天输错手机号的次数太多，请明天再试，或改用微信分享')
     return (
-      phoneBook.find(userId, mobile) ?? refuse(NOT_POSSIBLE, '这个手机号还没有注册，请对方先登录一次，或改用微信分享')
+      phoneBook.findAccount(userId, mobile) ??
+      refuse(NOT_POSSIBLE, '这个手机号还没有注册，请对方先登录一次，或改用微信分享')
     )
   }
 
@@ -184,7 +185,7 @@ export const shares: Area = ({ api, store }) => {
     if (!isWechatShare) {
       const receiver = requireAccount(user.id, input.text('sharee'))
       if (receiver.id === user.id) refuse(NOT_POSSIBLE, '不能分享给自己')
-      if (rejections.areUsedUp(buildPairId(user.id, receiver.id)))
+      if (rejections.isReached(buildPairId(user.id, receiver.id)))
         refuse(NOT_POSSIBLE, '今天不能再邀请对方了，请明天再试')
       // Replaces an unanswered invitation to the same space. The app may send an invitation twice because the first
       // reply was lost.
@@ -198,7 +199,7 @@ export const shares: Area = ({ api, store }) => {
       const waiting = table.where(getRecipientIds, receiver.id).filter(isPending)
       if (waiting.length >= MAX_PENDING_INVITATIONS) refuse(NOT_POSSIBLE, '对方还没有答复您之前的邀请，请先等一等')
       recipients.push({ recipientUserId: receiver.id, acceptStatus: SHARE_STATUS.PENDING })
-      notify(
+      addNotice(
         store,
         receiver.id,
         `${user.nickname}邀请您加入空间`,
@@ -211,7 +212,7 @@ export const shares: Area = ({ api, store }) => {
       ...terms,
       petSpaceId: space.id,
       shareType: isWechatShare ? 'WECHAT' : 'ACCOUNT',
-      shareCode: newToken('st'),
+      shareCode: createToken('st'),
       recipients,
       createTime: Date.now(),
     })
@@ -233,7 +234,7 @@ export const shares: Area = ({ api, store }) => {
 
   // ---- The receiving end ------------------------------------------------------------------------------------------
 
-  api.post(PET_SPACE_SHARE.WX_INFO, open, ({ input }) => {
+  api.post(PET_SPACE_SHARE.WX_INFO, publicRoute, ({ input }) => {
     const share = findShareByCode(input.text('shareCode')) ?? refuse(NOT_POSSIBLE, '邀请已失效，请让对方重新分享')
     if (isExpired(share)) refuse(GONE, '分享已过期')
     if (getShareStatus(share) === SHARE_STATUS.REVOKED) refuse(NOT_POSSIBLE, '对方已取消这次分享')
@@ -274,7 +275,7 @@ export const shares: Area = ({ api, store }) => {
     if (answer === SHARE_STATUS.ACCEPTED) {
       const { name } = getSpace(share)
       const content = `现在${user.nickname}也能看到「${name}」，并操作您分享的设备。`
-      notify(store, owner.id, `${user.nickname}接受了空间分享`, content, '/pagesB/user/family/family', {
+      addNotice(store, owner.id, `${user.nickname}接受了空间分享`, content, '/pagesB/user/family/family', {
         by: user.id,
       })
     }
@@ -286,7 +287,7 @@ export const shares: Area = ({ api, store }) => {
    * themselves.
    */
   function requireRecipient(userId: number, share: Share, input: Input) {
-    const recipient = share.recipients.find((entry) => sameId(buildRecipientId(share, entry), input.text('reportId')))
+    const recipient = share.recipients.find((entry) => isSameId(buildRecipientId(share, entry), input.text('reportId')))
     const canChange = recipient?.recipientUserId === userId || getSpace(share).owner === userId
     return recipient && canChange ? recipient : refuse(NOT_POSSIBLE, '没有找到这位成员')
   }

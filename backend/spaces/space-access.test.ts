@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { SpaceRecord } from '../../app/data/spaces/space'
-import { sampleBackend } from '../testing'
+import { startSharedBackend } from '../testing'
 import { MAIN_TANK } from './sample-homes'
 
 const TANK = 4
@@ -8,12 +8,12 @@ const CAT_CORNER = 2
 const FISH = 5
 const DOG = 7
 
-const backend = await sampleBackend()
+const backend = await startSharedBackend()
 let xiaolin: string
 let friend: string
 let stranger: string
 beforeEach(async () => {
-  ;({ owner: xiaolin, guest: friend, stranger } = await backend.signInSamples())
+  ;({ owner: xiaolin, guest: friend, stranger } = await backend.signInSampleUsers())
 })
 
 const space = (token: string, path: string, body?: unknown, method?: string) =>

@@ -2,12 +2,12 @@ import type { PetRecord } from '../../app/data/pets/pet'
 import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
 import type { ExcludedItem, ShareType } from '../../app/data/spaces/share'
 import type { SpaceRecord } from '../../app/data/spaces/space'
-import { NOT_POSSIBLE, refuse, sameId, GONE } from '../core/area'
+import { NOT_POSSIBLE, refuse, isSameId, GONE } from '../core/area'
 import { newDevice, type SimulatedDevice } from '../devices/device-simulation'
-import { newToken } from '../users/sessions'
+import { createToken } from '../users/sessions'
 import {
   createSampleBindings,
-  sampleDevices,
+  createSampleDevices,
   createSamplePets,
   createSampleShares,
   createSampleSpaces,
@@ -80,7 +80,7 @@ const DAY = 24 * 3_600_000
 
 export const SPACES = defineTable<Space>('spaces', createSampleSpaces)
 export const PETS = defineTable<Pet>('pets', createSamplePets)
-export const DEVICES = defineTable<Device>('devices', sampleDevices, {
+export const DEVICES = defineTable<Device>('devices', createSampleDevices, {
   upgrade: (device) => ({
     ...device,
     // Earlier versions sent no notice when a device went offline. Users know already about one that has been offline
@@ -94,7 +94,7 @@ export const SHARES = defineTable<Share>('shares', createSampleShares, {
   upgrade: (share) => ({
     ...share,
     shareType: share.shareType ?? 'ACCOUNT',
-    shareCode: share.shareCode ?? newToken('st'),
+    shareCode: share.shareCode ?? createToken('st'),
     createTime: share.createTime ?? Date.now(),
   }),
 })
@@ -140,7 +140,7 @@ export function createSpaceAccess(store: Store) {
       )
 
   const canRecipientSee = (share: Share, { objectType, objectId }: Binding) =>
-    !share.excludeItems.some((item) => item.objectType === objectType && sameId(item.objectId, objectId))
+    !share.excludeItems.some((item) => item.objectType === objectType && isSameId(item.objectId, objectId))
 
   /** Whether a user can see another user's pet or device because its space is shared with them. */
   const isSharedWith = (userId: number, type: BoundType, id: Id) => {
@@ -219,18 +219,18 @@ export function createSpaceAccess(store: Store) {
     },
 
     /** Puts a pet or device into a space, and removes it from its previous one. */
-    bind(spaceId: number, objectType: BoundType, objectId: Id) {
+    moveToSpace(spaceId: number, objectType: BoundType, objectId: Id) {
       if (objectType === BINDING.DEVICE && access.findSpaceId(objectType, objectId) !== spaceId) {
         // Existing shares exclude the new device, because the owner could not yet decide about it when they were made.
         for (const { id, excludeItems } of shares.where('petSpaceId', spaceId)) {
-          const others = excludeItems.filter((item) => !sameId(item.objectId, objectId))
+          const others = excludeItems.filter((item) => !isSameId(item.objectId, objectId))
           shares.update(id, { excludeItems: [...others, { objectType, objectId }] })
         }
       }
-      access.unbind(objectType, objectId)
+      access.removeFromSpace(objectType, objectId)
       return bindings.add({ id: `${objectType}-${objectId}`, spaceId, objectType, objectId })
     },
-    unbind: (type: BoundType, id: Id) => bindings.remove(`${type}-${id}`),
+    removeFromSpace: (type: BoundType, id: Id) => bindings.remove(`${type}-${id}`),
 
     removeSpace(space: Space) {
       for (const binding of bindings.where('spaceId', space.id)) bindings.remove(binding.id)

@@ -2,8 +2,17 @@ import { BINDING } from '../../app/data/general/codes'
 import type { SpaceReading, SpaceRecord } from '../../app/data/spaces/space'
 import { PET } from '../../app/services/endpoints/pets'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type Area, type Input, LONGEST_NAME, NOT_POSSIBLE, ok, pageOf, refuse, route } from '../core/area'
-import { zoneOfDays } from '../core/periods'
+import {
+  type RouteModule,
+  type Input,
+  MAX_NAME_LENGTH,
+  NOT_POSSIBLE,
+  ok,
+  paginate,
+  refuse,
+  toRoutePath,
+} from '../core/area'
+import { getTimeZone } from '../core/periods'
 import { categoryOf, likenessOf, suits, templateOf, templatesFor } from '../pets/categories'
 import { valuesOf } from '../devices/device-simulation'
 import { type Binding, type Device, DEVICES, createSpaceAccess, PETS, type Space, SPACES } from './space-access'
@@ -14,7 +23,7 @@ import { endScenesIn } from '../devices/scenes'
 const MAX_SPACES = 500
 
 /** Routes for spaces. A space is a habitat such as a tank, a cage or a balcony, with its pets, plants and devices. */
-export const spaces: Area = ({ api, store, bus }) => {
+export const spaces: RouteModule = ({ api, store, bus }) => {
   const table = store.open(SPACES)
   const pets = store.open(PETS)
   const devices = store.open(DEVICES)
@@ -67,7 +76,7 @@ export const spaces: Area = ({ api, store, bus }) => {
   function readChanges(input: Input, space?: Space): Partial<Space> {
     const changes: Partial<Space> = {}
     for (const field of ['name', 'description', 'spaceImag', 'spaceCartoonImag'] as const) {
-      if (input.has(field)) changes[field] = input.text(field, field === 'name' ? LONGEST_NAME : undefined)
+      if (input.has(field)) changes[field] = input.text(field, field === 'name' ? MAX_NAME_LENGTH : undefined)
     }
     if (changes.name === '') refuse(NOT_POSSIBLE, '空间名称不能为空')
     if (input.has('spaceTemplateId')) changes.spaceTemplateId = input.number('spaceTemplateId')
@@ -84,10 +93,10 @@ export const spaces: Area = ({ api, store, bus }) => {
       .getVisibleSpaces(user.id)
       .filter(
         (space) =>
-          input.takes('catatoryId', space.catatoryId) &&
-          input.takes('catatoryType', categoryOf(space.catatoryId)?.type),
+          input.matches('catatoryId', space.catatoryId) &&
+          input.matches('catatoryType', categoryOf(space.catatoryId)?.type),
       )
-    const { list, total } = pageOf(found, input)
+    const { list, total } = paginate(found, input)
     return ok({ list: list.map((space) => toSpaceRecord(user.id, space)), total })
   })
 
@@ -96,13 +105,13 @@ export const spaces: Area = ({ api, store, bus }) => {
       .getOwnSpaces(user.id)
       .filter(
         (space) =>
-          suits(space.catatoryId, input.text('catatoryId')) && input.takes('spaceTemplateId', space.spaceTemplateId),
+          suits(space.catatoryId, input.text('catatoryId')) && input.matches('spaceTemplateId', space.spaceTemplateId),
       )
-    return ok(pageOf(found, input).list.map((space) => toSpaceRecord(user.id, space)))
+    return ok(paginate(found, input).list.map((space) => toSpaceRecord(user.id, space)))
   })
 
   api.get(PET_SPACE.GET_MY_SPACE, ({ user, input }) =>
-    ok(pageOf(access.getOwnSpaces(user.id), input).list.map((space) => toSpaceRecord(user.id, space))),
+    ok(paginate(access.getOwnSpaces(user.id), input).list.map((space) => toSpaceRecord(user.id, space))),
   )
 
   api.get(PET_SPACE.GET_FOR_BIND, ({ user }) =>
@@ -110,7 +119,7 @@ export const spaces: Area = ({ api, store, bus }) => {
   )
 
   api.get(PET_SPACE.GET, ({ user, input }) =>
-    ok({ ...toSpaceRecord(user.id, access.requireSpace(user.id, input.text('id'))), ...zoneOfDays() }),
+    ok({ ...toSpaceRecord(user.id, access.requireSpace(user.id, input.text('id'))), ...getTimeZone() }),
   )
 
   api.post(PET_SPACE.CREATE, ({ user, input }) => {
@@ -153,14 +162,14 @@ export const spaces: Area = ({ api, store, bus }) => {
     return ok(true)
   })
 
-  api.post(route(PET_SPACE.FAVORITE), ({ user, input }) => {
+  api.post(toRoutePath(PET_SPACE.FAVORITE), ({ user, input }) => {
     const space = access.requireSpace(user.id, input.text('spaceId'))
     const others = space.favouriteOf.filter((id) => id !== user.id)
     table.update(space.id, { favouriteOf: input.text('isFavorite') === '1' ? [...others, user.id] : others })
     return ok(true)
   })
 
-  api.post(route(PET_SPACE.INVITED_DELETE), ({ user, input }) => {
+  api.post(toRoutePath(PET_SPACE.INVITED_DELETE), ({ user, input }) => {
     const space = access.requireSpace(user.id, input.text('spaceId'))
     if (space.owner === user.id) refuse(NOT_POSSIBLE, '这是您自己的空间')
     access.leaveSpace(user.id, space.id)

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { sampleBackend } from '../testing'
+import { startSharedBackend } from '../testing'
 
 const XIAOLIN = '13800000001'
 const FRIEND = '13800000003'
 const NEW = '13800000077'
 const CHANGE_NUMBER = 2
 
-const backend = await sampleBackend()
+const backend = await startSharedBackend()
 
 test('removes all data of a deleted account, also for friends and for the next owner of the mobile number', async () => {
   const [{ accessToken: token }, friend] = await Promise.all([XIAOLIN, FRIEND].map(backend.signIn))

@@ -2,8 +2,8 @@ import { randomInt } from 'node:crypto'
 import type { UserInfo } from '../../app/data/users/user'
 import { SEX } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
-import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
-import { tokenOf } from '../core/door'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/area'
+import { readAccessToken } from '../core/door'
 import { COLLECTOR, FRIEND, COMMUNITY_USERS, XIAOLIN } from './sample-people'
 import { defineTable, type Table } from '../core/store'
 
@@ -71,7 +71,7 @@ export function addAccount(accounts: Table<UserInfo>, mobile: string) {
 const MAX_LENGTHS = { nickname: 20, signature: 50, avatar: 500 }
 
 /** Routes with which users change their profile or delete their account. */
-export const accounts: Area = ({ api, store, bus }) => {
+export const accounts: RouteModule = ({ api, store, bus }) => {
   const table = store.open(ACCOUNTS)
 
   api.put(AUTH.UPDATE_USER_INFO, ({ input, user }) => {
@@ -92,8 +92,8 @@ export const accounts: Area = ({ api, store, bus }) => {
 
   /** Access tokens with which accounts were deleted. */
   const tokensOfDeletedUsers = new Set<string>()
-  api.put(AUTH.DELETE_USER, open, (request) => {
-    const token = tokenOf(request)
+  api.put(AUTH.DELETE_USER, publicRoute, (request) => {
+    const token = readAccessToken(request)
     // The account is already deleted. The client repeats the request because it did not get the reply.
     if (tokensOfDeletedUsers.has(token)) return ok(true)
     const { id } = request.user

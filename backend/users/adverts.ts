@@ -1,7 +1,7 @@
 import { ADVERT_LINK } from '../../app/data/general/codes'
 import type { AdvertRecord } from '../../app/data/users/advert'
 import { AD } from '../../app/services/endpoints/users'
-import { type Area, ok, open } from '../core/area'
+import { type RouteModule, ok, publicRoute } from '../core/area'
 
 const currentAdverts: AdvertRecord[] = [
   {
@@ -12,6 +12,6 @@ const currentAdverts: AdvertRecord[] = [
 ]
 
 /** Route for the advertisements on the home tab. */
-export const adverts: Area = ({ api }) => {
-  api.get(AD.LIST, open, ({ input }) => ok(currentAdverts.slice(0, input.number('limit'))))
+export const adverts: RouteModule = ({ api }) => {
+  api.get(AD.LIST, publicRoute, ({ input }) => ok(currentAdverts.slice(0, input.number('limit'))))
 }

@@ -1,7 +1,7 @@
 import type { AgreementRecord, AgreementType } from '../../app/data/users/agreement'
 import { AGREEMENT, CONSENT_PATHS } from '../../app/services/endpoints/users'
 import { PRIVACY_POLICY, USER_AGREEMENT } from './agreement-texts'
-import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/area'
 import { defineTable, type Store } from '../core/store'
 
 const FIRST_VERSION_TIME = Date.parse('2026-01-01T00:00:00+08:00')
@@ -55,10 +55,10 @@ export function publishAgreement(store: Store, type: string) {
 }
 
 /** Routes for agreements and for the users' consent to them. */
-export const agreements: Area = ({ api, site, store }) => {
+export const agreements: RouteModule = ({ api, site, store }) => {
   const consents = store.open(CONSENTS)
 
-  api.get(AGREEMENT.LATEST, open, ({ input }) => ok(findLatestAgreement(store, input.text('type')) ?? null))
+  api.get(AGREEMENT.LATEST, publicRoute, ({ input }) => ok(findLatestAgreement(store, input.text('type')) ?? null))
 
   api.get(CONSENT_PATHS.CHECK, ({ input, user }) => {
     const agreement = findLatestAgreement(store, input.text('type'))

@@ -1,7 +1,7 @@
 import { PLATFORM } from '../../app/data/general/codes'
 import type { AppVersion } from '../../app/data/users/app-version'
 import { APP_VERSION } from '../../app/services/endpoints/users'
-import { type Area, type Input, ok, open } from '../core/area'
+import { type RouteModule, type Input, ok, publicRoute } from '../core/area'
 import { defineTable, type Store } from '../core/store'
 
 interface PublishedVersion extends AppVersion {
@@ -49,14 +49,14 @@ export const publishVersion = (store: Store, input: Input) =>
     )
 
 /** Route that the app uses to look for a newer version. */
-export const appVersions: Area = ({ api, store }) => {
+export const appVersions: RouteModule = ({ api, store }) => {
   const versions = store.open(VERSIONS)
 
   /** Returns all versions of the app for one platform, newest first. */
-  api.get(APP_VERSION.LATEST, open, ({ input }) =>
+  api.get(APP_VERSION.LATEST, publicRoute, ({ input }) =>
     ok(
       versions
-        .filter(({ type, packageName }) => input.takes('type', type) && input.takes('packageName', packageName))
+        .filter(({ type, packageName }) => input.matches('type', type) && input.matches('packageName', packageName))
         .sort((a, b) => b.versionCode - a.versionCode)
         .map(({ id: _, type: __, ...publicFields }) => publicFields),
     ),

@@ -1,9 +1,9 @@
 import type { FeedbackRecord, NewFeedback } from '../../app/data/users/feedback'
 import { OPINION_FEEDBACK } from '../../app/services/endpoints/users'
 import { XIAOLIN } from './accounts'
-import { type Area, NOT_POSSIBLE, ok, pageOf, refuse, GONE } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, paginate, refuse, GONE } from '../core/area'
 import { defineTable } from '../core/store'
-import { countWriting } from './writing-limit'
+import { limitWriting } from './writing-limit'
 
 const WAITING = 0
 const IN_PROGRESS = 1
@@ -69,7 +69,7 @@ function getCurrentStatus(feedback: Feedback): Pick<Feedback, 'status' | 'reply'
 }
 
 /** Routes for feedback that users send to the makers of the app. */
-export const feedback: Area = ({ api, store }) => {
+export const feedback: RouteModule = ({ api, store }) => {
   const table = store.open(FEEDBACK)
 
   const toFeedbackRecord = (entry: Feedback): FeedbackRecord => {
@@ -89,12 +89,12 @@ export const feedback: Area = ({ api, store }) => {
       imageUrls: input.text('imageUrls'),
       videoUrls: input.text('videoUrls'),
     }
-    countWriting(store, user.id, Object.values(fields).join(''))
+    limitWriting(store, user.id, Object.values(fields).join(''))
     return ok(table.add({ ...fields, userId: user.id, createTime: Date.now(), status: WAITING, reply: '' }).id)
   })
 
   api.get(OPINION_FEEDBACK.PAGE, ({ user, input }) => {
-    const { list, total } = pageOf(table.where('userId', user.id).reverse(), input)
+    const { list, total } = paginate(table.where('userId', user.id).reverse(), input)
     return ok({ list: list.map(toFeedbackRecord), total })
   })
 

@@ -1,7 +1,7 @@
 import { NOTICE } from '../../app/data/general/codes'
 import { NOTIFY_MESSAGE } from '../../app/services/endpoints/users'
 import { FRIEND, XIAOLIN } from './accounts'
-import { type Area, Input, ok, pageOf } from '../core/area'
+import { type RouteModule, Input, ok, paginate } from '../core/area'
 import { defineTable, type Store } from '../core/store'
 
 /** A message from the system in the notice centre of a user. */
@@ -72,7 +72,7 @@ const NOTICES = defineTable<Notice>(
     },
   ],
   // A limit is needed, because a scene without its device can create a notice every minute.
-  { keep: 1000, keepBy: 'userId' },
+  { maxRecords: 1000, limitPer: 'userId' },
 )
 
 /**
@@ -82,7 +82,7 @@ const NOTICES = defineTable<Notice>(
  * unread one that has the same `by`, `deed` and `page`. So nobody can fill the list of another user, and a device that
  * repeats an alarm has only one notice.
  */
-export function notify(
+export function addNotice(
   store: Store,
   userId: number,
   title: string,
@@ -108,7 +108,7 @@ export function notify(
 }
 
 /** Returns the first 20 characters of a text, without HTML tags. */
-export function beginningOf(content: string) {
+export function getExcerpt(content: string) {
   const characters = [...content.replace(/<[^<>]*>/g, ' ').trim()]
   return characters.slice(0, 20).join('') + (characters.length > 20 ? '…' : '')
 }
@@ -118,7 +118,7 @@ export function beginningOf(content: string) {
  * form the sentence after the name of that user. Does nothing if the users are the same, or if the notice already
  * exists.
  */
-export function notifyOfDeed(
+export function addCommunityNotice(
   store: Store,
   userId: number,
   by: { id: number; nickname: string },
@@ -135,23 +135,23 @@ export function notifyOfDeed(
       .some((notice) => notice.templateContent === content && notice.page === page)
   )
     return
-  notify(store, userId, 'sender', content, page, { by: by.id, deed: action })
+  addNotice(store, userId, 'sender', content, page, { by: by.id, deed: action })
 }
 
 /** Routes of the notice centre. */
-export const notices: Area = ({ api, store }) => {
+export const notices: RouteModule = ({ api, store }) => {
   const table = store.open(NOTICES)
   const getUnreadNotices = (userId: number) => table.where('userId', userId).filter((notice) => !notice.readStatus)
 
   api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT, ({ user }) => ok(getUnreadNotices(user.id).length))
 
   api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT_BY_GROUP, ({ user, input }) =>
-    ok(getUnreadNotices(user.id).filter((notice) => input.takes('type', notice.templateType)).length),
+    ok(getUnreadNotices(user.id).filter((notice) => input.matches('type', notice.templateType)).length),
   )
 
   api.get(NOTIFY_MESSAGE.MY_PAGE, ({ user, input }) => {
-    const userNotices = table.where('userId', user.id).filter((notice) => input.takes('type', notice.templateType))
-    return ok({ ...pageOf(userNotices.reverse(), input), now: Date.now() })
+    const userNotices = table.where('userId', user.id).filter((notice) => input.matches('type', notice.templateType))
+    return ok({ ...paginate(userNotices.reverse(), input), now: Date.now() })
   })
 
   api.put(NOTIFY_MESSAGE.UPDATE_READ, ({ user, body }) => {

@@ -1,23 +1,23 @@
 import { ACCOUNTS } from './accounts'
 import type { Store } from '../core/store'
-import { defineTries, triesOf } from '../core/tries'
+import { defineDailyLimit, createDailyLimit } from '../core/tries'
 
 /**
  * How often each user has searched for an unknown mobile number today. There is a limit, because somebody could try
  * many numbers to find out which are registered.
  */
-const UNKNOWN_NUMBERS = defineTries('unknownNumbers')
+const UNKNOWN_NUMBERS = defineDailyLimit('unknownNumbers')
 
 /** Finds users by their mobile numbers, until somebody has searched for too many unknown numbers. */
-export function phoneBookOf(store: Store) {
+export function createPhoneBook(store: Store) {
   const accounts = store.open(ACCOUNTS)
-  const unknownNumbers = triesOf(store, UNKNOWN_NUMBERS)
+  const unknownNumbers = createDailyLimit(store, UNKNOWN_NUMBERS)
   /** The last unknown number that each user has searched for. */
   const lastUnknownNumbers = new Map<number, string>()
   return {
     /** Whether a user has searched for too many unknown numbers today. */
-    isClosedTo: (userId: number) => unknownNumbers.areUsedUp(userId),
-    find(userId: number, mobile: string) {
+    isBlocked: (userId: number) => unknownNumbers.isReached(userId),
+    findAccount(userId: number, mobile: string) {
       const [account] = accounts.where('mobile', mobile)
       if (account) return account
       // Counts one number only once, because pages search again while the user types more digits, and when the page

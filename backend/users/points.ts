@@ -1,7 +1,7 @@
 import type { PointRecord, SignInSummary } from '../../app/data/users/points'
 import { POINT_RECORD, SIGN_IN } from '../../app/services/endpoints/users'
 import { XIAOLIN } from './accounts'
-import { type Area, NOT_POSSIBLE, ok, pageOf, refuse } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, paginate, refuse } from '../core/area'
 import { defineTable, type Store } from '../core/store'
 
 /** Points that a user has earned or spent. */
@@ -81,7 +81,7 @@ export function getUserPoints(store: Store, userId: number) {
 }
 
 /** Routes for points and for the daily check-in. */
-export const points: Area = ({ api, store }) => {
+export const points: RouteModule = ({ api, store }) => {
   const table = store.open(POINTS_CHANGES)
 
   api.get(SIGN_IN.GET_SUMMARY, ({ user }) => ok(getUserPoints(store, user.id).getSignInSummary()))
@@ -98,7 +98,7 @@ export const points: Area = ({ api, store }) => {
 
   api.get(POINT_RECORD.PAGE, ({ user, input }) => {
     const userChanges = table.where('userId', user.id)
-    const found = userChanges.filter(({ point }) => input.takes('addStatus', point > 0)).reverse()
-    return ok(pageOf(found, input))
+    const found = userChanges.filter(({ point }) => input.matches('addStatus', point > 0)).reverse()
+    return ok(paginate(found, input))
   })
 }

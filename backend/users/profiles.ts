@@ -1,11 +1,11 @@
 import { AUTH } from '../../app/services/endpoints/users'
 import { socialNumbersOf } from '../community/people'
-import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/area'
 import { ACCOUNTS } from './accounts'
 import { getUserPoints } from './points'
 
 /** Routes that return the profile of a user, with numbers from other modules such as followers and points. */
-export const profiles: Area = ({ api, store }) => {
+export const profiles: RouteModule = ({ api, store }) => {
   const accounts = store.open(ACCOUNTS)
 
   api.get(AUTH.USER_INFO, ({ user }) =>
@@ -13,7 +13,7 @@ export const profiles: Area = ({ api, store }) => {
   )
 
   /** Returns the public part of a profile. */
-  api.get(AUTH.USER_BASIC_INFO, open, ({ input }) => {
+  api.get(AUTH.USER_BASIC_INFO, publicRoute, ({ input }) => {
     const account = accounts.get(input.text('userId')) ?? refuse(NOT_POSSIBLE, '用户不存在')
     const { id, identityId, nickname, avatar, sex, signature } = account
     return ok({ id, identityId, nickname, avatar, sex, signature, ...socialNumbersOf(store, id) })

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { newDataDir, startBackend } from '../testing'
+import { createDataDir, startBackend } from '../testing'
 
 const HOUR = 3_600_000
-const dataDir = newDataDir()
+const dataDir = createDataDir()
 let backend: Awaited<ReturnType<typeof startBackend>>
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})

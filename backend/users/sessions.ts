@@ -31,8 +31,8 @@ interface Session {
  */
 const MAX_SESSIONS = 50
 const SESSIONS = defineTable<Session>('sessions', undefined, {
-  keep: MAX_SESSIONS,
-  keepBy: 'userId',
+  maxRecords: MAX_SESSIONS,
+  limitPer: 'userId',
   upgrade: (session) => ({ ...session, signIn: session.signIn ?? session.id, usedAt: session.usedAt ?? 1 }),
 })
 
@@ -41,7 +41,7 @@ export const TOKEN_PATTERN = /\b([arsw]t_)[\w-]{28}([\w-]{4})/g
 /**
  * Creates a random token. Prefixes: `at` access token, `rt` refresh token, `st` code of a share, `wt` websocket token.
  */
-export const newToken = (prefix: 'at' | 'rt' | 'st' | 'wt') => `${prefix}_${randomBytes(24).toString('base64url')}`
+export const createToken = (prefix: 'at' | 'rt' | 'st' | 'wt') => `${prefix}_${randomBytes(24).toString('base64url')}`
 
 /** Code with which a websocket is closed if its token is invalid or the user has signed out. */
 export const POLICY_VIOLATION = 1008
@@ -62,17 +62,17 @@ const toLoginData = ({ userId, id, refreshToken, expiresAt }: Session): LoginDat
 })
 
 /** Creates, renews and ends the sessions of users. */
-export function sessionsOf(store: Store) {
+export function createSessions(store: Store) {
   const sessions = store.open(SESSIONS)
   const accounts = store.open(ACCOUNTS)
 
   return {
     /** Signs a user in and returns the tokens. After a renewal, `previousSession` is the one with the old tokens. */
     start(userId: number, previousSession?: Session): LoginData {
-      const id = newToken('at')
+      const id = createToken('at')
       const session = sessions.add({
         id,
-        refreshToken: newToken('rt'),
+        refreshToken: createToken('rt'),
         signIn: previousSession?.signIn ?? id,
         renews: previousSession?.refreshToken,
         usedAt: 0,
@@ -111,7 +111,7 @@ export function sessionsOf(store: Store) {
     },
 
     /** Returns the user of an access token, or undefined if the token is invalid or has expired. */
-    userOf(accessToken: string): UserInfo | undefined {
+    findUser(accessToken: string): UserInfo | undefined {
       const session = sessions.get(accessToken)
       if (!session || session.expiresAt <= Date.now()) return undefined
       // The phone has received the new tokens, so the previous refresh token is no longer needed.
@@ -120,10 +120,10 @@ export function sessionsOf(store: Store) {
     },
 
     /** Returns the id of the sign-in to which an access token belongs. */
-    signInOf: (accessToken: string) => sessions.get(accessToken)?.signIn,
+    findSignInId: (accessToken: string) => sessions.get(accessToken)?.signIn,
 
     /** Closes a websocket when the sign-in with this id has ended, on this phone or from another one. */
-    closeAfter(signIn: string | undefined, socket: WebSocket) {
+    closeSocketAfterSignOut(signIn: string | undefined, socket: WebSocket) {
       const timer = setInterval(() => {
         if (!sessions.where('signIn', signIn).length) socket.close(POLICY_VIOLATION, 'signed out')
       }, SOCKET_CHECK_MS).unref()

@@ -3,13 +3,13 @@ import type { FastifyReply, FastifyRequest } from 'fastify'
 import { SMS_SCENE } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
 import { ACCOUNTS, addAccount } from './accounts'
-import { type Area, NOT_POSSIBLE, ok, open, refuse } from '../core/area'
-import { getClientAddress, tokenOf } from '../core/door'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/area'
+import { getClientAddress, readAccessToken } from '../core/door'
 import { PUSH_CLIENTS } from '../core/push'
-import { sessionsOf } from './sessions'
+import { createSessions } from './sessions'
 import { createSmsCodes } from '../core/sms'
 import { defineTable } from '../core/store'
-import { defineTries, triesOf } from '../core/tries'
+import { defineDailyLimit, createDailyLimit } from '../core/tries'
 
 /** Links between WeChat accounts and users. The id is the open id of the WeChat account. */
 const WECHAT_LINKS = defineTable<{ id: string; userId: number }>('wechatLinks')
@@ -19,7 +19,7 @@ const WECHAT_LINKS = defineTable<{ id: string; userId: number }>('wechatLinks')
  * other codes out of the table.
  */
 const MAX_CODES_PER_DAY = 1000
-const SENT_CODES = defineTries('sentSmsCodes')
+const SENT_CODES = defineDailyLimit('sentSmsCodes')
 
 /** Returns the open id of a WeChat account. This simulates WeChat: the same code always returns the same account. */
 function getOpenId(code: string) {
@@ -37,26 +37,26 @@ function identifyPhone(request: FastifyRequest, reply: FastifyReply): string[] {
 }
 
 /** Routes to sign in and out, to renew tokens and to change the mobile number. */
-export const signIn: Area = ({ api, store, bus }) => {
+export const signIn: RouteModule = ({ api, store, bus }) => {
   const accounts = store.open(ACCOUNTS)
   const wechatLinks = store.open(WECHAT_LINKS)
   const pushClients = store.open(PUSH_CLIENTS)
-  const sessions = sessionsOf(store)
+  const sessions = createSessions(store)
   const smsCodes = createSmsCodes(store)
-  const sentCodes = triesOf(store, SENT_CODES, MAX_CODES_PER_DAY)
+  const sentCodes = createDailyLimit(store, SENT_CODES, MAX_CODES_PER_DAY)
 
-  api.post(AUTH.SEND_SMS, open, (request) => {
+  api.post(AUTH.SEND_SMS, publicRoute, (request) => {
     const { input } = request
     const clientAddress = getClientAddress(request)
     const scene = input.number('scene') ?? SMS_SCENE.SIGN_IN
     if (!(Object.values(SMS_SCENE) as number[]).includes(scene)) refuse(400, '参数 scene 不正确')
-    if (sentCodes.areUsedUp(clientAddress)) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请明天再试')
+    if (sentCodes.isReached(clientAddress)) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请明天再试')
     smsCodes.sendCode(input.text('mobile'), scene)
     sentCodes.count(clientAddress)
     return ok(true)
   })
 
-  api.post(AUTH.PHONE_LOGIN, open, (request, reply) => {
+  api.post(AUTH.PHONE_LOGIN, publicRoute, (request, reply) => {
     const { input } = request
     const mobile = input.text('mobile')
     smsCodes.useCode(identifyPhone(request, reply), mobile, SMS_SCENE.SIGN_IN, input.text('code'))
@@ -64,7 +64,7 @@ export const signIn: Area = ({ api, store, bus }) => {
     return ok(sessions.start(account.id))
   })
 
-  api.post(AUTH.SOCIAL_LOGIN_FOR_BIND, open, ({ input }) => {
+  api.post(AUTH.SOCIAL_LOGIN_FOR_BIND, publicRoute, ({ input }) => {
     const openid = getOpenId(input.text('code'))
     const link = wechatLinks.get(openid)
     return ok(link ? { ...sessions.start(link.userId), openid } : { openid })
@@ -80,7 +80,7 @@ export const signIn: Area = ({ api, store, bus }) => {
     return ok(true)
   })
 
-  api.post(AUTH.REFRESH_TOKEN, open, ({ input }) => ok(sessions.refresh(input.text('refreshToken'))))
+  api.post(AUTH.REFRESH_TOKEN, publicRoute, ({ input }) => ok(sessions.refresh(input.text('refreshToken'))))
 
   api.put(AUTH.UPDATE_MOBILE, (request, reply) => {
     const { input, user } = request
@@ -97,14 +97,14 @@ export const signIn: Area = ({ api, store, bus }) => {
     accounts.update(user.id, { mobile })
     // Signs out all other phones, and removes links to WeChat accounts and push messages. The app signs out this phone
     // by itself.
-    sessions.endOtherSessions(tokenOf(request))
+    sessions.endOtherSessions(readAccessToken(request))
     for (const table of [wechatLinks, pushClients])
       for (const { id } of table.where('userId', user.id)) table.remove(id)
     return ok(true)
   })
 
-  api.post(AUTH.LOGOUT, open, (request) => {
-    sessions.end(tokenOf(request))
+  api.post(AUTH.LOGOUT, publicRoute, (request) => {
+    sessions.end(readAccessToken(request))
     return ok(true)
   })
 

@@ -1,6 +1,6 @@
 import { NOT_POSSIBLE, refuse } from '../core/area'
 import type { Store } from '../core/store'
-import { defineTries, triesOf } from '../core/tries'
+import { defineDailyLimit, createDailyLimit } from '../core/tries'
 
 /**
  * How many texts a user can write in a day. Nobody needs so many, and they can't fill the memory or another user's
@@ -10,14 +10,14 @@ const MAX_TEXTS_PER_DAY = 300
 /** After this many characters a text counts as one more text. */
 const CHARACTERS_PER_TEXT = 4000
 
-const WRITTEN = defineTries('written')
+const WRITTEN = defineDailyLimit('written')
 
 /**
  * Counts a text that a user writes for other users or for the makers of the app. Refuses the request if the user has
  * written too much today.
  */
-export function countWriting(store: Store, userId: number, text: string) {
-  const written = triesOf(store, WRITTEN, MAX_TEXTS_PER_DAY)
-  if (written.areUsedUp(userId)) refuse(NOT_POSSIBLE, '今天写得太多了，请明天再来')
+export function limitWriting(store: Store, userId: number, text: string) {
+  const written = createDailyLimit(store, WRITTEN, MAX_TEXTS_PER_DAY)
+  if (written.isReached(userId)) refuse(NOT_POSSIBLE, '今天写得太多了，请明天再来')
   written.count(userId, 1 + Math.floor(text.length / CHARACTERS_PER_TEXT))
 }

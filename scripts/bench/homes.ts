@@ -6,7 +6,7 @@ import { ALBUMS, PHOTOS } from '../../backend/pets/albums'
 import { DEVICES, createSpaceAccess, SPACES } from '../../backend/spaces/space-access'
 import { BALCONY, MAIN_TANK } from '../../backend/spaces/sample-homes'
 import { COLLECTOR, XIAOLIN } from '../../backend/users/accounts'
-import { sessionsOf } from '../../backend/users/sessions'
+import { createSessions } from '../../backend/users/sessions'
 
 /** Id of the plant with 3000 photos. It belongs to 阿满. */
 export const PLANT_WITH_MANY_PHOTOS = 101
@@ -15,7 +15,7 @@ export const PLANT_WITH_MANY_PHOTOS = 101
 function addTankController(store: Store, owner: number, spaceId: number, number: number) {
   const { id, ...tank } = store.open(DEVICES).get(MAIN_TANK)!
   const device = store.open(DEVICES).add({ ...tank, id: id.slice(0, -4) + number, owner, name: `管家${number}` })
-  createSpaceAccess(store).bind(spaceId, BINDING.DEVICE, device.id)
+  createSpaceAccess(store).moveToSpace(spaceId, BINDING.DEVICE, device.id)
 }
 
 /** Adds 5000 messages to the chat of 小林 with one of her companions. */
@@ -58,7 +58,7 @@ export async function createBenchmarkData(dataDir: string) {
   for (const { id } of store.open(SCENES).where('owner', XIAOLIN)) store.open(SCENES).remove(id)
   addLongChat(store)
   addManyRecords(store)
-  const logins = [XIAOLIN, COLLECTOR].map((user) => sessionsOf(store).start(user))
+  const logins = [XIAOLIN, COLLECTOR].map((user) => createSessions(store).start(user))
   await store.close()
   return logins
 }

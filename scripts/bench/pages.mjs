@@ -129,7 +129,7 @@ export default async function (benchmark) {
   }
   const reportTimes = (runs, getLimit) => {
     for (const path of Object.keys(runs[0]))
-      benchmark.reportResult(`  ${path.split('/').at(-1)}`, median(runs.map((run) => run[path])), getLimit(path), 'ms')
+      benchmark.reportResult(`  ${path}`, median(runs.map((run) => run[path])), getLimit(path), 'ms')
   }
   const getOpeningTimes = (runs) => runs.map(({ opening }) => opening)
   console.log(`Time from the tap to the content of a page, on a slow phone (medians of ${RUNS} runs):`)

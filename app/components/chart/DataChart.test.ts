@@ -1,7 +1,7 @@
 import { beforeAll, expect, it, vi } from 'vitest'
 import { mountComponent } from '../../testing/mount'
 import DataChart from './DataChart.vue'
-import { lineThrough } from './lines'
+import { createLineWithGaps } from './lines'
 import type { ChartOption } from './option'
 
 // The chart library is large. It is loaded here, so that the first test doesn't have to wait for it.
@@ -11,8 +11,8 @@ const option: ChartOption = {
   xAxis: { type: 'category', data: ['周一', '周二', '周三'], boundaryGap: false },
   yAxis: { type: 'value' },
   series: [
-    { type: 'line', name: '<b>体重</b>', unit: 'kg', ...lineThrough([0, null, 3]) },
-    { type: 'line', name: '食量', ...lineThrough([1, 2, null]) },
+    { type: 'line', name: '<b>体重</b>', unit: 'kg', ...createLineWithGaps([0, null, 3]) },
+    { type: 'line', name: '食量', ...createLineWithGaps([1, 2, null]) },
   ],
 }
 
@@ -63,7 +63,7 @@ it.each([
   { values: [0, 1, null, 0], isolated: [0] },
   { values: [0, 1, null], isolated: [] },
 ])('always marks the values of $values that have no neighbour', ({ values, isolated }) => {
-  const { data, showSymbol } = lineThrough(values)
+  const { data, showSymbol } = createLineWithGaps(values)
   expect(showSymbol ? data.filter((point) => typeof point === 'number') : []).toEqual(isolated)
 })
 
@@ -72,7 +72,7 @@ it('marks a single value even where the axis has no label', async () => {
   const { chart } = openChart({
     xAxis: { type: 'category', data: days, axisLabel: { interval: 29 } },
     yAxis: { type: 'value' },
-    series: [{ type: 'line', name: '体重', ...lineThrough(days.map((_, day) => (day === 6 ? 3 : null))) }],
+    series: [{ type: 'line', name: '体重', ...createLineWithGaps(days.map((_, day) => (day === 6 ? 3 : null))) }],
   })
   await vi.waitFor(() => expect(chart.querySelector('svg path[stroke="#fff"]')).toBeTruthy())
 })

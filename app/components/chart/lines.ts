@@ -7,7 +7,7 @@ const parseHexChannels = (hex: string) =>
 const hexToRgba = (hex: string, opacity: number): string => `rgba(${parseHexChannels(hex).join(', ')}, ${opacity})`
 
 /** Returns a style that fills the area below a line with a colour. It fades out towards the bottom. */
-export const areaBelow = (hex: string, opacity: number) => ({
+export const createAreaStyle = (hex: string, opacity: number) => ({
   color: {
     type: 'linear' as const,
     x: 0,
@@ -27,7 +27,7 @@ const HIDDEN_MARK = { itemStyle: { opacity: 0 }, emphasis: { itemStyle: { opacit
  * Returns the options of a line whose values can contain gaps (null). A value gets a mark only while it is touched.
  * Only a value between two gaps is always marked, because no line leads to it.
  */
-export function lineThrough(values: readonly (number | null)[]) {
+export function createLineWithGaps(values: readonly (number | null)[]) {
   const hasNoNeighbours = (index: number) =>
     (values[index - 1] ?? null) === null && (values[index + 1] ?? null) === null
   const showSymbol = values.some((value, index) => value !== null && hasNoNeighbours(index))

@@ -3,7 +3,7 @@ import { nextTick } from 'vue'
 import { hexToRgb, rgbToHex } from '../../data/general/colours'
 import { overlays } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
-import { mountComponent, tap } from '../../testing/mount'
+import { mountComponent, tapButton } from '../../testing/mount'
 import ColorPicker from './ColorPicker.vue'
 import FavoriteColorSelector from './FavoriteColorSelector.vue'
 import { getColorAt, getNearestPosition } from './palette'
@@ -95,9 +95,9 @@ test.each([
   ['a favourite', '收藏2', ['favourite', 1]],
 ])('emits a pending choice before %s', async (_, button, last) => {
   const { emitted } = await openPicker({ favoriteColors: ['#111111', '#222222'] })
-  await tap('#FF0000')
-  await tap('#00FF00')
-  await tap(button)
+  await tapButton('#FF0000')
+  await tapButton('#00FF00')
+  await tapButton(button)
   expect(emitted).toEqual([['change', '#FF0000'], ['change', '#00FF00'], last])
   vi.advanceTimersByTime(2000)
   expect(emitted).toHaveLength(3)
@@ -106,10 +106,10 @@ test.each([
 test('emits only the last choice if it needs a confirmation', async () => {
   const { emitted, pick } = await openPicker({ requireConfirm: true })
   await pick(0, 0)
-  await tap('#00FF00')
+  await tapButton('#00FF00')
   vi.advanceTimersByTime(2000)
   expect(emitted).toEqual([])
-  await tap('确认')
+  await tapButton('确认')
   expect(emitted).toEqual([['change', '#00FF00'], ['close']])
   expect(getRecentColors()).toEqual(['#00FF00'])
 })
@@ -147,10 +147,10 @@ test('opens with the cursor where the colour was picked, or else at the hue of t
     return getCursorPercent()
   }
   await pick(1, 1)
-  await tap('关闭')
+  await tapButton('关闭')
   expect(await reopenWith('#FFBFBF')).toEqual([100, 100])
-  await tap('#00FF00')
-  await tap('关闭')
+  await tapButton('#00FF00')
+  await tapButton('关闭')
   expect(await reopenWith('#FFBFBF')).toEqual([0, 0])
 })
 
@@ -168,9 +168,9 @@ test('stores the eight most recent colours, newest first and without duplicates'
   const previous = ['#1', '#2', '#3', '#4', '#5', '#6', '#7', '#FFB6C1']
   storage.set('color_picker_recent_colors', previous)
   await openPicker({ value: '#ffb6c1' })
-  await tap('关闭')
+  await tapButton('关闭')
   expect(getRecentColors()).toEqual(['#FFB6C1', ...previous.slice(0, 7)])
-  await tap('#FF0000')
+  await tapButton('#FF0000')
   vi.advanceTimersByTime(1000)
   expect(getRecentColors()).toEqual(['#FF0000', '#FFB6C1', ...previous.slice(0, 6)])
 })
@@ -185,11 +185,11 @@ test('FavoriteColorSelector emits a confirmed choice and forgets one that was no
   })
   await nextTick()
   const findRows = () => [...document.querySelectorAll<HTMLElement>('[role=radio]')]
-  await tap('确定')
+  await tapButton('确定')
   expect(onConfirm).not.toHaveBeenCalled()
   expect(overlays.toast?.title).toBe('请选择一个颜色')
   findRows()[2].click()
-  await tap('确定')
+  await tapButton('确定')
   expect(onConfirm).toHaveBeenCalledExactlyOnceWith({ index: 2, color: '#333333' })
 
   Object.assign(props, { show: false, value: 1 })

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { storage } from '../../shell/storage'
-import { mountComponent, tap, unmountAll } from '../../testing/mount'
+import { mountComponent, tapButton, unmountAll } from '../../testing/mount'
 import XColorPicker from './XColorPicker.vue'
 
 afterEach(unmountAll)
@@ -46,12 +46,12 @@ test('emits a colour in all formats, whichever way it was chosen', async () => {
     hsv: { h: 180, s: 100, v: 100 },
     hsl: { h: 180, s: 100, l: 50 },
   })
-  await tap('RGB')
+  await tapButton('RGB')
   await type('R', '')
   await type('G', '999')
   await type('B', '128')
   expect(getLastColor()).toMatchObject({ rgb: { r: 0, g: 255, b: 128 } })
-  await tap('HSL')
+  await tapButton('HSL')
   await type('H', '240')
   expect(getLastColor().hex).toBe('#0000FF')
   await pressAt('.panel', 1, 1)
@@ -62,19 +62,19 @@ test('emits a colour in all formats, whichever way it was chosen', async () => {
   const calls = change.mock.calls.length
   await pressAt('.alpha', 0.5, 0)
   expect(change).toHaveBeenCalledTimes(calls)
-  await tap('#FF8000')
+  await tapButton('#FF8000')
   expect(getLastColor()).toMatchObject({ alpha: 50, rgba: 'rgba(255, 128, 0, 0.5)' })
 })
 
 test('stores a confirmed colour and restores the initial one after cancelling', async () => {
   const { change, confirm } = await openPicker()
-  await tap('#FF8000')
-  await tap('取消')
-  await tap('确定')
-  await tap('确定')
+  await tapButton('#FF8000')
+  await tapButton('取消')
+  await tapButton('确定')
+  await tapButton('确定')
   expect(confirm.mock.lastCall![0].hex).toBe('#00FF00')
   expect(change).toHaveBeenCalledOnce()
   expect(storage.get('colorPickerHistory')).toEqual(['#00FF00'])
-  await tap('清除')
+  await tapButton('清除')
   expect(storage.get('colorPickerHistory')).toBeFalsy()
 })

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { mountComponent, tap } from '../../testing/mount'
+import { mountComponent, tapButton } from '../../testing/mount'
 import ActionSheet from './ActionSheet.vue'
 import FabMenu from '../FabMenu.vue'
 import ImagePreview from '../image-preview/ImagePreview.vue'
@@ -21,7 +21,7 @@ test.each([
     'onUpdate:visible': (visible: boolean) => listener('visible', visible),
   })
   await nextTick()
-  await tap(name)
+  await tapButton(name)
   expect(listener.mock.calls).toEqual(expected)
 })
 
@@ -43,7 +43,7 @@ test('FabMenu places its items on an arc, and emits the chosen one after closing
     { icon: 'cart', action: 'cart', color: 'red' },
   ]
   mountComponent(FabMenu, { menuItems, onToggle: listener, onItemClick: listener })
-  await tap('更多操作')
+  await tapButton('更多操作')
   // Measures the parent of the button, because the button itself is rotated.
   const main = document.querySelector('[aria-expanded]')!.parentElement!.getBoundingClientRect()
   const unit = main.width / 88
@@ -57,7 +57,7 @@ test('FabMenu places its items on an arc, and emits the chosen one after closing
     [-92, -92],
     [-11, -130],
   ])
-  await tap('购物车')
+  await tapButton('购物车')
   expect(document.querySelector('[aria-label="搜索"]')).toBeNull()
   await vi.advanceTimersByTimeAsync(199)
   expect(listener.mock.calls).toEqual([[true]])

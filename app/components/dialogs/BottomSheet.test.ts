@@ -1,7 +1,7 @@
 import { cdp } from 'vitest/browser'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, ref } from 'vue'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import BottomSheet from './BottomSheet.vue'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -38,7 +38,7 @@ async function openSheet(props = {}) {
   const mounted = mountPage(page)
   await pass(0)
   document.querySelector('button')!.focus()
-  await tap('打开')
+  await tapButton('打开')
   return { ...mounted, open, events }
 }
 

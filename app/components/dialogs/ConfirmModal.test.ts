@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { mountComponent, tap } from '../../testing/mount'
+import { mountComponent, tapButton } from '../../testing/mount'
 import ConfirmModal from './ConfirmModal.vue'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -40,15 +40,15 @@ test('without a cancel button, only a tap outside can cancel', async () => {
 
 test('with `check`, the user must tick the box each time the dialog opens', async () => {
   const { listener, props } = await open({ check: true })
-  await tap('确定')
+  await tapButton('确定')
   expect(listener).not.toHaveBeenCalled()
   dialog().querySelector('input')!.click()
-  await tap('确定')
+  await tapButton('确定')
   expect(listener).toHaveBeenCalledOnce()
   for (const visible of [false, true]) {
     props.visible = visible
     await vi.advanceTimersByTimeAsync(400)
   }
-  await tap('确定')
+  await tapButton('确定')
   expect(listener).toHaveBeenCalledOnce()
 })

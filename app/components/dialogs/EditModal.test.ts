@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { mountComponent, tap } from '../../testing/mount'
+import { mountComponent, tapButton } from '../../testing/mount'
 import EditModal from './EditModal.vue'
 
 const input = () => document.querySelector<HTMLInputElement>('[role=dialog] input')!
@@ -24,20 +24,20 @@ test('emits a valid text once, and keeps the entered text until the parent close
   })
   await expect.poll(() => document.activeElement).toBe(input())
   await type('   ')
-  await tap('确定')
+  await tapButton('确定')
   expect(getErrorMessage()).toBe('内容不能为空')
-  await tap('很长的名字')
+  await tapButton('很长的名字')
   expect(getErrorMessage()).toBeUndefined()
-  await tap('确定')
+  await tapButton('确定')
   expect(getErrorMessage()).toBe('名称不能超过 3 个字')
-  await tap('清空')
+  await tapButton('清空')
   expect([input().value, document.activeElement]).toEqual(['', input()])
   await type(' 猫 ')
-  await tap('确定')
+  await tapButton('确定')
   props.loading = true
   await nextTick()
-  await tap('确定')
-  await tap('取消')
+  await tapButton('确定')
+  await tapButton('取消')
   expect(listener.mock.calls).toEqual([['猫']])
   expect(input().value).toBe(' 猫 ')
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { hideToast, overlays, showLoading, showSpinner, showToast, type ToastOptions } from '../../shell/overlays'
+import { hideToast, overlays, showLoading, showLoadingToast, showToast, type ToastOptions } from '../../shell/overlays'
 import { mountComponent, mountPage } from '../../testing/mount'
 import OverlayLayer from './OverlayLayer.vue'
 
@@ -27,8 +27,8 @@ test.each<[ToastOptions, number]>([
 })
 
 test('closing an old spinner does not close a newer one', () => {
-  const endFirst = showSpinner('加载中...')
-  const endSecond = showSpinner('检查中...')
+  const endFirst = showLoadingToast('加载中...')
+  const endSecond = showLoadingToast('检查中...')
   endFirst()
   expect(overlays.toast?.title).toBe('检查中...')
   endSecond()

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { useAsk, type Question } from '../../shell/overlays'
-import { mountPage, tap } from '../../testing/mount'
+import { useAskUser, type Question } from '../../shell/overlays'
+import { mountPage, tapButton } from '../../testing/mount'
 
 /** Finds the dialog that was opened last. */
 const dialog = () =>
@@ -9,14 +9,14 @@ const dialog = () =>
 
 /** Mounts a page that can ask questions, and records the user's answers. */
 async function openPage() {
-  let ask!: ReturnType<typeof useAsk>
+  let ask!: ReturnType<typeof useAskUser>
   const { page } = mountPage({
     setup() {
-      ask = useAsk()
+      ask = useAskUser()
       return () => null
     },
   })
-  await expect.poll(() => page.loaded).toBe(true)
+  await expect.poll(() => page.isLoaded).toBe(true)
   const userAnswers: boolean[] = []
   return {
     page,
@@ -32,7 +32,7 @@ async function openPage() {
 test('keeps the dialog open with an error message if the operation fails, so that the user can try again', async () => {
   const { askQuestion, userAnswers } = await openPage()
   const deed = vi.fn()
-  await askQuestion({ title: '删除宠物', confirmText: '删除', deed, failed: '删除失败' })
+  await askQuestion({ title: '删除宠物', confirmText: '删除', operation: deed, failed: '删除失败' })
   const answers: [deed: () => Promise<unknown>, reason: string][] = [
     [async () => ({ code: 500, msg: '宠物还在空间里' }), '宠物还在空间里'],
     [async () => ({}), '删除失败'],
@@ -40,15 +40,15 @@ test('keeps the dialog open with an error message if the operation fails, so tha
   ]
   for (const [answer, reason] of answers) {
     deed.mockImplementationOnce(answer)
-    await tap('删除')
+    await tapButton('删除')
     await expect.poll(() => dialog()!.querySelector('[role=alert]')?.textContent).toBe(reason)
   }
 
   let finish!: (reply: unknown) => void
   deed.mockImplementationOnce(() => new Promise((resolve) => (finish = resolve)))
-  await tap('删除')
-  await tap('删除')
-  await tap('取消')
+  await tapButton('删除')
+  await tapButton('删除')
+  await tapButton('取消')
   expect(dialog()!.querySelector('[role=alert]')).toBeNull()
   expect(deed).toHaveBeenCalledTimes(answers.length + 1)
   finish({ code: 0 })
@@ -67,7 +67,7 @@ test("the phone's back button declines the newest question", async () => {
 
 test('shows no question for a page that has been closed', async () => {
   const { page, ask } = await openPage()
-  page.gone = true
+  page.isClosed = true
   void ask({ title: '重试？' })
   await nextTick()
   expect(dialog()).toBeUndefined()

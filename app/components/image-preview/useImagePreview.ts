@@ -1,6 +1,6 @@
 import { createApp, h, onScopeDispose, ref } from 'vue'
 import { loadCode } from '../../shell/load-code'
-import { showComing } from '../../shell/overlays'
+import { withLoadingToast } from '../../shell/overlays'
 import { PAGE_ELEMENT_KEY, PAGE_KEY, usePage, usePageElement } from '../../shell/page'
 
 const loadViewer = () => import('./ImagePreview.vue')
@@ -22,7 +22,7 @@ export function useImagePreview() {
    * closed, and rejects if its code can't be loaded.
    */
   async function previewImage(urls: string[], current: string | number = 0): Promise<void> {
-    const { default: ImagePreview } = await showComing(loadCode(loadViewer))
+    const { default: ImagePreview } = await withLoadingToast(loadCode(loadViewer))
     closeImagePreview()
     const initialIndex = Math.max(0, typeof current === 'number' ? current : urls.indexOf(current))
     await new Promise<void>((resolve) => {

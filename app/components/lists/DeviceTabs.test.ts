@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { overlays } from '../../shell/overlays'
 import { stubBackend } from '../../testing/backend'
-import { mountComponent, tap } from '../../testing/mount'
+import { mountComponent, tapButton } from '../../testing/mount'
 import DeviceTabs from './DeviceTabs.vue'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -52,15 +52,15 @@ test('keeps the order when a device comes online', async () => {
 test('lets the user choose an offline device only with `allowOffline`, and no device while `loading`', async () => {
   const { props, host, onSelect } = await open({ devices: FOUR, selectedDeviceId: 'two' })
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('two在线')
-  await tap('four未激活')
+  await tapButton('four未激活')
   expect(overlays.toast?.title).toBe('设备离线，无法选择')
   props.loading = true
   await nextTick()
-  await tap('two在线')
+  await tapButton('two在线')
   expect(onSelect).not.toHaveBeenCalled()
   Object.assign(props, { loading: false, allowOffline: true })
   await nextTick()
-  await tap('four未激活')
+  await tapButton('four未激活')
   expect(onSelect.mock.calls).toEqual([[FOUR[3]]])
 })
 

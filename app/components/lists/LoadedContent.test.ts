@@ -21,7 +21,7 @@ test.each([
   const ask = vi.fn(() => Promise.reject(new RequestFailure(200, code, '没有', null)))
   const { host } = mountComponent({
     setup() {
-      const source = useRecord<{ name: string }>(ask, { copy: createResponseCache('pet') })
+      const source = useRecord<{ name: string }>(ask, { cache: createResponseCache('pet') })
       return () => h(LoadedContent, { source }, { default: ({ data }: { data: { name: string } }) => data.name })
     },
   })

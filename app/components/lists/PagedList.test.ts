@@ -29,7 +29,7 @@ const Page = defineComponent(() => {
       const start = (page.pageNo - 1) * page.pageSize
       return { code: 0, data: { list: backend.slice(start, start + page.pageSize), total: backend.length } }
     },
-    { copy },
+    { cache: copy },
   )
   return () =>
     h(

@@ -1,5 +1,5 @@
 import { ref, type Ref } from 'vue'
-import { touchesAlone } from '../../shell/system'
+import { isSingleTouch } from '../../shell/system'
 
 /**
  * The list loads again if it is pulled down by at least this distance in px. The finger moves twice as far as the list.
@@ -19,7 +19,7 @@ export function usePullRefresh(
 
   function startPull({ touches }: TouchEvent) {
     const isAtTop = scroller.value?.scrollTop === 0
-    startY = canRefresh() && isAtTop && touchesAlone(touches) ? touches[0].clientY : null
+    startY = canRefresh() && isAtTop && isSingleTouch(touches) ? touches[0].clientY : null
   }
   function updatePull({ touches }: TouchEvent) {
     if (startY !== null) pullDistance.value = Math.min(MAX_PULL, Math.max(0, (touches[0].clientY - startY) / 2))

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { provideNativeModule } from '../../shell/native'
+import { registerNativeModule } from '../../shell/native'
 import { navigateBack } from '../../shell/page-stack'
 import { mountComponent, unmountAll } from '../../testing/mount'
 import { tallClip, wideClip } from './clips'
@@ -148,7 +148,7 @@ test('moves to another position after a horizontal swipe, but not after a vertic
 
 test('leaves the full screen with the back button unless it is locked, and restores the status bar', async () => {
   const setFullScreen = vi.fn()
-  provideNativeModule('screen', { setFullScreen })
+  registerNativeModule('screen', { setFullScreen })
   const { host, events, press } = await openPlayer({ title: '鱼缸' })
   const view = host.querySelector('.view')!
   const isIdle = () => host.querySelector('.layer')!.classList.contains('idle')

@@ -4,6 +4,6 @@ import { createRepeatGuard } from '../../composables/repeat-guard'
 export function withRepeatGuard<Arguments extends unknown[]>(operation: (...parameters: Arguments) => void) {
   const guard = createRepeatGuard(300)
   return (...given: Arguments) => {
-    if (guard.pass()) operation(...given)
+    if (guard.acceptTap()) operation(...given)
   }
 }

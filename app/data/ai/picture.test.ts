@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hintOf, isSameCartoonImage, pictureIn, shortened } from './picture'
+import { formatPictureError, isSameCartoonImage, getTaskPictureUrl, shortenForToast } from './picture'
 
 test.each([
   ['["https://a/1.png","https://a/2.png"]', 'https://a/1.png'],
@@ -8,7 +8,7 @@ test.each([
   ['[]', '[]'],
   [undefined, ''],
 ])('returns the address of the picture in %s: %s', (imageUrl, picture) => {
-  expect(pictureIn({ status: 'SUCCESS', imageUrl })).toBe(picture)
+  expect(getTaskPictureUrl({ status: 'SUCCESS', imageUrl })).toBe(picture)
 })
 
 test.each([
@@ -28,10 +28,10 @@ test.each([
   [new Error("Cannot read 'undefined'"), '网络波动或服务开小差，请重试'],
   [new Error('照片里没有宠物'), '照片里没有宠物'],
 ])('converts the error %o to the message %s', (failure, hint) => {
-  expect(hintOf(failure)).toBe(hint)
+  expect(formatPictureError(failure)).toBe(hint)
 })
 
 test('shortens a message to 14 characters and counts an emoji as one character', () => {
-  expect(shortened('一二三四五六七八九十一二三四')).toBe('一二三四五六七八九十一二三四')
-  expect(shortened('一二三四五六七八九十一二三🐶五')).toBe('一二三四五六七八九十一二三🐶...')
+  expect(shortenForToast('一二三四五六七八九十一二三四')).toBe('一二三四五六七八九十一二三四')
+  expect(shortenForToast('一二三四五六七八九十一二三🐶五')).toBe('一二三四五六七八九十一二三🐶...')
 })

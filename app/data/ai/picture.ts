@@ -17,7 +17,7 @@ export interface CartoonTaskStatus {
 // ---- Requests -----------------------------------------------------------------------------------------------------
 
 /** Uploads a photo, from which the AI draws a cartoon picture. Resolves to the id of the task. */
-export const startCartoon = (filePath: string) =>
+export const startCartoonTask = (filePath: string) =>
   uploadFile<string | number>({
     filePath,
     url: fillPath(PET_SPACE.ASYNC_IMG2IMG, pictureAgents.cartoon),
@@ -39,7 +39,7 @@ export async function generateStickers(filePath: string): Promise<string[]> {
 // ---- Results ------------------------------------------------------------------------------------------------------
 
 /** Returns the address of the picture that a finished task has drawn. Empty if there is none. */
-export function pictureIn({ imageUrl = '' }: CartoonTaskStatus): string {
+export function getTaskPictureUrl({ imageUrl = '' }: CartoonTaskStatus): string {
   try {
     const [first] = JSON.parse(imageUrl) as string[]
     return typeof first === 'string' ? first : imageUrl
@@ -49,7 +49,7 @@ export function pictureIn({ imageUrl = '' }: CartoonTaskStatus): string {
 }
 
 /** Returns an error message for the user if the AI couldn't make a picture. */
-export function hintOf(error: unknown): string {
+export function formatPictureError(error: unknown): string {
   const message = getErrorMessage(error, '')
   if (/timeout|超时|50[234]/i.test(message)) return '请求超时，请稍后重试'
   if (message.includes('BACKGROUND_ABORT')) return '请求被中断，请重试'
@@ -58,7 +58,7 @@ export function hintOf(error: unknown): string {
 
 const MAX_TOAST_CHARACTERS = 14
 /** Shortens an error message so that it fits into one line of a toast. */
-export function shortened(message: string): string {
+export function shortenForToast(message: string): string {
   const characters = [...message]
   return characters.length > MAX_TOAST_CHARACTERS ? `${characters.slice(0, MAX_TOAST_CHARACTERS).join('')}...` : message
 }

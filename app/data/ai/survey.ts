@@ -39,13 +39,13 @@ export interface SurveyProject {
  * The user's answers. The id of a question belongs to the id of the selected option, or to a list of them. The id of a
  * text field belongs to the entered text.
  */
-export type GivenAnswers = Record<string, Id | Id[]>
+export type AnswersByQuestion = Record<string, Id | Id[]>
 
 /** The request that saves the answers to a survey. */
 export interface SurveyAnswer {
   token: string
   projectId: string
-  answer: GivenAnswers
+  answer: AnswersByQuestion
   metaInfo: {
     clientInfo: Record<string, string>
     /** Milliseconds since the epoch. */
@@ -100,7 +100,7 @@ export const getMyAnswer = (projectId: string, pageToken?: string) =>
 
 interface CompletedSurvey {
   projectId: string
-  answer: GivenAnswers
+  answer: AnswersByQuestion
   startTime: number
   /** The browser's user agent, if the survey needs it. */
   agent?: string

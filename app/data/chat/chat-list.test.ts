@@ -1,10 +1,17 @@
 import { beforeEach, expect, test } from 'vitest'
 import { chatCache, type ChatListItem } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
-import { followChats, joinChats, putChatFirst, rowOf } from './chat-list'
+import { startChatListUpdates, mergeServerChats, putChatFirst, toChatListItem } from './chat-list'
 
 const row = (id: number, fields: Partial<ChatListItem> = {}): ChatListItem => ({
-  ...rowOf({ id, name: `chat ${id}`, conversationType: 'SINGLE', mute: false, pinned: false, lastMessageTime: id }),
+  ...toChatListItem({
+    id,
+    name: `chat ${id}`,
+    conversationType: 'SINGLE',
+    mute: false,
+    pinned: false,
+    lastMessageTime: id,
+  }),
   ...fields,
 })
 const saved = () => chatCache.getCachedChatList()!
@@ -20,7 +27,7 @@ test('a late reply of the backend does not undo newer changes on the phone', () 
   chatCache.deleteChatItem(2)
   chatCache.updateChatListLastMessage(1, { content: 'news', timestamp: 9 })
   putChatFirst(row(4, { timestamp: 10 }))
-  expect(joinChats(serverRows, rowsAtRequest)).toMatchObject([
+  expect(mergeServerChats(serverRows, rowsAtRequest)).toMatchObject([
     { id: '4' },
     { id: '1', name: 'renamed', lastMessage: 'news' },
     { id: '3', unreadCount: 0 },
@@ -34,7 +41,7 @@ test('a chat that is started again moves to the top and keeps its settings', () 
 })
 
 test('each message of a companion counts as unread once, except in the open chat', () => {
-  followChats()
+  startChatListUpdates()
   const receiveMessage = (conversationId: number, sendTime: number, senderType = 'PET') =>
     chatWebSocketManager.handleMessage({
       type: 'chat_message',

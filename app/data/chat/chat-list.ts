@@ -5,10 +5,10 @@ import { buildDraftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 import { formatChatListTime, parseTime } from '../general/time-labels'
 import type { ConversationRecord } from './conversation'
-import { previewOf } from './message'
+import { getMessagePreview } from './message'
 
 /** Converts a conversation from the backend into a row of the chat list. */
-export function rowOf(record: ConversationRecord): ChatListItem {
+export function toChatListItem(record: ConversationRecord): ChatListItem {
   const time = record.lastMessageTime ?? record.createTime
   return {
     id: String(record.id),
@@ -41,7 +41,7 @@ export function putChatFirst(row: ChatListItem): void {
  * Removes a chat that the backend has deleted, with its messages and its draft. Returns false if the list didn't
  * contain it.
  */
-export function forgetChat(chatId: string): boolean {
+export function removeChatFromPhone(chatId: string): boolean {
   chatCache.clearMessages(chatId)
   storage.remove(buildDraftKey(`chat_${chatId}`))
   return chatCache.deleteChatItem(chatId)
@@ -52,7 +52,7 @@ export function forgetChat(chatId: string): boolean {
  * since the request was sent, or have received messages. These changes are kept. `rowsAtRequest` is the phone's list at
  * the time of the request.
  */
-export function joinChats(serverRows: ChatListItem[], rowsAtRequest: ChatListItem[] | null): ChatListItem[] {
+export function mergeServerChats(serverRows: ChatListItem[], rowsAtRequest: ChatListItem[] | null): ChatListItem[] {
   const currentRows = chatCache.getCachedChatList() ?? []
   const findRow = (rows: ChatListItem[] | null, id: string) => rows?.find((row) => row.id === id)
   const rows = chatCache.mergeChatLists(currentRows, serverRows).flatMap((row) => {
@@ -75,7 +75,7 @@ export function joinChats(serverRows: ChatListItem[], rowsAtRequest: ChatListIte
 const lastCountedTimes = new Map<string, number>()
 
 /** Updates the phone's chat list whenever a message arrives, whichever page is open. */
-export function followChats(): void {
+export function startChatListUpdates(): void {
   // Messages may have been missed while there was no connection, so the list must be requested again.
   chatWebSocketManager.onConnectionChange((isOpen) => isOpen && chatCache.removeSyncTime())
 
@@ -85,7 +85,7 @@ export function followChats(): void {
     const message = toChatMessage(frame.data, chatId)
     if (message.status === 'failed' || message.timestamp <= (lastCountedTimes.get(chatId) ?? 0)) return
     lastCountedTimes.set(chatId, message.timestamp)
-    if (!chatCache.updateChatListLastMessage(chatId, { ...message, content: previewOf(message) })) {
+    if (!chatCache.updateChatListLastMessage(chatId, { ...message, content: getMessagePreview(message) })) {
       chatCache.removeSyncTime()
     } else if (!message.isMine && chatWebSocketManager.getCurrentChat() !== chatId) {
       const row = chatCache.getCachedChatList()?.find(({ id }) => id === chatId)

@@ -2,7 +2,7 @@ import { PET_CHAT } from '../../services/endpoints/chat'
 import { fillPath } from '../../services/fill-path'
 import { treatGoneAsDeleted } from '../../services/reply'
 import { request } from '../../services/request'
-import { createOnce } from '../general/create-once'
+import { createRecordOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 
 /** A pet or plant that takes part in a conversation. */
@@ -50,7 +50,7 @@ export const getConversation = (conversationId: Id) =>
   request<ConversationRecord>({ url: fillPath(PET_CHAT.CONVERSATION_DETAIL, { conversationId }), isQuiet: true })
 
 /** Returns the user's conversation with this pet alone, or null if there is none. */
-export const findConversationWith = (petId: Id) =>
+export const findConversationWithPet = (petId: Id) =>
   request<(Pick<ConversationRecord, 'conversationType'> & { id?: Id; conversationId?: Id }) | null>({
     url: fillPath(PET_CHAT.CONVERSATION_BY_PET, { petId }),
   })
@@ -60,14 +60,14 @@ export const startConversation = (petId: Id) =>
   request<number>({ url: PET_CHAT.CONVERSATIONS, method: 'POST', data: { petId, conversationType: 'SINGLE' } })
 
 /** Creates a group conversation and returns its id. The pets keep their order. */
-export const startGroup = (petIds: Id[]) =>
-  createOnce({
+export const startGroupConversation = (petIds: Id[]) =>
+  createRecordOnce({
     kind: 'group_chat',
     record: { petIds },
-    create: () =>
+    createRecord: () =>
       request<number>({ url: PET_CHAT.CONVERSATIONS, method: 'POST', data: { petIds, conversationType: 'GROUP' } }),
-    list: () => listConversations(),
-    isSame: ({ conversationType, participant = [] }) =>
+    listRecords: () => listConversations(),
+    isSameRecord: ({ conversationType, participant = [] }) =>
       conversationType === 'GROUP' && participant.map(({ id }) => id).join() === petIds.join(),
   })
 

@@ -34,7 +34,7 @@ export interface MessageRecord {
 }
 
 /** Returns the text that lists show for a message, such as "[图片]" for a picture. */
-export const previewOf = ({ messageType, content }: { messageType: string; content: string }): string =>
+export const getMessagePreview = ({ messageType, content }: { messageType: string; content: string }): string =>
   MESSAGE_PREVIEWS[messageType] ?? content
 
 /** Returns one page of a conversation's messages. Page 1 contains the newest. */

@@ -66,5 +66,5 @@ async function changeRegistration(activityId: Id, isJoining: boolean): Promise<A
   }
 }
 
-export const registerFor = (activityId: Id) => changeRegistration(activityId, true)
-export const unregisterFrom = (activityId: Id) => changeRegistration(activityId, false)
+export const registerForActivity = (activityId: Id) => changeRegistration(activityId, true)
+export const unregisterFromActivity = (activityId: Id) => changeRegistration(activityId, false)

@@ -1,7 +1,7 @@
 import { COMMUNITY } from '../../services/endpoints/community'
 import { treatGoneAsDeleted, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
-import { createOnce } from '../general/create-once'
+import { createRecordOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 import { isMe, type Id } from './person'
 
@@ -28,18 +28,18 @@ export interface CommentRecord {
   isLiked?: boolean
 }
 
-export type CommentOrder = 'time' | 'like'
+export type CommentSorting = 'time' | 'like'
 
 const POST_COMMENT = 1
 const SORT = { time: 0, like: 1 }
 
-export const listComments = (postId: Id, page: PageQuery, sorting: CommentOrder = 'time') =>
+export const listComments = (postId: Id, page: PageQuery, sorting: CommentSorting = 'time') =>
   request<PageResult<CommentRecord>>({
     url: COMMUNITY.COMMENT_TOP_LEVEL_LIST,
     data: { postId, type: POST_COMMENT, ...page, sort: SORT[sorting] },
   })
 
-export const listReplies = (topLevelId: Id, page: PageQuery, sorting: CommentOrder = 'time') =>
+export const listReplies = (topLevelId: Id, page: PageQuery, sorting: CommentSorting = 'time') =>
   request<PageResult<CommentRecord>>({
     url: COMMUNITY.COMMENT_SUB_BY_TOP_LEVEL,
     data: { topLevelId, type: POST_COMMENT, ...page, sort: SORT[sorting] },
@@ -62,15 +62,15 @@ export function addComment(postId: Id, content: string, target?: ReplyTarget | n
     toUserId: target.userId || 0,
   }
   const data = { type: POST_COMMENT, postId, content, ...replyFields }
-  return createOnce<CommentRecord>({
+  return createRecordOnce<CommentRecord>({
     kind: 'comment',
     record: data,
-    create: () => request<number>({ url: COMMUNITY.COMMENT_ADD, method: 'POST', data }),
-    list: () =>
+    createRecord: () => request<number>({ url: COMMUNITY.COMMENT_ADD, method: 'POST', data }),
+    listRecords: () =>
       target
         ? listReplies(target.topLevelId, { pageNo: 1, pageSize: 100 })
         : listComments(postId, { pageNo: 1, pageSize: 20 }),
-    isSame: (comment) => isMe(comment.commentUserId) && comment.commentContent === content,
+    isSameRecord: (comment) => isMe(comment.commentUserId) && comment.commentContent === content,
   })
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { formatCount, formatWritten } from './labels'
-import { picturesOf } from './media'
-import { articleHtml } from './rich-content'
+import { formatCount, formatCommunityTime } from './labels'
+import { getPictureUrls } from './media'
+import { toArticleHtml } from './rich-content'
 
 const A = '/static/cat/1.png'
 const B = 'https://example.com/b.jpg'
@@ -20,7 +20,7 @@ test.each([
   ['5', []],
   ['[null]', []],
   ['no address at all', []],
-])('finds in the media text %s the pictures %o', (media, pictures) => expect(picturesOf(media)).toEqual(pictures))
+])('finds in the media text %s the pictures %o', (media, pictures) => expect(getPictureUrls(media)).toEqual(pictures))
 
 test.each([
   ['&lt;p&gt;第一段&lt;/p&gt;', '<p>第一段</p>'],
@@ -30,7 +30,7 @@ test.each([
   ['第一行\n第二行', '第一行<br/>第二行'],
   ['<ul>\n  <li>一\n二</li>\n</ul>\n<p>完</p>', '<ul><li>一<br/>二</li></ul><p>完</p>'],
   ['', ''],
-])('converts the article %s into the HTML %s', (content, html) => expect(articleHtml(content)).toBe(html))
+])('converts the article %s into the HTML %s', (content, html) => expect(toArticleHtml(content)).toBe(html))
 
 test.each([
   [0, ''],
@@ -60,5 +60,5 @@ test.each([
   ['search', now - 30 * DAY, '2024-02-11'],
   ['search', '昨天下午', '昨天下午'],
 ] as const)('formats the time of a %s, %s, as "%s"', (kind, time, label) =>
-  expect(formatWritten(time, kind)).toBe(label),
+  expect(formatCommunityTime(time, kind)).toBe(label),
 )

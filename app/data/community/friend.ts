@@ -13,7 +13,7 @@ const readRejectedRequests = () => storage.get<string[]>(buildStorageKey()) ?? [
 /** Returns a key for a friend request. It contains the time, so that a rejected user can send a new request later. */
 const buildRequestKey = ({ id, followTime }: CommunityUser) => `${id}@${followTime ?? ''}`
 
-export const rejectFriend = (user: CommunityUser): boolean =>
+export const rejectFriendRequest = (user: CommunityUser): boolean =>
   storage.trySet(buildStorageKey(), [...new Set([...readRejectedRequests(), buildRequestKey(user)])])
 
 /**
@@ -30,5 +30,5 @@ export async function listFriendRequests(): Promise<ApiResponse<CommunityUser[]>
 }
 
 /** Returns the user id from the link of a friend card. Returns undefined if a scanned text contains none. */
-export const friendInLink = (text: string): string | undefined => text.match(/uid=(\d+)/)?.[1]
+export const findFriendId = (text: string): string | undefined => text.match(/uid=(\d+)/)?.[1]
 export const isFriendLink = (text: string): boolean => text.includes('add-friend')

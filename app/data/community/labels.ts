@@ -20,7 +20,7 @@ const FORMATS = {
 }
 
 /** Formats the time at which a post, an answer or a comment was written. */
-export function formatWritten(time: Time, kind: keyof typeof FORMATS): string {
+export function formatCommunityTime(time: Time, kind: keyof typeof FORMATS): string {
   const { none, days, pattern } = FORMATS[kind]
   // `formatTimeAgo` returns a text unchanged if it isn't a valid time.
   return formatTime(time, pattern) ? formatTimeAgo(time, pattern, days) : none

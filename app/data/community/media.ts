@@ -12,7 +12,7 @@ const ESCAPES: [escape: string, character: string][] = [
  * Returns the addresses of a post's pictures. `media` is a JSON list of {type, url}, which may have HTML escapes, or a
  * text with comma-separated addresses.
  */
-export function picturesOf(media: unknown): string[] {
+export function getPictureUrls(media: unknown): string[] {
   if (!media) return []
   const text = ESCAPES.reduce(
     (unescaped, [escape, character]) => unescaped.replaceAll(escape, character),

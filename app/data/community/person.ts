@@ -27,9 +27,9 @@ export type PersonInfo = Pick<UserInfo, 'id' | 'identityId' | 'nickname' | 'avat
   Partial<Pick<UserInfo, 'postCount' | 'fansCount' | 'followingCount' | 'likesCount'>>
 
 /** Whether two ids are the same, even if one is a number and the other a text. Returns false for missing ids and 0. */
-export const isSame = (a: Id | null | undefined, b: Id | null | undefined): boolean => !!a && String(a) === String(b)
+export const isSameId = (a: Id | null | undefined, b: Id | null | undefined): boolean => !!a && String(a) === String(b)
 /** Whether an id belongs to the signed-in user. */
-export const isMe = (userId: Id | null | undefined): boolean => isSame(storage.get<Id>('user_id'), userId)
+export const isMe = (userId: Id | null | undefined): boolean => isSameId(storage.get<Id>('user_id'), userId)
 
 export const getPerson = (userId: Id) => request<PersonInfo>({ url: AUTH.USER_BASIC_INFO, data: { userId } })
 
@@ -57,12 +57,12 @@ export const searchPeople = (keyword: string, { pageNo, pageSize }: PageQuery = 
  * Selects how a request names the user to follow, because the backend's forms differ: posts and lists of users send
  * `entityType` and `entityId`, articles send `userId`, and profiles send `targetUserId`.
  */
-export type FollowForm = 'entity' | 'userId' | 'targetUserId'
+export type FollowRequestForm = 'entity' | 'userId' | 'targetUserId'
 
 /** The `entityType` of users. */
 const USER_ENTITY = 3
 
-export function setFollowing(userId: Id, isFollowed: boolean, requestForm: FollowForm = 'entity') {
+export function setFollowing(userId: Id, isFollowed: boolean, requestForm: FollowRequestForm = 'entity') {
   const isEntity = requestForm === 'entity'
   return request({
     url: isFollowed || !isEntity ? COMMUNITY.FOLLOW : COMMUNITY_PATHS.UNFOLLOW,
@@ -72,5 +72,5 @@ export function setFollowing(userId: Id, isFollowed: boolean, requestForm: Follo
 }
 
 /** Requests whether the signed-in user follows another user. The reply contains 1 or true if so. */
-export const getFollowing = (userId: Id, requestForm: Exclude<FollowForm, 'entity'> = 'userId') =>
+export const getFollowStatus = (userId: Id, requestForm: Exclude<FollowRequestForm, 'entity'> = 'userId') =>
   request<number | boolean>({ url: COMMUNITY.FOLLOW, data: { [requestForm]: userId } })

@@ -1,6 +1,6 @@
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import type { Time } from '../general/time-labels'
-import { picturesOf } from './media'
+import { getPictureUrls } from './media'
 import type { Id } from './person'
 import { getPost, type PostDetail, type PostRecord } from './post'
 import { countFavourites, getFavouriteStatus } from './reaction'
@@ -44,7 +44,7 @@ function toPostView(detail: PostDetail, requestedId: Id): PostView {
     avatar: user?.headerUrl || post.authorAvatar || '',
     title: post.title || '',
     content: post.content || '',
-    pictures: picturesOf(post.media),
+    pictures: getPictureUrls(post.media),
     cover: post.coverImage || '',
     time: post.createTime,
     place: post.address || '',

@@ -5,7 +5,7 @@ import { request } from '../../services/request'
 import { createResponseCache } from '../../services/response-cache'
 import { storage } from '../../shell/storage'
 import { ENTITY } from '../general/codes'
-import { createOnce } from '../general/create-once'
+import { createRecordOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 import type { CommunityUser, Id } from './person'
 
@@ -88,13 +88,13 @@ export interface NewPost {
 export function addPost(post: NewPost): Promise<ApiResponse<number>> {
   const userId = storage.get<Id>('user_id') ?? ''
   const { title, content, media, type, categoryPath } = post
-  return createOnce<PostRecord>({
+  return createRecordOnce<PostRecord>({
     kind: 'post',
     record: { userId, ...post },
-    create: () =>
+    createRecord: () =>
       request<number>({ url: COMMUNITY.POST_ADD, method: 'POST', data: { title, content, media, type, categoryPath } }),
-    list: () => listPosts({ pageNo: 1, pageSize: 20, userId, module: type }),
-    isSame: (other) => other.title === title && other.content === content && (other.media ?? '') === media,
+    listRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, module: type }),
+    isSameRecord: (other) => other.title === title && other.content === content && (other.media ?? '') === media,
   })
 }
 
@@ -107,12 +107,12 @@ export const searchPosts = (keyword: string, { pageNo, pageSize }: PageQuery = {
  * Searches posts like `searchPosts`, but for the user's profile page. It sends the query in the request body, and names
  * the page number and page size like most other lists.
  */
-export const searchFromProfile = (keyword: string, page: PageQuery) =>
+export const searchPostsFromProfile = (keyword: string, page: PageQuery) =>
   request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, ...page }, forceBody: true })
 
 type HotWord = string | { keyword?: string; word?: string; text?: string }
 
-export const copyOfHotWords = createResponseCache('hot_words')
+export const hotWordsCache = createResponseCache('hot_words')
 
 /** Requests the most frequent search terms. */
 export async function listHotWords(): Promise<ApiResponse<string[]>> {

@@ -39,17 +39,18 @@ const toProfileHeader = (user: ServerUser, userId: Id): ProfileHeader => ({
   likesCount: user.likesCount || 0,
 })
 
-export const NO_NUMBER = '0000000000'
+export const PLACEHOLDER_USER_ID = '0000000000'
 
 /** Loads the data for a profile page. Without `userId`, it is that of the signed-in user. */
 export async function loadProfile(userId?: Id): Promise<ApiResponse<ProfileHeader>> {
   const reply = await (userId ? getPerson(userId) : request<ServerUser>({ url: AUTH.USER_INFO }))
-  const data = hasSucceeded(reply) && reply.data ? toProfileHeader(reply.data, userId ?? NO_NUMBER) : undefined
+  const data =
+    hasSucceeded(reply) && reply.data ? toProfileHeader(reply.data, userId ?? PLACEHOLDER_USER_ID) : undefined
   return { ...reply, data }
 }
 
 /** Stores the profile of the signed-in user on the phone. Another user of the same phone can't read it. */
-export const ownProfileCopy: ResponseCache = {
+export const ownProfileCache: ResponseCache = {
   get: <Value>() => {
     const profile = storage.get<ProfileHeader>('userInfo')
     return isMe(profile?.userId) ? (profile as Value) : undefined

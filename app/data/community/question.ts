@@ -3,7 +3,7 @@ import { fillPath } from '../../services/fill-path'
 import type { ApiResponse, PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
-import { createOnce } from '../general/create-once'
+import { createRecordOnce } from '../general/create-once'
 import type { Time } from '../general/time-labels'
 import { isMe, type Id } from './person'
 import { listPosts, type PostRecord } from './post'
@@ -62,17 +62,17 @@ export const listAnswers = (questionId: Id, page = LARGEST_PAGE) =>
  * added twice.
  */
 export const addAnswer = (questionId: Id, content: string): Promise<ApiResponse<number>> =>
-  createOnce<AnswerRecord>({
+  createRecordOnce<AnswerRecord>({
     kind: 'answer',
     record: { questionId, content },
-    create: () =>
+    createRecord: () =>
       request<number>({
         url: fillPath(COMMUNITY.QUESTION_ANSWER_CREATE, { questionId }),
         method: 'POST',
         data: { content },
       }),
-    list: () => listAnswers(questionId),
-    isSame: (answer) => isMe(answer.userId ?? answer.creator) && answer.content === content,
+    listRecords: () => listAnswers(questionId),
+    isSameRecord: (answer) => isMe(answer.userId ?? answer.creator) && answer.content === content,
   })
 
 export const acceptAnswer = (questionId: Id, answerId: Id) =>
@@ -84,12 +84,12 @@ export const acceptAnswer = (questionId: Id, answerId: Id) =>
  */
 export function publishQuestion(title: string, content: string): Promise<ApiResponse<number>> {
   const userId = storage.get<Id>('user_id') ?? ''
-  return createOnce<PostRecord>({
+  return createRecordOnce<PostRecord>({
     kind: 'question',
     record: { userId, title, content },
-    create: () => request<number>({ url: COMMUNITY.QUESTION_PUBLISH, method: 'POST', data: { title, content } }),
-    list: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
-    isSame: (post) => post.title === title && (post.content ?? '') === content,
+    createRecord: () => request<number>({ url: COMMUNITY.QUESTION_PUBLISH, method: 'POST', data: { title, content } }),
+    listRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
+    isSameRecord: (post) => post.title === title && (post.content ?? '') === content,
   })
 }
 

@@ -38,7 +38,7 @@ export async function setCommentLiked(comment: ReactionTarget, isLiked: boolean)
   return reply.data?.likedStatus === Number(!isLiked) ? toggle() : reply
 }
 
-export const setDisliked = ({ id, authorId }: ReactionTarget, isDisliked: boolean) =>
+export const setAnswerDisliked = ({ id, authorId }: ReactionTarget, isDisliked: boolean) =>
   request({
     url: fillPath(isDisliked ? COMMUNITY_PATHS.DISLIKE : COMMUNITY_PATHS.UNDISLIKE, {
       entityType: ENTITY.ANSWER,
@@ -64,7 +64,7 @@ export const countFavourites = (postId: Id) =>
  * favourite and removes an existing one. The current status is checked first, because the user may have made the same
  * change on another phone.
  */
-export async function setFavourite({ id, authorId }: ReactionTarget, isFavourite: boolean): Promise<ApiResponse> {
+export async function setPostFavorite({ id, authorId }: ReactionTarget, isFavourite: boolean): Promise<ApiResponse> {
   const status = await getFavouriteStatus(id)
   if (hasSucceeded(status) && !!status.data === isFavourite) return status
   return request({

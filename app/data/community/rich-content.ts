@@ -14,7 +14,7 @@ const unescapeHtml = (text: string) =>
     .replaceAll('&amp;', '&')
 
 /** Converts HTML into plain text without line breaks, for example for lists. */
-export const plainText = (html: string): string =>
+export const toPlainText = (html: string): string =>
   unescapeHtml(html.replace(/<[^<>]*>/g, ''))
     .replace(/(?:&nbsp;|\s)+/g, ' ')
     .trim()
@@ -42,7 +42,7 @@ function removeSourceLineBreaks(html: string): string {
  * with line breaks. A "<" that doesn't start a tag is escaped. Otherwise the text after it would disappear, for example
  * in "KH<GH".
  */
-export function articleHtml(content: string): string {
+export function toArticleHtml(content: string): string {
   const html = REAL_TAG.test(content) ? content : unescapeHtml(content)
   return removeSourceLineBreaks(html.replace(STRAY_BRACKET, '&lt;')).replace(/\r?\n/g, '<br/>')
 }

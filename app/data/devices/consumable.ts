@@ -1,8 +1,8 @@
 import { CONSUMABLE, CONSUMABLE_RECORD } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
 import { request } from '../../services/request'
-import { UPKEEP } from '../general/codes'
-import { atHome, rememberTimeZone, type WithTimeZone } from '../general/home-clock'
+import { MAINTENANCE } from '../general/codes'
+import { toBackendTime, rememberTimeZone, type WithTimeZone } from '../general/home-clock'
 import { formatTime, parseTime, type Time } from '../general/time-labels'
 
 /** A part of a device that must be replaced or cleaned regularly, such as a filter. */
@@ -40,7 +40,8 @@ export const consumableTypeNames: Record<number, string> = {
   4: '出水模块',
 }
 
-export const actionOf = (useType: number | undefined) => (Number(useType) === UPKEEP.REPLACE ? '更换' : '清洗')
+export const getMaintenanceLabel = (useType: number | undefined) =>
+  Number(useType) === MAINTENANCE.REPLACE ? '更换' : '清洗'
 
 /** The user gets a warning when this number of days or fewer remain. */
 const WARNING_DAYS = 7
@@ -48,7 +49,7 @@ export const isDueSoon = (remainDays: number | null | undefined) =>
   typeof remainDays === 'number' && remainDays <= WARNING_DAYS
 
 /** Formats a date as YYYY-MM-DD. If the text isn't a valid date, returns its first 10 characters. */
-export const formatDay = (time: Time) =>
+export const formatMaintenanceDate = (time: Time) =>
   parseTime(time) ? formatTime(time, 'YYYY-MM-DD') : String(time ?? '').slice(0, 10)
 
 export const listConsumables = (deviceId: string) =>
@@ -66,8 +67,8 @@ export const getConsumableItem = (id: string) => request<ConsumableItem>({ url: 
  * Records that a part has just been replaced or cleaned. The backend reads a time without a time zone in its own time
  * zone.
  */
-export const restartCycle = (id: string) =>
+export const recordConsumableMaintenance = (id: string) =>
   request({
-    url: fillPath(CONSUMABLE_RECORD.COMPLETE, { id, lastTime: formatTime(atHome(), 'YYYY-MM-DDTHH:mm:ss') }),
+    url: fillPath(CONSUMABLE_RECORD.COMPLETE, { id, lastTime: formatTime(toBackendTime(), 'YYYY-MM-DDTHH:mm:ss') }),
     method: 'PUT',
   })

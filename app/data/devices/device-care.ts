@@ -34,7 +34,7 @@ export const STATE_LABELS = {
   unknown: '未知',
 }
 /** Returns the state of a device as a key of `STATE_LABELS`. A missing or invalid state is "unknown". */
-export function knownState({ state }: Partial<Pick<DeviceRecord, 'state'>>): keyof typeof STATE_LABELS {
+export function getDeviceStateOrUnknown({ state }: Partial<Pick<DeviceRecord, 'state'>>): keyof typeof STATE_LABELS {
   const deviceState = state && stateOf({ state })
   return deviceState && deviceState in STATE_LABELS ? deviceState : 'unknown'
 }
@@ -87,7 +87,7 @@ async function fetchSpaceNames(): Promise<TextsById> {
 const getDeviceId = ({ id, deviceId }: RawDevice) => String(id ?? deviceId ?? '')
 
 /** Converts devices for the list. `fetchDeviceDetails()` loads the details later. */
-export const asListed = (devices: RawDevice[]): ListedDevice[] =>
+export const toListedDevices = (devices: RawDevice[]): ListedDevice[] =>
   devices.map(({ firmwareVersion, version, ...device }) => {
     const knownVersion = firmwareVersion || version
     return { ...device, id: getDeviceId(device), ...(knownVersion && { firmwareVersion: knownVersion }) }
@@ -97,7 +97,7 @@ export const asListed = (devices: RawDevice[]): ListedDevice[] =>
  * Loads firmware versions, offline times and space names for a list of devices. If one of the requests fails, its data
  * is missing in the result.
  */
-export async function detailsOf(devices: ListedDevice[]) {
+export async function fetchDeviceDetails(devices: ListedDevice[]) {
   const ids = [...new Set(devices.map(({ id }) => id).filter(Boolean))]
   const fetchTexts = (fetchByIds: typeof fetchFirmwareVersions) =>
     ids.length ? withoutErrorToasts(() => fetchByIds(ids)).catch((): TextsById => new Map()) : new Map<string, string>()
@@ -139,13 +139,13 @@ export const deleteConsumableRecords = (deviceId: string) =>
     request({ url: fillPath(CONSUMABLE_RECORD.DELETE_DEVICE_RECORDS, { deviceId }), method: 'DELETE' }),
   )
 
-export const findUpdate = ({ id, productId, firmwareVersion }: ListedDevice) =>
+export const findFirmwareUpdate = ({ id, productId, firmwareVersion }: ListedDevice) =>
   request<FirmwareUpdate>({
     url: fillPath(DEVICE.CHECK_UPDATE, { deviceId: id, productId, version: firmwareVersion }),
     method: 'POST',
   })
 
-export const startUpdate = (deviceId: string, taskId: string) =>
+export const startFirmwareUpdate = (deviceId: string, taskId: string) =>
   request({ url: DEVICE.CONFIRM_UPGRADE, method: 'POST', data: { deviceId, taskId } })
 
 /**
@@ -166,7 +166,7 @@ export async function getDeviceWithState(id: string): Promise<ApiResponse<Device
  * Loads the name and the photo of a device's product. Has a short timeout and shows no error toasts, because pages can
  * do without this data.
  */
-export const getProduct = (id: string) =>
+export const getDeviceProduct = (id: string) =>
   withoutErrorToasts(() =>
     request<{ name?: string; photoUrl?: string }>({ url: fillPath(DEVICE.GET_PRODUCT, { id }), timeout: 5000 }),
   )

@@ -2,7 +2,7 @@ import { DEVICE } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
-import { formatDate, formatTime, parseTime, spanAround } from '../general/time-labels'
+import { formatDate, formatTime, parseTime, getPeriodAround } from '../general/time-labels'
 import { rememberTimeZone, type WithTimeZone } from '../general/home-clock'
 
 /** Loads what a device has measured and how often its functions were called in one day, week or month. */
@@ -23,8 +23,8 @@ export interface ReadingSeries extends Statistics {
   /** One value for each label on the x axis. Null if nothing was measured at that time. */
   list: (number | null)[]
 }
-export const noReadings: ReadingSeries = { list: [null], avg: null, max: null, min: null }
-export type DataMap = Partial<Record<ReadingKey, ReadingSeries>>
+export const EMPTY_READINGS: ReadingSeries = { list: [null], avg: null, max: null, min: null }
+export type ReadingSeriesByKey = Partial<Record<ReadingKey, ReadingSeries>>
 
 /** The backend's reply with the readings of a period. */
 export type AggregatedReadings = WithTimeZone & {
@@ -39,10 +39,10 @@ export type AggregatedReadings = WithTimeZone & {
 const WEEKDAYS = '一二三四五六日'
 
 /** Returns the labels for the x axis of a chart: the hours of a day, or the days of a week or month. */
-export function placesOf(range: HistoryRange, date: Date): string[] {
+export function getAxisLabels(range: HistoryRange, date: Date): string[] {
   if (range === 'day') return Array.from({ length: 24 }, (_, hour) => `${hour}时`)
   if (range === 'week') return [...WEEKDAYS].map((day) => `周${day}`)
-  return Array.from({ length: spanAround(date, 'month').end.getDate() }, (_, day) => `${day + 1}日`)
+  return Array.from({ length: getPeriodAround(date, 'month').end.getDate() }, (_, day) => `${day + 1}日`)
 }
 
 const getAxisIndex = (time: Date, range: HistoryRange) =>
@@ -69,8 +69,8 @@ function toReadingSeries(
   const hasSummary = [avg, max, min].some((value) => value !== null)
   if (!averages && !hasSummary) return undefined
 
-  const { start, end } = spanAround(date, range)
-  const valuesByIndex = placesOf(range, date).map((): (number | null)[] => [])
+  const { start, end } = getPeriodAround(date, range)
+  const valuesByIndex = getAxisLabels(range, date).map((): (number | null)[] => [])
   readings.xAxis!.forEach((text, index) => {
     const time = parseTime(text)
     if (averages && time && time >= start && time <= end)
@@ -90,7 +90,7 @@ function toReadingSeries(
   }
 }
 
-export function parseReadings(readings: AggregatedReadings, range: HistoryRange, date: Date): DataMap {
+export function parseReadings(readings: AggregatedReadings, range: HistoryRange, date: Date): ReadingSeriesByKey {
   if (!Object.keys(readings).length) return {}
   if (!Array.isArray(readings.xAxis)) throw new Error('数据格式错误')
   return Object.fromEntries(READING_KEYS.map((key) => [key, toReadingSeries(readings, key, range, date)]))
@@ -100,7 +100,11 @@ const formatPeriod = (range: HistoryRange, date: Date) =>
   range === 'month' ? formatTime(date, 'YYYY-MM') : formatDate(date)
 
 /** Loads the readings of the day, week or month that contains `date`. */
-export async function getReadings(deviceId: string, range: HistoryRange, date: Date): Promise<ApiResponse<DataMap>> {
+export async function getReadings(
+  deviceId: string,
+  range: HistoryRange,
+  date: Date,
+): Promise<ApiResponse<ReadingSeriesByKey>> {
   const reply = await request<AggregatedReadings>({
     url: fillPath(DEVICE.PROPERTY_AGG_MULTI, { deviceId }),
     method: 'POST',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DeviceLogRecord } from './device'
-import { detailsOfMessage, entryOfLog, eventConfigOf, formatLogContent } from './device-messages'
+import { formatMessageDetails, toMessageEntry, getEventConfig, formatLogContent } from './device-messages'
 
 const events = [
   { id: 'filter_fault', name: '滤芯', description: '该换了', level: 'warning' },
@@ -15,7 +15,7 @@ test.each([
   ['door', '舱门', 'emergency'],
   ['over_tds', 'over_tds', 'warning'],
 ])('returns the name and the level of the event %s: %s, %s', (id, name, level) => {
-  expect(eventConfigOf(id, events)).toMatchObject({ id, name, level })
+  expect(getEventConfig(id, events)).toMatchObject({ id, name, level })
 })
 
 test.each([
@@ -31,17 +31,17 @@ test.each([
 test('formats all details of a message', () => {
   const timestamp = new Date(2030, 0, 2, 3, 4, 5).getTime()
   const log: DeviceLogRecord = { id: 1, type: 'WRITE_PROPERTY', content: '照明：开启', createTime: timestamp }
-  const entry = entryOfLog(log)
+  const entry = toMessageEntry(log)
   expect(entry).toMatchObject({ title: '设置属性', timestamp })
-  expect(detailsOfMessage({ ...entry, data: {} })).toBe('时间: 2030-01-02 03:04:05\n\n内容: 照明：开启')
-  expect(detailsOfMessage({ ...entry, deviceName: '主灯', eventId: 'leak', data: { at: 1 } })).toBe(
+  expect(formatMessageDetails({ ...entry, data: {} })).toBe('时间: 2030-01-02 03:04:05\n\n内容: 照明：开启')
+  expect(formatMessageDetails({ ...entry, deviceName: '主灯', eventId: 'leak', data: { at: 1 } })).toBe(
     '时间: 2030-01-02 03:04:05\n\n设备: 主灯\n\n事件ID: leak\n\n内容: 照明：开启\n\n详细信息:\n{\n  "at": 1\n}',
   )
 })
 
 test('creates unique ids for log entries without an id, and parses times that are text', () => {
   const entries = ['08:15:00', '08:15:01'].map((time) =>
-    entryOfLog({ type: 'INVOKE_FUNCTION', content: '喂食', createTime: `2030-01-02 ${time}` }),
+    toMessageEntry({ type: 'INVOKE_FUNCTION', content: '喂食', createTime: `2030-01-02 ${time}` }),
   )
   expect(entries[0].id).not.toBe(entries[1].id)
   expect(entries[1].timestamp - entries[0].timestamp).toBe(1000)

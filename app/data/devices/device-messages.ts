@@ -1,6 +1,6 @@
 import type { DeviceLogRecord, ThingEvent } from './device'
 import { formatTime, parseTime } from '../general/time-labels'
-import { atHome } from '../general/home-clock'
+import { toBackendTime } from '../general/home-clock'
 
 /** Formats messages about devices: events that they report, and entries of their logs. */
 
@@ -45,7 +45,7 @@ function inferEventLevel(eventId: string): 'info' | 'warning' | 'emergency' {
  * Returns the name, description and level of an event. If the id of the event suggests a higher level than its
  * definition in the thing model, the higher level is used.
  */
-export function eventConfigOf(eventId: string, events: readonly ThingEvent[]) {
+export function getEventConfig(eventId: string, events: readonly ThingEvent[]) {
   const inferredLevel = inferEventLevel(eventId)
   const definition = events.find(({ id }) => id === eventId)
   if (!definition) return { id: eventId, name: EVENT_NAMES[eventId] ?? eventId, description: '', level: inferredLevel }
@@ -77,7 +77,7 @@ const MESSAGE_STYLES: Record<string, MessageStyle> = {
 }
 const DEFAULT_STYLE: MessageStyle = { icon: 'ri:notification-3-line', color: BLUE }
 
-export const lookOfMessage = (type: string): MessageStyle => MESSAGE_STYLES[type] ?? DEFAULT_STYLE
+export const getMessageStyle = (type: string): MessageStyle => MESSAGE_STYLES[type] ?? DEFAULT_STYLE
 
 // ---- Logs ---------------------------------------------------------------------------------------------------------
 
@@ -107,7 +107,7 @@ export function formatLogContent(content: unknown): string {
   return fields.map(([name, value]) => `${name}：${formatLogValue(value)}`).join('，') || JSON.stringify(parsed)
 }
 
-export const entryOfLog = ({ id, type, content, createTime }: DeviceLogRecord): MessageHistoryEntry => ({
+export const toMessageEntry = ({ id, type, content, createTime }: DeviceLogRecord): MessageHistoryEntry => ({
   id: id ?? JSON.stringify([createTime, type, content]),
   title: LOG_TYPES[type] ?? (type || '设备操作'),
   type: LOG_TYPES[type] ?? (type || '操作'),
@@ -118,9 +118,9 @@ export const entryOfLog = ({ id, type, content, createTime }: DeviceLogRecord): 
 })
 
 /** Formats all details of a message as the text of a dialog. */
-export function detailsOfMessage({ timestamp, deviceName, eventId, content, data }: MessageHistoryEntry): string {
+export function formatMessageDetails({ timestamp, deviceName, eventId, content, data }: MessageHistoryEntry): string {
   const parts = [
-    `时间: ${formatTime(atHome(timestamp), 'YYYY-MM-DD HH:mm:ss')}`,
+    `时间: ${formatTime(toBackendTime(timestamp), 'YYYY-MM-DD HH:mm:ss')}`,
     deviceName && `设备: ${deviceName}`,
     eventId && `事件ID: ${eventId}`,
     content && `内容: ${content}`,

@@ -1,7 +1,7 @@
 import { DEVICE } from '../../services/endpoints/devices'
 import { hasSucceeded } from '../../services/reply'
 import { withoutErrorToasts, request } from '../../services/request'
-import { getSecret, keepSecret } from '../../shell/secrets'
+import { getSecret, saveSecret } from '../../shell/secrets'
 import { storage } from '../../shell/storage'
 import { isYes } from '../general/codes'
 
@@ -16,13 +16,13 @@ export interface DeviceBindData {
 }
 
 /** Loads the names of products by model. A device's Bluetooth name contains its model. */
-export const listModelNames = () => request<Record<string, string>>({ url: DEVICE.MODEL_NAMES })
+export const listProductNamesByModel = () => request<Record<string, string>>({ url: DEVICE.MODEL_NAMES })
 
 /**
  * Whether a new device is connected to the network. The device may not belong to an account yet. Returns false if the
  * request fails.
  */
-export async function hasJoined(deviceId: string): Promise<boolean> {
+export async function hasDeviceJoinedNetwork(deviceId: string): Promise<boolean> {
   const fetchOnlineStatus = () =>
     request<{ isOnline?: unknown; online?: unknown }>({ url: DEVICE.ONLINE, data: { deviceId } })
   const reply = await withoutErrorToasts(fetchOnlineStatus).catch(() => null)
@@ -30,11 +30,11 @@ export async function hasJoined(deviceId: string): Promise<boolean> {
 }
 
 /** Adds a new device to the user's account. */
-export const bindToAccount = ({ macAddress: _, ...data }: DeviceBindData) =>
+export const bindDeviceToAccount = ({ macAddress: _, ...data }: DeviceBindData) =>
   request({ url: DEVICE.BIND, method: 'POST', data })
 
 /** Parses the JSON text that a new device has sent. Returns null if it isn't valid. */
-export function readBindData(deviceReply: string | undefined): DeviceBindData | null {
+export function parseBindData(deviceReply: string | undefined): DeviceBindData | null {
   try {
     const fields = JSON.parse(deviceReply ?? '') as Record<string, unknown>
     const readTextField = (name: string) => String(fields[name] ?? '')
@@ -68,10 +68,10 @@ export async function loadWifiCredentials(): Promise<WifiCredentials> {
   const ssid = storage.get<string>(SSID_KEY) ?? ''
   // Earlier versions stored the password without encryption, so move it to the encrypted storage.
   const plainPassword = storage.get<string>(PASSWORD_KEY)
-  if (plainPassword && (await keepSecret(PASSWORD_KEY, plainPassword))) storage.remove(PASSWORD_KEY)
+  if (plainPassword && (await saveSecret(PASSWORD_KEY, plainPassword))) storage.remove(PASSWORD_KEY)
   return { ssid, password: ssid && (plainPassword || (await getSecret(PASSWORD_KEY))) }
 }
 
 export async function saveWifiCredentials({ ssid, password }: WifiCredentials): Promise<void> {
-  if (await keepSecret(PASSWORD_KEY, password)) storage.trySet(SSID_KEY, ssid)
+  if (await saveSecret(PASSWORD_KEY, password)) storage.trySet(SSID_KEY, ssid)
 }

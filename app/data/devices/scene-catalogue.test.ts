@@ -5,17 +5,17 @@ import {
   fromDeviceValue,
   getActionTypesFromMetadata,
   getConditionParamsFromMetadata,
-  labelOfAction,
-  operatorsFor,
-  optionOfAction,
-  placeholderOf,
+  formatActionLabel,
+  getOperatorChoices,
+  findActionOption,
+  getInputPlaceholder,
   toDeviceValue,
-  unitOf,
+  getPropertyUnit,
 } from './scene-catalogue'
-import { newTask, type TaskAction } from './scene-task'
-import type { ThingLists } from './thing-model'
+import { createEmptyTask, type TaskAction } from './scene-task'
+import type { ThingModel } from './thing-model'
 
-const createModel = (...properties: ThingProperty[]): ThingLists => ({
+const createModel = (...properties: ThingProperty[]): ThingModel => ({
   properties,
   functions: [
     { id: 'sunrise', name: '日出' },
@@ -88,7 +88,7 @@ test('lists the properties that can be used as a condition, and their operators'
     ['gear', 2],
     ['lighting_effect', 2],
   ])
-  const getOperatorNames = (one: ThingProperty) => operatorsFor(one).map(({ name }) => name)
+  const getOperatorNames = (one: ThingProperty) => getOperatorChoices(one).map(({ name }) => name)
   expect(getOperatorNames(LIGHT)).toEqual(['处于开启', '处于关闭'])
   expect(getOperatorNames(gear)).toEqual(['等于'])
   expect(getOperatorNames(propertyWithoutGroup)).toEqual(['大于', '大于等于', '小于', '小于等于', '等于', '处于'])
@@ -102,7 +102,7 @@ test.each<[unit: string | undefined, id: string, shown: string]>([
   [undefined, 'humidity', '%'],
   [undefined, 'lamp', ''],
 ])('formats the unit %s of the property %s as %j', (unit, id, shown) => {
-  expect(unitOf(property(id, '', { type: 'int', unit }))).toBe(shown)
+  expect(getPropertyUnit(property(id, '', { type: 'int', unit }))).toBe(shown)
 })
 
 test.each<[type: string, min: number | undefined, hint: string]>([
@@ -111,7 +111,7 @@ test.each<[type: string, min: number | undefined, hint: string]>([
   ['float', undefined, '0.0'],
   ['string', undefined, '请输入'],
 ])('returns a placeholder for the type %s with the minimum %s: %s', (type, min, hint) => {
-  expect(placeholderOf(property('one', '', { type, min }))).toBe(hint)
+  expect(getInputPlaceholder(property('one', '', { type, min }))).toBe(hint)
 })
 
 test.each<[Partial<TaskAction>, string]>([
@@ -124,9 +124,9 @@ test.each<[Partial<TaskAction>, string]>([
 ])('formats the action %j as %s, even if users can no longer choose it', (action, label) => {
   const hidden = { ...COLOUR, expands: {} }
   const model = createModel(LIGHT, hidden, DIM, EFFECT)
-  const completeAction: TaskAction = { ...newTask().action, actionType: 'property', ...action }
-  expect(labelOfAction(completeAction, model)).toBe(label)
-  expect(!!optionOfAction(completeAction, model)).toBe(action.propertyId !== 'gone')
+  const completeAction: TaskAction = { ...createEmptyTask().action, actionType: 'property', ...action }
+  expect(formatActionLabel(completeAction, model)).toBe(label)
+  expect(!!findActionOption(completeAction, model)).toBe(action.propertyId !== 'gone')
 })
 
 test.each([

@@ -2,7 +2,7 @@ import mapping from '../../../art/data/product-property-mapping.json'
 import { numberToHex } from '../general/colours'
 import type { FunctionInput, ThingFunction, ThingProperty } from './device'
 import { isEmpty, type TaskAction, type TaskCondition } from './scene-task'
-import type { ThingLists } from './thing-model'
+import type { ThingModel } from './thing-model'
 
 /**
  * Reads from the thing model of a device which actions and conditions scenes can use, and how to show them to users.
@@ -15,7 +15,7 @@ const { operators, properties, unitMapping } = mapping as {
 }
 
 /** Returns the thing model of a product, if it is loaded. */
-export type ModelOf = (productId: string) => ThingLists | null | undefined
+export type FindThingModel = (productId: string) => ThingModel | null | undefined
 
 export interface Choice {
   value: unknown
@@ -29,12 +29,12 @@ export interface ActionOption {
   name: string
   category: string
   /** What the user has to enter or choose for this action. */
-  asks: 'nothing' | 'value' | 'colour' | 'favourite' | 'choice' | 'inputs'
+  requiredInput: 'nothing' | 'value' | 'colour' | 'favourite' | 'choice' | 'inputs'
   property?: ThingProperty
   /** The value to set if the user has nothing to enter or choose. */
   value?: unknown
   choices?: Choice[]
-  task?: ThingFunction
+  thingFunction?: ThingFunction
 }
 
 /** A property that can be used as the condition of a task. */
@@ -46,14 +46,14 @@ interface ParamOption {
 
 // ---- Properties --------------------------------------------------------------------------------------------------
 
-export const propertyOf = (model: ThingLists | null | undefined, id: string) =>
+export const findProperty = (model: ThingModel | null | undefined, id: string) =>
   model?.properties.find((one) => one.id === id)
 
 const matchesIdOrName = (pattern: RegExp, { id, name }: ThingProperty) => pattern.test(id) || pattern.test(name ?? '')
 const isLightEffect = (property: ThingProperty) => matchesIdOrName(/lighting_effect|light_effect|照明灯效/i, property)
 const isLevelProperty = (property: ThingProperty) => matchesIdOrName(/gear|mode|挡位|模式/i, property)
 export const isBooleanProperty = (property?: ThingProperty) => /^bool/.test(property?.valueType?.type ?? '')
-export const isPercent = (unit: string) => unit === '%' || /^percent$/i.test(unit)
+export const isPercentUnit = (unit: string) => unit === '%' || /^percent$/i.test(unit)
 
 const formatLevel = (value: unknown) => (Number(value) ? `${value}档` : '关闭')
 
@@ -83,7 +83,7 @@ const toLevelChoice = (element: Choice): Choice =>
 /** Returns the range of a brightness property if the device doesn't use percent. Users always see percent. */
 function findBrightnessRange(property: ThingProperty | undefined) {
   const { min, max, unit = '' } = property?.valueType ?? {}
-  const isBrightness = !!property && matchesIdOrName(/brightness|亮度/i, property) && isPercent(unit)
+  const isBrightness = !!property && matchesIdOrName(/brightness|亮度/i, property) && isPercentUnit(unit)
   if (!isBrightness || min === undefined || max === undefined) return undefined
   // Some lights use percent, but their lowest value is 1.
   return max === 100 && min <= 1 ? undefined : { min, max }
@@ -113,7 +113,10 @@ function createPropertyOptions(property: ThingProperty): ActionOption[] {
   const { id, valueType, expands } = property
   const name = property.name || id
   const category = expands?.groupName ? `${expands.groupName}配置` : OTHER_CATEGORY
-  const createOption = (label: string, details: Pick<ActionOption, 'asks' | 'value' | 'choices'>): ActionOption => ({
+  const createOption = (
+    label: string,
+    details: Pick<ActionOption, 'requiredInput' | 'value' | 'choices'>,
+  ): ActionOption => ({
     key: 'value' in details ? `${id}_${details.value}` : id,
     name: label,
     category,
@@ -122,19 +125,19 @@ function createPropertyOptions(property: ThingProperty): ActionOption[] {
   })
 
   if (id === 'favorite_color_array') return []
-  if (id === 'favorite_color_index') return [createOption(name, { asks: 'favourite' })]
+  if (id === 'favorite_color_index') return [createOption(name, { requiredInput: 'favourite' })]
   if (isBooleanProperty(property)) {
     const subject = name.replace(/开关$/, '').replace(/控制$/, '')
     return [
-      createOption(`开启${subject}`, { asks: 'nothing', value: true }),
-      createOption(`关闭${subject}`, { asks: 'nothing', value: false }),
+      createOption(`开启${subject}`, { requiredInput: 'nothing', value: true }),
+      createOption(`关闭${subject}`, { requiredInput: 'nothing', value: false }),
     ]
   }
   const elements = getElementChoices(property)
   const isList = valueType?.type === 'enum'
   if (isList && !isLevelProperty(property) && !isLightEffect(property)) {
     return elements.map(({ value, name: text }) =>
-      createOption(`${name}: ${text}`, { asks: 'nothing', value, choices: elements }),
+      createOption(`${name}: ${text}`, { requiredInput: 'nothing', value, choices: elements }),
     )
   }
   const choices =
@@ -143,20 +146,20 @@ function createPropertyOptions(property: ThingProperty): ActionOption[] {
       : isList
         ? elements
         : findLevelRangeChoices(property)
-  if (choices) return [createOption(`选择${name}`, { asks: 'choice', choices })]
-  return [createOption(name, { asks: /color|颜色/i.test(id) ? 'colour' : 'value' })]
+  if (choices) return [createOption(`选择${name}`, { requiredInput: 'choice', choices })]
+  return [createOption(name, { requiredInput: /color|颜色/i.test(id) ? 'colour' : 'value' })]
 }
 
 const createFunctionOption = (thingFunction: ThingFunction): ActionOption => ({
   key: thingFunction.id,
   name: thingFunction.name || thingFunction.id,
   category: '功能调用',
-  asks: thingFunction.inputs?.length ? 'inputs' : 'nothing',
-  task: thingFunction,
+  requiredInput: thingFunction.inputs?.length ? 'inputs' : 'nothing',
+  thingFunction,
 })
 
 /** Lists all actions that scenes can use for a device. */
-export const getActionTypesFromMetadata = ({ functions, properties }: ThingLists): ActionOption[] => [
+export const getActionTypesFromMetadata = ({ functions, properties }: ThingModel): ActionOption[] => [
   ...functions.map(createFunctionOption),
   ...properties
     .filter(({ expands }) => expands?.type?.includes('write') && expands.groupId?.startsWith('user_'))
@@ -171,53 +174,58 @@ export function categorizedOptions(options: readonly ActionOption[]): [category:
 }
 
 /** Finds the option for an action, even if users can't choose this option any more. */
-export function optionOfAction(action: TaskAction, model: ThingLists | null | undefined): ActionOption | undefined {
+export function findActionOption(action: TaskAction, model: ThingModel | null | undefined): ActionOption | undefined {
   if (action.actionType === 'function') {
     const thingFunction = model?.functions.find((one) => one.id === action.functionId)
     return thingFunction && createFunctionOption(thingFunction)
   }
-  const property = propertyOf(model, action.propertyId)
+  const property = findProperty(model, action.propertyId)
   const options = property ? createPropertyOptions(property) : []
-  return options.find((one) => one.asks !== 'nothing' || String(one.value) === String(action.value))
+  return options.find((one) => one.requiredInput !== 'nothing' || String(one.value) === String(action.value))
 }
 
-export const favouriteName = (index: unknown) => `收藏颜色 ${Number(index) + 1}`
+export const formatFavoriteColor = (index: unknown) => `收藏颜色 ${Number(index) + 1}`
 
 /** Formats the value that the user has chosen for an action, such as a colour or a level. */
-export function chosenName({ value }: TaskAction, option: ActionOption | undefined): string {
+export function formatChosenValue({ value }: TaskAction, option: ActionOption | undefined): string {
   if (isEmpty(value)) return ''
-  if (option?.asks === 'colour') return numberToHex(Number(value))
-  if (option?.asks === 'favourite') return Number(value) >= 0 && Number(value) <= 5 ? favouriteName(value) : ''
+  if (option?.requiredInput === 'colour') return numberToHex(Number(value))
+  if (option?.requiredInput === 'favourite')
+    return Number(value) >= 0 && Number(value) <= 5 ? formatFavoriteColor(value) : ''
   return option?.choices?.find((one) => String(one.value) === String(value))?.name ?? ''
 }
 
 /** Describes an action in a few words, such as "开启照明", "设置亮度为40" or "喂食 份数:2". */
-export function labelOfAction(action: TaskAction, model: ThingLists | null | undefined): string {
-  const option = optionOfAction(action, model)
+export function formatActionLabel(action: TaskAction, model: ThingModel | null | undefined): string {
+  const option = findActionOption(action, model)
   if (!option) return action.typeName
-  if (option.task) {
-    const [first] = option.task.inputs ?? []
+  if (option.thingFunction) {
+    const [first] = option.thingFunction.inputs ?? []
     const input = first && action.functionInputs[first.id]
     return isEmpty(input) ? option.name : `${option.name} ${first.name}:${input}`
   }
-  if (option.asks === 'nothing' && isBooleanProperty(option.property)) return option.name
-  const subject = option.asks === 'favourite' ? '' : option.property!.name || option.property!.id
-  return `设置${subject}为${chosenName(action, option) || action.value}`
+  if (option.requiredInput === 'nothing' && isBooleanProperty(option.property)) return option.name
+  const subject = option.requiredInput === 'favourite' ? '' : option.property!.name || option.property!.id
+  return `设置${subject}为${formatChosenValue(action, option) || action.value}`
 }
 
 // ---- Conditions --------------------------------------------------------------------------------------------------
 
 /** Lists all properties that can be used as the condition of a task. */
-export const getConditionParamsFromMetadata = (model: ThingLists): ParamOption[] =>
+export const getConditionParamsFromMetadata = (model: ThingModel): ParamOption[] =>
   model.properties
     .filter(({ expands }) => {
       return !expands?.type || (expands.type.includes('report') && expands.groupId?.includes('user_'))
     })
     .filter((property) => !matchesIdOrName(/color|颜色|rgb/i, property))
-    .map((property) => ({ value: property.id, name: property.name || property.id, choices: choicesOfParam(property) }))
+    .map((property) => ({
+      value: property.id,
+      name: property.name || property.id,
+      choices: findPropertyChoices(property),
+    }))
 
 /** Returns the possible values of a property, or undefined if it isn't limited to a few values. */
-export const choicesOfParam = (property: ThingProperty): Choice[] | undefined =>
+export const findPropertyChoices = (property: ThingProperty): Choice[] | undefined =>
   findLevelRangeChoices(property) ?? (property.valueType?.type === 'enum' ? getElementChoices(property) : undefined)
 
 const SWITCH_OPERATORS: Choice[] = [
@@ -226,28 +234,28 @@ const SWITCH_OPERATORS: Choice[] = [
 ]
 
 /** Returns the operators that can be used to compare a property with a value. */
-export function operatorsFor(property: ThingProperty | undefined): Choice[] {
+export function getOperatorChoices(property: ThingProperty | undefined): Choice[] {
   if (isBooleanProperty(property)) return SWITCH_OPERATORS
-  const isFixed = property && (choicesOfParam(property) || isLightEffect(property))
+  const isFixed = property && (findPropertyChoices(property) || isLightEffect(property))
   return isFixed ? operators.filter((one) => one.value === 'eq') : operators
 }
 
-export const operatorName = (operator: string) =>
+export const formatOperator = (operator: string) =>
   [...SWITCH_OPERATORS, ...operators].find((one) => one.value === operator)?.name ?? operator
 
 // ---- Units and placeholders --------------------------------------------------------------------------------------
 
-export const shownUnit = (unit = '') => unitMapping[unit.toLowerCase()] || unit
+export const formatUnit = (unit = '') => unitMapping[unit.toLowerCase()] || unit
 
-export const unitOf = (property: ThingProperty | undefined) =>
-  property ? shownUnit(property.valueType?.unit) || properties[property.id]?.unit || '' : ''
+export const getPropertyUnit = (property: ThingProperty | undefined) =>
+  property ? formatUnit(property.valueType?.unit) || properties[property.id]?.unit || '' : ''
 
-export const isPercentage = (property: ThingProperty | undefined) => isPercent(unitOf(property))
+export const isPercentProperty = (property: ThingProperty | undefined) => isPercentUnit(getPropertyUnit(property))
 
-export function placeholderOf({ id, valueType }: ThingProperty): string {
+export function getInputPlaceholder({ id, valueType }: ThingProperty): string {
   if (/^(int|long)$/.test(valueType?.type)) return String(valueType.min ?? '0')
   if (/^(float|double)$/.test(valueType?.type)) return String(valueType.min ?? '0.0')
   return properties[id]?.placeholder || '请输入'
 }
 
-export const isRequired = ({ expands }: FunctionInput) => expands?.required !== false
+export const isInputRequired = ({ expands }: FunctionInput) => expands?.required !== false

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ThingProperty } from './device'
-import type { ModelOf } from './scene-catalogue'
+import type { FindThingModel } from './scene-catalogue'
 import {
   convertConfigToTask,
   convertTaskToSceneRule,
@@ -8,15 +8,15 @@ import {
   parseCronExpression,
   type SceneRule,
 } from './scene-rule'
-import { newTask, type SceneTaskRecord, type TaskAction, type TaskCondition } from './scene-task'
-import type { ThingLists } from './thing-model'
+import { createEmptyTask, type SceneTaskRecord, type TaskAction, type TaskCondition } from './scene-task'
+import type { ThingModel } from './thing-model'
 
 const property = (id: string, type: string, more: object = {}): ThingProperty => ({
   id,
   name: id,
   valueType: { type, ...more },
 })
-const MODEL: ThingLists = {
+const MODEL: ThingModel = {
   properties: [
     property('light_on', 'boolean'),
     property('dim_brightness', 'int', { unit: 'percent', min: 0, max: 255 }),
@@ -25,8 +25,8 @@ const MODEL: ThingLists = {
   functions: [],
   events: [],
 }
-const withModel: ModelOf = () => MODEL
-const withoutModel: ModelOf = () => null
+const withModel: FindThingModel = () => MODEL
+const withoutModel: FindThingModel = () => null
 const SCENE = { id: 88, name: 'Morning' }
 const LAMP = { device: '501', deviceName: 'Tank light', productId: 'P1' }
 const SENSOR = { device: '502', deviceName: 'Sensor', productId: 'P2' }
@@ -37,7 +37,7 @@ type PartialTask = Partial<Omit<SceneTaskRecord, 'condition' | 'action'>> & {
   action?: Partial<TaskAction>
 }
 function taskWith({ condition, action, ...rest }: PartialTask): SceneTaskRecord {
-  const task = newTask()
+  const task = createEmptyTask()
   return { ...task, ...rest, condition: { ...task.condition, ...condition }, action: { ...task.action, ...action } }
 }
 const toTask = (config: unknown, modelOf = withModel) =>

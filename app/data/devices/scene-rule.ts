@@ -3,15 +3,15 @@ import type { ThingProperty } from './device'
 import {
   fromDeviceValue,
   isBooleanProperty,
-  labelOfAction,
-  propertyOf,
+  formatActionLabel,
+  findProperty,
   toDeviceValue,
-  type ModelOf,
+  type FindThingModel,
 } from './scene-catalogue'
 import {
   isEmpty,
-  isPlaceholder,
-  newTask,
+  isPlaceholderDevice,
+  createEmptyTask,
   type SceneTaskRecord,
   type TaskAction,
   type TaskCondition,
@@ -116,7 +116,7 @@ const toSelectorValues = ({ device, deviceName }: TaskDevice) => [{ value: devic
 function createTriggerPart(
   { triggerType, triggerTime, repeat, condition }: SceneTaskRecord,
   productId: string,
-  findModel: ModelOf,
+  findModel: FindThingModel,
 ) {
   if (triggerType === 'time') {
     const cron = convertTimeToCron(triggerTime, repeat)
@@ -136,7 +136,7 @@ function createTriggerPart(
 
   const { triggerMode, param, paramName } = condition
   const termType = convertOperatorToTermType(condition.operator)
-  const watchedProperty = propertyOf(findModel(condition.productId), param)
+  const watchedProperty = findProperty(findModel(condition.productId), param)
   const threshold = getThreshold(condition)
   const value = Array.isArray(threshold)
     ? threshold.map((one) => toDeviceValue(watchedProperty, one))
@@ -201,11 +201,11 @@ function createRuleAction(
   { name, action }: SceneTaskRecord,
   sceneName: string,
   target: TaskDevice,
-  findModel: ModelOf,
+  findModel: FindThingModel,
 ) {
   const { productId } = target
   const { propertyId, functionId, value } = action
-  const deviceValue = toDeviceValue(propertyOf(findModel(productId), propertyId), value)
+  const deviceValue = toDeviceValue(findProperty(findModel(productId), propertyId), value)
   const selectorValues = toSelectorValues(target)
   return {
     executor: 'device',
@@ -224,7 +224,7 @@ function createRuleAction(
       triggerName: name || sceneName || '智能场景',
       productName: selectorValues[0].name,
       name: [selectorValues[0].name],
-      propertiesName: labelOfAction(action, findModel(productId)) || propertyId || functionId || '属性',
+      propertiesName: formatActionLabel(action, findModel(productId)) || propertyId || functionId || '属性',
       propertiesValue: isEmpty(value) ? 0 : value,
       otherColumns: [],
       columnMap: {},
@@ -256,7 +256,7 @@ const serializeAction = ({ action }: SceneTaskRecord) => {
 export function convertTaskToSceneRule(
   task: SceneTaskRecord,
   scene: { id?: number | string | null; name?: string },
-  findModel: ModelOf,
+  findModel: FindThingModel,
 ): SceneRule {
   const { condition, action, stored, triggerType } = task
   const target = action.device ? action : condition
@@ -300,8 +300,8 @@ export function convertTaskToSceneRule(
   // once.
   const groups = [...mergedRule.branches.flatMap((one) => one.then ?? []), mergedRule]
   for (const { device } of groups.flatMap((group) => group.actions ?? [])) {
-    const hasPlaceholder = device && isPlaceholder(readTaskDevice(device))
-    if (hasPlaceholder && !isPlaceholder(target)) {
+    const hasPlaceholder = device && isPlaceholderDevice(readTaskDevice(device))
+    if (hasPlaceholder && !isPlaceholderDevice(target)) {
       Object.assign(device, { selectorValues: toSelectorValues(target), productId: target.productId })
     }
   }
@@ -362,7 +362,7 @@ function readThreshold(term: RuleTerm | undefined, property: ThingProperty | und
   return { operator: (term.termType ?? 'eq') as TaskCondition['operator'], value: fromDeviceValue(property, value) }
 }
 
-function setTriggerFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: ModelOf): void {
+function setTriggerFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: FindThingModel): void {
   const { type, timer, device, terms } = rule.trigger ?? {}
   if (type === 'timer' && timer) {
     task.triggerType = 'time'
@@ -380,7 +380,7 @@ function setTriggerFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: M
   const watchedDevice = readTaskDevice(device, device.selectorValues?.[0] ?? rule.options?.trigger?.selectorValues?.[0])
   const column = term?.column ?? device.operation?.readProperties?.[0] ?? ''
   const param = column.replace(/^properties\./, '').replace(/\.last$/, '')
-  const property = propertyOf(findModel(watchedDevice.productId), param)
+  const property = findProperty(findModel(watchedDevice.productId), param)
   const displayedName = rule.options?.when?.[0]?.terms?.[0]?.terms?.[0]?.[0]
   task.triggerType = 'condition'
   Object.assign(task.condition, watchedDevice, {
@@ -391,7 +391,7 @@ function setTriggerFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: M
   })
 }
 
-function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: ModelOf): void {
+function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: FindThingModel): void {
   const ruleAction = findRuleActions(rule)?.[0]
   if (!ruleAction?.device) return
   const { message } = ruleAction.device
@@ -400,7 +400,7 @@ function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: Mo
   const [writtenProperty] = Object.entries(message?.properties ?? {})
   if (message?.messageType === 'WRITE_PROPERTY' && writtenProperty) {
     const [propertyId, value] = writtenProperty
-    const property = propertyOf(findModel(task.action.productId), propertyId)
+    const property = findProperty(findModel(task.action.productId), propertyId)
     Object.assign(task.action, {
       actionType: 'property',
       propertyId,
@@ -421,9 +421,9 @@ function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: Mo
 export function convertConfigToTask(
   config: unknown,
   { id, name, description }: Pick<SceneTaskRecord, 'id' | 'name' | 'description'>,
-  findModel: ModelOf,
+  findModel: FindThingModel,
 ): SceneTaskRecord {
-  const task: SceneTaskRecord = { ...newTask(), id, name, description, triggerType: 'manual' }
+  const task: SceneTaskRecord = { ...createEmptyTask(), id, name, description, triggerType: 'manual' }
   try {
     const rule = (typeof config === 'string' ? JSON.parse(config) : config) as SceneRule | null
     if (!rule || typeof rule !== 'object') return task

@@ -58,7 +58,7 @@ export interface TaskAction extends TaskDevice {
 }
 
 const NO_DEVICE: TaskDevice = { device: '', deviceName: '', productId: '' }
-export const NOTHING_WATCHED = {
+export const EMPTY_CONDITION = {
   param: '',
   paramName: '',
   operator: '',
@@ -66,7 +66,7 @@ export const NOTHING_WATCHED = {
   minValue: '',
   maxValue: '',
 } as const
-export const NOTHING_DONE = {
+export const EMPTY_ACTION = {
   actionType: '',
   propertyId: '',
   functionId: '',
@@ -75,23 +75,23 @@ export const NOTHING_DONE = {
   typeName: '',
 } as const
 
-export const newTask = (triggerTime = '08:00'): SceneTaskRecord => ({
+export const createEmptyTask = (triggerTime = '08:00'): SceneTaskRecord => ({
   id: null,
   name: '',
   triggerType: 'time',
   triggerTime,
   repeat: [],
-  condition: { ...NO_DEVICE, triggerMode: 'reportProperty', ...NOTHING_WATCHED },
-  action: { ...NO_DEVICE, ...NOTHING_DONE },
+  condition: { ...NO_DEVICE, triggerMode: 'reportProperty', ...EMPTY_CONDITION },
+  action: { ...NO_DEVICE, ...EMPTY_ACTION },
 })
 
 /** Whether the user hasn't entered or chosen a value. 0 and false count as values. */
 export const isEmpty = (value: unknown) => value === '' || value === null || value === undefined
 
 /** Whether a task of a template contains a placeholder, such as "{deviceId}", instead of a device. */
-export const isPlaceholder = ({ device, deviceName }: TaskDevice) => /\{device/.test(device + deviceName)
+export const isPlaceholderDevice = ({ device, deviceName }: TaskDevice) => /\{device/.test(device + deviceName)
 
-export const sideOf = ({ id, name, productName, productId }: DeviceRecord): TaskDevice => ({
+export const toTaskDevice = ({ id, name, productName, productId }: DeviceRecord): TaskDevice => ({
   device: String(id),
   deviceName: name || productName,
   productId: String(productId ?? ''),
@@ -101,12 +101,12 @@ export const sideOf = ({ id, name, productName, productId }: DeviceRecord): Task
  * Replaces the placeholders in tasks of templates by devices. Uses the device that the user has already chosen for the
  * same product. Otherwise uses the space's device of this product, if there is exactly one.
  */
-export function fillPlaces(tasks: readonly SceneTaskRecord[], devices: readonly DeviceRecord[]): void {
+export function replacePlaceholderDevices(tasks: readonly SceneTaskRecord[], devices: readonly DeviceRecord[]): void {
   const taskDevices = tasks.flatMap(({ condition, action }): TaskDevice[] => [condition, action])
-  for (const placeholder of taskDevices.filter(isPlaceholder)) {
+  for (const placeholder of taskDevices.filter(isPlaceholderDevice)) {
     const isSuitableDevice = (taskDevice: TaskDevice) =>
-      taskDevice.productId === placeholder.productId && !isPlaceholder(taskDevice)
-    const suitableDevices = devices.map(sideOf).filter(isSuitableDevice)
+      taskDevice.productId === placeholder.productId && !isPlaceholderDevice(taskDevice)
+    const suitableDevices = devices.map(toTaskDevice).filter(isSuitableDevice)
     const { device, deviceName } =
       taskDevices.find(isSuitableDevice) ?? (suitableDevices.length === 1 ? suitableDevices[0] : placeholder)
     Object.assign(placeholder, { device, deviceName })

@@ -4,7 +4,7 @@ import { fillPath } from '../../services/fill-path'
 import { treatGoneAsDeleted, type PageQuery, type PageResult } from '../../services/reply'
 import { withoutErrorToasts, request } from '../../services/request'
 import { log } from '../../shell/log'
-import { createOnce } from '../general/create-once'
+import { createRecordOnce } from '../general/create-once'
 import type { SceneRule } from './scene-rule'
 
 type Id = number | string
@@ -57,13 +57,13 @@ export const getScene = (id: Id) => request<SceneRecord>({ url: SCENE.GET, data:
 
 /** Creates a scene and returns its id. */
 export const createScene = (scene: SceneChanges) =>
-  createOnce({
+  createRecordOnce({
     kind: 'scene',
     record: scene,
-    create: () => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene }),
-    list: () => listScenes(String(scene.spaceId ?? '')),
-    isSame: ({ isSystem, name }) => !isSystem && name === scene.name,
-    isUnused: async (otherScene) => (await countTasks(otherScene)) === 0,
+    createRecord: () => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene }),
+    listRecords: () => listScenes(String(scene.spaceId ?? '')),
+    isSameRecord: ({ isSystem, name }) => !isSystem && name === scene.name,
+    isUnusedRecord: async (otherScene) => (await countTasks(otherScene)) === 0,
   })
 
 export const updateScene = (scene: SceneChanges & { id: Id }) =>
@@ -98,12 +98,12 @@ export async function countTasks(scene: SceneRecord): Promise<number | undefined
  * are the ids of tasks that already belong to a scene. They are never mistaken for the new task.
  */
 export const createSceneAction = (action: ActionChanges, boundActionIds: readonly Id[] = []) =>
-  createOnce({
+  createRecordOnce({
     kind: 'scene_task',
     record: action,
-    create: () => request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action }),
-    list: () => listSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
-    isSame: ({ id, config }) =>
+    createRecord: () => request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action }),
+    listRecords: () => listSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
+    isSameRecord: ({ id, config }) =>
       !boundActionIds.map(String).includes(String(id)) &&
       (typeof config === 'string' ? config : JSON.stringify(config)) === JSON.stringify(action.sceneRule),
   })

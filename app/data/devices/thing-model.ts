@@ -6,14 +6,14 @@ import { log } from '../../shell/log'
 import type { ThingEvent, ThingFunction, ThingProperty } from './device'
 
 /** The thing model of a product: what its devices measure, what they can do, and what they report. */
-export interface ThingLists {
+export interface ThingModel {
   properties: ThingProperty[]
   functions: ThingFunction[]
   events: ThingEvent[]
 }
 
 /** Used while the thing model of a product isn't known. */
-export const NO_MODEL: ThingLists = { properties: [], functions: [], events: [] }
+export const EMPTY_THING_MODEL: ThingModel = { properties: [], functions: [], events: [] }
 
 function toArray(entries: unknown): never[] {
   if (Array.isArray(entries)) return entries as never[]
@@ -24,10 +24,10 @@ function toArray(entries: unknown): never[] {
  * Parses a thing model. It can be JSON text or an object, and its lists can be arrays or objects with ids as keys.
  * Returns only the lists that the model contains, or null if the text isn't valid JSON.
  */
-export function parseThingModel(metadata: unknown): Partial<ThingLists> | null {
+export function parseThingModel(metadata: unknown): Partial<ThingModel> | null {
   try {
     const model = (typeof metadata === 'string' ? JSON.parse(metadata) : metadata) ?? {}
-    const listNames = Object.keys(NO_MODEL).filter((kind) => model[kind])
+    const listNames = Object.keys(EMPTY_THING_MODEL).filter((kind) => model[kind])
     return Object.fromEntries(listNames.map((kind) => [kind, toArray(model[kind])]))
   } catch (error) {
     log('error', 'data/thing-model', '物模型解析失败:', error)
@@ -36,29 +36,29 @@ export function parseThingModel(metadata: unknown): Partial<ThingLists> | null {
 }
 
 /** Thing models by product id, cached until the app is closed. A product without a thing model has empty lists. */
-const loadedModels = shallowReactive(new Map<string, ThingLists>())
-const runningRequests = new Map<string, Promise<ThingLists | null>>()
+const loadedModels = shallowReactive(new Map<string, ThingModel>())
+const runningRequests = new Map<string, Promise<ThingModel | null>>()
 /** Time for which the result of a finished request is reused, even if the request failed. */
 const REQUEST_REUSE_MS = 100
 
-async function fetchThingModel(productId: string): Promise<ThingLists | null> {
+async function fetchThingModel(productId: string): Promise<ThingModel | null> {
   const url = fillPath(DEVICE.GET_PRODUCT, { id: productId })
   const { data } = await request<{ metadata?: unknown }>({ url })
   if (!data) return null
   if (!data.metadata) log('warn', 'data/thing-model', '产品没有物模型:', productId)
-  const model = { ...NO_MODEL, ...parseThingModel(data.metadata) }
+  const model = { ...EMPTY_THING_MODEL, ...parseThingModel(data.metadata) }
   loadedModels.set(productId, model)
   return model
 }
 
 /** Returns the thing model of a product if it has been loaded, otherwise null. Reactive. */
-export const cachedThingModel = (productId: string): ThingLists | null => loadedModels.get(productId) ?? null
+export const findCachedThingModel = (productId: string): ThingModel | null => loadedModels.get(productId) ?? null
 
 /**
  * Loads the thing model of a product, or returns the cached one. Resolves to null if the reply contains no product, and
  * rejects if the request fails.
  */
-export function loadThingModel(productId: string): Promise<ThingLists | null> {
+export function loadThingModel(productId: string): Promise<ThingModel | null> {
   if (loadedModels.has(productId)) return Promise.resolve(loadedModels.get(productId)!)
   const runningRequest = runningRequests.get(productId)
   if (runningRequest) return runningRequest

@@ -2,8 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { clearAuthData, getUserInfo, saveLoginData } from '../../services/session'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
-import { photo } from '../../testing/photo'
-import { choosePicture, chosenPictures, sendPicture } from './chosen-pictures'
+import { createPhotoFile } from '../../testing/photo'
+import { addPendingPicture, pendingPictures, uploadPendingPicture } from './chosen-pictures'
 
 afterEach(() => {
   simulatedPhone.network = null
@@ -14,8 +14,9 @@ test('uploads a waiting cover and avatar when their user signs in again', async 
   const user = { id: 1, nickname: '', avatar: '', mobile: '' }
   saveLoginData({ userId: 1, accessToken: 'a', userInfo: user })
   const failedCalls = stubBackend({ 'POST /app-api/infra/file/upload': () => new Response('', { status: 503 }) })
-  for (const place of ['avatar', 7] as const) await choosePicture(place, URL.createObjectURL(photo('a.jpg')))
-  await expect(sendPicture(7)).rejects.toThrow()
+  for (const place of ['avatar', 7] as const)
+    await addPendingPicture(place, URL.createObjectURL(createPhotoFile('a.jpg')))
+  await expect(uploadPendingPicture(7)).rejects.toThrow()
   expect(failedCalls).toHaveLength(1)
 
   const calls = stubBackend({
@@ -25,11 +26,11 @@ test('uploads a waiting cover and avatar when their user signs in again', async 
     'PUT /app-api/member/user/update': { code: 0 },
   })
   clearAuthData()
-  expect(chosenPictures.size).toBe(0)
+  expect(pendingPictures.size).toBe(0)
   saveLoginData({ userId: 1, accessToken: 'a', userInfo: user })
-  expect(chosenPictures.size).toBe(2)
+  expect(pendingPictures.size).toBe(2)
   const url = new URL('/api/files/new.jpg', location.href).href
-  await vi.waitFor(() => expect(chosenPictures.size).toBe(0))
+  await vi.waitFor(() => expect(pendingPictures.size).toBe(0))
   const changes = calls.filter(({ method }) => method === 'PUT').map(({ body }) => body)
   expect(changes).toHaveLength(2)
   expect(changes).toContainEqual({ avatar: url })

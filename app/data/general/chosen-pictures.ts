@@ -1,15 +1,15 @@
 import { reactive } from 'vue'
 import { getCurrentConfig } from '../../services/environment'
-import { isGone, isTemporary, hasSucceeded, type ApiResponse } from '../../services/reply'
+import { isGoneError, isTemporaryError, hasSucceeded, type ApiResponse } from '../../services/reply'
 import { getSessionNumber, isLoggedIn, onSessionBegin, onSessionEnd, patchUserInfo } from '../../services/session'
-import { findFiles, uploadFileOnce } from '../../services/uploaded-files'
+import { findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { onAppShow } from '../../shell/app-life'
-import { keepFile, releaseFile } from '../../shell/files'
+import { saveChosenFile, releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { isConnected, onNetworkChange } from '../../shell/network'
 import { storage } from '../../shell/storage'
 import { changeHomeCard } from '../spaces/home-cards'
-import { updateCover } from '../spaces/space'
+import { updateSpaceCover } from '../spaces/space'
 import { updateUser } from '../users/user'
 
 /** What a picture is used for: "avatar" for the user's own picture, or the id of a space for its cover. */
@@ -27,28 +27,28 @@ interface PendingPicture {
  * New avatars and covers that haven't been uploaded yet. They are stored on the phone, and are uploaded when the app
  * starts or the network is available again.
  */
-export const chosenPictures = reactive(new Map<PictureTarget, PendingPicture>())
+export const pendingPictures = reactive(new Map<PictureTarget, PendingPicture>())
 
 const buildStorageKey = () => `photo_uploads_${storage.get('user_id')}_chosen`
-const savePendingPictures = () => storage.trySet(buildStorageKey(), [...chosenPictures])
+const savePendingPictures = () => storage.trySet(buildStorageKey(), [...pendingPictures])
 function loadPendingPictures(): void {
   const savedPictures = (isLoggedIn() && storage.get<[PictureTarget, PendingPicture][]>(buildStorageKey())) || []
-  for (const [target, picture] of savedPictures) chosenPictures.set(target, { ...picture, isSending: false })
+  for (const [target, picture] of savedPictures) pendingPictures.set(target, { ...picture, isSending: false })
 }
 loadPendingPictures()
 
 /** Adds a new avatar or cover. It replaces an earlier picture for the same target that hasn't been uploaded yet. */
-export async function choosePicture(target: PictureTarget, path: string): Promise<void> {
-  const previousPicture = chosenPictures.get(target)
-  chosenPictures.set(target, { path: await keepFile(path), isSending: false })
+export async function addPendingPicture(target: PictureTarget, path: string): Promise<void> {
+  const previousPicture = pendingPictures.get(target)
+  pendingPictures.set(target, { path: await saveChosenFile(path), isSending: false })
   savePendingPictures()
   if (previousPicture && !previousPicture.isSending) releaseFile(previousPicture.path)
 }
 
-export function forgetPicture(target: PictureTarget): void {
-  const picture = chosenPictures.get(target)
+export function removePendingPicture(target: PictureTarget): void {
+  const picture = pendingPictures.get(target)
   if (!picture) return
-  chosenPictures.delete(target)
+  pendingPictures.delete(target)
   savePendingPictures()
   releaseFile(picture.path)
 }
@@ -57,7 +57,7 @@ export function forgetPicture(target: PictureTarget): void {
 const toAbsoluteUrl = (path: string) => (path.startsWith('/') ? new URL(path, getCurrentConfig().BASE_URL).href : path)
 
 const savePictureUrl = (target: PictureTarget, url: string): Promise<ApiResponse> =>
-  target === 'avatar' ? updateUser({ avatar: url }) : updateCover(target, url)
+  target === 'avatar' ? updateUser({ avatar: url }) : updateSpaceCover(target, url)
 
 function showNewPicture(target: PictureTarget, url: string): void {
   if (target === 'avatar') patchUserInfo({ avatar: url })
@@ -68,11 +68,14 @@ function showNewPicture(target: PictureTarget, url: string): void {
  * Uploads a new avatar or cover. Resolves to the backend's reply, or to null if the user has chosen another picture or
  * signed out in the meantime. Rejects if a request fails.
  */
-export async function sendPicture(target: PictureTarget, saveUrl = savePictureUrl): Promise<ApiResponse | null> {
-  const picture = chosenPictures.get(target)
+export async function uploadPendingPicture(
+  target: PictureTarget,
+  saveUrl = savePictureUrl,
+): Promise<ApiResponse | null> {
+  const picture = pendingPictures.get(target)
   if (!picture) return null
   const session = getSessionNumber()
-  const isCurrentPicture = () => session === getSessionNumber() && chosenPictures.get(target) === picture
+  const isCurrentPicture = () => session === getSessionNumber() && pendingPictures.get(target) === picture
   picture.isSending = true
   try {
     const directory = target === 'avatar' ? undefined : 'space/cover'
@@ -82,13 +85,13 @@ export async function sendPicture(target: PictureTarget, saveUrl = savePictureUr
     picture.isRefused = !hasSucceeded(reply)
     if (!picture.isRefused) {
       showNewPicture(target, url)
-      forgetPicture(target)
+      removePendingPicture(target)
     }
     return reply
   } catch (error) {
-    picture.isRefused = !isTemporary(error)
+    picture.isRefused = !isTemporaryError(error)
     // The space has been deleted, so the picture isn't needed any more.
-    if (isGone(error) && isCurrentPicture()) forgetPicture(target)
+    if (isGoneError(error) && isCurrentPicture()) removePendingPicture(target)
     throw error
   } finally {
     picture.isSending = false
@@ -100,19 +103,19 @@ export async function sendPicture(target: PictureTarget, saveUrl = savePictureUr
 }
 
 function uploadWaitingPictures(): void {
-  for (const [target, { isSending, isRefused }] of chosenPictures) {
+  for (const [target, { isSending, isRefused }] of pendingPictures) {
     if (isSending || isRefused) continue
-    sendPicture(target).catch((error) => log('warn', 'chosen-pictures', '图片没有传上去:', error))
+    uploadPendingPicture(target).catch((error) => log('warn', 'chosen-pictures', '图片没有传上去:', error))
   }
 }
 
 /** Uploads the pictures that were still waiting when the app was closed. Removes those whose files no longer exist. */
-export async function resumePictures(): Promise<void> {
-  const waitingPictures = [...chosenPictures].filter(([, { isSending }]) => !isSending)
-  const findCurrentPath = await findFiles(waitingPictures.map(([, { path }]) => path))
+export async function resumePendingPictures(): Promise<void> {
+  const waitingPictures = [...pendingPictures].filter(([, { isSending }]) => !isSending)
+  const findCurrentPath = await findMovedFiles(waitingPictures.map(([, { path }]) => path))
   for (const [target, picture] of waitingPictures) {
     picture.path = findCurrentPath(picture.path)
-    if (!picture.path) forgetPicture(target)
+    if (!picture.path) removePendingPicture(target)
   }
   savePendingPictures()
   uploadWaitingPictures()
@@ -122,6 +125,6 @@ onNetworkChange(() => isConnected() && uploadWaitingPictures())
 onAppShow(uploadWaitingPictures)
 onSessionBegin(() => {
   loadPendingPictures()
-  void resumePictures()
+  void resumePendingPictures()
 })
-onSessionEnd(() => chosenPictures.clear())
+onSessionEnd(() => pendingPictures.clear())

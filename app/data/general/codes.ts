@@ -32,7 +32,7 @@ export const CATEGORY = {
 } as const
 
 /** What the user regularly has to do with a part of a device. */
-export const UPKEEP = { REPLACE: 1, CLEAN: 2 } as const
+export const MAINTENANCE = { REPLACE: 1, CLEAN: 2 } as const
 
 /** Type of an object that belongs to a space. */
 export const BINDING = { PET: 1, DEVICE: 2, PRODUCT: 3 } as const
@@ -48,7 +48,7 @@ export const ADVERT_LINK = { WEB: 1, ROUTE: 2, NONE: 4 } as const
 export const SHARE_STATUS = { REVOKED: 0, ACCEPTED: 1, REJECTED: 2, PENDING: 3 } as const
 
 /** Status of a pet's cartoon picture. */
-export const CARTOON = { DRAWING: 1, DRAWN: 2 } as const
+export const CARTOON_STATUS = { DRAWING: 1, DRAWN: 2 } as const
 
 /** Type of a notice. These are the values of the backend's dictionary `system_notify_template_type`. */
 export const NOTICE = { SYSTEM: 1, ACTIVITY: 2, NEWS: 3 } as const
@@ -66,9 +66,9 @@ export const COUPON_SCOPE = { EVERYTHING: 1, CATEGORIES: 2, PRODUCTS: 3 } as con
 export const COUPON_STATUS = { USABLE: 1, USED: 2 } as const
 
 /** Which products a promotion is valid for. */
-export const PROMOTED = { LISTED: 1, EVERYTHING: 2 } as const
+export const PROMOTION_SCOPE = { LISTED: 1, EVERYTHING: 2 } as const
 /** What a promotion requires: a minimum amount of money or a minimum number of pieces. */
-export const PROMOTED_BY = { AMOUNT: 10, PIECES: 2 } as const
+export const PROMOTION_LIMIT = { AMOUNT: 10, PIECES: 2 } as const
 
 /** Status of an offer in the points mall. */
 export const EXCHANGE_STATUS = { COMING: 0, RUNNING: 1, OVER: 2 } as const
@@ -81,13 +81,13 @@ const POST_PAGES: Partial<Record<number, string>> = {
   [POST_TYPE.QUESTION]: 'question-detail',
 }
 /** Returns the path of the page that shows a post. */
-export const pageOfPost = ({ id, type = 0 }: { id: number | string; type?: number }): string =>
+export const buildPostPath = ({ id, type = 0 }: { id: number | string; type?: number }): string =>
   `/pagesE/community/${POST_PAGES[type] ?? POST_PAGES[POST_TYPE.IDEA]}?id=${id}`
 /**
  * Whether this version of the app doesn't know the type of a post. The backend can introduce new types, and the app
  * shows them like ideas.
  */
-export const isNewKindOfPost = (type = 0): boolean => !!type && !POST_PAGES[type]
+export const isUnknownPostType = (type = 0): boolean => !!type && !POST_PAGES[type]
 /** Section of a post. Articles are in the forum, all other posts are in the community. */
 export const POST_MODULE = { COMMUNITY: 1, FORUM: 2 } as const
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hexToRgb, hslToRgb, inkOn, rgbToHex, rgbToHsl, rgbToNumber } from './colours'
+import { hexToRgb, hslToRgb, getTextColor, rgbToHex, rgbToHsl, rgbToNumber } from './colours'
 
 test.each([
   ['#FF8000', 0xff8000],
@@ -38,4 +38,6 @@ test.each([
   ['#FF0000', '#000'],
   ['#0000FF', '#fff'],
   ['#2255AA', '#fff'],
-])('returns the text colour for the background %s: %s', (colour, ink) => expect(inkOn(hexToRgb(colour)!)).toBe(ink))
+])('returns the text colour for the background %s: %s', (colour, ink) =>
+  expect(getTextColor(hexToRgb(colour)!)).toBe(ink),
+)

@@ -49,7 +49,7 @@ export function hslToRgb(h: number, s: number, l: number): Rgb {
 }
 
 /** Returns the text colour that is easier to read on this background: black or white. */
-export function inkOn(background: Rgb): '#000' | '#fff' {
+export function getTextColor(background: Rgb): '#000' | '#fff' {
   const [r, g, b] = [background.r, background.g, background.b].map((value) => {
     const part = value / 255
     return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4

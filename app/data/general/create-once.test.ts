@@ -7,7 +7,7 @@ import { stubBackend } from '../../testing/backend'
 import { createAlbum } from '../pets/album'
 import { saveGrowthRecord } from '../pets/growth'
 import { createFeedback } from '../users/feedback'
-import { createOnce } from './create-once'
+import { createRecordOnce } from './create-once'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -15,17 +15,17 @@ afterEach(() => vi.unstubAllGlobals())
 function createPlantList() {
   const plants: { id: number; name: string }[] = []
   const createPlant = (name: string, hasReply: boolean, isReceived = true) =>
-    createOnce({
+    createRecordOnce({
       kind: 'test',
       record: { name },
-      async create() {
+      async createRecord() {
         if (!isReceived) throw new TransportFailure('request:fail')
         const id = plants.push({ id: plants.length + 1, name })
         if (!hasReply) throw new TransportFailure('request:fail timeout')
         return { code: 0, data: id }
       },
-      list: async () => ({ code: 0, data: plants }),
-      isSame: (one) => one.name === name,
+      listRecords: async () => ({ code: 0, data: plants }),
+      isSameRecord: (one) => one.name === name,
     })
   return { plants, createPlant }
 }

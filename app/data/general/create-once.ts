@@ -13,16 +13,16 @@ interface CreateOptions<Listed extends { id: Id }, Id> {
   kind: string
   /** The data of the new record. */
   record: object
-  create: () => Promise<ApiResponse<Id>>
+  createRecord: () => Promise<ApiResponse<Id>>
   /** Lists existing records, to check whether the record has already been created. */
-  list: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
+  listRecords: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
   /** Whether an existing record has the data of the new one. */
-  isSame: (listedRecord: Listed) => boolean
+  isSameRecord: (listedRecord: Listed) => boolean
   /**
    * Whether a record is still empty. Needed for records that users fill later, such as albums. If the record isn't
    * empty, it is an older one with the same data.
    */
-  isUnused?: (listedRecord: Listed) => Promise<boolean>
+  isUnusedRecord?: (listedRecord: Listed) => Promise<boolean>
 }
 
 /** Maximum number of stored texts for one type of record. */
@@ -45,13 +45,13 @@ function createStoredTextList(name: string) {
  * Creates a record and returns its id. If the reply to an earlier request with the same data was lost, first checks
  * whether that request has already created the record.
  */
-export async function createOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>({
+export async function createRecordOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>({
   kind,
   record,
-  create: createRecord,
-  list: listRecords,
-  isSame: isSameRecord,
-  isUnused: isUnusedRecord = async () => true,
+  createRecord,
+  listRecords,
+  isSameRecord,
+  isUnusedRecord: isUnusedRecord = async () => true,
 }: CreateOptions<Listed, Id>): Promise<ApiResponse<Id>> {
   const recordText = JSON.stringify(record)
   const unansweredRecords = createStoredTextList(`unanswered_${kind}`)

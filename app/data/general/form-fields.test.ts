@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import {
   extractNumber,
-  fitToOptions,
+  moveCustomOptionsToOther,
   toggleOption,
-  withPoint,
-  writeMoment,
-  writeNumber,
+  normalizeNumberInput,
+  setDateTimePart,
+  setNumberValue,
   type FormFieldRecord,
 } from './form-fields'
 import { PET_FORM } from '../pets/pet-fields'
@@ -28,7 +28,7 @@ test.each([
   ['-3', '-3'],
   ['-', '-'],
   ['约 26 度', '约26度'],
-])('prepares the input %s for parsing: %s', (typed, text) => expect(withPoint(typed)).toBe(text))
+])('prepares the input %s for parsing: %s', (typed, text) => expect(normalizeNumberInput(typed)).toBe(text))
 
 test.each<[typed: string, isDone: boolean, text: string, told: string]>([
   ['4500', false, '4500', '数值不能超过 200'],
@@ -40,7 +40,7 @@ test.each<[typed: string, isDone: boolean, text: string, told: string]>([
   ['.', true, '', ''],
 ])('validates the number %s (input complete: %s)', (typed, isDone, text, told) => {
   const field: FormFieldRecord = { validationRule: { min: 0.5, max: 200 } }
-  expect(writeNumber(field, PET_FORM, typed, isDone)).toBe(told)
+  expect(setNumberValue(field, PET_FORM, typed, isDone)).toBe(told)
   expect(field).toMatchObject({ fieldValue: text, validationError: told })
 })
 
@@ -56,7 +56,7 @@ test.each([
 describe('a stored value that is missing in the options', () => {
   const createChoice = (options: string[], fieldValue: unknown, more = {}) => {
     const field: FormFieldRecord = { dataType: 'JSON', validationRule: { options, ...more }, fieldValue }
-    fitToOptions(field, PET_FORM)
+    moveCustomOptionsToOther(field, PET_FORM)
     return field
   }
   test.each([
@@ -72,13 +72,13 @@ describe('a stored value that is missing in the options', () => {
 
 test('combines a date and a time, and adds the missing part if there is only one', () => {
   const field: FormFieldRecord = {}
-  writeMoment(field, PET_FORM, 'dateValue', '2024-03-05')
+  setDateTimePart(field, PET_FORM, 'dateValue', '2024-03-05')
   expect(field.fieldValue).toBe('2024-03-05 00:00')
-  writeMoment(field, PET_FORM, 'timeValue', '08:30')
+  setDateTimePart(field, PET_FORM, 'timeValue', '08:30')
   expect(field.fieldValue).toBe('2024-03-05 08:30')
 
   const onlyTime: FormFieldRecord = {}
-  writeMoment(onlyTime, PET_FORM, 'timeValue', '08:30')
+  setDateTimePart(onlyTime, PET_FORM, 'timeValue', '08:30')
   const now = new Date()
   expect(new Date(`${onlyTime.fieldValue}`).toDateString()).toBe(now.toDateString())
 })

@@ -37,7 +37,7 @@ export interface FieldRule {
 }
 
 /** Differences between the forms for different types of records. */
-export interface FormKind {
+export interface FormConfig {
   /** Names of the properties that contain the code, the label and the value of a field. */
   fieldKey: string
   fieldName: string
@@ -47,10 +47,10 @@ export interface FormKind {
 }
 
 /** The option "other", for which the user enters a text. Selecting it deselects all other options. */
-export const OTHER = '其他'
+export const OTHER_OPTION = '其他'
 
 /** Maximum number of options that are shown in the form itself. Longer lists open in a sheet. */
-export const INLINE_OPTIONS = 4
+export const MAX_INLINE_OPTIONS = 4
 
 export type FieldKind = 'number' | 'text' | 'boolean' | 'choice' | 'date' | 'time' | 'datetime'
 
@@ -65,13 +65,13 @@ const FIELD_KINDS: Record<string, FieldKind> = {
   DATETIME: 'datetime',
 }
 
-export const kindOf = ({ dataType }: FormFieldRecord): FieldKind | undefined =>
+export const getFieldKind = ({ dataType }: FormFieldRecord): FieldKind | undefined =>
   FIELD_KINDS[dataType?.toUpperCase() ?? '']
 
 export const optionsOf = ({ validationRule }: FormFieldRecord): string[] => validationRule?.options ?? []
 
-export const isMultiple = (field: FormFieldRecord): boolean =>
-  kindOf(field) === 'choice' && !!field.validationRule?.multi
+export const isMultipleChoice = (field: FormFieldRecord): boolean =>
+  getFieldKind(field) === 'choice' && !!field.validationRule?.multi
 
 export const isRequiredField = ({ isRequired, validationRule }: FormFieldRecord): boolean =>
   isYes(isRequired || validationRule?.required)
@@ -82,7 +82,7 @@ export const showUnit = ({ unit, dataType }: FormFieldRecord): boolean =>
 /**
  * Parses the validation rule of a field. It can be an object or JSON text. Returns null if the text isn't valid JSON.
  */
-export function parseRule(rule: unknown): FieldRule | null {
+export function parseFieldRule(rule: unknown): FieldRule | null {
   if (typeof rule !== 'string') return rule && typeof rule === 'object' ? { ...rule } : {}
   if (!rule.trim()) return {}
   try {
@@ -93,61 +93,65 @@ export function parseRule(rule: unknown): FieldRule | null {
   }
 }
 
-export const bySortOrder = (a: { sortOrder?: number | string }, b: { sortOrder?: number | string }): number =>
+export const compareSortOrder = (a: { sortOrder?: number | string }, b: { sortOrder?: number | string }): number =>
   getSortNumber(a) - getSortNumber(b)
 const getSortNumber = ({ sortOrder }: { sortOrder?: number | string }) => Number.parseInt(`${sortOrder ?? 0}`) || 0
 
 // Choices
 
 /** Returns the selected options of a field. A single choice has at most one. */
-export function chosenOptions(field: FormFieldRecord, { valueKey }: FormKind): string[] {
-  const value = (isMultiple(field) && field.multiSelected) || field[valueKey]
+export function getChosenOptions(field: FormFieldRecord, { valueKey }: FormConfig): string[] {
+  const value = (isMultipleChoice(field) && field.multiSelected) || field[valueKey]
   if (Array.isArray(value)) return value
   return value ? [`${value}`] : []
 }
 
-export function chooseOptions(field: FormFieldRecord, { valueKey }: FormKind, selectedOptions: string[]): void {
-  if (isMultiple(field)) field.multiSelected = field[valueKey] = selectedOptions
+export function setChosenOptions(field: FormFieldRecord, { valueKey }: FormConfig, selectedOptions: string[]): void {
+  if (isMultipleChoice(field)) field.multiSelected = field[valueKey] = selectedOptions
   else field[valueKey] = selectedOptions[0] ?? ''
-  if (!selectedOptions.includes(OTHER)) field.otherValue = ''
+  if (!selectedOptions.includes(OTHER_OPTION)) field.otherValue = ''
 }
 
 /** Returns the selected options after the user has tapped one of them in a multiple choice. */
 export function toggleOption(selectedOptions: string[], option: string): string[] {
   if (selectedOptions.includes(option)) return selectedOptions.filter((one) => one !== option)
-  return option === OTHER ? [OTHER] : [...selectedOptions.filter((one) => one !== OTHER), option]
+  return option === OTHER_OPTION ? [OTHER_OPTION] : [...selectedOptions.filter((one) => one !== OTHER_OPTION), option]
 }
 
 /**
  * If the value of a field isn't in its list of options, selects the option "其他" (other) and uses the value as its
  * text. Does nothing if the field has no such option.
  */
-export function fitToOptions(field: FormFieldRecord, form: FormKind): void {
+export function moveCustomOptionsToOther(field: FormFieldRecord, form: FormConfig): void {
   const options = optionsOf(field)
-  if (kindOf(field) !== 'choice' || !options.includes(OTHER)) return
-  const selectedOptions = chosenOptions(field, form)
+  if (getFieldKind(field) !== 'choice' || !options.includes(OTHER_OPTION)) return
+  const selectedOptions = getChosenOptions(field, form)
   const customOptions = selectedOptions.filter((one) => !options.includes(one))
   if (!customOptions.length && (selectedOptions.length || !field.otherValue)) return
   field.otherValue ||= customOptions.join(',')
-  const listedOptions = isMultiple(field) ? selectedOptions.filter((one) => options.includes(one) && one !== OTHER) : []
-  chooseOptions(field, form, [...listedOptions, OTHER])
+  const listedOptions = isMultipleChoice(field)
+    ? selectedOptions.filter((one) => options.includes(one) && one !== OTHER_OPTION)
+    : []
+  setChosenOptions(field, form, [...listedOptions, OTHER_OPTION])
 }
 
 const isCustomOption = (field: FormFieldRecord, option: string) =>
-  option === OTHER || !optionsOf(field).includes(option)
+  option === OTHER_OPTION || !optionsOf(field).includes(option)
 
-export const showOtherInput = (field: FormFieldRecord, form: FormKind): boolean =>
-  kindOf(field) === 'choice' && chosenOptions(field, form).some((option) => isCustomOption(field, option))
+export const showOtherInput = (field: FormFieldRecord, form: FormConfig): boolean =>
+  getFieldKind(field) === 'choice' && getChosenOptions(field, form).some((option) => isCustomOption(field, option))
 
 /**
  * Returns the selected options as they are saved. The option "其他" (other) is replaced by the text that the user has
  * entered for it.
  */
-export function answersOf(field: FormFieldRecord, form: FormKind): string[] {
+export function getOptionsToSave(field: FormFieldRecord, form: FormConfig): string[] {
   const customText = field.otherValue?.trim() ? field.otherValue : ''
   return [
     ...new Set(
-      chosenOptions(field, form).map((option) => (customText && isCustomOption(field, option) ? customText : option)),
+      getChosenOptions(field, form).map((option) =>
+        customText && isCustomOption(field, option) ? customText : option,
+      ),
     ),
   ]
 }
@@ -160,7 +164,7 @@ const MAX_NUMBER_LENGTH = 8
  * Prepares an entered number for parsing: removes spaces and the unit, and replaces a Chinese comma or full stop by a
  * decimal point. A comma before three digits is removed, because it only separates thousands.
  */
-export const withPoint = (input: string): string =>
+export const normalizeNumberInput = (input: string): string =>
   input
     .normalize('NFKC')
     .replace(/\s|,(?=\d{3}(?!\d))/g, '')
@@ -169,12 +173,12 @@ export const withPoint = (input: string): string =>
 
 /** Returns the first number in the entered text, with at most two decimals. */
 export function extractNumber(input: string): string {
-  const number = /\d+\.?\d{0,2}|\.\d{0,2}/.exec(withPoint(input))
+  const number = /\d+\.?\d{0,2}|\.\d{0,2}/.exec(normalizeNumberInput(input))
   return number?.[0].slice(0, MAX_NUMBER_LENGTH) ?? ''
 }
 
 /** Formats a number for a record, such as "0.5" for ".5". Returns an empty text if there is no number. */
-export function numberText(value: unknown): string {
+export function formatNumberValue(value: unknown): string {
   const number = Number.parseFloat(`${value}`)
   return Number.isNaN(number) ? '' : `${number}`
 }
@@ -183,7 +187,12 @@ export function numberText(value: unknown): string {
  * Sets the value of a number field and returns an error message if it is too small or too large. The minimum is only
  * checked when the input is complete, because the first digit of a valid number can be too small.
  */
-export function writeNumber(field: FormFieldRecord, form: FormKind, input: string, isInputComplete = false): string {
+export function setNumberValue(
+  field: FormFieldRecord,
+  form: FormConfig,
+  input: string,
+  isInputComplete = false,
+): string {
   const text = extractNumber(input)
   const number = Number.parseFloat(text)
   const { min, max } = field.validationRule ?? {}
@@ -196,8 +205,9 @@ export function writeNumber(field: FormFieldRecord, form: FormKind, input: strin
 }
 
 /** Checks all number fields of a form before it is sent, because the user may not have left the last field yet. */
-export function checkNumbers(fields: FormFieldRecord[], form: FormKind): void {
-  for (const field of fields) if (kindOf(field) === 'number') writeNumber(field, form, `${field[form.valueKey]}`, true)
+export function validateNumbers(fields: FormFieldRecord[], form: FormConfig): void {
+  for (const field of fields)
+    if (getFieldKind(field) === 'number') setNumberValue(field, form, `${field[form.valueKey]}`, true)
 }
 
 // Dates and times
@@ -209,9 +219,9 @@ export const formatTimeValue = (time: unknown): string => `${time ?? ''}`.split(
  * Sets the date or the time of a DATETIME field. If the user has only chosen a date, the time is 00:00. If the user has
  * only chosen a time, the date is today.
  */
-export function writeMoment(
+export function setDateTimePart(
   field: FormFieldRecord,
-  { valueKey }: FormKind,
+  { valueKey }: FormConfig,
   part: 'dateValue' | 'timeValue',
   value: string,
 ) {
@@ -221,7 +231,7 @@ export function writeMoment(
 }
 
 /** Sets the value of a DATETIME field to a stored date and time. */
-export function readMoment(field: FormFieldRecord, { valueKey }: FormKind, value: string) {
+export function setDateTime(field: FormFieldRecord, { valueKey }: FormConfig, value: string) {
   const [date, ...rest] = value.split(' ')
   Object.assign(field, { [valueKey]: value, dateValue: date, timeValue: rest.join(' ') })
 }

@@ -16,5 +16,5 @@ export function rememberTimeZone(replyData: WithTimeZone | null | undefined): vo
  * Returns a `Date` whose hours, day and month are those of the backend's time zone, even if the phone is in another
  * one. Use it to show times of devices. Reactive.
  */
-export const atHome = (time = Date.now()): Date =>
+export const toBackendTime = (time = Date.now()): Date =>
   new Date(new Date(time).toLocaleString('sv', { timeZone: backendTimeZone.value }).replace(' ', 'T'))

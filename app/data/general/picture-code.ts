@@ -1,8 +1,8 @@
 import { fillPath } from '../../services/fill-path'
 import { uploadFile } from '../../services/upload'
 import { settings } from '../../settings'
-import { readCode } from '../../shell/code-scanner'
-import { send } from '../../shell/http'
+import { readCodeFromPicture } from '../../shell/code-scanner'
+import { sendHttpRequest } from '../../shell/http'
 import { log } from '../../shell/log'
 
 /** Reply of the external service that reads codes in pictures. */
@@ -18,7 +18,7 @@ interface CodeReply {
  * Rejects with an error message for the user, which can be empty.
  */
 export async function recognizeCode(filePath: string): Promise<string> {
-  const text = await readCode(filePath).catch((error) => {
+  const text = await readCodeFromPicture(filePath).catch((error) => {
     log('warn', 'data/picture-code', error)
     // The page shows its own message if this one is empty.
     if (!settings.codeReaderHost) throw new Error()
@@ -27,7 +27,7 @@ export async function recognizeCode(filePath: string): Promise<string> {
   if (text) return text
   if (!settings.codeReaderHost) throw new Error('识别失败，图片里没有找到二维码')
   const url = settings.codeReaderHost + fillPath('/api/deqrcode', { url: await uploadFile({ filePath }) })
-  const { code, data, msg } = (await send({ url })).body as CodeReply
+  const { code, data, msg } = (await sendHttpRequest({ url })).body as CodeReply
   if (Number(code) !== 200 || !data) throw new Error(msg || '识别失败')
   return data
 }

@@ -1,4 +1,4 @@
-import { send } from '../../shell/http'
+import { sendHttpRequest } from '../../shell/http'
 import { log } from '../../shell/log'
 
 /**
@@ -27,7 +27,7 @@ let cachedRegions: Province[] | undefined
 export async function loadRegions(): Promise<Province[]> {
   if (cachedRegions) return cachedRegions
   try {
-    const { status, body } = await send({ url: '/static/address/ChinaCitys.json' })
+    const { status, body } = await sendHttpRequest({ url: '/static/address/ChinaCitys.json' })
     if (status === 200 && Array.isArray(body)) return (cachedRegions = body as Province[])
     log('error', 'data/region', `加载失败，状态码: ${status}`)
   } catch (error) {

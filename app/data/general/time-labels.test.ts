@@ -3,14 +3,14 @@ import {
   addDays,
   addMonths,
   formatChatListTime,
-  formatClock,
+  formatDuration,
   formatDate,
   formatExpiryText,
   formatTime,
   formatTimeAgo,
   getWeekNumber,
-  spanAround,
-  type Span,
+  getPeriodAround,
+  type PeriodUnit,
   type Time,
 } from './time-labels'
 
@@ -70,19 +70,19 @@ test.each<[string, (day: Date) => Date, string]>([
   expect(formatDate(move(new Date(`${from}T09:00`)))).toBe(to),
 )
 
-test.each<[Span, string, string]>([
+test.each<[PeriodUnit, string, string]>([
   ['day', '2030-05-15', '2030-05-15'],
   ['week', '2030-05-13', '2030-05-19'],
   ['month', '2030-05-01', '2030-05-31'],
   ['year', '2030-01-01', '2030-12-31'],
 ])('returns the first and last moment of the current %s: %s to %s', (span, first, last) => {
-  const { start, end } = spanAround(now, span)
+  const { start, end } = getPeriodAround(now, span)
   const texts = [start, end].map((time) => formatTime(time, 'YYYY-MM-DD HH:mm:ss'))
   expect(texts).toEqual([`${first} 00:00:00`, `${last} 23:59:59`])
 })
 
 test('counts Sunday as the last day of a week', () => {
-  expect(formatDate(spanAround(new Date(2030, 4, 19), 'week').start)).toBe('2030-05-13')
+  expect(formatDate(getPeriodAround(new Date(2030, 4, 19), 'week').start)).toBe('2030-05-13')
 })
 
 describe('formats an expiry time', () => {
@@ -111,4 +111,4 @@ test.each([
   [4503, '75:03'],
   [-3, '00:00'],
   [NaN, '00:00'],
-])('formats %d seconds as %s', (seconds, text) => expect(formatClock(seconds)).toBe(text))
+])('formats %d seconds as %s', (seconds, text) => expect(formatDuration(seconds)).toBe(text))

@@ -68,7 +68,7 @@ export function formatTimeAgo(value: Time, pattern = 'M月D日', maxDays = 7): s
 export const formatMessageTime = (time: number): string => formatTimeAgo(time)
 
 /** Formats seconds as minutes and seconds, such as "01:05" for 65.9. The minutes can be more than 59. */
-export function formatClock(totalSeconds: number): string {
+export function formatDuration(totalSeconds: number): string {
   const seconds = Math.floor(Math.max(0, totalSeconds || 0))
   return [Math.floor(seconds / 60), seconds % 60].map((part) => `${part}`.padStart(2, '0')).join(':')
 }
@@ -96,7 +96,7 @@ export function formatChatListTime(value: Time): string {
 
 /** Formats the time above a group of chat messages. "昨天" (yesterday) means the previous calendar day. */
 export function formatTimeDivider(time: number): string {
-  const today = spanAround(new Date(), 'day').start
+  const today = getPeriodAround(new Date(), 'day').start
   if (time >= today.getTime()) return formatHourMinute(time)
   return formatTime(time, time >= addDays(today, -1).getTime() ? '昨天 HH:mm' : 'M月D日 HH:mm')
 }
@@ -146,12 +146,12 @@ export function addMonths(time: Date, months: number): Date {
   return result
 }
 
-export type Span = 'day' | 'week' | 'month' | 'year'
+export type PeriodUnit = 'day' | 'week' | 'month' | 'year'
 
 /**
  * Returns the first and the last moment of the day, week, month or year that contains `time`. Weeks begin on Monday.
  */
-export function spanAround(time: Date, unit: Span): { start: Date; end: Date } {
+export function getPeriodAround(time: Date, unit: PeriodUnit): { start: Date; end: Date } {
   const [year, month, day] = [time.getFullYear(), time.getMonth(), time.getDate()]
   const monday = day - ((time.getDay() + 6) % 7)
   const [start, next] = {

@@ -10,7 +10,7 @@ import {
   type PageResult,
 } from '../../services/reply'
 import { request } from '../../services/request'
-import { createOnce } from '../general/create-once'
+import { createRecordOnce } from '../general/create-once'
 import { parseTime } from '../general/time-labels'
 
 export interface PetAlbum {
@@ -62,17 +62,17 @@ export async function listAlbums(petId: number | string, page?: PageQuery): Prom
 /** Creates an album and returns its id. */
 export function createAlbum(petId: number | string, title: string, description = ''): Promise<ApiResponse<number>> {
   const data = { title, description, petId: Number(petId) }
-  return createOnce({
+  return createRecordOnce({
     kind: 'album',
     record: data,
-    async create() {
+    async createRecord() {
       const reply = await request<number | { id: number }>({ url: PET_ALBUM.CREATE, method: 'POST', data })
       // The backend returns either the id or a record with the id.
       return { ...reply, data: typeof reply.data === 'object' ? reply.data?.id : reply.data }
     },
-    list: () => listAlbums(petId),
-    isSame: (album) => album.title === title && !album.isAuto,
-    isUnused: async ({ id }) => (await listPhotos(id, { pageNo: 1, pageSize: 1 })).data?.total === 0,
+    listRecords: () => listAlbums(petId),
+    isSameRecord: (album) => album.title === title && !album.isAuto,
+    isUnusedRecord: async ({ id }) => (await listPhotos(id, { pageNo: 1, pageSize: 1 })).data?.total === 0,
   })
 }
 
@@ -115,7 +115,7 @@ export const movePhotos = (ids: number[], albumId: number) =>
  * Returns the address of an album's cover: the photo that the user has chosen, or the newest one. If `photos` is empty,
  * because they are not loaded yet, it is the picture that the backend has chosen.
  */
-export function coverOf({ coverPhotoId, coverUrl, photoUrl }: PetAlbum, photos: readonly PetPhoto[]): string {
+export function getCoverUrl({ coverPhotoId, coverUrl, photoUrl }: PetAlbum, photos: readonly PetPhoto[]): string {
   if (coverPhotoId && coverUrl) return $smallUrl(coverUrl)
   // Times are usually numbers. Only texts are parsed, because parsing the times of thousands of photos would be slow.
   const getCreationTime = ({ createTime }: PetPhoto) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isCalled, readBreed, readOutlines, tagsOf, type KnowledgeTab, warningOf } from './breed'
+import { isBreedMatch, toBreed, toHandbookSections, getBreedTags, type KnowledgeTab, findWarningLevel } from './breed'
 import type { KnowledgeCategory, VarietyRecord } from './pet'
 
 const category = (id: number, parentId?: number) => ({ id, name: `类${id}`, parentId }) as KnowledgeCategory
@@ -7,11 +7,11 @@ const category = (id: number, parentId?: number) => ({ id, name: `类${id}`, par
 test('sorts the sections of the handbook, for both forms of the reply', () => {
   const labels = ['1', '2', '10'].map((value) => ({ value, label: `大类${value}`, cssClass: '' }))
   const grouped = { 10: [category(5)], 2: [category(4)], 1: [], 3: [category(6)] }
-  expect(readOutlines(grouped, labels).map(({ key, name }) => [key, name])).toEqual([
+  expect(toHandbookSections(grouped, labels).map(({ key, name }) => [key, name])).toEqual([
     ['2', '大类2'],
     ['10', '大类10'],
   ])
-  expect(readOutlines([category(1), category(2, 1), category(3)], [])).toMatchObject([
+  expect(toHandbookSections([category(1), category(2, 1), category(3)], [])).toMatchObject([
     { key: '1', name: '类1', categories: [{ id: 2 }] },
     { key: '3', categories: [] },
   ])
@@ -26,17 +26,17 @@ test.each([
   ['123', false],
 ])('whether a search for "%s" finds the British Shorthair: %s', (searchText, isFound) => {
   const names = { name: '英国短毛猫', alias: '英短、蓝猫', enName: 'British Shorthair', py: 'ygdmm' }
-  expect(isCalled(searchText, names as VarietyRecord)).toBe(isFound)
+  expect(isBreedMatch(searchText, names as VarietyRecord)).toBe(isFound)
 })
 
 test('collects the tags of a breed from several fields, without duplicates', () => {
   const breed = { alias: 'a/b、c,d，e|f', tags: ['a'], description: '#x ＃y z' }
-  expect(tagsOf(breed as VarietyRecord)).toEqual(['a', 'b', 'c', 'd', 'e', 'f', 'x', 'y'])
+  expect(getBreedTags(breed as VarietyRecord)).toEqual(['a', 'b', 'c', 'd', 'e', 'f', 'x', 'y'])
 })
 
 test('recognises tags that name a danger or a prohibition', () => {
   const tags = ['剧毒', '有毒', '多地禁养', '多数受保护', '别让猫啃', '无毒', '会变性别']
-  expect(tags.map(warningOf)).toEqual(['danger', ...Array(4).fill('warning'), undefined, undefined])
+  expect(tags.map(findWarningLevel)).toEqual(['danger', ...Array(4).fill('warning'), undefined, undefined])
 })
 
 const tab = (name: string, sections: KnowledgeTab['sections'], options: Partial<KnowledgeTab> = {}) => ({
@@ -46,7 +46,7 @@ const tab = (name: string, sections: KnowledgeTab['sections'], options: Partial<
 })
 
 test('splits the document of a breed into facts, scores and sorted panels', () => {
-  const breed = readBreed({
+  const breed = toBreed({
     name: '猫',
     tabs: [
       tab('last', [], { content: '就这些' }),
@@ -101,4 +101,4 @@ test.each([
   [{ temperamentTags: "['聪明', 独立" }, ['聪明', '独立']],
   [{ family: '睑虎科', genus: '' }, ['睑虎科']],
   [{}, []],
-])('reads from the document %o the tags %o', (document, tags) => expect(readBreed(document).tags).toEqual(tags))
+])('reads from the document %o the tags %o', (document, tags) => expect(toBreed(document).tags).toEqual(tags))

@@ -19,7 +19,7 @@ interface HandbookSection {
  * in one of two forms. One form is an object with a list of categories for each section code, whose name is in
  * `labels`. The other form is a single list, in which the categories without a `parentId` are the sections.
  */
-export function readOutlines(
+export function toHandbookSections(
   reply: KnowledgeCategory[] | Record<string, KnowledgeCategory[]>,
   labels: DictItem[],
 ): HandbookSection[] {
@@ -48,7 +48,7 @@ const normaliseName = (text = '') => text.replace(/[^a-z\u4e00-\u9fa5]/gi, '').t
  * Whether a search text finds a breed: it is part of one of the breed's names, which may be in pinyin, or the name of
  * the breed's category begins with it.
  */
-export function isCalled(searchText: string, breed: VarietyRecord) {
+export function isBreedMatch(searchText: string, breed: VarietyRecord) {
   const { name, alias, aliasName, otherName, enName, py, pinyin, catatoryName } = breed
   const word = normaliseName(searchText)
   const names = [name, alias, aliasName, otherName, enName, py, pinyin]
@@ -59,7 +59,7 @@ export function isCalled(searchText: string, breed: VarietyRecord) {
 }
 
 /** Returns the tags of a breed: its other names, its stored tags, and the words after "#" in its description. */
-export function tagsOf({ alias = '', tags, tagList, description }: VarietyRecord): string[] {
+export function getBreedTags({ alias = '', tags, tagList, description }: VarietyRecord): string[] {
   const names = `${alias ?? ''}`.split(/[/、,，|]/).map((name) => name.trim())
   const given = [tags, tagList].find(Array.isArray) ?? []
   const marked = [...(description ?? '').matchAll(/[#＃]([^#＃\s]+)/g)].map(([, word]) => word)
@@ -70,7 +70,7 @@ export function tagsOf({ alias = '', tags, tagList, description }: VarietyRecord
  * Returns how a tag is highlighted: as a danger if the breed is very poisonous, or as a warning if the tag names other
  * harm or a prohibition. Returns undefined for harmless tags.
  */
-export function warningOf(tag: string) {
+export function findWarningLevel(tag: string) {
   if (tag.includes('剧毒')) return 'danger'
   return tag !== '无毒' && /毒|伤|禁|别.|保护|外来|入侵/.test(tag) ? 'warning' : undefined
 }
@@ -117,7 +117,7 @@ export interface BreedKnowledge {
   tabs?: KnowledgeTab[]
 }
 
-export interface BreedQuestion {
+export interface BreedKnowledgeQuery {
   /** At least `varietyId` or `name` must be set. */
   varietyId?: number
   name: string
@@ -126,7 +126,7 @@ export interface BreedQuestion {
 }
 
 /** Requests the document that describes a breed. Returns an empty document if none has been written yet. */
-export async function getBreedKnowledge(query: BreedQuestion) {
+export async function getBreedKnowledge(query: BreedKnowledgeQuery) {
   if (!query.name && !query.varietyId) return { code: 0, data: {} }
   const reply = await request<BreedKnowledge>({ url: PET.KNOWLEDGE_GET, method: 'POST', data: query })
   return hasSucceeded(reply) ? { ...reply, data: reply.data ?? {} } : reply
@@ -219,7 +219,7 @@ function toBreedGroup(section: KnowledgeSection) {
  * Converts the document of a breed for its page. `fallback` has the values that were known when the page was opened.
  * They are used for fields that are missing in the document.
  */
-export function readBreed(document: BreedKnowledge, fallback: BreedKnowledge = {}): Breed {
+export function toBreed(document: BreedKnowledge, fallback: BreedKnowledge = {}): Breed {
   const tabs = sortByPosition(document.tabs).map((tab) => ({ ...tab, sections: sortByPosition(tab.sections) }))
   const overview = tabs.find(({ name }) => name === 'overview')
 

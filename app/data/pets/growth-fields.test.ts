@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { areMetricsComplete, metricAnswer, prepareMetrics, readMetrics, type StoredMetricValue } from './growth-fields'
+import {
+  areMetricsComplete,
+  serialiseMetric,
+  prepareMetrics,
+  fillMetrics,
+  type StoredMetricValue,
+} from './growth-fields'
 
 const prepare = (dataType: string, validationRule = {}, fields = {}) =>
   prepareMetrics([{ metricCode: 'm', metricName: '指标', dataType, validationRule, ...fields }])
@@ -19,8 +25,8 @@ test.each<[string, object, Partial<StoredMetricValue>, unknown]>([
   ['GROUP', { options, multi: true }, { stringValue: 'A,自己,写的' }, 'A,自己,写的'],
 ])('fills a %s field with rule %o from %o, and saves %o', (dataType, rule, stored, saved) => {
   const metrics = prepare(dataType, rule)
-  readMetrics(metrics, [{ metricCode: 'm', ...stored }])
-  expect(metricAnswer(metrics[0])).toBe(saved)
+  fillMetrics(metrics, [{ metricCode: 'm', ...stored }])
+  expect(serialiseMetric(metrics[0])).toBe(saved)
 })
 
 test.each([

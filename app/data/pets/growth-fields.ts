@@ -1,21 +1,21 @@
 import { isYes, type Flag } from '../general/codes'
 import { log } from '../../shell/log'
 import {
-  answersOf,
-  bySortOrder,
-  chooseOptions,
-  fitToOptions,
+  getOptionsToSave,
+  compareSortOrder,
+  setChosenOptions,
+  moveCustomOptionsToOther,
   formatTimeValue,
-  isMultiple,
-  kindOf,
-  numberText,
+  isMultipleChoice,
+  getFieldKind,
+  formatNumberValue,
   optionsOf,
-  OTHER,
-  parseRule,
-  readMoment,
+  OTHER_OPTION,
+  parseFieldRule,
+  setDateTime,
   type FieldRule,
   type FormFieldRecord,
-  type FormKind,
+  type FormConfig,
 } from '../general/form-fields'
 
 /** The definition of a value that a growth record can contain, such as a weight. It comes from the backend. */
@@ -38,7 +38,7 @@ export interface GrowthMetric extends FormFieldRecord, Pick<GrowthMetricDef, 'me
   metricValue: string | boolean | string[]
 }
 
-export const GROWTH_FORM: FormKind = {
+export const GROWTH_FORM: FormConfig = {
   fieldKey: 'value',
   fieldName: 'label',
   valueKey: 'metricValue',
@@ -58,10 +58,10 @@ export interface StoredMetricValue {
 
 /** Creates an empty form field for each definition, in the order of the form. */
 export const prepareMetrics = (definitions: GrowthMetricDef[] | undefined): GrowthMetric[] =>
-  [...(definitions ?? [])].sort(bySortOrder).map(prepareMetric)
+  [...(definitions ?? [])].sort(compareSortOrder).map(prepareMetric)
 
 function prepareMetric(definition: GrowthMetricDef): GrowthMetric {
-  const rule = parseRule(definition.validationRule)
+  const rule = parseFieldRule(definition.validationRule)
   if (!rule) log('warn', 'growth-fields', `解析${definition.metricName}的validationRule失败：`)
   return {
     ...definition,
@@ -82,32 +82,32 @@ export const isMetricShown = (metric: GrowthMetric): boolean =>
   metric.dataType?.toUpperCase() !== 'JSON' || optionsOf(metric).length > 0
 
 /** Fills the form fields with the values of a stored record. */
-export function readMetrics(metrics: GrowthMetric[], storedValues: StoredMetricValue[] | null | undefined): void {
+export function fillMetrics(metrics: GrowthMetric[], storedValues: StoredMetricValue[] | null | undefined): void {
   for (const metric of metrics) {
     const storedValue = storedValues?.find(({ metricCode }) => metricCode === metric.metricCode)
     if (!storedValue) continue
     const { stringValue, numberValue, booleanValue, dateValue, timeValue, datetimeValue } = storedValue
     const value = stringValue ?? numberValue ?? booleanValue ?? dateValue ?? timeValue ?? datetimeValue ?? ''
-    if (isMultiple(metric)) chooseOptions(metric, GROWTH_FORM, `${value}`.split(',').filter(Boolean))
-    else if (kindOf(metric) === 'boolean') metric.metricValue = isYes(value)
-    else if (kindOf(metric) === 'datetime') readMoment(metric, GROWTH_FORM, `${value}`)
+    if (isMultipleChoice(metric)) setChosenOptions(metric, GROWTH_FORM, `${value}`.split(',').filter(Boolean))
+    else if (getFieldKind(metric) === 'boolean') metric.metricValue = isYes(value)
+    else if (getFieldKind(metric) === 'datetime') setDateTime(metric, GROWTH_FORM, `${value}`)
     else metric.metricValue = `${value}`
-    fitToOptions(metric, GROWTH_FORM)
+    moveCustomOptionsToOther(metric, GROWTH_FORM)
   }
 }
 
 /**
  * Returns the entered value of a form field as it is saved. Returns null for an empty field or a switch that is off.
  */
-export function metricAnswer(metric: GrowthMetric): string | true | null {
+export function serialiseMetric(metric: GrowthMetric): string | true | null {
   const { metricValue } = metric
-  switch (kindOf(metric)) {
+  switch (getFieldKind(metric)) {
     case 'boolean':
       return metricValue === true || null
     case 'choice':
-      return answersOf(metric, GROWTH_FORM).join(',') || null
+      return getOptionsToSave(metric, GROWTH_FORM).join(',') || null
     case 'number':
-      return numberText(metricValue) || null
+      return formatNumberValue(metricValue) || null
     case 'time':
       return formatTimeValue(metricValue) || null
     default:
@@ -119,9 +119,9 @@ export function metricAnswer(metric: GrowthMetric): string | true | null {
  * Whether a form field has a value. The option "其他" (other) doesn't count until the user has entered a text for it.
  */
 function isFilled(metric: GrowthMetric): boolean {
-  if (kindOf(metric) === 'boolean') return metric.metricValue !== ''
-  const answer = `${metricAnswer(metric) ?? ''}`.trim()
-  return answer !== '' && !(kindOf(metric) === 'choice' && answer === OTHER)
+  if (getFieldKind(metric) === 'boolean') return metric.metricValue !== ''
+  const answer = `${serialiseMetric(metric) ?? ''}`.trim()
+  return answer !== '' && !(getFieldKind(metric) === 'choice' && answer === OTHER_OPTION)
 }
 
 const isRequired = ({ isRequired, required, validationRule: rule }: GrowthMetric) =>

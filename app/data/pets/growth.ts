@@ -3,9 +3,9 @@ import { fillPath } from '../../services/fill-path'
 import { treatGoneAsDeleted, type ApiResponse, type PageQuery, type PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import type { GrowthMetricDef, StoredMetricValue } from './growth-fields'
-import { createOnce } from '../general/create-once'
+import { createRecordOnce } from '../general/create-once'
 import { parseUrls } from '../general/parse-urls'
-import { formatTime, parseTime, type Span, type Time } from '../general/time-labels'
+import { formatTime, parseTime, type PeriodUnit, type Time } from '../general/time-labels'
 
 /** A type of growth record, such as feeding or weighing, with the values that such a record can contain. */
 export interface BehaviorType {
@@ -103,17 +103,17 @@ const getComparableContent = ({ eventTypeCode, metricDataList, photoUrls, videoU
 export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse> {
   if (record.id) return request({ url: PET.GROWTH_UPDATE, method: 'PUT', data: record })
   const recordTime = parseTime(record.occurredAt)!
-  return createOnce({
+  return createRecordOnce({
     kind: 'growth_record',
     record,
-    create: () => request<number>({ url: PET.GROWTH_CREATE, method: 'POST', data: record }),
-    list: () =>
+    createRecord: () => request<number>({ url: PET.GROWTH_CREATE, method: 'POST', data: record }),
+    listRecords: () =>
       listGrowthRecords(
         { petId: String(record.petId), categoryId: '' },
         { start: recordTime, end: recordTime },
         { pageNo: 1, pageSize: 50 },
       ),
-    isSame: (storedRecord) => getComparableContent(storedRecord) === getComparableContent(record),
+    isSameRecord: (storedRecord) => getComparableContent(storedRecord) === getComparableContent(record),
   })
 }
 
@@ -161,14 +161,14 @@ export interface GrowthSeries extends Record<string, unknown> {
 }
 
 /** Requests the charts of the period that contains a day. The day has the form YYYY-MM-DD. */
-export const getGrowthCharts = (petId: string, type: Span, date: string) =>
+export const getGrowthCharts = (petId: string, type: PeriodUnit, date: string) =>
   request<GrowthChartOption[]>({ url: PET.GROWTH_GET_CHART, method: 'POST', data: { date, type, petId } })
 
 /** Another name for `parseUrls`, which some pages still use. */
 export const urlsIn = parseUrls
 
 /** Returns when the recorded event happened. If that is unknown, returns when the record was created. */
-export const momentOf = ({ occurredAt, createTime, createdAt }: GrowthRecord): Date | null =>
+export const findRecordTime = ({ occurredAt, createTime, createdAt }: GrowthRecord): Date | null =>
   parseTime(occurredAt) ?? parseTime(createTime) ?? parseTime(createdAt)
 
 export interface GrowthMedia {
@@ -178,7 +178,7 @@ export interface GrowthMedia {
 }
 
 /** Returns the photos of a record, followed by its videos. */
-export function mediaOf({ photoUrls, videoUrls, posterUrls, posterUrl }: GrowthRecord): GrowthMedia[] {
+export function getGrowthMedia({ photoUrls, videoUrls, posterUrls, posterUrl }: GrowthRecord): GrowthMedia[] {
   const posters = parseUrls(posterUrls)
   return [
     ...parseUrls(photoUrls).map((url): GrowthMedia => ({ type: 'image', url })),
@@ -191,7 +191,7 @@ export function mediaOf({ photoUrls, videoUrls, posterUrls, posterUrl }: GrowthR
 }
 
 /** Formats a value of a growth record with its unit. */
-export function metricText(metric: GrowthMetricValue): string {
+export function formatMetricValue(metric: GrowthMetricValue): string {
   const { stringValue, numberValue, booleanValue, dateValue, timeValue, jsonValue, datetimeValue, unit } = metric
   const value =
     stringValue ?? numberValue ?? booleanValue ?? (dateValue || timeValue || jsonValue || datetimeValue || '')

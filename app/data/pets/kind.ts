@@ -17,5 +17,10 @@ const KINDS: Record<string, PetKind> = {
 }
 
 /** Returns the kind of a pet, or undefined if its category is unknown. */
-export const kindOf = ({ type, catatoryId }: { type?: number; catatoryId?: string | number }): PetKind | undefined =>
-  type === LIFE.PLANT ? 'plant' : KINDS[String(catatoryId)]
+export const findPetKind = ({
+  type,
+  catatoryId,
+}: {
+  type?: number
+  catatoryId?: string | number
+}): PetKind | undefined => (type === LIFE.PLANT ? 'plant' : KINDS[String(catatoryId)])

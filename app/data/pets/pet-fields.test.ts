@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkFields, displayValue, normaliseField, normaliseFields, readFields, serialiseFields } from './pet-fields'
+import { checkFields, displayValue, normaliseField, normaliseFields, fillFields, serialiseFields } from './pet-fields'
 
 const define = (dataType: string, validationRule: object | string = {}, more = {}) =>
   normaliseField({ fieldCode: 'f', fieldName: '字段', dataType, validationRule: validationRule as string, ...more })
@@ -38,7 +38,7 @@ test.each([
   ['STRING', {}, undefined, undefined, '待完善'],
 ])('loads, saves and shows a %s field with rule %o and value %s', (dataType, rule, stored, saved, shown) => {
   const field = define(dataType, rule, { fieldConfig: '{"unit":"kg"}' })
-  readFields([field], { f: stored })
+  fillFields([field], { f: stored })
   expect(serialiseFields([field])?.f).toBe(saved)
   expect(displayValue(field, stored)).toBe(shown)
 })

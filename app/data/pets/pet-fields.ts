@@ -1,19 +1,19 @@
 import type { Flag } from '../general/codes'
 import { log } from '../../shell/log'
 import {
-  answersOf,
-  bySortOrder,
-  checkNumbers,
-  chooseOptions,
-  fitToOptions,
-  isMultiple,
-  kindOf,
-  numberText,
-  parseRule,
-  readMoment,
+  getOptionsToSave,
+  compareSortOrder,
+  validateNumbers,
+  setChosenOptions,
+  moveCustomOptionsToOther,
+  isMultipleChoice,
+  getFieldKind,
+  formatNumberValue,
+  parseFieldRule,
+  setDateTime,
   type FieldRule,
   type FormFieldRecord,
-  type FormKind,
+  type FormConfig,
 } from '../general/form-fields'
 
 /** The definition of a form field for the pets of a category. It comes from the backend. */
@@ -37,34 +37,34 @@ export interface PetField extends FormFieldRecord {
   fieldValue: string | boolean | string[]
 }
 
-export const PET_FORM: FormKind = { fieldKey: 'fieldCode', fieldName: 'fieldName', valueKey: 'fieldValue' }
+export const PET_FORM: FormConfig = { fieldKey: 'fieldCode', fieldName: 'fieldName', valueKey: 'fieldValue' }
 
 /** Creates an empty form field for a definition. */
 export function normaliseField(definition: PetFieldDef): PetField {
-  const validationRule = parseRule(definition.validationRule)
+  const validationRule = parseFieldRule(definition.validationRule)
   if (!validationRule) log('warn', 'pet-fields', `The rule of ${definition.fieldCode} cannot be read`)
-  const unit = (parseRule(definition.fieldConfig) as { unit?: string } | null)?.unit ?? ''
+  const unit = (parseFieldRule(definition.fieldConfig) as { unit?: string } | null)?.unit ?? ''
   const field: PetField = { ...definition, unit, validationRule: validationRule ?? {}, fieldValue: '' }
-  if (isMultiple(field)) field.fieldValue = []
+  if (isMultipleChoice(field)) field.fieldValue = []
   const emptyValues = { multiSelected: undefined, otherValue: '', dateValue: '', timeValue: '', validationError: '' }
   return Object.assign(field, emptyValues)
 }
 
 /** Creates an empty form field for each definition, in the order of the form. */
 export const normaliseFields = (definitions: PetFieldDef[]): PetField[] =>
-  [...definitions].sort(bySortOrder).map(normaliseField)
+  [...definitions].sort(compareSortOrder).map(normaliseField)
 
 /** Fills the form fields with the stored values of a pet. */
-export function readFields(fields: PetField[], storedValues: Record<string, unknown> | null | undefined): void {
+export function fillFields(fields: PetField[], storedValues: Record<string, unknown> | null | undefined): void {
   for (const field of fields) {
     const value = storedValues?.[field.fieldCode]
     if (value === undefined || value === null || value === '') continue
-    if (isMultiple(field))
-      chooseOptions(field, PET_FORM, parseStoredOptions(value) ?? `${value}`.split(',').filter(Boolean))
-    else if (kindOf(field) === 'boolean') field.fieldValue = `${value}` === 'true'
-    else if (kindOf(field) === 'datetime') readMoment(field, PET_FORM, `${value}`)
+    if (isMultipleChoice(field))
+      setChosenOptions(field, PET_FORM, parseStoredOptions(value) ?? `${value}`.split(',').filter(Boolean))
+    else if (getFieldKind(field) === 'boolean') field.fieldValue = `${value}` === 'true'
+    else if (getFieldKind(field) === 'datetime') setDateTime(field, PET_FORM, `${value}`)
     else field.fieldValue = `${value}`
-    fitToOptions(field, PET_FORM)
+    moveCustomOptionsToOther(field, PET_FORM)
   }
 }
 
@@ -86,14 +86,15 @@ const isEmpty = ({ fieldValue }: PetField) =>
  * Whether a required field is empty. A field that is only required by its `validationRule` is marked as required in the
  * form, but the pet can be saved without it.
  */
-export const isMissing = (field: PetField): boolean => [true, 1, '1'].includes(field.isRequired!) && isEmpty(field)
+export const isRequiredFieldEmpty = (field: PetField): boolean =>
+  [true, 1, '1'].includes(field.isRequired!) && isEmpty(field)
 
 /** Returns the error message for the first invalid field, or an empty text if the pet can be saved. */
 export function checkFields(fields: PetField[]): string {
-  checkNumbers(fields, PET_FORM)
+  validateNumbers(fields, PET_FORM)
   for (const field of fields) {
     if (field.validationError) return `${field.fieldName}：${field.validationError}`
-    if (isMissing(field)) return `请填写${field.fieldName}`
+    if (isRequiredFieldEmpty(field)) return `请填写${field.fieldName}`
   }
   return ''
 }
@@ -106,10 +107,10 @@ export function serialiseFields(fields: PetField[]): Record<string, string> | un
 }
 
 function toStoredText(field: PetField): string {
-  const kind = kindOf(field)
-  if (isMultiple(field)) return JSON.stringify(answersOf(field, PET_FORM))
-  if (kind === 'choice') return answersOf(field, PET_FORM)[0]
-  if (kind === 'number') return numberText(field.fieldValue)
+  const kind = getFieldKind(field)
+  if (isMultipleChoice(field)) return JSON.stringify(getOptionsToSave(field, PET_FORM))
+  if (kind === 'choice') return getOptionsToSave(field, PET_FORM)[0]
+  if (kind === 'number') return formatNumberValue(field.fieldValue)
   // Users select times without seconds, but the backend needs them.
   if (kind === 'time' || kind === 'datetime') return `${field.fieldValue}`.replace(/(^| )\d+:\d+$/, '$&:00')
   return `${field.fieldValue}`
@@ -121,8 +122,8 @@ export const UNFILLED = '待完善'
 /** Formats the stored value of a field for the pet's page. */
 export function displayValue(field: PetField, storedValue: unknown): string {
   if (storedValue === undefined || storedValue === null || storedValue === '') return UNFILLED
-  const kind = kindOf(field)
+  const kind = getFieldKind(field)
   if (kind === 'boolean') return `${storedValue}` === 'true' ? '是' : '否'
-  if (isMultiple(field)) return (parseStoredOptions(storedValue) ?? [`${storedValue}`]).join('、') || UNFILLED
+  if (isMultipleChoice(field)) return (parseStoredOptions(storedValue) ?? [`${storedValue}`]).join('、') || UNFILLED
   return kind === 'number' ? `${storedValue}${field.unit ?? ''}` : `${storedValue}`
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { stubBackend } from '../../testing/backend'
-import { ageOf, getPetVarietyPage } from './pet'
+import { formatAge, getPetVarietyPage } from './pet'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2025, 2, 1), toFake: ['Date'] }))
 afterEach(() => void vi.useRealTimers())
@@ -12,7 +12,7 @@ test.each([
   ['2023-03-15', '2岁'],
   ['2024-12-31', '3个月'],
   ['', '未知'],
-])('formats the age of a pet that was born on %s as %s', (birthday, age) => expect(ageOf(birthday)).toBe(age))
+])('formats the age of a pet that was born on %s as %s', (birthday, age) => expect(formatAge(birthday)).toBe(age))
 
 test('accepts both names for the fields of a breed', async () => {
   const breed = { id: 7, name: '睫角守宫', catatoryId: 4, catatoryName: '蜥蜴', parentTable: 'geckos' }

@@ -11,8 +11,8 @@ import {
 } from '../../services/reply'
 import { request } from '../../services/request'
 import { LIFE, type LifeType } from '../general/codes'
-import { createOnce } from '../general/create-once'
-import { checkPage } from '../general/page-query'
+import { createRecordOnce } from '../general/create-once'
+import { validatePageQuery } from '../general/page-query'
 import type { PetFieldDef } from './pet-fields'
 import { parseTime, type Time } from '../general/time-labels'
 
@@ -134,12 +134,13 @@ export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
     if (!pet[name]) throw new Error(`${name} 参数必需`)
   }
   const { name, type, catatoryId, varietyId, avatar = '', spaceId = null } = pet
-  const reply = await createOnce({
+  const reply = await createRecordOnce({
     kind: 'pet',
     record: pet,
-    create: () => request<number>({ url: PET.CREATE, method: 'POST', data: pet }),
-    list: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
-    isSame: (other) => other.name === name && (other.avatar ?? '') === avatar && (other.spaceId ?? null) === spaceId,
+    createRecord: () => request<number>({ url: PET.CREATE, method: 'POST', data: pet }),
+    listRecords: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
+    isSameRecord: (other) =>
+      other.name === name && (other.avatar ?? '') === avatar && (other.spaceId ?? null) === spaceId,
   })
   if (hasSucceeded(reply)) updatePetCounter(type, 1)
   return reply
@@ -170,21 +171,21 @@ export const listFormFields = (catatoryId: number) =>
   request<PetFieldDef[]>({ url: PET.FORM_FIELD, data: { catatoryId } })
 
 export async function getPetPage(query: PetQuery) {
-  checkPage(query)
+  validatePageQuery(query)
   const { pageNo, pageSize, name, catatoryId, type, varietyId, sex } = query
   const data = { pageNo, pageSize, name: name || undefined, catatoryId, type, varietyId, sex }
   return request<PageResult<PetRecord>>({ url: PET.PAGE, data })
 }
 
 export async function getPetCategoryPage(query: PageQuery & { type?: LifeType; spaceTemplateId?: number }) {
-  checkPage(query)
+  validatePageQuery(query)
   return request<PageResult<CategoryRecord>>({ url: PET.CATEGORY_PAGE, data: query })
 }
 
 export async function getPetVarietyPage(
   query: PageQuery & { catatoryId?: number; name?: string; isAllStatus?: boolean },
 ) {
-  checkPage(query)
+  validatePageQuery(query)
   const reply = await request<PageResult<ServerVariety>>({ url: PET.VARIETY_PAGE, data: query })
   return { ...reply, data: reply.data && { ...reply.data, list: reply.data.list?.map(toVarietyRecord) } }
 }
@@ -208,11 +209,11 @@ export const listPetsForBinding = (
 ) => request<PetRecord[]>({ url: PET.GET_PET_FORBIND, data: query })
 
 /** Returns the address of a pet's photo, or of the breed's picture if there is no photo. */
-export const pictureOf = ({ avatar, avatarUrl }: Pick<PetRecord, 'avatar' | 'avatarUrl'>): string =>
+export const getPetPictureUrl = ({ avatar, avatarUrl }: Pick<PetRecord, 'avatar' | 'avatarUrl'>): string =>
   $staticUrl(avatar) || $staticUrl(avatarUrl)
 
 /** Formats the age of a pet in years and months. The day of the month is ignored. */
-export function ageOf(birthday: Time): string {
+export function formatAge(birthday: Time): string {
   const birthTime = parseTime(birthday)
   if (!birthTime) return '未知'
   const now = new Date()

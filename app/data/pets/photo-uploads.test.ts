@@ -1,20 +1,20 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
-import { savedPath } from '../../shell/files'
+import { savedFilesPath } from '../../shell/files'
 import { overlays } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
-import { enoughForToday, forgetUploads, queuePhotos, resumeUploads, sendPhotos, uploads } from './photo-uploads'
+import { dailyLimitMessage, removeUploads, queuePhotos, restoreUploads, sendPhotos, uploads } from './photo-uploads'
 
 afterEach(() => {
-  forgetUploads([...uploads])
+  removeUploads([...uploads])
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
 test('sends a photo again after a server error, and marks a refused photo as failed', async () => {
   saveLoginData({ userId: 1, accessToken: 'token' })
-  await resumeUploads()
+  await restoreUploads()
   let isUnavailable = true
   const calls = stubBackend({
     'POST /app-api/infra/file/upload': () =>
@@ -42,7 +42,7 @@ test('sends a photo again after a server error, and marks a refused photo as fai
 
 test('when the daily limit is reached, waits for the next day and does not send the other photos', async () => {
   saveLoginData({ userId: 3, accessToken: 'token' })
-  await resumeUploads()
+  await restoreUploads()
   let isNextDay = false
   const calls = stubBackend({
     'POST /app-api/infra/file/upload': () =>
@@ -58,7 +58,7 @@ test('when the daily limit is reached, waits for the next day and does not send 
   await sendPhotos()
   window.dispatchEvent(new Event('online'))
   await vi.advanceTimersByTimeAsync(600_000)
-  expect(enoughForToday.value).toBe('今天到上限了')
+  expect(dailyLimitMessage.value).toBe('今天到上限了')
   expect(uploads.map(({ state }) => state)).toEqual(['waiting', 'waiting', 'waiting'])
   expect(calls).toHaveLength(1)
 
@@ -66,14 +66,14 @@ test('when the daily limit is reached, waits for the next day and does not send 
   await vi.advanceTimersByTimeAsync(3_600_000)
   vi.useRealTimers()
   await vi.waitFor(() => expect(uploads.map(({ state }) => state)).toEqual(['done', 'done', 'done']))
-  expect(enoughForToday.value).toBe('')
+  expect(dailyLimitMessage.value).toBe('')
 })
 
 test('sends photos that an earlier version has stored, and silently removes those without a file', async () => {
   const path = URL.createObjectURL(new Blob(['a']))
   const storedUpload = { petId: 3, albumId: 7, photoUrl: 'gone since', state: 'failed' }
   storage.set('photo_uploads_2', [
-    { ...storedUpload, path: `${savedPath}arrived` },
+    { ...storedUpload, path: `${savedFilesPath}arrived` },
     { ...storedUpload, path },
   ])
   stubBackend({
@@ -84,7 +84,7 @@ test('sends photos that an earlier version has stored, and silently removes thos
   saveLoginData({ userId: 2, accessToken: 'token' })
   await vi.waitFor(() => expect(uploads).toMatchObject([{ state: 'done', albumId: 7, photoId: 9 }]))
   expect(overlays.toast).toBe(null)
-  forgetUploads([...uploads])
+  removeUploads([...uploads])
   expect(storage.get('photo_uploads_2')).toEqual([])
 })
 
@@ -92,13 +92,13 @@ test('if the app is closed before photos are saved, the next start shows how man
   storage.set('photo_uploads_4', [])
   stubBackend({})
   saveLoginData({ userId: 4, accessToken: 'token' })
-  await resumeUploads()
+  await restoreUploads()
   const paths = ['a', 'b'].map((name) => URL.createObjectURL(new Blob([name])))
   const queuing = queuePhotos(paths, 3, 7)
   const storedUploads = storage.get('photo_uploads_4')
   await queuing
   // The temporary addresses of the photos become invalid when the app is closed.
-  forgetUploads([...uploads])
+  removeUploads([...uploads])
 
   storage.set('photo_uploads_5', storedUploads)
   saveLoginData({ userId: 5, accessToken: 'token' })

@@ -1,14 +1,20 @@
 import { reactive, ref } from 'vue'
-import { isGone, isTemporary, getErrorMessage, hasSucceeded, getUploadErrorMessage } from '../../services/reply'
+import {
+  isGoneError,
+  isTemporaryError,
+  getErrorMessage,
+  hasSucceeded,
+  getUploadErrorMessage,
+} from '../../services/reply'
 import { withoutErrorToasts } from '../../services/request'
 import { getSessionNumber, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
-import { findFiles, uploadFileOnce } from '../../services/uploaded-files'
+import { findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { onAppShow } from '../../shell/app-life'
-import { keepFile, releaseFile, whereIs } from '../../shell/files'
+import { saveChosenFile, releaseFile, findCurrentPath } from '../../shell/files'
 import { log } from '../../shell/log'
 import { isConnected, onNetworkChange } from '../../shell/network'
-import { oneWindowAtATime, storage } from '../../shell/storage'
+import { runWithLock, storage } from '../../shell/storage'
 import { addPhoto, createAlbum, DEFAULT_ALBUM, listAlbums } from './album'
 
 /** A photo that the user has chosen, and that is being uploaded to an album. */
@@ -39,9 +45,9 @@ export interface PhotoUpload {
  */
 export const uploads = reactive<PhotoUpload[]>([])
 /** True while no photos are sent, because the backend is not available or the daily limit is reached. */
-export const isHeldUp = ref(false)
+export const areUploadsPaused = ref(false)
 /** The message to show if the daily limit for uploads is reached, otherwise an empty text. */
-export const enoughForToday = ref('')
+export const dailyLimitMessage = ref('')
 
 const buildStorageKey = () => `photo_uploads_${storage.get('user_id')}`
 /** Reads the uploads that are stored on the phone. Another window of the app may have changed them. */
@@ -65,7 +71,7 @@ function saveUploads(changedUploads: PhotoUpload[]): void {
  * Loads the uploads that were stored before the app was closed, and sends them. If they are already loaded, only sends
  * photos that are waiting for the backend.
  */
-export async function resumeUploads(): Promise<void> {
+export async function restoreUploads(): Promise<void> {
   if (!isLoggedIn() || restoredSession === getSessionNumber()) return retryPausedUploads()
   restoredSession = getSessionNumber()
   // An earlier version stored uploads without an id. It marked them as failed even if only the network was missing, so
@@ -79,20 +85,20 @@ export async function resumeUploads(): Promise<void> {
     reactive({ ...one, isKept, state: one.state === 'waiting' ? 'saving' : one.state }),
   )
   uploads.push(...restoredUploads)
-  forgetUploads(restoredUploads.filter(({ state }) => state === 'done'))
+  removeUploads(restoredUploads.filter(({ state }) => state === 'done'))
   // If such an old upload has no file any more, the photo is already in its album. The upload is removed without a
   // message.
-  const currentPaths = await Promise.all(oldUploads.map(({ path }) => whereIs(path)))
+  const currentPaths = await Promise.all(oldUploads.map(({ path }) => findCurrentPath(path)))
   const completedIds = oldUploads.filter((_, index) => !currentPaths[index]).map(({ path }) => path)
-  forgetUploads(restoredUploads.filter(({ id }) => completedIds.includes(id)))
-  const getCurrentPath = await findFiles(
+  removeUploads(restoredUploads.filter(({ id }) => completedIds.includes(id)))
+  const getCurrentPath = await findMovedFiles(
     restoredUploads.filter(({ id }) => !completedIds.includes(id)).map(({ path }) => path),
   )
   // Only the uploads with a new path are stored. Another window may be sending the others, and stores their state
   // itself.
   const movedUploads = restoredUploads.filter(({ path }) => getCurrentPath(path) !== path)
   for (const upload of movedUploads) upload.path = getCurrentPath(upload.path)
-  forgetUploads(movedUploads.filter(({ path }) => !path))
+  removeUploads(movedUploads.filter(({ path }) => !path))
   saveUploads(movedUploads)
   for (const upload of restoredUploads) if (upload.state === 'saving') upload.state = 'waiting'
   void sendPhotos()
@@ -108,7 +114,7 @@ export async function queuePhotos(paths: string[], petId: number, albumId?: numb
   uploads.push(...newUploads)
   saveUploads(newUploads)
   const savePhotoFile = async (upload: PhotoUpload) => {
-    upload.path = await keepFile(upload.path)
+    upload.path = await saveChosenFile(upload.path)
     if (uploads.includes(upload)) saveUploads([upload])
     else releaseFile(upload.path)
   }
@@ -143,10 +149,10 @@ async function sendPhoto(upload: PhotoUpload): Promise<boolean> {
     Object.assign(upload, { photoId: reply.data, photoUrl, state: 'done' })
   } catch (error) {
     log('warn', 'photo-uploads', '上传照片失败:', error)
-    enoughForToday.value = getUploadErrorMessage(error, '')
-    if (isTemporary(error)) return false
+    dailyLimitMessage.value = getUploadErrorMessage(error, '')
+    if (isTemporaryError(error)) return false
     // The album was deleted in the meantime, so the photo is sent again and added to the default album.
-    if (isGone(error) && hadAlbum) upload.albumId = undefined
+    if (isGoneError(error) && hadAlbum) upload.albumId = undefined
     else upload.state = 'failed'
   }
   saveUploads([upload])
@@ -175,18 +181,18 @@ export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; 
   const findWaitingUpload = () => uploads.find(({ state }) => state === 'waiting')
   for (let upload = findWaitingUpload(); upload; upload = findWaitingUpload()) {
     const session = getSessionNumber()
-    const canContinue = await oneWindowAtATime(`photo-${upload.id}`, () => sendPhoto(upload))
+    const canContinue = await runWithLock(`photo-${upload.id}`, () => sendPhoto(upload))
     if (session !== getSessionNumber()) continue
-    isHeldUp.value = !canContinue
+    areUploadsPaused.value = !canContinue
     if (!canContinue) break
-    enoughForToday.value = ''
+    dailyLimitMessage.value = ''
     retryDelay = MIN_RETRY_DELAY
     if (upload.state === 'done' || upload.state === 'failed') count[upload.state]++
   }
-  if (enoughForToday.value) {
+  if (dailyLimitMessage.value) {
     dailyLimitRetryTime = Date.now() + DAILY_LIMIT_RETRY_DELAY
     retryTimer = setTimeout(sendPhotos, DAILY_LIMIT_RETRY_DELAY)
-  } else if (isHeldUp.value) {
+  } else if (areUploadsPaused.value) {
     retryTimer = setTimeout(sendPhotos, retryDelay)
     retryDelay = Math.min(2 * retryDelay, MAX_RETRY_DELAY)
   }
@@ -196,20 +202,21 @@ export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; 
 /**
  * Removes uploads and deletes their files, because the album already shows the photos or the user no longer wants them.
  */
-export function forgetUploads(removedUploads: PhotoUpload[]): void {
+export function removeUploads(removedUploads: PhotoUpload[]): void {
   if (!removedUploads.length) return
   uploads.splice(0, uploads.length, ...uploads.filter((upload) => !removedUploads.includes(upload)))
   for (const { path } of removedUploads) releaseFile(path)
   saveUploads(removedUploads)
 }
 
-const isWaitingForNextDay = () => !!enoughForToday.value && Date.now() < dailyLimitRetryTime
-const retryPausedUploads = () => void (isConnected() && isHeldUp.value && !isWaitingForNextDay() && sendPhotos())
+const isWaitingForNextDay = () => !!dailyLimitMessage.value && Date.now() < dailyLimitRetryTime
+const retryPausedUploads = () =>
+  void (isConnected() && areUploadsPaused.value && !isWaitingForNextDay() && sendPhotos())
 onNetworkChange(retryPausedUploads)
 onAppShow(retryPausedUploads)
-onSessionBegin(resumeUploads)
+onSessionBegin(restoreUploads)
 onSessionEnd(() => {
   uploads.splice(0)
-  isHeldUp.value = false
-  enoughForToday.value = ''
+  areUploadsPaused.value = false
+  dailyLimitMessage.value = ''
 })

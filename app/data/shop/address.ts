@@ -3,7 +3,7 @@ import { ADDRESS } from '../../services/endpoints/shop'
 import { treatGoneAsDeleted, hasSucceeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
-import { createOnce } from '../general/create-once'
+import { createRecordOnce } from '../general/create-once'
 import { findAreaByCode, getFullAreaName } from '../general/region'
 
 /** A delivery address of the user. */
@@ -29,12 +29,12 @@ export const listAddresses = () => request<AddressRecord[]>({ url: ADDRESS.LIST 
  * created.
  */
 export const createAddress = (fields: AddressFields) =>
-  createOnce<AddressRecord>({
+  createRecordOnce<AddressRecord>({
     kind: 'address',
     record: fields,
-    create: () => request({ url: ADDRESS.CREATE, method: 'POST', data: fields }),
-    list: listAddresses,
-    isSame: ({ name, mobile, areaId, detailAddress }) =>
+    createRecord: () => request({ url: ADDRESS.CREATE, method: 'POST', data: fields }),
+    listRecords: listAddresses,
+    isSameRecord: ({ name, mobile, areaId, detailAddress }) =>
       name === fields.name &&
       mobile === fields.mobile &&
       String(areaId) === fields.areaId &&
@@ -77,7 +77,7 @@ export interface AddressView {
   district: string
 }
 
-export async function viewAddress(record: AddressRecord): Promise<AddressView> {
+export async function toAddressView(record: AddressRecord): Promise<AddressView> {
   const { id, name, mobile, areaId, detailAddress, defaultStatus } = record
   const region = record.areaName ? null : await findAreaByCode(areaId)
   const areaName = record.areaName || (region && (await getFullAreaName(areaId))) || '地区未知'
@@ -103,13 +103,13 @@ const STORAGE_KEY = 'selectedAddress'
  * Stores which address the user has selected for an order. Only the id is stored. The order page requests the address
  * itself, so that it never shows an outdated one.
  */
-export const chooseAddress = ({ id }: AddressView): void => storage.set(STORAGE_KEY, id)
+export const saveSelectedAddress = ({ id }: AddressView): void => storage.set(STORAGE_KEY, id)
 
 /**
  * Returns the id of the address that the user has selected for an order, and removes it from the storage. Returns
  * undefined if there is none.
  */
-export function takeChosenAddress(): number | undefined {
+export function takeSelectedAddressId(): number | undefined {
   const id = storage.get<number>(STORAGE_KEY)
   storage.remove(STORAGE_KEY)
   return id

@@ -22,12 +22,12 @@ interface CartLists {
 }
 
 /** Stores the last known cart on the phone. It is shown until the backend replies. */
-export const copyOfCart = createResponseCache('cart')
+export const cartCache = createResponseCache('cart')
 
 export const getCart = () => request<CartLists>({ url: CART.LIST })
 
 /** Requests the cart without showing error toasts. For pages that only show the number of products in it. */
-export const peekIntoCart = () => withoutErrorToasts(getCart)
+export const getCartWithoutErrorToasts = () => withoutErrorToasts(getCart)
 
 /**
  * Adds pieces of a product variant to the cart, in addition to those that are already in it. If the connection breaks

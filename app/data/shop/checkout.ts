@@ -1,6 +1,6 @@
 import { fillPath } from '../../services/fill-path'
 
-/** The page with all products of the shop. Open it with `returnOrOpen`. */
+/** The page with all products of the shop. Open it with `goBackOrOpen`. */
 export const SHOP_PAGE = '/pagesH/category/category'
 const ORDER_PAGE = '/pagesH/order/order'
 
@@ -20,10 +20,10 @@ export interface BuyNowItem {
 }
 
 /** Returns the path of the order page for one product. */
-export const buyNowPage = (item: BuyNowItem): string => fillPath(ORDER_PAGE, { productInfo: JSON.stringify(item) })
+export const buildBuyNowPath = (item: BuyNowItem): string => fillPath(ORDER_PAGE, { productInfo: JSON.stringify(item) })
 
 /**
  * Returns the path of the order page for rows of the cart. It contains only the ids of the rows, separated by commas,
  * because the order page requests their current data from the backend.
  */
-export const cartOrderPage = (cartIds: number[]): string => fillPath(ORDER_PAGE, { cartIds: cartIds.join(',') })
+export const buildCartOrderPath = (cartIds: number[]): string => fillPath(ORDER_PAGE, { cartIds: cartIds.join(',') })

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { couponCondition, couponValue, discountOf, missingFor, transformCoupon, type CouponRecord } from './coupon'
+import {
+  formatCouponCondition,
+  formatCouponValue,
+  getDiscountAmount,
+  getMissingAmount,
+  transformCoupon,
+  type CouponRecord,
+} from './coupon'
 
 const DAY = 86_400_000
 const coupon = (fields: Partial<CouponRecord>) =>
@@ -20,7 +27,7 @@ test.each<[string, Partial<CouponRecord>, [value: string, condition: string]]>([
   ['no minimum order', { discountPrice: 500, usePrice: 0 }, ['¥5', '无门槛']],
 ])('formats a coupon with %s', (_, fields, texts) => {
   const view = coupon(fields)
-  expect([couponValue(view), couponCondition(view)]).toEqual(texts)
+  expect([formatCouponValue(view), formatCouponCondition(view)]).toEqual(texts)
 })
 
 test.each<[Partial<CouponRecord>, [isAvailable: boolean, reason: string]]>([
@@ -36,7 +43,7 @@ test.each<[Partial<CouponRecord>, [isAvailable: boolean, reason: string]]>([
 })
 
 test('returns how many fen are missing until an order is large enough for a coupon', () => {
-  expect([9950, 10000, 12000].map((order) => missingFor(coupon({ usePrice: 10000 }), order))).toEqual([50, 0, 0])
+  expect([9950, 10000, 12000].map((order) => getMissingAmount(coupon({ usePrice: 10000 }), order))).toEqual([50, 0, 0])
 })
 
 test.each<[productAmount: number, coupon: Partial<CouponRecord>, discount: number]>([
@@ -46,5 +53,5 @@ test.each<[productAmount: number, coupon: Partial<CouponRecord>, discount: numbe
   [500, {}, 1050],
   [500, { discountType: 3 }, 0],
 ])('for products worth %i fen, a coupon with %o gives a discount of %i fen', (productAmount, fields, discount) => {
-  expect(discountOf(coupon(fields), productAmount)).toBe(discount)
+  expect(getDiscountAmount(coupon(fields), productAmount)).toBe(discount)
 })

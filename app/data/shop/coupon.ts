@@ -58,11 +58,11 @@ function formatDiscount({ discountType, discountPrice = 0, discountPercent = 0 }
 }
 
 /** Formats the discount of a coupon, such as "¥10.5" or "8.5折". */
-export const couponValue = ({ amount, rawData }: CouponView): string =>
+export const formatCouponValue = ({ amount, rawData }: CouponView): string =>
   rawData.discountType === DISCOUNT.SHARE ? amount : `¥${amount}`
 
 /** Formats the minimum amount of an order, such as "满99.5可用". */
-export const couponCondition = ({ condition, rawData }: CouponView): string =>
+export const formatCouponCondition = ({ condition, rawData }: CouponView): string =>
   rawData.usePrice ? `满${condition}可用` : '无门槛'
 
 export function transformCoupon(coupon: CouponRecord): CouponView {
@@ -89,7 +89,7 @@ export function transformCoupon(coupon: CouponRecord): CouponView {
 }
 
 /** Returns how many fen are missing until an order is large enough for the coupon. */
-export const missingFor = ({ rawData }: CouponView, orderAmount: number): number =>
+export const getMissingAmount = ({ rawData }: CouponView, orderAmount: number): number =>
   Math.max(0, (rawData.usePrice ?? 0) - orderAmount)
 
 const STORAGE_KEY = 'selectedCoupon'
@@ -98,20 +98,20 @@ const STORAGE_KEY = 'selectedCoupon'
  * Stores which coupon the user has selected. The order page reads it when it is shown again. Null means that the order
  * uses no coupon.
  */
-export const chooseCoupon = (coupon: CouponView | null): void => storage.set(STORAGE_KEY, coupon)
+export const saveSelectedCoupon = (coupon: CouponView | null): void => storage.set(STORAGE_KEY, coupon)
 
 /**
  * Returns the coupon that the user has selected for an order, and removes it from the storage. Returns undefined if
  * there is none.
  */
-export function takeChosenCoupon(): CouponView | null | undefined {
+export function takeSelectedCoupon(): CouponView | null | undefined {
   const coupon = storage.get<CouponView | null>(STORAGE_KEY)
   storage.remove(STORAGE_KEY)
   return coupon
 }
 
 /** Returns the discount in fen that the coupon gives for products of this amount. */
-export function discountOf({ rawData }: CouponView, productAmount: number): number {
+export function getDiscountAmount({ rawData }: CouponView, productAmount: number): number {
   const { discountType, discountPrice = 0, discountPercent = 100 } = rawData
   if (discountType === DISCOUNT.AMOUNT) return discountPrice
   return discountType === DISCOUNT.SHARE ? productAmount - Math.round((productAmount * discountPercent) / 100) : 0
@@ -119,7 +119,7 @@ export function discountOf({ rawData }: CouponView, productAmount: number): numb
 
 export const listCoupons = (page: PageQuery) => request<PageResult<CouponRecord>>({ url: COUPON.PAGE, data: page })
 
-/** Requests the coupon templates from which every user can get a coupon with `takeCoupon`. */
+/** Requests the coupon templates from which every user can get a coupon with `claimCoupon`. */
 export const listCouponTemplates = (page: PageQuery) =>
   request<PageResult<CouponRecord>>({ url: COUPON_TEMPLATE.PAGE, data: page, isQuiet: true })
 
@@ -127,5 +127,5 @@ export const listCouponTemplates = (page: PageQuery) =>
 export const getCoupon = (id: number) => request<CouponRecord>({ url: COUPON.GET, data: { id }, isQuiet: true })
 
 /** Adds a coupon to the user's own coupons. */
-export const takeCoupon = (templateId: number) =>
+export const claimCoupon = (templateId: number) =>
   request({ url: fillPath(COUPON.TAKE, { templateId }), method: 'POST', data: { templateId } })

@@ -27,7 +27,7 @@ export interface SkuRecord {
  * Formats a product variant as a short text, such as "天空蓝 小号". Returns an empty text if the product has only one
  * variant.
  */
-export const nameVariant = ({ properties }: Partial<SkuRecord>): string =>
+export const formatVariantName = ({ properties }: Partial<SkuRecord>): string =>
   [...(properties ?? [])]
     .sort((a, b) => a.propertyId - b.propertyId)
     .map(({ valueName }) => valueName)
@@ -37,7 +37,7 @@ export const nameVariant = ({ properties }: Partial<SkuRecord>): string =>
  * Formats a product variant with the names of its properties, such as "颜色: 天空蓝, 尺寸: 小号". Returns an empty text
  * if the product has only one variant.
  */
-export const describeVariant = (
+export const formatVariantProperties = (
   properties: readonly Pick<SkuProperty, 'propertyName' | 'valueName'>[] | null | undefined,
   separator = ', ',
 ): string => (properties ?? []).map(({ propertyName, valueName }) => `${propertyName}: ${valueName}`).join(separator)
@@ -82,23 +82,23 @@ export interface FavoriteProduct {
 }
 
 /** How the backend sorts a list of products. */
-export interface ProductOrder {
+export interface ProductSorting {
   sortField?: 'rating' | 'price' | 'createTime' | 'salesCount'
   sortAsc?: boolean
 }
 
-export interface ProductQuery extends ProductOrder {
+export interface ProductQuery extends ProductSorting {
   categoryId?: number
   keyword?: string
 }
 
 /** Returns the cache for a product, which is shown until the backend replies. */
-export const copyOfProduct = (id: number | string): ResponseCache =>
+export const getProductCache = (id: number | string): ResponseCache =>
   createResponseCacheByKey('products', () => String(id))
 
 /** Stores a product from a list in its cache. Lists already contain most of its data. */
-export function rememberProduct(product: SpuRecord): void {
-  const cache = copyOfProduct(product.id)
+export function cacheProduct(product: SpuRecord): void {
+  const cache = getProductCache(product.id)
   cache.set({ ...cache.get<SpuRecord>(), ...product })
 }
 
@@ -110,9 +110,10 @@ export const listProducts = (page: PageQuery, query: ProductQuery) =>
 export const listFavoriteProducts = (page: PageQuery) =>
   request<PageResult<FavoriteProduct>>({ url: FAVORITE.PAGE, data: page })
 
-export const isProductMarked = (spuId: string) =>
+export const isFavoriteProduct = (spuId: string) =>
   request<boolean>({ url: FAVORITE.CHECK, data: { spuId }, isQuiet: true })
 
-export const markProduct = (spuId: number) => request({ url: FAVORITE.ADD, method: 'POST', data: { spuId } })
+export const addFavoriteProduct = (spuId: number) => request({ url: FAVORITE.ADD, method: 'POST', data: { spuId } })
 
-export const unmarkProduct = (spuId: number) => request({ url: FAVORITE.DELETE, method: 'DELETE', data: { spuId } })
+export const removeFavoriteProduct = (spuId: number) =>
+  request({ url: FAVORITE.DELETE, method: 'DELETE', data: { spuId } })

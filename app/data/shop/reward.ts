@@ -20,7 +20,7 @@ export interface RewardActivity {
   /** A value of `PROMOTED`. */
   productScope: number
   productScopeValues?: number[]
-  /** A value of `PROMOTED_BY`. The value 1 also means an amount. */
+  /** A value of `PROMOTION_LIMIT`. The value 1 also means an amount. */
   conditionType: number
   rules?: RewardRule[]
 }

@@ -18,7 +18,7 @@ const saveHomeCards = (cards: SpaceRecord[]): boolean => storage.trySet(CACHE_KE
  * Creates a cache for `usePagedList()` that contains the spaces of the home tab. `isIncluded` filters them. A filtered
  * list only reads the cache, because it would overwrite the other spaces.
  */
-export const copyOfHomeCards = (isIncluded?: (space: SpaceRecord) => boolean) =>
+export const createHomeCardCache = (isIncluded?: (space: SpaceRecord) => boolean) =>
   ({
     get() {
       const rows = loadHomeCards()?.filter(isIncluded ?? Boolean)
@@ -27,7 +27,7 @@ export const copyOfHomeCards = (isIncluded?: (space: SpaceRecord) => boolean) =>
     set: ({ rows }: { rows: SpaceRecord[] }) => !isIncluded && saveHomeCards(rows),
   }) as ResponseCache
 
-export const homeCardOf = (id: number | string) => loadHomeCards()?.find((card) => String(card?.id) === String(id))
+export const findHomeCard = (id: number | string) => loadHomeCards()?.find((card) => String(card?.id) === String(id))
 
 interface SpaceChange {
   id: SpaceRecord['id']

@@ -1,7 +1,7 @@
 import { PET } from '../../services/endpoints/pets'
 import { PET_SPACE } from '../../services/endpoints/spaces'
 import { request } from '../../services/request'
-import { createOnce } from '../general/create-once'
+import { createRecordOnce } from '../general/create-once'
 import { getMySpacePage, getSpaceDevices, type SpaceRecord } from './space'
 
 export interface SpaceTemplate {
@@ -25,11 +25,11 @@ export const listSpacesForDevice = (productId: string) =>
 export const createSpace = (
   space: Pick<SpaceRecord, 'name' | 'spaceTemplateId'> & Partial<Pick<SpaceRecord, 'catatoryId' | 'description'>>,
 ) =>
-  createOnce({
+  createRecordOnce({
     kind: 'space',
     record: space,
-    create: () => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
-    list: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
-    isSame: ({ name, spaceTemplateId }) => name === space.name && spaceTemplateId === space.spaceTemplateId,
-    isUnused: async ({ id }) => (await getSpaceDevices(id)).data?.length === 0,
+    createRecord: () => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
+    listRecords: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
+    isSameRecord: ({ name, spaceTemplateId }) => name === space.name && spaceTemplateId === space.spaceTemplateId,
+    isUnusedRecord: async ({ id }) => (await getSpaceDevices(id)).data?.length === 0,
   })

@@ -5,7 +5,7 @@ import { log } from '../../shell/log'
 import { isSameCartoonImage } from '../ai/picture'
 import type { PetRecord } from '../pets/pet'
 import { changeHomeCard } from './home-cards'
-import { getSpace, isInvited, takeCartoonFromPet } from './space'
+import { getSpace, isInvited, copyPetCartoonToSpace } from './space'
 
 type PetWithCartoon = Partial<Pick<PetRecord, 'cartoonImg' | 'spaceId'>> & { id: number | string }
 
@@ -18,12 +18,12 @@ async function updateSpaceCartoon({ id, spaceId, cartoonImg }: PetWithCartoon, n
   const { data: space } = await withoutErrorToasts(() => getSpace(spaceId))
   if (!space || isInvited(space)) return
   if (space.spaceCartoonImag && !isSameCartoonImage(space.spaceCartoonImag, cartoonImg)) return
-  if (hasSucceeded(await withoutErrorToasts(() => takeCartoonFromPet(spaceId, id))))
+  if (hasSucceeded(await withoutErrorToasts(() => copyPetCartoonToSpace(spaceId, id))))
     changeHomeCard(spaceId, { spaceCartoonImag: newCartoonUrl })
 }
 
 /** Changes the cartoon picture of a pet. Afterwards updates the picture of the pet's space in the background. */
-export async function updateCartoon(pet: PetWithCartoon, newCartoonUrl: string) {
+export async function updatePetCartoon(pet: PetWithCartoon, newCartoonUrl: string) {
   const reply = await request({
     url: PET.UPDATE_CARTOON,
     method: 'PUT',

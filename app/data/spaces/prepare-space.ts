@@ -1,20 +1,20 @@
 import { withoutErrorToasts } from '../../services/request'
 import { getLatestProperties, type DeviceRecord } from '../devices/device'
-import { keepValues, valuesIn } from '../devices/kept-values'
+import { cacheDeviceValues, toValuesById } from '../devices/kept-values'
 import { loadThingModel } from '../devices/thing-model'
-import { copyOfContents, getSpaceContents } from './space-contents'
+import { createSpaceContentsCache, getSpaceContents } from './space-contents'
 
 async function preloadDeviceValues({ id }: DeviceRecord): Promise<void> {
   const { data } = await getLatestProperties(id)
-  if (Array.isArray(data)) keepValues(id, valuesIn(data))
+  if (Array.isArray(data)) cacheDeviceValues(id, toValuesById(data))
 }
 
 /**
  * Loads and caches the data that the page of a space shows first, because the user will probably open this space next.
  * Shows no error toasts, because the user hasn't asked for the data.
  */
-export async function prepareSpace(spaceId: string): Promise<void> {
-  const cache = copyOfContents(() => spaceId)
+export async function preloadSpace(spaceId: string): Promise<void> {
+  const cache = createSpaceContentsCache(() => spaceId)
   const { data } = await withoutErrorToasts(() => getSpaceContents(spaceId, cache.get() ?? null))
   if (!data) return
   cache.set(data)

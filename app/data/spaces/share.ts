@@ -11,7 +11,7 @@ import { addDays, formatExpiryText } from '../general/time-labels'
 export type ShareType = 'ACCOUNT' | 'WECHAT' | 'LINK'
 
 /** A device in the space that the recipients of a share can't use. */
-export interface ShareItem {
+export interface ExcludedItem {
   objectId: string | number
   objectType: number
 }
@@ -37,7 +37,7 @@ export interface ShareRecord {
   /** Milliseconds since the epoch. If the value is missing or very small, such as 0, the share never expires. */
   expireTime?: number | null
   createTime: number | string
-  excludeItems?: ShareItem[]
+  excludeItems?: ExcludedItem[]
   /** User ids of the people that the share is for. */
   shareeUsers?: (string | number)[]
   recipients?: ShareRecipient[]
@@ -64,22 +64,22 @@ export interface ReceivedShare {
 export type Invitation = Pick<ReceivedShare, 'shareId' | 'sharerUserName' | 'sharerAvatar' | 'spaceId' | 'spaceName'>
 
 /** Number of days for shares that never expire. */
-export const FOREVER = 99_999
+export const PERMANENT_DAYS = 99_999
 
 /** The periods for which a space can be shared. */
-export const SHARE_TERMS = [
+export const SHARE_DURATIONS = [
   { days: 1, label: '1天' },
   { days: 7, label: '7天' },
   { days: 30, label: '30天' },
   { days: 180, label: '180天' },
-  { days: FOREVER, label: '永久' },
+  { days: PERMANENT_DAYS, label: '永久' },
 ]
 
 /** Returns the time in `days` days, in milliseconds since the epoch. */
-export const expiryIn = (days: number): number => addDays(new Date(), days).getTime()
+export const getExpiryTime = (days: number): number => addDays(new Date(), days).getTime()
 
 /** Whether the user can still accept or reject an invitation. */
-export const isPending = ({ recipientStatus, expireTime }: ReceivedShare): boolean =>
+export const isPendingInvitation = ({ recipientStatus, expireTime }: ReceivedShare): boolean =>
   recipientStatus === SHARE_STATUS.PENDING && !formatExpiryText(expireTime).isExpired
 
 // ---- Requests -----------------------------------------------------------------------------------------------------
@@ -88,7 +88,7 @@ export const isPending = ({ recipientStatus, expireTime }: ReceivedShare): boole
 const postShareRequest = <Answer>(endpoint: string, idOrCode: string | number, data: object = {}, query = {}) =>
   request<Answer>({ url: fillPath(`${endpoint}/{key}`, { key: idOrCode, ...query }), method: 'POST', data })
 
-const toExcludedItems = (deviceIds: (string | number)[]): ShareItem[] =>
+const toExcludedItems = (deviceIds: (string | number)[]): ExcludedItem[] =>
   deviceIds.map((objectId) => ({ objectId, objectType: BINDING.DEVICE }))
 
 /** Lists the shares that the user has created. */
@@ -116,7 +116,7 @@ export const getSharedDevices = (shareId: number) =>
   postShareRequest<{ devices?: { deviceId: string | number }[] }>(PET_SPACE_SHARE.INFO, shareId)
 
 /** Ends the access of one recipient. The owner of the space and the recipient can do this. */
-export const endAccess = (shareId: number, recipientId: string | number) =>
+export const endRecipientAccess = (shareId: number, recipientId: string | number) =>
   postShareRequest(PET_SPACE_SHARE.REVOKE, shareId, { shareId, reportId: recipientId })
 
 /**

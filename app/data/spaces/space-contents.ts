@@ -26,7 +26,7 @@ export interface SpaceContents {
 }
 
 /** Creates a cache for the contents of the spaces that were opened last. */
-export const copyOfContents = (spaceId: () => string) => createResponseCacheByKey('space_contents', spaceId)
+export const createSpaceContentsCache = (spaceId: () => string) => createResponseCacheByKey('space_contents', spaceId)
 
 const fetchPetPicture = (petId: SpacePet['id']) =>
   getPet(petId).then(

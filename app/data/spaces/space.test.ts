@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { storage } from '../../shell/storage'
-import { coversOf, formatRuntimeValue, hasOwnCover, isInvited, readingText } from './space'
+import { getCoverUrls, formatRuntimeValue, hasOwnCover, isInvited, formatReading } from './space'
 
 test.each([
   ['isInvited is set', { isInvited: false, creator: 2 }, false],
@@ -19,7 +19,7 @@ test.each([
   ['that belongs to the app', '/static/cat/1.png', '', ['/static/cat/1.png'], false],
   ['that is missing', ' null ', '', ['/static/cat/2.png'], false],
 ])('returns the address of a cover %s', (_, spaceImag, defaultSpaceImg, covers, isOwn) => {
-  expect(coversOf({ spaceImag, defaultSpaceImg })).toEqual(covers)
+  expect(getCoverUrls({ spaceImag, defaultSpaceImg })).toEqual(covers)
   expect(hasOwnCover({ spaceImag, defaultSpaceImg })).toBe(isOwn)
 })
 
@@ -44,5 +44,5 @@ test.each([
   [{ property: 'tds', value: null }, ['tds', '--', '']],
   [{ property: 'run_time', propertyName: '运行时间', value: 5, unit: 'h' }, ['运行时间', '5', '']],
 ])('formats the reading %j', (reading, texts) => {
-  expect(Object.values(readingText(reading))).toEqual(texts)
+  expect(Object.values(formatReading(reading))).toEqual(texts)
 })

@@ -10,12 +10,12 @@ import {
 } from '../../services/reply'
 import { request } from '../../services/request'
 import { getUserInfo } from '../../services/session'
-import { createLatestSender } from '../../services/latest-sender'
+import { createLatestOnlyQueue } from '../../services/latest-sender'
 import { BINDING, isYes, type BindingType } from '../general/codes'
 import type { BindableDevice, DeviceState } from '../devices/device'
 import { storage } from '../../shell/storage'
 import { rememberTimeZone, type WithTimeZone } from '../general/home-clock'
-import { checkPage } from '../general/page-query'
+import { validatePageQuery } from '../general/page-query'
 
 /** Type of a space: 1 for animals, 2 for plants. */
 export type SpaceKind = 1 | 2
@@ -105,7 +105,7 @@ type Covers = Pick<SpaceRecord, 'spaceImag' | 'defaultSpaceImg'>
 const BUILT_IN_COVER = '/static/cat/2.png'
 
 /** Returns the address of the space's cover. A second address is the fallback if the first picture can't be loaded. */
-export function coversOf({ spaceImag, defaultSpaceImg }: Covers): string[] {
+export function getCoverUrls({ spaceImag, defaultSpaceImg }: Covers): string[] {
   const covers = [toImageUrl(spaceImag), toImageUrl(defaultSpaceImg)].filter(Boolean)
   return covers.length ? [...new Set(covers)] : [BUILT_IN_COVER]
 }
@@ -120,20 +120,20 @@ export function hasOwnCover({ spaceImag, defaultSpaceImg }: Covers): boolean {
 }
 
 /** Returns the address of the pet picture that is drawn over the cover. Empty if there is none. */
-export const cartoonOf = ({
+export const getCartoonUrl = ({
   viewMode,
   spaceCartoonImag,
 }: Pick<SpaceRecord, 'viewMode' | 'spaceCartoonImag'>): string =>
   viewMode === 'real' ? '' : toImageUrl(spaceCartoonImag)
 
 /** Returns the latest readings of a space. If all devices are offline, all readings are marked as offline. */
-export const readingsOf = ({ topicProp, isAllOffline }: Partial<SpaceRecord>): SpaceReading[] =>
+export const getSpaceReadings = ({ topicProp, isAllOffline }: Partial<SpaceRecord>): SpaceReading[] =>
   (topicProp ?? []).flatMap((reading) =>
     reading?.property ? { ...reading, state: isAllOffline ? 'offline' : reading.state } : [],
   )
 
 /** Whether a reading is outdated, because its device is offline. */
-export const isOld = ({ state }: SpaceReading): boolean =>
+export const isOutdatedReading = ({ state }: SpaceReading): boolean =>
   ['offline', 'notActive'].includes(typeof state === 'object' ? state.value : (state ?? ''))
 
 const isRuntimeReading = ({ propertyName }: SpaceReading) => propertyName === '运行时间'
@@ -159,7 +159,7 @@ export function formatRuntimeValue(reading: SpaceReading, value: unknown): unkno
 }
 
 /** Formats the name, the value and the unit of a reading. */
-export const readingText = (reading: SpaceReading) => ({
+export const formatReading = (reading: SpaceReading) => ({
   label: reading.propertyName || reading.property,
   value: String(formatRuntimeValue(reading, reading.value ?? '--')),
   unit: isRuntimeReading(reading) ? '' : (reading.unit ?? ''),
@@ -173,7 +173,7 @@ export const listSpaces = (query: PageQuery & { catatoryType?: SpaceKind; catato
 
 /** Lists the user's own spaces, without those that others share. The reply is an array, not a `PageResult`. */
 export async function getMySpacePage(query: PageQuery & { type?: SpaceKind }) {
-  checkPage(query)
+  validatePageQuery(query)
   return request<SpaceRecord[]>({ url: PET_SPACE.GET_MY_SPACE, data: query })
 }
 
@@ -201,7 +201,7 @@ export const updateSpace = (changes: Partial<SpaceRecord> & Pick<SpaceRecord, 'i
  * Changes the cover of a space. The request also contains the name and the category. They are loaded first, because
  * they may have been changed on another phone.
  */
-export async function updateCover(id: number, spaceImag: string) {
+export async function updateSpaceCover(id: number, spaceImag: string) {
   const { name, catatoryId } = (await getSpace(id)).data ?? {}
   return updateSpace({ id, name, catatoryId, spaceImag })
 }
@@ -214,12 +214,12 @@ export const listPetsInSpace = (spaceId: number | string) =>
   request<SpaceBinding[]>({ url: PET_SPACE.GET_BIND, data: { spaceId, objectType: BINDING.PET } })
 
 /** Copies the cartoon picture of a pet to a space. */
-export const takeCartoonFromPet = (spaceId: number | string, petId: number | string) =>
+export const copyPetCartoonToSpace = (spaceId: number | string, petId: number | string) =>
   request({ url: fillPath(PET_SPACE.UPDATE_CARTOON, { spaceId, petId }), method: 'PUT' })
 
-const sendLatest = createLatestSender<ApiResponse>()
+const sendLatest = createLatestOnlyQueue<ApiResponse>()
 /** Adds a space to the user's favourites or removes it from them. After several quick taps only the last one counts. */
-export const markFavorite = (spaceId: number | string, isFavorite: boolean) =>
+export const setSpaceFavorite = (spaceId: number | string, isFavorite: boolean) =>
   sendLatest(String(spaceId), () =>
     request({ url: fillPath(PET_SPACE.FAVORITE, { spaceId, isFavorite: isFavorite ? 1 : 0 }), method: 'POST' }),
   )

@@ -11,7 +11,7 @@ import type { LoginData } from './user'
 export type AgreementType = 'privacy_agreement' | 'user_agreement' | 'register_agreement'
 
 /** Returns the path of the page that shows the latest agreement of a type. */
-export const agreementPage = (type: AgreementType): string =>
+export const buildAgreementPath = (type: AgreementType): string =>
   fillPath('/pagesB/user/user-agreement/user-agreement', { type })
 
 export interface AgreementRecord {
@@ -27,13 +27,13 @@ export interface AgreementRecord {
 }
 
 /** Requests whether the user has consented to the newest version of an agreement. */
-export const checkAgreement = (type: AgreementType) => request<boolean>({ url: CONSENT_PATHS.CHECK, data: { type } })
+export const checkConsent = (type: AgreementType) => request<boolean>({ url: CONSENT_PATHS.CHECK, data: { type } })
 
 /**
  * Requests the newest agreement of a type. The reply contains null if there is none. The privacy agreement can also be
  * requested before the first sign-in.
  */
-export const latestAgreement = (type: string) =>
+export const getLatestAgreement = (type: string) =>
   request<AgreementRecord | null>({
     url: AGREEMENT.LATEST,
     data: { type },
@@ -53,7 +53,7 @@ const ESCAPED: [RegExp, string][] = [
 ]
 
 /** Returns the text of an agreement as HTML. Only show it with `RichText`, which removes unsafe parts. */
-export const htmlOf = ({ content }: Pick<AgreementRecord, 'content'>): string =>
+export const getAgreementHtml = ({ content }: Pick<AgreementRecord, 'content'>): string =>
   ESCAPED.reduce((text, [escaped, character]) => text.replace(escaped, character), content || '').trim()
 
 const DEVICE_TYPES: Record<string, string> = { harmonyos: '鸿蒙', android: '安卓', ios: 'iOS' }
@@ -86,7 +86,7 @@ export async function consentToLatestAgreements(): Promise<boolean> {
   try {
     const results: boolean[] = []
     for (const type of ['user_agreement', 'privacy_agreement'] as const) {
-      const reply = await latestAgreement(type)
+      const reply = await getLatestAgreement(type)
       results.push(hasSucceeded(reply) && !!reply.data && (await submitAgreementConsent(reply.data.id)))
     }
     return results.every(Boolean)
@@ -121,14 +121,14 @@ function isConsentPending(): boolean {
  * Stores on the phone that the user has consented by signing in. Call this before the session begins. Otherwise the app
  * would ask for the consent again as soon as the session begins.
  */
-export const agreeBySigningIn = (userId: LoginData['userId']): void =>
+export const saveSignInConsent = (userId: LoginData['userId']): void =>
   void storage.trySet(PENDING_CONSENT, { userId, at: Date.now() } satisfies PendingConsent)
 
 /**
  * Sends the consent that the user has given by signing in. Returns true until the backend has stored it, so that the
  * app doesn't ask the user. If the request fails, the next call sends the consent again.
  */
-export function recordSignInConsent(): boolean {
+export function submitSignInConsent(): boolean {
   if (!isConsentPending()) return false
   if (!isSubmitting) {
     isSubmitting = true

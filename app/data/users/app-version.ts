@@ -12,7 +12,7 @@ export interface AppVersion {
 }
 
 /** Returns the backend's code for a platform, or undefined if phones with this platform have no app store. */
-export const platformCode = (platform: string): number | undefined =>
+export const findPlatformCode = (platform: string): number | undefined =>
   ({ android: PLATFORM.ANDROID, harmonyos: PLATFORM.ANDROID, ios: PLATFORM.IOS })[platform]
 
 /** Requests the published versions of the app, newest first. The user doesn't have to be signed in. */
@@ -20,7 +20,7 @@ export const listVersions = (query: { packageName: string; type: number; current
   request<AppVersion[]>({ url: APP_VERSION.LATEST, data: query, skipAuth: true })
 
 /** Returns the link to the app in the phone's app store, or undefined for other platforms. */
-export const storeLink = (platform: string, id: string): string | undefined =>
+export const findStoreLink = (platform: string, id: string): string | undefined =>
   ({
     ios: `itms-apps://apps.apple.com/app/id${encodeURIComponent(id)}`,
     android: `market://details?id=${encodeURIComponent(id)}`,

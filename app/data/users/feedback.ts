@@ -1,7 +1,7 @@
 import { OPINION_FEEDBACK } from '../../services/endpoints/users'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
-import { createOnce } from '../general/create-once'
+import { createRecordOnce } from '../general/create-once'
 import { parseUrls } from '../general/parse-urls'
 import type { Time } from '../general/time-labels'
 
@@ -46,12 +46,12 @@ export interface FeedbackRecord {
 export const readUrls = parseUrls
 
 export const createFeedback = (data: NewFeedback) =>
-  createOnce({
+  createRecordOnce({
     kind: 'feedback',
     record: data,
-    create: () => request<number>({ url: OPINION_FEEDBACK.CREATE, method: 'POST', data }),
-    list: () => listFeedback({ pageNo: 1, pageSize: 20 }),
-    isSame: ({ problemDesc }) => problemDesc === data.problemDesc,
+    createRecord: () => request<number>({ url: OPINION_FEEDBACK.CREATE, method: 'POST', data }),
+    listRecords: () => listFeedback({ pageNo: 1, pageSize: 20 }),
+    isSameRecord: ({ problemDesc }) => problemDesc === data.problemDesc,
   })
 
 export const listFeedback = (page: PageQuery) =>

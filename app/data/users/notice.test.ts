@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { notifyTabOf, readNotice, safeParseCssClass } from './notice'
+import { toNotifyTab, toNotifyMessageItem, safeParseCssClass } from './notice'
 
 test.each([
   ['{"bgColor":"#b8b8b8","icon":"ri:flag-line"}', { bgColor: '#b8b8b8', icon: 'ri:flag-line' }],
@@ -10,7 +10,7 @@ test.each([
 ])('parses the display settings %s', (text, settings) => expect(safeParseCssClass(text)).toEqual(settings))
 
 test('gives the tabs of known types a gradient', () => {
-  const getColour = (label: string, cssClass = '') => notifyTabOf({ label, value: '1', cssClass }).bgColor
+  const getColour = (label: string, cssClass = '') => toNotifyTab({ label, value: '1', cssClass }).bgColor
   expect(getColour('通知公告', '{"bgColor":"#123456"}')).toContain('#50B45A')
   expect(getColour('别的')).toContain('#ff9a56')
   expect(getColour('别的', '{"bgColor":"#123456"}')).toBe('#123456')
@@ -19,7 +19,7 @@ test('gives the tabs of known types a gradient', () => {
 test('finds the type and title of a notice between users from its text', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2030, 5, 20, 12) })
   const read = (templateTitle: string, templateContent: string, createTime: number) => {
-    const { type, title, time } = readNotice({
+    const { type, title, time } = toNotifyMessageItem({
       id: 1,
       templateType: 2,
       templateTitle,

@@ -50,7 +50,7 @@ function getMessageType({ templateType, templateTitle = '', templateContent = ''
 const SENDER_TITLES: Partial<Record<NotifyMessageItem['type'], string>> = { follow: '新增关注', like: '收到点赞' }
 
 /** Converts a notice from the backend into the form that is shown. */
-export function readNotice(record: NoticeRecord): NotifyMessageItem {
+export function toNotifyMessageItem(record: NoticeRecord): NotifyMessageItem {
   const { id, templateTitle, templateContent, createTime, readStatus, page } = record
   const type = getMessageType(record)
   const pattern = isThisYear(createTime) ? 'MM-DD HH:mm' : 'YYYY-MM-DD HH:mm'
@@ -81,7 +81,7 @@ export function safeParseCssClass(text: unknown): { bgColor?: string; icon?: str
 }
 
 /** Adds the icon and the background to a type of notice. */
-export function notifyTabOf(item: DictItem): NotifyTab {
+export function toNotifyTab(item: DictItem): NotifyTab {
   const { bgColor = '#ff8741', icon = 'ri:notification-3-line' } = safeParseCssClass(item.cssClass)
   const isNews = item.label === '通知公告' || bgColor === '#b8b8b8'
   const isSystem = item.label === '系统通知' || bgColor === '#ff8741'
@@ -89,7 +89,7 @@ export function notifyTabOf(item: DictItem): NotifyTab {
   return { ...item, icon, bgColor: gradient ? `linear-gradient(135deg, ${gradient})` : bgColor }
 }
 
-export const countUnreadOfKind = (type: string) =>
+export const countUnreadNoticesOfType = (type: string) =>
   request<number | null>({ url: NOTIFY_MESSAGE.GET_UNREAD_COUNT_BY_GROUP, data: { type } })
 
 interface NoticePage extends PageResult<NoticeRecord> {

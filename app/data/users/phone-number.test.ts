@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { countryList, digitsOf, isMobile, maskPhone, mobileOf, phoneProblem, toSearchKeyword } from './phone-number'
+import {
+  countryList,
+  cleanPhoneNumber,
+  isMainlandMobile,
+  maskPhone,
+  addCountryCode,
+  getPhoneErrorMessage,
+  toSearchKeyword,
+} from './phone-number'
 
 const [MAINLAND, HONG_KONG, MACAO, TAIWAN] = countryList
 
@@ -20,8 +28,8 @@ test.each([
   [MACAO, '612345678', '+85361234567'],
   [TAIWAN, '0912345678', '+8860912345678'],
 ])('with the country $name, the entered number %s is sent as %s', (country, enteredNumber, sent) => {
-  const phone = digitsOf(enteredNumber, country)
-  expect(phoneProblem(phone, country) ? null : mobileOf(phone, country)).toBe(sent)
+  const phone = cleanPhoneNumber(enteredNumber, country)
+  expect(getPhoneErrorMessage(phone, country) ? null : addCountryCode(phone, country)).toBe(sent)
 })
 
 test.each([
@@ -30,7 +38,7 @@ test.each([
   ['12800000001', false, '128****0001'],
   ['+85261234567', false, '+85261234567'],
 ])('whether %s is a mobile number: %s; it is shown as %s', (phone, isValid, shown) => {
-  expect([isMobile(phone), maskPhone(phone)]).toEqual([isValid, shown])
+  expect([isMainlandMobile(phone), maskPhone(phone)]).toEqual([isValid, shown])
 })
 
 test.each([

@@ -33,7 +33,7 @@ export function validateChinesePhone(text: unknown): boolean {
 }
 
 /** Returns an error message for an invalid phone number, or an empty text for a valid one. */
-export function phoneProblem(phone: string, { code }: Country): string {
+export function getPhoneErrorMessage(phone: string, { code }: Country): string {
   if (code === MAINLAND.code) return validateChinesePhone(phone) ? '' : '请输入正确的11位手机号'
   return phone.trim().length >= 8 ? '' : '请输入正确的手机号'
 }
@@ -42,14 +42,14 @@ export function phoneProblem(phone: string, { code }: Country): string {
  * Returns a phone number in the form that the backend expects. Numbers outside mainland China start with the country
  * code.
  */
-export const mobileOf = (phone: string, { code }: Country): string =>
+export const addCountryCode = (phone: string, { code }: Country): string =>
   (code === MAINLAND.code ? '' : code) + phone.trim()
 
 /**
  * Returns the digits of an entered phone number, without the country code. The number may have been pasted or filled in
  * automatically, and may contain spaces.
  */
-export function digitsOf(enteredNumber: string, { code, maxLength }: Country): string {
+export function cleanPhoneNumber(enteredNumber: string, { code, maxLength }: Country): string {
   const digits = enteredNumber.replace(code, '').replace(/\D/g, '')
   // A number such as "0086 138…" or "86138…" also starts with the country code. The code is only removed if a complete
   // number follows it, because a phone number may start with the same digits.
@@ -61,12 +61,12 @@ export function digitsOf(enteredNumber: string, { code, maxLength }: Country): s
  * Whether a text is a mobile number of mainland China. Unlike `validateChinesePhone`, this accepts the numbers of all
  * operators.
  */
-export const isMobile = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)
+export const isMainlandMobile = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)
 
 /** Returns the keyword for a search. If the text is a mobile number, spaces and the country code are removed. */
 export function toSearchKeyword(text: string): string {
-  const digits = digitsOf(text, MAINLAND)
-  return /^[+\d\s-]+$/.test(text) && isMobile(digits) ? digits : text
+  const digits = cleanPhoneNumber(text, MAINLAND)
+  return /^[+\d\s-]+$/.test(text) && isMainlandMobile(digits) ? digits : text
 }
 
 /**

@@ -57,7 +57,7 @@ interface PointActivityProduct {
 export const getSignInSummary = () => request<SignInSummary>({ url: SIGN_IN.GET_SUMMARY })
 
 /** Records the user's check-in for today. The reply contains the number of points for it. */
-export const signInToday = () => request<{ point?: number }>({ url: SIGN_IN.CREATE, method: 'POST' })
+export const checkInToday = () => request<{ point?: number }>({ url: SIGN_IN.CREATE, method: 'POST' })
 
 /**
  * Requests one page of the changes to the user's points. `addStatus` selects only earned points if true, and only spent

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
-import { provideNativeModule } from '../../shell/native'
+import { registerNativeModule } from '../../shell/native'
 import type { PluginEvent } from '../../shell/provisioning'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import AddDevicePage from './AddDevicePage.vue'
 
 const BIND = '/app-api/iot/device/bind'
@@ -35,14 +35,14 @@ function fakePlugin() {
         },
     },
   )
-  provideNativeModule('PavProvision', plugin)
+  registerNativeModule('PavProvision', plugin)
   return { heard, count: (name: string) => calls.filter((one) => one === name).length }
 }
 
 const secrets = new Map<string, string>()
 beforeEach(() => {
   secrets.clear()
-  provideNativeModule('secrets', {
+  registerNativeModule('secrets', {
     get: async (name: string) => secrets.get(name),
     set: async (name: string, secret: string) => void secrets.set(name, secret),
     clear: async () => secrets.clear(),
@@ -78,7 +78,7 @@ async function open(answers: Record<string, unknown> = {}, query = '') {
 async function connect({ heard }: ReturnType<typeof fakePlugin>, device = feeder) {
   heard.startScan({ opt: 'onDeviceFound', device })
   await sees('智能喂食器')
-  await tap('智能喂食器')
+  await tapButton('智能喂食器')
   heard.onSetCallback({ opt: 'onEvent', eventType: 1 })
   heard.scanNetworks({ opt: 'onWifiListReceived', wifiList: [{ name: '家' }] })
   await pass(400)
@@ -88,12 +88,12 @@ async function enter(password: string, button: string) {
   const field = document.querySelector<HTMLInputElement>('input[type=password]')!
   field.value = password
   field.dispatchEvent(new Event('input'))
-  await tap(button)
+  await tapButton(button)
 }
 
 /** Up to the moment at which the device tries to join the network. */
 async function join(plugin: ReturnType<typeof fakePlugin>, deviceId = '77') {
-  await tap('家')
+  await tapButton('家')
   await pass(10)
   await enter('12345678', '连接')
   const returnData = JSON.stringify({ device_id: deviceId, product_id: '5', sign: 's', timestamp: '12' })
@@ -105,7 +105,7 @@ test('with the missing permission granted in the settings, the search begins at 
   simulatedPhone.permissions.location = false
   const searching = open()
   await sees('【位置】权限已被永久拒绝')
-  await tap('取消')
+  await tapButton('取消')
   simulatedPhone.hide()
   simulatedPhone.permissions.location = true
   simulatedPhone.show()
@@ -117,7 +117,7 @@ test('a search without a find starts over ten times; one with a find ends by its
   await pass(130_000)
   expect(count('startScan')).toBe(11)
   expect(shown()).toContain('未发现设备')
-  await tap('重新搜索')
+  await tapButton('重新搜索')
   await pass(9500)
   heard.startScan({ opt: 'onDeviceFound', device: { name: 'TV', address: 'T' } })
   heard.startScan({ opt: 'onDeviceFound', device: { name: 'TV', address: 'T' } })
@@ -132,7 +132,7 @@ test('a device that answers after its time was up is let go, not set up', async 
   const plugin = await open()
   plugin.heard.startScan({ opt: 'onDeviceFound', device: feeder })
   await sees('智能喂食器')
-  await tap('智能喂食器')
+  await tapButton('智能喂食器')
   const before = plugin.count('disconnectDevice')
   await pass(30_000)
   expect(plugin.count('disconnectDevice')).toBe(before + 1)
@@ -180,7 +180,7 @@ test('a device that joins after the time was up is still bound, unless the user 
   const late = plugin.heard.provision
   await pass(60_000)
   expect(shown()).toContain('WiFi配网超时')
-  await tap('返回搜索设备')
+  await tapButton('返回搜索设备')
   late({ opt: 'deviceProvisioningSuccess' })
   await pass(1000)
   expect(plugin.sent(BIND)).toEqual([])
@@ -205,7 +205,7 @@ test.each([
   await pass(1000)
   if (button) {
     await sees(button)
-    await tap(button)
+    await tapButton(button)
   }
   await sees(said)
 })
@@ -217,9 +217,9 @@ test('a device whose binding was put off is bound from the last view', async () 
   await join(plugin)
   plugin.heard.provision({ opt: 'deviceProvisioningSuccess' })
   await pass(1000)
-  await tap('稍后绑定')
+  await tapButton('稍后绑定')
   await sees('设备还没有绑定到您的账号')
   code = 0
-  await tap('重试绑定')
+  await tapButton('重试绑定')
   await sees('稍后配置，返回列表')
 })

@@ -1,9 +1,9 @@
-import { troubleWith } from '../../composables/attempt'
+import { sendAndGetError } from '../../composables/attempt'
 import { createConsumableRecords } from '../../data/devices/device-care'
 import { BINDING } from '../../data/general/codes'
-import { bindToAccount, type DeviceBindData } from '../../data/devices/new-device'
+import { bindDeviceToAccount, type DeviceBindData } from '../../data/devices/new-device'
 import { bindToSpace } from '../../data/spaces/space'
-import { showLoading, useAsk } from '../../shell/overlays'
+import { showLoading, useAskUser } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import type { Life } from './life'
 import type { Pairing } from './usePairing'
@@ -11,23 +11,23 @@ import type { Pairing } from './usePairing'
 /** Makes a device that is in the network the user's own and, where one was given, takes it into a space. */
 export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => string) {
   const { state } = pairing
-  const ask = useAsk()
+  const askUser = useAskUser()
 
   /** Why it did not work; the user has only to wait, and those who have left the page not even that. */
-  async function troubleBehind(title: string, refused: string, call: Parameters<typeof troubleWith>[0]) {
+  async function troubleBehind(title: string, refused: string, call: Parameters<typeof sendAndGetError>[0]) {
     const endLoading = page.isOver ? null : showLoading(title)
-    const trouble = await troubleWith(call, { failed: '服务器没有应答', refused })
+    const trouble = await sendAndGetError(call, { failed: '服务器没有应答', refused })
     endLoading?.()
     return trouble
   }
 
   async function isBoundToAccount(data: DeviceBindData): Promise<boolean> {
-    const trouble = await troubleBehind('正在绑定设备...', '设备绑定失败', () => bindToAccount(data))
+    const trouble = await troubleBehind('正在绑定设备...', '设备绑定失败', () => bindDeviceToAccount(data))
     if (!trouble) {
       createConsumableRecords(data.deviceId, data.productId).catch((error) => log('warn', 'pages/add-device', error))
       return true
     }
-    const wantsAgain = await ask({
+    const wantsAgain = await askUser({
       title: '设备绑定失败',
       content: `设备已连接WiFi但绑定失败: ${trouble}\n\n设备ID: ${data.deviceId}\n\n是否重试绑定？`,
       theme: 'warning',
@@ -43,7 +43,7 @@ export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => st
       bindToSpace(targetSpaceId(), BINDING.DEVICE, deviceId),
     )
     if (!trouble) return true
-    await ask({
+    await askUser({
       title: '绑定失败',
       content: `设备已添加成功，但绑定到空间失败\n\n错误: ${trouble}\n\n请在宠物空间中手动绑定设备`,
       theme: 'warning',

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { useAsk } from '../../shell/overlays'
+import { useAskUser } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import {
   openBluetoothSettings,
@@ -28,7 +28,7 @@ const MOST_CHECKS = 10
 
 /** Sees to it that the phone may search for devices, and tells the user what is missing. */
 export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startScan: () => void) {
-  const ask = useAsk()
+  const askUser = useAskUser()
   const isAndroid = systemInfo().platform === 'android'
   const isBluetoothAuthorized = ref(false)
   /** The phone was found unfit: because of these permissions or, without any, because Bluetooth was off. */
@@ -48,7 +48,7 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
     try {
       const answer = await requestPermissions(permissions)
       log('log', 'pages/add-device', '权限', answer)
-      return answer.deniedForGood
+      return answer.deniedPermanently
     } catch (error) {
       log('warn', 'pages/add-device', error)
       return []
@@ -57,7 +57,7 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
 
   async function showPermissionDeniedGuide(permissions: string[]) {
     const names = [...new Set(permissions.map(nameOf))].join('、')
-    const wantsSettings = await ask({
+    const wantsSettings = await askUser({
       title: '权限被永久拒绝',
       content: `【${names}】权限已被永久拒绝，请前往【设置 › 应用 › 权限管理】手动开启后重试`,
       theme: 'warning',
@@ -89,7 +89,7 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
   function tellOfLocationService() {
     if (isTold) return
     isTold = true
-    void ask({
+    void askUser({
       title: '需要开启定位',
       content: '扫描蓝牙设备需要开启手机定位服务，请在系统设置中开启后重试',
       theme: 'warning',
@@ -107,7 +107,7 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
 
   async function requestEnableBluetooth() {
     if (!isAndroid) {
-      const wantsSettings = await ask({
+      const wantsSettings = await askUser({
         title: '请开启蓝牙',
         content: '请前往【设置 › 蓝牙】手动开启蓝牙，开启后返回本页面重试',
         confirmText: '去设置',
@@ -131,7 +131,7 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
   let lookout = page.begin()
 
   const tellToTurnOn = (title: string) =>
-    void ask({
+    void askUser({
       title,
       content: '请在系统设置中手动开启蓝牙，然后返回本页面重试',
       theme: 'warning',

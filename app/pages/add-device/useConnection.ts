@@ -1,7 +1,7 @@
 import { settings } from '../../settings'
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
-import { CONNECTION, type ProvisionPlugin } from '../../shell/provisioning'
+import { CONNECTION_EVENT, type ProvisionPlugin } from '../../shell/provisioning'
 import type { Life } from './life'
 import type { Pairing } from './usePairing'
 
@@ -20,11 +20,11 @@ export function useConnection(plugin: ProvisionPlugin | null, page: Life, pairin
     page.hear(({ opt, eventType }) => {
       if (opt !== 'onEvent') return
       log('log', 'pages/add-device', '蓝牙连接事件', eventType)
-      if (eventType === CONNECTION.LOST) isOpen = false
-      if (eventType !== CONNECTION.OPEN && eventType !== CONNECTION.FAILED) return
+      if (eventType === CONNECTION_EVENT.LOST) isOpen = false
+      if (eventType !== CONNECTION_EVENT.OPEN && eventType !== CONNECTION_EVENT.FAILED) return
       const heard = waiting
       waiting = null
-      heard?.(eventType === CONNECTION.OPEN)
+      heard?.(eventType === CONNECTION_EVENT.OPEN)
     }),
   )
 

@@ -1,8 +1,8 @@
-import { hasJoined, readBindData, saveWifiCredentials } from '../../data/devices/new-device'
+import { hasDeviceJoinedNetwork, parseBindData, saveWifiCredentials } from '../../data/devices/new-device'
 import { $staticUrl } from '../../services/environment'
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
-import { keepAlive, type ProvisionPlugin } from '../../shell/provisioning'
+import { keepAppRunning, type ProvisionPlugin } from '../../shell/provisioning'
 import type { Connection } from './useConnection'
 import type { Pairing } from './usePairing'
 import { SHORTEST_PASSWORD } from './useWifiChoice'
@@ -80,7 +80,7 @@ export function useProvisioning(
           if (opt !== 'onSuccess' && opt !== 'onFailure') return
           cancel()
           if (opt === 'onFailure') return failed()
-          state.deviceBindData = readBindData(returnData)
+          state.deviceBindData = parseBindData(returnData)
           doProvision()
         }),
       )
@@ -91,7 +91,7 @@ export function useProvisioning(
     beginTry()
     const mine = current
     const credentials = { ssid: state.wifiName, password: state.wifiPassword }
-    stopKeepAlive = keepAlive($staticUrl('/static/mp3/wus.mp3'))
+    stopKeepAlive = keepAppRunning($staticUrl('/static/mp3/wus.mp3'))
     mine.atEnd(stopKeepAlive)
     limit(JOINING_LIMIT)
 
@@ -152,7 +152,7 @@ export function useProvisioning(
   /** The plugin may have told of the end while nobody could hear it. The backend knows, too. */
   async function findOut(deviceId: string, left: number) {
     const mine = questions
-    const isIn = await hasJoined(deviceId)
+    const isIn = await hasDeviceJoinedNetwork(deviceId)
     if (mine.isOver) return
     if (isIn) joined()
     else if (left > 1) mine.after(BETWEEN_QUESTIONS, () => void findOut(deviceId, left - 1))

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { loadWifiCredentials, type WifiCredentials } from '../../data/devices/new-device'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast, useAskUser } from '../../shell/overlays'
 import type { WifiNetwork } from '../../shell/provisioning'
 import { UNTIL_LIST_SHOWS, type Connection } from './useConnection'
 import type { Pairing } from './usePairing'
@@ -14,7 +14,7 @@ export function useWifiChoice(pairing: Pairing, connection: Connection, startPro
   const { state } = pairing
   const lastUsed = shallowRef<WifiCredentials>({ ssid: '', password: '' })
 
-  const ask = useAsk()
+  const askUser = useAskUser()
   const showPasswordInput = ref(false)
   const isLastUsed = ({ name }: WifiNetwork) => !!name && name === lastUsed.value.ssid
   const isPasswordValid = computed(() => state.wifiPassword.length >= SHORTEST_PASSWORD)
@@ -41,7 +41,7 @@ export function useWifiChoice(pairing: Pairing, connection: Connection, startPro
       Object.assign(state, { wifiName: ssid, wifiPassword: password })
       startProvision()
     })
-    const isTaken = await ask({
+    const isTaken = await askUser({
       title: '检测到上次使用的WiFi',
       content: `${ssid}\n是否使用已保存的密码直接连接？`,
       icon: 'ri:key-2-line',

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import AddressFormPage from './AddressFormPage.vue'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -43,7 +43,7 @@ test('a change leaves alone what another phone has changed, and a pasted number 
   })
   await vi.waitFor(() => expect(field('请输入手机号码')).toBeTruthy())
   type('请输入手机号码', '+86 139 0000 7316')
-  await tap('保存')
+  await tapButton('保存')
   await vi.waitFor(() => expect(calls.some(({ method }) => method === 'PUT')).toBe(true))
   const { areaName: _, ...fields } = record
   expect(calls.find(({ method }) => method === 'PUT')!.body).toEqual({
@@ -60,7 +60,7 @@ test('an address that another phone has deleted meanwhile is saved as a new one'
   })
   await vi.waitFor(() => expect(field('请输入收货人')).toBeTruthy())
   type('请输入收货人', '林小姐')
-  await tap('保存')
+  await tapButton('保存')
   const made = { name: '林小姐', detailAddress: record.detailAddress }
   await vi.waitFor(() => expect(calls.find(({ method }) => method === 'POST')?.body).toMatchObject(made))
 })
@@ -72,7 +72,7 @@ test('what the backend refuses is not saved: the reason shows, and the form stay
   })
   await vi.waitFor(() => expect(field('请输入收货人')).toBeTruthy())
   type('请输入收货人', '林小姐')
-  await tap('保存')
+  await tapButton('保存')
   await vi.waitFor(() => expect(document.body.textContent).toContain('该地区暂不配送'))
   expect(document.body.textContent).not.toContain('保存成功')
   expect(field('请输入收货人').value).toBe('林小姐')

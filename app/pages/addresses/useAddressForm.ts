@@ -1,10 +1,10 @@
 import { computed, ref } from 'vue'
-import { attempt } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/attempt'
 import { useForm } from '../../composables/useForm'
 import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
 import { changeAddress, createAddress, type AddressFields, type AddressView } from '../../data/shop/address'
 import { findAreaByCode } from '../../data/general/region'
-import { isMobile } from '../../data/users/phone-number'
+import { isMainlandMobile } from '../../data/users/phone-number'
 import { GONE } from '../../services/endpoints/general'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
@@ -47,22 +47,28 @@ export function useAddressForm() {
   })
   const before = fieldsOf(start)
 
-  const { values, errors, isBusy, submit, giveUp } = useForm({
-    start,
-    draft: `address_${address.id ?? ''}`,
+  const {
+    values,
+    errors,
+    isBusy,
+    submit,
+    discardDraftUnlessSending: giveUp,
+  } = useForm({
+    initialValues: start,
+    draftName: `address_${address.id ?? ''}`,
     rules: {
       name: (name) => (name.trim() ? '' : '请输入收货人姓名'),
       phone(phone) {
         if (!phone.trim()) return '请输入手机号码'
-        return isMobile(phone) ? '' : '请输入正确的手机号码'
+        return isMainlandMobile(phone) ? '' : '请输入正确的手机号码'
       },
       areaId: (areaId, { region }) => (areaId && region ? '' : '请选择所在地区'),
       detail: (detail) => (detail.trim() ? '' : '请输入详细地址'),
     },
     send: saveAddress,
     // Opened by itself, it gives way to the list.
-    done: () =>
-      pageStack.length > 1 || page.gone ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'),
+    onSent: () =>
+      pageStack.length > 1 || page.isClosed ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'),
   })
 
   /** Of an address that exists, what the user has changed. */
@@ -80,7 +86,7 @@ export function useAddressForm() {
       // Another phone has deleted it. What the user has written here is the last word.
       return reply.code === GONE ? create() : reply
     }
-    const isSaved = await attempt(save, { loading: '保存中...', failed: '保存失败' })
+    const isSaved = await sendOrShowError(save, { loading: '保存中...', failed: '保存失败' })
     if (isSaved) showToast({ title: '保存成功', icon: 'success', duration: 1500 })
     return isSaved
   }

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { hideToast, overlays } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
-import { photo } from '../../testing/photo'
+import { createPhotoFile } from '../../testing/photo'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap, unmountAll } from '../../testing/mount'
+import { mountPage, tapButton, unmountAll } from '../../testing/mount'
 import PetCartoonPage from './PetCartoonPage.vue'
 
 const RECORD = 'pet_img2img_current_task_3'
@@ -25,7 +25,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   hideToast()
   saveLoginData({ userId: 1, accessToken: 'a', userInfo: { id: 1, nickname: '', avatar: '', mobile: '' } })
-  simulatedPhone.picks = [photo('cat.jpg')]
+  simulatedPhone.picks = [createPhotoFile('cat.jpg')]
 })
 afterEach(() => {
   simulatedPhone.picks = null
@@ -56,14 +56,14 @@ async function draw() {
   buttonOf('上传宠物照片')?.click()
   await soon(() => expect(buttonOf('生成卡通形象')).toBeTruthy())
   await pass(UNHURRIED)
-  await tap('生成卡通形象')
+  await tapButton('生成卡通形象')
   await pass()
 }
 async function cancel() {
   await pass(UNHURRIED)
-  await tap('取消生成')
+  await tapButton('取消生成')
   await pass(UNHURRIED)
-  await tap('取消生成')
+  await tapButton('取消生成')
   await pass(UNHURRIED)
 }
 
@@ -99,7 +99,7 @@ test('a photo of which nothing can be drawn makes room for another one', async (
   await draw()
   await soon(() => expect(host.textContent).toContain('请换一张 JPG 或 PNG'))
   await pass(UNHURRIED)
-  await tap('重新选择')
+  await tapButton('重新选择')
   await soon(() => expect(buttonOf('生成卡通形象')).toBeTruthy())
   expect(host.textContent).not.toContain('请换一张 JPG 或 PNG')
 })
@@ -145,7 +145,7 @@ test.each<[what: string, record: object, answer: unknown, shows: string, stays: 
   if (stays) return
   // Its photo is gone.
   await pass(UNHURRIED)
-  await tap('重试生成')
+  await tapButton('重试生成')
   expect(overlays.toast?.title).toContain('重新选择')
   expect(host.textContent).toContain('点击上传宠物照片')
 })

@@ -1,4 +1,4 @@
-import { startCartoon } from '../../data/ai/picture'
+import { startCartoonTask } from '../../data/ai/picture'
 import { onSessionEnd } from '../../services/session'
 import { storage } from '../../shell/storage'
 import { getElapsedProgressInfo, type Stage } from './useProgress'
@@ -90,7 +90,7 @@ export const uploadFor = ({ keys: [key] }: TaskPlace): Upload | undefined => upl
 export function beginUpload(place: TaskPlace, photo: string, subject: Subject): Upload {
   const [key] = place.keys
   const createTime = Date.now()
-  const upload = { createTime, taskId: startCartoon(photo) }
+  const upload = { createTime, taskId: startCartoonTask(photo) }
   uploads.set(key, upload)
   const note = (taskId: Id) => {
     // The user may have given it up, or begun another one.

@@ -1,4 +1,4 @@
-import { attempt } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/attempt'
 import { isSameCartoonImage } from '../../data/ai/picture'
 import type { ApiResponse } from '../../services/reply'
 import { oneAtATime } from '../../services/one-at-a-time'
@@ -21,7 +21,7 @@ interface SavingNeeds {
 export function useCartoonSaving({ task, obstacle, present, save, saved }: SavingNeeds) {
   const page = usePage()!
   const { run: saveOnce, isRunning: isSaving } = oneAtATime((picture: string) =>
-    attempt(() => save(picture), { loading: '保存中...', failed: '保存失败' }),
+    sendOrShowError(() => save(picture), { loading: '保存中...', failed: '保存失败' }),
   )
 
   async function confirmAndSave() {

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
-import { useWhileShown } from '../../composables/useUpkeep'
-import { pictureIn, queryTaskStatus, type CartoonTaskStatus } from '../../data/ai/picture'
-import { isGone, hasSucceeded } from '../../services/reply'
+import { useIntervalWhileShown } from '../../composables/useUpkeep'
+import { getTaskPictureUrl, queryTaskStatus, type CartoonTaskStatus } from '../../data/ai/picture'
+import { isGoneError, hasSucceeded } from '../../services/reply'
 import { isConnected } from '../../shell/network'
 import { showToast } from '../../shell/overlays'
 import { onShow, usePage } from '../../shell/page'
@@ -84,7 +84,7 @@ export function useCartoonTask({ place, photo, subject, obstacle, begun }: Carto
   }
 
   function handleTaskSuccess(status: CartoonTaskStatus, { id, createTime }: Task, isNews: boolean) {
-    const imageUrl = pictureIn(status)
+    const imageUrl = getTaskPictureUrl(status)
     if (!imageUrl) {
       clearCurrentTaskCache(place)
       return fail({ message: '没有收到画好的图片，请重试' })
@@ -102,11 +102,11 @@ export function useCartoonTask({ place, photo, subject, obstacle, begun }: Carto
     mine.isAsking = true
     const reply = await queryTaskStatus(mine.id).catch((failure: unknown) => failure as Error)
     mine.isAsking = false
-    if (!isCurrent(mine) || !page.shown) return
+    if (!isCurrent(mine) || !page.isShown) return
 
     const status = !(reply instanceof Error) && hasSucceeded(reply) ? reply.data : undefined
     if (status?.status === 'SUCCESS') return handleTaskSuccess(status, mine, isNews)
-    if (status?.status === 'FAIL' || isGone(reply)) {
+    if (status?.status === 'FAIL' || isGoneError(reply)) {
       clearCurrentTaskCache(place)
       return fail({ message: status ? status.errorMessage || '任务执行失败' : '这次的图片已经找不到了，请重新生成' })
     }
@@ -115,7 +115,7 @@ export function useCartoonTask({ place, photo, subject, obstacle, begun }: Carto
     // Its record stays: a later visit may still find the picture.
     if (mine.queries >= MOST_QUERIES) fail({ message: '任务超时，请稍后重试' })
   }
-  useWhileShown(BETWEEN_QUERIES, () => void pollTaskStatus())
+  useIntervalWhileShown(BETWEEN_QUERIES, () => void pollTaskStatus())
 
   function restoreTaskFromCache() {
     if (isGenerating.value) return void pollTaskStatus()

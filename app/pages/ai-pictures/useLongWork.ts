@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { hintOf, shortened } from '../../data/ai/picture'
-import { showToast, useAsk, type Question } from '../../shell/overlays'
+import { formatPictureError, shortenForToast } from '../../data/ai/picture'
+import { showToast, useAskUser, type Question } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { useProgress, type ProgressPlan } from './useProgress'
 
@@ -16,14 +16,14 @@ export const CANCEL_QUESTION = {
  */
 export function useLongWork<Run extends object>(plan: ProgressPlan) {
   const page = usePage()!
-  const ask = useAsk()
+  const askUser = useAskUser()
   const progress = useProgress(plan)
   const current = shallowRef<Run | null>(null)
   /** Why there is nothing to show; empty unless the last run has failed. */
   const generateErrorHint = ref('')
 
   /** A page that lies below another one says nothing. */
-  const tell = (title: string, icon?: 'success') => void (page.shown && showToast({ title, icon, duration: 2000 }))
+  const tell = (title: string, icon?: 'success') => void (page.isShown && showToast({ title, icon, duration: 2000 }))
 
   function begin(run: Run, since?: number): Run {
     generateErrorHint.value = ''
@@ -38,14 +38,14 @@ export function useLongWork<Run extends object>(plan: ProgressPlan) {
 
   function fail(reason: unknown) {
     end()
-    generateErrorHint.value = hintOf(reason)
-    tell(shortened(generateErrorHint.value))
+    generateErrorHint.value = formatPictureError(reason)
+    tell(shortenForToast(generateErrorHint.value))
   }
 
   /** True when the user has given up what was under way, and it had not come to its end before the answer. */
   async function giveUp(question: Question): Promise<boolean> {
     const asked = current.value
-    const isSure = await ask({ icon: 'ri:error-warning-line', cancelText: '取消', ...question })
+    const isSure = await askUser({ icon: 'ri:error-warning-line', cancelText: '取消', ...question })
     if (!isSure || current.value !== asked) return false
     end()
     return true

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { chooseImages } from '../../services/media-choice'
 import { getErrorMessage } from '../../services/reply'
 import { buildDraftKey } from '../../services/session'
-import { keepFile, releaseFile, whereIs } from '../../shell/files'
+import { saveChosenFile, releaseFile, findCurrentPath } from '../../shell/files'
 import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 
@@ -25,13 +25,13 @@ export function usePhoto(draft?: string) {
   }
 
   const forget = () => put('')
-  if (kept) void whereIs(kept).then((now) => now === kept || uploadedImage.value !== kept || put(now))
+  if (kept) void findCurrentPath(kept).then((now) => now === kept || uploadedImage.value !== kept || put(now))
 
   /** True when there is another one. */
   async function chooseImage(): Promise<boolean> {
     try {
       const [path] = await chooseImages()
-      put(key ? await keepFile(path) : path)
+      put(key ? await saveChosenFile(path) : path)
       return true
     } catch (failure) {
       const reason = getErrorMessage(failure, '选择图片失败，请重试')

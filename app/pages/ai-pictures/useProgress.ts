@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { useWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useUpkeep'
 import { onShow } from '../../shell/page'
 
 /** A stage of the work: its text stands from this many percent on. */
@@ -41,7 +41,7 @@ export function useProgress(plan: ProgressPlan) {
     updateProgressText()
   }
   onShow(update)
-  useWhileShown(1000, update)
+  useIntervalWhileShown(1000, update)
 
   function startProgress(from = Date.now()) {
     since = from

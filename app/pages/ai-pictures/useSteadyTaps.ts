@@ -7,6 +7,6 @@ import { createRepeatGuard } from '../../composables/repeat-guard'
  */
 export function useSteadyTaps(view: () => unknown) {
   const guard = createRepeatGuard()
-  watch(view, guard.pass, { flush: 'sync' })
-  return (event: Event) => void (guard.pass() || event.stopPropagation())
+  watch(view, guard.acceptTap, { flush: 'sync' })
+  return (event: Event) => void (guard.acceptTap() || event.stopPropagation())
 }

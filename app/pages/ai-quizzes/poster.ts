@@ -1,5 +1,5 @@
-import { figureOf } from '../../components/figures'
-import { charactersOf } from '../../data/general/characters'
+import { findEmojiPicture } from '../../components/figures'
+import { splitCharacters } from '../../data/general/characters'
 import type { DimensionItem, PersonalityResult } from './personality'
 
 /** px of the picture. */
@@ -45,11 +45,11 @@ interface Lettering {
 /** The pictures of all emoji in these texts. One that does not come is drawn by the phone. */
 async function loadFigures(texts: string[]): Promise<Figures> {
   const figures: Figures = new Map()
-  const emoji = new Set(texts.flatMap(charactersOf))
+  const emoji = new Set(texts.flatMap(splitCharacters))
   await Promise.all(
     [...emoji].map(async (one) => {
       const image = new Image()
-      const address = figureOf(one)
+      const address = findEmojiPicture(one)
       if (!address) return
       image.src = address
       await image.decode().then(
@@ -78,7 +78,7 @@ export function drawRoundRect(c: Canvas, x: number, y: number, w: number, h: num
 
 /** Cuts a text into lines; the last one ends with "…" when there is more. */
 export function wrapText(text: string, maxWidth: number, maxLines: number, widthOf: (line: string) => number) {
-  const characters = charactersOf(text)
+  const characters = splitCharacters(text)
   const lines: string[][] = [[]]
   for (const character of characters) {
     const line = lines.at(-1)!
@@ -104,7 +104,7 @@ export async function drawPoster(canvas: HTMLCanvasElement, { petIcon, petName, 
     c.fillStyle = colour
     c.textAlign = 'left'
     const parts: string[] = []
-    for (const character of charactersOf(text)) {
+    for (const character of splitCharacters(text)) {
       const isApart = figures.has(character) || figures.has(parts.at(-1) ?? '') || !parts.length
       if (isApart) parts.push(character)
       else parts.push(parts.pop() + character)

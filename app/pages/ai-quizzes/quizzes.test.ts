@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { simulatedPhone } from '../../shell/simulated-phone'
-import { stubBackend, type RecordedCall } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { stubBackend, type RecordedRequest } from '../../testing/backend'
+import { mountPage, tapButton } from '../../testing/mount'
 import PersonalityPage from './PersonalityPage.vue'
 import PetChoicePage from './PetChoicePage.vue'
 
@@ -54,26 +54,26 @@ beforeEach(() => {
 afterEach(() => void vi.unstubAllGlobals())
 
 const sees = (text: string | RegExp) => expect.poll(() => document.body.textContent).toMatch(text)
-const button = (name: string) => vi.waitFor(() => tap(name))
-const to = (calls: RecordedCall[], path: string) => calls.filter((call) => call.path === `${PATH}/${path}`)
+const button = (name: string) => vi.waitFor(() => tapButton(name))
+const to = (calls: RecordedRequest[], path: string) => calls.filter((call) => call.path === `${PATH}/${path}`)
 
 /** The personality test has letters before its answers. */
 async function answerAll(letters = ['', '', '']) {
   const [a, b, c] = letters
   // The second tap of two quick ones belongs to the same question.
   await button(`${a}甲`)
-  await tap(`${b}乙`)
+  await tapButton(`${b}乙`)
   await button(`${b}丁`)
-  await tap(`${a}丙`)
-  await tap(`${b}丁`)
-  await tap(`${c}戊`)
-  await tap('下一步')
+  await tapButton(`${a}丙`)
+  await tapButton(`${b}丁`)
+  await tapButton(`${c}戊`)
+  await tapButton('下一步')
   await vi.waitFor(() => {
     const field = document.querySelector<HTMLInputElement>('[placeholder="其他"]')!
     field.value = '😺'
     field.dispatchEvent(new Event('input'))
   })
-  await tap('下一题')
+  await tapButton('下一题')
 }
 
 test('a failure at the end costs no answers, and only what is missing is asked for again', async () => {
@@ -130,7 +130,7 @@ test('to begin anew stops what was being said, and asks the same questions witho
   const calls = stubBackend(LOAD)
   mountPage(PersonalityPage)
   await button('A 甲')
-  await tap('重新开始')
+  await tapButton('重新开始')
   // The second question, which was about to come, never does.
   const said = new Set<string>()
   const listener = new MutationObserver(() => said.add(document.querySelector('.talk .spoken')?.textContent ?? ''))
@@ -153,15 +153,15 @@ test('a result that comes after a new beginning shows, but takes no new answers 
   mountPage(PersonalityPage)
   await answerAll(['A ', 'B ', 'C '])
   await sees('生成结果...')
-  await tap('重新开始')
+  await tapButton('重新开始')
   send({ code: 0, data: '你很安静。' })
   await sees(/专属性格宠物.*灵魂匹配已完成.*你很安静。/)
   expect(simulatedPhone.shareCard()?.title).toBe('我的 PBTI 结果是：专属性格宠物')
 
-  await tap('重新测试')
+  await tapButton('重新测试')
   await answerAll(['A ', 'B ', 'C '])
   await sees('生成结果...')
-  await tap('重新开始')
+  await tapButton('重新开始')
   await button('A 甲')
   send({ code: 0, data: '你很安静。' })
   await sees('丙')

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import type { GivenAnswers, SurveyOption, SurveyQuestion } from '../../data/ai/survey'
+import type { AnswersByQuestion, SurveyOption, SurveyQuestion } from '../../data/ai/survey'
 import { buildDraftKey } from '../../services/session'
 import { onUnload } from '../../shell/page'
 import { storage } from '../../shell/storage'
@@ -13,7 +13,7 @@ export function useAnswers(quiz: string) {
   const questions = shallowRef<SurveyQuestion[]>([])
   /** From 0; equals the number of questions once all are answered. */
   const currentStep = ref(0)
-  const userAnswers = ref<GivenAnswers>({})
+  const userAnswers = ref<AnswersByQuestion>({})
 
   const hasAnswers = computed(() => Object.keys(userAnswers.value).length > 0)
   const totalSteps = computed(() => questions.value.length)
@@ -38,7 +38,7 @@ export function useAnswers(quiz: string) {
   const fillIn = (blankId: SurveyOption['id'], text: string) => void (userAnswers.value[blankId] = text)
 
   function begin(asked: SurveyQuestion[]) {
-    const { answers = {}, step = 0 } = storage.get<{ answers: GivenAnswers; step: number }>(key) ?? {}
+    const { answers = {}, step = 0 } = storage.get<{ answers: AnswersByQuestion; step: number }>(key) ?? {}
     questions.value = asked
     userAnswers.value = answers
     currentStep.value = Math.min(step, asked.length)

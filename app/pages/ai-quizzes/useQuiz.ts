@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
-import { reasonOf } from '../../composables/attempt'
-import { saveAnswer, type GivenAnswers, type SurveyQuestion } from '../../data/ai/survey'
+import { getErrorOrOfflineMessage } from '../../composables/attempt'
+import { saveAnswer, type AnswersByQuestion, type SurveyQuestion } from '../../data/ai/survey'
 import { getErrorMessage, hasSucceeded, type ApiResponse } from '../../services/reply'
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
@@ -50,7 +50,7 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
   /** Milliseconds since the epoch. */
   const startTime = ref(0)
   /** The answers that the backend has, and its name for them. */
-  let saved: { answers: GivenAnswers; id: number | string } | undefined
+  let saved: { answers: AnswersByQuestion; id: number | string } | undefined
   /** An answer was just given: a second tap belongs to the same question. */
   let isMovingOn = false
 
@@ -102,7 +102,7 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
   }
 
   /** True once the backend has these answers. */
-  async function save(answer: GivenAnswers) {
+  async function save(answer: AnswersByQuestion) {
     if (saved?.answers === answer) return true
     try {
       const { token, ...where } = survey
@@ -113,7 +113,7 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
       return !!id
     } catch (failure) {
       log('error', 'ai-quizzes', '保存答案失败:', failure)
-      showToast({ title: reasonOf(null, '保存答案失败') })
+      showToast({ title: getErrorOrOfflineMessage(null, '保存答案失败') })
       return false
     }
   }

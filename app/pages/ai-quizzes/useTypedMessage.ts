@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { charactersOf } from '../../data/general/characters'
+import { splitCharacters } from '../../data/general/characters'
 
 const PER_CHARACTER = 50
 const AFTER_MESSAGE = 500
@@ -29,7 +29,7 @@ export function useTypedMessage() {
     isTypingDone.value = false
     currentMessage.value = text
     displayMessage.value = ''
-    for (const character of isCalm ? [text] : charactersOf(text)) {
+    for (const character of isCalm ? [text] : splitCharacters(text)) {
       displayMessage.value += character
       await pause(PER_CHARACTER)
     }

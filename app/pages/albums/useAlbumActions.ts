@@ -1,20 +1,20 @@
 import { reactive } from 'vue'
-import { troubleWith } from '../../composables/attempt'
+import { sendAndGetError } from '../../composables/attempt'
 import { createAlbum, deleteAlbum, updateAlbum, type PetAlbum } from '../../data/pets/album'
 import { oneAtATime } from '../../services/one-at-a-time'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast, useAskUser } from '../../shell/overlays'
 import type { Albums } from './useAlbums'
 
 const CREATION = { title: '创建相册', subtitle: '为你的宠物记录美好瞬间', confirmText: '创建', initialValue: '' }
 
 /** Makes, renames and deletes albums. */
 export function useAlbumActions(petId: string, { albums }: Albums) {
-  const ask = useAsk()
+  const askUser = useAskUser()
   const { run: save, isRunning: loading } = oneAtATime(async (title: string): Promise<void> => {
     const album = renamed
     const trouble = await (album
-      ? troubleWith(() => updateAlbum(album, { title }), { failed: '更新失败' })
-      : troubleWith(() => createAlbum(petId, title), { failed: '创建失败' }))
+      ? sendAndGetError(() => updateAlbum(album, { title }), { failed: '更新失败' })
+      : sendAndGetError(() => createAlbum(petId, title), { failed: '创建失败' }))
     if (trouble === null && album) albums.change(album.id, { title })
     // Another phone may have changed or deleted the album. After a lost reply, the change may have been saved.
     const refreshed = albums.refresh()
@@ -45,13 +45,13 @@ export function useAlbumActions(petId: string, { albums }: Albums) {
   }
 
   async function remove({ id }: PetAlbum) {
-    const isGone = await ask({
+    const isGone = await askUser({
       title: '删除相册',
       content: '确定要删除这个相册吗？相册内的照片也会被删除。',
       icon: 'ri:folder-reduce-line',
       confirmText: '删除',
       theme: 'error',
-      deed: () => deleteAlbum(id),
+      operation: () => deleteAlbum(id),
       failed: '删除失败',
     })
     if (!isGone) return

@@ -1,7 +1,7 @@
 import { computed, getCurrentScope, ref, shallowReactive, watch } from 'vue'
 import { usePagedList, type PagedList } from '../../composables/usePagedList'
-import { useSecondTries } from '../../composables/useUpkeep'
-import { coverOf, listAlbums, listPhotos, type PetAlbum, type PetPhoto } from '../../data/pets/album'
+import { useAutoRetry } from '../../composables/useUpkeep'
+import { getCoverUrl, listAlbums, listPhotos, type PetAlbum, type PetPhoto } from '../../data/pets/album'
 import { createResponseCache } from '../../services/response-cache'
 import { onShow } from '../../shell/page'
 
@@ -17,7 +17,7 @@ const SCREEN = 30
 export function useAlbums(petId: string) {
   const albums = usePagedList<PetAlbum>((page) => listAlbums(petId, page), {
     pageSize: 100,
-    copy: createResponseCache(`pet_albums_${petId}`),
+    cache: createResponseCache(`pet_albums_${petId}`),
   })
 
   const photosByAlbum = shallowReactive(new Map<string, PagedList<PetPhoto>>())
@@ -27,7 +27,7 @@ export function useAlbums(petId: string) {
     const photos = scope.run(() =>
       usePagedList<PetPhoto>((page) => listPhotos(id, page), {
         pageSize: PAGE,
-        copy: createResponseCache(`album_photos_${id}`),
+        cache: createResponseCache(`album_photos_${id}`),
       }),
     )!
     photosByAlbum.set(String(id), photos)
@@ -41,7 +41,7 @@ export function useAlbums(petId: string) {
 
   /** Nobody has needed its photos yet. */
   const isUnasked = ({ id }: PetAlbum) => {
-    const { isKnown, isLoading, trouble } = photosIn(id)
+    const { isKnown, isLoading, errorMessage: trouble } = photosIn(id)
     return !isKnown.value && !isLoading.value && !trouble.value
   }
   /** Before its photos have come the album itself tells how many there are, if it does. */
@@ -76,7 +76,15 @@ export function useAlbums(petId: string) {
   onShow(() => shown.value.filter((album) => !isUnasked(album)).forEach(({ id }) => void photosIn(id).refresh()))
 
   function isMissing(album: PetAlbum) {
-    const { isLoading, isKnown, items, total, hasMore, trouble, troubleWithMore } = photosIn(album.id)
+    const {
+      isLoading,
+      isKnown,
+      items,
+      total,
+      hasMore,
+      errorMessage: trouble,
+      loadMoreError: troubleWithMore,
+    } = photosIn(album.id)
     if (isComing(album)) return true
     if (trouble.value || troubleWithMore.value) return false
     return isLoading.value ? !isKnown.value || items.value.length < total.value : hasMore.value
@@ -87,7 +95,7 @@ export function useAlbums(petId: string) {
   })
 
   const unfinished = computed(() => shown.value.filter((album) => isComing(album) || photosIn(album.id).hasMore.value))
-  const troubled = computed(() => lists.value.filter(({ trouble }) => trouble.value))
+  const troubled = computed(() => lists.value.filter(({ errorMessage: trouble }) => trouble.value))
   /** The photos on show as one list. */
   const view = {
     photos,
@@ -96,16 +104,16 @@ export function useAlbums(petId: string) {
       () =>
         !!photos.value.length ||
         shown.value.every(
-          (album) => isEmpty(album) || photosIn(album.id).isKnown.value || photosIn(album.id).trouble.value,
+          (album) => isEmpty(album) || photosIn(album.id).isKnown.value || photosIn(album.id).errorMessage.value,
         ),
     ),
     isLoading: computed(() => lists.value.some(({ isLoading }) => isLoading.value)),
     isLoadingMore: computed(() => lists.value.some(({ isLoadingMore }) => isLoadingMore.value)),
     hasMore: computed(() => unfinished.value.length > 0),
-    trouble: computed(() => troubled.value[0]?.trouble.value ?? ''),
-    troubleWithMore: computed(() => {
+    errorMessage: computed(() => troubled.value[0]?.errorMessage.value ?? ''),
+    loadMoreError: computed(() => {
       const [next] = unfinished.value
-      return next ? photosIn(next.id).troubleWithMore.value : ''
+      return next ? photosIn(next.id).loadMoreError.value : ''
     }),
     refresh: () => Promise.all(troubled.value.map((list) => list.refresh())),
     async loadMore() {
@@ -116,7 +124,7 @@ export function useAlbums(petId: string) {
       return true
     },
   }
-  useSecondTries(() => view)
+  useAutoRetry(() => view)
 
   return {
     albums,
@@ -126,7 +134,7 @@ export function useAlbums(petId: string) {
     view,
     countOf,
     countOfAll: computed(() => albums.items.value.reduce((sum, album) => sum + countOf(album), 0)),
-    cover: (album: PetAlbum) => (isEmpty(album) ? '' : coverOf(album, photosIn(album.id).items.value)),
+    cover: (album: PetAlbum) => (isEmpty(album) ? '' : getCoverUrl(album, photosIn(album.id).items.value)),
     /** The backend no longer has it there. */
     drop({ id, albumId }: PetPhoto) {
       photosIn(albumId)?.remove(id)

@@ -1,15 +1,15 @@
 import { computed, ref, watch } from 'vue'
-import { attempt } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/attempt'
 import { deletePhoto, movePhotos, updateAlbum, type PetAlbum, type PetPhoto } from '../../data/pets/album'
 import { hasSucceeded } from '../../services/reply'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast, useAskUser } from '../../shell/overlays'
 import type { Albums } from './useAlbums'
 
 const DELETION = { title: '删除照片', icon: 'ri:delete-bin-line', confirmText: '删除', theme: 'error' } as const
 
 /** What can be done with one photo, or with several that the user has marked. */
 export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) {
-  const ask = useAsk()
+  const askUser = useAskUser()
 
   const isSelecting = ref(false)
   /** In the order in which they were tapped. */
@@ -30,7 +30,7 @@ export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) 
 
   async function remove(photo: PetPhoto): Promise<boolean> {
     const content = '确定要删除这张照片吗？'
-    const isGone = await ask({ ...DELETION, content, deed: () => deletePhoto(photo.id), failed: '删除失败' })
+    const isGone = await askUser({ ...DELETION, content, operation: () => deletePhoto(photo.id), failed: '删除失败' })
     if (!isGone) return false
     drop(photo)
     showToast({ title: '删除成功', icon: 'success' })
@@ -49,7 +49,7 @@ export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) 
   async function removeMarked() {
     if (!hasMarked()) return
     const content = `确定要删除选中的 ${marked.value.length} 张照片吗？`
-    if (!(await ask({ ...DELETION, content, deed: deleteMarked, failed: '删除失败' }))) return
+    if (!(await askUser({ ...DELETION, content, operation: deleteMarked, failed: '删除失败' }))) return
     select(false)
     showToast({ title: '删除成功', icon: 'success' })
   }
@@ -59,7 +59,7 @@ export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) 
   async function moveTo(target: PetAlbum) {
     const photos = marked.value
     const ids = photos.map(({ id }) => id)
-    if (!(await attempt(() => movePhotos(ids, target.id), { loading: '迁移中...', failed: '迁移失败' })))
+    if (!(await sendOrShowError(() => movePhotos(ids, target.id), { loading: '迁移中...', failed: '迁移失败' })))
       // Another phone may have deleted the album, which is then no longer on offer.
       return void albums.refresh()
     const newcomers = photos.filter(({ albumId }) => albumId !== target.id)
@@ -77,7 +77,7 @@ export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) 
     const album = albums.items.value.find((one) => one.id === albumId)
     if (!album) return showToast({ title: '请先选择相册' })
     const change = () => updateAlbum(album, { coverPhotoId: id })
-    const isSet = await attempt(change, { loading: '设置中...', failed: '设置失败' })
+    const isSet = await sendOrShowError(change, { loading: '设置中...', failed: '设置失败' })
     if (isSet) {
       albums.change(albumId, { coverPhotoId: id, coverUrl: photoUrl })
       showToast({ title: '设置成功', icon: 'success' })

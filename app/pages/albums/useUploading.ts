@@ -2,11 +2,11 @@ import { computed, watch } from 'vue'
 import { createRepeatGuard } from '../../composables/repeat-guard'
 import { DEFAULT_ALBUM } from '../../data/pets/album'
 import {
-  enoughForToday,
-  forgetUploads,
-  isHeldUp,
+  dailyLimitMessage,
+  removeUploads,
+  areUploadsPaused,
   queuePhotos,
-  resumeUploads,
+  restoreUploads,
   sendPhotos,
   uploads,
   type PhotoUpload,
@@ -43,7 +43,7 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
     photosIn(albumId!)?.items.value.some(({ id }) => id === photoId)
   watch(
     () => arrived.value.filter(isInAlbum),
-    (shown) => shown.length && forgetUploads(shown),
+    (shown) => shown.length && removeUploads(shown),
     { immediate: true },
   )
 
@@ -53,8 +53,8 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
     if (!count) return
     const { done, failed } = count
     // The page says by itself what holds for hours.
-    if (enoughForToday.value) return
-    if (isHeldUp.value) showToast({ type: 'info', simple: true, title: '连不上，稍后自动上传' })
+    if (dailyLimitMessage.value) return
+    if (areUploadsPaused.value) showToast({ type: 'info', simple: true, title: '连不上，稍后自动上传' })
     else if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片${where}` })
     else if (failed) showToast({ type: 'error', simple: true, title: '上传失败' })
     if (done && failed) {
@@ -65,7 +65,7 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
 
   const guard = createRepeatGuard()
   async function upload() {
-    if (!guard.pass()) return
+    if (!guard.acceptTap()) return
     // The user has read why by then.
     const paths = await chooseImages({ count: MOST }).catch((failure) =>
       log('warn', 'pages/albums', '选择图片失败:', failure),
@@ -79,13 +79,13 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
 
   /** What to do with a photo that did not arrive. */
   async function decide(upload: PhotoUpload) {
-    const isStuck = upload.state === 'failed' || (upload.state === 'waiting' && isHeldUp.value)
+    const isStuck = upload.state === 'failed' || (upload.state === 'waiting' && areUploadsPaused.value)
     if (!isStuck) return
     const choice = await showActionSheet([
       { text: '重新上传', icon: 'ri:upload-2-line' },
       { text: '不再上传', icon: 'ri:delete-bin-line', danger: true },
     ])
-    if (choice === 1) forgetUploads([upload])
+    if (choice === 1) removeUploads([upload])
     if (choice !== 0) return
     for (const one of ofPet.value) if (one.state === 'failed') one.state = 'waiting'
     await send()
@@ -97,13 +97,13 @@ export function useUploading(petId: string, { albums, photosIn, selected }: Albu
     progress: computed(() => {
       const wanted = ofPet.value.filter(({ state }) => state !== 'failed')
       if (!isUnderWay.value) return ''
-      if (isHeldUp.value) return `${wanted.length - arrived.value.length} 张等待上传`
+      if (areUploadsPaused.value) return `${wanted.length - arrived.value.length} 张等待上传`
       return `上传中 ${arrived.value.length + 1}/${wanted.length}`
     }),
-    isHeldUp,
+    isHeldUp: areUploadsPaused,
     /** Why the rest has to wait for tomorrow. */
-    rest: computed(() => (isUnderWay.value ? enoughForToday.value : '')),
-    resume: resumeUploads,
+    rest: computed(() => (isUnderWay.value ? dailyLimitMessage.value : '')),
+    resume: restoreUploads,
     upload,
     decide,
   }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import { wantsBack } from './messages'
 import PetRecognitionPage from './PetRecognitionPage.vue'
 
@@ -22,10 +22,10 @@ test('without a token the page says so, and tries again; then the chat knows who
   mountPage(PetRecognitionPage)
   await expect.poll(() => document.body.textContent).toContain('宠物识别暂时不可用')
   reply = { code: 0, data: null }
-  await tap('重试')
+  await tapButton('重试')
   await expect.poll(() => document.body.textContent).toContain('宠物识别暂时不可用')
   reply = { code: 0, data: ' secret\n' }
-  await tap('重试')
+  await tapButton('重试')
 
   const { src, sandbox, referrerPolicy } = await frame()
   expect([...new URL(src).searchParams]).toEqual([
@@ -47,9 +47,9 @@ test('only the page in the frame can ask to be closed', async () => {
   const source = (await frame()).contentWindow
   const data = { data: [{ action: 'navigateBack' }] }
   window.dispatchEvent(new MessageEvent('message', { data, source: window }))
-  expect(page.gone).toBe(false)
+  expect(page.isClosed).toBe(false)
   window.dispatchEvent(new MessageEvent('message', { data, source }))
-  await expect.poll(() => page.gone).toBe(true)
+  await expect.poll(() => page.isClosed).toBe(true)
 })
 
 test.each<[unknown, boolean]>([

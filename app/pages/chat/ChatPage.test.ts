@@ -7,7 +7,7 @@ import { clearAuthStorage, saveLoginData } from '../../services/session'
 import { nextFrame } from '../../shell/next-frame'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap, unmountAll } from '../../testing/mount'
+import { mountPage, tapButton, unmountAll } from '../../testing/mount'
 import { type FakeSocket, stubSockets } from '../../testing/socket'
 import ChatPage from './ChatPage.vue'
 
@@ -30,7 +30,7 @@ beforeEach(() => {
   saveLoginData({ userId: 1, accessToken: 'secret' })
   socket = sockets[0]!
   socket.open()
-  socket.say('points_update', { points: 5 })
+  socket.sendToApp('points_update', { points: 5 })
 })
 afterEach(() => {
   clearAuthStorage()
@@ -94,18 +94,18 @@ test.each([
 ] as [string, [string, object][]][])('an answer that comes %s stands there once and whole', async (_, frames) => {
   const { bubbles, isReady } = open()
   await isReady()
-  for (const [type, data] of frames) socket.say(type, data)
+  for (const [type, data] of frames) socket.sendToApp(type, data)
   await vi.waitFor(() => expect(bubbles()).toEqual(['吃 鱼！']))
 })
 
 test('an answer that is longer than the screen stays where it begins', async () => {
   const { host, isReady } = open()
   await isReady()
-  socket.say('chat_start', part)
+  socket.sendToApp('chat_start', part)
   const list = host.querySelector('.messages')!
   for (let piece = 1; piece <= 3; piece++) {
     const height = list.scrollHeight
-    socket.say(...delta(piece, '现在就打120。'.repeat(200)))
+    socket.sendToApp(...delta(piece, '现在就打120。'.repeat(200)))
     await vi.waitFor(() => expect(list.scrollHeight).toBeGreaterThan(height + 500))
   }
   const top = host.querySelector('.row .bubble')!.getBoundingClientRect().top - list.getBoundingClientRect().top
@@ -119,17 +119,22 @@ test('the answer to a long text is in sight', async () => {
   const list = host.querySelector('.messages')!
   const isAtEnd = () => expect(list.scrollHeight - list.clientHeight - list.scrollTop).toBeLessThan(2)
   // They fill the screen as long as a long text takes room below them.
-  for (let id = 60; id < 70; id++) socket.say('chat_message', { ...whole, id, content: '早' })
+  for (let id = 60; id < 70; id++) socket.sendToApp('chat_message', { ...whole, id, content: '早' })
   await vi.waitFor(() => expect(host.querySelectorAll('.row')).toHaveLength(10))
   await write('它今天没怎么吃东西。'.repeat(40))
   await vi.waitFor(isAtEnd)
   // By then the browser has told that the list has scrolled.
   const settled = () => nextFrame().then(nextFrame)
   await settled()
-  await tap('发送')
+  await tapButton('发送')
   await settled()
-  socket.say('chat_message', { ...socket.heard('chat_message')[0], id: 90, sendTime: 10, status: 'SUCCESS' })
-  socket.say('chat_message', { ...whole, id: 91, sendTime: 11 })
+  socket.sendToApp('chat_message', {
+    ...socket.getSentData('chat_message')[0],
+    id: 90,
+    sendTime: 10,
+    status: 'SUCCESS',
+  })
+  socket.sendToApp('chat_message', { ...whole, id: 91, sendTime: 11 })
   await vi.waitFor(() => expect(host.textContent).toContain(whole.content))
   await vi.waitFor(isAtEnd)
 })
@@ -137,7 +142,7 @@ test('the answer to a long text is in sight', async () => {
 test('an answer in one piece is revealed character by character, and at once when nobody watches', async () => {
   const { bubbles, isReady } = open()
   await isReady()
-  socket.say('chat_message', { ...whole, content: '👨‍👩‍👧'.repeat(100) })
+  socket.sendToApp('chat_message', { ...whole, content: '👨‍👩‍👧'.repeat(100) })
   await vi.waitFor(() => expect(bubbles()[0]).toMatch(/^\p{Emoji}/u))
   expect(bubbles()[0]!.length).toBeLessThan(200)
   simulatedPhone.hide()
@@ -149,20 +154,20 @@ test('a text is sent once, fails visibly when refused, and is sent again under i
   const { write, field, bubbles, host, isReady } = open()
   await isReady()
   await write('  吃饭了  ')
-  await tap('发送')
+  await tapButton('发送')
   field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
-  const [sent, ...more] = socket.heard('chat_message')
+  const [sent, ...more] = socket.getSentData('chat_message')
   expect([sent.content, more, field().value]).toEqual(['吃饭了', [], ''])
   const echo = { ...sent, id: 'x', sendTime: 5 }
-  socket.say('chat_message', { ...echo, status: 'FAILED' })
+  socket.sendToApp('chat_message', { ...echo, status: 'FAILED' })
   await vi.waitFor(() => expect(host.textContent).toContain('发送失败'))
-  socket.say('points_update', { points: 0 })
-  await tap('发送失败，点击重试')
+  socket.sendToApp('points_update', { points: 0 })
+  await tapButton('发送失败，点击重试')
   expect(document.body.textContent).toContain('积分不足')
-  socket.say('points_update', { points: 5 })
-  await tap('发送失败，点击重试')
-  expect(socket.heard('chat_message').map(({ id }) => id)).toEqual([sent.id, sent.id])
-  socket.say('chat_message', { ...echo, id: 51, status: 'SUCCESS' })
+  socket.sendToApp('points_update', { points: 5 })
+  await tapButton('发送失败，点击重试')
+  expect(socket.getSentData('chat_message').map(({ id }) => id)).toEqual([sent.id, sent.id])
+  socket.sendToApp('chat_message', { ...echo, id: 51, status: 'SUCCESS' })
   await vi.waitFor(() => expect(host.textContent).toContain('AI正在处理中'))
   expect([bubbles(), host.textContent!.includes('发送失败')]).toEqual([['吃饭了'], false])
 })
@@ -181,7 +186,7 @@ test('an answer is missed only once the backend has none, and long after the que
   expect(host.textContent).not.toContain('回复失败')
   answer({ code: 0, data: { list: [], total: 0 } })
   await vi.waitFor(() => expect(host.textContent).toContain('回复失败'))
-  socket.say('chat_message', { ...late, conversationId: 7, senderType: 'USER', id: 60, status: 'SUCCESS' })
+  socket.sendToApp('chat_message', { ...late, conversationId: 7, senderType: 'USER', id: 60, status: 'SUCCESS' })
   await vi.waitFor(() => expect(host.textContent).toContain('AI正在处理中'))
 })
 
@@ -191,20 +196,20 @@ test('whoever writes into a chat that was deleted meanwhile reads so, and does n
   await isReady()
   answer = { code: 404, msg: '会话不存在或已被删除' }
   await write('在吗')
-  await tap('发送')
-  const [sent] = socket.heard('chat_message')
-  socket.say('chat_message', { ...sent, id: 'x', sendTime: 5, status: 'FAILED' })
+  await tapButton('发送')
+  const [sent] = socket.getSentData('chat_message')
+  socket.sendToApp('chat_message', { ...sent, id: 'x', sendTime: 5, status: 'FAILED' })
   await vi.waitFor(() => expect(document.body.textContent).toContain('已删除'))
-  await vi.waitFor(() => expect(page.gone).toBe(true))
+  await vi.waitFor(() => expect(page.isClosed).toBe(true))
 })
 
 test('without points nothing is sent; what was begun is there again at the next opening, and only for its user', async () => {
   const { write, field, isReady } = open()
   await isReady()
-  socket.say('points_update', { points: 0 })
+  socket.sendToApp('points_update', { points: 0 })
   await write('还没写完')
-  await tap('发送')
-  expect([socket.heard('chat_message'), field().value]).toEqual([[], '还没写完'])
+  await tapButton('发送')
+  expect([socket.getSentData('chat_message'), field().value]).toEqual([[], '还没写完'])
   expect(document.body.textContent).toContain('积分不足')
   unmountAll()
   const again = open()

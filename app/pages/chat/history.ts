@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
-import { reasonOf } from '../../composables/attempt'
-import { dataOf } from '../../composables/newest-answer'
+import { getErrorOrOfflineMessage } from '../../composables/attempt'
+import { requireData } from '../../composables/newest-answer'
 import type { MessageRecord } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
@@ -44,7 +44,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
   let newestQuestion = 0
 
   async function ask(pageNo: number): Promise<{ rows: ChatMessage[]; isLast: boolean }> {
-    const { list = [] } = dataOf(await getPage(chatId, { pageNo, pageSize: PAGE_SIZE }))
+    const { list = [] } = requireData(await getPage(chatId, { pageNo, pageSize: PAGE_SIZE }))
     // What the user has cleared away ends the history.
     const cleared = chatCache.getLastClearedId(chatId)
     const end = cleared ? list.findIndex(({ id }) => String(id) === cleared) : -1
@@ -74,7 +74,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
   async function catchUp(): Promise<boolean> {
     lostTouch()
     const mine = newestQuestion
-    const connection = chatWebSocketManager.getConnection()
+    const connection = chatWebSocketManager.getConnectionNumber()
     try {
       const { found, isLast, isJoined } = await askBackTo(completeUpTo.value!)
       if (mine !== newestQuestion) return false
@@ -84,7 +84,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
       else if (!isJoined) hasMore.value = true
       join(found)
     } catch (failure) {
-      if (mine === newestQuestion) trouble.value = reasonOf(failure, '消息没有加载成功')
+      if (mine === newestQuestion) trouble.value = getErrorOrOfflineMessage(failure, '消息没有加载成功')
       return false
     }
     // The rest of an answer that broke off; the backend has told the whole of it.
@@ -114,7 +114,7 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
       }
       trouble.value = ''
     } catch (failure) {
-      trouble.value = reasonOf(failure, '更早的消息没有加载成功')
+      trouble.value = getErrorOrOfflineMessage(failure, '更早的消息没有加载成功')
     } finally {
       loadingMore.value = false
     }

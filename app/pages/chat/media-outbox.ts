@@ -3,10 +3,10 @@ import { sendMedia } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { isUnsent, type ChatMessage } from '../../services/chat-message'
-import { isTemporary, isDailyLimitReached, getErrorMessage, hasSucceeded } from '../../services/reply'
+import { isTemporaryError, isDailyLimitReached, getErrorMessage, hasSucceeded } from '../../services/reply'
 import { getSessionNumber } from '../../services/session'
 import { getUploadedUrl, uploadFileOnce } from '../../services/uploaded-files'
-import { isOnPhone, releaseFile, whereIs } from '../../shell/files'
+import { isLocalFile, releaseFile, findCurrentPath } from '../../shell/files'
 import { log } from '../../shell/log'
 import { showToast } from '../../shell/overlays'
 
@@ -39,7 +39,7 @@ export function sendFiles(messages: Media[]): void {
 
 async function send(message: Media): Promise<void> {
   const { id, chatId, messageType, content, timestamp, senderId = '' } = message
-  if (isOnPhone(content)) files.set(id, content)
+  if (isLocalFile(content)) files.set(id, content)
   const told = {
     conversationId: chatId,
     clientMessageId: id,
@@ -58,7 +58,7 @@ async function send(message: Media): Promise<void> {
     log('warn', 'pages/chat', '发送图片失败:', failure)
     if (isDailyLimitReached(failure)) showToast({ title: getErrorMessage(failure, '') })
     // Nothing is wrong with it: it goes out with the next connection.
-    if (isTemporary(failure)) return
+    if (isTemporaryError(failure)) return
     chatWebSocketManager.handleMessage({ type: 'chat_message', data: { ...told, timestamp, status: 'FAILED' } })
   }
 }
@@ -66,10 +66,10 @@ async function send(message: Media): Promise<void> {
 /** A file of an earlier run may have another address now. A message whose file is gone goes, too. */
 async function takeUp(message: Media): Promise<void> {
   const { id, chatId } = message
-  const content = (await whereIs(message.content)) || getUploadedUrl(message.content)
+  const content = (await findCurrentPath(message.content)) || getUploadedUrl(message.content)
   if (!content) return void chatCache.removeMessage(chatId, id)
   if (content !== message.content) chatCache.updateMessage(chatId, id, { content })
-  if (isOnPhone(content)) files.set(id, content)
+  if (isLocalFile(content)) files.set(id, content)
   if (message.status === 'sending') sendFiles([{ ...message, content }])
 }
 

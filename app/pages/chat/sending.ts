@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { previewOf } from '../../data/chat/message'
+import { getMessagePreview } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import {
@@ -9,7 +9,7 @@ import {
   toServerMessage,
   type ChatMessage,
 } from '../../services/chat-message'
-import { keepFile } from '../../shell/files'
+import { saveChosenFile } from '../../shell/files'
 import { showToast } from '../../shell/overlays'
 import type { History } from './history'
 import { isMedia, onTheWay, sendFiles } from './media-outbox'
@@ -42,7 +42,7 @@ export function createSending(chatId: string, myUserId: string, { join }: Histor
     }
     join([message])
     chatWebSocketManager.cacheMessage(chatId, message)
-    chatCache.updateChatListLastMessage(chatId, { ...message, content: previewOf(message) })
+    chatCache.updateChatListLastMessage(chatId, { ...message, content: getMessagePreview(message) })
     return message
   }
 
@@ -66,7 +66,7 @@ export function createSending(chatId: string, myUserId: string, { join }: Histor
     /** Pictures or films on this phone. They are seen at once; then they are kept until they have arrived. */
     async sendFiles(messageType: 'IMAGE' | 'LIVE_PHOTO', paths: string[]): Promise<void> {
       const messages = paths.map((path) => say(messageType, path))
-      const lasting = await Promise.all(paths.map(keepFile))
+      const lasting = await Promise.all(paths.map(saveChosenFile))
       const kept = messages.map((message, place) => ({ ...message, content: lasting[place]! }))
       join(kept)
       for (const { id, content } of kept) chatCache.updateMessage(chatId, id, { content })

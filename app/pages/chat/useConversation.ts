@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
-import { useWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useUpkeep'
 import { markConversationRead } from '../../data/chat/conversation'
 import { getMessagePage } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
@@ -23,7 +23,7 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
   const sending = createSending(chatId, myUserId, history)
 
   const now = ref(Date.now())
-  useWhileShown(1000, () => (now.value = Date.now()))
+  useIntervalWhileShown(1000, () => (now.value = Date.now()))
 
   /** The newest text of a single chat, as long as nobody has answered it. */
   const unanswered = computed(() => {
@@ -44,7 +44,7 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
     markConversationRead(chatId).catch(() => {})
   }
 
-  const isShown = () => page?.shown ?? true
+  const isShown = () => page?.isShown ?? true
   function setShown(isNow: boolean) {
     if (!isNow) {
       // The next one may be in view already.

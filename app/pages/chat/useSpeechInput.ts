@@ -3,7 +3,7 @@ import { recogniseSpeech } from '../../data/chat/message'
 import { isConnected } from '../../shell/network'
 import { releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast, useAskUser } from '../../shell/overlays'
 import { onHide } from '../../shell/page'
 import { startRecording, type Recording } from '../../shell/recorder'
 import { openAppSettings } from '../../shell/permissions'
@@ -14,7 +14,7 @@ const LONGEST = 60
 
 /** Speaks instead of typing: one tap starts, `finish` ends, and the words go to `write`. */
 export function useSpeechInput(write: (text: string) => void) {
-  const ask = useAsk()
+  const askUser = useAskUser()
   const isRecording = ref(false)
   const recordingTime = ref(0)
   let recorderManager: Recording | undefined
@@ -55,7 +55,7 @@ export function useSpeechInput(write: (text: string) => void) {
     }
     if (!reason.includes('auth')) return showToast({ title: '录音失败', duration: 2000 })
     const question = { title: '需要录音权限', content: '请在设置中开启录音权限', confirmText: '去设置' }
-    if (await ask(question)) void openAppSettings()
+    if (await askUser(question)) void openAppSettings()
   }
 
   async function finish(): Promise<void> {

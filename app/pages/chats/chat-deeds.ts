@@ -1,5 +1,5 @@
-import { attempt } from '../../composables/attempt'
-import { forgetChat } from '../../data/chat/chat-list'
+import { sendOrShowError } from '../../composables/attempt'
+import { removeChatFromPhone } from '../../data/chat/chat-list'
 import {
   deleteConversation,
   markConversationRead,
@@ -13,7 +13,7 @@ import { hasSucceeded, type ApiResponse } from '../../services/reply'
  * What the user decides about a whole chat. The phone follows once the backend has agreed; if not, the user reads why.
  */
 async function change(id: string, fields: Partial<ChatListItem>, call: () => Promise<ApiResponse>, failed: string) {
-  const isDone = await attempt(call, { failed })
+  const isDone = await sendOrShowError(call, { failed })
   if (isDone) chatCache.updateChatItem(id, fields)
   return isDone
 }
@@ -30,9 +30,9 @@ export const readChat = (id: string) => change(id, { unreadCount: 0 }, () => mar
 export const deletionOf = (id: string) => ({
   theme: 'error' as const,
   failed: '删除失败',
-  async deed() {
+  async operation() {
     const reply = await deleteConversation(id)
-    if (hasSucceeded(reply)) forgetChat(id)
+    if (hasSucceeded(reply)) removeChatFromPhone(id)
     return reply
   },
 })

@@ -1,8 +1,8 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { createQuestions, dataOf } from '../../composables/newest-answer'
-import { joinChats, rowOf } from '../../data/chat/chat-list'
+import { createLatestLoader, requireData } from '../../composables/newest-answer'
+import { mergeServerChats, toChatListItem } from '../../data/chat/chat-list'
 import { listConversations } from '../../data/chat/conversation'
-import { previewOf } from '../../data/chat/message'
+import { getMessagePreview } from '../../data/chat/message'
 import { formatChatListTime } from '../../data/general/time-labels'
 import { chatCache, type ChatListItem } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
@@ -23,7 +23,7 @@ function shownRow(row: ChatListItem): ChatListItem {
     ...row,
     lastMessage:
       (row.isDraft && storage.get<string>(buildDraftKey(`chat_${row.id}`))) ||
-      (isNewer ? previewOf(last) : row.lastMessage),
+      (isNewer ? getMessagePreview(last) : row.lastMessage),
     lastTime: timestamp && !isJustBegun ? formatChatListTime(timestamp) : row.lastTime,
     timestamp,
   }
@@ -43,7 +43,7 @@ export function useChatList() {
     isKnown.value = !!cached?.length || (isKnown.value && !!cached)
   }
 
-  const questions = createQuestions({ startOver: () => {}, forget: showCached, failed: '加载失败' })
+  const questions = createLatestLoader({ reload: () => {}, clear: showCached, failed: '加载失败' })
 
   /** Asks the backend, unless the list was right a moment ago. Never rejects. */
   async function loadChatList() {
@@ -51,19 +51,19 @@ export function useChatList() {
     if (isKnown.value && Date.now() - (chatCache.getLastSyncTime() ?? 0) < SYNC_INTERVAL) return
     const before = chatCache.getCachedChatList()
     isLoading.value = true
-    const outcome = await questions.ask(async () => dataOf(await listConversations(isKnown.value)))
+    const outcome = await questions.load(async () => requireData(await listConversations(isKnown.value)))
     if (!outcome) return
     isLoading.value = false
-    trouble.value = outcome.trouble
-    if (!outcome.answer) return
-    chatCache.saveChatListToCache(joinChats(outcome.answer.map(rowOf), before))
+    trouble.value = outcome.errorMessage
+    if (!outcome.data) return
+    chatCache.saveChatListToCache(mergeServerChats(outcome.data.map(toChatListItem), before))
     chatCache.updateLastSyncTime()
     isKnown.value = true
     showCached()
   }
 
   const page = usePage()
-  const isShown = () => page?.shown ?? true
+  const isShown = () => page?.isShown ?? true
   onScopeDispose(chatCache.onMessage(({ action }) => action.startsWith('chat') && showCached()))
   onScopeDispose(
     chatWebSocketManager.onConnectionChange((isOpen) => {
@@ -92,6 +92,6 @@ export function useChatList() {
     searchText,
     filteredChatList,
     /** For `LoadedContent`. */
-    source: { data: chatList, isKnown, isLoading, trouble, refresh: loadChatList },
+    source: { data: chatList, isKnown, isLoading, errorMessage: trouble, refresh: loadChatList },
   }
 }

@@ -1,5 +1,5 @@
-import { answerTo, attempt } from '../../composables/attempt'
-import { findConversationWith, startConversation } from '../../data/chat/conversation'
+import { getDataOrShowError, sendOrShowError } from '../../composables/attempt'
+import { findConversationWithPet, startConversation } from '../../data/chat/conversation'
 import { chatCache, type ChatMember } from '../../services/chat-cache'
 import { fillPath } from '../../services/fill-path'
 import { oneAtATime } from '../../services/one-at-a-time'
@@ -18,16 +18,16 @@ export function useMemberChat() {
 
     let found: string | number | undefined
     const texts = { failed: '操作失败', refused: '无法创建会话' }
-    const isAnswered = await attempt(
+    const isAnswered = await sendOrShowError(
       async () => {
-        const reply = await findConversationWith(id)
+        const reply = await findConversationWithPet(id)
         found = reply.data?.id ?? reply.data?.conversationId
         return reply
       },
       { ...texts, loading: '加载中...' },
     )
     if (found || !isAnswered) return found
-    const begun = await answerTo(() => startConversation(id), { ...texts, loading: '创建中...' })
+    const begun = await getDataOrShowError(() => startConversation(id), { ...texts, loading: '创建中...' })
     chatCache.removeSyncTime()
     return begun
   }
@@ -36,6 +36,6 @@ export function useMemberChat() {
 
   return async function openMemberChat(member: ChatMember): Promise<void> {
     const chatId = await findOnce(member)
-    if (chatId && page?.shown) await navigateTo(fillPath('/pagesF/message/chat', { chatId, chatType: 'single' }))
+    if (chatId && page?.isShown) await navigateTo(fillPath('/pagesF/message/chat', { chatId, chatType: 'single' }))
   }
 }

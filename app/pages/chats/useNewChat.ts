@@ -1,7 +1,12 @@
 import { computed, ref } from 'vue'
-import { answerTo } from '../../composables/attempt'
-import { putChatFirst, rowOf } from '../../data/chat/chat-list'
-import { getConversation, startConversation, startGroup, type ConversationRecord } from '../../data/chat/conversation'
+import { getDataOrShowError } from '../../composables/attempt'
+import { putChatFirst, toChatListItem } from '../../data/chat/chat-list'
+import {
+  getConversation,
+  startConversation,
+  startGroupConversation,
+  type ConversationRecord,
+} from '../../data/chat/conversation'
 import type { PetRecord } from '../../data/pets/pet'
 import { chatCache, type ChatListItem, type ChatMember } from '../../services/chat-cache'
 import { fillPath } from '../../services/fill-path'
@@ -34,12 +39,12 @@ export function useNewChat() {
     name: (told: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
   ]
   const { run: make, isRunning: isBusy } = oneAtATime(async (...[create, [loading, failed], name]: Creation) => {
-    const id = await answerTo(create, { loading, failed })
+    const id = await getDataOrShowError(create, { loading, failed })
     // From here on there is a chat that the list does not know.
     if (id) chatCache.removeSyncTime()
-    const told = id && (await answerTo(() => getConversation(id), { loading, failed: '获取会话详情失败' }))
+    const told = id && (await getDataOrShowError(() => getConversation(id), { loading, failed: '获取会话详情失败' }))
     if (told) {
-      const row = rowOf(told)
+      const row = toChatListItem(told)
       const isNew = !told.lastMessageContent
       const begun = { timestamp: Date.now(), lastTime: '刚刚' }
       putChatFirst({ ...row, ...(isNew && begun), ...name(told, row.groupMembers) })
@@ -49,7 +54,7 @@ export function useNewChat() {
 
   async function begin(query: object, ...creation: Creation) {
     const chat = await make(...creation)
-    if (chat && page?.shown) await redirectTo(fillPath('/pagesF/message/chat', { ...chat, ...query }))
+    if (chat && page?.isShown) await redirectTo(fillPath('/pagesF/message/chat', { ...chat, ...query }))
   }
 
   return {
@@ -84,7 +89,7 @@ export function useNewChat() {
       if (petIds.length < FEWEST) return showToast({ title: `至少选择${FEWEST}个宠物` })
       await begin(
         {},
-        () => startGroup(petIds),
+        () => startGroupConversation(petIds),
         ['创建群聊中...', '创建群聊失败'],
         (_, members) => ({ name: groupName(members), avatar: members[0]?.avatar ?? '', chatType: 'group' }),
       )

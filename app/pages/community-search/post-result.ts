@@ -1,7 +1,7 @@
-import { picturesOf } from '../../data/community/media'
+import { getPictureUrls } from '../../data/community/media'
 import type { Id } from '../../data/community/person'
 import type { PostRecord } from '../../data/community/post'
-import { plainText } from '../../data/community/rich-content'
+import { toPlainText } from '../../data/community/rich-content'
 import { parseTime, type Time } from '../../data/general/time-labels'
 
 /** A post as the results of a search show it. */
@@ -30,12 +30,12 @@ function authorOf({ creatorUser, creatorName, creator }: PostRecord): string {
 }
 
 export function cardOf(post: PostRecord): PostResultCard {
-  const title = plainText(post.title || UNTITLED)
+  const title = toPlainText(post.title || UNTITLED)
   return {
     id: post.id,
     title,
-    description: plainText(post.content ?? '') || title,
-    images: picturesOf(post.media),
+    description: toPlainText(post.content ?? '') || title,
+    images: getPictureUrls(post.media),
     avatar: post.creatorUser?.headerUrl || '',
     author: authorOf(post),
     authorId: post.creator,

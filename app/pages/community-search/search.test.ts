@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { overlays } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
-import { stubBackend, type RecordedCall } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { stubBackend, type RecordedRequest } from '../../testing/backend'
+import { mountPage, tapButton } from '../../testing/mount'
 import { cardOf } from './post-result'
 import SearchPage from './SearchPage.vue'
 import SearchResultPage from './SearchResultPage.vue'
@@ -21,7 +21,7 @@ test('a link with a word searches for it at once and keeps the words from before
   await vi.waitFor(() => expect(storage.get('communitySearchHistory')).toBe('["100%","猫","鱼"]'))
   // The test has no page of results.
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('页面跳转失败'))
-  await tap('清空输入')
+  await tapButton('清空输入')
   await vi.waitFor(() =>
     expect([...host.querySelectorAll('.chip')].map((one) => one.textContent)).toEqual(['水草', '多肉']),
   )
@@ -30,14 +30,14 @@ test('a link with a word searches for it at once and keeps the words from before
 test('an answer to an earlier word that comes late changes nothing', async () => {
   let answerFirst = (_: unknown) => {}
   stubBackend({
-    [SEARCH]: ({ query }: RecordedCall) =>
+    [SEARCH]: ({ query }: RecordedRequest) =>
       query.keyword === '猫' ? new Promise((resolve) => (answerFirst = resolve)) : found({ id: 2, title: '会说早安' }),
   })
   const { host } = mountPage(SearchResultPage, `/pages/test/test?keyword=${encodeURIComponent('猫')}`)
   const field = await vi.waitUntil(() => host.querySelector('input'))
   field.value = '鹦鹉'
   field.dispatchEvent(new Event('input'))
-  await tap('搜索')
+  await tapButton('搜索')
   await vi.waitFor(() => expect(host.textContent).toContain('会说早安'))
   answerFirst(found({ id: 1, title: '纸箱完胜' }))
   await new Promise((resolve) => setTimeout(resolve, 50))
@@ -52,14 +52,14 @@ test('a heart is counted once the backend has agreed', async () => {
   })
   const { host } = mountPage(SearchResultPage, '/pages/test/test?keyword=x')
   await vi.waitFor(() => expect(host.textContent).toContain('水草爆了'))
-  await tap('点赞 3')
+  await tapButton('点赞 3')
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('今天休息'))
   // What comes sooner is the second tap of a double tap.
   await new Promise((resolve) => setTimeout(resolve, 500))
-  await tap('点赞 3')
+  await tapButton('点赞 3')
   await vi.waitFor(() => expect(host.querySelector('[aria-label="点赞 4"]')?.ariaPressed).toBe('true'))
   const asked = calls.length
-  await tap('点赞 4')
+  await tapButton('点赞 4')
   expect(calls).toHaveLength(asked)
   expect(calls.at(-1)?.body).toEqual({ entityType: 1, entityId: 5, entityUserId: 2, voteType: 1 })
 })

@@ -3,8 +3,8 @@ import type { Component } from 'vue'
 import { saveLoginData } from '../../services/session'
 import { hideToast, overlays } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
-import { stubBackend, type RecordedCall } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { stubBackend, type RecordedRequest } from '../../testing/backend'
+import { mountPage, tapButton } from '../../testing/mount'
 import ActivityPage from './activity/ActivityPage.vue'
 import ArticlePage from './ArticlePage.vue'
 import PostPage from './PostPage.vue'
@@ -32,7 +32,7 @@ function open(page: Component, answers: Record<string, unknown> = {}) {
     [`GET ${COMMUNITY}/favourite/status`]: ok(0),
     [`GET ${COMMUNITY}/favourite/count`]: ok(4),
     [`GET ${COMMUNITY}/comment/listTopLevelByPost`]: pageOf([comment]),
-    [`GET ${COMMUNITY}/comment/listSubByTopLevel`]: ({ query }: RecordedCall) => {
+    [`GET ${COMMUNITY}/comment/listSubByTopLevel`]: ({ query }: RecordedRequest) => {
       const [no, size] = [Number(query.pageNo), Number(query.pageSize)]
       return ok({ list: replies.slice((no - 1) * size, no * size), total: 7 })
     },
@@ -63,7 +63,7 @@ test('a post of a kind that is newer than the app is asked for once, and shown a
 test('a star that the backend refuses goes out again', async () => {
   const { host, shows } = open(PostPage, { [`POST ${COMMUNITY}/favourite/toggle`]: REFUSED })
   await shows('水草爆了')
-  await tap('收藏 4')
+  await tapButton('收藏 4')
   const star = () => host.querySelector('.favourite')!
   expect([star().ariaPressed, star().textContent]).toEqual(['true', '5'])
   await vi.waitFor(() => expect([star().ariaPressed, star().textContent]).toEqual(['false', '4']))
@@ -79,7 +79,7 @@ test('a star or a heart that the other phone has set already is not put out by t
   })
   await shows('什么草？')
   star = 1
-  await tap('收藏 4')
+  await tapButton('收藏 4')
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('收藏成功'))
   expect(sent('favourite/toggle')).toHaveLength(0)
 
@@ -92,23 +92,23 @@ test('what somebody types stays, beside the dialog and after a refusal, until it
   const outcomes = [REFUSED, ok(99)]
   const { shows, sent } = open(PostPage, { [`POST ${COMMUNITY}/comment/add`]: () => outcomes.shift() })
   await shows('什么草？')
-  await tap('说点什么...')
+  await tapButton('说点什么...')
   await type('红蝴蝶')
   document.querySelector('.modal-layer')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   await vi.waitFor(() => expect(document.querySelector('textarea')).toBeNull())
 
   // Words for all are not words for one.
-  await tap('回复 青苔')
+  await tapButton('回复 青苔')
   await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toBe(''))
   document.querySelector('.modal-layer')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   await vi.waitFor(() => expect(document.querySelector('textarea')).toBeNull())
 
-  await tap('说点什么...')
+  await tapButton('说点什么...')
   await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toBe('红蝴蝶'))
-  await tap('发送')
+  await tapButton('发送')
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('今天休息'))
   await new Promise((resolve) => setTimeout(resolve, 500))
-  await vi.waitFor(() => tap('发送'))
+  await vi.waitFor(() => tapButton('发送'))
   await vi.waitFor(() => expect(document.querySelector('textarea')).toBeNull())
   expect(sent('comment/add').map(({ body }) => body)).toEqual(
     Array(2).fill({ type: 1, postId: '5', content: '红蝴蝶' }),
@@ -119,9 +119,9 @@ test('a double tap on "发送" says that the comment is out, not that its words 
   const { shows } = open(ArticlePage, { [`POST ${COMMUNITY}/comment/add`]: ok(99) })
   await shows('什么草？')
   await type('红蝴蝶')
-  await tap('发送')
+  await tapButton('发送')
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('评论成功'))
-  await vi.waitFor(() => tap('发送'))
+  await vi.waitFor(() => tapButton('发送'))
   expect(overlays.toast?.title).toBe('评论成功')
 })
 
@@ -134,7 +134,7 @@ test.each([
   for (const [index, link] of links.entries()) {
     await shows(link)
     expect(shown()).toBe(3 * (index + 1))
-    await tap(link)
+    await tapButton(link)
   }
   await vi.waitFor(() => expect(shown()).toBe(7))
 })
@@ -143,14 +143,14 @@ test('a reply that moved up because others have removed one is shown all the sam
   let there = replies.slice(0, 5)
   const { host, shows } = open(PostPage, {
     [`GET ${COMMUNITY}/comment/listTopLevelByPost`]: pageOf([{ ...comment, childCommentCount: 5 }]),
-    [`GET ${COMMUNITY}/comment/listSubByTopLevel`]: ({ query }: RecordedCall) => {
+    [`GET ${COMMUNITY}/comment/listSubByTopLevel`]: ({ query }: RecordedRequest) => {
       const [no, size] = [Number(query.pageNo), Number(query.pageSize)]
       return ok({ list: there.slice((no - 1) * size, no * size), total: there.length })
     },
   })
   await shows('展开 2 条回复')
   there = there.slice(1)
-  await tap('展开 2 条回复')
+  await tapButton('展开 2 条回复')
   await shows('第5句')
   await shows('第4句')
   expect(host.textContent).not.toContain('展开')
@@ -168,10 +168,10 @@ test('a sample stands in only where nothing has come, and nobody likes it', asyn
   })
   await shows('躲在床底下')
   expect(overlays.toast?.title).toBe('加载失败，显示演示数据')
-  await tap('点赞 23')
+  await tapButton('点赞 23')
   expect(sent('like')).toHaveLength(0)
 
-  await tap('今天休息 刷新重试')
+  await tapButton('今天休息 刷新重试')
   await shows('病了吗？')
   simulatedPhone.hide()
   simulatedPhone.show()
@@ -193,7 +193,7 @@ test.each([
   })
   await shows('换盆')
   hideToast()
-  await tap(button)
+  await tapButton(button)
   expect(overlays.toast?.title ?? null).toBe(told)
   expect(sent('activity/register')).toHaveLength(0)
 })

@@ -1,5 +1,5 @@
 import { computed, watch, type Ref } from 'vue'
-import type { Loaded } from '../../composables/useUpkeep'
+import type { LoadState } from '../../composables/useUpkeep'
 import { showToast } from '../../shell/overlays'
 
 /** Why nothing can be done to what is not real. */
@@ -10,11 +10,11 @@ export const SAMPLE_OBSTACLE = '演示内容不能互动，请刷新后再试'
  * and goes as soon as the real thing comes; `LoadedContent` says why it is not here.
  */
 export function withSample<Data>(
-  source: Loaded & { data: Readonly<Ref<Data | null>>; isGone: Readonly<Ref<boolean>> },
+  source: LoadState & { data: Readonly<Ref<Data | null>>; isGone: Readonly<Ref<boolean>> },
   sample: Data,
   told: string,
 ) {
-  const isSample = computed(() => !source.isKnown.value && !!source.trouble.value && !source.isGone.value)
+  const isSample = computed(() => !source.isKnown.value && !!source.errorMessage.value && !source.isGone.value)
   watch(isSample, (now) => now && showToast({ title: told }))
   return {
     isSample,

@@ -1,11 +1,11 @@
 import { computed, watch } from 'vue'
-import { attempt } from '../../composables/attempt'
-import { useDeeds } from '../../composables/useDeeds'
+import { sendOrShowError } from '../../composables/attempt'
+import { useOperations } from '../../composables/useDeeds'
 import { useRecord } from '../../composables/useRecord'
-import { askUnbidden } from '../../composables/useUpkeep'
-import { getFollowing, isMe, type Id } from '../../data/community/person'
+import { withoutOfflineToasts } from '../../composables/useUpkeep'
+import { getFollowStatus, isMe, type Id } from '../../data/community/person'
 import { loadPost, type PostView } from '../../data/community/post-view'
-import { setFavourite, setLiked } from '../../data/community/reaction'
+import { setPostFavorite, setLiked } from '../../data/community/reaction'
 import { ENTITY } from '../../data/general/codes'
 import { hasSucceeded } from '../../services/reply'
 import { createResponseCacheByKey } from '../../services/response-cache'
@@ -26,8 +26,8 @@ export function usePost(
     isAsked = true
     return isGiven ? { code: 0, data: given } : loadPost(id)
   }
-  const post = useRecord<PostView>(ask, { copy: createResponseCacheByKey('community_posts', () => String(id)) })
-  const deeds = useDeeds(obstacle)
+  const post = useRecord<PostView>(ask, { cache: createResponseCacheByKey('community_posts', () => String(id)) })
+  const deeds = useOperations(obstacle)
 
   const isOwn = computed(() => isMe(post.data.value?.authorId))
   const isFollowed = computed({
@@ -36,7 +36,7 @@ export function usePost(
   })
   watch(post.data, async (now) => {
     if (!now?.authorId || now.isFollowed !== undefined || isOwn.value) return
-    const reply = await getFollowing(now.authorId).catch(() => null)
+    const reply = await getFollowStatus(now.authorId).catch(() => null)
     if (hasSucceeded(reply) && post.data.value?.authorId === now.authorId) isFollowed.value = !!reply.data
   })
 
@@ -44,13 +44,13 @@ export function usePost(
   const toggleLike = (tell: { liked?: ToastOptions; unliked?: ToastOptions } = {}) =>
     deeds.run('like', async () => {
       const { likes, isLiked } = post.data.value!
-      if (await attempt(() => setLiked(ENTITY.POST, post.data.value!, !isLiked), { failed: FAILED })) {
+      if (await sendOrShowError(() => setLiked(ENTITY.POST, post.data.value!, !isLiked), { failed: FAILED })) {
         post.change({ isLiked: !isLiked, likes: Math.max(0, likes + (isLiked ? -1 : 1)) })
         const toast = isLiked ? tell.unliked : tell.liked
         if (toast) showToast(toast)
       }
       // After a failure, too: the post may be gone.
-      void askUnbidden(post.refresh)
+      void withoutOfflineToasts(post.refresh)
     })
 
   /** The star changes with the tap, and back when the backend refuses. */
@@ -58,11 +58,11 @@ export function usePost(
     deeds.run('favourite', async () => {
       const { isFavourite, favourites } = post.data.value!
       post.change({ isFavourite: !isFavourite, favourites: Math.max(0, favourites + (isFavourite ? -1 : 1)) })
-      const isDone = await attempt(() => setFavourite(post.data.value!, !isFavourite), { failed: FAILED })
+      const isDone = await sendOrShowError(() => setPostFavorite(post.data.value!, !isFavourite), { failed: FAILED })
       if (isDone) showToast({ title: isFavourite ? '取消收藏' : '收藏成功', icon: 'success' })
       else post.change({ isFavourite, favourites })
       // After a lost answer only the backend knows.
-      void askUnbidden(post.refresh)
+      void withoutOfflineToasts(post.refresh)
     })
 
   return { post, deeds, isOwn, isFollowed, toggleLike, toggleCollection }

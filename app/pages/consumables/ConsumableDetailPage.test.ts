@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import ConsumableDetailPage from './ConsumableDetailPage.vue'
 
 const RECORD = '/app-api/pet/app/consumable-record'
@@ -13,8 +13,8 @@ test('a new cycle begins by the clock at home, wherever the phone is', async () 
     [`PUT ${RECORD}/complete`]: { code: 0, data: true },
   })
   mountPage(ConsumableDetailPage, '/pages/test/test?recordId=7')
-  await vi.waitFor(() => tap('重置使用'))
-  await vi.waitFor(() => tap('确认重置'))
+  await vi.waitFor(() => tapButton('重置使用'))
+  await vi.waitFor(() => tapButton('确认重置'))
   const told = await vi.waitUntil(() => calls.find(({ method }) => method === 'PUT')?.query.lastTime)
   expect(told).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d$/)
   expect(Math.abs(Date.parse(`${told}+14:00`) - Date.now())).toBeLessThan(10_000)

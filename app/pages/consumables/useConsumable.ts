@@ -35,7 +35,7 @@ export function useConsumable() {
   }
 
   const consumable = useRecord(loadAll, {
-    copy: createResponseCacheByKey('consumable', () => [recordId, consumableId].join()),
+    cache: createResponseCacheByKey('consumable', () => [recordId, consumableId].join()),
   })
   return { recordId, consumable, known: computed(() => consumable.data.value ?? {}) }
 }

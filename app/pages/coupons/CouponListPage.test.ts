@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { CouponRecord } from '../../data/shop/coupon'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import CouponListPage from './CouponListPage.vue'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -35,7 +35,7 @@ test.each<{ query: string; choice?: string; chosen: number | null }>([
     one.textContent!.includes(choice!),
   )
   radio?.click()
-  await tap('确定')
+  await tapButton('确定')
   const stored = storage.get<{ rawData: CouponRecord } | null>('selectedCoupon')
   expect(stored === null ? null : stored?.rawData.id).toBe(chosen)
 })
@@ -45,6 +45,6 @@ test('an order keeps its coupon while the list has not come', async () => {
   stubBackend({ 'GET /app-api/promotion/coupon/page': () => new Promise(() => {}) })
   const { host } = mountPage(CouponListPage, '/pages/test/test?mode=select&orderAmount=99.5&selectedCouponId=1')
   await vi.waitFor(() => expect(host.textContent).toContain('确定'))
-  await tap('确定')
+  await tapButton('确定')
   expect(storage.get('selectedCoupon')).toEqual({ id: 1 })
 })

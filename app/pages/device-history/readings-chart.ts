@@ -1,6 +1,11 @@
-import { areaBelow, lineThrough } from '../../components/chart/lines'
+import { createAreaStyle, createLineWithGaps } from '../../components/chart/lines'
 import type { ChartOption } from '../../components/chart/option'
-import { placesOf, type DataMap, type HistoryRange, type ReadingKey } from '../../data/devices/device-history'
+import {
+  getAxisLabels,
+  type ReadingSeriesByKey,
+  type HistoryRange,
+  type ReadingKey,
+} from '../../data/devices/device-history'
 
 interface Reading {
   key: ReadingKey
@@ -41,7 +46,7 @@ export function scaleOf(list: (number | null)[], decimals: number) {
 }
 
 /** Temperature on the left scale and water quality on the right one. null without either. */
-export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date): ChartOption | null {
+export function getChartOption(dataMap: ReadingSeriesByKey, range: HistoryRange, date: Date): ChartOption | null {
   const drawn = READINGS.map((reading, index) => ({ ...reading, index, list: dataMap[reading.key]?.list }))
   if (drawn.some(({ list }) => !list?.length)) return null
   // A scale without values has no numbers: the outermost hour or day needs room of its own there.
@@ -50,7 +55,7 @@ export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date
     grid: { top: 12, bottom: 0, left, right, containLabel: true },
     xAxis: {
       type: 'category',
-      data: placesOf(range, date),
+      data: getAxisLabels(range, date),
       boundaryGap: false,
       axisLine: { show: false },
       axisLabel: { interval: (place: number) => PRINTED[range].includes(place) },
@@ -70,12 +75,12 @@ export function getChartOption(dataMap: DataMap, range: HistoryRange, date: Date
       name: label,
       unit,
       color,
-      ...lineThrough(list!),
+      ...createLineWithGaps(list!),
       yAxisIndex: index,
       smooth: true,
       smoothMonotone: 'x',
       lineStyle: { width: 2, type: index ? 'dashed' : 'solid' },
-      areaStyle: areaBelow(color, index ? 0.15 : 0.3),
+      areaStyle: createAreaStyle(color, index ? 0.15 : 0.3),
     })),
   }
 }

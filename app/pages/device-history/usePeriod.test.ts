@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { getReadings } from '../../data/devices/device-history'
-import { atHome } from '../../data/general/home-clock'
+import { toBackendTime } from '../../data/general/home-clock'
 import { formatHourMinute } from '../../data/general/time-labels'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
@@ -70,5 +70,5 @@ it('goes by the clock at home, also when the phone is where yesterday still last
   await getReadings('a', 'day', period.selectedDate.value)
   await vi.waitFor(() => expect(period.currentDateText.value).toBe('3月16日'))
   expect(period.canGoNext.value).toBe(false)
-  expect(formatHourMinute(atHome(Date.UTC(2025, 2, 15, 18, 5)))).toBe('08:05')
+  expect(formatHourMinute(toBackendTime(Date.UTC(2025, 2, 15, 18, 5)))).toBe('08:05')
 })

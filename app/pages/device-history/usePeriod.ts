@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import { useWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useUpkeep'
 import type { HistoryRange } from '../../data/devices/device-history'
-import { atHome } from '../../data/general/home-clock'
+import { toBackendTime } from '../../data/general/home-clock'
 import {
   addDays,
   addMonths,
@@ -9,7 +9,7 @@ import {
   formatTime,
   getWeekNumber,
   parseTime,
-  spanAround,
+  getPeriodAround,
 } from '../../data/general/time-labels'
 import { onShow } from '../../shell/page'
 
@@ -20,20 +20,20 @@ const YEARS = 10
 /** The day, week or month that the page shows; never one that is still to come. */
 export function usePeriod() {
   const currentTimeRange = ref<HistoryRange>('day')
-  const today = shallowRef(atHome())
+  const today = shallowRef(toBackendTime())
   const selectedDate = shallowRef(today.value)
 
   const isToday = (date: Date) => formatDate(date) === formatDate(today.value)
   /** Who has not turned to an earlier day and comes back on another finds that one. */
   let staysOnToday = true
   function turnToToday() {
-    today.value = atHome()
+    today.value = toBackendTime()
     if (staysOnToday) selectedDate.value = today.value
   }
   onShow(turnToToday)
-  watch(() => formatDate(atHome()), turnToToday)
+  watch(() => formatDate(toBackendTime()), turnToToday)
   // At midnight nothing changes under somebody's eyes, but there is a day after this one.
-  useWhileShown(60_000, () => void (isToday(atHome()) || (today.value = atHome())))
+  useIntervalWhileShown(60_000, () => void (isToday(toBackendTime()) || (today.value = toBackendTime())))
 
   const currentDateText = computed(() => {
     const date = selectedDate.value
@@ -44,7 +44,7 @@ export function usePeriod() {
   })
 
   const canGoNext = computed(
-    () => spanAround(selectedDate.value, currentTimeRange.value).end < spanAround(today.value, 'day').start,
+    () => getPeriodAround(selectedDate.value, currentTimeRange.value).end < getPeriodAround(today.value, 'day').start,
   )
 
   function select(date: Date) {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import DeviceSetupPage from './DeviceSetupPage.vue'
 
 const DEVICE = '/app-api/iot/device'
@@ -43,16 +43,16 @@ test('another try after a failed binding makes no second space', async () => {
     [`POST ${SPACE}/createBind`]: () => (++bindings === 1 ? new Error('offline') : { code: 0 }),
   })
   await vi.waitFor(() => expect(nameField()?.value).toBe('智能喂食器_567890'))
-  await tap('下一步')
+  await tapButton('下一步')
   await vi.waitUntil(() => document.body.textContent!.includes('暂无可用空间'))
-  await tap('创建新空间')
+  await tapButton('创建新空间')
   await vi.waitUntil(() => document.body.textContent!.includes('猫舍'))
-  await tap('完成')
+  await tapButton('完成')
   await vi.waitUntil(() => document.body.textContent!.includes('配置失败'))
-  await tap('确定')
+  await tapButton('确定')
   // A tap that follows the last one too closely does not count.
   await vi.waitFor(async () => {
-    await tap('完成')
+    await tapButton('完成')
     expect(bindings).toBe(2)
   })
   await vi.waitUntil(() => document.body.textContent!.includes('配置成功'))
@@ -67,6 +67,6 @@ test('a device that came with a space only gets its name', async () => {
     [`POST ${DEVICE}/1234567890/rename`]: { code: 0 },
   })
   await vi.waitFor(() => expect(nameField()?.value).toBe('智能喂食器_567890'))
-  await tap('完成')
+  await tapButton('完成')
   await vi.waitUntil(() => document.body.textContent!.includes('设备名称已保存！'))
 })

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { getDevice } from '../../data/devices/device'
-import { getProduct } from '../../data/devices/device-care'
+import { getDeviceProduct } from '../../data/devices/device-care'
 import { hasSucceeded } from '../../services/reply'
 
 const UNNAMED = '智能设备'
@@ -39,7 +39,7 @@ export function useProductName() {
     }
     if (productId.value) {
       isFetchingName.value = PLACEHOLDER.test(given) && deviceName.value === given
-      const reply = await getProduct(productId.value).catch(() => null)
+      const reply = await getDeviceProduct(productId.value).catch(() => null)
       if (hasSucceeded(reply)) {
         suggest(reply.data?.name)
         productImageUrl.value = reply.data?.photoUrl ?? ''

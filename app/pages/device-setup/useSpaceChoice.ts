@@ -16,10 +16,10 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
   const spaceName = ref('')
   const chosenTemplate = ref<SpaceTemplate['id'] | null>(null)
 
-  const existingSpaces = useRecord(() => listSpacesForDevice(productId.value), { choice: () => productId.value })
+  const existingSpaces = useRecord(() => listSpacesForDevice(productId.value), { dependsOn: () => productId.value })
   const spaceTemplates = useRecord(
     async () => (productId.value ? listTemplatesForDevice(productId.value) : { code: 0, data: [] }),
-    { choice: () => productId.value },
+    { dependsOn: () => productId.value },
   )
   const selectedSpace = computed(() => existingSpaces.data.value?.find(({ id }) => id === selectedId.value))
   /** The first one unless the user wants another. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
-import { stubBackend, type RecordedCall } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { stubBackend, type RecordedRequest } from '../../testing/backend'
+import { mountPage, tapButton } from '../../testing/mount'
 import CollectionPage from './CollectionPage.vue'
 
 const PAGE = 'GET /app-api/product/favorite/page'
@@ -19,7 +19,7 @@ function open(count: number, answers: Record<string, unknown> = {}) {
     price: 100,
   }))
   const calls = stubBackend({
-    [PAGE]: ({ query }: RecordedCall) => {
+    [PAGE]: ({ query }: RecordedRequest) => {
       const [no, size] = [Number(query.pageNo), Number(query.pageSize)]
       return { code: 0, data: { list: all.slice((no - 1) * size, no * size), total: count } }
     },
@@ -33,8 +33,8 @@ function open(count: number, answers: Record<string, unknown> = {}) {
 test('a search finds what has not been loaded yet', async () => {
   const { host, names } = open(25)
   await vi.waitFor(() => expect(names()).toHaveLength(10))
-  await tap('更多操作')
-  await tap('搜索')
+  await tapButton('更多操作')
+  await tapButton('搜索')
   const field = await vi.waitUntil(() => host.querySelector<HTMLInputElement>('input'))
   const search = (text: string) => {
     field.value = text
@@ -44,7 +44,7 @@ test('a search finds what has not been loaded yet', async () => {
   await vi.waitFor(() => expect(names()).toEqual(['Lamp']))
   search('nowhere')
   await vi.waitFor(() => expect(host.textContent).toContain('未找到相关内容'))
-  await tap('取消')
+  await tapButton('取消')
   await vi.waitFor(() => expect(names()).toHaveLength(25))
 })
 
@@ -52,11 +52,11 @@ test('what the backend does not let go stays', async () => {
   const refusals = [{ code: 1004, msg: '请稍后再试' }, { code: 0 }]
   const { names, calls } = open(2, { [DELETE]: () => refusals.shift() })
   await vi.waitFor(() => expect(names()).toHaveLength(2))
-  await tap('取消收藏')
-  await tap('确定')
+  await tapButton('取消收藏')
+  await tapButton('确定')
   await vi.waitFor(() => expect(document.body.textContent).toContain('请稍后再试'))
   expect(names()).toHaveLength(2)
-  await tap('确定')
+  await tapButton('确定')
   await vi.waitFor(() => expect(names()).toEqual(['商品1']))
   expect(calls.filter(({ method }) => method === 'DELETE').map(({ body }) => body)).toEqual([
     { spuId: 501 },

@@ -1,9 +1,9 @@
 import { computed, reactive } from 'vue'
-import { useFileKeeping } from '../../composables/useFileKeeping'
+import { useFileAdding } from '../../composables/useFileKeeping'
 import { chooseImages, chooseVideo } from '../../services/media-choice'
 import { getUploadErrorMessage } from '../../services/reply'
-import { getUploadedUrl, findFiles, uploadFileOnce } from '../../services/uploaded-files'
-import { releaseFile, whereIs } from '../../shell/files'
+import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
+import { releaseFile, findCurrentPath } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 
@@ -35,7 +35,7 @@ export const noAttachments = (): AttachmentDraft => ({ pictures: [], videos: [] 
 export function useAttachments(draft: AttachmentDraft) {
   draft.pictures.unshift(...(draft.imageUrls?.splice(0) ?? []))
   const sending = reactive(new Set<string>())
-  const { coming, keep } = useFileKeeping()
+  const { pendingCount: coming, addFiles: keep } = useFileAdding()
 
   const items = computed<Attachment[]>(() => [
     ...draft.pictures.map((url) => ({ url, isSending: sending.has(url), isUnsent: !getUploadedUrl(url) })),
@@ -72,8 +72,8 @@ export function useAttachments(draft: AttachmentDraft) {
 
   async function takeUp() {
     const { pictures, videos } = draft
-    for (const video of videos) video.thumbPath = await whereIs(video.thumbPath)
-    const pathNow = await findFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
+    for (const video of videos) video.thumbPath = await findCurrentPath(video.thumbPath)
+    const pathNow = await findMovedFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
     pictures.splice(0, Infinity, ...pictures.map(pathNow).filter(Boolean))
     for (const video of videos) video.localPath = pathNow(video.localPath)
     videos.splice(0, Infinity, ...videos.filter(({ localPath }) => localPath))

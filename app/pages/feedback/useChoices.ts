@@ -30,7 +30,7 @@ export function useChoices(values: { sceneType: string; sceneName: string; devic
   const deviceOptions = computed(() => {
     const known = devices.data.value?.data
     if (known) return [...nameApart(known), { id: NO_DEVICE, name: '不涉及具体设备/以上都不包含' }]
-    return [{ id: NO_DEVICE, name: devices.trouble.value ? '加载失败，无绑定设备' : '暂无在线设备' }]
+    return [{ id: NO_DEVICE, name: devices.errorMessage.value ? '加载失败，无绑定设备' : '暂无在线设备' }]
   })
 
   onLoad(() => {

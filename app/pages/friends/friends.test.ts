@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { friendInLink, isFriendLink } from '../../data/community/friend'
-import { readCode } from '../../shell/code-scanner'
+import { findFriendId, isFriendLink } from '../../data/community/friend'
+import { readCodeFromPicture } from '../../shell/code-scanner'
 import { drawCard } from './card'
 
 test.each([
@@ -10,12 +10,12 @@ test.each([
 ])('the code of a card can be read with the avatar on it: %s', async (qrcodeUrl, userUid) => {
   const userAvatar = '/static/nobody.png'
   const card = await drawCard({ userUid, userNickname: '名字很长'.repeat(5), userAvatar, qrcodeUrl })
-  const text = await readCode(URL.createObjectURL(card))
-  expect([text, isFriendLink(text), friendInLink(text)]).toEqual([qrcodeUrl, true, userUid])
+  const text = await readCodeFromPicture(URL.createObjectURL(card))
+  expect([text, isFriendLink(text), findFriendId(text)]).toEqual([qrcodeUrl, true, userUid])
 })
 
 test.each([
   ['add-friend?uid=12ab', '12'],
   ['add-friend?uid=x12', undefined],
   ['add-friend', undefined],
-])('"%s" names %s', (text, userId) => expect(friendInLink(text)).toBe(userId))
+])('"%s" names %s', (text, userId) => expect(findFriendId(text)).toBe(userId))

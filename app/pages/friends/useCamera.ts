@@ -35,7 +35,7 @@ export function useCamera(view: Readonly<Ref<HTMLVideoElement | null>>, handle: 
       scanner = started
       let last = { text: '', seen: 0 }
       while (mine === newest) {
-        const text = await started.next()
+        const text = await started.readNextCode()
         const isKnown = text === last.text && Date.now() - last.seen < FORGOTTEN
         if (mine === newest && !isKnown) await handle(text)
         last = { text, seen: Date.now() }
@@ -52,12 +52,12 @@ export function useCamera(view: Readonly<Ref<HTMLVideoElement | null>>, handle: 
     if (flashOn.value) showToast({ title: '手电筒已关闭' })
     flashOn.value = false
   }
-  watch([() => page?.shown, view], ([isShown, video]) => (isShown && video ? void start(video) : stop()), {
+  watch([() => page?.isShown, view], ([isShown, video]) => (isShown && video ? void start(video) : stop()), {
     immediate: true,
     flush: 'post',
   })
   onScopeDispose(stop)
-  onScopeDispose(onNetworkChange(() => void (trouble.value && page?.shown && view.value && start(view.value))))
+  onScopeDispose(onNetworkChange(() => void (trouble.value && page?.isShown && view.value && start(view.value))))
 
   async function toggleFlash() {
     const on = !flashOn.value

@@ -1,19 +1,19 @@
 import { saveToAlbum } from '../../shell/media'
-import { showLoading, showToast, useAsk } from '../../shell/overlays'
-import { authorizationSettings, openAppSettings } from '../../shell/permissions'
+import { showLoading, showToast, useAskUser } from '../../shell/overlays'
+import { getAuthorizationSettings, openAppSettings } from '../../shell/permissions'
 
-const isRefused = () => ['denied', false].includes(authorizationSettings().albumAuthorized ?? '')
+const isRefused = () => ['denied', false].includes(getAuthorizationSettings().albumAuthorized ?? '')
 
 /** Puts the friend card into the phone's album. Whoever has forbidden that is led to the settings, and back. */
 export function useCardSaving() {
-  const ask = useAsk()
-  const askForAlbum = (content: string) => ask({ title: '需要相册权限', content, confirmText: '去设置' })
+  const askUser = useAskUser()
+  const askForAlbum = (content: string) => askUser({ title: '需要相册权限', content, confirmText: '去设置' })
 
   async function explain(errMsg: string) {
     if (errMsg.includes('auth')) {
       if (await askForAlbum('保存图片需要访问您的相册权限')) await openAppSettings()
     } else if (errMsg.includes('cancel')) showToast({ title: '已取消保存' })
-    else if (errMsg) await ask({ title: '保存失败', content: errMsg, showCancel: false })
+    else if (errMsg) await askUser({ title: '保存失败', content: errMsg, showCancel: false })
     else showToast({ title: '保存失败，请重试' })
   }
 

@@ -1,20 +1,20 @@
-import { attempt } from '../../composables/attempt'
-import { useDeeds } from '../../composables/useDeeds'
+import { sendOrShowError } from '../../composables/attempt'
+import { useOperations } from '../../composables/useDeeds'
 import { usePagedList } from '../../composables/usePagedList'
-import { useUpkeep } from '../../composables/useUpkeep'
-import { addFriend, listFriendRequests, rejectFriend } from '../../data/community/friend'
+import { useAutoRefresh } from '../../composables/useUpkeep'
+import { addFriend, listFriendRequests, rejectFriendRequest } from '../../data/community/friend'
 import { searchPeople, type CommunityUser } from '../../data/community/person'
 import { createResponseCache } from '../../services/response-cache'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast, useAskUser } from '../../shell/overlays'
 
 /** Who wants to be a friend, whom the search has found, and what the user decides about them. */
 export function useFriends(keyword: () => string) {
-  const ask = useAsk()
-  const { run } = useDeeds()
-  const requests = usePagedList<CommunityUser>(listFriendRequests, { copy: createResponseCache('friend_requests') })
+  const askUser = useAskUser()
+  const { run } = useOperations()
+  const requests = usePagedList<CommunityUser>(listFriendRequests, { cache: createResponseCache('friend_requests') })
   /** Without a word the backend tells whom the user may like. */
-  const people = usePagedList((page) => searchPeople(keyword(), page), { choice: keyword })
-  useUpkeep(() => requests)
+  const people = usePagedList((page) => searchPeople(keyword(), page), { dependsOn: keyword })
+  useAutoRefresh(() => requests)
 
   function noteFriend({ id }: CommunityUser) {
     requests.remove(id)
@@ -23,10 +23,10 @@ export function useFriends(keyword: () => string) {
 
   const add = (person: CommunityUser) =>
     run(`decide ${person.id}`, async () => {
-      const isSent = await ask({
+      const isSent = await askUser({
         title: '添加好友',
         content: `确定要添加 ${person.username} 为好友吗？`,
-        deed: () => addFriend(person.id),
+        operation: () => addFriend(person.id),
         failed: '好友请求没有发出，请重试',
       })
       if (!isSent) return
@@ -37,7 +37,7 @@ export function useFriends(keyword: () => string) {
   const acceptRequest = (person: CommunityUser) =>
     run(`decide ${person.id}`, async () => {
       const texts = { loading: '处理中...', failed: '操作失败，请重试' }
-      if (!(await attempt(() => addFriend(person.id), texts))) return
+      if (!(await sendOrShowError(() => addFriend(person.id), texts))) return
       noteFriend(person)
       showToast({ title: '已同意好友申请', icon: 'success' })
     })
@@ -45,7 +45,7 @@ export function useFriends(keyword: () => string) {
   const rejectRequest = (person: CommunityUser) =>
     run(`decide ${person.id}`, async () => {
       const content = `确定要拒绝 ${person.username} 的好友申请吗？`
-      if (!(await ask({ title: '拒绝好友申请', content })) || !rejectFriend(person)) return
+      if (!(await askUser({ title: '拒绝好友申请', content })) || !rejectFriendRequest(person)) return
       requests.remove(person.id)
       showToast({ title: '已拒绝', icon: 'success' })
     })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Span } from '../../data/general/time-labels'
+import type { PeriodUnit } from '../../data/general/time-labels'
 import type { GrowthSeries } from '../../data/pets/growth'
 import { placesOf, readChart } from './growth-chart'
 
@@ -34,7 +34,7 @@ test('measures show the last one instead of a sum; nothing at all is 0', () => {
 
 test('what stands in one place is told with its day and how often it was written down, two places make a curve', () => {
   const walk = { data: [null, 2], counts: [0, 1] }
-  const only = (data: (number | null)[], counts?: number[], other: GrowthSeries = {}, span: Span = 'week') =>
+  const only = (data: (number | null)[], counts?: number[], other: GrowthSeries = {}, span: PeriodUnit = 'week') =>
     readChart({ series: [other, { data, counts }] }, span, march).only
   expect([only([null, 4.2], [0, 1]), only([null, 4.2], [0, 2]), only([null, 4.2])]).toEqual([
     '周二记录了一次',

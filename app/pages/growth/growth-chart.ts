@@ -1,7 +1,7 @@
-import { areaBelow, lineThrough } from '../../components/chart/lines'
+import { createAreaStyle, createLineWithGaps } from '../../components/chart/lines'
 import type { ChartOption } from '../../components/chart/option'
 import type { GrowthChartOption, GrowthSeries } from '../../data/pets/growth'
-import { spanAround, type Span } from '../../data/general/time-labels'
+import { getPeriodAround, type PeriodUnit } from '../../data/general/time-labels'
 
 /** A chart with the figures above it. */
 export interface GrowthChart {
@@ -33,10 +33,10 @@ const sumOf = (values: number[]) => Number(values.reduce((sum, value) => sum + v
 const colorOf = ({ lineStyle }: GrowthSeries) => lineStyle?.color ?? GREEN
 
 /** The places along the bottom of a chart that does not name its own. */
-export function placesOf(span: Span, date: Date): string[] {
+export function placesOf(span: PeriodUnit, date: Date): string[] {
   if (span === 'day') return ['00:00', '04:00', '08:00', '12:00', '16:00', '20:00', '24:00']
   if (span === 'week') return [...'一二三四五六日'].map((day) => `周${day}`)
-  const count = span === 'year' ? 12 : spanAround(date, 'month').end.getDate()
+  const count = span === 'year' ? 12 : getPeriodAround(date, 'month').end.getDate()
   return Array.from({ length: count }, (_, place) => `${place + 1}${span === 'year' ? '月' : '日'}`)
 }
 
@@ -63,14 +63,14 @@ function completeSeries(series: GrowthSeries) {
     case 'line':
       return {
         ...series,
-        ...lineThrough(values),
+        ...createLineWithGaps(values),
         type,
         color,
         smooth: true,
         smoothMonotone: 'x',
         connectNulls: false,
         lineStyle: { color, width: 2, ...lineStyle },
-        areaStyle: areaBelow(color, 0.25),
+        areaStyle: createAreaStyle(color, 0.25),
       }
     default:
       return { ...series, data: values }
@@ -79,7 +79,7 @@ function completeSeries(series: GrowthSeries) {
 
 const asList = (axis: unknown) => [axis ?? {}].flat() as { data?: unknown[] }[]
 
-function completeOption(given: GrowthChartOption, span: Span, date: Date): ChartOption {
+function completeOption(given: GrowthChartOption, span: PeriodUnit, date: Date): ChartOption {
   const { title: _, label: __, isMeasure: ___, series = [], xAxis, yAxis, grid, legend, ...rest } = given
   const drawn = { ...rest, series: series.map(completeSeries) }
   if (series.some(({ type }) => type === 'pie'))
@@ -132,7 +132,7 @@ function lonePlace(series: GrowthSeries[], places: string[]): string {
 }
 
 /** Completes what the backend has composed for a period. */
-export function readChart(given: GrowthChartOption, span: Span, date: Date): GrowthChart {
+export function readChart(given: GrowthChartOption, span: PeriodUnit, date: Date): GrowthChart {
   const { series = [], isMeasure } = given
   const values = series.flatMap((one) => numbersOf(one).filter(isThere))
   return {

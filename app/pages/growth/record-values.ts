@@ -1,5 +1,5 @@
-import { momentOf, urlsIn, type BehaviorType, type GrowthRecord } from '../../data/pets/growth'
-import { metricAnswer, prepareMetrics, readMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
+import { findRecordTime, urlsIn, type BehaviorType, type GrowthRecord } from '../../data/pets/growth'
+import { serialiseMetric, prepareMetrics, fillMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
 import { formatTime } from '../../data/general/time-labels'
 import { getUploadedUrl } from '../../services/uploaded-files'
 
@@ -44,12 +44,12 @@ export const partsOf = ({ moment, photos, videos, metrics }: RecordValues): Part
   moment,
   photos: photos.join(),
   video: videos.map(urlOf).join(),
-  ...Object.fromEntries(metrics.map((metric) => [nameOf(metric), `${metricAnswer(metric) ?? ''}`])),
+  ...Object.fromEntries(metrics.map((metric) => [nameOf(metric), `${serialiseMetric(metric) ?? ''}`])),
 })
 
 /** Whoever has only looked at the form of a new record, or set its day, begins anew the next time. */
 export const isBegun = ({ metrics, photos, videos }: RecordValues): boolean =>
-  !!(photos.length || videos.length || metrics.some((metric) => metricAnswer(metric)))
+  !!(photos.length || videos.length || metrics.some((metric) => serialiseMetric(metric)))
 
 /** A draft of an earlier version has its day and its time apart, also when nobody has begun it, and a film alone. */
 export function renewDraft(record: RecordValues & { date?: string; time?: string; video?: RecordVideo | null }): void {
@@ -84,11 +84,11 @@ function read(told: GrowthRecord, types: BehaviorType[]): RecordValues {
     code,
     name,
     metrics: prepareMetrics(metrics),
-    moment: formatTime(momentOf(told), MINUTES),
+    moment: formatTime(findRecordTime(told), MINUTES),
     photos: urlsIn(told.photoUrls),
     videos: urlsIn(told.videoUrls).map((url) => ({ url, thumbUrl: posterOf(url), duration: 0 })),
   }
-  readMetrics(record.metrics, told.metricDataList)
+  fillMetrics(record.metrics, told.metricDataList)
   return record
 }
 

@@ -6,12 +6,12 @@ import {
   formatTime,
   isThisYear,
   parseTime,
-  spanAround,
-  type Span,
+  getPeriodAround,
+  type PeriodUnit,
 } from '../../data/general/time-labels'
 import { showToast } from '../../shell/overlays'
 
-const TEXTS: Record<Span, { label: string; before: string; after: string; future: string }> = {
+const TEXTS: Record<PeriodUnit, { label: string; before: string; after: string; future: string }> = {
   day: { label: '日', before: '前一天', after: '后一天', future: '' },
   week: { label: '周', before: '上一周', after: '下一周', future: '不能查看未来周数据' },
   month: { label: '月', before: '上一月', after: '下一月', future: '不能查看未来月数据' },
@@ -20,14 +20,14 @@ const TEXTS: Record<Span, { label: string; before: string; after: string; future
 
 /** A week belongs to the year of its Monday; the first one of a year begins on its first Monday. */
 export function weekOf(date: Date): { year: number; week: number } {
-  const { start: monday } = spanAround(date, 'week')
+  const { start: monday } = getPeriodAround(date, 'week')
   const year = monday.getFullYear()
   // Noon, because days around a change of the clocks are shorter or longer.
   const dayOfYear = Math.floor((monday.setHours(12) - new Date(year, 0).getTime()) / 86_400_000)
   return { year, week: Math.floor(dayOfYear / 7) + 1 }
 }
 
-function labelOf(date: Date, span: Span): string {
+function labelOf(date: Date, span: PeriodUnit): string {
   const { year, week } = weekOf(date)
   return {
     day: formatTime(date, isThisYear(date) ? 'M月D日' : 'YYYY/MM/DD'),
@@ -39,17 +39,17 @@ function labelOf(date: Date, span: Span): string {
 
 /** The day, week, month or year on show; never one that is still to come. */
 export function usePeriod() {
-  const span = ref<Span>('day')
+  const span = ref<PeriodUnit>('day')
   const date = shallowRef(new Date())
 
-  function choose(chosen: Span) {
+  function choose(chosen: PeriodUnit) {
     span.value = chosen
     const today = new Date()
-    date.value = chosen === 'month' || chosen === 'year' ? spanAround(today, chosen).start : today
+    date.value = chosen === 'month' || chosen === 'year' ? getPeriodAround(today, chosen).start : today
   }
 
   function moved(by: 1 | -1): Date {
-    const { start } = spanAround(date.value, span.value)
+    const { start } = getPeriodAround(date.value, span.value)
     if (span.value === 'day') return addDays(start, by)
     if (span.value === 'week') return addDays(start, by * 7)
     return addMonths(start, span.value === 'month' ? by : by * 12)

@@ -1,11 +1,11 @@
 import { computed, ref, watch } from 'vue'
-import { attempt } from '../../composables/attempt'
-import { dataOf } from '../../composables/newest-answer'
-import { useFileKeeping } from '../../composables/useFileKeeping'
+import { sendOrShowError } from '../../composables/attempt'
+import { requireData } from '../../composables/newest-answer'
+import { useFileAdding } from '../../composables/useFileKeeping'
 import { useForm } from '../../composables/useForm'
 import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
 import { useRecord } from '../../composables/useRecord'
-import { useWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useUpkeep'
 import {
   getGrowthRecord,
   listBehaviorTypes,
@@ -14,14 +14,14 @@ import {
   type BehaviorType,
   type SentMetricValue,
 } from '../../data/pets/growth'
-import { areMetricsComplete, metricAnswer, prepareMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
+import { areMetricsComplete, serialiseMetric, prepareMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
 import { formatTime } from '../../data/general/time-labels'
 import { getErrorMessage } from '../../services/reply'
 import { createResponseCache } from '../../services/response-cache'
 import { trackEventAsync } from '../../services/tracker'
-import { getUploadedUrl, findFiles, uploadFileOnce } from '../../services/uploaded-files'
+import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { showLoading, showToast } from '../../shell/overlays'
-import { whereIs } from '../../shell/files'
+import { findCurrentPath } from '../../shell/files'
 import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
@@ -36,34 +36,39 @@ export function useRecordForm() {
   const { petId = '', categoryId = '', recordId = '' } = page.query
 
   const types = useRecord(() => listBehaviorTypes(categoryId), {
-    copy: createResponseCache(`growth_types_${categoryId}`),
+    cache: createResponseCache(`growth_types_${categoryId}`),
   })
   const record = useRecord(() => getGrowthRecord(recordId))
 
-  const { values, isBusy, submit, giveUp } = useForm({
-    start: emptyRecord(),
+  const {
+    values,
+    isBusy,
+    submit,
+    discardDraftUnlessSending: giveUp,
+  } = useForm({
+    initialValues: emptyRecord(),
     send: save,
-    done: () => closePage(page, 200),
-    draft: recordId ? `growth_change_${recordId}` : `growth_record_${petId}`,
-    isBegun: recordId ? isChanged : isBegun,
+    onSent: () => closePage(page, 200),
+    draftName: recordId ? `growth_change_${recordId}` : `growth_record_${petId}`,
+    hasContent: recordId ? isChanged : isBegun,
   })
   renewDraft(values)
-  const files = useFileKeeping()
+  const files = useFileAdding()
   const paths = () => [...values.photos, ...values.videos.map(({ url }) => url)]
   async function takeUp() {
-    const pathNow = await findFiles(paths())
+    const pathNow = await findMovedFiles(paths())
     values.photos = values.photos.map(pathNow).filter(Boolean)
     for (const video of values.videos) video.url = pathNow(video.url)
     values.videos = values.videos.filter(({ url }) => url)
     // Where it is lost, the player finds another.
-    for (const video of values.videos) video.thumbUrl = await whereIs(video.thumbUrl)
+    for (const video of values.videos) video.thumbUrl = await findCurrentPath(video.thumbUrl)
   }
   void takeUp()
 
   const readClock = () => formatTime(new Date(), MINUTES)
   const now = ref(readClock())
   // The page may have been left open overnight.
-  useWhileShown(1000, () => (now.value = readClock()))
+  useIntervalWhileShown(1000, () => (now.value = readClock()))
   const moment = computed(() => values.moment || now.value)
   const date = computed({
     get: () => moment.value.slice(0, 10),
@@ -84,7 +89,7 @@ export function useRecordForm() {
   watch([record.data, types.data], ([told, listed]) => told && listed && takeOver(values, told, listed.list))
   // A new record stays as a draft.
   const { leave } = useLeaveQuestion(
-    () => !isBusy.value && (isChanged(values) || (!!recordId && files.coming.value > 0)),
+    () => !isBusy.value && (isChanged(values) || (!!recordId && files.pendingCount.value > 0)),
     recordId ? giveUp : undefined,
   )
 
@@ -109,7 +114,7 @@ export function useRecordForm() {
     const { code, name, metrics } = values
     const { photos, videos } = hasMedia(values) ? values : emptyRecord()
     const metricDataList = metrics.flatMap((metric): SentMetricValue[] => {
-      const stringValue = metricAnswer(metric)
+      const stringValue = serialiseMetric(metric)
       const { metricCode, metricName, unit, dataType } = metric
       if (stringValue === null) return []
       return [{ metricCode, metricName, stringValue, unit, dataType: dataType!, typeCode: code, typeName: name }]
@@ -128,7 +133,7 @@ export function useRecordForm() {
 
   /** Another phone may have changed the record since: only what this user has changed goes over it. */
   async function saveOverNewest() {
-    const newest = dataOf(await getGrowthRecord(recordId))
+    const newest = requireData(await getGrowthRecord(recordId))
     takeOver(values, newest, types.data.value!.list)
     const [photoUrlsBefore, videoUrlsBefore] = [urlsIn(newest.photoUrls), urlsIn(newest.videoUrls)]
     return saveGrowthRecord({ ...content(), photoUrlsBefore, videoUrlsBefore })
@@ -148,7 +153,7 @@ export function useRecordForm() {
     }
     // Sent later, it still happened now.
     values.moment ||= readClock()
-    await files.arrive()
+    await files.waitForFiles()
     if (!isConnected()) {
       showToast({ title: '没有网络，内容已存在手机上，联网后再提交' })
       return false
@@ -156,7 +161,7 @@ export function useRecordForm() {
     if (!(await sendFiles())) return false
     const refused = recordId ? '更新失败' : '添加失败'
     const texts = { loading: '提交中...', failed, refused }
-    if (!(await attempt(send, texts))) return false
+    if (!(await sendOrShowError(send, texts))) return false
     if (recordId) values.known = partsOf(values)
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { usePagedList } from '../../composables/usePagedList'
-import { useSettled } from '../../composables/useSettled'
-import { isCalled } from '../../data/pets/breed'
+import { useDebounced } from '../../composables/useSettled'
+import { isBreedMatch } from '../../data/pets/breed'
 import { getPetVarietyPage } from '../../data/pets/pet'
 import { trackEventAsync } from '../../services/tracker'
 
@@ -10,14 +10,14 @@ export function useBreedSearch() {
   const isSearching = ref(false)
   const keyword = ref('')
   const word = computed(() => keyword.value.trim())
-  const settled = useSettled(word, 250)
+  const settled = useDebounced(word, 250)
 
   const found = usePagedList(
     async (page) => (settled.value ? getPetVarietyPage({ ...page, name: settled.value }) : { code: 0, data: [] }),
-    { pageSize: 100, choice: () => settled.value },
+    { pageSize: 100, dependsOn: () => settled.value },
   )
   /** The letters typed since the last answer narrow it down already. */
-  const shown = computed(() => found.items.value.filter((one) => isCalled(word.value, one)))
+  const shown = computed(() => found.items.value.filter((one) => isBreedMatch(word.value, one)))
 
   watch(keyword, () => {
     if (word.value && isSearching.value) trackEventAsync('搜索宠物图鉴', { keyword: word.value })

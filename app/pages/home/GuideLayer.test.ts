@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { h } from 'vue'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import GuideLayer from './GuideLayer.vue'
 
 test('the words of each step stay on the screen, wherever that leaves them room', async () => {
@@ -14,9 +14,9 @@ test('the words of each step stay on the screen, wherever that leaves them room'
     ['开始指引', '所有萌宠、设备'],
     ['下一步', '在这里可以查看'],
   ]) {
-    await tap(button)
+    await tapButton(button)
     // A double tap.
-    await tap([...tip.querySelectorAll('button')].at(-1)!.textContent!)
+    await tapButton([...tip.querySelectorAll('button')].at(-1)!.textContent!)
     await vi.waitFor(() => expect(tip.textContent).toContain(words))
     const { top, bottom } = tip.getBoundingClientRect()
     expect([top >= 0, bottom <= innerHeight]).toEqual([true, true])

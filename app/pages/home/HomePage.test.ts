@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { changeHomeCard } from '../../data/spaces/home-cards'
 import type { SpaceRecord } from '../../data/spaces/space'
-import { agreeBySigningIn } from '../../data/users/agreement'
+import { saveSignInConsent } from '../../data/users/agreement'
 import { clearAuthStorage, saveLoginData } from '../../services/session'
 import { topPage } from '../../shell/page-stack'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import HomePage from './HomePage.vue'
 import { greet } from './greeting'
 
@@ -186,7 +186,7 @@ test('whoever has agreed while signing in is not asked again when the answer was
     'POST /app-api/member/app/agreement/consent': () => (isLost ? new Error() : { code: 0, data: !!++recorded }),
     [CHECK]: () => ({ code: 0, data: !!recordedAtCheck.push(recorded) }),
   })
-  agreeBySigningIn(1)
+  saveSignInConsent(1)
   await open()
   await expect.poll(() => calls.filter(({ path }) => path.endsWith('/consent')).length).toBeGreaterThan(1)
   isLost = false
@@ -228,7 +228,7 @@ test('before the backend has answered nobody is told that they have nothing', as
   await vi.waitFor(() => expect(host.textContent).toContain('点击重试'))
   expect(numbers()).toEqual(['–', '–', '–'])
   answers[SPACES] = page()
-  await tap('点击重试')
+  await tapButton('点击重试')
   await vi.waitFor(() => expect(host.textContent).toContain('还没有添加空间'))
   expect(numbers()).toEqual(['0', '–', '–'])
 })
@@ -250,7 +250,7 @@ test('back leads through the guide, not out of the app', async () => {
   const { host } = await open()
   const guide = () => host.querySelector('.guide')?.textContent
   await vi.waitFor(() => expect(guide()).toContain('开始指引'))
-  await tap('开始指引')
+  await tapButton('开始指引')
   await vi.waitFor(() => expect(guide()).toContain('下一步'))
   const back = () => topPage()!.hooks.backPress.some((hook) => hook() === true)
   expect(back()).toBe(true)

@@ -1,4 +1,4 @@
-import { charactersOf } from '../../data/general/characters'
+import { splitCharacters } from '../../data/general/characters'
 
 const LONGEST_NAME = 6
 
@@ -15,6 +15,6 @@ const WORDS: [hour: number, word: string][] = [
 export function greet(name: string, hour = new Date().getHours()): string {
   const word = WORDS.find(([from]) => hour >= from)![1]
   if (!name) return word
-  const characters = charactersOf(name)
+  const characters = splitCharacters(name)
   return `${word}，${characters.length > LONGEST_NAME ? `${characters.slice(0, LONGEST_NAME).join('')}...` : name}`
 }

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { checkAgreement, recordSignInConsent } from '../../data/users/agreement'
+import { checkConsent, submitSignInConsent } from '../../data/users/agreement'
 import { hasSucceeded } from '../../services/reply'
 import { getSessionNumber, isLoggedIn, onSessionEnd } from '../../services/session'
 import { activateTracker } from '../../services/tracker'
@@ -18,8 +18,8 @@ export function useAgreementCheck() {
     if (!isLoggedIn()) return
     const session = getSessionNumber()
     try {
-      if (recordSignInConsent()) return activateTracker()
-      const answers = [await checkAgreement('user_agreement'), await checkAgreement('privacy_agreement')]
+      if (submitSignInConsent()) return activateTracker()
+      const answers = [await checkConsent('user_agreement'), await checkConsent('privacy_agreement')]
       if (session !== getSessionNumber()) return
       if (answers.some((answer) => hasSucceeded(answer) && answer.data === false)) showAgreementModal.value = true
       else activateTracker()

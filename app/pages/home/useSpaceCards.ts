@@ -1,7 +1,7 @@
 import { nextTick, shallowRef, watch } from 'vue'
 import { useSpaces } from '../../composables/useSpaces'
-import { useSecondTries } from '../../composables/useUpkeep'
-import { copyOfHomeCards } from '../../data/spaces/home-cards'
+import { useAutoRetry } from '../../composables/useUpkeep'
+import { createHomeCardCache } from '../../data/spaces/home-cards'
 import { isFavorite, type SpaceRecord } from '../../data/spaces/space'
 import { globalDataStore } from '../../services/counters'
 import { $staticUrl } from '../../services/environment'
@@ -14,7 +14,7 @@ const inOrder = (spaces: SpaceRecord[]) => [...spaces].sort((a, b) => rank(a) - 
 
 /** The user's spaces: at once as last seen, then as the backend tells them. */
 export function useSpaceCards() {
-  const spaces = useSpaces({ pageSize: 100, copy: copyOfHomeCards() })
+  const spaces = useSpaces({ pageSize: 100, cache: createHomeCardCache() })
   const spaceList = shallowRef<SpaceRecord[]>([])
 
   watch(
@@ -40,13 +40,13 @@ export function useSpaceCards() {
     if (!isLoggedIn()) return spaces.clear()
     if (await spaces.refresh()) globalDataStore.updateData({ spaceTotalCount: spaces.total.value })
   }
-  useSecondTries(() => ({ ...spaces, refresh: loadSpaceList }))
+  useAutoRetry(() => ({ ...spaces, refresh: loadSpaceList }))
 
   return {
     spaceList,
     spaceLoading: spaces.isLoading,
     hasSpaceAnswer: spaces.isKnown,
-    spaceLoadError: spaces.trouble,
+    spaceLoadError: spaces.errorMessage,
     loadSpaceList,
     clearSpaces: spaces.clear,
   }

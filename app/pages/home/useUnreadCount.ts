@@ -10,7 +10,7 @@ export function useUnreadCount() {
     const reply = await countUnreadNotices()
     return { ...reply, data: reply.data ?? 0 }
   }
-  const count = useRecord(ask, { copy: createResponseCache('unread_notices') })
+  const count = useRecord(ask, { cache: createResponseCache('unread_notices') })
   return {
     unreadMessageCount: computed(() => count.data.value ?? 0),
     fetchUnreadMessageCount: async () => void (isLoggedIn() && (await count.refresh())),

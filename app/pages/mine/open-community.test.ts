@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { startPages, topPage } from '../../shell/page-stack'
+import { startRouter, topPage } from '../../shell/page-stack'
 import { stubBackend } from '../../testing/backend'
 import { blankPage } from '../../testing/mount'
 import { openCommunity } from './open-community'
@@ -15,8 +15,8 @@ test.each([
   ['leaves alone who has touched something', 'pointerdown', DOOR],
 ])('the community %s', async (_, sign, expected) => {
   history.replaceState(null, '', '/')
-  const pages = ['mine', DOOR, POSTS].map((path) => ({ path, title: '', page: blankPage }))
-  await startPages(pages, { entry: '/mine' })
+  const pages = ['mine', DOOR, POSTS].map((path) => ({ path, title: '', loadComponent: blankPage }))
+  await startRouter(pages, { entry: '/mine' })
   let answer = (_reply: object) => {}
   const calls = stubBackend({
     'GET /app-api/community/search/current-top': () => new Promise((resolve) => (answer = resolve)),

@@ -1,5 +1,5 @@
-import { askUnbidden } from '../../composables/useUpkeep'
-import { copyOfHotWords, listHotWords } from '../../data/community/post'
+import { withoutOfflineToasts } from '../../composables/useUpkeep'
+import { hotWordsCache, listHotWords } from '../../data/community/post'
 import { goToPage } from '../../services/go-to-page'
 import { topPage } from '../../shell/page-stack'
 
@@ -16,9 +16,9 @@ const isLate = () =>
 
 /** What many look for: as this phone last heard it, else as the backend tells at once. */
 async function findHotWords(): Promise<string[]> {
-  const known = copyOfHotWords.get<string[]>()
+  const known = hotWordsCache.get<string[]>()
   if (known?.length) return known
-  const reply = await Promise.race([askUnbidden(listHotWords).catch(() => null), isLate()])
+  const reply = await Promise.race([withoutOfflineToasts(listHotWords).catch(() => null), isLate()])
   return reply?.data ?? []
 }
 

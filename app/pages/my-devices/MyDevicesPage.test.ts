@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { overlays, hideToast } from '../../shell/overlays'
-import { stubBackend, type RecordedCall } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { stubBackend, type RecordedRequest } from '../../testing/backend'
+import { mountPage, tapButton } from '../../testing/mount'
 import { nextTick } from 'vue'
 import MyDevicesPage from './MyDevicesPage.vue'
 
@@ -79,12 +79,12 @@ test('a refused name stays in its field; a tap on the card ends the renaming and
     [`POST ${DEVICE}/1/rename`]: () => refusal ?? { code: 0 },
   })
   await openRow()
-  await tap('重命名')
+  await tapButton('重命名')
   const field = host.querySelector('input')!
   const type = async (name: string) => {
     field.value = name
     field.dispatchEvent(new Event('input'))
-    await tap('确认')
+    await tapButton('确认')
   }
   await type('  ')
   await told('设备名称不能为空')
@@ -92,13 +92,13 @@ test('a refused name stays in its field; a tap on the card ends the renaming and
   await told('名称重复')
   expect(field.isConnected).toBe(true)
   refusal = null
-  await tap('确认')
+  await tapButton('确认')
   await told('修改成功')
   expect((await rows())[0]).toContain('小 灯&')
-  expect(sent('1/rename').map((call: RecordedCall) => call.query.deviceName)).toEqual(['小 灯&', '小 灯&'])
+  expect(sent('1/rename').map((call: RecordedRequest) => call.query.deviceName)).toEqual(['小 灯&', '小 灯&'])
 
-  await tap('重命名')
-  await tap('查看空间')
+  await tapButton('重命名')
+  await tapButton('查看空间')
   expect(host.querySelector('input')).toBeNull()
   expect(location.pathname).toBe('/pages/test/test')
 })
@@ -109,6 +109,6 @@ test('a check without a version code finds the device up to date', async () => {
     [`POST ${DEVICE}/check-available-update`]: { code: 0, data: { taskId: '9' } },
   })
   await openRow()
-  await tap('检查更新')
+  await tapButton('检查更新')
   await told('当前已是最新版本')
 })

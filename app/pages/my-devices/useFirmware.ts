@@ -1,19 +1,24 @@
-import { troubleWith } from '../../composables/attempt'
-import { findUpdate, startUpdate, type FirmwareUpdate, type ListedDevice } from '../../data/devices/device-care'
+import { sendAndGetError } from '../../composables/attempt'
+import {
+  findFirmwareUpdate,
+  startFirmwareUpdate,
+  type FirmwareUpdate,
+  type ListedDevice,
+} from '../../data/devices/device-care'
 import { hasSucceeded } from '../../services/reply'
-import { showLoading, showToast, useAsk } from '../../shell/overlays'
+import { showLoading, showToast, useAskUser } from '../../shell/overlays'
 
 /** Looks for a newer firmware and has the device install it. */
 export function useFirmware() {
-  const ask = useAsk()
+  const askUser = useAskUser()
 
   async function checkUpdate(device: ListedDevice) {
     if (!device.id || !device.productId) return showToast({ title: '设备信息不完整' })
     let update: FirmwareUpdate | undefined
     const endLoading = showLoading('检查更新中...')
-    const trouble = await troubleWith(
+    const trouble = await sendAndGetError(
       async () => {
-        const reply = await findUpdate(device)
+        const reply = await findFirmwareUpdate(device)
         update = reply.data
         return hasSucceeded(reply) && !update ? {} : reply
       },
@@ -27,18 +32,18 @@ export function useFirmware() {
   }
 
   async function confirmUpgrade(deviceId: string, taskId: string, versionCode: string) {
-    const isStarted = await ask({
+    const isStarted = await askUser({
       title: '发现新版本',
       content: `检测到固件版本 ${versionCode}，是否立即升级？`,
       icon: 'ri:refresh-line',
       confirmText: '立即升级',
       cancelText: '稍后再说',
-      deed: () => startUpdate(deviceId, taskId),
+      operation: () => startFirmwareUpdate(deviceId, taskId),
       failed: '升级启动失败，请稍后重试',
       refused: '升级确认失败',
     })
     if (!isStarted) return
-    await ask({
+    await askUser({
       title: '升级已启动',
       content: '设备固件升级任务已下发，请耐心等待设备完成升级。升级过程中设备可能会重启。',
       icon: 'ri:check-line',

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { overlays, hideToast, loadingInFront } from '../../shell/overlays'
+import { overlays, hideToast, findVisibleLoading } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
@@ -29,7 +29,7 @@ test.each<[string, unknown, string]>([
 ])('%s', async (_, answer, toast) => {
   stubBackend({ [PROBE]: answer })
   await check()
-  await vi.waitFor(() => expect(loadingInFront()).toBeUndefined())
+  await vi.waitFor(() => expect(findVisibleLoading()).toBeUndefined())
   expect(overlays.toast?.title).toBe(toast)
 })
 
@@ -37,7 +37,7 @@ test('an answer after five seconds comes too late', async () => {
   stubBackend({ [PROBE]: () => new Promise((resolve) => setTimeout(() => resolve({ code: 0 }), 6000)) })
   await check()
   await vi.advanceTimersByTimeAsync(4999)
-  expect(loadingInFront()?.title).toBe('检测中...')
+  expect(findVisibleLoading()?.title).toBe('检测中...')
   await vi.advanceTimersByTimeAsync(1)
   expect(overlays.toast?.title).toBe('网络仍然无法访问')
   await vi.advanceTimersByTimeAsync(1500)

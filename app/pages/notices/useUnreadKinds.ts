@@ -1,12 +1,12 @@
 import { computed, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { countUnreadOfKind, type NotifyTab } from '../../data/users/notice'
+import { countUnreadNoticesOfType, type NotifyTab } from '../../data/users/notice'
 import { runtime } from '../../shell/system'
 
 /** How many notices of each kind wait to be read. The app's icon loses its number once there is none. */
 export function useUnreadKinds(tabs: Readonly<Ref<NotifyTab[]>>) {
   const counts = useRecord(async () => {
-    const replies = await Promise.all(tabs.value.map(({ value }) => countUnreadOfKind(value)))
+    const replies = await Promise.all(tabs.value.map(({ value }) => countUnreadNoticesOfType(value)))
     return { code: 0, data: replies.map(({ data }) => data ?? 0) }
   })
   const hasUnread = computed(() => !!counts.data.value?.some(Boolean))

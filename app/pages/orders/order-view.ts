@@ -1,5 +1,5 @@
 import type { OrderItem, OrderRecord } from '../../data/shop/order'
-import { describeVariant } from '../../data/shop/product'
+import { formatVariantProperties } from '../../data/shop/product'
 import { ORDER_STATUS } from '../../data/general/codes'
 import { formatPrice } from '../../data/general/money'
 import { $staticUrl } from '../../services/environment'
@@ -38,7 +38,7 @@ export const viewProducts = ({ items }: OrderRecord): OrderProduct[] =>
   (items ?? []).map(({ id, spuName, properties, payPrice, count, picUrl, afterSaleStatus }: OrderItem) => ({
     id,
     name: spuName || '商品',
-    spec: describeVariant(properties) || '默认规格',
+    spec: formatVariantProperties(properties) || '默认规格',
     price: formatPrice(payPrice ?? 0),
     quantity: count ?? 1,
     image: $staticUrl(picUrl || '/static/product/1.png'),

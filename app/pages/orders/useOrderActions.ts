@@ -1,6 +1,6 @@
-import { attempt } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/attempt'
 import { getOrder } from '../../data/shop/order'
-import { showToast, useAsk, type Question } from '../../shell/overlays'
+import { showToast, useAskUser, type Question } from '../../shell/overlays'
 import { copyText } from '../../shell/system'
 import type { OrderAction } from './order-view'
 
@@ -19,7 +19,7 @@ const NAMES: Record<Exclude<OrderAction, 'logistics'>, string> = {
 
 /** What the buttons of an order do. None changes the order: the app has no way yet to do that. */
 export function useOrderActions() {
-  const ask = useAsk()
+  const askUser = useAskUser()
 
   async function showLogistics(id: number) {
     let parcel = ''
@@ -28,10 +28,11 @@ export function useOrderActions() {
       parcel = reply.data?.logisticsNo ?? ''
       return reply
     }
-    if (!(await attempt(look, { loading: '加载中...', failed: '加载失败' }))) return
+    if (!(await sendOrShowError(look, { loading: '加载中...', failed: '加载失败' }))) return
     if (!parcel) return showToast({ title: '暂无物流信息' })
     const title = '查看物流'
-    if (!(await ask({ title, content: `物流单号：${parcel}`, icon: 'ri:truck-line', confirmText: '复制单号' }))) return
+    if (!(await askUser({ title, content: `物流单号：${parcel}`, icon: 'ri:truck-line', confirmText: '复制单号' })))
+      return
     await copyText(parcel).then(
       () => showToast({ title: '已复制', icon: 'success' }),
       () => showToast({ title: '复制失败' }),
@@ -47,6 +48,6 @@ export function useOrderActions() {
       confirm: { title: '确认收货', content: '确认已收到商品？' },
     }
     const question = questions[action]
-    if (!question || (await ask(question))) showToast({ title: `${NAMES[action]}功能开发中` })
+    if (!question || (await askUser(question))) showToast({ title: `${NAMES[action]}功能开发中` })
   }
 }

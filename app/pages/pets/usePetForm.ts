@@ -2,7 +2,7 @@ import { ref, watch, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { formatDate } from '../../data/general/time-labels'
 import { listFormFields, type PetRecord } from '../../data/pets/pet'
-import { normaliseField, normaliseFields, readFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
+import { normaliseField, normaliseFields, fillFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
 import { createResponseCache } from '../../services/response-cache'
 
 export type PetAnswers = NonNullable<PetRecord['fields']>
@@ -28,8 +28,8 @@ export function usePetForm(
     Object.fromEntries(Object.entries({ ...known, ...written.value }).filter(([, answer]) => answer !== ''))
   /** For `LoadedContent`. */
   const definitions = useRecord(() => (categoryId() ? listFormFields(categoryId()!) : null), {
-    choice: categoryId,
-    copy: createResponseCache(() => `pet_form_${categoryId()}`),
+    dependsOn: categoryId,
+    cache: createResponseCache(() => `pet_form_${categoryId()}`),
   })
   // From now on they are fetched as soon as there is a category, so that the form comes into view whole.
   void definitions.refresh()
@@ -39,7 +39,7 @@ export function usePetForm(
   /** In place: a sheet may be open for one of the fields, and the choice is still to be written into it. */
   function fill(values: PetRecord['fields']) {
     fields.value.forEach((field) => Object.assign(field, normaliseField(field)))
-    readFields(fields.value, values)
+    fillFields(fields.value, values)
   }
   function showAnswers() {
     fill(stored())

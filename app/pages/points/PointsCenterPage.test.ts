@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUserInfo, saveLoginData } from '../../services/session'
-import { hideToast, loadingInFront } from '../../shell/overlays'
+import { hideToast, findVisibleLoading } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import PointsCenterPage from './PointsCenterPage.vue'
 
 const SUMMARY = 'GET /app-api/member/sign-in/record/get-summary'
@@ -38,7 +38,7 @@ test('signing in brings the points that the backend gives, and the new days', as
     },
   })
   await sees('我的积分100', '已连续签到 6 天·累计签到 42 天')
-  await tap('立即签到')
+  await tapButton('立即签到')
   await sees('恭喜你获得 30 积分！已连续签到 7 天', '我的积分130', '今日已签到')
   expect(getUserInfo()).toMatchObject({ nickname: '小林', point: 130 })
 })
@@ -54,7 +54,7 @@ test('a balance asked for before the sign-in does not take its points away', asy
     'GET /app-api/member/user/get': () => answers.shift(),
   })
   await sees('已连续签到 6 天')
-  await tap('立即签到')
+  await tapButton('立即签到')
   await sees('我的积分130')
   answerFirst(balance(100))
   await new Promise(requestAnimationFrame)
@@ -73,7 +73,7 @@ test('when the answer was lost, the next try finds out that it had worked', asyn
     'GET /app-api/member/user/get': { code: 0, data: { id: 1, point: 110 } },
   })
   await sees('我的积分100')
-  await tap('立即签到')
+  await tapButton('立即签到')
   await sees('今日已签到', '我的积分110')
 })
 
@@ -88,5 +88,5 @@ test.each([
   storage.remove('user_info')
   const { sees } = open({ [SUMMARY]: new TypeError('dead'), 'GET /app-api/member/user/get': new TypeError('dead') })
   await sees(text, '我的积分-')
-  expect(loadingInFront()).toBeUndefined()
+  expect(findVisibleLoading()).toBeUndefined()
 })

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { useSecondTries } from '../../composables/useUpkeep'
+import { useAutoRetry } from '../../composables/useUpkeep'
 import { loadUser, type StoredUser } from '../../data/users/user'
 import { getUserInfo, onUserInfoChange, patchUserInfo } from '../../services/session'
 import type { ResponseCache } from '../../services/response-cache'
@@ -10,16 +10,16 @@ const copy = { get: getUserInfo, set: patchUserInfo } as ResponseCache
 
 /** The user's points: a field of the record that the phone keeps of its user. */
 export function useBalance() {
-  const user = useRecord<StoredUser>(loadUser, { copy })
+  const user = useRecord<StoredUser>(loadUser, { cache: copy })
   /** Undefined while nobody knows them. */
   const userPoints = computed(() => user.data.value?.point)
 
   onShow(() => {
-    user.recall()
+    user.showCachedRecord()
     if (userPoints.value === undefined) void user.refresh()
   })
-  useSecondTries(() => user)
-  onScopeDispose(onUserInfoChange(user.recall))
+  useAutoRetry(() => user)
+  onScopeDispose(onUserInfoChange(user.showCachedRecord))
 
   function change(by: number) {
     if (userPoints.value !== undefined) patchUserInfo({ point: userPoints.value + by })

@@ -1,10 +1,10 @@
 import { computed, ref } from 'vue'
-import { attempt } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/attempt'
 import { useRecord } from '../../composables/useRecord'
-import { useUpkeep } from '../../composables/useUpkeep'
-import { getSignInSummary, signInToday, type SignInSummary } from '../../data/users/points'
+import { useAutoRefresh } from '../../composables/useUpkeep'
+import { getSignInSummary, checkInToday, type SignInSummary } from '../../data/users/points'
 import type { ResponseCache } from '../../services/response-cache'
-import { useAsk } from '../../shell/overlays'
+import { useAskUser } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import type { Balance } from './useBalance'
 
@@ -44,9 +44,9 @@ const copy = {
 
 /** Signing in once a day for points. */
 export function useSignIn(balance: Balance) {
-  const ask = useAsk()
-  const summary = useRecord(getSignInSummary, { copy })
-  useUpkeep(() => summary)
+  const askUser = useAskUser()
+  const summary = useRecord(getSignInSummary, { cache: copy })
+  useAutoRefresh(() => summary)
 
   const hasSignedToday = computed(() => !!summary.data.value?.todaySignIn)
   const consecutiveDays = computed(() => summary.data.value?.continuousDay ?? 0)
@@ -56,9 +56,9 @@ export function useSignIn(balance: Balance) {
 
   async function handleSignIn() {
     if (hasSignedToday.value) return
-    const isDone = await attempt(
+    const isDone = await sendOrShowError(
       async () => {
-        const reply = await signInToday()
+        const reply = await checkInToday()
         if (reply.data) signInPoints.value = reply.data.point || DEFAULT_REWARD
         return reply.data ? reply : {}
       },
@@ -73,7 +73,7 @@ export function useSignIn(balance: Balance) {
     balance.change(signInPoints.value)
     summary.change({ todaySignIn: true, continuousDay: consecutiveDays.value + 1, totalDay: totalDay.value + 1 })
     await summary.refresh()
-    await ask({
+    await askUser({
       title: '签到成功',
       content: `恭喜你获得 ${signInPoints.value} 积分！已连续签到 ${consecutiveDays.value} 天`,
       icon: 'ri:checkbox-circle-line',

@@ -1,6 +1,6 @@
-import { picturesOf } from '../../data/community/media'
+import { getPictureUrls } from '../../data/community/media'
 import type { PostRecord } from '../../data/community/post'
-import { plainText } from '../../data/community/rich-content'
+import { toPlainText } from '../../data/community/rich-content'
 
 /** A post as a profile shows it. */
 export interface PostTile {
@@ -14,8 +14,8 @@ export interface PostTile {
 
 export const tileOf = (post: PostRecord): PostTile => ({
   id: post.id,
-  cover: picturesOf(post.media)[0] || post.coverImage || post.images?.[0] || '',
-  title: post.title || [...plainText(post.content ?? '')].slice(0, 30).join('') || '无标题',
+  cover: getPictureUrls(post.media)[0] || post.coverImage || post.images?.[0] || '',
+  title: post.title || [...toPlainText(post.content ?? '')].slice(0, 30).join('') || '无标题',
   likes: post.likeCount || 0,
   type: post.type,
 })

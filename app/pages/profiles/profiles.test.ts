@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
-import { stubBackend, type RecordedCall } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { stubBackend, type RecordedRequest } from '../../testing/backend'
+import { mountPage, tapButton } from '../../testing/mount'
 import FansPage from './FansPage.vue'
 import FollowingPage from './FollowingPage.vue'
 import UserProfilePage from './UserProfilePage.vue'
@@ -24,7 +24,7 @@ const peopleOf = (count: number) => {
     description: '',
     hasFollowed: true,
   }))
-  return ({ query }: RecordedCall) => {
+  return ({ query }: RecordedRequest) => {
     const [current, limit] = [Number(query.current), Number(query.limit)]
     return ok(all.slice((current - 1) * limit, current * limit))
   }
@@ -34,7 +34,7 @@ test('a search finds a fan who has not been loaded yet', async () => {
   stubBackend({ [`GET ${COMMUNITY}/followers/1`]: peopleOf(34) })
   const { host } = mountPage(FansPage)
   await vi.waitFor(() => expect(host.textContent).toContain('用户0'))
-  await tap('搜索')
+  await tapButton('搜索')
   const field = host.querySelector('input')!
   field.value = ' lamp '
   field.dispatchEvent(new Event('input'))
@@ -51,11 +51,11 @@ test('whom the user no longer follows leaves the list once the backend has agree
   })
   const { host } = mountPage(FollowingPage)
   await vi.waitFor(() => expect(host.textContent).toContain('共关注了 2 个用户'))
-  await tap('取消关注')
-  await tap('确定')
+  await tapButton('取消关注')
+  await tapButton('确定')
   await vi.waitFor(() => expect(document.body.textContent).toContain('今天休息'))
   expect(host.textContent).toContain('共关注了 2 个用户')
-  await tap('确定')
+  await tapButton('确定')
   await vi.waitFor(() => expect(host.textContent).toContain('共关注了 1 个用户'))
   expect(calls.findLast(({ method }) => method === 'POST')?.body).toEqual({ entityType: 3, entityId: 11 })
 })
@@ -77,7 +77,7 @@ test('two quick taps follow somebody once, and they have one fan more', async ()
   })
   const { host } = mountPage(VisitorProfilePage, '/pages/test/test?userId=7')
   await vi.waitFor(() => expect(host.textContent).toContain('4粉丝'))
-  await tap('关注')
+  await tapButton('关注')
   host.querySelector<HTMLElement>('.follow')!.click()
   await vi.waitFor(() => expect(host.textContent).toContain('5粉丝'))
   expect(host.querySelector('.follow')!.textContent).toContain('已关注')

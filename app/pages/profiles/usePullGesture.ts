@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { onPageScroll } from '../../shell/page'
-import { touchesAlone } from '../../shell/system'
+import { isSingleTouch } from '../../shell/system'
 
 /** px by which the page is pulled down before letting go loads it anew. */
 const pullThreshold = 80
@@ -25,7 +25,7 @@ export function usePullGesture(load: () => Promise<unknown>) {
   })
 
   function handleTouchStart({ touches }: TouchEvent) {
-    pullStartY = scrollTop.value <= 0 && touchesAlone(touches) ? touches[0].pageY : 0
+    pullStartY = scrollTop.value <= 0 && isSingleTouch(touches) ? touches[0].pageY : 0
   }
   function handleTouchMove({ touches }: TouchEvent) {
     if (refreshing.value || scrollTop.value > 0 || !pullStartY) return

@@ -36,9 +36,9 @@ export function useUserPosts(userId: () => Id) {
       listPosts({ ...page, userId: userId(), ...tab.value.query, ...chosenOf(FILTERS, filterType.value).query }),
     {
       pageSize: 20,
-      read: (records) => records.map(tileOf),
-      choice,
-      copy: createResponseCacheByKey('profile_posts', choice),
+      toItems: (records) => records.map(tileOf),
+      dependsOn: choice,
+      cache: createResponseCacheByKey('profile_posts', choice),
     },
   )
   return { activeTab, filterType, list, emptyText: computed(() => tab.value.emptyText) }

@@ -3,10 +3,10 @@ import type { Component } from 'vue'
 import { saveLoginData } from '../../services/session'
 import { overlays } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
-import { photo } from '../../testing/photo'
+import { createPhotoFile } from '../../testing/photo'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap, unmountAll } from '../../testing/mount'
+import { mountPage, tapButton, unmountAll } from '../../testing/mount'
 import PublishArticlePage from './article/PublishArticlePage.vue'
 import PublishIdeaPage from './idea/PublishIdeaPage.vue'
 import { filterCategories } from './settings/category-search'
@@ -44,24 +44,24 @@ const says = (text: string) => vi.waitFor(() => expect(document.body.textContent
 test('an idea for few is published for all only when its writer agrees, and once', async () => {
   const { posts } = await open(PublishIdeaPage)
   write('正文', ' 水清了 #开缸日记 ')
-  await tap('发布')
+  await tapButton('发布')
   expect(overlays.toast?.title).toBe('请先选择分类')
   await says('水族')
-  await tap('水族')
-  await tap('更多')
-  await tap('可见性公开可见')
-  await tap('仅自己可见')
-  await tap('发布')
+  await tapButton('水族')
+  await tapButton('更多')
+  await tapButton('可见性公开可见')
+  await tapButton('仅自己可见')
+  await tapButton('发布')
   await says('发布后所有人都能看到')
-  await tap('先不发布')
+  await tapButton('先不发布')
   await vi.waitFor(() => expect(document.body.textContent).not.toContain('发布后所有人都能看到'))
   expect(posts()).toEqual([])
-  await tap('发布')
+  await tapButton('发布')
   await says('发布后所有人都能看到')
-  await tap('公开发布')
-  await tap('发布')
+  await tapButton('公开发布')
+  await tapButton('发布')
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('发布成功'))
-  await tap('发布')
+  await tapButton('发布')
   expect(posts()).toEqual([{ title: '', content: '水清了 #开缸日记', media: '', type: 1, categoryPath: 7 }])
   expect(saved(IDEA)).toBeUndefined()
 })
@@ -69,30 +69,30 @@ test('an idea for few is published for all only when its writer agrees, and once
 test('whoever may not see a post is found by name among all users', async () => {
   const data = { list: [{ id: 5, username: '阿满' }] }
   await open(PublishIdeaPage, { 'GET /app-api/community/user/search': ok(data) })
-  await tap('更多')
-  await tap('可见性公开可见')
-  await tap('不给谁看')
-  await vi.waitFor(() => tap('搜索用户'))
+  await tapButton('更多')
+  await tapButton('可见性公开可见')
+  await tapButton('不给谁看')
+  await vi.waitFor(() => tapButton('搜索用户'))
   const search = document.querySelector<HTMLInputElement>('input[aria-label="搜索用户"]')!
   search.value = '阿'
   search.dispatchEvent(new InputEvent('input'))
-  await vi.waitFor(() => tap('阿满这个人很懒，什么都没写'))
-  await tap('确定')
+  await vi.waitFor(() => tapButton('阿满这个人很懒，什么都没写'))
+  await tapButton('确定')
   await says('不给谁看 (已选1人)')
 })
 
 test('after a failed upload only the missing pictures are sent again', async () => {
-  simulatedPhone.picks = ['a.png', 'b.png'].map((name) => photo(name))
+  simulatedPhone.picks = ['a.png', 'b.png'].map((name) => createPhotoFile(name))
   const answers = [ok('https://files/a.png'), { code: 1, msg: '存不下了' }, ok('https://files/b.png')]
   storage.set(IDEA, { title: '缸', selectedCategory: 7, timestamp: Date.now() })
   const { sent, posts } = await open(PublishIdeaPage, { 'POST /app-api/infra/file/upload': () => answers.shift() })
   await says('发现草稿')
-  await tap('恢复')
-  await tap('图片')
+  await tapButton('恢复')
+  await tapButton('图片')
   await vi.waitFor(() => expect(document.querySelectorAll('.pictures img')).toHaveLength(2))
-  await tap('发布')
+  await tapButton('发布')
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('存不下了'))
-  await tap('发布')
+  await tapButton('发布')
   await vi.waitFor(() => expect(posts()).toHaveLength(1))
   expect(sent('infra/file/upload')).toHaveLength(3)
   const media = '[{"type":"image","url":"https://files/a.png"},{"type":"image","url":"https://files/b.png"}]'
@@ -126,18 +126,18 @@ test('who leaves without saving finds the draft of before; who did not leave, th
   storage.set(IDEA, { content: '昨天的', timestamp: Date.now() })
   await open(PublishIdeaPage)
   await says('发现草稿')
-  await tap('恢复')
+  await tapButton('恢复')
   expect(field('正文').value).toBe('昨天的')
   write('正文', '今天的')
   await vi.waitFor(() => expect(saved(IDEA)).toMatchObject({ content: '今天的', userId: 1 }))
-  await tap('关闭')
-  await tap('不保存直接退出')
+  await tapButton('关闭')
+  await tapButton('不保存直接退出')
   expect(saved(IDEA)!.content).toBe('昨天的')
 
   unmountAll()
   await open(PublishIdeaPage)
   await says('发现草稿')
-  await tap('删除草稿')
+  await tapButton('删除草稿')
   write('正文', '刚刚')
   // The app goes to the background before there was a pause.
   simulatedPhone.hide()
@@ -146,13 +146,13 @@ test('who leaves without saving finds the draft of before; who did not leave, th
 })
 
 test('nobody leaves photos behind unasked that the phone is still putting away', async () => {
-  simulatedPhone.picks = [photo('a.png')]
+  simulatedPhone.picks = [createPhotoFile('a.png')]
   simulatedPhone.savesFiles = true
   const putAway = vi.spyOn(caches, 'open').mockReturnValue(new Promise(() => {}))
   await open(PublishIdeaPage)
-  await tap('图片')
+  await tapButton('图片')
   await vi.waitFor(() => expect(putAway).toHaveBeenCalled())
-  await tap('关闭')
+  await tapButton('关闭')
   await says('是否保存本次编辑到草稿')
   putAway.mockRestore()
   simulatedPhone.savesFiles = null
@@ -163,13 +163,13 @@ test('a topic takes the place of what was typed of it, and no colour is taken fo
   storage.set(ARTICLE, { title: '缸', content, selectedCategory: 7, timestamp: Date.now() })
   const { posts } = await open(PublishArticlePage)
   await says('发现草稿')
-  await tap('恢复')
+  await tapButton('恢复')
   await says('底砂')
-  await tap('话题')
+  await tapButton('话题')
   await says('#猫咪日常')
   document.querySelector<HTMLElement>('.options button')!.click()
-  await tap('移除话题 开缸')
-  await tap('发布')
+  await tapButton('移除话题 开缸')
+  await tapButton('发布')
   await vi.waitFor(() => expect(posts()).toHaveLength(1))
   expect(posts()[0]).toMatchObject({
     content: '<p>底砂 #fff 用<span style="color: #2196f3;">#猫咪日常</span> </p>',

@@ -1,5 +1,5 @@
 import type { Id } from '../../data/community/person'
-import { pageOfPost } from '../../data/general/codes'
+import { buildPostPath } from '../../data/general/codes'
 import { showToast } from '../../shell/overlays'
 import { closePage, pageStack, redirectTo, topPage, type OpenPage } from '../../shell/page-stack'
 
@@ -12,5 +12,5 @@ export async function showPublished(page: OpenPage, post: { id?: Id; type: numbe
   if (!post.id || topPage() !== page) return closePage(page, 1500)
   const beneath = pageStack.at(-2)
   if (beneath?.route === CHOICE_PAGE) await closePage(beneath)
-  await redirectTo(pageOfPost({ id: post.id, type: post.type })).catch(() => closePage(page))
+  await redirectTo(buildPostPath({ id: post.id, type: post.type })).catch(() => closePage(page))
 }

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
-import { isSame, type Id } from '../../data/community/person'
-import { filesIn, releaseFile } from '../../shell/files'
-import { useAsk } from '../../shell/overlays'
+import { isSameId, type Id } from '../../data/community/person'
+import { findLocalFiles, releaseFile } from '../../shell/files'
+import { useAskUser } from '../../shell/overlays'
 import { onHide, onUnload, usePage } from '../../shell/page'
 import { closePage, interceptBack } from '../../shell/page-stack'
 import { storage } from '../../shell/storage'
@@ -25,7 +25,7 @@ function takeDraft<Draft extends Stamp>(key: string, userId: Id): Draft | undefi
   const asideFor = (owner: Id) => `${key}_${owner}`
   const there = storage.get<Draft>(key)
   if (there) {
-    if (!there.userId || isSame(there.userId, userId)) return there
+    if (!there.userId || isSameId(there.userId, userId)) return there
     storage.set(asideFor(there.userId), there)
     storage.remove(key)
   }
@@ -52,7 +52,7 @@ interface DraftNeeds<Content extends object> {
 export function useDraft<Content extends object>(needs: DraftNeeds<Content>) {
   const { key, hasContent, read, version, restore } = needs
   const page = usePage()!
-  const ask = useAsk()
+  const askUser = useAskUser()
   const userId = storage.get<Id>('user_id') ?? ''
   type Draft = Partial<Content> & Stamp
 
@@ -65,7 +65,7 @@ export function useDraft<Content extends object>(needs: DraftNeeds<Content>) {
   /** False when the phone has no room. */
   function write(): boolean {
     const draft = { ...read(), userId, timestamp: Date.now() }
-    filesIn(draft).forEach((path) => files.add(path))
+    findLocalFiles(draft).forEach((path) => files.add(path))
     return storage.trySet(key, draft)
   }
   function putBack(): void {
@@ -91,7 +91,7 @@ export function useDraft<Content extends object>(needs: DraftNeeds<Content>) {
   async function loadDraft(): Promise<void> {
     saved = takeDraft<Draft>(key, userId)
     if (!saved?.timestamp) return
-    filesIn(saved).forEach((path) => files.add(path))
+    findLocalFiles(saved).forEach((path) => files.add(path))
     const isOld = Date.now() - saved.timestamp >= MOST_AGE
     if (!isOld) {
       // "Back" is no answer: the draft waits for the next time. The page goes once that "back" is over.
@@ -101,7 +101,7 @@ export function useDraft<Content extends object>(needs: DraftNeeds<Content>) {
         return true
       })
       onUnload(release)
-      const isWanted = await ask({
+      const isWanted = await askUser({
         title: '发现草稿',
         content: '是否恢复上次未完成的编辑？',
         icon: 'ri:draft-line',
@@ -120,7 +120,7 @@ export function useDraft<Content extends object>(needs: DraftNeeds<Content>) {
 
   /** The phone needs no file that no draft names. */
   function releaseFiles(): void {
-    const kept = filesIn(storage.get(key))
+    const kept = findLocalFiles(storage.get(key))
     for (const path of files) if (!kept.includes(path)) releaseFile(path)
     files.clear()
   }

@@ -1,8 +1,8 @@
 import { ref } from 'vue'
-import { attempt } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/attempt'
 import { addPost, type NewPost } from '../../data/community/post'
 import { oneAtATime } from '../../services/one-at-a-time'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast, useAskUser } from '../../shell/overlays'
 import { onBackPress, usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 import { usePostSettings, type KeptSettings } from './settings/usePostSettings'
@@ -30,7 +30,7 @@ interface EditorNeeds<Text extends object> {
 export function usePostEditor<Text extends object>(needs: EditorNeeds<Text>) {
   const { type, draftKey, hasContent, read, version = read, restore, prepare } = needs
   const page = usePage()!
-  const ask = useAsk()
+  const askUser = useAskUser()
   const settings = usePostSettings(type)
   const draft = useDraft<Text & KeptSettings>({
     key: draftKey,
@@ -52,7 +52,7 @@ export function usePostEditor<Text extends object>(needs: EditorNeeds<Text>) {
     const { broken } = settings
     return (
       !broken.value.length ||
-      (await ask({
+      (await askUser({
         title: '发布后所有人都能看到',
         content: `“${broken.value.join('”和“')}”目前还不能生效：任何人都能看到和评论。`,
         confirmText: '公开发布',
@@ -72,7 +72,7 @@ export function usePostEditor<Text extends object>(needs: EditorNeeds<Text>) {
   }
 
   const { run: sendOnce, isRunning: isPublishing } = oneAtATime(
-    async () => (await mayBePublic()) && attempt(send, { loading: '发布中...', failed: '发布失败' }),
+    async () => (await mayBePublic()) && sendOrShowError(send, { loading: '发布中...', failed: '发布失败' }),
   )
   async function publish(): Promise<void> {
     if (draft.isSettled()) return

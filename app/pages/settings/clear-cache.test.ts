@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { useKeptText } from '../../composables/useKeptText'
+import { useTextDraft } from '../../composables/useKeptText'
 import { chatCache } from '../../services/chat-cache'
 import { releaseFile, saveFile } from '../../shell/files'
 import { simulatedPhone } from '../../shell/simulated-phone'
@@ -25,12 +25,12 @@ test('what the backend does not have yet stays: typed texts, and photos with the
   const keep = () => saveFile(URL.createObjectURL(new Blob(['photo'])))
   const [waiting, forgotten] = [await keep(), await keep()]
   storage.set('photo_uploads_1', [{ path: waiting }])
-  useKeptText(() => 'reply').value = '还没写完'
+  useTextDraft(() => 'reply').value = '还没写完'
 
   await clearCache()
   const isThere = async (path: string) => !!(await window.caches.match(path))
   expect([await isThere(waiting), await isThere(forgotten)]).toEqual([true, false])
-  expect([storage.get('photo_uploads_1'), useKeptText(() => 'reply').value]).toEqual([[{ path: waiting }], '还没写完'])
+  expect([storage.get('photo_uploads_1'), useTextDraft(() => 'reply').value]).toEqual([[{ path: waiting }], '还没写完'])
   releaseFile(waiting)
 })
 

@@ -1,4 +1,4 @@
-import { clearSavedFiles } from '../../shell/files'
+import { removeUnneededFiles } from '../../shell/files'
 import { log } from '../../shell/log'
 import { storage } from '../../shell/storage'
 
@@ -63,7 +63,7 @@ export async function clearCache(): Promise<number> {
   if (storage.keys().some((key) => caches.includes(key))) throw new Error('清除失败')
   const kept = JSON.stringify(storage.keys().map((key) => storage.get(key)))
   try {
-    const bytes = await clearSavedFiles((path) => kept.includes(path))
+    const bytes = await removeUnneededFiles((path) => kept.includes(path))
     log('log', 'pages/settings', `已清理缓存 ${(bytes / 1024 / 1024).toFixed(2)}MB`)
   } catch (error) {
     log('warn', 'pages/settings', '清理缓存文件失败:', error)

@@ -1,6 +1,6 @@
 import {
-  androidSdkLevel,
-  authorizationSettings,
+  getAndroidSdkLevel,
+  getAuthorizationSettings,
   checkAndroidPermission,
   type Authorization,
 } from '../../shell/permissions'
@@ -22,7 +22,7 @@ const decided = (isYes?: boolean) => (isYes === undefined ? 'unknown' : isYes ? 
 
 /** What the phone lets the app do. Android's own word counts more than its list. */
 export function readPermissions(): Record<AskedPermission, PermissionStatus> {
-  const told = authorizationSettings()
+  const told = getAuthorizationSettings()
   const permissions: Record<AskedPermission, PermissionStatus> = {
     bluetoothAuthorized: told.bluetoothAuthorized ?? 'unknown',
     locationAuthorized: told.locationAuthorized ?? 'unknown',
@@ -31,7 +31,7 @@ export function readPermissions(): Record<AskedPermission, PermissionStatus> {
   }
   if (systemInfo().platform !== 'android') return permissions
 
-  const sdk = androidSdkLevel()
+  const sdk = getAndroidSdkLevel()
   const isNearbyGranted = isAnyGranted('BLUETOOTH_CONNECT', 'BLUETOOTH_SCAN')
   if (sdk || isNearbyGranted) {
     permissions.bluetoothAuthorized = decided(sdk < ASKS_FOR_BLUETOOTH || isNearbyGranted)

@@ -1,12 +1,17 @@
 import { reactive } from 'vue'
-import { attempt, troubleWith } from '../../composables/attempt'
-import { chosenPictures, choosePicture, forgetPicture, sendPicture } from '../../data/general/chosen-pictures'
+import { sendOrShowError, sendAndGetError } from '../../composables/attempt'
+import {
+  pendingPictures,
+  addPendingPicture,
+  removePendingPicture,
+  uploadPendingPicture,
+} from '../../data/general/chosen-pictures'
 import { SEX } from '../../data/general/codes'
-import { describeUser, updateUser, type ProfileChange } from '../../data/users/user'
-import { chooseImages, askForSource } from '../../services/media-choice'
+import { getDisplayFields, updateUser, type ProfileChange } from '../../data/users/user'
+import { chooseImages, askForMediaSource } from '../../services/media-choice'
 import { getUserInfo, patchUserInfo } from '../../services/session'
 import { oneAtATime } from '../../services/one-at-a-time'
-import { showActionSheet, showLoading, showToast, useAsk } from '../../shell/overlays'
+import { showActionSheet, showLoading, showToast, useAskUser } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { usePage } from '../../shell/page'
 
@@ -24,14 +29,14 @@ const SEXES = [
 ]
 
 function showSaved(change: ProfileChange) {
-  patchUserInfo({ ...change, ...describeUser({ ...getUserInfo(), ...change }) })
+  patchUserInfo({ ...change, ...getDisplayFields({ ...getUserInfo(), ...change }) })
   showToast({ title: '保存成功', icon: 'success' })
 }
 
 /** What users change of their own record. */
 export function useProfile() {
   const page = usePage()!
-  const ask = useAsk()
+  const askUser = useAskUser()
   /** What was typed stays in the open dialog until it is saved. */
   const { run: saveText, isRunning: loading } = oneAtATime(async (text: string): Promise<void> => {
     if (await save({ [textDialog.field]: text })) textDialog.visible = false
@@ -46,7 +51,11 @@ export function useProfile() {
 
   /** True once the backend has agreed. */
   async function save(change: ProfileChange, loading?: string): Promise<boolean> {
-    const isSaved = await attempt(() => updateUser(change), { loading, failed: '保存失败，请重试', refused: '' })
+    const isSaved = await sendOrShowError(() => updateUser(change), {
+      loading,
+      failed: '保存失败，请重试',
+      refused: '',
+    })
     if (isSaved) showSaved(change)
     return isSaved
   }
@@ -56,11 +65,11 @@ export function useProfile() {
   }
 
   async function changeAvatar() {
-    const source = await askForSource()
+    const source = await askForMediaSource()
     if (!source) return
     try {
       const [picture] = await chooseImages({ sourceType: [source] })
-      await choosePicture('avatar', picture)
+      await addPendingPicture('avatar', picture)
     } catch (error) {
       // The user has been told.
       return log('warn', 'pages/settings', '选择头像失败:', error)
@@ -69,19 +78,20 @@ export function useProfile() {
   }
 
   /** It has got through by itself meanwhile. */
-  const isMoot = () => !chosenPictures.has('avatar')
+  const isMoot = () => !pendingPictures.has('avatar')
 
   /** A picture that did not get through can be sent again. */
   async function sendAvatar(): Promise<void> {
     const endLoading = showLoading('上传中...')
-    const trouble = await troubleWith(async () => (await sendPicture('avatar')) ?? undefined, {
+    const trouble = await sendAndGetError(async () => (await uploadPendingPicture('avatar')) ?? undefined, {
       failed: '上传失败，请重试',
     })
     endLoading()
     if (trouble === null) showToast({ title: '保存成功', icon: 'success' })
-    else if (page.gone) showToast({ title: '头像还没有传上去，稍后会再试' })
-    else if (await ask({ title: '头像没有保存', content: trouble, confirmText: '重试', isMoot })) await sendAvatar()
-    else if (!isMoot()) forgetPicture('avatar')
+    else if (page.isClosed) showToast({ title: '头像还没有传上去，稍后会再试' })
+    else if (await askUser({ title: '头像没有保存', content: trouble, confirmText: '重试', isObsolete: isMoot }))
+      await sendAvatar()
+    else if (!isMoot()) removePendingPicture('avatar')
   }
 
   async function changeSex() {

@@ -1,14 +1,14 @@
-import { listVersions, platformCode, storeLink, type AppVersion } from '../../data/users/app-version'
+import { listVersions, findPlatformCode, findStoreLink, type AppVersion } from '../../data/users/app-version'
 import { getAppPkg, getAppVersionCode } from '../../services/environment'
 import { hasSucceeded } from '../../services/reply'
 import { oneAtATime } from '../../services/one-at-a-time'
-import { showSpinner, showToast, useAsk } from '../../shell/overlays'
+import { showLoadingToast, showToast, useAskUser } from '../../shell/overlays'
 import { log } from '../../shell/log'
-import { openExternal, openOtherApp, systemInfo } from '../../shell/system'
+import { openInBrowser, openAppLink, systemInfo } from '../../shell/system'
 
 /** Looks for a newer version of the app and leads to where it can be had. */
 export function useUpdateCheck() {
-  const ask = useAsk()
+  const askUser = useAskUser()
 
   /** The newest published version, if the phone does not have it. */
   async function findNewer(packageName: string, type: number): Promise<AppVersion | undefined> {
@@ -21,23 +21,23 @@ export function useUpdateCheck() {
 
   async function update({ packageName, downloadUrl }: AppVersion) {
     const { platform } = systemInfo()
-    const link = storeLink(platform, packageName || getAppPkg()!)
-    const isOpen = link ? await openOtherApp(link) : !downloadUrl || openExternal(downloadUrl)
+    const link = findStoreLink(platform, packageName || getAppPkg()!)
+    const isOpen = link ? await openAppLink(link) : !downloadUrl || openInBrowser(downloadUrl)
     if (!isOpen) showToast({ title: '自动更新失败请手动打开应用市场更新', duration: 2500 })
   }
 
   const { run: checkUpdate } = oneAtATime(async () => {
     const { platform, osName } = systemInfo()
-    const type = platformCode(osName === 'harmonyos' ? osName : platform)
+    const type = findPlatformCode(osName === 'harmonyos' ? osName : platform)
     const packageName = getAppPkg()
     if (!type || !packageName) return showToast({ title: '该环境无需更新', icon: 'success' })
 
-    const endLoading = showSpinner('检查中...')
+    const endLoading = showLoadingToast('检查中...')
     try {
       const newer = await findNewer(packageName, type)
       if (!newer) return showToast({ title: '已是最新版本', icon: 'success' })
       endLoading()
-      const isWanted = await ask({
+      const isWanted = await askUser({
         title: `发现新版本 ${newer.versionName}`,
         content: newer.updateDesc || '有新版本可用，建议立即更新以获得最佳体验',
         icon: 'ri:download-2-line',

@@ -6,7 +6,7 @@ import { createResponseCache } from '../../services/response-cache'
 import { hideToast } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import CreateSharePage from './CreateSharePage.vue'
 
 const SPACE = '/app-api/pet/space'
@@ -30,7 +30,7 @@ beforeEach(hideToast)
 /** Quick taps in a row are taken for one, so this taps until it has shown. */
 const press = (button: string, text: string) =>
   vi.waitFor(async () => {
-    await tap(button)
+    await tapButton(button)
     expect(document.body.textContent).toContain(text)
   })
 
@@ -64,29 +64,29 @@ test('each step says what is missing; a refusal says why; one share for a double
       isAllowed ? { code: 0, data: { id: 9, shareType: 'ACCOUNT' } } : { code: 400, msg: '这个手机号还没有注册' },
   })
   await seen('主缸管家')
-  await tap('下一步')
+  await tapButton('下一步')
   await seen('请选择有效期')
   for (const name of ['主缸管家', '摄像头']) await flip(name)
-  await tap('下一步')
+  await tapButton('下一步')
   await seen('请至少选择一个设备')
   await flip('主缸管家')
-  await tap('7天')
-  await tap('下一步')
+  await tapButton('7天')
+  await tapButton('下一步')
   await seen('选择分享方式')
   await press('确认分享', '请输入手机号')
   await type('1380000000')
-  await tap('确认分享')
+  await tapButton('确认分享')
   await seen('请输入正确的手机号')
   await type('13800000003')
-  await tap('确认分享')
-  await tap('确认分享')
+  await tapButton('确认分享')
+  await tapButton('确认分享')
   await seen('这个手机号还没有注册')
   expect(created()).toHaveLength(1)
   isAllowed = true
   const told = vi.fn()
   const stop = on('shareCreated', told)
   await press('确认分享', '空间已成功分享给对方')
-  await tap('确定')
+  await tapButton('确定')
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
   stop()
   const { expireTime, ...share } = created()[1]
@@ -106,13 +106,13 @@ test('a space that was asked for is the only one, and goes out as a card', async
   })
   await seen('未命名设备')
   expect(document.body.textContent).not.toContain('客厅鱼缸')
-  await tap('永久')
-  await tap('下一步')
+  await tapButton('永久')
+  await tapButton('下一步')
   await seen('选择分享方式')
   await vi.waitFor(() => document.querySelectorAll<HTMLElement>('[role=radio]')[1].click())
-  await tap('确认分享')
+  await tapButton('确认分享')
   await seen('分享已创建')
-  await tap('分享给好友')
+  await tapButton('分享给好友')
   await seen('分享成功')
   expect(created()[0]).toEqual({ petSpaceId: 5, shareType: 'WECHAT', expireTime: expect.any(Number) })
   expect(simulatedPhone.sentCards[0].path).toContain('?shareCode=a%20b')

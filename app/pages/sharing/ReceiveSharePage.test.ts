@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { hideToast } from '../../shell/overlays'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import ReceiveSharePage from './ReceiveSharePage.vue'
 
 const LOOK_UP = 'POST /app-api/pet/space/share/wxinfo'
@@ -32,11 +32,11 @@ test('a code cannot lead the request elsewhere; a refused joining says why and c
   stubBackend({ [LOOK_UP]: INVITATION, [ACCEPT]: () => (isAllowed ? { code: 0 } : { code: 1004, msg: '邀请已失效' }) })
   mountPage(ReceiveSharePage, `/pages/test/test?shareCode=${code}`)
   await seen('客厅鱼缸')
-  await tap('加入空间')
+  await tapButton('加入空间')
   await seen('确定要接收"客厅鱼缸"的分享吗？')
-  await tap('确定')
+  await tapButton('确定')
   await seen('邀请已失效')
   isAllowed = true
-  await tap('确定')
+  await tapButton('确定')
   await seen('已加入空间')
 })

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { hideToast } from '../../shell/overlays'
 import { guardNavigation } from '../../shell/page-stack'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import SharesPage from './SharesPage.vue'
 
 const SPACE = '/app-api/pet/space'
@@ -54,7 +54,7 @@ function open(query = '', answers: Record<string, unknown> = {}) {
   }
 }
 /** The dialog's button: the last one of that name. */
-const confirm = tap
+const confirm = tapButton
 
 test('shares are listed with what is granted to whom; each space is asked for once', async () => {
   const { seen, asked } = open()
@@ -86,7 +86,7 @@ test.each([
     [`POST ${SPACE}/share/${path}`]: () => (isAllowed ? { code: 0 } : { code: 1004, msg: '分享已不存在' }),
   })
   await seen('阿满')
-  await tap(button)
+  await tapButton(button)
   expect(asked(path)).toEqual([])
   await confirm(deed)
   await seen('分享已不存在')
@@ -111,15 +111,15 @@ test('the editor begins with what holds, saves only what the backend has taken, 
   expect(switches.map(({ checked }) => checked)).toEqual([true, false])
   expect(sheet.querySelector('[aria-checked=true]')!.textContent!.trim()).toBe('30天')
   switches[0].click()
-  await tap('保存')
+  await tapButton('保存')
   await seen('至少需要开启一个设备')
   switches[1].click()
-  await tap('永久')
-  await tap('保存')
+  await tapButton('永久')
+  await tapButton('保存')
   await seen('分享已过期')
   isAllowed = true
   inSpace = [...devices, { objectType: 2, objectId: '21', objectName: '刚绑定的摄像头' }]
-  await tap('保存')
+  await tapButton('保存')
   await seen('保存成功')
   const excludeItems = ['19', '21'].map((objectId) => ({ objectId, objectType: 2 }))
   expect(asked('/edit')[1].body).toEqual({ shareId: 7, expireTime: 9999, excludeItems, revoke: false })
@@ -147,7 +147,7 @@ test.each([
   share = { ...share, excludeItems: excluding(['19']), expireTime: tomorrow }
   const choices = [...document.querySelectorAll<HTMLElement>('[role=dialog] [role=radio], [role=dialog] label')]
   choices.find((one) => one.textContent!.includes(choice))!.click()
-  await tap('保存')
+  await tapButton('保存')
   await seen('保存成功')
   expect(asked('/edit')[0].body).toMatchObject({ excludeItems: excluding(withheld), expireTime })
 })

@@ -2,7 +2,7 @@ import { fillPath } from '../../services/fill-path'
 import { getUserInfo } from '../../services/session'
 import { settings } from '../../settings'
 import { log } from '../../shell/log'
-import { sendCard, type WechatFailure } from '../../shell/wechat'
+import { sendWechatCard, type WechatFailure } from '../../shell/wechat'
 import config from './miniprogram-config.json'
 
 interface CardSettings {
@@ -21,7 +21,7 @@ export async function sendInvitation(shareCode: string, spaceName = '智能空�
   const { nickname, displayName, username } = getUserInfo<Record<string, string>>() ?? {}
   const host = settings.serviceHost
   const path = fillPath(pages.shareReceive, { shareCode })
-  await sendCard({
+  await sendWechatCard({
     title: `${nickname || displayName || username || '我'}邀请您加入"${spaceName}"`,
     picture: new URL(share.petSpaceImage || share.defaultImage, host).href,
     miniProgramId: originalId,

@@ -1,7 +1,7 @@
 import { SHARE_STATUS } from '../../data/general/codes'
 import {
-  FOREVER,
-  SHARE_TERMS,
+  PERMANENT_DAYS,
+  SHARE_DURATIONS,
   type ReceivedShare,
   type ShareRecipient,
   type ShareRecord,
@@ -61,5 +61,5 @@ export function recipientsOf({ shareeUsers = [], recipients = [] }: ShareRecord)
 
 /** The term that the editor begins with: the shortest that still holds what was agreed. */
 export function termOf({ isPermanent, days }: ExpiryLabel): number {
-  return (!isPermanent && SHARE_TERMS.find((term) => days! <= term.days)?.days) || FOREVER
+  return (!isPermanent && SHARE_DURATIONS.find((term) => days! <= term.days)?.days) || PERMANENT_DAYS
 }

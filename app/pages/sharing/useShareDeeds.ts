@@ -1,15 +1,21 @@
 import { changeHomeCard } from '../../data/spaces/home-cards'
 import { SHARE_STATUS } from '../../data/general/codes'
-import { acceptInvitation, deleteShare, endAccess, rejectInvitation, type ReceivedShare } from '../../data/spaces/share'
-import { showToast, useAsk, type Question } from '../../shell/overlays'
+import {
+  acceptInvitation,
+  deleteShare,
+  endRecipientAccess,
+  rejectInvitation,
+  type ReceivedShare,
+} from '../../data/spaces/share'
+import { showToast, useAskUser, type Question } from '../../shell/overlays'
 import type { OwnShare } from './shares-list'
 
 /** What the user can do to a share or an invitation; each is asked for first. */
 export function useShareDeeds(refresh: () => unknown) {
-  const ask = useAsk()
+  const askUser = useAskUser()
 
-  async function put(question: Question & Required<Pick<Question, 'deed'>>, done: string): Promise<boolean> {
-    if (!(await ask(question))) return false
+  async function put(question: Question & Required<Pick<Question, 'operation'>>, done: string): Promise<boolean> {
+    if (!(await askUser(question))) return false
     showToast({ title: done, icon: 'success' })
     void refresh()
     return true
@@ -38,17 +44,17 @@ export function useShareDeeds(refresh: () => unknown) {
           content: `确定要撤销对"${recipientUserName}"的分享吗？`,
           confirmText: '撤销',
           theme: 'warning',
-          deed: () => endAccess(share.id, id),
+          operation: () => endRecipientAccess(share.id, id),
         },
         '已撤销分享',
       ),
 
-    remove: ({ id }: OwnShare) => put({ ...removal, deed: () => deleteShare(id) }, '已删除该分享'),
+    remove: ({ id }: OwnShare) => put({ ...removal, operation: () => deleteShare(id) }, '已删除该分享'),
 
     async putAway(invitation: ReceivedShare) {
       const { shareId, recipientId } = invitation
-      const deed = () => deleteShare(shareId, recipientId)
-      if (await put({ ...removal, deed }, '已删除该分享')) loseSpace(invitation)
+      const operation = () => deleteShare(shareId, recipientId)
+      if (await put({ ...removal, operation }, '已删除该分享')) loseSpace(invitation)
     },
 
     async giveUp(invitation: ReceivedShare) {
@@ -56,7 +62,7 @@ export function useShareDeeds(refresh: () => unknown) {
         title: '取消接受的分享',
         content: `确定要取消接受"${inviter(invitation)}"的分享吗？`,
         theme: 'error',
-        deed: () => endAccess(invitation.shareId, invitation.recipientId),
+        operation: () => endRecipientAccess(invitation.shareId, invitation.recipientId),
       } as const
       if (await put(question, '已取消接受')) loseSpace(invitation)
     },
@@ -68,7 +74,7 @@ export function useShareDeeds(refresh: () => unknown) {
         title: '接受邀请',
         content: `确定要加入"${invitation.spaceName || '未命名空间'}"吗？`,
         icon: 'ri:home-heart-line',
-        deed: () => acceptInvitation(code),
+        operation: () => acceptInvitation(code),
         failed: '接受邀请失败，请重试',
         refused: '接受邀请失败',
       }
@@ -81,7 +87,7 @@ export function useShareDeeds(refresh: () => unknown) {
           title: '拒绝邀请',
           content: `确定要拒绝"${inviter(invitation)}"的邀请吗？`,
           theme: 'error',
-          deed: () => rejectInvitation(invitation.shareCode || invitation.shareId),
+          operation: () => rejectInvitation(invitation.shareCode || invitation.shareId),
           failed: '拒绝邀请失败',
         },
         '已拒绝',

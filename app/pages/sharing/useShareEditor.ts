@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
-import { attempt } from '../../composables/attempt'
-import { dataOf } from '../../composables/newest-answer'
-import { editShare, expiryIn, FOREVER, getSharedDevices, listShares } from '../../data/spaces/share'
+import { sendOrShowError } from '../../composables/attempt'
+import { requireData } from '../../composables/newest-answer'
+import { editShare, getExpiryTime, PERMANENT_DAYS, getSharedDevices, listShares } from '../../data/spaces/share'
 import { getSpaceDevices } from '../../data/spaces/space'
 import { formatExpiryText } from '../../data/general/time-labels'
 import { hasSucceeded } from '../../services/reply'
@@ -48,11 +48,11 @@ export function useShareEditor(saved: () => unknown) {
     if (!devices.value.some(isOn)) {
       return showToast({ title: '至少需要开启一个设备', duration: 2000 })
     }
-    const term = days.value === FOREVER ? NEVER : expiryIn(days.value!)
+    const term = days.value === PERMANENT_DAYS ? NEVER : getExpiryTime(days.value!)
     const isTermLeft = days.value === termIn(opened)
     /** Another phone may have changed the share since: only what was changed here goes over it. */
     async function change() {
-      const now = dataOf(await listShares()).find(({ id }) => id === opened.id) ?? opened
+      const now = requireData(await listShares()).find(({ id }) => id === opened.id) ?? opened
       const withheldNow = (now.excludeItems ?? []).map(({ objectId }) => String(objectId))
       const granted = devices.value.filter((device) => {
         const isLeft = isOn(device) === shared.includes(device.id)
@@ -61,7 +61,7 @@ export function useShareEditor(saved: () => unknown) {
       const expireTime = isTermLeft && now.expireTime !== opened.expireTime ? (now.expireTime ?? NEVER) : term
       return editShare(opened.id, expireTime, await withheldIn(opened.petSpaceId, granted))
     }
-    if (!(await attempt(change, { loading: '保存中...', failed: '保存失败' }))) return
+    if (!(await sendOrShowError(change, { loading: '保存中...', failed: '保存失败' }))) return
     showToast({ title: '保存成功', icon: 'success' })
     isOpen.value = false
     saved()

@@ -1,8 +1,8 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { useWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useUpkeep'
 import {
-  isPending,
+  isPendingInvitation,
   listReceivedShares,
   listShares,
   type ReceivedShare,
@@ -75,13 +75,13 @@ export function useShares() {
       known = JSON.stringify([own, received])
       return { code: 0, data: { own: await describe(own), received } }
     },
-    { copy: createResponseCache('shares') },
+    { cache: createResponseCache('shares') },
   )
   async function look() {
     const now = await listAll().catch(() => null)
     if (now && !shares.isLoading.value && JSON.stringify(now) !== known) await shares.refresh()
   }
-  useWhileShown(UNTIL_NEXT_LOOK, () => void look())
+  useIntervalWhileShown(UNTIL_NEXT_LOOK, () => void look())
 
   const received = computed(() => shares.data.value?.received ?? [])
   const all = computed(() => [...(shares.data.value?.own ?? []), ...received.value])
@@ -101,7 +101,7 @@ export function useShares() {
   return {
     shares,
     received,
-    invitationCount: computed(() => received.value.filter(isPending).length),
+    invitationCount: computed(() => received.value.filter(isPendingInvitation).length),
     filter,
     filters,
     shown: computed(() => all.value.filter((share) => passes(filter.value, share))),

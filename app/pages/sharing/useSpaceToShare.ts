@@ -19,7 +19,7 @@ export function useSpaceToShare(wantedId?: string) {
         deviceCount > 0 && (!wantedId || String(id) === wantedId)
       return { ...reply, data: reply.data?.filter(isOffered) }
     },
-    { copy: createResponseCache(`spaces_to_share_${wantedId ?? ''}`), failed: '加载空间列表失败' },
+    { cache: createResponseCache(`spaces_to_share_${wantedId ?? ''}`), failed: '加载空间列表失败' },
   )
   /** The first until another is chosen; it stays when a newer list begins with another. */
   const space = computed((shown?: SpaceRecord) => {
@@ -32,8 +32,8 @@ export function useSpaceToShare(wantedId?: string) {
   const bindings = useRecord(
     async () => (space.value ? getSpaceDevices(space.value.id) : { code: 0, data: [] as SpaceBinding[] }),
     {
-      choice: () => space.value?.id,
-      copy: {
+      dependsOn: () => space.value?.id,
+      cache: {
         get: <Value>() => known.get(space.value?.id) as Value,
         set: (value) => known.set(space.value?.id, value),
       },

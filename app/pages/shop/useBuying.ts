@@ -1,7 +1,7 @@
-import { answerTo, attempt } from '../../composables/attempt'
-import { useDeeds } from '../../composables/useDeeds'
+import { getDataOrShowError, sendOrShowError } from '../../composables/attempt'
+import { useOperations } from '../../composables/useDeeds'
 import { addToCart as sendToCart } from '../../data/shop/cart'
-import { getProduct, nameVariant, type SkuRecord, type SpuRecord } from '../../data/shop/product'
+import { getProduct, formatVariantName, type SkuRecord, type SpuRecord } from '../../data/shop/product'
 import { goToPage } from '../../services/go-to-page'
 import { isLoggedIn } from '../../services/session'
 import { showToast } from '../../shell/overlays'
@@ -11,7 +11,7 @@ const ADDING = { loading: '添加中...', failed: '添加失败，请稍后重�
 
 /** What the shop's pages do for a signed-in user. A guest is told, signs in and comes back to the page as it was. */
 export function useBuying() {
-  const deeds = useDeeds()
+  const deeds = useOperations()
   const { count: cartCount, raise, recount } = useCartCount()
 
   function run(name: string, deed: () => Promise<unknown>): Promise<void> {
@@ -21,7 +21,7 @@ export function useBuying() {
 
   /** True when the backend has put it into the cart. */
   async function putIntoCart({ id }: SkuRecord, quantity: number, told = ''): Promise<boolean> {
-    const isIn = await attempt(() => sendToCart(id, quantity), ADDING)
+    const isIn = await sendOrShowError(() => sendToCart(id, quantity), ADDING)
     if (!isIn) return false
     raise()
     showToast({ title: told || '已添加到购物车', icon: 'success', duration: 2000 })
@@ -31,11 +31,11 @@ export function useBuying() {
   /** From a list, which knows no variants: puts in the first that can be had and says which that was. */
   const addToCart = ({ id }: SpuRecord) =>
     run(`add ${id}`, async () => {
-      const product = await answerTo(() => getProduct(id), ADDING)
+      const product = await getDataOrShowError(() => getProduct(id), ADDING)
       if (!product) return
       const sku = product.skus?.find(({ stock }) => stock !== 0)
       if (!sku) return showToast({ title: '已售罄' })
-      const variant = nameVariant(sku)
+      const variant = formatVariantName(sku)
       await putIntoCart(sku, 1, variant && `已添加到购物车：${variant}`)
     })
 

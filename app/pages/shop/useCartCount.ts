@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { peekIntoCart } from '../../data/shop/cart'
+import { getCartWithoutErrorToasts } from '../../data/shop/cart'
 import { hasSucceeded } from '../../services/reply'
 import { isLoggedIn, onSessionBegin } from '../../services/session'
 import { onShow } from '../../shell/page'
@@ -26,7 +26,7 @@ export function useCartCount() {
 
   /** Asks the backend. False when the cart is known to be empty. */
   async function recount(): Promise<boolean> {
-    const reply = await peekIntoCart().catch(() => null)
+    const reply = await getCartWithoutErrorToasts().catch(() => null)
     if (!hasSucceeded(reply)) return true
     const { validList = [], invalidList = [] } = reply.data ?? {}
     keepCartCount(validList.reduce((sum, row) => sum + (row.count || 1), 0))

@@ -3,7 +3,7 @@ import { clearAuthStorage, isLoggedIn } from '../../services/session'
 import { overlays } from '../../shell/overlays'
 import { guardNavigation } from '../../shell/page-stack'
 import { simulatedPhone } from '../../shell/simulated-phone'
-import { stubBackend, type RecordedCall } from '../../testing/backend'
+import { stubBackend, type RecordedRequest } from '../../testing/backend'
 import { mountPage, unmountAll } from '../../testing/mount'
 import SignInPage from './SignInPage.vue'
 
@@ -14,7 +14,7 @@ const ANSWERS = {
   [`POST ${AUTH}/send-sms-code`]: { code: 0 },
   [`POST ${AUTH}/sms-login`]: { code: 0, data: LOGIN },
   [`POST ${AUTH}/social-login-and-bind`]: { code: 0 },
-  [`GET ${AGREEMENT}/latest`]: ({ query }: RecordedCall) => ({ code: 0, data: { id: query.type } }),
+  [`GET ${AGREEMENT}/latest`]: ({ query }: RecordedRequest) => ({ code: 0, data: { id: query.type } }),
   [`POST ${AGREEMENT}/consent`]: { code: 0 },
 }
 
@@ -33,7 +33,7 @@ const field = (name: string) => [...document.querySelectorAll<HTMLInputElement>(
 async function open(query = '', answers: Record<string, unknown> = {}) {
   const calls = stubBackend({ ...ANSWERS, ...answers })
   const { page } = mountPage(SignInPage, `/pages/login/login${query}`)
-  await vi.waitFor(() => expect(page.shown).toBe(true))
+  await vi.waitFor(() => expect(page.isShown).toBe(true))
   return { page, calls, sent: () => calls.map(({ path }) => path.split('/').at(-1)) }
 }
 async function type(name: string, text: string) {

@@ -1,4 +1,4 @@
-import { agreeBySigningIn, recordSignInConsent } from '../../data/users/agreement'
+import { saveSignInConsent, submitSignInConsent } from '../../data/users/agreement'
 import type { LoginData } from '../../data/users/user'
 import { HOME_PAGE } from '../../first-pages'
 import { fillPath } from '../../services/fill-path'
@@ -57,15 +57,15 @@ export function useLoginSuccess(showLoginResult: (kind: 'success', message: stri
   function handleLoginSuccessFlow(answer: LoginData, phone = ''): void {
     const { userId, accessToken, refreshToken, expiresTime, openid } = answer
     countSignIn(phone)
-    agreeBySigningIn(userId)
+    saveSignInConsent(userId)
     try {
       saveLoginData({ userId, accessToken, refreshToken, expiresTime, openid })
     } catch (cause) {
       throw new Error('手机存储空间不足，请清理后重试', { cause })
     }
     if (formerUser && formerUser !== String(userId)) redirectPath = null
-    recordSignInConsent()
-    if (page.gone) return
+    submitSignInConsent()
+    if (page.isClosed) return
     showLoginResult('success', '登录成功')
     loginRedirectTimer = setTimeout(leave, PAUSE)
   }

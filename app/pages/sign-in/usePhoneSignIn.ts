@@ -1,5 +1,5 @@
 import { ref, shallowRef, type Ref } from 'vue'
-import { reasonOf } from '../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../composables/attempt'
 import { useSmsForm } from '../../composables/useSmsForm'
 import { countryList, type Country } from '../../data/users/phone-number'
 import { signInByPhone } from '../../data/users/sign-in'
@@ -37,11 +37,11 @@ export function usePhoneSignIn({ signInAlone, hasAgreed, showLoginResult, handle
       if (!data) throw new Error('登录响应格式错误：未找到data')
       handleLoginSuccessFlow(data, phone)
     } catch (failure) {
-      showLoginResult('error', reasonOf(failure, '登录失败，请重试'))
+      showLoginResult('error', getErrorOrOfflineMessage(failure, '登录失败，请重试'))
     }
   }
   async function handlePhoneLoginSubmit() {
-    if (hasAgreed() && phoneForm.isComplete()) await signInAlone(signIn)
+    if (hasAgreed() && phoneForm.validateForm()) await signInAlone(signIn)
   }
 
   return { selectedCountry, showCountrySelector, selectCountry, phoneForm, handlePhoneLoginSubmit }

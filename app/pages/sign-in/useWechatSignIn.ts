@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { reasonOf } from '../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../composables/attempt'
 import { useSmsForm, type SmsForm } from '../../composables/useSmsForm'
 import { MAINLAND } from '../../data/users/phone-number'
 import { bindWechat, signInByPhone, signInByWechat, type WechatGrant } from '../../data/users/sign-in'
@@ -14,7 +14,7 @@ const SOCIAL_LOGIN_UNAVAILABLE = 1002018000
 
 function failureText(failure: unknown): string {
   // WeChat's own words first: it may be the user who thought better of it.
-  const message = getErrorMessage(failure, reasonOf(failure, '微信授权失败，请重试'))
+  const message = getErrorMessage(failure, getErrorOrOfflineMessage(failure, '微信授权失败，请重试'))
   const isUnavailable =
     (failure instanceof RequestFailure && Number(failure.code) === SOCIAL_LOGIN_UNAVAILABLE) ||
     /appsecret|appid|社交授权失败/.test(message)
@@ -74,7 +74,7 @@ export function useWechatSignIn(
   }
 
   const { run: handleWechatBindSubmit, isRunning: wechatBindLoading } = oneAtATime(async () => {
-    if (!wechatBindForm.isComplete()) return
+    if (!wechatBindForm.validateForm()) return
     const account = wechatTempData.value
     if (!account) {
       toast('微信授权信息已过期，请重新登录')
@@ -90,7 +90,7 @@ export function useWechatSignIn(
       forgetBinding()
       handleLoginSuccessFlow(login)
     } catch (failure) {
-      toast(reasonOf(failure, '绑定失败，请重试'), 2500)
+      toast(getErrorOrOfflineMessage(failure, '绑定失败，请重试'), 2500)
     }
   })
 

@@ -1,5 +1,5 @@
 import type { WechatGrant } from '../../data/users/sign-in'
-import { signInProviders, wechatSignInCode } from '../../shell/wechat'
+import { getSignInProviders, requestWechatCode } from '../../shell/wechat'
 
 /** What to tell the user when WeChat gave no code. */
 function refusalText(failure: unknown): string {
@@ -11,11 +11,11 @@ function refusalText(failure: unknown): string {
 
 /** Asks WeChat who the user is. Rejects with a text that may be shown. */
 async function getWechatAuthCode(): Promise<string> {
-  const providers = await signInProviders().catch((cause) => {
+  const providers = await getSignInProviders().catch((cause) => {
     throw new Error('获取登录服务失败，请检查网络或稍后重试', { cause })
   })
   if (!providers.includes('weixin')) throw new Error('当前设备未安装微信或微信版本过低')
-  const code = await wechatSignInCode().catch((cause) => {
+  const code = await requestWechatCode().catch((cause) => {
     throw new Error(refusalText(cause), { cause })
   })
   if (!code) throw new Error('微信授权失败，未获取到授权码')

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { hideToast } from '../../shell/overlays'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import SpaceSelectPage from './SpaceSelectPage.vue'
 
 const SPACE = '/app-api/pet/space'
@@ -35,11 +35,11 @@ test.each([400, 1002])('a pet moves in from another space, once for a double tap
   })
   await seen('创建于 2026-07-05')
   expect(document.body.textContent).not.toContain('别人的鱼缸')
-  await tap('确认绑定')
+  await tapButton('确认绑定')
   await seen('请选择一个空间')
   document.querySelector<HTMLElement>('[role=radio]')!.click()
-  await tap('确认绑定')
-  await tap('确认绑定')
+  await tapButton('确认绑定')
+  await tapButton('确认绑定')
   await seen('绑定成功')
   expect(changes()).toEqual([
     ['createBind', binding('3')],
@@ -57,11 +57,11 @@ test.each([
     [`POST ${SPACE}/createBind`]: { code: 0 },
   })
   await seen('为 宠物 选择空间')
-  await tap('创建新空间')
+  await tapButton('创建新空间')
   const field = document.querySelector('input')!
   field.value = '阳台'
   field.dispatchEvent(new Event('input'))
-  await tap('确定')
+  await tapButton('确定')
   await seen('创建成功，正在绑定...')
   await seen('绑定成功')
   expect(changes()).toEqual([
@@ -77,7 +77,7 @@ test('a refusal that the client has told is not told over', async () => {
   })
   await seen('我的鱼缸')
   document.querySelector<HTMLElement>('[role=radio]')!.click()
-  await tap('确认绑定')
+  await tapButton('确认绑定')
   await seen('空间已满')
 })
 

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { attempt } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/attempt'
 import { useRecord } from '../../composables/useRecord'
 import { createSpace as createRecord, listSpaceTemplates } from '../../data/spaces/new-space'
 import { isInvited, listSpaces, movePetToSpace } from '../../data/spaces/space'
@@ -27,7 +27,7 @@ export function useNewHome() {
       // A pet cannot move in with somebody else.
       return { ...reply, data: reply.data && (reply.data.list ?? []).filter((space) => !isInvited(space)) }
     },
-    { copy: createResponseCache(`spaces_for_${categoryId}`) },
+    { cache: createResponseCache(`spaces_for_${categoryId}`) },
   )
 
   /** One deed at a time, also through the moments in which the user reads what came of it. */
@@ -35,7 +35,7 @@ export function useNewHome() {
 
   async function bind() {
     const texts = { loading: '绑定中...', failed: '绑定失败', refused: '绑定操作失败' }
-    if (!(await attempt(() => movePetToSpace(chosenSpaceId.value!, petId), texts))) return
+    if (!(await sendOrShowError(() => movePetToSpace(chosenSpaceId.value!, petId), texts))) return
     showToast({ title: '绑定成功', icon: 'success', duration: PAUSE })
     await closePage(page, PAUSE)
   }
@@ -55,13 +55,13 @@ export function useNewHome() {
   }
 
   async function createAndBind(name: string) {
-    if (!(await attempt(() => create(name), { loading: '创建中...', failed: '创建失败' }))) return
+    if (!(await sendOrShowError(() => create(name), { loading: '创建中...', failed: '创建失败' }))) return
     isNaming.value = false
     showToast({ title: '创建成功，正在绑定...', icon: 'success', duration: PAUSE })
     await new Promise((read) => setTimeout(read, PAUSE))
     await bind()
     // If the pet could not move in, the new space stands there to be chosen.
-    if (!page.gone) void spaces.refresh()
+    if (!page.isClosed) void spaces.refresh()
   }
 
   return {

@@ -3,7 +3,7 @@ import type { DeviceState } from '../../data/devices/device'
 import { emit } from '../../services/events'
 import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
-import type { RecordedCall } from '../../testing/backend'
+import type { RecordedRequest } from '../../testing/backend'
 import { mountPage, unmountAll } from '../../testing/mount'
 import { delayed, device, FakeSocket, openHome } from './device-link/testing'
 import SpaceDetailPage from './SpaceDetailPage.vue'
@@ -33,7 +33,7 @@ function open(query = '', answers: Record<string, unknown> = {}) {
   })
   const { page } = mountPage(SpaceDetailPage, `/pagesG/pet-detail/pet-detail?${query || `spaceId=${id}`}`)
   function turn(name: 'hide' | 'show') {
-    page.shown = name === 'show'
+    page.isShown = name === 'show'
     page.hooks[name].forEach((hook) => hook())
   }
   const comeBack = () => (turn('hide'), turn('show'))
@@ -103,8 +103,8 @@ test('the page of a pet follows it into another space, with the devices there', 
   const pet = { id: 3, name: '可乐', catatoryId: 6 }
   const { answers, comeBack } = open('id=3', {
     [PET]: { code: 0, data: { ...pet, spaceId: 801 } },
-    [SPACE]: ({ query }: RecordedCall) => space({ id: query.id, name: `家${query.id}` }),
-    [CONTENTS]: ({ query }: RecordedCall) => living(...(query.spaceId === '801' ? ['a'] : [])),
+    [SPACE]: ({ query }: RecordedRequest) => space({ id: query.id, name: `家${query.id}` }),
+    [CONTENTS]: ({ query }: RecordedRequest) => living(...(query.spaceId === '801' ? ['a'] : [])),
   })
   const scenes = () => document.querySelector('[aria-label="智能场景"]')
   await vi.waitFor(() => expect([title(), !!scenes()]).toEqual(['家801', true]))

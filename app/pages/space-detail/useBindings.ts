@@ -1,13 +1,13 @@
 import { ref, watch } from 'vue'
-import { attempt } from '../../composables/attempt'
-import { useDeeds } from '../../composables/useDeeds'
+import { sendOrShowError } from '../../composables/attempt'
+import { useOperations } from '../../composables/useDeeds'
 import { useRecord } from '../../composables/useRecord'
 import type { BindableDevice } from '../../data/devices/device'
 import { BINDING } from '../../data/general/codes'
 import type { PetRecord } from '../../data/pets/pet'
 import { bindToSpace, listDevicesForBinding, unbindFromSpace } from '../../data/spaces/space'
 import { fillPath } from '../../services/fill-path'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast, useAskUser } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { navigateTo } from '../../shell/page-stack'
 import type { Space } from './useSpace'
@@ -17,8 +17,8 @@ export type Sheet = '' | 'pets' | 'devices' | 'newPet' | 'newDevice'
 
 /** Who and what lives in the space, and how that changes. */
 export function useBindings(space: Space) {
-  const ask = useAsk()
-  const { run } = useDeeds()
+  const askUser = useAskUser()
+  const { run } = useOperations()
   const sheet = ref<Sheet>('')
   const bindableDevices = useRecord(() => listDevicesForBinding(space.id), { failed: '获取设备列表失败' })
 
@@ -39,11 +39,11 @@ export function useBindings(space: Space) {
 
   async function confirmDeleteBind(objectId: string | number, isDevice: boolean): Promise<void> {
     const kind = isDevice ? '设备' : '宠物'
-    const isUnbound = await ask({
+    const isUnbound = await askUser({
       title: `解绑${kind}`,
       content: `确定要解绑该${kind}？此操作不可恢复。`,
       theme: 'error',
-      deed: () => unbindFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, objectId),
+      operation: () => unbindFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, objectId),
       failed: '解绑失败',
     })
     if (!isUnbound) return
@@ -56,14 +56,14 @@ export function useBindings(space: Space) {
       const objectId = deviceId || id || deviceNo
       if (!objectId) return showToast({ title: '设备ID不存在' })
       const call = () => bindToSpace(space.id, BINDING.DEVICE, objectId)
-      if (!(await attempt(call, { loading: '绑定中...', failed: '绑定失败' }))) return
+      if (!(await sendOrShowError(call, { loading: '绑定中...', failed: '绑定失败' }))) return
       showToast({ title: '设备绑定成功', icon: 'success' })
       sheet.value = ''
       await space.refreshContents()
     })
 
   async function handlePetSelected({ id }: PetRecord): Promise<void> {
-    if (!(await attempt(() => bindToSpace(space.id, BINDING.PET, id), { failed: '添加失败' }))) return
+    if (!(await sendOrShowError(() => bindToSpace(space.id, BINDING.PET, id), { failed: '添加失败' }))) return
     showToast({ title: '添加成功', icon: 'success' })
     sheet.value = 'pets'
     void space.refreshContents()

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { askUnbidden, useWhileShown } from '../../composables/useUpkeep'
+import { withoutOfflineToasts, useIntervalWhileShown } from '../../composables/useUpkeep'
 import { isOnline } from '../../data/devices/device'
 import { parseTime } from '../../data/general/time-labels'
 import { listNotices, type NoticeRecord } from '../../data/users/notice'
@@ -52,7 +52,7 @@ export function useMissedAlarms({ link, notices }: Needs): void {
     if (!mayBeMissing || !isReady()) return
     mayBeMissing = false
     try {
-      const [{ data }] = await askUnbidden(() =>
+      const [{ data }] = await withoutOfflineToasts(() =>
         Promise.all([listNotices({ type: SYSTEM, pageNo: 1, pageSize: 100 }), link.refresh()]),
       )
       const now = data?.now ?? Date.now()
@@ -75,5 +75,5 @@ export function useMissedAlarms({ link, notices }: Needs): void {
   })
   watch(isReady, () => void (link.connections.value && tellMissed()))
   // After a lost answer, and where no socket gets through.
-  useWhileShown(UNTIL_NEXT_TRY, tellMissed)
+  useIntervalWhileShown(UNTIL_NEXT_TRY, tellMissed)
 }

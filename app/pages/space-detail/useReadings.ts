@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { isOnline, stateOf, type DeviceRecord } from '../../data/devices/device'
-import { readingsOf, type SpaceReading } from '../../data/spaces/space'
+import { getSpaceReadings, type SpaceReading } from '../../data/spaces/space'
 import type { DeviceLink } from './device-link/device-link'
 import type { Space } from './useSpace'
 
@@ -12,7 +12,7 @@ export function useReadings(space: Space, link: () => DeviceLink) {
     const known = devices.value.filter((one) => latest(one.id, property) !== undefined)
     return deviceId ? findDevice(deviceId) : (known.find(isOnline) ?? known[0])
   }
-  const told = computed(() => readingsOf(space.info))
+  const told = computed(() => getSpaceReadings(space.info))
   const readings = computed(() =>
     told.value.map((reading) => {
       const source = sourceOf(reading)

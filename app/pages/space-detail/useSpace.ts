@@ -1,9 +1,9 @@
 import { computed, reactive } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { useUpkeep, useWhileShown } from '../../composables/useUpkeep'
+import { useAutoRefresh, useIntervalWhileShown } from '../../composables/useUpkeep'
 import { getPet, type PetRecord } from '../../data/pets/pet'
-import { changeHomeCard, homeCardOf } from '../../data/spaces/home-cards'
-import { copyOfContents, getSpaceContents, type SpaceContents } from '../../data/spaces/space-contents'
+import { changeHomeCard, findHomeCard } from '../../data/spaces/home-cards'
+import { createSpaceContentsCache, getSpaceContents, type SpaceContents } from '../../data/spaces/space-contents'
 import { getSpace, isInvited, type SpaceRecord } from '../../data/spaces/space'
 import type { ApiResponse } from '../../services/reply'
 import { createResponseCacheByKey, createResponseCache, type ResponseCache } from '../../services/response-cache'
@@ -15,7 +15,7 @@ const UNTIL_NEXT_LOOK = 5000
 function copyOfSpace(id: () => string): ResponseCache {
   const others = createResponseCacheByKey('space', id)
   return {
-    get: <Value>() => (homeCardOf(id()) as Value | undefined) ?? others.get<Value>(),
+    get: <Value>() => (findHomeCard(id()) as Value | undefined) ?? others.get<Value>(),
     set(space) {
       others.set(space)
       changeHomeCard(id(), space as SpaceRecord | null)
@@ -27,27 +27,30 @@ function copyOfSpace(id: () => string): ResponseCache {
 async function readSpace(id: string): Promise<ApiResponse<SpaceRecord>> {
   const { data, ...reply } = await getSpace(id)
   if (!data) return reply
-  const isGuest = isInvited(data) || isInvited({ creator: data.creator }) || !!homeCardOf(id)?.isInvited
+  const isGuest = isInvited(data) || isInvited({ creator: data.creator }) || !!findHomeCard(id)?.isInvited
   return { ...reply, data: { ...data, isInvited: isGuest } }
 }
 
 /** What the page knows of its space. A pet's page shows the space in which the pet lives. */
 export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string>) {
-  const pet = useRecord(() => (petId ? getPet(petId) : null), { copy: createResponseCache(`pet_${petId}`) })
+  const pet = useRecord(() => (petId ? getPet(petId) : null), { cache: createResponseCache(`pet_${petId}`) })
   /** Empty while unknown, and for a pet without a home. */
   const id = computed(() => (petId ? String(pet.data.value?.spaceId ?? '') : spaceId))
   const choice = () => id.value
-  const record = useRecord(() => (id.value ? readSpace(id.value) : null), { choice, copy: copyOfSpace(choice) })
+  const record = useRecord(() => (id.value ? readSpace(id.value) : null), {
+    dependsOn: choice,
+    cache: copyOfSpace(choice),
+  })
   const contents = useRecord<SpaceContents>(() => (id.value ? getSpaceContents(id.value, inside.value) : null), {
-    choice,
-    copy: copyOfContents(choice),
+    dependsOn: choice,
+    cache: createSpaceContentsCache(choice),
   })
   /** Nothing of the last space once the pet has moved. */
   const inside = computed((): SpaceContents | null => (contents.isKnown.value ? contents.data.value : null))
 
   const all = [pet, record, contents]
-  for (const one of all) useUpkeep(() => one)
-  useWhileShown(UNTIL_NEXT_LOOK, () => {
+  for (const one of all) useAutoRefresh(() => one)
+  useIntervalWhileShown(UNTIL_NEXT_LOOK, () => {
     for (const { isGone, isLoading, refresh } of all) if (!isGone.value && !isLoading.value) void refresh()
   })
 
@@ -63,11 +66,11 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
     pets: computed(() => inside.value?.pets ?? []),
     devices: computed(() => inside.value?.devices ?? []),
     /** The devices are those of the last visit. */
-    areRemembered: contents.isStored,
+    areRemembered: contents.isFromCache,
     /** Null while unknown: of what was empty at the last visit, the home tab may have heard otherwise. */
     deviceCount: computed(() => {
       const count = inside.value?.deviceCount ?? null
-      return !count && contents.isStored.value && record.data.value?.deviceCount ? null : count
+      return !count && contents.isFromCache.value && record.data.value?.deviceCount ? null : count
     }),
     isPetGone: pet.isGone,
     /** The page's pet lives nowhere. */
@@ -76,7 +79,7 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
     /** The backend answered, but not with a space. */
     isBroken: computed(() => record.isRefused.value && !record.isGone.value && !record.isKnown.value),
     /** Something could not be read. */
-    isOutdated: computed(() => all.some(({ trouble }) => !!trouble.value)),
+    isOutdated: computed(() => all.some(({ errorMessage: trouble }) => !!trouble.value)),
     /** Everything anew. True when all of it came. */
     refresh: async () => (await Promise.all(all.map((one) => one.refresh()))).every(Boolean),
     refreshContents: contents.refresh,

@@ -1,12 +1,12 @@
-import { attempt } from '../../composables/attempt'
-import { useDeeds } from '../../composables/useDeeds'
+import { sendOrShowError } from '../../composables/attempt'
+import { useOperations } from '../../composables/useDeeds'
 import { changeHomeCard } from '../../data/spaces/home-cards'
-import { isFavorite, leaveSharedSpace, markFavorite } from '../../data/spaces/space'
+import { isFavorite, leaveSharedSpace, setSpaceFavorite } from '../../data/spaces/space'
 import type { SpacePet } from '../../data/spaces/space-contents'
 import { fillPath } from '../../services/fill-path'
 import { trackEventAsync } from '../../services/tracker'
 import { emit } from '../../services/events'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast, useAskUser } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { closePage, leavePage, navigateTo } from '../../shell/page-stack'
 import type { Space } from './useSpace'
@@ -16,8 +16,8 @@ const open = (...[route, query]: Parameters<typeof fillPath>) => void navigateTo
 /** What a tap on the page does that touches no device: the mark, and the ways to other pages. */
 export function useSpaceActions(space: Space) {
   const page = usePage()!
-  const ask = useAsk()
-  const { run } = useDeeds()
+  const askUser = useAskUser()
+  const { run } = useOperations()
   const warn = (message: string) => showToast({ title: message, type: 'warning', simple: true })
   const spaceIdOr = (message: string) => space.id || void warn(message)
 
@@ -28,7 +28,7 @@ export function useSpaceActions(space: Space) {
     const mark = before ? 0 : 1
     space.change({ isFavorite: mark })
     trackEventAsync(mark ? '收藏空间' : '取消收藏', { spaceId })
-    const isDone = await attempt(() => markFavorite(spaceId, !!mark), { failed: '操作失败' })
+    const isDone = await sendOrShowError(() => setSpaceFavorite(spaceId, !!mark), { failed: '操作失败' })
     space.change({ isFavorite: isDone ? mark : before })
     if (isDone) showToast({ title: mark ? '已收藏' : '已取消收藏', type: 'success', centered: true })
   }
@@ -42,13 +42,13 @@ export function useSpaceActions(space: Space) {
 
   /** Gives up a space that somebody else shared; only they can bring it back. */
   async function deleteSpace(): Promise<void> {
-    const hasLeft = await ask({
+    const hasLeft = await askUser({
       title: '退出空间',
       content: `确定要退出"${space.info.name}"吗？退出后需要对方重新分享。`,
       icon: 'ri:logout-box-r-line',
       confirmText: '退出',
       theme: 'error',
-      deed: () => leaveSharedSpace(space.id),
+      operation: () => leaveSharedSpace(space.id),
       failed: '退出失败，请稍后重试',
     })
     if (!hasLeft) return

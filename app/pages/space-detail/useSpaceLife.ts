@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, watch } from 'vue'
-import { askUnbidden } from '../../composables/useUpkeep'
+import { withoutOfflineToasts } from '../../composables/useUpkeep'
 import { on } from '../../services/events'
 import { showToast } from '../../shell/overlays'
 import { onHide, onShow } from '../../shell/page'
@@ -28,8 +28,8 @@ export function useSpaceLife({ space, link, closeSheets }: Needs) {
     const isBack = connected && !isNetworkConnected.value
     isNetworkConnected.value = connected
     if (!isBack) return
-    askUnbidden(link.resume)
-    void askUnbidden(space.refresh)
+    withoutOfflineToasts(link.resume)
+    void withoutOfflineToasts(space.refresh)
   }
 
   /** Somebody changed what lives in a space. Every open page hears it. */
@@ -46,7 +46,7 @@ export function useSpaceLife({ space, link, closeSheets }: Needs) {
   const moduleLoadTimer = setTimeout(() => (showSecondaryModules.value = true), moduleLoadDelay)
   onShow(() => {
     isNetworkConnected.value = true
-    askUnbidden(link.resume)
+    withoutOfflineToasts(link.resume)
   })
   onHide(link.suspend)
   onScopeDispose(() => {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { on } from '../../services/events'
 import { hideToast } from '../../shell/overlays'
 import { stubBackend } from '../../testing/backend'
-import { mountPage, tap } from '../../testing/mount'
+import { mountPage, tapButton } from '../../testing/mount'
 import AddSpacePage from './AddSpacePage.vue'
 import { symbolOf } from './useCategoryChoice'
 
@@ -49,7 +49,7 @@ async function open(query = '', answers: Record<string, unknown> = {}) {
   const heading = () => host.querySelector('h2')!.textContent
   const go = (button: string, title: string) =>
     vi.waitFor(async () => {
-      if (heading() !== title) await tap(button)
+      if (heading() !== title) await tapButton(button)
       expect(heading()).toBe(title)
     })
   const main = () => host.querySelector<HTMLButtonElement>('.foot .button:last-child')!
@@ -73,36 +73,36 @@ test('three steps make a space; a template of another category does not come alo
   await seen('观赏鱼')
   expect(main().ariaDisabled).toBe('true')
   await choose('观赏鱼')
-  await tap('下一步')
+  await tapButton('下一步')
   await type(0, '   ')
   expect(main().ariaDisabled).toBe('true')
   await type(0, ' 书房 ')
-  await tap('下一步')
+  await tapButton('下一步')
   await choose('鱼缸12')
 
   // Back to another category, whose templates are other ones.
   await go('上一步', '完善信息')
   await go('返回', '空间类型')
-  await tap('植物')
+  await tapButton('植物')
   await choose('多肉')
-  await tap('动物')
+  await tapButton('动物')
   await seen('观赏鱼')
   expect(calls.filter(({ path }) => path.endsWith('catatory/page'))).toHaveLength(2)
-  await tap('下一步')
-  await tap('下一步')
+  await tapButton('下一步')
+  await tapButton('下一步')
   expect(heading()).toBe('完善信息')
   await go('下一步', '选择模版')
   await seen('花架112')
   expect([chosen(), main().ariaDisabled]).toEqual(['', 'true'])
   await choose('花架112')
-  await tap('完成')
+  await tapButton('完成')
   await seen('空间" 书房 "已成功创建！')
   expect(sent('POST')).toEqual([{ name: '书房', catatoryId: 11, spaceTemplateId: 112 }])
   expect(refreshed).toHaveBeenCalledOnce()
   // Whoever stays can go on with another one.
-  await tap('取消')
+  await tapButton('取消')
   await vi.waitFor(async () => {
-    await tap('完成')
+    await tapButton('完成')
     expect(sent('POST')).toHaveLength(2)
   })
   await vi.waitFor(() => expect(refreshed).toHaveBeenCalledTimes(2))
@@ -122,7 +122,7 @@ test.each([
 /** Quick taps in a row are taken for one, so this taps until it has shown. */
 const finish = (text: string) =>
   vi.waitFor(async () => {
-    await tap('完成')
+    await tapButton('完成')
     expect(document.body.textContent).toContain(text)
   })
 
@@ -137,13 +137,13 @@ test('an edited space comes with what it is; a refusal keeps all that was typed'
   })
   await seen('编辑空间')
   await vi.waitFor(() => expect(chosen()).toContain('观赏鱼'))
-  await tap('下一步')
+  await tapButton('下一步')
   await type(0, '新鱼缸')
   await type(1, '')
-  await tap('下一步')
+  await tapButton('下一步')
   await vi.waitFor(() => expect(chosen()).toContain('鱼缸12'))
   await finish('名称已被使用')
-  await tap('好的')
+  await tapButton('好的')
   isAllowed = true
   await finish('空间"新鱼缸"已成功更新！')
   expect(sent('PUT').at(-1)).toEqual({ id: 7, name: '新鱼缸', catatoryId: 1, spaceTemplateId: 12 })

@@ -40,8 +40,8 @@ export function useCategoryChoice() {
     return reply
   }
   const categories = useRecord(listCategories, {
-    choice: () => kind.value,
-    copy: createResponseCache(() => `pet_categories_${kind.value}_`),
+    dependsOn: () => kind.value,
+    cache: createResponseCache(() => `pet_categories_${kind.value}_`),
     failed: '加载分类失败',
   })
 

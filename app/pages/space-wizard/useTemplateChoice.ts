@@ -8,7 +8,7 @@ export function useTemplateChoice(category: Readonly<Ref<CategoryRecord | null>>
   const chosenId = ref<number | null>(null)
   const templates = useRecord(
     async () => (category.value ? listSpaceTemplates(category.value.id) : { code: 0, data: [] }),
-    { choice: () => category.value?.id },
+    { dependsOn: () => category.value?.id },
   )
   // From now on each chosen category has its templates fetched, while the user still types the name.
   void templates.refresh()

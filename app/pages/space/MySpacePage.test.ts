@@ -4,7 +4,7 @@ import { saveLoginData } from '../../services/session'
 import { emit } from '../../services/events'
 import { overlays, hideToast } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
-import { stubBackend, type RecordedCall } from '../../testing/backend'
+import { stubBackend, type RecordedRequest } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
 import MySpacePage from './MySpacePage.vue'
 
@@ -72,7 +72,7 @@ test('each filter shows its spaces', async () => {
 test('a slow answer for another kind changes nothing', async () => {
   let answerPets = (_: unknown) => {}
   const { cards, tap, calls } = await open({
-    [`GET ${SPACE}/page`]: ({ query }: RecordedCall) =>
+    [`GET ${SPACE}/page`]: ({ query }: RecordedRequest) =>
       query.catatoryType === '1' ? new Promise((resolve) => (answerPets = resolve)) : page(space(2, { type: 2 })),
   })
   await tap('萌宠')
@@ -199,7 +199,7 @@ test('deleting asks first, stays open when refused, and leaves an emptied filter
   let isAllowed = false
   const { host, cards, tap, told } = await open({
     [`GET ${SPACE}/page`]: () => page(...spaces),
-    [`DELETE ${SPACE}/delete`]: ({ query }: RecordedCall) => {
+    [`DELETE ${SPACE}/delete`]: ({ query }: RecordedRequest) => {
       if (!isAllowed) return { code: 1002, msg: '还有设备在运行' }
       spaces.splice(Number(query.id) - 1, 1)
       return { code: 0 }

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
-import { attempt } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/attempt'
 import { useRecord } from '../../composables/useRecord'
-import { listPetsInSpace, takeCartoonFromPet, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
+import { listPetsInSpace, copyPetCartoonToSpace, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
 import { showToast } from '../../shell/overlays'
 import type { SpaceList } from './useSpaceList'
 
@@ -10,7 +10,7 @@ export function useCartoonChoice({ change }: SpaceList) {
   const isOpen = ref(false)
   const spaceId = ref(0)
   const pets = useRecord(() => listPetsInSpace(spaceId.value), {
-    choice: () => spaceId.value,
+    dependsOn: () => spaceId.value,
     failed: '获取宠物列表失败',
   })
 
@@ -24,7 +24,10 @@ export function useCartoonChoice({ change }: SpaceList) {
     if (!cartoonImg) return showToast({ title: '该宠物暂无可用图片' })
     const id = spaceId.value
     closePicker()
-    const agreed = await attempt(() => takeCartoonFromPet(id, objectId), { loading: '更新中...', failed: '更新失败' })
+    const agreed = await sendOrShowError(() => copyPetCartoonToSpace(id, objectId), {
+      loading: '更新中...',
+      failed: '更新失败',
+    })
     if (!agreed) return
     change(id, { spaceCartoonImag: cartoonImg })
     showToast({ title: '卡通图更新成功' })

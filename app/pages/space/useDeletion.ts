@@ -1,6 +1,6 @@
 import type { Ref } from 'vue'
 import { deleteSpace as deleteRecord, isInvited, type SpaceRecord } from '../../data/spaces/space'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast, useAskUser } from '../../shell/overlays'
 import { counted } from './counted'
 import type { SpaceList } from './useSpaceList'
 
@@ -9,16 +9,16 @@ export function useDeletion(
   { remove }: SpaceList,
   { shown, chosenTemplate }: { shown: Readonly<Ref<SpaceRecord[]>>; chosenTemplate: Ref<number | null> },
 ) {
-  const ask = useAsk()
+  const askUser = useAskUser()
 
   async function deleteSpace(space: SpaceRecord) {
     if (isInvited(space)) return showToast({ title: '该空间属邀请空间无法删除' })
-    const isDeleted = await ask({
+    const isDeleted = await askUser({
       title: '确认删除',
       content: `确定要删除空间"${space.name}"吗？`,
       icon: 'ri:delete-bin-line',
       theme: 'error',
-      deed: () => counted('删除空间', space, deleteRecord(space.id)),
+      operation: () => counted('删除空间', space, deleteRecord(space.id)),
       failed: '删除失败',
     })
     if (!isDeleted) return

@@ -1,5 +1,5 @@
-import { attempt } from '../../composables/attempt'
-import { isFavorite, markFavorite, type SpaceRecord } from '../../data/spaces/space'
+import { sendOrShowError } from '../../composables/attempt'
+import { isFavorite, setSpaceFavorite, type SpaceRecord } from '../../data/spaces/space'
 import { showToast } from '../../shell/overlays'
 import type { SpaceList } from './useSpaceList'
 
@@ -13,7 +13,7 @@ export function useFavorite({ change, preview, endPreview }: SpaceList) {
     const mark = isFavorite(space) ? 0 : 1
     preview(id, { isFavorite: mark })
     open.set(id, (open.get(id) ?? 0) + 1)
-    const agreed = await attempt(() => markFavorite(id, !!mark), { failed: '操作失败' })
+    const agreed = await sendOrShowError(() => setSpaceFavorite(id, !!mark), { failed: '操作失败' })
     if (agreed) change(id, { isFavorite: mark })
     open.set(id, open.get(id)! - 1)
     // The last tap decides what is seen and said.

@@ -1,17 +1,17 @@
 import { computed, ref } from 'vue'
-import { attempt } from '../../composables/attempt'
-import { choosePicture, chosenPictures, sendPicture } from '../../data/general/chosen-pictures'
-import { updateCover, type SpaceRecord } from '../../data/spaces/space'
+import { sendOrShowError } from '../../composables/attempt'
+import { addPendingPicture, pendingPictures, uploadPendingPicture } from '../../data/general/chosen-pictures'
+import { updateSpaceCover, type SpaceRecord } from '../../data/spaces/space'
 import { chooseImages } from '../../services/media-choice'
 import { getErrorMessage } from '../../services/reply'
-import { showToast, useAsk } from '../../shell/overlays'
+import { showToast, useAskUser } from '../../shell/overlays'
 import type { MediaSource } from '../../shell/media'
 import { counted } from './counted'
 import type { SpaceList } from './useSpaceList'
 
 /** The sheet in which the owner changes a space's cover. */
 export function useSpaceCover({ spaces, change }: SpaceList) {
-  const ask = useAsk()
+  const askUser = useAskUser()
   const isOpen = ref(false)
   const spaceId = ref<number>()
   const space = computed(() => spaces.value.find(({ id }) => id === spaceId.value))
@@ -26,34 +26,34 @@ export function useSpaceCover({ spaces, change }: SpaceList) {
     const target = space.value!
     try {
       const [picture] = await chooseImages({ sourceType: [source] })
-      await choosePicture(target.id, picture)
+      await addPendingPicture(target.id, picture)
     } catch (failure) {
       return showToast({ title: getErrorMessage(failure, '更新失败') })
     }
     await send(target)
   }
 
-  const update = (to: SpaceRecord, cover: string) => counted('修改空间封面', to, updateCover(to.id, cover))
+  const update = (to: SpaceRecord, cover: string) => counted('修改空间封面', to, updateSpaceCover(to.id, cover))
 
   /** Takes its time on a slow network, and the user goes on meanwhile: also to another picture, which then counts. */
   async function send(target: SpaceRecord) {
     let isNewest = true
     const call = async () => {
-      const reply = await sendPicture(target.id, (_, url) => update(target, url))
+      const reply = await uploadPendingPicture(target.id, (_, url) => update(target, url))
       isNewest = !!reply
       return reply ?? { code: 0 }
     }
-    if ((await attempt(call, { failed: '更新失败' })) && isNewest) showToast({ title: '封面更新成功' })
+    if ((await sendOrShowError(call, { failed: '更新失败' })) && isNewest) showToast({ title: '封面更新成功' })
   }
 
   async function deleteSpaceCover() {
     const target = space.value!
     const { id, defaultSpaceImg } = target
-    const isDefault = await ask({
+    const isDefault = await askUser({
       title: '删除封面',
       content: '确定要删除该空间的封面图片吗？',
       icon: 'ri:image-line',
-      deed: () => update(target, defaultSpaceImg),
+      operation: () => update(target, defaultSpaceImg),
       failed: '恢复失败',
       refused: '恢复默认封面失败',
     })
@@ -66,8 +66,8 @@ export function useSpaceCover({ spaces, change }: SpaceList) {
     isOpen,
     space,
     /** The one of the open sheet. */
-    picture: computed(() => chosenPictures.get(spaceId.value!)),
-    isSending: (id: number) => !!chosenPictures.get(id)?.isSending,
+    picture: computed(() => pendingPictures.get(spaceId.value!)),
+    isSending: (id: number) => !!pendingPictures.get(id)?.isSending,
     openCoverSheet,
     closeCoverSheet,
     uploadSpaceCover,

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useSpaces } from '../../composables/useSpaces'
-import { chosenPictures } from '../../data/general/chosen-pictures'
-import { changeHomeCard, copyOfHomeCards } from '../../data/spaces/home-cards'
+import { pendingPictures } from '../../data/general/chosen-pictures'
+import { changeHomeCard, createHomeCardCache } from '../../data/spaces/home-cards'
 import type { SpaceKind, SpaceRecord } from '../../data/spaces/space'
 import { on } from '../../services/events'
 import { showToast } from '../../shell/overlays'
@@ -12,12 +12,12 @@ export function useSpaceList() {
   /** 0: all kinds. */
   const kind = ref<SpaceKind | 0>(0)
   const ofKind = ({ type }: SpaceRecord) => !kind.value || type === kind.value
-  const list = useSpaces({ pageSize: 10, kind: () => kind.value || undefined, copy: copyOfHomeCards(ofKind) })
+  const list = useSpaces({ pageSize: 10, kind: () => kind.value || undefined, cache: createHomeCardCache(ofKind) })
 
   const tellRefreshed = () => showToast({ title: '刷新成功' })
   const page = usePage()
   /** Nobody is told who is still busy on the page that caused it. */
-  const refresh = async () => void ((await list.refresh()) && (page?.shown ?? true) && tellRefreshed())
+  const refresh = async () => void ((await list.refresh()) && (page?.isShown ?? true) && tellRefreshed())
   onScopeDispose(on('refreshPetList', refresh))
   onScopeDispose(on('refreshSpaceList', refresh))
 
@@ -39,7 +39,7 @@ export function useSpaceList() {
     /** As they are shown. */
     spaces: computed(() =>
       list.items.value.map((space) => {
-        const cover = chosenPictures.get(space.id)
+        const cover = pendingPictures.get(space.id)
         return { ...space, ...previews.get(space.id), ...(cover?.isSending && { spaceImag: cover.path }) }
       }),
     ),

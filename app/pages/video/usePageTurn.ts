@@ -41,7 +41,7 @@ export function usePageTurn(count: number, turned: (index: number) => void) {
   }
 
   const guard = createRepeatGuard(PAGE_TURN * 2)
-  const wheel = ({ deltaY }: WheelEvent) => void (guard.pass() && turnTo(index.value + Math.sign(deltaY)))
+  const wheel = ({ deltaY }: WheelEvent) => void (guard.acceptTap() && turnTo(index.value + Math.sign(deltaY)))
 
   return {
     index,

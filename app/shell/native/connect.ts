@@ -1,5 +1,5 @@
 import { settings } from '../../settings'
-import { provideNativeModule } from '../native'
+import { registerNativeModule } from '../native'
 import { locateSavedFiles } from '../saved-files.native'
 import { simulatedPhone } from '../simulated-phone'
 import { isAndroid, plugins, type NetworkStatus } from './capacitor'
@@ -12,7 +12,7 @@ function findLinkedPage(link = ''): string {
 
 let linkListener: ((page: string) => void) | undefined
 /** Sets the function that runs when the user taps a link to a page of the app. */
-export const followLinks = (listener: (page: string) => void): void => void (linkListener = listener)
+export const onLinkOpened = (listener: (page: string) => void): void => void (linkListener = listener)
 
 function updateNetwork({ connected, connectionType }: NetworkStatus): void {
   // With null the app asks the browser, which knows the speed of mobile networks.
@@ -59,7 +59,7 @@ export async function connectPhone(): Promise<void> {
     plugins.App.addListener('resume', () => simulatedPhone.show())
   }
   plugins.Network.addListener('networkStatusChange', updateNetwork)
-  provideNativeModule('screen', {
+  registerNativeModule('screen', {
     setFullScreen: (on: boolean) => void (on ? plugins.StatusBar.hide() : plugins.StatusBar.show()),
   })
 

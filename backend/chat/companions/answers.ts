@@ -103,118 +103,167 @@ const mayConcernPet = ({ problemText, problemType }: MessageAnalysis, kind: Comp
   (!problemType || problemType === 'help') &&
   (mentionsKind(problemText, [kind]) || !mentionsPerson(problemText))
 
-/** Functions that build the answers to topics with special rules. Answers to serious topics contain no jokes. */
-const ANSWER_BUILDERS: Partial<Record<MessageTopic, (context: AnswerContext) => AnswerParts>> = {
-  crisis({ kind, analysis, linePicker }) {
-    const { text } = findAdvice(kind, 'despair', analysis.problemText)!
-    const phoneNumbersLine = text.split('\n').find((line) => /\d/.test(line))
-    return linePicker.hasUsedAllSentences(text)
-      ? [linePicker.pickRandom(COMMON_LINES['with-crisis']), onNewLine(phoneNumbersLine)]
-      : [linePicker.fillImportant(text)]
-  },
-  worried: ({ analysis, kind, linePicker }) => [
-    linePicker.pickOldest(COMMON_LINES.worried),
-    linePicker.pickOldest(COMMON_LINES['whom-to-call']),
-    mayConcernPet(analysis, kind) && linePicker.pickOldest(COMMON_LINES['or-me']),
-  ],
-  grief: ({ analysis, linePicker }) => [
-    linePicker.pickRandom(
-      GUILT_PATTERN.test(analysis.problemText) ? COMMON_LINES.guilt : [],
-      COMMON_LINES.grief,
-      COMMON_LINES['with-grief'],
-    ),
-  ],
-  worry: ({ linePicker, fallbackLines }) => [linePicker.pickRandom(COMMON_LINES.worry, fallbackLines.sad)],
-  userIll: ({ linePicker, kindLines, fallbackLines }) => [
-    linePicker.pickRandom(COMMON_LINES.userIll),
-    linePicker.pickRandom(kindLines.tired, fallbackLines.tired),
-  ],
-  nervous: ({ linePicker, fallbackLines }) => [linePicker.pickRandom(COMMON_LINES.nervous, fallbackLines.sad)],
-  afraid: ({ linePicker, fallbackLines }) => [linePicker.pickRandom(COMMON_LINES.afraid, fallbackLines.sad)],
-  userBirthday: ({ linePicker, kindLines, fallbackLines }) => [
-    linePicker.pickRandom(COMMON_LINES.userBirthday),
-    linePicker.pickRandom(kindLines.glad, fallbackLines.glad),
-  ],
-  puzzled: ({ linePicker, kindLines, fallbackLines }) => [
-    linePicker.pickRandom(kindLines.other, fallbackLines.other),
-    linePicker.pickRandom(COMMON_LINES.puzzled, kindLines.puzzled),
-  ],
-  // Adds advice for an ill pet, because the picture may show a wound.
-  picture: ({ linePicker, kindLines, fallbackLines }) => [
-    linePicker.pickRandom(kindLines.picture, fallbackLines.picture, ANIMAL_FALLBACK_LINES.picture),
-    linePicker.pickFirst(COMMON_LINES['picture-of-illness']),
-  ],
-  whose: ({ linePicker, kindLines }) => [linePicker.pickRandom(COMMON_LINES.whose, kindLines.other)],
-  help(context) {
-    const { analysis, kind: ownKind, linePicker, kindLines, factLines } = context
-    const { helpTopic = 'unclear', problemText, text, problemType, shouldRepeatAdvice } = analysis
-    // The message may be about another animal of the user, or about a leaking fish tank.
-    const kind = findOtherKind(problemText, [ownKind], helpTopic) ?? ownKind
-    const {
-      text: adviceText,
-      needsVet,
-      isUrgent,
-    } = findAdvice(kind, helpTopic, problemText) ?? findAdvice(kind, 'unclear')!
-    const advice = kind === ownKind ? adviceText : fillPlaceholders(adviceText, NEEDS_BY_KIND[kind])
-    if (shouldRepeatAdvice && CONFIRMATION_PATTERN.test(text)) return answerDuringProblem(context)
-    const mayConcernPerson = isUrgent && !mentionsKind(problemText, [kind])
-    const extraLines = [
-      helpTopic === 'poisoned' && findPoisonEffect(kind, problemText),
-      helpTopic === 'emergency' && mayConcernPet(analysis, ownKind) && COMMON_LINES['or-me']![0],
-      mayConcernPerson && COMMON_LINES['or-you']![0],
-    ].filter(Boolean)
-    if (shouldRepeatAdvice)
-      return [
-        linePicker.pickRandom(COMMON_LINES.firm) ?? linePicker.pickOldest(COMMON_LINES.firm),
-        onNewLine(linePicker.fillText([advice, ...extraLines].join('\n'))),
-      ]
-    // The user describes more symptoms, so the advice begins with a warning that it is getting worse.
-    const isGettingWorse = problemType === 'help' && needsVet && !isUrgent && WORSENING_PATTERN.test(text)
-    const topic = kind === ownKind ? TOPIC_BY_CARE_QUESTION[helpTopic] : undefined
-    const recordedLines =
-      topic && RECORDED_TOPICS.includes(topic) && factLines[topic]?.filter((line) => !BREED_PLACEHOLDER.test(line))
+/** Answers a user who may want to harm themselves. If the advice was given recently, only repeats the phone numbers. */
+function answerCrisis({ kind, analysis, linePicker }: AnswerContext): AnswerParts {
+  const { text } = findAdvice(kind, 'despair', analysis.problemText)!
+  const phoneNumbersLine = text.split('\n').find((line) => /\d/.test(line))
+  return linePicker.hasUsedAllSentences(text)
+    ? [linePicker.pickRandom(COMMON_LINES['with-crisis']), onNewLine(phoneNumbersLine)]
+    : [linePicker.fillImportant(text)]
+}
+
+/** Listens to a user who may be in a crisis, and names phone numbers for help. */
+const answerPossibleCrisis = ({ analysis, kind, linePicker }: AnswerContext): AnswerParts => [
+  linePicker.pickOldest(COMMON_LINES.worried),
+  linePicker.pickOldest(COMMON_LINES['whom-to-call']),
+  mayConcernPet(analysis, kind) && linePicker.pickOldest(COMMON_LINES['or-me']),
+]
+
+const answerGrief = ({ analysis, linePicker }: AnswerContext): AnswerParts => [
+  linePicker.pickRandom(
+    GUILT_PATTERN.test(analysis.problemText) ? COMMON_LINES.guilt : [],
+    COMMON_LINES.grief,
+    COMMON_LINES['with-grief'],
+  ),
+]
+
+/** Answers a user who is nervous, afraid or worried about somebody. */
+const showSympathy = ({ analysis: { topic }, linePicker, fallbackLines }: AnswerContext): AnswerParts => [
+  linePicker.pickRandom(COMMON_LINES[topic], fallbackLines.sad),
+]
+
+const answerIllUser = ({ linePicker, kindLines, fallbackLines }: AnswerContext): AnswerParts => [
+  linePicker.pickRandom(COMMON_LINES.userIll),
+  linePicker.pickRandom(kindLines.tired, fallbackLines.tired),
+]
+
+const congratulateUser = ({ linePicker, kindLines, fallbackLines }: AnswerContext): AnswerParts => [
+  linePicker.pickRandom(COMMON_LINES.userBirthday),
+  linePicker.pickRandom(kindLines.glad, fallbackLines.glad),
+]
+
+const askHowUserIs = ({ linePicker, kindLines, fallbackLines }: AnswerContext): AnswerParts => [
+  linePicker.pickRandom(kindLines.other, fallbackLines.other),
+  linePicker.pickRandom(COMMON_LINES.puzzled, kindLines.puzzled),
+]
+
+/** Answers a picture. Adds advice for an ill pet, because the picture may show a wound. */
+const answerPicture = ({ linePicker, kindLines, fallbackLines }: AnswerContext): AnswerParts => [
+  linePicker.pickRandom(kindLines.picture, fallbackLines.picture, ANIMAL_FALLBACK_LINES.picture),
+  linePicker.pickFirst(COMMON_LINES['picture-of-illness']),
+]
+
+const askWhoIsAffected = ({ linePicker, kindLines }: AnswerContext): AnswerParts => [
+  linePicker.pickRandom(COMMON_LINES.whose, kindLines.other),
+]
+
+/** Gives advice on the help topic of the message. During an emergency it repeats the advice after every message. */
+function answerRequestForHelp(context: AnswerContext): AnswerParts {
+  const { analysis, kind: ownKind, linePicker, kindLines, factLines } = context
+  const { helpTopic = 'unclear', problemText, text, problemType, shouldRepeatAdvice } = analysis
+  // The message may be about another animal of the user, or about a leaking fish tank.
+  const kind = findOtherKind(problemText, [ownKind], helpTopic) ?? ownKind
+  const {
+    text: adviceText,
+    needsVet,
+    isUrgent,
+  } = findAdvice(kind, helpTopic, problemText) ?? findAdvice(kind, 'unclear')!
+  const advice = kind === ownKind ? adviceText : fillPlaceholders(adviceText, NEEDS_BY_KIND[kind])
+  if (shouldRepeatAdvice && CONFIRMATION_PATTERN.test(text)) return answerDuringProblem(context)
+  const mayConcernPerson = isUrgent && !mentionsKind(problemText, [kind])
+  const extraLines = [
+    helpTopic === 'poisoned' && findPoisonEffect(kind, problemText),
+    helpTopic === 'emergency' && mayConcernPet(analysis, ownKind) && COMMON_LINES['or-me']![0],
+    mayConcernPerson && COMMON_LINES['or-you']![0],
+  ].filter(Boolean)
+  if (shouldRepeatAdvice)
     return [
-      isGettingWorse && `${linePicker.pickOldest(COMMON_LINES.worse)}\n`,
-      linePicker.fillImportant([advice, ...extraLines].join('\n')),
-      onNewLine(topic && (linePicker.pickFirst(recordedLines || []) ?? linePicker.pickRandom(kindLines[topic]))),
-      onNewLine(
-        needsVet && !topic && !isUrgent && kind === ownKind && linePicker.pickFirst(COMMON_LINES['for-the-vet']),
-      ),
-      // After a crisis, adds phone numbers for help, because the poison in the message may be meant for the user.
-      onNewLine(problemType === 'crisis' && linePicker.pickOldest(COMMON_LINES['whom-to-call'])),
+      linePicker.pickRandom(COMMON_LINES.firm) ?? linePicker.pickOldest(COMMON_LINES.firm),
+      onNewLine(linePicker.fillText([advice, ...extraLines].join('\n'))),
     ]
-  },
-  edible({ analysis, kind, linePicker, kindLines }) {
-    const advice = getFoodAdvice(kind, analysis.text)
-    return advice
-      ? [linePicker.fillImportant(advice)]
-      : [linePicker.pickRandom(COMMON_LINES['cannot-edible']), linePicker.pickRandom(kindLines.food)]
-  },
-  promise: ({ linePicker, analysis }) => [
-    linePicker.pickRandom(COMMON_LINES[analysis.facts.promise ? 'promise' : 'no-promise']),
-  ],
-  order: ({ linePicker, kindLines }) => [
-    linePicker.pickRandom(COMMON_LINES.order),
-    linePicker.pickRandom(kindLines.any),
-  ],
-  gift: ({ linePicker, kindLines, analysis }) => [
-    linePicker.pickFirst(COMMON_LINES.gift),
-    linePicker.pickRandom(
-      /玩具|球|窝|垫|衣|毯|笼|缸|灯/.test(analysis.facts.gift ?? '') ? kindLines.play : kindLines.food,
-    ),
-  ],
-  why: ({ analysis, linePicker, kindLines }) =>
-    /怎么(?:办|会|了)|咋/.test(analysis.text)
-      ? [linePicker.pickRandom(kindLines.other), linePicker.pickRandom(COMMON_LINES.puzzled)]
-      : [linePicker.pickRandom(COMMON_LINES.why, kindLines.nod)],
-  pal: ({ linePicker, kindLines }) => [linePicker.pickRandom(kindLines.pal, COMMON_LINES.pal)],
-  other: ({ linePicker, kindLines, fallbackLines }) => [
-    Math.random() < 0.6
-      ? linePicker.pickRandom(kindLines.nod, fallbackLines.nod, kindLines.other)
-      : linePicker.pickRandom(kindLines.other, fallbackLines.other, kindLines.nod),
-  ],
-  hello: (context) => [...answerSmallTalk(context), mentionPreviousChat(context)],
-  home: (context) => [...answerSmallTalk(context), mentionPreviousChat(context)],
+  // The user describes more symptoms, so the advice begins with a warning that it is getting worse.
+  const isGettingWorse = problemType === 'help' && needsVet && !isUrgent && WORSENING_PATTERN.test(text)
+  const topic = kind === ownKind ? TOPIC_BY_CARE_QUESTION[helpTopic] : undefined
+  const recordedLines =
+    topic && RECORDED_TOPICS.includes(topic) && factLines[topic]?.filter((line) => !BREED_PLACEHOLDER.test(line))
+  return [
+    isGettingWorse && `${linePicker.pickOldest(COMMON_LINES.worse)}\n`,
+    linePicker.fillImportant([advice, ...extraLines].join('\n')),
+    onNewLine(topic && (linePicker.pickFirst(recordedLines || []) ?? linePicker.pickRandom(kindLines[topic]))),
+    onNewLine(needsVet && !topic && !isUrgent && kind === ownKind && linePicker.pickFirst(COMMON_LINES['for-the-vet'])),
+    // After a crisis, adds phone numbers for help, because the user may want to take the poison.
+    onNewLine(problemType === 'crisis' && linePicker.pickOldest(COMMON_LINES['whom-to-call'])),
+  ]
+}
+
+function answerFoodQuestion({ analysis, kind, linePicker, kindLines }: AnswerContext): AnswerParts {
+  const advice = getFoodAdvice(kind, analysis.text)
+  return advice
+    ? [linePicker.fillImportant(advice)]
+    : [linePicker.pickRandom(COMMON_LINES['cannot-edible']), linePicker.pickRandom(kindLines.food)]
+}
+
+const answerQuestionAboutPromise = ({ linePicker, analysis }: AnswerContext): AnswerParts => [
+  linePicker.pickRandom(COMMON_LINES[analysis.facts.promise ? 'promise' : 'no-promise']),
+]
+
+/** Explains that companions can't operate devices, feed or water. */
+const refuseCommand = ({ linePicker, kindLines }: AnswerContext): AnswerParts => [
+  linePicker.pickRandom(COMMON_LINES.order),
+  linePicker.pickRandom(kindLines.any),
+]
+
+const thankForGift = ({ linePicker, kindLines, analysis }: AnswerContext): AnswerParts => [
+  linePicker.pickFirst(COMMON_LINES.gift),
+  linePicker.pickRandom(
+    /玩具|球|窝|垫|衣|毯|笼|缸|灯/.test(analysis.facts.gift ?? '') ? kindLines.play : kindLines.food,
+  ),
+]
+
+/** Answers a question such as "why?" for which no previous topic is known. */
+const answerWhy = ({ analysis, linePicker, kindLines }: AnswerContext): AnswerParts =>
+  /怎么(?:办|会|了)|咋/.test(analysis.text)
+    ? [linePicker.pickRandom(kindLines.other), linePicker.pickRandom(COMMON_LINES.puzzled)]
+    : [linePicker.pickRandom(COMMON_LINES.why, kindLines.nod)]
+
+const talkAboutOtherPet = ({ linePicker, kindLines }: AnswerContext): AnswerParts => [
+  linePicker.pickRandom(kindLines.pal, COMMON_LINES.pal),
+]
+
+const answerUnknownTopic = ({ linePicker, kindLines, fallbackLines }: AnswerContext): AnswerParts => [
+  Math.random() < 0.6
+    ? linePicker.pickRandom(kindLines.nod, fallbackLines.nod, kindLines.other)
+    : linePicker.pickRandom(kindLines.other, fallbackLines.other, kindLines.nod),
+]
+
+const answerGreeting = (context: AnswerContext): AnswerParts => [
+  ...answerSmallTalk(context),
+  mentionPreviousChat(context),
+]
+
+/** Functions for topics whose answers follow special rules. Answers to serious topics contain no jokes. */
+const ANSWER_BUILDERS: Partial<Record<MessageTopic, (context: AnswerContext) => AnswerParts>> = {
+  crisis: answerCrisis,
+  worried: answerPossibleCrisis,
+  grief: answerGrief,
+  worry: showSympathy,
+  userIll: answerIllUser,
+  nervous: showSympathy,
+  afraid: showSympathy,
+  userBirthday: congratulateUser,
+  puzzled: askHowUserIs,
+  picture: answerPicture,
+  whose: askWhoIsAffected,
+  help: answerRequestForHelp,
+  edible: answerFoodQuestion,
+  promise: answerQuestionAboutPromise,
+  order: refuseCommand,
+  gift: thankForGift,
+  why: answerWhy,
+  pal: talkAboutOtherPet,
+  other: answerUnknownTopic,
+  hello: answerGreeting,
+  home: answerGreeting,
 }
 
 /** Answers small talk. A line that all companions share is combined with one of this companion's own kind. */
@@ -284,7 +333,7 @@ function mentionPreviousChat({ analysis: { previousTopics, facts }, linePicker }
 function getGeneralLines(kind: CompanionKind): Pick<AnswerContext, 'fallbackLines' | 'factLines'> {
   if (!isPlant(kind)) return { fallbackLines: ANIMAL_FALLBACK_LINES, factLines: ANIMAL_FACTS }
   if (kind !== 'lotus') return { fallbackLines: LEAF_LINES, factLines: PLANT_FACTS }
-  // Leaves out the lines about watering, because other plants need little water.
+  // Water plants don't use the lines of other plants about watering, because those recommend little water.
   return { fallbackLines: { ...LEAF_LINES, water: [], drink: [], food: [] }, factLines: WATER_PLANT_FACTS }
 }
 

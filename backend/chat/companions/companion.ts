@@ -9,6 +9,7 @@ import { kindOf } from './kinds'
 import { chooseSpeakers } from './speakers'
 import { analyzeMessage } from './understanding'
 
+/** An answer of a companion. A companion is a pet or plant that chats with its owner. */
 export interface CompanionAnswer {
   pet: Pet
   content: string

@@ -12,9 +12,8 @@ import { SMALL_TALK_EXAMPLES } from './texts/examples/talk'
 import { SYNONYM_GROUPS } from './texts/senses'
 
 /**
- * What a message needs help with: a heading of the advice texts such as `bleeding` or `feeding`, or `crisis` (the user
- * may harm themselves) or `grief`. If this is uncertain, it is one of the responses without advice, see
- * `RESPONSES_WITHOUT_ADVICE`.
+ * The problem or question for which a message needs advice, such as `bleeding` or `feeding`. `crisis` means that the
+ * user may harm themselves. If the problem is uncertain, this is one of `RESPONSES_WITHOUT_ADVICE`.
  */
 export type HelpTopic = string
 
@@ -194,10 +193,11 @@ const mayPersonBeInDanger = (helpTopic: HelpTopic) =>
   helpTopic === 'worried' || (isPersonTopic(helpTopic) && helpTopic !== 'grief')
 
 /**
- * Weight of a message when it is classified together with the messages before it, and the maximum number of those. Both
- * are chosen so that an emergency is noticed after a lot of small talk.
+ * Weight of a message when it is classified together with the messages before it. It is low enough to notice an
+ * emergency that was described bit by bit.
  */
 const LAST_MESSAGE_WEIGHT = 0.45
+/** Maximum number of earlier messages for that. With more, a lot of small talk could hide an emergency. */
 const MAX_PREVIOUS_MESSAGES = 3
 
 /**
@@ -302,10 +302,10 @@ export const canAdvise = (kind: CompanionKind, helpTopic: HelpTopic) =>
 
 /** Whether it is uncertain that somebody needs help. Also true for small talk. */
 export const isHelpUncertain = (helpTopic = 'talk') => ['talk', 'puzzled', 'whose'].includes(helpTopic)
-/** Like `isHelpUncertain()`, but also true if a pet needs help and it is unclear with what. */
+/** Like `isHelpUncertain()`, but also true if a pet has a problem and it is unclear which one. */
 export const isProblemUncertain = (helpTopic?: HelpTopic) => isHelpUncertain(helpTopic) || helpTopic === 'unclear'
 
-/** Whether the help is for a person and not for a pet. */
+/** Whether a help topic is about a person and not about a pet. */
 export const isPersonTopic = (helpTopic: HelpTopic) => helpTopic in PERSON_EXAMPLES
 
 /** Whether a help topic is more serious than another one: to ignore it would do more harm. */

@@ -13,8 +13,9 @@ import { FISH_ADVICE, SHRIMP_ADVICE, SNAIL_ADVICE } from './texts/care/tank'
  * what needs a vet at once, `+` what needs a vet soon. Users can do the other lines themselves. No text may sound as if
  * the companion had examined an animal.
  *
- * A heading can contain a pattern. `## eyes~瞎|看不见` replaces `## eyes` for messages that match it, and `##
- * any~掉出来` replaces every topic. So people in a panic get only the advice for their case.
+ * A heading can contain a pattern, so that people in a panic get only the advice for their case:
+ * - `## eyes~瞎|看不见` replaces `## eyes` for messages that match the pattern.
+ * - `## any~掉出来` replaces every other topic for them.
  */
 const ADVICE_BY_KIND: Record<CompanionKind, LinesByTopic> = {
   cat: CAT_ADVICE,

@@ -4,7 +4,10 @@ import { setImmediate } from 'node:timers/promises'
 export type LabelProbabilities = [label: string, probability: number][]
 export type Classifier = (text: string) => LabelProbabilities
 
-/** The features of a text: the position of each one's weights in the table, and its value. */
+/**
+ * The features of a text. `rows` contains the positions of their weights in the table of all weights, `values` how
+ * strong each feature is in this text.
+ */
 interface Features {
   rows: number[]
   values: number[]

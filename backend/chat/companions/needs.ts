@@ -19,8 +19,8 @@ const TANK_NEEDS: Facts = { homeSize: '20 升', lampHours: '六到八个小时',
 const SMALL_WATER_CHANGE = '每周换一成，新水先除氯，慢慢滴进去。'
 
 /**
- * What each kind of companion needs, by the placeholders in the advice. If the guide to a breed contains a value, it
- * replaces the one from here.
+ * The needs of each kind of companion, such as its temperature. Each key is the name of a placeholder in the advice. If
+ * the guide to a breed contains a value, that is used instead.
  */
 export const NEEDS_BY_KIND: Record<CompanionKind, Facts> = {
   cat: { warmth: '18–28 ℃', meals: '两到三顿', playTime: '20–40 分钟', neuterAge: '四到六个月大' },

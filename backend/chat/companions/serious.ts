@@ -82,7 +82,7 @@ export function updateProblem(
   sendTime: number,
   kinds: CompanionKind[],
 ): OngoingProblem | undefined {
-  // An uncertain topic or a common question doesn't start a problem.
+  // Small talk, uncertain topics and common questions don't count as a serious problem.
   const hasNewTopic = !isHelpUncertain(helpTopic) && !isCareQuestion(helpTopic!) && helpTopic !== 'worried'
   const isCorrected = CORRECTION_PATTERN.test(text) && !EMOTIONAL_TOPICS.includes(previousProblem?.helpTopic ?? '')
   if (hasNewTopic && (!previousProblem || isCorrected || hasPriority(helpTopic!, text, previousProblem)))

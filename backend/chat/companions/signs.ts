@@ -10,7 +10,7 @@ export const ELECTRIFIED_WATER_PATTERN =
 /** Matches messages of users who feel guilty about the death of a pet. */
 export const GUILT_PATTERN = /怪我|怪自己|[被是]我害|我的错|对不起它|要是.{0,12}(?:早|没|就)|没关好?[窗门]/
 
-/** Words of which every message about a death contains at least one. */
+/** Matches words about death. Every message about the death of a pet contains at least one of them. */
 export const DEATH_PATTERN =
   /死|去世|过世|走了|(?<![烧吃喝用卖抢磨掉剪])没了|断气|没气|心跳|不在|葬|埋|火化|骨灰|头七|忌日|彩虹桥|喵星|汪星|天堂|天上|没(?:能)?[救挺熬撑抢]|硬了|身.{0,3}凉|凉了|冷了|安乐|没醒|再也|闭.{0,3}眼|died|dead|passed away|gone|星星|月亮/
 /** Matches "to death" in exaggerations such as "tired to death". */

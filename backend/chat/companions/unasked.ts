@@ -25,17 +25,20 @@ const DAYTIME = { from: 9, to: 21 }
 
 const ANNIVERSARY_DAYS = ['100', '365', '730', '1000', '1095', '1460', '1825', '2000', '3000']
 const DAY = 24 * 3_600_000
-/** Number of days after which the next treatment is due. */
+/** Number of days between two treatments. */
 const DEWORMING_INTERVAL_DAYS = 90
 const VACCINATION_INTERVAL_DAYS = 365
 
 /**
- * Returns the current events of a pet, the most urgent first. Each has the name of its texts, the topic of the
- * companion's remark about it, and a text that changes with each occurrence of the event.
+ * Returns the current events of a pet, the most urgent first. `eventName` selects the texts about an event, and `topic`
+ * the remark of the companion after them. `occasion` is different each time the event happens.
  */
 function findEvents(facts: Facts, now: number): [eventName: string, topic: MessageTopic, occasion: string][] {
   const day = new Date(now).toDateString()
-  /** Returns the day of the last treatment. It identifies the reminder, so that there is one after each treatment. */
+  /**
+   * Returns the date of a day in the past. The date of the last treatment is the `occasion` of a reminder, so that
+   * there is one reminder after each treatment.
+   */
   const formatDaysAgo = (days = '0') => new Date(now - Number(days) * DAY).toDateString()
   const events: [boolean, string, MessageTopic, string][] = [
     [!!facts.tempHigh, 'hot', 'warm', day],
@@ -51,8 +54,9 @@ function findEvents(facts: Facts, now: number): [eventName: string, topic: Messa
 }
 
 /**
- * Whether the owner has written to the companion that the pet has died. A later growth record means that it lives,
- * except for a moment, which people also write in memory of a pet.
+ * Whether the owner has written to the companion that the pet has died. If there is a growth record from after that
+ * message, the pet is alive. Records of the type `moment` don't count, because people also write them in memory of a
+ * pet.
  */
 function hasDied(store: Store, pet: Pet): boolean {
   const { findWithPet, getMessages } = conversationsOf(store)

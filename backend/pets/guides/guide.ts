@@ -1,86 +1,95 @@
 import type { BreedKnowledge } from '../../../app/data/pets/breed'
 
-/** One number, or from one to another. */
-type Figure = number | readonly [from: number, to: number]
+/** A number, or a range. */
+type NumberOrRange = number | readonly [from: number, to: number]
 
-/** A fact is a number with its unit, as "$ ℃", or one of some words. */
-type Shape = string | readonly string[]
+/**
+ * The format of a fact. It is either a text such as "$ ℃", in which a number replaces the `$`, or the list of words
+ * from which each breed has one.
+ */
+type FactFormat = string | readonly string[]
 type Facts<Shapes> = {
-  [Name in keyof Shapes]: Shapes[Name] extends readonly (infer Word)[] ? Word : Figure
+  [Name in keyof Shapes]: Shapes[Name] extends readonly (infer Word)[] ? Word : NumberOrRange
 }
 
 /**
- * Short texts by their names. In them `{水温}` stands for the breed's own fact, `{最低水温}` and `{最高水温}` for its ends.
- * A list shows as tags; an empty text takes away what the kind says under this name.
+ * Short texts by their labels. A placeholder such as `{水温}` is replaced by this fact of the breed, `{最低水温}` and
+ * `{最高水温}` by the ends of its range. A list is shown as tags. An empty text removes the text that all breeds of the
+ * kind have under this label.
  */
 type Lines = Record<string, string | readonly string[]>
 
-/** What nobody may overlook, such as a protected animal or a deadly plant, has a chapter before all others. */
+/**
+ * Title of the first chapter. It contains warnings that nobody may miss, such as a deadly plant or a protected animal.
+ */
 const WARNING = '先看这里'
 
 type Chapters<Title extends string> = Partial<Record<Title | typeof WARNING, Lines>>
 
-/** What the pet choice weighs. */
-interface Choice {
-  /** From 1, hardly any, to 4. */
+/** Data that the pet choice compares with the answers of a user. */
+interface PetChoiceData {
+  /** What the animal needs, from 1 for very little to 4 for a lot. */
   needs: { room: number; time: number; money: number; experience: number }
   gives: readonly ('cuddle' | 'run' | 'watch' | 'play' | 'easy')[]
-  /** Whom it doesn't suit, and what about it not everybody can bear. */
+  /** People and other pets for whom the animal is unsuitable, and properties that some people can't stand. */
   bothers: readonly ('kids' | 'elders' | 'allergy' | 'pets' | 'hair' | 'noise' | 'insects')[]
 }
 
 interface Kind<Shapes, Score extends string, Title extends string, Trait extends string> {
-  /** Six, for the head of the page. */
+  /** Formats of the six facts at the top of the page. */
   facts: Shapes
-  /** Four, for they stand four in a row. */
+  /** Names of the four scores, which the page shows in one row. */
   scores: readonly Score[]
-  /** The chapters, the one about its home first, with what holds for all. */
+  /** Chapters with the texts that are true for all breeds. The first one is about the home. */
   shared: Record<Title, Lines>
   /**
-   * What holds for some: for those that name the trait, and for those that have it as one of their facts. Its tag stands
-   * before their own.
+   * Texts and a tag that are true for some breeds only. A breed gets them if it lists the trait, or if one of its facts
+   * has the same name. The tag is shown before the breed's own tags.
    */
   traits: Record<Trait, Chapters<NoInfer<Title>> & { tag?: string }>
 }
 
 type Breed<Shapes, Score extends string, Title extends string, Trait extends string> = Chapters<Title> & {
-  /** Two sentences that fit no other breed. */
+  /** Two sentences that describe only this breed. */
   summary: string
   tags: readonly string[]
   scientificName?: string
-  /** Where it comes from, in a few words. */
+  /** A few words about where the breed comes from. */
   origin: string
   facts: Facts<Shapes>
   /** From 0 to 10. */
   scores: Record<Score, number>
-  /** In the order in which their lines stand on the page. */
+  /** The texts of these traits are shown in this order. */
   traits?: readonly Trait[]
-  /** What beginners do wrong with just this one. */
+  /** Mistakes that beginners make with this breed. */
   mistakes: readonly string[]
   /** Only for animals that the pet choice may recommend. */
-  choice?: Choice
+  choice?: PetChoiceData
 }
 
-/** What is known of a breed. */
+/** Everything that is known about a breed. */
 export interface Guide {
   name: string
   summary: string
-  /** Those that hold for some, such as 有毒, before its own. */
+  /** Tags of the traits, such as 有毒, followed by the breed's own tags. */
   tags: string[]
   origin: string
-  /** As people read them: 水温 is "22–28 ℃". */
+  /** Facts as texts. 水温, for example, is "22–28 ℃". */
   facts: Partial<Record<string, string>>
-  /** Those that are numbers: 水温 is [22, 28]. */
+  /** Facts that are numbers. 水温, for example, is [22, 28]. */
   figures: Partial<Record<string, readonly [from: number, to: number]>>
-  choice?: Choice
-  /** Its page in the handbook. */
+  choice?: PetChoiceData
+  /** The page in the handbook. */
   document: BreedKnowledge
 }
 
-/** Gives the function that takes the guides to the breeds of a kind, by their names. */
+/**
+ * Defines what the guides of one kind of animal or plant have in common. Returns a function that creates these guides
+ * from the data of each breed.
+ */
 export const defineKind =
   <
-    const Shapes extends Record<string, Shape>,
+    const Shapes extends Record<string, FactFormat>,
     const Score extends string,
     Title extends string,
     Trait extends string = never,
@@ -88,17 +97,17 @@ export const defineKind =
     kind: Kind<Shapes, Score, Title, Trait>,
   ) =>
   (breeds: Record<string, Breed<Shapes, Score, Title, Trait>>): Guide[] =>
-    Object.entries(breeds).map(([name, breed]) => readGuide(name, breed as AnyBreed, kind))
+    Object.entries(breeds).map(([name, breed]) => createGuide(name, breed as AnyBreed, kind))
 
-type AnyBreed = Breed<Record<string, Shape>, string, string, string>
-type AnyKind = Kind<Record<string, Shape>, string, string, string>
+type AnyBreed = Breed<Record<string, FactFormat>, string, string, string>
+type AnyKind = Kind<Record<string, FactFormat>, string, string, string>
 
-function readGuide(name: string, breed: AnyBreed, kind: AnyKind): Guide {
-  const { facts, figures, fill } = readFacts(breed, kind)
+function createGuide(name: string, breed: AnyBreed, kind: AnyKind): Guide {
+  const { facts, figures, fill } = formatFacts(breed, kind)
   const traits = [...(breed.traits ?? []), ...Object.values(facts)]
     .filter((trait) => trait in kind.traits)
     .map((trait) => kind.traits[trait]!)
-  const fieldsOf = (lines: Lines) =>
+  const toFields = (lines: Lines) =>
     Object.entries(lines).map(([label, text]) => ({ label, value: typeof text === 'string' ? fill(text) : [...text] }))
   const summary = fill(breed.summary)
   const tags = [...traits.flatMap(({ tag }) => tag ?? []), ...breed.tags]
@@ -109,15 +118,15 @@ function readGuide(name: string, breed: AnyBreed, kind: AnyKind): Guide {
     summary,
     temperamentTags: tags,
     tabs: [
-      { name: 'overview', sections: [{ fields: fieldsOf(facts) }] },
-      ...Object.entries(chaptersOf(breed, traits, kind)).map(([title, lines]) => ({
+      { name: 'overview', sections: [{ fields: toFields(facts) }] },
+      ...Object.entries(mergeChapters(breed, traits, kind)).map(([title, lines]) => ({
         name: title,
-        sections: [{ fields: fieldsOf(lines) }],
+        sections: [{ fields: toFields(lines) }],
       })),
       {
         name: '新手常犯的错',
         content: breed.mistakes.map(fill).join('\n'),
-        // The head of the page shows them; here the text stands in their place.
+        // The top of the page shows the scores. In this tab it shows the text above instead of them.
         sections: [
           { fields: kind.scores.map((label) => ({ field: `${label}Score`, label, value: breed.scores[label] })) },
         ],
@@ -136,44 +145,49 @@ function readGuide(name: string, breed: AnyBreed, kind: AnyKind): Guide {
   }
 }
 
-/** The facts of a breed as texts and as numbers, and what puts them into other texts. */
-function readFacts(breed: AnyBreed, kind: AnyKind) {
+/**
+ * Returns the facts of a breed as texts and as numbers, and a function that replaces placeholders such as `{水温}` in
+ * other texts.
+ */
+function formatFacts(breed: AnyBreed, kind: AnyKind) {
   const facts: Record<string, string> = {}
-  const ends: Record<string, string> = {}
+  const limits: Record<string, string> = {}
   const figures: Guide['figures'] = {}
-  for (const [fact, shape] of Object.entries(kind.facts)) {
-    const value: string | Figure = breed.facts[fact]!
+  for (const [fact, format] of Object.entries(kind.facts)) {
+    const value: string | NumberOrRange = breed.facts[fact]!
     if (typeof value === 'string') facts[fact] = value
     else {
       const [from, to = from] = [value].flat() as [number, number?]
-      const written = (figure: string | number) => String(shape).replace('$', String(figure))
+      const formatNumber = (value: string | number) => String(format).replace('$', String(value))
       figures[fact] = [from, to]
-      facts[fact] = written(from === to ? from : `${from}–${to}`)
-      ends[`最低${fact}`] = written(from)
-      ends[`最高${fact}`] = written(to)
+      facts[fact] = formatNumber(from === to ? from : `${from}–${to}`)
+      limits[`最低${fact}`] = formatNumber(from)
+      limits[`最高${fact}`] = formatNumber(to)
     }
   }
-  // A text says "at least" itself.
-  const within = (fact: string) => (facts[fact] ?? ends[fact])?.replace('≥ ', '')
-  const fill = (text: string) => text.replace(/\{([^{}]+)\}/g, (hole, fact: string) => within(fact) ?? hole)
+  // The sentence with the placeholder says "at least" itself.
+  const findFactText = (fact: string) => (facts[fact] ?? limits[fact])?.replace('≥ ', '')
+  const fill = (text: string) =>
+    text.replace(/\{([^{}]+)\}/g, (placeholder, fact: string) => findFactText(fact) ?? placeholder)
   return { facts, figures, fill }
 }
 
-/** The chapters that have something to say, with what holds for the breed, for some like it, and for its kind. */
-function chaptersOf(breed: AnyBreed, traits: Chapters<string>[], { shared }: AnyKind): Record<string, Lines> {
+/** Merges the chapters of a breed with those of its traits and of its kind. Leaves out empty chapters. */
+function mergeChapters(breed: AnyBreed, traits: Chapters<string>[], { shared }: AnyKind): Record<string, Lines> {
   const layers: Chapters<string>[] = [breed, ...traits, shared]
   const titles = Object.keys(shared)
-  const home = titles.find((title) => title !== WARNING)
+  const homeTitle = titles.find((title) => title !== WARNING)
 
   const chapters = [...new Set([WARNING, ...titles])].map((title) => {
     const lines = layers.map((layer) => layer[title])
-    const told: Lines = Object.assign(
-      title === home ? { 老家: breed.origin } : {},
-      // They stand in this order; of two with the same name, the nearer to the breed counts.
+    const mergedLines: Lines = Object.assign(
+      title === homeTitle ? { 老家: breed.origin } : {},
+      // The first list sets the order of the texts, the second their content. If several have the same label, the text
+      // of the breed comes before those of its traits and of the kind.
       ...lines,
       ...lines.toReversed(),
     )
-    return [title, Object.fromEntries(Object.entries(told).filter(([, text]) => text))] as const
+    return [title, Object.fromEntries(Object.entries(mergedLines).filter(([, text]) => text))] as const
   })
   return Object.fromEntries(chapters.filter(([, lines]) => Object.keys(lines).length))
 }

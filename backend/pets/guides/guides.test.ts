@@ -6,62 +6,65 @@ import type { Guide } from './guide'
 
 beforeAll(guidesRead)
 
-test('every breed has one guide', () => {
+test('has one guide for every breed', () => {
   const breeds = new Set(BREEDS.map(({ name }) => name))
   expect(GUIDES.map(({ name }) => name).toSorted()).toEqual([...breeds].toSorted())
 })
 
-const mistakesIn = ({ document }: Guide) => document.tabs!.at(-1)!.content!.split('\n')
+const getMistakes = ({ document }: Guide) => document.tabs!.at(-1)!.content!.split('\n')
 
 test.each<[rule: string, broken: (guide: Guide) => unknown[]]>([
-  ['a fact has room in its place', ({ facts }) => Object.values(facts).filter((text) => text!.length > 8)],
+  ['facts are short enough for the page', ({ facts }) => Object.values(facts).filter((text) => text!.length > 8)],
   [
-    'a range goes from less to more, and months may go over the new year',
+    'ranges begin with the smaller number, except months that include the new year',
     ({ figures }) => Object.entries(figures).filter(([name, range]) => name !== '花期' && range![0] > range![1]),
   ],
   ['a summary has two sentences', ({ summary }) => (summary.match(/[。！？]/g)?.length === 2 ? [] : [summary])],
-  ['all tags are seen', ({ tags }) => tags.slice(6)],
+  ['there are not too many tags', ({ tags }) => tags.slice(6)],
+  ['all placeholders in texts are replaced', ({ document }) => JSON.stringify(document).match(/\{[^"{}]+\}/g) ?? []],
   [
-    'each fact that a text names is one of its kind',
-    ({ document }) => JSON.stringify(document).match(/\{[^"{}]+\}/g) ?? [],
-  ],
-  [
-    'the pet choice recommends nothing that the law protects',
+    'the pet choice recommends no protected animals',
     ({ choice, document }) => (choice && JSON.stringify(document).match(/附录二|国家.{0,2}保护动物/)) || [],
   ],
   [
-    'what is said of one fits no other',
+    'summaries and mistakes are not used twice',
     (guide) => {
-      const others = GUIDES.filter((one) => one !== guide).flatMap((one) => [one.summary, ...mistakesIn(one)])
-      return [guide.summary, ...mistakesIn(guide)].filter((text) => others.includes(text))
+      const otherTexts = GUIDES.filter((otherGuide) => otherGuide !== guide).flatMap((otherGuide) => [
+        otherGuide.summary,
+        ...getMistakes(otherGuide),
+      ])
+      return [guide.summary, ...getMistakes(guide)].filter((text) => otherTexts.includes(text))
     },
   ],
   [
-    'who gets on with another is no danger to it',
+    'a breed is not listed as compatible if the other guide warns of it',
     (guide) => {
-      const company = (one: Guide | undefined, label: string) =>
-        one?.document.tabs!.flatMap(({ sections }) => sections![0]!.fields!).find((line) => line.label === label)?.value
-      const friends = [company(guide, '合得来') ?? []].flat().map(String)
-      return friends.filter((name) => {
-        // "A large one" of a kind is one, too.
-        const [friend] = GUIDES.filter((one) => name.includes(one.name)).sort((a, b) => b.name.length - a.name.length)
-        return [company(friend, '不能同缸')].flat().includes(guide.name)
+      const getNames = (guide: Guide | undefined, label: string) =>
+        guide?.document.tabs!.flatMap(({ sections }) => sections![0]!.fields!).find((line) => line.label === label)
+          ?.value
+      const compatibleBreeds = [getNames(guide, '合得来') ?? []].flat().map(String)
+      return compatibleBreeds.filter((name) => {
+        // The list may contain a breed as part of a longer name, such as a large one.
+        const [compatibleGuide] = GUIDES.filter((otherGuide) => name.includes(otherGuide.name)).sort(
+          (a, b) => b.name.length - a.name.length,
+        )
+        return [getNames(compatibleGuide, '不能同缸')].flat().includes(guide.name)
       })
     },
   ],
-])('%s', (_, broken) => {
-  const found = GUIDES.map((guide) => [guide.name, broken(guide)] as const).filter(([, faults]) => faults.length)
+])('%s', (_, findFaults) => {
+  const found = GUIDES.map((guide) => [guide.name, findFaults(guide)] as const).filter(([, faults]) => faults.length)
   expect(Object.fromEntries(found)).toEqual({})
 })
 
-test('figures can be reckoned with, and what is said of a breed goes before what is said of its kind', () => {
-  const guideNamed = (name: string) => guideTo(varietyCalled(name)!.id)!
-  expect(guideNamed('孔雀鱼').figures.水温).toEqual([22, 28])
+test('returns facts as numbers, and prefers the texts of a breed to those of its kind', () => {
+  const findGuideByName = (name: string) => guideTo(varietyCalled(name)!.id)!
+  expect(findGuideByName('孔雀鱼').figures.水温).toEqual([22, 28])
 
-  const home = (name: string) => {
-    const { sections } = guideNamed(name).document.tabs!.find(({ name }) => name === '住处')!
+  const getHomeChapter = (name: string) => {
+    const { sections } = findGuideByName(name).document.tabs!.find(({ name }) => name === '住处')!
     return Object.fromEntries(sections![0]!.fields!.map(({ label, value }) => [label, value]))
   }
-  expect(home('豹纹守宫').冷热).toContain('31–33 ℃ 的热点')
-  expect(home('睫角守宫').冷热).toContain('多半不用加热')
+  expect(getHomeChapter('豹纹守宫').冷热).toContain('31–33 ℃ 的热点')
+  expect(getHomeChapter('睫角守宫').冷热).toContain('多半不用加热')
 })

@@ -2,7 +2,7 @@ import type { Id } from '../../core/store'
 import { varietyOf } from '../categories'
 import type { Guide } from './guide'
 
-const FILES = [
+const GUIDE_FILES = [
   () => import('./fish'),
   () => import('./shrimps'),
   () => import('./turtles'),
@@ -26,24 +26,27 @@ const FILES = [
   () => import('./plants/water'),
 ]
 
-/** All guides, in time: `guidesRead` tells when. */
+/** All guides. The list is complete when the promise from `waitForGuides` has resolved. */
 export const GUIDES: Guide[] = []
 
-async function read() {
-  for (const load of FILES) GUIDES.push(...(await load()).default)
+async function loadGuides() {
+  for (const importFile of GUIDE_FILES) GUIDES.push(...(await importFile()).default)
 }
 
-let reading: Promise<void> | undefined
-/** Guides are read after the backend's first answer. Whoever may need one earlier waits for this. */
-export const guidesRead = () => (reading ??= read())
+let loading: Promise<void> | undefined
+/**
+ * Loads the guides, if that has not begun yet. The backend does this after its first reply, so that it starts faster.
+ * Wait for this promise before you use guides.
+ */
+export const guidesRead = () => (loading ??= loadGuides())
 
-/** What is known of a breed. One that stands in two categories has one guide. */
+/** Finds the guide of a breed. A breed that belongs to two categories has only one guide. */
 export function guideTo(breedId: Id | null | undefined) {
   const name = varietyOf(breedId)?.name
   return GUIDES.find((guide) => guide.name === name)
 }
 
-/** What a guide says under a name, such as 换水. */
+/** Finds the text with a certain label in a guide, such as 换水. */
 export function lineIn({ document }: Guide, name: string) {
   const lines = document.tabs!.flatMap(({ sections }) => sections?.[0]?.fields ?? [])
   const text = lines.find(({ label }) => label === name)?.value

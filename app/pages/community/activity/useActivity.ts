@@ -1,12 +1,12 @@
-import { useDeeds } from '../../../composables/useDeeds'
+import { useOperations } from '../../../composables/useDeeds'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
 import {
   checkRegistration,
   getActivity,
   listParticipants,
-  registerFor,
-  unregisterFrom,
+  registerForActivity,
+  unregisterFromActivity,
   type ActivityParticipant,
   type ActivityRecord,
 } from '../../../data/community/activity'
@@ -14,7 +14,7 @@ import { ACTIVITY_STATUS } from '../../../data/general/codes'
 import { parseTime } from '../../../data/general/time-labels'
 import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 import { createResponseCacheByKey } from '../../../services/response-cache'
-import { showToast, useAsk } from '../../../shell/overlays'
+import { showToast, useAskUser } from '../../../shell/overlays'
 
 /** So many faces stand on the page; the others on a sheet. */
 export const FACES = 10
@@ -40,26 +40,26 @@ export const isIn = (activity: ActivityRecord | null): boolean =>
 
 /** A meeting, who comes, and whether the user does. */
 export function useActivity(id: string, obstacle: () => string) {
-  const ask = useAsk()
-  const deeds = useDeeds(obstacle)
+  const askUser = useAskUser()
+  const deeds = useOperations(obstacle)
   const activity = useRecord<ActivityRecord>(() => loadActivity(id), {
-    copy: createResponseCacheByKey('community_activities', () => id),
+    cache: createResponseCacheByKey('community_activities', () => id),
   })
   const faces = usePagedList<ActivityParticipant>((page) => listParticipants(id, page), { pageSize: FACES })
 
   async function change(joins: boolean) {
-    const deed = () => (joins ? registerFor(id) : unregisterFrom(id))
+    const operation = () => (joins ? registerForActivity(id) : unregisterFromActivity(id))
     const question = joins
-      ? { title: '确认报名', content: '确定要报名参加这个活动吗？', deed, failed: '报名失败' }
+      ? { title: '确认报名', content: '确定要报名参加这个活动吗？', operation, failed: '报名失败' }
       : {
           title: '提示',
           content: '您已报名该活动，是否要取消报名？',
           confirmText: '取消报名',
           confirmColor: '#ff6b6b',
-          deed,
+          operation,
           failed: '取消报名失败',
         }
-    if (!(await ask(question))) return void activity.refresh()
+    if (!(await askUser(question))) return void activity.refresh()
     const { currentParticipants = 0 } = activity.data.value ?? {}
     activity.change({
       hasRegistered: joins,
@@ -70,7 +70,7 @@ export function useActivity(id: string, obstacle: () => string) {
   }
 
   function joinActivity() {
-    if (!deeds.mayAct()) return
+    if (!deeds.ensureAllowed()) return
     const isJoined = isIn(activity.data.value)
     const closing = closingOf(activity.data.value)
     if (closing && !isJoined) showToast({ title: `活动${closing}` })

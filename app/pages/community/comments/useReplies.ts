@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive, watch, type Ref } from 'vue'
 import type { PagedList } from '../../../composables/usePagedList'
-import { listReplies, type CommentOrder, type CommentRecord } from '../../../data/community/comment'
+import { listReplies, type CommentSorting, type CommentRecord } from '../../../data/community/comment'
 import type { Id } from '../../../data/community/person'
 import { hasSucceeded, type PageQuery } from '../../../services/reply'
 import { log } from '../../../shell/log'
@@ -29,7 +29,7 @@ export const countReplies = ({ childCommentCount, replyCount }: CommentRecord): 
  * The replies to each comment, kept by the comment's id: the list of comments may be replaced at any time. They are
  * asked for side by side, and while they are on their way the comment knows how many there will be.
  */
-export function useReplies(comments: PagedList<CommentRecord>, order: Readonly<Ref<CommentOrder>>, kind: ThreadKind) {
+export function useReplies(comments: PagedList<CommentRecord>, order: Readonly<Ref<CommentSorting>>, kind: ThreadKind) {
   const talks = reactive(new Map<string, Talk>())
   const timers = new Set<ReturnType<typeof setTimeout>>()
   onScopeDispose(() => timers.forEach(clearTimeout))

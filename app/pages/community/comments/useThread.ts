@@ -1,19 +1,19 @@
 import { ref } from 'vue'
-import { attempt } from '../../../composables/attempt'
-import type { useDeeds } from '../../../composables/useDeeds'
-import { useKeptText } from '../../../composables/useKeptText'
+import { sendOrShowError } from '../../../composables/attempt'
+import type { useOperations } from '../../../composables/useDeeds'
+import { useTextDraft } from '../../../composables/useKeptText'
 import { usePagedList } from '../../../composables/usePagedList'
 import {
   addComment,
   deleteComment,
   listComments,
-  type CommentOrder,
+  type CommentSorting,
   type CommentRecord,
   type ReplyTarget,
 } from '../../../data/community/comment'
-import { isMe, isSame, type Id } from '../../../data/community/person'
+import { isMe, isSameId, type Id } from '../../../data/community/person'
 import { setCommentLiked } from '../../../data/community/reaction'
-import { showActionSheet, showToast, useAsk } from '../../../shell/overlays'
+import { showActionSheet, showToast, useAskUser } from '../../../shell/overlays'
 import { copyText } from '../../../shell/system'
 import type { ThreadKind } from './kinds'
 import { countReplies, useReplies } from './useReplies'
@@ -33,15 +33,15 @@ export const isLiked = ({ isLiked, likedStatus }: CommentRecord): boolean => isL
 export function useThread(
   postId: Id,
   kind: ThreadKind,
-  deeds: ReturnType<typeof useDeeds>,
+  deeds: ReturnType<typeof useOperations>,
   /** So many more, or fewer, have been said. */
   counted: (change: number) => void,
 ) {
-  const ask = useAsk()
-  const order = ref<CommentOrder>('time')
+  const askUser = useAskUser()
+  const order = ref<CommentSorting>('time')
   const comments = usePagedList<CommentRecord>((page) => listComments(postId, page, order.value), {
     pageSize: kind.pageSize,
-    choice: () => order.value,
+    dependsOn: () => order.value,
   })
   const replies = useReplies(comments, order, kind)
 
@@ -55,7 +55,7 @@ export function useThread(
       const { id, commentUserId, likeCount = 0 } = place.row
       const becomes = !isLiked(place.row)
       const call = () => setCommentLiked({ id, authorId: commentUserId }, becomes)
-      if (await attempt(call, { failed: '操作失败，请重试', refused: '操作失败' })) {
+      if (await sendOrShowError(call, { failed: '操作失败，请重试', refused: '操作失败' })) {
         const likes = Math.max(0, likeCount + (becomes ? 1 : -1))
         return change(place, { isLiked: becomes, likedStatus: Number(becomes), likeCount: likes })
       }
@@ -70,7 +70,8 @@ export function useThread(
     const content = `确定要删除这条${above && kind.offersDeletion === 'own' ? '回复' : '评论'}吗？`
     const deed = () => deleteComment(row.id)
     const texts = { failed: '删除失败，请重试', refused: '删除失败' }
-    if (!(await ask({ title: '提示', content, theme: 'error', confirmText: '删除', deed, ...texts }))) return
+    if (!(await askUser({ title: '提示', content, theme: 'error', confirmText: '删除', operation: deed, ...texts })))
+      return
     showToast({ title: '删除成功', icon: 'success' })
     counted(above ? -1 : -1 - countReplies(row))
     if (!above) return comments.remove(row.id)
@@ -94,7 +95,7 @@ export function useThread(
 
   const target = ref<(ReplyTarget & { name: string }) | null>(null)
   // Words for one person do not turn into words for all.
-  const text = useKeptText(
+  const text = useTextDraft(
     () => `comment_${postId}_${target.value ? `${target.value.topLevelId}_${target.value.userId}` : ''}`,
   )
 
@@ -111,14 +112,14 @@ export function useThread(
       const to = target.value
       if (!content) return showToast({ title: '请输入评论内容' })
       const texts = { failed: kind.failed, refused: to ? '回复失败' : '评论失败' }
-      if (!(await attempt(() => addComment(postId, content, to), texts))) return
+      if (!(await sendOrShowError(() => addComment(postId, content, to), texts))) return
       text.value = ''
       target.value = null
       counted(1)
       sent(!to)
       showToast({ title: to ? '回复成功' : '评论成功', icon: 'success' })
 
-      const above = to && comments.items.value.find(({ id }) => isSame(id, to.topLevelId))
+      const above = to && comments.items.value.find(({ id }) => isSameId(id, to.topLevelId))
       if (above) {
         replies.reveal(above)
         comments.change(above.id, { childCommentCount: countReplies(above) + 1 })

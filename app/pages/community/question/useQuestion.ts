@@ -1,9 +1,9 @@
 import { computed, ref } from 'vue'
-import { attempt } from '../../../composables/attempt'
-import { useDeeds } from '../../../composables/useDeeds'
+import { sendOrShowError } from '../../../composables/attempt'
+import { useOperations } from '../../../composables/useDeeds'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
-import { isMe, isSame } from '../../../data/community/person'
+import { isMe, isSameId } from '../../../data/community/person'
 import {
   acceptAnswer,
   getQuestion,
@@ -11,10 +11,10 @@ import {
   type AnswerRecord,
   type QuestionRecord,
 } from '../../../data/community/question'
-import { setDisliked, setLiked } from '../../../data/community/reaction'
+import { setAnswerDisliked, setLiked } from '../../../data/community/reaction'
 import { ENTITY } from '../../../data/general/codes'
 import { createResponseCacheByKey } from '../../../services/response-cache'
-import { showToast, useAsk } from '../../../shell/overlays'
+import { showToast, useAskUser } from '../../../shell/overlays'
 
 const FAILED = { failed: '操作失败，请重试', refused: '操作失败' }
 const HEARTS = { liked: '❤️', unliked: '取消点赞' }
@@ -24,14 +24,14 @@ const after = (count = 0, isAdded: boolean) => Math.max(0, count + (isAdded ? 1 
 
 /** A question with its answers, and what the reader does to them. */
 export function useQuestion(id: string, obstacle: () => string) {
-  const ask = useAsk()
-  const deeds = useDeeds(obstacle)
+  const askUser = useAskUser()
+  const deeds = useOperations(obstacle)
   const question = useRecord<QuestionRecord>(() => getQuestion(id), {
-    copy: createResponseCacheByKey('community_questions', () => id),
+    cache: createResponseCacheByKey('community_questions', () => id),
   })
   const answers = usePagedList<AnswerRecord>((page) => listAnswers(id, page), {
     pageSize: 100,
-    copy: createResponseCacheByKey('community_answers', () => id),
+    cache: createResponseCacheByKey('community_answers', () => id),
   })
   const refresh = () => Promise.all([question.refresh(), answers.refresh()])
 
@@ -40,7 +40,7 @@ export function useQuestion(id: string, obstacle: () => string) {
   // ---- Which answer is the right one -------------------------------------------------------------------------------
 
   const bestId = computed(() => question.data.value?.bestAnswerId || null)
-  const best = computed(() => answers.items.value.find((one) => isSame(one.id, bestId.value)))
+  const best = computed(() => answers.items.value.find((one) => isSameId(one.id, bestId.value)))
   const order = ref<'time' | 'like'>('time')
   const others = computed(() => {
     const list = answers.items.value.filter((one) => one !== best.value)
@@ -60,11 +60,11 @@ export function useQuestion(id: string, obstacle: () => string) {
   }
 
   async function accept(answer: AnswerRecord) {
-    if (!deeds.mayAct()) return
-    const isAccepted = await ask({
+    if (!deeds.ensureAllowed()) return
+    const isAccepted = await askUser({
       title: '采纳答案',
       content: '确定要采纳此答案为最佳答案吗？',
-      deed: () => acceptAnswer(id, answer.id),
+      operation: () => acceptAnswer(id, answer.id),
       failed: '采纳失败，请重试',
       refused: '采纳失败',
     })
@@ -81,7 +81,7 @@ export function useQuestion(id: string, obstacle: () => string) {
       const { creator, likedStatus, likeCount } = question.data.value!
       const becomes = likedStatus !== 1
       const call = () => setLiked(ENTITY.QUESTION, { id, authorId: creator }, becomes)
-      if (!(await attempt(call, FAILED))) return
+      if (!(await sendOrShowError(call, FAILED))) return
       question.change({ likedStatus: Number(becomes), likeCount: after(likeCount, becomes) })
       showToast({ title: becomes ? HEARTS.liked : HEARTS.unliked })
       void refresh()
@@ -91,7 +91,7 @@ export function useQuestion(id: string, obstacle: () => string) {
     deeds.run(`like ${answer.id}`, async () => {
       const becomes = answer.likedStatus !== 1
       const call = () => setLiked(ENTITY.ANSWER, { id: answer.id, authorId: authorOf(answer) }, becomes)
-      if (!(await attempt(call, FAILED))) return
+      if (!(await sendOrShowError(call, FAILED))) return
       const wasDisliked = becomes && answer.dislikedStatus === 1
       answers.change(answer.id, {
         likedStatus: Number(becomes),
@@ -105,8 +105,8 @@ export function useQuestion(id: string, obstacle: () => string) {
   const dislikeAnswer = (answer: AnswerRecord) =>
     deeds.run(`dislike ${answer.id}`, async () => {
       const becomes = answer.dislikedStatus !== 1
-      const call = () => setDisliked({ id: answer.id, authorId: authorOf(answer) }, becomes)
-      if (!(await attempt(call, FAILED))) return
+      const call = () => setAnswerDisliked({ id: answer.id, authorId: authorOf(answer) }, becomes)
+      if (!(await sendOrShowError(call, FAILED))) return
       const wasLiked = becomes && answer.likedStatus === 1
       answers.change(answer.id, {
         dislikedStatus: Number(becomes),

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
-import { isCalled } from '../../../data/pets/breed'
+import { isBreedMatch } from '../../../data/pets/breed'
 import { getPetCategoryPage, getPetVarietyPage, type CategoryRecord, type VarietyRecord } from '../../../data/pets/pet'
 import { hasSucceeded } from '../../../services/reply'
 import { createResponseCache } from '../../../services/response-cache'
@@ -27,8 +27,8 @@ export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
   const categories = useRecord(
     () => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: draft.type, spaceTemplateId }),
     {
-      choice: () => draft.type,
-      copy: createResponseCache(() => `pet_categories_${draft.type}_${spaceTemplateId ?? ''}`),
+      dependsOn: () => draft.type,
+      cache: createResponseCache(() => `pet_categories_${draft.type}_${spaceTemplateId ?? ''}`),
       failed: '加载分类失败',
     },
   )
@@ -64,7 +64,7 @@ export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
     })
     if (!keyword.value) return all
     return all
-      .map((group) => ({ ...group, breeds: group.breeds.filter((one) => isCalled(keyword.value, one)) }))
+      .map((group) => ({ ...group, breeds: group.breeds.filter((one) => isBreedMatch(keyword.value, one)) }))
       .filter(({ breeds }) => breeds.length)
       .map((group) => ({ ...group, total: group.breeds.length, isOpen: !folded.has(group.category.id) }))
       .sort((a, b) => a.category.id - b.category.id)

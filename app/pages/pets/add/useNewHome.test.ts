@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
-import { stubBackend, type RecordedCall } from '../../../testing/backend'
+import { stubBackend, type RecordedRequest } from '../../../testing/backend'
 import { newPetDraft } from './pet-draft'
 import { useNewHome } from './useNewHome'
 
@@ -51,7 +51,7 @@ test('the space that the page was opened for is offered again after a look at a 
   const CATS = 5
   stubBackend({
     'GET /app-api/pet/catatory/spacetemplates': { code: 0, data: [] },
-    'GET /app-api/pet/space/get-all': ({ query }: RecordedCall) => ({
+    'GET /app-api/pet/space/get-all': ({ query }: RecordedRequest) => ({
       code: 0,
       data: query.catatoryId === String(CATS) ? [{ id: HOME, name: '橘子的家' }] : [],
     }),

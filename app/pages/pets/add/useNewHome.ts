@@ -2,7 +2,7 @@ import { computed, toRef, toRefs, watch, type Ref } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
 import { createSpace, listSpaceTemplates } from '../../../data/spaces/new-space'
 import { getSpaceDevices, listSpacesForPet, updateSpace } from '../../../data/spaces/space'
-import { isGone, hasSucceeded } from '../../../services/reply'
+import { isGoneError, hasSucceeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import type { PetDraft } from './pet-draft'
 
@@ -28,9 +28,9 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
   const { spaceTemplateId } = opener
   const spaces = useRecord(
     () => (choice() ? listSpacesForPet({ pageNo: 1, pageSize: 100, catatoryId: choice()!, spaceTemplateId }) : null),
-    { choice },
+    { dependsOn: choice },
   )
-  const templates = useRecord(() => (choice() ? listSpaceTemplates(choice()!) : null), { choice })
+  const templates = useRecord(() => (choice() ? listSpaceTemplates(choice()!) : null), { dependsOn: choice })
   // From now on both are fetched as soon as there is a category, long before the user comes to them.
   void spaces.refresh()
   void templates.refresh()
@@ -81,7 +81,7 @@ export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Recor
     if (!made.value || made.value.breedId !== draft.breed!.id) return undefined
     const { id } = made.value
     const reply = await getSpaceDevices(id).catch((failure) => {
-      if (isGone(failure)) return null
+      if (isGoneError(failure)) return null
       throw failure
     })
     const isFree = hasSucceeded(reply) && reply.data?.every(({ objectName }) => objectName === draft.name.trim())

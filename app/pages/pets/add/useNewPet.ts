@@ -1,11 +1,11 @@
-import { reasonOf } from '../../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../../composables/attempt'
 import { PICTURE_MISSING, type PictureUpload } from '../../../composables/usePictureUpload'
 import { createPet, getPet, type NewPet } from '../../../data/pets/pet'
 import { movePetToSpace } from '../../../data/spaces/space'
 import { getErrorMessage, hasSucceeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import { emit } from '../../../services/events'
-import { overlays, showLoading, showToast, useAsk } from '../../../shell/overlays'
+import { overlays, showLoading, showToast, useAskUser } from '../../../shell/overlays'
 import { usePage } from '../../../shell/page'
 import { closePage, pageStack, redirectTo } from '../../../shell/page-stack'
 import type { NewHome } from './useNewHome'
@@ -23,12 +23,12 @@ async function settle(petId: number, spaceId: number): Promise<boolean> {
 /** The last step: makes the pet and puts it into its space. */
 export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => Record<string, unknown>) {
   const page = usePage()!
-  const ask = useAsk()
+  const askUser = useAskUser()
 
   /** Null when the backend refused the space, and has said why. */
   async function create(petWithAvatar: () => Omit<NewPet, 'spaceId'>) {
     // A pet can do without a picture that does not get through.
-    const hasPicture = await picture.arrive()
+    const hasPicture = await picture.finishUpload()
     const pet = petWithAvatar()
     const data = { ...petData(), has_avatar: !!pet.avatar }
     trackEventAsync('开始创建宠物', data)
@@ -67,7 +67,7 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
       }
       const pictureText = added.hasPicture ? '' : PICTURE_MISSING
       const content = `${added.name}已经成功加入你的家庭！\n${homeText(added.isAtHome)}${pictureText}`
-      void ask({
+      void askUser({
         title: '添加成功',
         content,
         icon: 'ri:checkbox-circle-line',
@@ -76,8 +76,8 @@ export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => 
       }).then(leave)
       return true
     } catch (failure) {
-      const content = reasonOf(failure, FAILED)
-      void ask({ title: '添加失败', content, icon: 'ri:error-warning-line', theme: 'warning', showCancel: false })
+      const content = getErrorOrOfflineMessage(failure, FAILED)
+      void askUser({ title: '添加失败', content, icon: 'ri:error-warning-line', theme: 'warning', showCancel: false })
       return false
     } finally {
       endLoading()

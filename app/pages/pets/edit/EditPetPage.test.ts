@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createResponseCache } from '../../../services/response-cache'
 import { stubBackend } from '../../../testing/backend'
-import { mountPage, tap, unmountAll } from '../../../testing/mount'
+import { mountPage, tapButton, unmountAll } from '../../../testing/mount'
 import EditPetPage from './EditPetPage.vue'
 
 const pet = { id: 7, name: '年糕', type: 1, catatoryId: 5, varietyId: 501, fields: { coat: '橘色', food: '鸡肉' } }
@@ -37,7 +37,7 @@ test('who leaves right after "save" has saved all the same, over what another ph
   await isFilledIn('年糕', '橘色', '鸡肉')
   type(0, '奶酪')
   type(2, '三文鱼')
-  await tap('保存')
+  await tapButton('保存')
   await vi.waitFor(() => expect(get).toHaveBeenCalledTimes(2))
   unmountAll()
   answer({ ...pet, feature: '爱睡觉', fields: { coat: '虎斑', food: '鸡肉' } })

@@ -11,7 +11,7 @@ export function usePetKind(pet: Readonly<Ref<PetRecord | null>>, ids: PetChanges
   const categoryPage = useRecord(() => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: pet.value!.type || 1 }))
   const breeds = usePagedList((page) => getPetVarietyPage({ ...page, catatoryId: ids.catatoryId, isAllStatus: true }), {
     pageSize: 100,
-    choice: () => ids.catatoryId,
+    dependsOn: () => ids.catatoryId,
   })
   // The sheet offers all of them.
   watch(breeds.items, () => void breeds.loadMore())

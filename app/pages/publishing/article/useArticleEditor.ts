@@ -3,7 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
 import DOMPurify from 'dompurify'
 import { onBeforeUnmount, onMounted, reactive, type Ref } from 'vue'
-import { isOnPhone } from '../../../shell/files'
+import { isLocalFile } from '../../../shell/files'
 import { EXTENSIONS } from './extensions'
 
 const FORMATS = {
@@ -154,7 +154,7 @@ export function useArticleEditor(host: Readonly<Ref<HTMLElement | null>>) {
     /** Those that lie on this phone. */
     localPictures(): string[] {
       const paths: string[] = []
-      editor.state.doc.descendants(({ attrs }) => void (isOnPhone(attrs.src ?? '') && paths.push(attrs.src)))
+      editor.state.doc.descendants(({ attrs }) => void (isLocalFile(attrs.src ?? '') && paths.push(attrs.src)))
       return paths
     },
     replacePicture: (path: string, url: string) =>

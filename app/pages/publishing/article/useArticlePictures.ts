@@ -1,8 +1,8 @@
 import { onScopeDispose } from 'vue'
 import { chooseImages } from '../../../services/media-choice'
 import { getUploadErrorMessage } from '../../../services/reply'
-import { getUploadedUrl, findFiles, uploadFileOnce } from '../../../services/uploaded-files'
-import { keepFile } from '../../../shell/files'
+import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../../../services/uploaded-files'
+import { saveChosenFile } from '../../../shell/files'
 import { log } from '../../../shell/log'
 import { isConnected, onNetworkChange } from '../../../shell/network'
 import { showToast } from '../../../shell/overlays'
@@ -25,7 +25,7 @@ export function useArticlePictures(text: ReturnType<typeof useArticleEditor>) {
 
   async function chooseImage(): Promise<void> {
     try {
-      const path = await keepFile((await chooseImages({ count: 1 }))[0])
+      const path = await saveChosenFile((await chooseImages({ count: 1 }))[0])
       text.insertPicture(path)
       void upload(path)
     } catch (failure) {
@@ -39,7 +39,7 @@ export function useArticlePictures(text: ReturnType<typeof useArticleEditor>) {
     /** After a draft was restored: what the phone no longer has goes, the rest is sent. */
     async takeUp(): Promise<void> {
       const paths = text.localPictures()
-      const pathNow = await findFiles(paths)
+      const pathNow = await findMovedFiles(paths)
       text.removePictures(paths.filter((path) => !pathNow(path)))
       for (const path of paths) if (pathNow(path) !== path) text.replacePicture(path, pathNow(path))
       sendRest()

@@ -1,4 +1,4 @@
-import { cutTo } from '../../../data/general/characters'
+import { truncateText } from '../../../data/general/characters'
 
 /** A topic in a text: a sign and what follows it, up to a blank, a line break or Western punctuation. */
 const TOPIC = /[#＃][\u4e00-\u9fa5A-Za-z0-9\u3000-\u303f\uff00-\uffef]+/g
@@ -23,7 +23,7 @@ export function topicBefore(text: string, caret: number): { from: number; to: nu
 
 /** Puts something into a text in place of what stands between two places; what is too long for it is cut from that. */
 export function insert(text: string, from: number, to: number, added: string, longest: number) {
-  const fitting = cutTo(longest - (text.length - (to - from)), added)
+  const fitting = truncateText(longest - (text.length - (to - from)), added)
   return { text: text.slice(0, from) + fitting + text.slice(to), caret: from + fitting.length }
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { storage } from '../../../shell/storage'
 import { stubBackend } from '../../../testing/backend'
-import { mountPage, tap } from '../../../testing/mount'
+import { mountPage, tapButton } from '../../../testing/mount'
 import CashierPage from './CashierPage.vue'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -45,6 +45,6 @@ test('an order whose time is over, also while the app was closed, is not paid', 
   const host = open()
   await vi.waitFor(() => expect(host.textContent).toMatch(/00:0[12]/))
   await vi.waitFor(() => expect(host.textContent).toContain('支付已超时'), 4000)
-  await tap('确认支付')
+  await tapButton('确认支付')
   expect(document.body.textContent).not.toContain('正在支付')
 })

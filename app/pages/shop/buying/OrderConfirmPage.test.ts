@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { buyNowPage } from '../../../data/shop/checkout'
+import { buildBuyNowPath } from '../../../data/shop/checkout'
 import { saveLoginData } from '../../../services/session'
 import { stubBackend } from '../../../testing/backend'
-import { mountPage, tap } from '../../../testing/mount'
+import { mountPage, tapButton } from '../../../testing/mount'
 import OrderConfirmPage from './OrderConfirmPage.vue'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -19,12 +19,12 @@ test('an order has the price that the backend tells now, and is not submitted wi
   }
   const calls = stubBackend(answers)
   const lamps = { productId: '512', skuId: 5121, name: '水草补光灯', spec: '30cm ×1', quantity: 3, image: '/lamp.png' }
-  const { host } = mountPage(OrderConfirmPage, buyNowPage({ ...lamps, price: '¥199.00', totalPrice: '597.00' }))
+  const { host } = mountPage(OrderConfirmPage, buildBuyNowPath({ ...lamps, price: '¥199.00', totalPrice: '597.00' }))
   const reads = (text: string) => vi.waitFor(() => expect(host.textContent).toContain(text))
   await reads('￥657')
 
   answers['GET /app-api/product/spu/get-detail'] = { code: 1004, msg: '商城正在盘点' }
-  await tap('提交订单')
+  await tapButton('提交订单')
   await vi.waitFor(() => expect(document.querySelector('.toast-area')?.textContent).toContain('商城正在盘点'), 4000)
   expect(calls.length).toBeGreaterThan(3)
 })

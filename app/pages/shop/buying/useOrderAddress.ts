@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
 import { useAddresses } from '../../../composables/useAddresses'
-import { useUpkeep } from '../../../composables/useUpkeep'
-import { takeChosenAddress } from '../../../data/shop/address'
+import { useAutoRefresh } from '../../../composables/useUpkeep'
+import { takeSelectedAddressId } from '../../../data/shop/address'
 import { goToPage } from '../../../services/go-to-page'
 import { showToast } from '../../../shell/overlays'
 import { onShow } from '../../../shell/page'
@@ -12,8 +12,8 @@ import type { OrderDraft } from './order-draft'
  */
 export function useOrderAddress(draft: OrderDraft) {
   const { addresses, addressList } = useAddresses()
-  useUpkeep(() => addresses)
-  onShow(() => void (draft.addressId = takeChosenAddress() ?? draft.addressId))
+  useAutoRefresh(() => addresses)
+  onShow(() => void (draft.addressId = takeSelectedAddressId() ?? draft.addressId))
 
   const address = computed(
     () =>

@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import { discountOf, missingFor, takeChosenCoupon, transformCoupon } from '../../../data/shop/coupon'
+import { getDiscountAmount, getMissingAmount, takeSelectedCoupon, transformCoupon } from '../../../data/shop/coupon'
 import { goToPage } from '../../../services/go-to-page'
 import { onShow } from '../../../shell/page'
 import type { OrderDraft } from './order-draft'
@@ -9,14 +9,14 @@ import type { OrderDraft } from './order-draft'
  */
 export function useOrderCoupon(draft: OrderDraft, totalPrice: Readonly<Ref<number>>) {
   onShow(() => {
-    const chosen = takeChosenCoupon()
+    const chosen = takeSelectedCoupon()
     if (chosen !== undefined) draft.coupon = chosen
   })
   const coupon = computed(() => {
     const chosen = draft.coupon && transformCoupon(draft.coupon.rawData)
-    return chosen?.isAvailable && !missingFor(chosen, totalPrice.value) ? chosen : null
+    return chosen?.isAvailable && !getMissingAmount(chosen, totalPrice.value) ? chosen : null
   })
-  const couponDiscount = computed(() => (coupon.value ? discountOf(coupon.value, totalPrice.value) : 0))
+  const couponDiscount = computed(() => (coupon.value ? getDiscountAmount(coupon.value, totalPrice.value) : 0))
 
   const selectCoupon = () =>
     goToPage('/pagesB/user/coupon/coupon-list', {

@@ -1,9 +1,15 @@
 import { computed, type Ref } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
-import type { Loaded } from '../../../composables/useUpkeep'
-import { copyOfCart, getCart } from '../../../data/shop/cart'
+import type { LoadState } from '../../../composables/useUpkeep'
+import { cartCache, getCart } from '../../../data/shop/cart'
 import type { BuyNowItem } from '../../../data/shop/checkout'
-import { copyOfProduct, getProduct, nameVariant, type SkuRecord, type SpuRecord } from '../../../data/shop/product'
+import {
+  getProductCache,
+  getProduct,
+  formatVariantName,
+  type SkuRecord,
+  type SpuRecord,
+} from '../../../data/shop/product'
 import { formatPrice, formatYuan, toFen } from '../../../data/general/money'
 import { $staticUrl } from '../../../services/environment'
 import { readHandover } from './handover'
@@ -42,7 +48,7 @@ const pricesOf = ({ price }: SkuRecord, quantity: number) => ({
 })
 
 interface OrderGoods {
-  goods: Loaded & { data: Readonly<Ref<object | null>> }
+  goods: LoadState & { data: Readonly<Ref<object | null>> }
   lines: Readonly<Ref<OrderLine[]>>
   /** How many lines the user has chosen. */
   wanted: number
@@ -51,7 +57,7 @@ interface OrderGoods {
 /** Rows of the cart as they are by now. */
 function useCartRows(cartIds: string): OrderGoods {
   const wanted = cartIds.split(',')
-  const cart = useRecord(getCart, { copy: copyOfCart })
+  const cart = useRecord(getCart, { cache: cartCache })
   const lines = computed(() =>
     (cart.data.value?.validList ?? [])
       .filter(({ id }) => wanted.includes(String(id)))
@@ -60,7 +66,7 @@ function useCartRows(cartIds: string): OrderGoods {
           productId: spu && String(spu.id),
           skuId: sku?.id,
           name: spu?.name,
-          spec: sku && nameVariant(sku),
+          spec: sku && formatVariantName(sku),
           quantity,
           image: $staticUrl(sku?.picUrl) || $staticUrl(spu?.picUrl),
           ...(sku && pricesOf(sku, quantity)),
@@ -76,7 +82,7 @@ function useProduct(productInfo: string): OrderGoods {
   const { productId, skuId, quantity = 1 } = item
   const product = useRecord<Partial<SpuRecord>>(
     async () => (productId ? getProduct(productId) : { code: 0, data: {} }),
-    { copy: productId ? copyOfProduct(productId) : undefined },
+    { cache: productId ? getProductCache(productId) : undefined },
   )
   const lines = computed(() => {
     const { skus } = product.data.value ?? {}

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
-import { useWhileShown } from '../../../composables/useUpkeep'
-import { formatClock } from '../../../data/general/time-labels'
+import { useIntervalWhileShown } from '../../../composables/useUpkeep'
+import { formatDuration } from '../../../data/general/time-labels'
 import { createResponseCache } from '../../../services/response-cache'
 import { showToast } from '../../../shell/overlays'
 import { onShow } from '../../../shell/page'
@@ -37,13 +37,13 @@ export function usePayTime(orderId: string | undefined) {
     } else if (before > WARNING && timeLeft.value <= WARNING)
       showToast({ title: '支付即将超时，请尽快完成支付', duration: 3000 })
   }
-  useWhileShown(1000, tick)
+  useIntervalWhileShown(1000, tick)
   onShow(tick)
 
   return {
     isUrgent: computed(() => timeLeft.value <= WARNING),
     isOver: computed(() => !timeLeft.value),
-    formattedTime: computed(() => formatClock(timeLeft.value)),
+    formattedTime: computed(() => formatDuration(timeLeft.value)),
     clearCountdown: () => void (isStopped = true),
   }
 }

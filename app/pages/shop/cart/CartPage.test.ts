@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { copyOfCart } from '../../../data/shop/cart'
+import { cartCache } from '../../../data/shop/cart'
 import { saveLoginData } from '../../../services/session'
 import { storage } from '../../../shell/storage'
 import { stubBackend } from '../../../testing/backend'
-import { mountPage, tap } from '../../../testing/mount'
+import { mountPage, tapButton } from '../../../testing/mount'
 import CartPage from './CartPage.vue'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -93,7 +93,7 @@ test('what the backend refuses goes back to what it was', async () => {
 test('a late list keeps what another page has put in; only the touched row is sent, and 结算 stays when that is refused', async () => {
   const told = (lamps: number) => ({ code: 0, data: { validList: [row(1, lamps, 990), row(2, 1, 250)] } })
   saveLoginData({ userId: 1, accessToken: 'a' })
-  copyOfCart.set(told(1).data)
+  cartCache.set(told(1).data)
   let answer = (_reply: unknown) => {}
   const calls = stubBackend({
     'GET /app-api/trade/cart/list': () => new Promise((resolve) => (answer = resolve)),
@@ -104,7 +104,7 @@ test('a late list keeps what another page has put in; only the touched row is se
   await reads('已选2件商品')
   host.querySelectorAll<HTMLElement>('[aria-label=增加]')[1]!.click()
   await reads('已选3件商品')
-  await tap('结算')
+  await tapButton('结算')
   answer(told(4))
   await vi.waitFor(() => expect(document.body.textContent).toContain('最多购买1件'))
   expect(calls.flatMap(({ method, body }) => (method === 'PUT' ? [body] : []))).toEqual([{ id: 2, count: 2 }])
@@ -116,12 +116,12 @@ test('a late list keeps what another page has put in; only the touched row is se
 
 test('结算 goes on only with what the user has seen', async () => {
   saveLoginData({ userId: 1, accessToken: 'a' })
-  copyOfCart.set({ validList: [row(1, 1, 990)] })
+  cartCache.set({ validList: [row(1, 1, 990)] })
   let answer = (_reply: unknown) => {}
   stubBackend({ 'GET /app-api/trade/cart/list': () => new Promise((resolve) => (answer = resolve)) })
   const { host } = mountPage(CartPage)
   await vi.waitFor(() => expect(host.textContent).toContain('已选1件商品'))
-  await tap('结算')
+  await tapButton('结算')
   answer({ code: 0, data: { validList: [row(1, 1, 990, false)] } })
   await vi.waitFor(() => expect(document.body.textContent).toContain('购物车有变化，请确认后再结算'))
 })
@@ -134,10 +134,10 @@ test('a row is deleted after the step that is on its way, which would be refused
   })
   button('增加')[0]!.click()
   await vi.waitFor(() => expect(answer).toBeDefined())
-  await tap('编辑')
+  await tapButton('编辑')
   button('删除商品1')[0]!.click()
   await vi.waitFor(() => expect(document.body.textContent).toContain('确定要删除'))
-  await tap('删除')
+  await tapButton('删除')
   answer!({ code: 0 })
   answer = undefined
   await vi.waitFor(() => expect(host.textContent).not.toContain('商品1'))

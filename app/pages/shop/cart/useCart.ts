@@ -1,15 +1,15 @@
 import { computed, reactive, watch } from 'vue'
-import { troubleWith } from '../../../composables/attempt'
+import { sendAndGetError } from '../../../composables/attempt'
 import { useRecord } from '../../../composables/useRecord'
 import {
   changeCartCount,
-  copyOfCart,
+  cartCache,
   getCart,
   removeFromCart,
   selectInCart,
   type CartRecord,
 } from '../../../data/shop/cart'
-import { describeVariant } from '../../../data/shop/product'
+import { formatVariantProperties } from '../../../data/shop/product'
 import { $staticUrl } from '../../../services/environment'
 import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
@@ -46,7 +46,7 @@ function transformCartItem({ id, count, selected, spu, sku }: CartRecord, isInva
     price: sku?.price ?? 0,
     quantity: count || 1,
     selected: !isInvalid && selected !== false,
-    specification: describeVariant(sku?.properties, ' · ') || `SKU ID: ${sku?.id}`,
+    specification: formatVariantProperties(sku?.properties, ' · ') || `SKU ID: ${sku?.id}`,
     stock: sku?.stock ?? 0,
     isInvalid,
   }
@@ -70,7 +70,7 @@ export function useCart() {
       await sending
       return getCart()
     },
-    { copy: copyOfCart },
+    { cache: cartCache },
   )
 
   const countOf = ({ id, count }: CartRecord) => Math.max(1, (count || 1) + (steps.get(id) ?? 0))
@@ -111,7 +111,7 @@ export function useCart() {
   /** Null when the backend has refused. */
   async function send<Data>(change: () => Promise<ApiResponse<Data>>): Promise<ApiResponse<Data> | null> {
     let reply: ApiResponse<Data> | null = null
-    const trouble = await troubleWith(async () => (reply = await change()), { failed: '修改失败，请稍后重试' })
+    const trouble = await sendAndGetError(async () => (reply = await change()), { failed: '修改失败，请稍后重试' })
     if (trouble !== null) showToast({ title: trouble })
     return trouble === null ? reply : null
   }
@@ -150,7 +150,7 @@ export function useCart() {
   /** The backend has told or agreed to what is shown. */
   async function finish(): Promise<boolean> {
     if ((await sending) === false) return false
-    const { isStored, isLoading, trouble, refresh } = cart
+    const { isFromCache: isStored, isLoading, errorMessage: trouble, refresh } = cart
     if (!isStored.value && !isLoading.value && !trouble.value) return true
     if (await refresh()) return true
     showToast({ title: trouble.value })

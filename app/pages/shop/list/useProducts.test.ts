@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SpuRecord } from '../../../data/shop/product'
-import { stubBackend, type RecordedCall } from '../../../testing/backend'
+import { stubBackend, type RecordedRequest } from '../../../testing/backend'
 import { BEST_SELLING, BRANDS, SORTS, rangesBetween, sortFromLink, useProducts } from './useProducts'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -32,7 +32,7 @@ test('sorts go to the backend, and of two answers the one to the newest choice s
   const product = (id: number, price: number, keywords: string[]): SpuRecord =>
     ({ id, name: `商品${id}`, price, keywords }) as SpuRecord
   const answers: ((reply: unknown) => void)[] = []
-  const calls: RecordedCall[] = stubBackend({
+  const calls: RecordedRequest[] = stubBackend({
     'GET /app-api/product/spu/page': () => new Promise((resolve) => answers.push(resolve)),
   })
   const { list, products, choose, toggleSales } = useProducts(() => ({ categoryId: 3 }), {

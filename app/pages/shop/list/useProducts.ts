@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { usePagedList } from '../../../composables/usePagedList'
-import { listProducts, type ProductOrder, type ProductQuery, type SpuRecord } from '../../../data/shop/product'
+import { listProducts, type ProductSorting, type ProductQuery, type SpuRecord } from '../../../data/shop/product'
 import { showToast } from '../../../shell/overlays'
 
 interface Sort {
@@ -8,7 +8,7 @@ interface Sort {
   name: string
   /** On the first tab. */
   short: string
-  order: ProductOrder
+  order: ProductSorting
 }
 
 /** The sorts to choose from, and the two between which a tap on "销量" changes. */
@@ -94,7 +94,7 @@ export function useProducts(query: () => ProductQuery, { amounts, groups, firstS
 
   const list = usePagedList<SpuRecord>((page) => listProducts(page, { ...query(), ...choice.value.sort.order }), {
     pageSize: 20,
-    choice: () => [query(), choice.value.sort.order],
+    dependsOn: () => [query(), choice.value.sort.order],
     failed: '加载失败，请重试',
   })
   const products = computed(() => list.items.value.filter((product) => isWanted(product, choice.value, groups)))

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { RewardActivity } from '../../../data/shop/reward'
 import { saveLoginData } from '../../../services/session'
 import { stubBackend } from '../../../testing/backend'
-import { mountPage, tap } from '../../../testing/mount'
+import { mountPage, tapButton } from '../../../testing/mount'
 import { processRichText } from './product-text'
 import ProductPage from './ProductPage.vue'
 import { covers, formatRewardActivity } from './useOffers'
@@ -42,10 +42,10 @@ test('where no templates are listed, a coupon found by its number is taken by it
   })
   const { host } = mountPage(ProductPage, '/pages/test/test?id=7')
   await vi.waitFor(() => expect(host.textContent).toContain('鱼粮'))
-  await tap('领券')
+  await tapButton('领券')
   await vi.waitFor(() => expect(host.textContent).toContain('还在'))
   expect(host.textContent).not.toContain('过期')
-  await tap('领取还在')
+  await tapButton('领取还在')
   await vi.waitFor(() => expect(host.textContent).toContain('已领取'))
   expect(calls.find(({ path }) => path.endsWith('/take'))).toMatchObject({
     query: { templateId: '71' },
@@ -63,7 +63,7 @@ test('a heart that was tapped before the backend told its state stays as the use
   })
   const { host } = mountPage(ProductPage, '/pages/test/test?id=7')
   const heart = await vi.waitUntil(() => host.querySelector('[aria-label="收藏"]'))
-  await tap('收藏')
+  await tapButton('收藏')
   await vi.waitFor(() => expect(heart.getAttribute('aria-pressed')).toBe('true'))
   tell({ code: 0, data: false })
   await new Promise((done) => setTimeout(done, 50))

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
-import { attempt } from '../../../composables/attempt'
-import { isProductMarked, markProduct, unmarkProduct } from '../../../data/shop/product'
+import { sendOrShowError } from '../../../composables/attempt'
+import { isFavoriteProduct, addFavoriteProduct, removeFavoriteProduct } from '../../../data/shop/product'
 import { hasSucceeded } from '../../../services/reply'
 import { isLoggedIn, onSessionBegin, onSessionEnd } from '../../../services/session'
 import { showToast } from '../../../shell/overlays'
@@ -13,7 +13,7 @@ export function useFavorite(productId: string, { run }: Buying) {
 
   async function checkFavoriteStatus() {
     if (!productId || !isLoggedIn()) return
-    const reply = await isProductMarked(productId).catch(() => null)
+    const reply = await isFavoriteProduct(productId).catch(() => null)
     // The user may have decided while this answer was on its way.
     isFavorite.value ??= hasSucceeded(reply) && reply.data === true
   }
@@ -22,9 +22,15 @@ export function useFavorite(productId: string, { run }: Buying) {
   onScopeDispose(onSessionEnd(() => (isFavorite.value = undefined)))
 
   const addToFavorite = () =>
-    attempt(() => markProduct(Number(productId)), { loading: '处理中...', failed: '收藏失败，请稍后重试' })
+    sendOrShowError(() => addFavoriteProduct(Number(productId)), {
+      loading: '处理中...',
+      failed: '收藏失败，请稍后重试',
+    })
   const removeFromFavorite = () =>
-    attempt(() => unmarkProduct(Number(productId)), { loading: '处理中...', failed: '取消收藏失败，请稍后重试' })
+    sendOrShowError(() => removeFavoriteProduct(Number(productId)), {
+      loading: '处理中...',
+      failed: '取消收藏失败，请稍后重试',
+    })
 
   async function toggleFavorite() {
     if (!productId) return showToast({ title: '商品信息错误' })

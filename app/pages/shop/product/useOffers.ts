@@ -1,12 +1,12 @@
 import { useRecord } from '../../../composables/useRecord'
-import { COUPON_STATUS, PROMOTED, PROMOTED_BY } from '../../../data/general/codes'
+import { COUPON_STATUS, PROMOTION_SCOPE, PROMOTION_LIMIT } from '../../../data/general/codes'
 import { formatWholeYuan } from '../../../data/general/money'
 import { parseTime } from '../../../data/general/time-labels'
 import {
   getCoupon,
   listCoupons,
   listCouponTemplates,
-  takeCoupon,
+  claimCoupon,
   transformCoupon,
   type CouponRecord,
   type CouponView,
@@ -17,7 +17,7 @@ import {
   type RewardActivity,
   type RewardRule,
 } from '../../../data/shop/reward'
-import { attempt } from '../../../composables/attempt'
+import { sendOrShowError } from '../../../composables/attempt'
 import { hasSucceeded, type ApiResponse, type PageResult } from '../../../services/reply'
 import { isLoggedIn } from '../../../services/session'
 import { showToast } from '../../../shell/overlays'
@@ -100,15 +100,15 @@ export function formatRewardActivity({ conditionType, rules }: RewardActivity): 
   if (!Array.isArray(rules)) return []
   return rules.flatMap((rule) => {
     const { limit = 0 } = rule
-    const tag = conditionType === PROMOTED_BY.PIECES ? `满${limit}件` : `满${formatWholeYuan(limit)}元`
+    const tag = conditionType === PROMOTION_LIMIT.PIECES ? `满${limit}件` : `满${formatWholeYuan(limit)}元`
     const benefits = benefitsOf(rule)
     return benefits.length ? { tag, description: benefits.join(' + ') } : []
   })
 }
 
 export const covers = ({ productScope, productScopeValues }: RewardActivity, productId: number): boolean =>
-  productScope === PROMOTED.EVERYTHING ||
-  (productScope === PROMOTED.LISTED && !!productScopeValues?.includes(productId))
+  productScope === PROMOTION_SCOPE.EVERYTHING ||
+  (productScope === PROMOTION_SCOPE.LISTED && !!productScopeValues?.includes(productId))
 
 async function findPromotions(productId: number): Promise<Promotion[]> {
   const activities = rowsOf(await listRewardActivities({ pageNo: 1, pageSize: 100 }).catch(nothing))
@@ -129,8 +129,8 @@ export function useOffers(productId: string, { run }: Buying) {
   const receiveCoupon = ({ id, templateId, received }: Offer) =>
     run(`coupon ${id}`, async () => {
       if (received) return showToast({ title: '已经领取过了' })
-      const call = () => takeCoupon(templateId ?? id)
-      if (!(await attempt(call, { loading: '领取中...', failed: '领取失败，请稍后重试' }))) return
+      const call = () => claimCoupon(templateId ?? id)
+      if (!(await sendOrShowError(call, { loading: '领取中...', failed: '领取失败，请稍后重试' }))) return
       offers.change(({ coupons }) => ({
         coupons: coupons.map((one) => (one.id === id ? { ...one, received: true } : one)),
       }))

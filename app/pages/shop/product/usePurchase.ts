@@ -1,6 +1,6 @@
 import { ref, type Ref } from 'vue'
 import { formatPrice, formatYuan } from '../../../data/general/money'
-import { buyNowPage } from '../../../data/shop/checkout'
+import { buildBuyNowPath } from '../../../data/shop/checkout'
 import { goToPage } from '../../../services/go-to-page'
 import { showToast } from '../../../shell/overlays'
 import type { Buying } from '../useBuying'
@@ -47,7 +47,7 @@ export function usePurchase({ productId, name, pictures }: Shown, variants: Vari
     await run('buy', async () => {
       const { id: skuId, price } = currentSku.value!
       const quantity = purchaseQuantity.value
-      const order = buyNowPage({
+      const order = buildBuyNowPath({
         productId,
         skuId,
         name: name.value,

@@ -1,5 +1,5 @@
 import { computed, ref, watch, type Ref } from 'vue'
-import { nameVariant, type SkuProperty, type SkuRecord, type SpuRecord } from '../../../data/shop/product'
+import { formatVariantName, type SkuProperty, type SkuRecord, type SpuRecord } from '../../../data/shop/product'
 
 /** One property of a product with all values that its variants have. */
 interface PropertyGroup {
@@ -75,7 +75,7 @@ export function useVariants(product: Readonly<Ref<SpuRecord | null>>) {
   /** "500g 小粒 ×1", whatever the quantity. */
   const selectedSpecText = computed(() => {
     if (!currentSku.value) return '请选择规格'
-    const variant = nameVariant(currentSku.value)
+    const variant = formatVariantName(currentSku.value)
     return variant ? `${variant} ×1` : '默认规格'
   })
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { tap, unmountAll } from '../../../testing/mount'
+import { tapButton, unmountAll } from '../../../testing/mount'
 import { delayed, openCard } from '../device-link/testing'
 
 afterEach(() => {
@@ -13,11 +13,11 @@ test('a fan is switched on, starts with its lowest gear, and each change is coun
   const fan = await openCard('fan', { fan_on: false, fan_gear: 0, gateway_active: true })
   const { host, shows, trackOperation, writes } = fan
   expect(host.querySelector<HTMLElement>('.gears')!.inert).toBe(true)
-  await tap('风扇控制')
+  await tapButton('风扇控制')
   await shows('风扇已打开')
-  await tap('3档')
+  await tapButton('3档')
   await shows('请先打开风扇')
-  await tap('1档')
+  await tapButton('1档')
   await shows('风扇已设置为1档')
   expect(writes()).toEqual([
     ['a', 'fan_on', true],
@@ -45,7 +45,7 @@ test.each([
 test('a refused gear goes back', async () => {
   const { answers, host, shows } = await openCard('filter', { filter_on: true, filter_gear: 2 })
   answers['POST /app-api/iot/device/a/property/set'] = new Error('Failed to fetch')
-  await tap('4档')
+  await tapButton('4档')
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('4档')
   await shows('过滤设置失败')
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('2档')
@@ -55,8 +55,8 @@ test('of two taps on a switch only the last is told', async () => {
   const { answers, shows, toasts, writes } = await openCard('filter', { filter_on: true, filter_gear: 2 })
   const slow = delayed()
   answers['POST /app-api/iot/device/a/property/set'] = slow.answer
-  await tap('过滤控制')
-  await tap('过滤控制')
+  await tapButton('过滤控制')
+  await tapButton('过滤控制')
   slow.reply(0, { code: 0 })
   await vi.waitFor(() => expect(writes()).toHaveLength(2))
   slow.reply(1, { code: 0 })

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { overlays, questions } from '../../../shell/overlays'
+import { overlays, openQuestions } from '../../../shell/overlays'
 import { storage } from '../../../shell/storage'
-import { stubBackend, type RecordedCall } from '../../../testing/backend'
-import { mountComponent, tap } from '../../../testing/mount'
+import { stubBackend, type RecordedRequest } from '../../../testing/backend'
+import { mountComponent, tapButton } from '../../../testing/mount'
 import type { DeviceLink } from '../device-link/device-link'
 import { device } from '../device-link/testing'
 import { provideCardHost } from './host'
@@ -41,7 +41,7 @@ test('the log of today comes in pages, between what the phone has kept; trouble 
   }))
   let answer: unknown = new Error('no network')
   const calls = stubBackend({
-    'POST /app-api/iot/device/logs/query': ({ body }: RecordedCall) => {
+    'POST /app-api/iot/device/logs/query': ({ body }: RecordedRequest) => {
       const { pageNo, pageSize } = body as { pageNo: number; pageSize: number }
       const list = logs.slice((pageNo - 1) * pageSize, pageNo * pageSize)
       return answer ?? { code: 0, data: { list, total: 45 } }
@@ -52,7 +52,7 @@ test('the log of today comes in pages, between what the phone has kept; trouble 
   vi.useRealTimers()
   await expect.poll(() => document.body.textContent).toContain('重新加载')
   answer = undefined
-  await tap('重新加载')
+  await tapButton('重新加载')
   await expect.poll(() => titles().length).toBe(21)
   expect(titles().slice(0, 3)).toEqual(['45', '喂食', '44'])
   const scroller = document.querySelector('.scroll-area')!
@@ -83,14 +83,14 @@ test('kept notices are read once they were seen, and can be removed', async () =
   const { messageQueue } = open()
   await expect.poll(tabs).toEqual(['历史日志', '消息3'])
   await expect.poll(() => document.body.textContent).toContain('糟糕，加载失败了')
-  await tap('消息3')
+  await tapButton('消息3')
   expect(tabs()).toEqual(['历史日志', '消息'])
-  await tap('删除')
+  await tapButton('删除')
   expect(titles()).toEqual(['三', '二'])
   expect(storage.get('messageQueue_7')).toMatchObject([{ title: '三', read: true }, { title: '二' }])
-  await tap('清空')
-  questions.pop()!.answer(true)
+  await tapButton('清空')
+  openQuestions.pop()!.answer(true)
   await expect.poll(() => messageQueue.value).toEqual([])
-  await tap('清空')
-  expect([questions.length, overlays.toast?.title]).toEqual([0, '无消息记录'])
+  await tapButton('清空')
+  expect([openQuestions.length, overlays.toast?.title]).toEqual([0, '无消息记录'])
 })

@@ -1,14 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { tap } from '../../../testing/mount'
+import { tapButton } from '../../../testing/mount'
 import { openCard } from '../device-link/testing'
 
 afterEach(() => void vi.unstubAllGlobals())
 
 test('the pump is switched and its gear changed; a refusal is told', async () => {
   const { answers, host, shows, trackOperation, writes } = await openCard('pump', { pump_on: false, pump_gear: 1 })
-  await tap('水泵控制')
+  await tapButton('水泵控制')
   await shows('水泵已开启')
-  await tap('3级')
+  await tapButton('3级')
   await shows('已切换至3级')
   expect(writes()).toEqual([
     ['a', 'pump_on', true],
@@ -17,7 +17,7 @@ test('the pump is switched and its gear changed; a refusal is told', async () =>
   expect(trackOperation).toHaveBeenCalledExactlyOnceWith('oxygen_pump', 'switch', { status: 'on' })
 
   answers['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
-  await tap('1级')
+  await tapButton('1级')
   await shows('设备忙')
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('3级')
 })

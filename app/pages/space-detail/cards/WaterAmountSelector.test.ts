@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
-import { mountComponent, tap } from '../../../testing/mount'
+import { mountComponent, tapButton } from '../../../testing/mount'
 import WaterAmountSelector from './WaterAmountSelector.vue'
 
 test.each([
@@ -13,6 +13,6 @@ test.each([
   const answer = instance.show()
   await nextTick()
   document.querySelector('[role=listbox]')!.dispatchEvent(new KeyboardEvent('keydown', { key }))
-  await tap(button)
+  await tapButton(button)
   expect(await answer).toBe(amount)
 })

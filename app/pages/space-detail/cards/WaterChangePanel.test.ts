@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { tap, unmountAll } from '../../../testing/mount'
+import { tapButton, unmountAll } from '../../../testing/mount'
 import { openCard, openHome } from '../device-link/testing'
 
 afterEach(() => {
@@ -17,7 +17,7 @@ test('a water change starts once it is confirmed, and can be broken off as soon 
   const { answers, calls, host, link, showConfirm, shows, trackOperation, values } = water
   expect(titles(host)).toEqual(['自动换水', '补水', '排水'])
   answers[path('start_water_change')] = { code: 0, data: [] }
-  await tap('自动换水排水后补回')
+  await tapButton('自动换水排水后补回')
   await shows('换水指令已发送')
   expect(titles(host)).toHaveLength(3)
   expect(trackOperation).toHaveBeenCalledExactlyOnceWith('water_system', 'water_change', { status: 'on' })
@@ -26,16 +26,16 @@ test('a water change starts once it is confirmed, and can be broken off as soon 
   link.refresh()
   await vi.waitFor(() => expect(titles(host)).toEqual(['结束流程']))
   showConfirm.mockResolvedValueOnce(false)
-  await tap('结束流程打断当前换水/补水/排水流程')
+  await tapButton('结束流程打断当前换水/补水/排水流程')
   expect(calls.filter(({ method, path }) => method === 'POST' && path.includes('/function/'))).toHaveLength(1)
 })
 
 test('nobody is left on the dry', async () => {
   const { showConfirm, shows } = await open({ liquid_level: 20, top_off_available: '1' })
-  await tap('排水排至设定值')
+  await tapButton('排水排至设定值')
   await shows('当前水位过低，请先补水')
   expect(showConfirm).not.toHaveBeenCalled()
-  await tap('补水补至设定值')
+  await tapButton('补水补至设定值')
   expect(showConfirm).toHaveBeenCalledOnce()
 })
 
@@ -52,6 +52,6 @@ test.each([
     values.a.water_proc_running = hasBegun
     return new TypeError('Failed to fetch')
   }
-  await tap('自动换水排水后补回')
+  await tapButton('自动换水排水后补回')
   await shows(told)
 })

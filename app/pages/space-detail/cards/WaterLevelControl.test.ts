@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { mountComponent, tap, unmountAll } from '../../../testing/mount'
+import { mountComponent, tapButton, unmountAll } from '../../../testing/mount'
 import WaterLevelControl from './WaterLevelControl.vue'
 
 afterEach(unmountAll)
@@ -20,8 +20,8 @@ test.each([
 ])('%s from %i %%: what is offered, and the least that can be had', async (mode, liquidLevel, button, first, least) => {
   const confirm = vi.fn()
   mountComponent(WaterLevelControl, { visible: true, mode, liquidLevel, onConfirm: confirm })
-  await tap(button)
-  for (let taps = 0; taps < 9; taps++) await tap('减少')
-  await tap(button)
+  await tapButton(button)
+  for (let taps = 0; taps < 9; taps++) await tapButton('减少')
+  await tapButton(button)
   expect(confirm.mock.calls).toEqual([[first], [least]])
 })

@@ -1,6 +1,6 @@
 import { h, type AsyncComponentLoader, type Component } from 'vue'
-import { NO_MODEL, type ThingLists } from '../../../data/devices/thing-model'
-import { onDemand } from '../../../shell/on-demand'
+import { EMPTY_THING_MODEL, type ThingModel } from '../../../data/devices/thing-model'
+import { defineLazyComponent } from '../../../shell/on-demand'
 import type { CardNeeds } from '../device-link/card-devices'
 import { canRunOn, functionsOf, switchesOf } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
@@ -22,18 +22,18 @@ export interface SpaceCard extends CardNeeds {
 
 const hasOneOf =
   (...ids: string[]) =>
-  ({ properties }: ThingLists) =>
+  ({ properties }: ThingModel) =>
     properties.some(({ id }) => ids.includes(id))
 const canDo =
   (functionId: string) =>
-  ({ functions }: ThingLists) =>
+  ({ functions }: ThingModel) =>
     functions.some(({ id }) => id === functionId)
 
 /** A product that does not say what it can do may be a sensor. */
-const hasThresholds = (model: ThingLists) =>
-  model.properties.length ? hasOneOf(...THRESHOLD_IDS)(model) : model !== NO_MODEL
+const hasThresholds = (model: ThingModel) =>
+  model.properties.length ? hasOneOf(...THRESHOLD_IDS)(model) : model !== EMPTY_THING_MODEL
 
-const secondary = (load: AsyncComponentLoader) => ({ component: onDemand(load), isSecondary: true })
+const secondary = (load: AsyncComponentLoader) => ({ component: defineLazyComponent(load), isSecondary: true })
 
 const gearCards = (Object.keys(GEARS) as GearPart[]).map((part) => ({
   id: part,

@@ -1,10 +1,10 @@
 import { computed, shallowRef } from 'vue'
 import { usePagedList } from '../../../composables/usePagedList'
 import type { DeviceLogRecord } from '../../../data/devices/device'
-import { detailsOfMessage, entryOfLog, type MessageHistoryEntry } from '../../../data/devices/device-messages'
+import { formatMessageDetails, toMessageEntry, type MessageHistoryEntry } from '../../../data/devices/device-messages'
 import type { ApiResponse, PageQuery, PageResult } from '../../../services/reply'
 import { storage } from '../../../shell/storage'
-import { ask, showToast } from '../../../shell/overlays'
+import { askUser, showToast } from '../../../shell/overlays'
 
 /** Asks for one page of what was done with a device. */
 type AskForLogs = (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogRecord>>>
@@ -13,7 +13,7 @@ type AskForLogs = (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogR
 export function useMessageHistory(askForLogs: AskForLogs) {
   const logs = usePagedList(askForLogs, {
     pageSize: 20,
-    read: (records) => records.map(entryOfLog),
+    toItems: (records) => records.map(toMessageEntry),
     failed: '加载日志失败',
   })
   const kept = shallowRef<readonly MessageHistoryEntry[]>([])
@@ -27,7 +27,7 @@ export function useMessageHistory(askForLogs: AskForLogs) {
     kept.value = Array.isArray(stored) ? stored : []
   }
 
-  const trouble = computed(() => logs.trouble.value || logs.troubleWithMore.value)
+  const trouble = computed(() => logs.errorMessage.value || logs.loadMoreError.value)
 
   async function load(page: () => Promise<boolean>): Promise<void> {
     if (!(await page()) && trouble.value) showToast({ title: trouble.value, type: 'error', simple: true })
@@ -55,9 +55,9 @@ export function useMessageHistory(askForLogs: AskForLogs) {
     confirmClearMessageLog,
 
     showMessageDetail: (entry: MessageHistoryEntry) =>
-      ask({
+      askUser({
         title: entry.title,
-        content: detailsOfMessage(entry),
+        content: formatMessageDetails(entry),
         confirmText: '知道了',
         showCancel: false,
       }),

@@ -34,7 +34,7 @@ export function usePageNotices(place: () => Place) {
   const messageQueue = shallowRef<readonly PopupMessage[]>([])
   /** The topmost first: an emergency, then the newest. What pops up while nobody looks waits. */
   const activePopups = computed(() => {
-    if (page?.shown === false) return []
+    if (page?.isShown === false) return []
     const waiting = messageQueue.value.filter(({ dismissed, timestamp }) => !dismissed && Date.now() - timestamp < NEWS)
     return waiting.sort((one, other) => Number(isEmergency(other)) - Number(isEmergency(one)))
   })

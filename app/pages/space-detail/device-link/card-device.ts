@@ -1,18 +1,18 @@
 import { shallowReactive } from 'vue'
-import { reasonOf } from '../../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../../composables/attempt'
 import {
   isOnline,
   type callDeviceFunction,
   type DeviceRecord,
   type setDeviceProperty,
 } from '../../../data/devices/device'
-import type { ThingLists } from '../../../data/devices/thing-model'
+import type { ThingModel } from '../../../data/devices/thing-model'
 import { isOutcomeUnknown } from '../../../services/reply'
 import type { DeviceOrders } from './device-orders'
 import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
 import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'
-import { type Question, type ToastOptions, ask, showSpinner, showToast } from '../../../shell/overlays'
+import { type Question, type ToastOptions, askUser, showLoadingToast, showToast } from '../../../shell/overlays'
 
 type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 type CallReply = Awaited<ReturnType<typeof callDeviceFunction>>
@@ -55,7 +55,7 @@ export interface CardDevice extends Commands {
   readonly name: string
   readonly isOnline: boolean
   /** What its product can do. */
-  readonly model: ThingLists
+  readonly model: ThingModel
   /** Its product has this property. */
   has(property: string): boolean
   /** What the card shows of a property: the user's last order, else what the device says. */
@@ -117,7 +117,7 @@ export function createCardDevice({ current, choices, choose, reader, store, orde
       toast(refusal[1], { type: 'warning', simple: true })
       return false
     }
-    if (question && !(await ask(question))) return false
+    if (question && !(await askUser(question))) return false
 
     const key = lock && `${deviceId} ${lock.name}`
     if (key && locks.has(key)) {
@@ -126,7 +126,7 @@ export function createCardDevice({ current, choices, choose, reader, store, orde
     }
     const startedAt = Date.now()
     if (key) locks.add(key)
-    const endLoading = quiet ? () => {} : showSpinner()
+    const endLoading = quiet ? () => {} : showLoadingToast()
     try {
       const reply = await send(commandsTo(deviceId))
       const told = typeof success === 'function' ? success(reply) : success
@@ -135,7 +135,7 @@ export function createCardDevice({ current, choices, choose, reader, store, orde
       return true
     } catch (error) {
       const isUnknown = unknown && isOutcomeUnknown(error)
-      if (failure && !isUnknown) toast(failure(reasonOf(error, '')), { type: 'error', simple: true })
+      if (failure && !isUnknown) toast(failure(getErrorOrOfflineMessage(error, '')), { type: 'error', simple: true })
       else endLoading()
       if (isUnknown) unknown()
       return false

@@ -1,6 +1,6 @@
 import { computed, ref, shallowReactive } from 'vue'
 import { isOnline } from '../../../data/devices/device'
-import type { ThingLists } from '../../../data/devices/thing-model'
+import type { ThingModel } from '../../../data/devices/thing-model'
 import { getErrorMessage } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
 import { createCardDevice, type CardDevice } from './card-device'
@@ -13,7 +13,7 @@ import type { DeviceStore } from './device-store'
 export interface CardNeeds {
   id: string
   /** Whether a device of this product is one for the card. */
-  fits: (model: ThingLists) => boolean
+  fits: (model: ThingModel) => boolean
 }
 
 /** ms; a page is covered no longer than that, however slow the device. */

@@ -1,4 +1,4 @@
-import { askUnbidden } from '../../../composables/useUpkeep'
+import { withoutOfflineToasts } from '../../../composables/useUpkeep'
 import type { DeviceRecord } from '../../../data/devices/device'
 import { getSessionNumber } from '../../../services/session'
 import { createCardDevices } from './card-devices'
@@ -93,7 +93,7 @@ export function createDeviceLink(host: LinkHost) {
         if (now - last > 3 * REFRESH) connect()
         else news.check()
         last = now
-        askUnbidden(refresh)
+        withoutOfflineToasts(refresh)
       }, REFRESH)
     },
 

@@ -1,6 +1,6 @@
 import { callDeviceFunction, isOnline, setDeviceProperty } from '../../../data/devices/device'
 import { isOutcomeUnknown, hasSucceeded } from '../../../services/reply'
-import { createLatestSender } from '../../../services/latest-sender'
+import { createLatestOnlyQueue } from '../../../services/latest-sender'
 import type { DeviceReader } from './device-reader'
 import { isSame, type DeviceStore } from './device-store'
 import { createLampTurns } from './lamp-turns'
@@ -23,7 +23,7 @@ const MOST_TRIES = 3
 
 /** Tells devices what to do. */
 export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, store: DeviceStore) {
-  const sendNewest = createLatestSender<WriteReply>()
+  const sendNewest = createLatestOnlyQueue<WriteReply>()
   const afterOthers = createLampTurns()
   /** Turn → what the user wants. */
   const newest = new Map<string, Setting & { isSent?: boolean }>()

@@ -6,8 +6,8 @@ import {
   type DeviceRecord,
   type DeviceState,
 } from '../../../data/devices/device'
-import { cachedThingModel, loadThingModel, NO_MODEL } from '../../../data/devices/thing-model'
-import { isTemporary, hasSucceeded } from '../../../services/reply'
+import { findCachedThingModel, loadThingModel, EMPTY_THING_MODEL } from '../../../data/devices/thing-model'
+import { isTemporaryError, hasSucceeded } from '../../../services/reply'
 import { log } from '../../../shell/log'
 import type { DeviceStore } from './device-store'
 
@@ -49,14 +49,14 @@ export function createDeviceReader(store: DeviceStore) {
   const silent = shallowReactive(new Set<string>())
   const unreadProducts = computed(() => {
     const products = new Set(devices.value.map(({ productId }) => productId))
-    return [...products].filter((id) => id && !cachedThingModel(id) && !silent.has(id))
+    return [...products].filter((id) => id && !findCachedThingModel(id) && !silent.has(id))
   })
   const readModel = (productId: string) =>
     loadThingModel(productId).then(
       (model) => void (model ?? silent.add(productId)),
       (failure) => {
         log('warn', 'space-detail/device-reader', '加载产品物模型失败:', failure)
-        if (!isTemporary(failure)) silent.add(productId)
+        if (!isTemporaryError(failure)) silent.add(productId)
       },
     )
   /** What the devices can do. What could not be read is asked for at the next refresh. */
@@ -85,7 +85,8 @@ export function createDeviceReader(store: DeviceStore) {
   return {
     devices,
     findDevice,
-    modelOf: (device: DeviceRecord | undefined) => (device && cachedThingModel(device.productId)) || NO_MODEL,
+    modelOf: (device: DeviceRecord | undefined) =>
+      (device && findCachedThingModel(device.productId)) || EMPTY_THING_MODEL,
     read,
     readQuietly,
     readModels,

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import type { DeviceProperty } from '../../../data/devices/device'
-import { keepValues, recallValues, valuesIn } from '../../../data/devices/kept-values'
+import { cacheDeviceValues, findCachedDeviceValues, toValuesById } from '../../../data/devices/kept-values'
 import { isKnownProperty, PROPERTIES } from './properties'
 
 type Values = Record<string, unknown>
@@ -156,7 +156,7 @@ export function createDeviceStore() {
     beginReading(deviceId: string): (list: readonly DeviceProperty[]) => boolean {
       const askedAt = ++clock
       return (list) => {
-        const values = valuesIn(list)
+        const values = toValuesById(list)
         const told = toldBy(deviceId)
         for (const property of Object.keys(told.values)) {
           if (!(property in values) && (told.times[property] ?? 0) <= askedAt) delete told.values[property]
@@ -188,7 +188,7 @@ export function createDeviceStore() {
 
     /** Values of an earlier visit stand in until the device itself has said something. */
     restore(deviceId: string): void {
-      const known = devices.has(deviceId) ? null : recallValues(deviceId)
+      const known = devices.has(deviceId) ? null : findCachedDeviceValues(deviceId)
       if (!known) return
       take(deviceId, known.properties, 0)
       toldBy(deviceId).readAt = known.timestamp
@@ -196,7 +196,7 @@ export function createDeviceStore() {
 
     save(): void {
       for (const [deviceId, { values, readAt }] of devices) {
-        if (readAt) keepValues(deviceId, values, readAt)
+        if (readAt) cacheDeviceValues(deviceId, values, readAt)
       }
     },
 

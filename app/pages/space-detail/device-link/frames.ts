@@ -1,5 +1,5 @@
 import type { ThingEvent } from '../../../data/devices/device'
-import { eventConfigOf } from '../../../data/devices/device-messages'
+import { getEventConfig } from '../../../data/devices/device-messages'
 
 /** A device's event as the user sees it. */
 export interface DeviceNotice {
@@ -73,7 +73,7 @@ interface Source {
 
 /** An event as the user sees it; null for one that nobody must know of. `body` is the event as it came. */
 export function noticeOf(source: Source, eventId: string, body: Record<string, unknown> = {}): DeviceNotice | null {
-  const { name, description, level } = eventConfigOf(eventId, source.events)
+  const { name, description, level } = getEventConfig(eventId, source.events)
   if (level !== 'warning' && level !== 'emergency') return null
   const details = formatEventData(body.data)
   const text = details ? `${name} | ${details}` : description ? `${name}: ${description}` : name

@@ -1,4 +1,4 @@
-import type { ThingLists } from '../../../data/devices/thing-model'
+import type { ThingModel } from '../../../data/devices/thing-model'
 
 export interface LightMode {
   value: string | number
@@ -50,7 +50,7 @@ export function steps(min: number, max: number, step: number): number[] {
 }
 
 /** The gears that a product has for one of its properties; null when it has none. */
-export function gearsOf({ properties }: Pick<ThingLists, 'properties'>, propertyId: string) {
+export function gearsOf({ properties }: Pick<ThingModel, 'properties'>, propertyId: string) {
   const { valueType, expands } = properties.find(({ id }) => id === propertyId) ?? {}
   if (!valueType) return null
   if (valueType.type === 'enum' && Array.isArray(valueType.elements)) {
@@ -66,7 +66,7 @@ export function gearsOf({ properties }: Pick<ThingLists, 'properties'>, property
   return values.map((value) => ({ value, label: `${value}档` }))
 }
 
-export function getGearRange({ properties }: Pick<ThingLists, 'properties'>, propertyId: string): number[] {
+export function getGearRange({ properties }: Pick<ThingModel, 'properties'>, propertyId: string): number[] {
   const { min, max, step } = properties.find(({ id }) => id === propertyId)?.valueType ?? {}
   return steps(min || 0, max || 5, step || 1)
 }

@@ -1,9 +1,9 @@
 import { expect, vi } from 'vitest'
 import { defineComponent, effectScope, h, watch } from 'vue'
 import type { DeviceRecord } from '../../../data/devices/device'
-import type { ThingLists } from '../../../data/devices/thing-model'
-import { overlays, questions, type Question, type ToastOptions } from '../../../shell/overlays'
-import { stubBackend, type RecordedCall } from '../../../testing/backend'
+import type { ThingModel } from '../../../data/devices/thing-model'
+import { overlays, openQuestions, type Question, type ToastOptions } from '../../../shell/overlays'
+import { stubBackend, type RecordedRequest } from '../../../testing/backend'
 import { mountComponent } from '../../../testing/mount'
 import { cards } from '../cards'
 import CardSlot from '../cards/CardSlot.vue'
@@ -90,7 +90,7 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
       code: 0,
       data: Object.entries(values[one.id]).map(([property, value]) => ({ property, value })),
     })
-    answers[`POST /app-api/iot/device/${one.id}/property/set`] = ({ body }: RecordedCall) => {
+    answers[`POST /app-api/iot/device/${one.id}/property/set`] = ({ body }: RecordedRequest) => {
       const { propertyId, value } = body as { propertyId: string; value: unknown }
       values[one.id] = { ...values[one.id], [propertyId]: value }
       return { code: 0, data: [values[one.id]] }
@@ -116,12 +116,12 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
       at,
     )
     watch(
-      () => questions.length,
+      () => openQuestions.length,
       async () => {
-        const { question, answer } = questions.pop() ?? {}
+        const { question, answer } = openQuestions.pop() ?? {}
         if (!question) return
         const isAgreed = await showConfirm(question)
-        if (isAgreed) await question.deed?.()
+        if (isAgreed) await question.operation?.()
         answer!(isAgreed)
       },
       at,
@@ -159,7 +159,7 @@ export async function openCard(
   id: string,
   values: Record<string, unknown>,
   home = openHome(),
-  model: Partial<ThingLists> = {},
+  model: Partial<ThingModel> = {},
 ) {
   const card = cards.find((one) => one.id === id)!
   // Products are asked for once in a run: each card gets one of its own.

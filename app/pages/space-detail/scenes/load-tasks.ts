@@ -1,7 +1,7 @@
 import { listTasks, type SceneRecord } from '../../../data/devices/scene'
 import { convertConfigToTask } from '../../../data/devices/scene-rule'
 import type { SceneTaskRecord } from '../../../data/devices/scene-task'
-import { cachedThingModel, loadThingModel } from '../../../data/devices/thing-model'
+import { findCachedThingModel, loadThingModel } from '../../../data/devices/thing-model'
 import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 
 /** The tasks of a scene, with the thing models at hand that tell what each is about. */
@@ -13,7 +13,7 @@ export async function loadTasks(scene: Pick<SceneRecord, 'id' | 'isSystem'>): Pr
     (reply.data ?? []).map(({ id, actionName, name, description, config }) => {
       // What the user makes of a system scene's task is a task of its own.
       const heading = { id: scene.isSystem ? null : id, name: actionName || name || '未命名任务', description }
-      return convertConfigToTask(config, heading, cachedThingModel)
+      return convertConfigToTask(config, heading, findCachedThingModel)
     })
   const productIds = new Set(read().flatMap(({ condition, action }) => [condition.productId, action.productId]))
   await Promise.allSettled([...productIds].filter(Boolean).map(loadThingModel))

@@ -1,17 +1,22 @@
 import {
-  choicesOfParam,
-  isPercent,
-  isRequired,
-  optionOfAction,
-  propertyOf,
+  findPropertyChoices,
+  isPercentUnit,
+  isInputRequired,
+  findActionOption,
+  findProperty,
   type ActionOption,
-  type ModelOf,
+  type FindThingModel,
 } from '../../../data/devices/scene-catalogue'
-import { isEmpty, isPlaceholder, type SceneTaskRecord, type TaskCondition } from '../../../data/devices/scene-task'
+import {
+  isEmpty,
+  isPlaceholderDevice,
+  type SceneTaskRecord,
+  type TaskCondition,
+} from '../../../data/devices/scene-task'
 import type { ThingValueType } from '../../../data/devices/device'
 
 /** What a row says that asks for a choice. */
-export function choiceLabel({ asks, property }: ActionOption): string {
+export function choiceLabel({ requiredInput: asks, property }: ActionOption): string {
   if (asks === 'favourite') return '选择收藏颜色'
   if (property?.id.includes('effect')) return '选择灯效'
   return '选择挡位'
@@ -23,7 +28,7 @@ export const isNumeric = ({ type = '' }: Partial<ThingValueType> = {}) => /^(int
 function troubleWith(value: unknown, valueType: Partial<ThingValueType> = {}): string {
   const { min = -Infinity, max = Infinity, unit = '' } = valueType
   if (!isNumeric(valueType)) return ''
-  const [low, high] = isPercent(unit) ? [0, 100] : [min, max]
+  const [low, high] = isPercentUnit(unit) ? [0, 100] : [min, max]
   if (Number(value) >= low && Number(value) <= high) return ''
   return Number.isFinite(low + high) ? `请输入${low}到${high}之间的数值` : '请输入正确的数值'
 }
@@ -34,10 +39,10 @@ function troubleWithOrder(value: unknown, valueType: ThingValueType): string {
   return troubleWith(value, valueType) || (isWhole ? '' : '请输入整数')
 }
 
-function missingCondition(condition: TaskCondition, modelOf: ModelOf): string {
+function missingCondition(condition: TaskCondition, modelOf: FindThingModel): string {
   const { device, triggerMode, param, operator, value, minValue, maxValue } = condition
   if (!device) return '请选择监测设备'
-  if (isPlaceholder(condition)) return '请为任务选择设备'
+  if (isPlaceholderDevice(condition)) return '请为任务选择设备'
   // That a device comes or goes is enough of a reason.
   if (!param) return triggerMode === 'reportProperty' ? '请选择监测参数' : ''
   if (!operator) return '请选择触发条件'
@@ -46,23 +51,26 @@ function missingCondition(condition: TaskCondition, modelOf: ModelOf): string {
     return isRange ? '' : '请输入范围值'
   }
   if (operator === 'eq_true' || operator === 'eq_false') return ''
-  const property = propertyOf(modelOf(condition.productId), param)
-  if (isEmpty(value)) return property && choicesOfParam(property) ? '请选择值' : '请输入阈值'
+  const property = findProperty(modelOf(condition.productId), param)
+  if (isEmpty(value)) return property && findPropertyChoices(property) ? '请选择值' : '请输入阈值'
   const { type, unit } = property?.valueType ?? {}
   // A limit beyond the device's range can still make sense, but none beyond 100 %.
   return troubleWith(value, { type, unit })
 }
 
 /** What keeps a task from being saved, in the words for the user; empty when it is complete. */
-export function whatIsMissing({ name, triggerType, condition, action }: SceneTaskRecord, modelOf: ModelOf): string {
+export function whatIsMissing(
+  { name, triggerType, condition, action }: SceneTaskRecord,
+  modelOf: FindThingModel,
+): string {
   const missing = triggerType === 'condition' && missingCondition(condition, modelOf)
   if (missing) return missing
   if (!action.device) return '请为任务选择控制设备'
-  if (isPlaceholder(action)) return '请为任务选择设备'
+  if (isPlaceholderDevice(action)) return '请为任务选择设备'
   if (!action.actionType) return '请选择操作类型'
 
-  const option = optionOfAction(action, modelOf(action.productId))
-  const asks = option?.asks ?? 'nothing'
+  const option = findActionOption(action, modelOf(action.productId))
+  const asks = option?.requiredInput ?? 'nothing'
   if (asks !== 'nothing' && asks !== 'inputs' && isEmpty(action.value)) {
     return (
       { colour: '请选择颜色', value: '请输入设置值', choice: '', favourite: '' }[asks] || `请${choiceLabel(option!)}`
@@ -71,8 +79,8 @@ export function whatIsMissing({ name, triggerType, condition, action }: SceneTas
   const trouble = asks === 'value' && troubleWithOrder(action.value, option!.property!.valueType)
   if (trouble) return trouble
   if (!name.trim()) return '请输入任务名称'
-  const inputs = option?.task?.inputs ?? []
-  const absent = inputs.filter((one) => isRequired(one) && isEmpty(action.functionInputs[one.id])).at(-1)
+  const inputs = option?.thingFunction?.inputs ?? []
+  const absent = inputs.filter((one) => isInputRequired(one) && isEmpty(action.functionInputs[one.id])).at(-1)
   if (absent) return `请输入${absent.name}`
   for (const { id, name: input, valueType } of inputs) {
     const given = action.functionInputs[id]

@@ -1,15 +1,15 @@
-import { reasonOf } from '../../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../../composables/attempt'
 import { bindSceneAction, createSceneAction, updateSceneAction, type SceneRecord } from '../../../data/devices/scene'
 import { convertConfigToTask, convertTaskToSceneRule } from '../../../data/devices/scene-rule'
 import type { SceneTaskRecord } from '../../../data/devices/scene-task'
-import { cachedThingModel } from '../../../data/devices/thing-model'
+import { findCachedThingModel } from '../../../data/devices/thing-model'
 import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 
 /** The data of a reply that agrees. Anything else fails with the reason, or with `failed` when there is none. */
 export async function agreed<Data>(call: Promise<ApiResponse<Data>>, failed: string): Promise<Data> {
   const reply = await call.catch((failure: unknown) => failure as ApiResponse<Data>)
   if (hasSucceeded(reply)) return reply.data as Data
-  throw new Error(reasonOf(reply, failed), { cause: reply })
+  throw new Error(getErrorOrOfflineMessage(reply, failed), { cause: reply })
 }
 
 interface Scene {
@@ -21,7 +21,7 @@ interface Scene {
 /** Stores a task in its scene. When that fails halfway, the task knows it, and the next try does the rest. */
 export async function storeTask(task: SceneTaskRecord, scene: Scene): Promise<SceneTaskRecord> {
   const { name, description } = task
-  const sceneRule = convertTaskToSceneRule(task, scene, cachedThingModel)
+  const sceneRule = convertTaskToSceneRule(task, scene, findCachedThingModel)
   const action = { actionName: name, description: sceneRule.description ?? '', sceneRule }
   if (task.id === null) {
     const bound = scene.tasks.flatMap(({ id }) => id ?? [])
@@ -29,5 +29,5 @@ export async function storeTask(task: SceneTaskRecord, scene: Scene): Promise<Sc
     task.isUnbound = true
   } else await agreed(updateSceneAction({ ...action, id: task.id }), '更新任务失败')
   if (task.isUnbound) await agreed(bindSceneAction(scene.id!, task.id), '绑定失败')
-  return convertConfigToTask(sceneRule, { id: task.id, name, description }, cachedThingModel)
+  return convertConfigToTask(sceneRule, { id: task.id, name, description }, findCachedThingModel)
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DeviceRecord, ThingProperty } from '../../../data/devices/device'
-import { newTask, type SceneTaskRecord } from '../../../data/devices/scene-task'
-import type { ThingLists } from '../../../data/devices/thing-model'
+import { createEmptyTask, type SceneTaskRecord } from '../../../data/devices/scene-task'
+import type { ThingModel } from '../../../data/devices/thing-model'
 import { whatIsMissing } from './missing'
 import { getTaskDesc, repeatText } from './task-lines'
 
@@ -10,7 +10,7 @@ const property = (id: string, name: string, valueType: ThingProperty['valueType'
   name,
   valueType,
 })
-const MODEL: ThingLists = {
+const MODEL: ThingModel = {
   properties: [
     property('temp', '水温', { type: 'float', unit: 'celsiusDegrees' }),
     property('light_on', '照明', { type: 'boolean' }),
@@ -38,7 +38,7 @@ function taskWith(
   condition: Partial<SceneTaskRecord['condition']> = {},
   action: Partial<SceneTaskRecord['action']> = {},
 ): SceneTaskRecord {
-  const task = newTask('07:30')
+  const task = createEmptyTask('07:30')
   const lightOn = { ...TANK, actionType: 'property', propertyId: 'light_on', value: true } as const
   return {
     ...task,

@@ -1,7 +1,13 @@
 import type { DeviceRecord } from '../../../data/devices/device'
-import { choicesOfParam, labelOfAction, propertyOf, unitOf, type ModelOf } from '../../../data/devices/scene-catalogue'
 import {
-  isPlaceholder,
+  findPropertyChoices,
+  formatActionLabel,
+  findProperty,
+  getPropertyUnit,
+  type FindThingModel,
+} from '../../../data/devices/scene-catalogue'
+import {
+  isPlaceholderDevice,
   type SceneTaskRecord,
   type TaskCondition,
   type TaskDevice,
@@ -18,24 +24,24 @@ export const repeatText = (repeat: readonly number[]): string =>
 
 /** What the user knows a device by, or why there is none; empty while it is still to be chosen. */
 export function nameOfDevice(side: TaskDevice, devices: readonly DeviceRecord[]): string {
-  if (!side.device || isPlaceholder(side)) return ''
+  if (!side.device || isPlaceholderDevice(side)) return ''
   const known = devices.find((one) => String(one.id) === side.device)
   if (known) return known.name || known.productName
   return side.deviceName ? `${side.deviceName}（已移除）` : '空间暂无设备'
 }
 
-function conditionText(condition: TaskCondition, modelOf: ModelOf): string {
+function conditionText(condition: TaskCondition, modelOf: FindThingModel): string {
   const { triggerMode, param, paramName, operator, value, minValue, maxValue } = condition
   const happens = { reportProperty: '', online: '上线', offline: '离线' }[triggerMode]
   if (!param) return happens
-  const property = propertyOf(modelOf(condition.productId), param)
+  const property = findProperty(modelOf(condition.productId), param)
   const name = property?.name || paramName || param
-  const unit = unitOf(property).replace('°C', '℃')
+  const unit = getPropertyUnit(property).replace('°C', '℃')
   const comparison = () => {
     if (operator === 'eq_true') return `${name}开启`
     if (operator === 'eq_false') return `${name}关闭`
     if (operator === 'between') return `${name}处于${minValue}-${maxValue}${unit}`
-    const choice = property && choicesOfParam(property)?.find((one) => String(one.value) === String(value))
+    const choice = property && findPropertyChoices(property)?.find((one) => String(one.value) === String(value))
     if (choice) return `${name}为${choice.name}`
     return `${name}${operator ? OPERATORS[operator] : ''}${value}${unit}`
   }
@@ -43,12 +49,12 @@ function conditionText(condition: TaskCondition, modelOf: ModelOf): string {
 }
 
 /** "每天 12:00 · 触发主缸管家 设置亮度为40", or "当主缸管家水温大于28℃时，让主缸管家开启风扇". */
-export function getTaskDesc(task: SceneTaskRecord, devices: readonly DeviceRecord[], modelOf: ModelOf): string {
+export function getTaskDesc(task: SceneTaskRecord, devices: readonly DeviceRecord[], modelOf: FindThingModel): string {
   const { triggerType, triggerTime, repeat, condition, action } = task
   const nameOf = (side: TaskDevice) => nameOfDevice(side, devices) || (side.device && '待选设备')
   const controlled = nameOf(action)
   // Without its product's model nobody knows what an action is called.
-  const label = labelOfAction(action, modelOf(action.productId)) || (action.actionType && '执行操作')
+  const label = formatActionLabel(action, modelOf(action.productId)) || (action.actionType && '执行操作')
   if (triggerType === 'time') {
     const days = repeatText([...repeat].sort())
     return `${days} ${triggerTime} · 触发${label ? `${controlled || '指定设备'} ${label}` : '未设置操作'}`

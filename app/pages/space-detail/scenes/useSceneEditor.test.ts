@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { SceneRecord } from '../../../data/devices/scene'
-import { newTask, type SceneTaskRecord } from '../../../data/devices/scene-task'
-import { overlays, questions } from '../../../shell/overlays'
-import { stubBackend, type RecordedCall } from '../../../testing/backend'
+import { createEmptyTask, type SceneTaskRecord } from '../../../data/devices/scene-task'
+import { overlays, openQuestions } from '../../../shell/overlays'
+import { stubBackend, type RecordedRequest } from '../../../testing/backend'
 import { useSceneEditor } from './useSceneEditor'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -37,7 +37,7 @@ test('a task that was refused waits in the editor; the next try makes neither th
     {
       'GET /app-api/pet/space/get-scene-task': { code: 0, data: [task(1, '一'), task(2, '二'), task(3, '三')] },
       [`POST ${SCENE}/create`]: { code: 0, data: 50 },
-      [`POST ${SCENE}/action/create`]: ({ body }: RecordedCall) =>
+      [`POST ${SCENE}/action/create`]: ({ body }: RecordedRequest) =>
         refused.has((body as { actionName: string }).actionName)
           ? { code: 1004003005, msg: '设备很忙' }
           : { code: 0, data: id++ },
@@ -77,7 +77,7 @@ test('tasks that could not be stored are there at the next opening, for the same
     'GET /app-api/pet/space/get-scene-task': { code: 0, data: [task(1, '一'), task(2, '二')] },
     [`POST ${SCENE}/create`]: { code: 0, data: 50 },
     [`POST ${SCENE}/action/create`]: () => ({ code: 0, data: id++ }),
-    [`POST ${SCENE}/bindactions`]: ({ query }: RecordedCall) => ({ code: query.actionId === '101' ? 500 : 0 }),
+    [`POST ${SCENE}/bindactions`]: ({ query }: RecordedRequest) => ({ code: query.actionId === '101' ? 500 : 0 }),
   }
   const before = open(preset, answers)
   await vi.waitFor(() => expect(before.editor.values.tasks).toHaveLength(2))
@@ -170,7 +170,7 @@ test('a task that another phone has deleted is not said to be saved, and is ther
 type Editor = ReturnType<typeof useSceneEditor>
 test.each<[deed: string, (editor: Editor) => Promise<unknown>]>([
   ['a changed task', (editor) => editor.takeTask({ ...editor.values.tasks[0] }, editor.values.tasks[0])],
-  ['a new task', (editor) => editor.takeTask(newTask(), null)],
+  ['a new task', (editor) => editor.takeTask(createEmptyTask(), null)],
   ['the end of a task', (editor) => editor.deleteTask(editor.values.tasks[0])],
   ['the scene itself', (editor) => editor.submit(new Event('click'))],
 ])('a scene that another phone has deleted leaves nothing to edit: %s', async (_, deed) => {
@@ -186,7 +186,7 @@ test('a task whose answers got lost is neither made nor bound twice', async () =
   const made: object[] = []
   let isBound = false
   const { editor, sent } = await openMorning({
-    [`POST ${SCENE}/action/create`]({ body }: RecordedCall) {
+    [`POST ${SCENE}/action/create`]({ body }: RecordedRequest) {
       const { actionName, sceneRule } = body as { actionName: string; sceneRule: object }
       made.push({ id: 100 + made.length, actionName, config: JSON.stringify(sceneRule) })
       return new Error()
@@ -195,7 +195,7 @@ test('a task whose answers got lost is neither made nor bound twice', async () =
     [`PUT ${SCENE}/action/update`]: { code: 0 },
     [`POST ${SCENE}/bindactions`]: () => (isBound ? { code: 0 } : new Error()),
   })
-  const feeding: SceneTaskRecord = { ...newTask(), name: '加餐' }
+  const feeding: SceneTaskRecord = { ...createEmptyTask(), name: '加餐' }
   expect(await editor.takeTask(feeding, null)).toBe(false)
   expect(await editor.takeTask(feeding, null)).toBe(false)
   isBound = true
@@ -211,7 +211,7 @@ test('a scene whose answer got lost is not made twice, and not taken for an olde
   const { editor, sent, save } = open(null, {
     [`POST ${SCENE}/create`]: () => (scenes.push({ ...older, id: 41 }), new Error()),
     [`GET ${SCENE}/list`]: () => ({ code: 0, data: scenes }),
-    [`GET ${SCENE}/getactions`]: ({ query }: RecordedCall) => ({
+    [`GET ${SCENE}/getactions`]: ({ query }: RecordedRequest) => ({
       code: 0,
       data: query.sceneId === '40' ? [task(1, '一')] : [],
     }),
@@ -220,7 +220,7 @@ test('a scene whose answer got lost is not made twice, and not taken for an olde
   })
   editor.values.name = '早安'
   const light = { device: '1', deviceName: '灯', productId: '' }
-  editor.values.tasks = [{ ...newTask(), name: '开灯', action: { ...newTask().action, ...light } }]
+  editor.values.tasks = [{ ...createEmptyTask(), name: '开灯', action: { ...createEmptyTask().action, ...light } }]
   await save()
   await save()
   expect(sent('/create')).toHaveLength(1)
@@ -247,7 +247,7 @@ test('whoever leaves a scene is asked only about changes that would be lost', as
 
   editor.values.name = '晚安'
   const left = editor.leave()
-  questions.at(-1)!.answer(false)
+  openQuestions.at(-1)!.answer(false)
   expect(await left).toBe(false)
 
   await save()
@@ -256,11 +256,11 @@ test('whoever leaves a scene is asked only about changes that would be lost', as
 
 test('a scene that is not saved yet outlives a way out, and is given up only after a question', async () => {
   const { editor } = open(null, {})
-  await editor.takeTask({ ...newTask(), name: '开灯' }, null)
+  await editor.takeTask({ ...createEmptyTask(), name: '开灯' }, null)
   expect(await editor.leave()).toBe(true)
 
   const given = editor.cancel()
-  questions.at(-1)!.answer(false)
+  openQuestions.at(-1)!.answer(false)
   expect(await given).toBe(false)
-  editor.discard()
+  editor.discardDraft()
 })

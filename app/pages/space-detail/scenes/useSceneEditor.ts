@@ -1,15 +1,15 @@
 import { onScopeDispose, ref } from 'vue'
 import { useForm } from '../../../composables/useForm'
 import { LEAVE_QUESTION } from '../../../composables/useLeaveQuestion'
-import { useSecondTries } from '../../../composables/useUpkeep'
+import { useAutoRetry } from '../../../composables/useUpkeep'
 import { createScene, getScene, removeSceneAction, updateScene, type SceneRecord } from '../../../data/devices/scene'
-import { fillPlaces, isPlaceholder, type SceneTaskRecord } from '../../../data/devices/scene-task'
+import { replacePlaceholderDevices, isPlaceholderDevice, type SceneTaskRecord } from '../../../data/devices/scene-task'
 import { oneAtATime } from '../../../services/one-at-a-time'
-import { isGone } from '../../../services/reply'
+import { isGoneError } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
-import { showLoading, showToast, useAsk } from '../../../shell/overlays'
+import { showLoading, showToast, useAskUser } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
-import { DOUBLE_TAP } from '../../../shell/useSecondTaps'
+import { DOUBLE_TAP_MS } from '../../../shell/useSecondTaps'
 import { loadTasks } from './load-tasks'
 import { agreed, storeTask } from './store-task'
 import type { SmartScenes } from './useSmartScenes'
@@ -35,7 +35,7 @@ interface Needs {
  * the scene. A system scene is where a new one starts from.
  */
 export function useSceneEditor({ scene, scenes, whenDone, openTask }: Needs) {
-  const ask = useAsk()
+  const askUser = useAskUser()
   const { host, refresh } = scenes
   const isTemplate = !!scene?.isSystem
   const isOwn = !!scene && !isTemplate
@@ -43,14 +43,14 @@ export function useSceneEditor({ scene, scenes, whenDone, openTask }: Needs) {
   const heading = headingOf(scene)
   const form = useForm({
     /** The id is null until the scene exists. The draft keeps it: the app may end before all tasks are stored. */
-    start: { id: isOwn ? scene.id : null, ...heading, tasks: [] as SceneTaskRecord[] },
-    draft: isOwn ? undefined : `scene_${host.spaceId()}_${scene?.id ?? 'new'}`,
+    initialValues: { id: isOwn ? scene.id : null, ...heading, tasks: [] as SceneTaskRecord[] },
+    draftName: isOwn ? undefined : `scene_${host.spaceId()}_${scene?.id ?? 'new'}`,
     send: save,
   })
   const { values } = form
 
   function close(): void {
-    form.discard()
+    form.discardDraft()
     void refresh()
     whenDone()
   }
@@ -59,7 +59,7 @@ export function useSceneEditor({ scene, scenes, whenDone, openTask }: Needs) {
   async function readAgain(id: SceneRecord['id']): Promise<SceneRecord> {
     const present = await agreed(getScene(id), '获取场景详情失败').catch((failure: Error) => {
       // Another phone has deleted it.
-      if (isGone(failure.cause)) close()
+      if (isGoneError(failure.cause)) close()
       throw failure
     })
     const now = headingOf(present)
@@ -79,7 +79,7 @@ export function useSceneEditor({ scene, scenes, whenDone, openTask }: Needs) {
   let untouched = JSON.stringify({ id: isOwn ? scene.id : null, ...heading, tasks: [] })
 
   /** A system scene does not say for which devices of the space it is. */
-  const chooseDevices = () => void (values.id === null && fillPlaces(values.tasks, host.devices()))
+  const chooseDevices = () => void (values.id === null && replacePlaceholderDevices(values.tasks, host.devices()))
 
   /** The tasks as they are now, with those that this user has added meanwhile. */
   async function readTasks(): Promise<SceneTaskRecord[]> {
@@ -104,11 +104,11 @@ export function useSceneEditor({ scene, scenes, whenDone, openTask }: Needs) {
     } catch (failure) {
       log('warn', 'space-detail/scenes', '加载场景任务失败:', scene!.id, failure)
       trouble.value = (failure as Error).message
-      if (isGone((failure as Error).cause)) tell(failure)
+      if (isGoneError((failure as Error).cause)) tell(failure)
     }
     isLoading.value = false
   }
-  useSecondTries(() => ({ trouble, isLoading, refresh: load }))
+  useAutoRetry(() => ({ errorMessage: trouble, isLoading, refresh: load }))
   // A draft has its tasks with it.
   if (scene && !values.tasks.length) void load()
   else chooseDevices()
@@ -171,12 +171,12 @@ export function useSceneEditor({ scene, scenes, whenDone, openTask }: Needs) {
       if (isOver) return
       const isLast = values.tasks.every((one) => one.id === null || one.isUnbound || one.id === id)
       if (isLast) return showToast({ title: '至少保留一个任务' })
-      const isDeleted = await ask({
+      const isDeleted = await askUser({
         title: '确认删除',
         content: `确定要删除任务"${name}"吗？`,
         confirmText: '删除',
         theme: 'error',
-        deed: () => removeSceneAction(sceneId, id),
+        operation: () => removeSceneAction(sceneId, id),
         failed: '删除失败',
       })
       if (!isDeleted) return
@@ -185,7 +185,7 @@ export function useSceneEditor({ scene, scenes, whenDone, openTask }: Needs) {
     }
     values.tasks = values.tasks.filter((one) => (id === null ? one !== task : one.id !== id))
     // The next task has moved up under a finger that taps twice.
-    await new Promise((end) => setTimeout(end, DOUBLE_TAP))
+    await new Promise((end) => setTimeout(end, DOUBLE_TAP_MS))
   })
 
   // ---- The scene ----
@@ -196,7 +196,7 @@ export function useSceneEditor({ scene, scenes, whenDone, openTask }: Needs) {
     // Tasks that an existing scene has, but that have not come, are safe.
     const isEmpty = !values.tasks.length && (values.id === null || !(isLoading.value || trouble.value))
     if (isEmpty) return { reason: '请至少添加一个任务' }
-    const isMissing = (side: SceneTaskRecord['action' | 'condition']) => !side.device || isPlaceholder(side)
+    const isMissing = (side: SceneTaskRecord['action' | 'condition']) => !side.device || isPlaceholderDevice(side)
     for (const task of values.id === null ? values.tasks : []) {
       if (task.triggerType === 'condition' && isMissing(task.condition)) return { reason: '请为任务选择监测设备', task }
       if (isMissing(task.action)) return { reason: '请为任务选择控制设备', task }
@@ -295,8 +295,8 @@ export function useSceneEditor({ scene, scenes, whenDone, openTask }: Needs) {
    * saved. True when the user may go.
    */
   async function cancel(): Promise<boolean> {
-    const mayGo = !isChanged() || (await ask(LEAVE_QUESTION))
-    if (mayGo) form.discard()
+    const mayGo = !isChanged() || (await askUser(LEAVE_QUESTION))
+    if (mayGo) form.discardDraft()
     return mayGo
   }
 

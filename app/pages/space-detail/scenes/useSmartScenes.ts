@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
-import { troubleWith } from '../../../composables/attempt'
+import { sendAndGetError } from '../../../composables/attempt'
 import { usePagedList } from '../../../composables/usePagedList'
-import { askUnbidden, useUpkeep, useWhileShown } from '../../../composables/useUpkeep'
+import { withoutOfflineToasts, useAutoRefresh, useIntervalWhileShown } from '../../../composables/useUpkeep'
 import type { DeviceRecord } from '../../../data/devices/device'
 import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } from '../../../data/devices/scene'
 import { createResponseCache } from '../../../services/response-cache'
-import { showToast, useAsk } from '../../../shell/overlays'
+import { showToast, useAskUser } from '../../../shell/overlays'
 
 /** What scenes need of the page of their space. */
 export interface SceneHost {
@@ -25,17 +25,20 @@ const UNTIL_NEXT_LOOK = 5000
 
 /** The scenes of a space: what its devices do by themselves, and what to start from. */
 export function useSmartScenes(host: SceneHost) {
-  const ask = useAsk()
+  const askUser = useAskUser()
   const isEditingScene = ref(false)
   const askForScenes = async () => (host.spaceId() ? listScenes(host.spaceId()) : { code: 0, data: [] })
   const list = usePagedList<SceneRecord, SceneTile>(askForScenes, {
     pageSize: 100,
-    choice: host.spaceId,
-    copy: createResponseCache(() => `scenes_${host.spaceId()}`),
-    read: (scenes) => Promise.all(scenes.map(withTaskCount)),
+    dependsOn: host.spaceId,
+    cache: createResponseCache(() => `scenes_${host.spaceId()}`),
+    toItems: (scenes) => Promise.all(scenes.map(withTaskCount)),
   })
-  useUpkeep(() => list)
-  useWhileShown(UNTIL_NEXT_LOOK, () => void (list.items.value.length && !list.isLoading.value && list.refresh()))
+  useAutoRefresh(() => list)
+  useIntervalWhileShown(
+    UNTIL_NEXT_LOOK,
+    () => void (list.items.value.length && !list.isLoading.value && list.refresh()),
+  )
 
   /** By scene and last change. */
   const counted = new Map<string, number>()
@@ -54,10 +57,10 @@ export function useSmartScenes(host: SceneHost) {
 
   /** True when the scene is as the user wants it. */
   async function toggleScene({ id }: SceneTile, isOn: boolean): Promise<boolean> {
-    const trouble = await troubleWith(() => enableScene(id, isOn), { failed: '操作失败' })
+    const trouble = await sendAndGetError(() => enableScene(id, isOn), { failed: '操作失败' })
     if (trouble) {
       // Only the answer may have been lost.
-      await askUnbidden(list.refresh)
+      await withoutOfflineToasts(list.refresh)
       if (list.items.value.find((one) => one.id === id)?.enabled !== (isOn ? 1 : 0)) {
         showToast({ title: trouble })
         return false
@@ -69,24 +72,24 @@ export function useSmartScenes(host: SceneHost) {
 
   /** A new scene does nothing until it is switched on. */
   async function offerToSwitchOn({ id, name }: Pick<SceneRecord, 'id' | 'name'>): Promise<void> {
-    const isOn = await ask({
+    const isOn = await askUser({
       title: '场景已保存，还没有开启',
       content: `“${name}”开启后才会运行。`,
       confirmText: '开启',
       cancelText: '稍后',
-      deed: () => enableScene(id, true),
+      operation: () => enableScene(id, true),
       failed: '操作失败',
     })
     if (isOn) showSwitched(id, true)
   }
 
   async function deleteSmartScene({ id }: SceneTile): Promise<void> {
-    const isDeleted = await ask({
+    const isDeleted = await askUser({
       title: '确认删除',
       content: '确定要删除这个智能场景吗？',
       confirmText: '删除',
       theme: 'error',
-      deed: () => deleteScene(id),
+      operation: () => deleteScene(id),
       failed: '删除失败',
     })
     if (!isDeleted) return
@@ -98,7 +101,7 @@ export function useSmartScenes(host: SceneHost) {
     host,
     sceneList: list.items,
     /** Nobody knows yet how many there are. */
-    isComing: computed(() => !list.isKnown.value && !list.trouble.value),
+    isComing: computed(() => !list.isKnown.value && !list.errorMessage.value),
     isEditingScene,
     refresh: list.refresh,
     toggleScene,

@@ -1,19 +1,24 @@
 import { computed, watch } from 'vue'
 import { useForm } from '../../../composables/useForm'
 import type { DeviceRecord } from '../../../data/devices/device'
-import { choicesOfParam, chosenName, optionOfAction, propertyOf } from '../../../data/devices/scene-catalogue'
 import {
-  isPlaceholder,
-  newTask,
-  NOTHING_WATCHED,
-  sideOf,
+  findPropertyChoices,
+  formatChosenValue,
+  findActionOption,
+  findProperty,
+} from '../../../data/devices/scene-catalogue'
+import {
+  isPlaceholderDevice,
+  createEmptyTask,
+  EMPTY_CONDITION,
+  toTaskDevice,
   type SceneTaskRecord,
   type TaskAction,
   type TaskDevice,
 } from '../../../data/devices/scene-task'
-import { cachedThingModel, loadThingModel, type ThingLists } from '../../../data/devices/thing-model'
-import { cutTo } from '../../../data/general/characters'
-import { atHome } from '../../../data/general/home-clock'
+import { findCachedThingModel, loadThingModel, type ThingModel } from '../../../data/devices/thing-model'
+import { truncateText } from '../../../data/general/characters'
+import { toBackendTime } from '../../../data/general/home-clock'
 import { formatHourMinute } from '../../../data/general/time-labels'
 import { showLoading, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
@@ -26,16 +31,17 @@ const copyOf = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 
 /** The task to begin with, its devices named as they are called now. */
 function startWith(given: SceneTaskRecord | null, devices: readonly DeviceRecord[]): SceneTaskRecord {
-  const task = copyOf(given ?? newTask(formatHourMinute(atHome())))
+  const task = copyOf(given ?? createEmptyTask(formatHourMinute(toBackendTime())))
   const { condition, action } = task
-  if (!given && devices.length === 1) for (const side of [condition, action]) Object.assign(side, sideOf(devices[0]))
+  if (!given && devices.length === 1)
+    for (const side of [condition, action]) Object.assign(side, toTaskDevice(devices[0]))
   const find = (side: TaskDevice) => devices.find((one) => String(one.id) === side.device)
   for (const side of [condition, action]) {
     const known = find(side)
-    if (known) Object.assign(side, sideOf(known))
+    if (known) Object.assign(side, toTaskDevice(known))
   }
-  if (task.triggerType === 'condition' && condition.device && !find(condition) && !isPlaceholder(condition)) {
-    Object.assign(condition, NOTHING_WATCHED, { device: '', deviceName: '', productId: '' })
+  if (task.triggerType === 'condition' && condition.device && !find(condition) && !isPlaceholderDevice(condition)) {
+    Object.assign(condition, EMPTY_CONDITION, { device: '', deviceName: '', productId: '' })
     showToast({ title: '监测设备已失效，请重新选择' })
   }
   return task
@@ -56,10 +62,10 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
   const start = startWith(given, devices)
   const untouched = JSON.stringify(start)
   const form = useForm({
-    start,
-    draft,
+    initialValues: start,
+    draftName: draft,
     async send(finished): Promise<boolean> {
-      const missing = whatIsMissing(finished, cachedThingModel)
+      const missing = whatIsMissing(finished, findCachedThingModel)
       if (missing) showToast({ title: missing })
       if (missing) return false
       const handedOver = copyOf(finished)
@@ -83,37 +89,37 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
   }
   watch([() => condition.productId, () => action.productId], (ids) => ids.forEach(loadModel), { immediate: true })
 
-  async function modelFor(side: TaskDevice): Promise<ThingLists | undefined> {
+  async function modelFor(side: TaskDevice): Promise<ThingModel | undefined> {
     const { productId } = side
-    if (!cachedThingModel(productId)) {
+    if (!findCachedThingModel(productId)) {
       const endLoading = showLoading('加载中...')
       await loadModel(productId)
       endLoading()
     }
     // The user may have chosen another device meanwhile.
     if (productId !== side.productId) return undefined
-    return cachedThingModel(productId) ?? void showToast({ title: '设备信息没有加载出来，请重试' })
+    return findCachedThingModel(productId) ?? void showToast({ title: '设备信息没有加载出来，请重试' })
   }
 
-  const watched = computed(() => propertyOf(cachedThingModel(condition.productId), condition.param))
+  const watched = computed(() => findProperty(findCachedThingModel(condition.productId), condition.param))
   /** The device tells its owner by itself when this reading goes too far. */
   const isGuarded = computed(
-    () => !!propertyOf(cachedThingModel(condition.productId), `high_${condition.param}_threshold`),
+    () => !!findProperty(findCachedThingModel(condition.productId), `high_${condition.param}_threshold`),
   )
   /** The choice that the condition waits for; undefined when it is no choice. */
   const watchedChoice = computed(() => {
-    const choices = watched.value && choicesOfParam(watched.value)
+    const choices = watched.value && findPropertyChoices(watched.value)
     return choices && (choices.find((one) => String(one.value) === String(condition.value))?.name ?? '')
   })
-  const option = computed(() => optionOfAction(action, cachedThingModel(action.productId)))
+  const option = computed(() => findActionOption(action, findCachedThingModel(action.productId)))
 
   // ---- The name follows the action until the user gives another ----
 
   function automaticName(): string {
     if (!option.value) return ''
-    const { name, asks } = option.value
-    const chosen = asks === 'value' ? action.value : asks !== 'nothing' && chosenName(action, option.value)
-    return cutTo(LONGEST_NAME, chosen ? `${name} - ${chosen}` : name)
+    const { name, requiredInput: asks } = option.value
+    const chosen = asks === 'value' ? action.value : asks !== 'nothing' && formatChosenValue(action, option.value)
+    return truncateText(LONGEST_NAME, chosen ? `${name} - ${chosen}` : name)
   }
 
   function changeAction(changes: Partial<TaskAction>): void {

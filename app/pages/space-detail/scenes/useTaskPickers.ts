@@ -3,23 +3,23 @@ import { numberToHex } from '../../../data/general/colours'
 import { getLatestProperties, type DeviceRecord, type ThingProperty } from '../../../data/devices/device'
 import {
   categorizedOptions,
-  choicesOfParam,
+  findPropertyChoices,
   getActionTypesFromMetadata,
   getConditionParamsFromMetadata,
-  operatorsFor,
+  getOperatorChoices,
   type ActionOption,
 } from '../../../data/devices/scene-catalogue'
 import {
-  fillPlaces,
-  NOTHING_DONE,
-  NOTHING_WATCHED,
-  sideOf,
+  replacePlaceholderDevices,
+  EMPTY_ACTION,
+  EMPTY_CONDITION,
+  toTaskDevice,
   type SceneTaskRecord,
   type TaskAction,
   type TaskCondition,
   type TaskDevice,
 } from '../../../data/devices/scene-task'
-import type { ThingLists } from '../../../data/devices/thing-model'
+import type { ThingModel } from '../../../data/devices/thing-model'
 import { log } from '../../../shell/log'
 import { showToast } from '../../../shell/overlays'
 import { vibrateShort } from '../../../shell/system'
@@ -63,7 +63,7 @@ interface Needs {
   watched: ComputedRef<ThingProperty | undefined>
   option: ComputedRef<ActionOption | undefined>
   /** What the device of a side can do; undefined when that cannot be told, which the user then knows. */
-  modelFor: (side: TaskDevice) => Promise<ThingLists | undefined>
+  modelFor: (side: TaskDevice) => Promise<ThingModel | undefined>
   changeAction: (changes: Partial<TaskAction>) => void
 }
 
@@ -102,12 +102,12 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
   const pickDevice = (title: string, side: TaskDevice, whenOtherProduct: () => void) =>
     pick(
       title,
-      devices.map((device) => ({ name: device.name || device.productName, side: sideOf(device) })),
+      devices.map((device) => ({ name: device.name || device.productName, side: toTaskDevice(device) })),
       (one) => one.side.device === side.device,
       (one) => {
         if (one.side.productId !== side.productId) whenOtherProduct()
         Object.assign(side, one.side)
-        fillPlaces([task], devices)
+        replacePlaceholderDevices([task], devices)
       },
       { empty: '空间暂无可选设备' },
     )
@@ -115,7 +115,7 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
   // ---- What sets the task off ----
 
   const openConditionDevicePicker = () =>
-    pickDevice('选择监测设备', condition, () => Object.assign(condition, NOTHING_WATCHED))
+    pickDevice('选择监测设备', condition, () => Object.assign(condition, EMPTY_CONDITION))
 
   const openConditionTriggerModePicker = () =>
     pick(
@@ -134,13 +134,13 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
       ({ value }) => value === condition.param,
       ({ value, name, choices }) => {
         const first = choices && { operator: 'eq', value: choices[0]?.value ?? '' }
-        Object.assign(condition, NOTHING_WATCHED, { param: value, paramName: name }, first)
+        Object.assign(condition, EMPTY_CONDITION, { param: value, paramName: name }, first)
       },
     )
   }
 
   function openConditionOperatorPicker(): void {
-    const operators = operatorsFor(watched.value)
+    const operators = getOperatorChoices(watched.value)
     if (operators.length === 1) {
       vibrateShort()
       condition.operator = 'eq'
@@ -155,7 +155,7 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
   }
 
   function openConditionEnumPicker(): void {
-    const choices = watched.value && choicesOfParam(watched.value)
+    const choices = watched.value && findPropertyChoices(watched.value)
     if (!choices?.length) return showToast({ title: '暂无可选值' })
     pick(
       '选择值',
@@ -167,7 +167,7 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
 
   // ---- What is done then ----
 
-  const openActionDevicePicker = () => pickDevice('选择控制设备', action, () => changeAction(NOTHING_DONE))
+  const openActionDevicePicker = () => pickDevice('选择控制设备', action, () => changeAction(EMPTY_ACTION))
 
   /** First the categories, then what is in one. */
   async function openActionTypePicker(): Promise<void> {
@@ -185,7 +185,7 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
     showCategories()
   }
 
-  const chooseAction = ({ name, property, task: called, value = '' }: ActionOption) =>
+  const chooseAction = ({ name, property, thingFunction: called, value = '' }: ActionOption) =>
     changeAction({
       actionType: called ? 'function' : 'property',
       propertyId: property?.id ?? '',
@@ -196,7 +196,7 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
     })
 
   function openEffectPicker(): void {
-    const { asks, choices = [] } = option.value!
+    const { requiredInput: asks, choices = [] } = option.value!
     if (asks === 'favourite') return void openFavoriteColorSelector()
     pick(
       choiceLabel(option.value!),

@@ -41,7 +41,7 @@ export const dog = defineKind({
     },
   },
   traits: {
-    // What the law says
+    // Legal restrictions
     禁养: {
       先看这里: {
         能不能养: '许多城市把它列为烈性犬或大型犬，禁养或限养。接它回家以前，先问当地公安：办不了证，它可能被没收。',
@@ -86,7 +86,7 @@ export const dog = defineKind({
       },
     },
 
-    // Size and shape
+    // Size and body
     大个子: {
       喂食: {
         长身体: '用大型幼犬粮，一岁半以前别补钙、别追着它长胖：长得慢，关节才好。',
@@ -139,7 +139,7 @@ export const dog = defineKind({
       },
     },
 
-    // What sun, cold, water and grass do to it
+    // Sensitivity to sun, cold, water and grass
     怕热: {
       四季: { 怕热: '大衣脱不下来：超过 {最高适温} 就别让它跑，等天黑。屋里到 25 ℃ 就开空调，给它一块凉地砖。' },
     },
@@ -156,7 +156,7 @@ export const dog = defineKind({
       },
     },
 
-    // What it was bred for
+    // Former work
     牧羊: { 相处: { 爱赶: '会追跑步的孩子、自行车和车，咬脚后跟。从小教“看我”，给它别的活干。' } },
     护羊: {
       住处: { 围栏: '没有围栏，它会把方圆几公里都算成自己的牧场。围到两米高，底下也要堵住。' },
@@ -190,7 +190,7 @@ export const dog = defineKind({
     },
     梗: { 相处: { 挖和追: '它的老本行是钻洞抓老鼠：会刨花盆，也会追猫。仓鼠和兔子别和它共处一室。' } },
 
-    // Eyes that run in its family
+    // Hereditary eye diseases
     泪痕: {
       健康: {
         泪痕: '每天用温水棉片从眼角往外擦，眼边的毛剪短。突然变多、发黄、眯着眼，就不只是泪痕，去看医生。',
@@ -219,7 +219,7 @@ export const dog = defineKind({
       健康: { 眼睛: '有一种天生的眼底病，重的会瞎。小狗六到八周就看得出来：买之前要眼科检查的单子。' },
     },
 
-    // Other illnesses that do
+    // Other hereditary diseases
     结石: {
       喂食: { 喝水: '狗粮里加几勺温水，一天多带它尿两次：憋着的尿最容易长石头。' },
       急症: {

@@ -1,6 +1,6 @@
 import { dog } from './dog'
 
-/** Dogs that guard and pull, most of them large. */
+/** Dogs that guard or pull. Most of them are large. */
 export default dog({
   杜宾犬: {
     summary:

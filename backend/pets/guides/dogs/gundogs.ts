@@ -1,6 +1,6 @@
 import { dog } from './dog'
 
-/** Dogs that find, point at and fetch birds. */
+/** Dogs that find and fetch birds for hunters. */
 export default dog({
   金毛寻回犬: {
     summary:

@@ -1,6 +1,6 @@
 import { dog } from './dog'
 
-/** Dogs that keep sheep and cattle together. */
+/** Dogs that herd sheep and cattle. */
 export default dog({
   柯基: {
     summary:

@@ -1,6 +1,6 @@
 import { dog } from './dog'
 
-/** Dogs that hunt by nose or by eye. */
+/** Dogs that hunt by smell or by sight. */
 export default dog({
   腊肠犬: {
     summary:

@@ -1,6 +1,6 @@
 import { dog } from './dog'
 
-/** Dogs with pricked ears and a mind of their own, and those that come from China. */
+/** Primitive dogs with pointed ears, such as the Akita, and dogs from China. */
 export default dog({
   柴犬: {
     summary: '像猫一样爱干净，像狗一样爱你，只是不肯承认。不想走了就往地上一坐，全小区都会来看你们谁先让步。',

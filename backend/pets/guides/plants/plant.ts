@@ -1,8 +1,8 @@
 export const LIGHT = ['全日照', '半日照', '散射光', '弱散射光'] as const
-/** Whom it harms when eaten; the careful one where books differ. */
+/** For whom a plant is poisonous. If books disagree, use the stronger warning. */
 export const POISON = ['无毒', '猫狗勿食', '人和猫狗勿食', '剧毒'] as const
 
-/** What holds for all plants with such a light, such a poison or such a way to live. */
+/** Texts for all plants with a certain light, poison or way of growing. */
 export const plantTraits = {
   全日照: { 摆放: { 光: '南阳台、窗外，每天晒够六小时。晒不够，它会越长越瘦、越长越歪。' } },
   半日照: { 摆放: { 光: '东窗最好：早上晒三四个小时，中午遮一层纱。' } },

@@ -1,6 +1,6 @@
 import { foliage } from './foliage'
 
-/** Leaves for rooms with little light. */
+/** Foliage plants for rooms with little light. */
 export default foliage({
   白掌: {
     summary: '渴了就整盆趴下给你看，浇完水两小时又站起来，像什么也没发生。白的那片不是花瓣，是一片替花撑伞的叶子。',

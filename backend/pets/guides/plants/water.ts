@@ -1,7 +1,7 @@
 import { defineKind } from '../guide'
 import { LIGHT, plantTraits, POISON } from './plant'
 
-/** Plants that stand or float in water. */
+/** Plants that grow or float in water. */
 const waterPlant = defineKind({
   facts: { 光照: LIGHT, 适温: '$ ℃', 水深: '$ cm', 高度: '到 $ 米', 过冬: '≥ $ ℃', 毒性: POISON },
   scores: ['新手友好', '耐寒程度', '长得快', '净水程度'],

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { tap, unmountAll } from '../../../../testing/mount'
+import { tapButton, unmountAll } from '../../../../testing/mount'
 import { device, openCard, openHome } from '../../device-link/testing'
 
 afterEach(() => {
@@ -32,12 +32,12 @@ test('a product offers its switches: those for users that have no card, and that
   const isOn = () => [...host.querySelectorAll<HTMLElement>('[role=switch]')].map((one) => one.ariaChecked)
   expect(rowsOf(host)).toEqual(['加热棒', 'USB供电'])
   expect(isOn()).toEqual(['true', 'false'])
-  await tap('加热棒')
+  await tapButton('加热棒')
   expect(isOn()).toEqual(['false', 'false'])
   await shows('加热棒已关闭')
   expect(writes()).toEqual([['a', 'heater_on', false]])
   answers['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
-  await tap('USB供电')
+  await tapButton('USB供电')
   await shows('设备忙')
   expect(isOn()).toEqual(['false', 'false'])
 })
@@ -48,10 +48,10 @@ test('a function runs after the question; one that needs to be told more says so
   const functions = [task('execute_feeding'), task('sunrise', { description: '清晨' }), task('dim', { inputs: [{}] })]
   const { answers, host, showConfirm, shows } = await openCard('function', {}, openHome(), { functions })
   expect(rowsOf(host)).toEqual(['sunrise', 'dim'])
-  await tap('dim')
+  await tapButton('dim')
   await shows('该功能需要参数')
   answers[call('sunrise')] = { code: 0, data: [] }
-  await tap('sunrise清晨')
+  await tapButton('sunrise清晨')
   expect(showConfirm).toHaveBeenCalledExactlyOnceWith({ title: 'sunrise', content: '清晨' })
   await shows('执行成功')
 })
@@ -70,12 +70,12 @@ test.each<[string, unknown, string]>([
   }
   const first = await open()
   first.answers[call('entering_continuous_operation_state')] = answer
-  await tap('持续运行已停止')
+  await tapButton('持续运行已停止')
   await type('-1')
-  await tap('确定')
+  await tapButton('确定')
   expect(document.querySelector('[role=alert]')!.textContent).toBe('请输入有效时长')
   await type('1，5')
-  await tap('确定')
+  await tapButton('确定')
   await first.shows(message)
   expect(first.calls.find(({ path }) => path.includes('/function/'))!.body).toEqual({ duration: 1.5 })
   unmountAll()
@@ -86,10 +86,10 @@ test.each<[string, unknown, string]>([
   await vi.waitFor(() => expect(later.host.textContent).toContain('已停止'))
   await later.link.cards.get('function')!.choose('a')
   await vi.waitFor(() => expect(later.host.textContent).toContain('运行中 (1.5分钟)'))
-  await tap('持续运行运行中 (1.5分钟)')
+  await tapButton('持续运行运行中 (1.5分钟)')
   await later.shows('已退出持续运行')
   await vi.waitFor(() => expect(later.host.textContent).toContain('已停止'))
-  await tap('持续运行已停止')
+  await tapButton('持续运行已停止')
   expect(document.querySelector<HTMLInputElement>('.dialog input')!.value).toBe('1.5')
 })
 
@@ -113,6 +113,6 @@ test('a run that this phone did not start has no length; an end whose answer got
     card.values.a = { continuous_operation: false }
     throw new TypeError('Failed to fetch')
   }
-  await tap('持续运行运行中')
+  await tapButton('持续运行运行中')
   await card.shows('已退出持续运行')
 })

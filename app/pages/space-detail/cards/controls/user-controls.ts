@@ -1,5 +1,5 @@
 import type { ThingFunction, ThingProperty } from '../../../../data/devices/device'
-import type { ThingLists } from '../../../../data/devices/thing-model'
+import type { ThingModel } from '../../../../data/devices/thing-model'
 import { GEARS } from '../gears'
 
 /** What a product offers its users beside everything that has a card of its own. */
@@ -22,7 +22,7 @@ const WITH_OWN_CARD = [
   'fan_toggle',
 ]
 
-export const switchesOf = ({ properties }: ThingLists): ThingProperty[] =>
+export const switchesOf = ({ properties }: ThingModel): ThingProperty[] =>
   properties.filter(
     (one) =>
       isForUsers(one) &&
@@ -35,11 +35,11 @@ export const switchesOf = ({ properties }: ThingLists): ThingProperty[] =>
 export const START_RUN = 'entering_continuous_operation_state'
 export const END_RUN = 'exit_continuous_operation_state'
 
-const userFunctions = ({ functions }: ThingLists) =>
+const userFunctions = ({ functions }: ThingModel) =>
   functions.filter((one) => isForUsers(one) && !WITH_OWN_CARD.includes(one.id))
 
-export const canRunOn = (model: ThingLists): boolean =>
+export const canRunOn = (model: ThingModel): boolean =>
   userFunctions(model).some(({ id }) => id === START_RUN || id === END_RUN)
 
-export const functionsOf = (model: ThingLists): ThingFunction[] =>
+export const functionsOf = (model: ThingModel): ThingFunction[] =>
   userFunctions(model).filter(({ id }) => id !== START_RUN && id !== END_RUN)

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { tap, unmountAll } from '../../../../testing/mount'
+import { tapButton, unmountAll } from '../../../../testing/mount'
 import { device, FakeSocket, openCard, openHome } from '../../device-link/testing'
 
 afterEach(() => {
@@ -17,15 +17,15 @@ const open = (id = 'feeding') => openCard(id, { ...VALUES })
 test('three portions are fed once they are confirmed, and only once', async () => {
   const { answers, calls, shows, showConfirm } = await open()
   answers[FEED] = { code: 0, data: [] }
-  await tap('减少')
-  await tap('增加')
-  await tap('增加')
+  await tapButton('减少')
+  await tapButton('增加')
+  await tapButton('增加')
   showConfirm.mockResolvedValueOnce(false)
-  await tap('立即喂食3份')
+  await tapButton('立即喂食3份')
   expect(showConfirm).toHaveBeenLastCalledWith({ title: '立即喂食', content: '确定要喂食 3 份吗？' })
-  await tap('立即喂食3份')
+  await tapButton('立即喂食3份')
   await shows('喂食成功 3 份')
-  await tap('立即喂食3份')
+  await tapButton('立即喂食3份')
   await shows('喂食中，请稍候...')
   expect(calls.filter(({ path }) => path.endsWith('execute_feeding')).map(({ body }) => body)).toEqual([{ times: 3 }])
 })
@@ -41,7 +41,7 @@ test('the question names the feeder where there are several, and tells that anot
   })
   link.resume()
   await vi.waitFor(() => FakeSocket.newest.open())
-  await tap('立即喂食1份')
+  await tapButton('立即喂食1份')
   expect(asked).toEqual(['确定要用“设备a”喂食 1 份吗？', '刚刚喂过了，确定要用“设备a”喂食 1 份吗？'])
 })
 
@@ -53,7 +53,7 @@ test.each<[string, unknown, { toast?: string; asks?: string }]>([
   const { answers, shows, showConfirm } = await open()
   answers[FEED] = answer
   showConfirm.mockImplementation(async () => showConfirm.mock.calls.length === 1)
-  await tap('立即喂食1份')
+  await tapButton('立即喂食1份')
   if (toast) await shows(toast)
   else await vi.waitFor(() => expect(showConfirm).toHaveBeenCalledTimes(2))
   expect(showConfirm.mock.lastCall).toEqual([expect.objectContaining({ title: asks ?? '立即喂食' })])
@@ -61,16 +61,16 @@ test.each<[string, unknown, { toast?: string; asks?: string }]>([
 
 test('the protection is a setting of the feeder', async () => {
   const { answers, shows, writes } = await open()
-  await tap('喂食保护5分钟')
-  await tap('10分钟')
-  await tap('确定')
+  await tapButton('喂食保护5分钟')
+  await tapButton('10分钟')
+  await tapButton('确定')
   await shows('喂食保护：10分钟')
   answers['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
-  await tap('喂食保护10分钟')
-  await tap('关闭')
-  await tap('确定')
+  await tapButton('喂食保护10分钟')
+  await tapButton('关闭')
+  await tapButton('确定')
   await shows('设置失败，请重试')
-  await tap('喂食保护10分钟')
+  await tapButton('喂食保护10分钟')
   expect(writes()).toEqual([
     ['a', 'feeding_guard_minute', 10],
     ['a', 'feeding_guard_minute', 0],
@@ -87,17 +87,17 @@ test.each<[string, number, unknown, string]>([
   const feeder = await open()
   feeder.answers[FEED] = answer
   feeder.showConfirm.mockResolvedValueOnce(true).mockResolvedValueOnce(false)
-  await tap('立即喂食1份')
+  await tapButton('立即喂食1份')
   if (told) await feeder.shows(told)
   else await vi.waitFor(() => expect(feeder.showConfirm).toHaveBeenCalledTimes(2))
   unmountAll()
 
   vi.setSystemTime(start + 2.5 * MINUTE)
   const pump = await open('pump')
-  await tap('水泵控制')
+  await tapButton('水泵控制')
   await pump.shows('喂食保护中，3分钟后可开启水泵')
   vi.setSystemTime(start + end * MINUTE)
-  await tap('水泵控制')
+  await tapButton('水泵控制')
   await pump.shows('水泵已开启')
 })
 
@@ -106,15 +106,15 @@ test('of two tanks only the pump of the fed one rests', async () => {
   home.values.b = { ...VALUES }
   const feeder = await openCard('feeding', VALUES, home)
   feeder.answers[FEED] = { code: 0, data: [] }
-  await tap('立即喂食1份')
+  await tapButton('立即喂食1份')
   await feeder.shows('喂食成功 1 份')
   unmountAll()
 
   const pump = await openCard('pump', VALUES, home)
-  await tap('水泵控制')
+  await tapButton('水泵控制')
   await pump.shows('喂食保护中，5分钟后可开启水泵')
-  await tap('设备b在线')
-  await tap('水泵控制')
+  await tapButton('设备b在线')
+  await tapButton('水泵控制')
   await pump.shows('水泵已开启')
   expect(pump.writes()).toEqual([['b', 'pump_on', true]])
 })
@@ -131,7 +131,7 @@ test.each([
   }))
   const values = { ...VALUES, feeding_guard_since: Date.now() - 1.5 * MINUTE }
   const { shows, writes } = await openCard(card, values, openHome(), { properties })
-  await tap(button)
+  await tapButton(button)
   await shows('喂食保护中，4分钟后可开启水泵')
   expect(writes()).toEqual([])
 })

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { rgbToNumber } from '../../../../data/general/colours'
 import { storage } from '../../../../shell/storage'
-import { tap, unmountAll } from '../../../../testing/mount'
+import { tapButton, unmountAll } from '../../../../testing/mount'
 import { delayed, device, openCard, openHome } from '../../device-link/testing'
 import { forPanel } from './useBackLight'
 import { useLight } from './useLight'
@@ -86,8 +86,8 @@ test('a device that cannot be reached is tried three more times, without a word'
 
 test.each<[string, (card: Awaited<ReturnType<typeof open>>) => unknown, unknown[][]]>([
   ['a newer release', ({ slide }) => slide(20), [['a', 'light_brightness', 20]]],
-  ['another device', () => tap('设备b在线'), []],
-  ['another lamp', () => tap('左灯'), [['a', 'light_ctrl_sele_silent', 1]]],
+  ['another device', () => tapButton('设备b在线'), []],
+  ['another lamp', () => tapButton('左灯'), [['a', 'light_ctrl_sele_silent', 1]]],
   ['leaving the page', unmountAll, []],
 ])('%s ends the tries with an old brightness', async (_, act, later) => {
   const card = await open()
@@ -103,12 +103,12 @@ test.each<[string, (card: Awaited<ReturnType<typeof open>>) => unknown, unknown[
 
 test('the switch moves with the tap, and goes back when the device refuses', async () => {
   const { isOn, answers, writes, toasts } = await open()
-  await tap('灯光控制')
+  await tapButton('灯光控制')
   expect([isOn(), writes()]).toEqual([false, [['a', 'light_on', false]]])
   await pass(2000)
   expect(toasts.at(-1)).toEqual({ type: 'light', switchState: false })
   answers[SET_A] = REFUSED
-  await tap('灯光控制')
+  await tapButton('灯光控制')
   expect(isOn()).toBe(true)
   await pass(0)
   expect([isOn(), toasts.at(-1)]).toEqual([false, { title: '设备忙', type: 'error', simple: true }])
@@ -116,17 +116,17 @@ test('the switch moves with the tap, and goes back when the device refuses', asy
 
 test('another lamp brings its own light, and its own switch', async () => {
   const { answers, pressed, brightness, isOn, writes } = await open()
-  await tap('灯光控制')
+  await tapButton('灯光控制')
   const slow = delayed()
   answers[SET_A] = slow.answer
-  await tap('左灯')
+  await tapButton('左灯')
   expect(pressed()).toContain('左灯')
   await pass(0)
   slow.reply(0, { code: 0, data: [{ light_on: true, light_brightness: 40, favorite_color_index: 1 }] })
   await pass(0)
   expect([brightness(), isOn(), pressed()]).toEqual(['亮度：40%', true, ['设备a在线', '左灯', '收藏2']])
-  await tap('左灯')
-  await tap('灯光控制')
+  await tapButton('左灯')
+  await tapButton('灯光控制')
   expect(writes().slice(1)).toEqual([
     ['a', 'light_ctrl_sele_silent', 1],
     ['a', 'light_on', false],
@@ -135,14 +135,14 @@ test('another lamp brings its own light, and its own switch', async () => {
 
 test('a favourite is lit, marked and counted, whichever it is', async () => {
   const { answers, pressed, toasts, trackOperation, writes } = await open()
-  await tap('收藏2')
+  await tapButton('收藏2')
   await pass(0)
   expect([writes(), pressed()]).toEqual([[['a', 'favorite_color_index', 1]], ['设备a在线', '全部', '收藏2']])
   expect(toasts.at(-1)).toMatchObject({ title: '设置成功', duration: 1000, centered: true })
   expect(trackOperation).toHaveBeenCalledExactlyOnceWith('light', 'preset', { preset_id: 1, preset_name: '收藏2' })
 
   answers[SET_A] = REFUSED
-  await tap('收藏1')
+  await tapButton('收藏1')
   await pass(0)
   expect(pressed()).toContain('收藏2')
   expect(toasts.at(-1)).toMatchObject({ title: '设置失败' })
@@ -168,11 +168,11 @@ test('any favourite can be given another colour; the device gets all of them', a
 
 test('the light follows the colour sheet in order, without a word unless it fails', async () => {
   const { answers, pressed, toasts, writes } = await open('light', { favorite_color_index: 0 })
-  await tap('自定义颜色')
+  await tapButton('自定义颜色')
   const slow = delayed()
   answers[SET_A] = slow.answer
   for (const color of ['#FF0000', '#FFFF00', '#00FF00']) {
-    await tap(color)
+    await tapButton(color)
     await pass(500)
   }
   slow.reply(0, { code: 0 })
@@ -183,14 +183,14 @@ test('the light follows the colour sheet in order, without a word unless it fail
   expect([pressed(), toasts]).toEqual([['设备a在线', '全部'], []])
   expect(storage.get('pet_recent_colors')).toHaveLength(3)
   answers[SET_A] = REFUSED
-  await tap('#0000FF')
+  await tapButton('#0000FF')
   await pass(500)
   expect(toasts).toEqual([{ title: '颜色设置失败', type: 'error', simple: true, duration: 1500 }])
 })
 
 test('the back light takes a favourite as a colour, and marks it as long as it shines in it', async () => {
   const { pressed, writes, values, link } = await open('backLight')
-  await tap('收藏1')
+  await tapButton('收藏1')
   await pass(0)
   expect([writes(), pressed()]).toEqual([[['a', 'back_light_color', 0xffed00]], ['设备a在线', '收藏1']])
   values.a.back_light_color = 0x123456

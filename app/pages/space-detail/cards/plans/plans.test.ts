@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { h, type Component } from 'vue'
-import { mountPage, tap, unmountAll } from '../../../../testing/mount'
+import { mountPage, tapButton, unmountAll } from '../../../../testing/mount'
 
 import FeedingSchedule from './FeedingSchedule.vue'
 import LightTimer from './LightTimer.vue'
@@ -42,15 +42,15 @@ const settled = (count: number) => vi.waitFor(() => expect(sheets()).toBe(count)
 
 test('a feeder begins with two plans; one is added, one goes after a question', async () => {
   const confirm = await open(FeedingSchedule)
-  await tap('添加定时喂食')
-  await tap('确定')
+  await tapButton('添加定时喂食')
+  await tapButton('确定')
   await settled(1)
   document.querySelector<HTMLElement>('[aria-label=删除]')!.click()
   await settled(2)
   expect(document.body.textContent).toContain('确定要删除 08:00 的喂食计划吗？')
-  await tap('删除')
+  await tapButton('删除')
   await settled(1)
-  await tap('确定')
+  await tapButton('确定')
   expect(confirm).toHaveBeenCalledExactlyOnceWith([
     { time: '18:00', amount: 50, enabled: true },
     { time: '12:00', amount: 50, enabled: true },
@@ -60,11 +60,11 @@ test('a feeder begins with two plans; one is added, one goes after a question', 
 test('a timer is switched off and another added', async () => {
   const confirm = await open(LightTimer, { timers: [{ time: '22:00', action: 'off', enabled: true }] })
   document.querySelector<HTMLElement>('.switch')!.click()
-  await tap('添加定时开关')
-  await tap('关灯')
-  await tap('确定')
+  await tapButton('添加定时开关')
+  await tapButton('关灯')
+  await tapButton('确定')
   await settled(1)
-  await tap('确定')
+  await tapButton('确定')
   expect(confirm).toHaveBeenCalledExactlyOnceWith([
     { time: '22:00', action: 'off', enabled: false },
     { time: '08:00', action: 'off', enabled: true },
@@ -73,15 +73,15 @@ test('a timer is switched off and another added', async () => {
 
 test('a water change needs its days, each kind of repetition its own', async () => {
   const confirm = await open(WaterSchedule, { schedules: [week(1)] })
-  await tap('重复周一')
-  await tap('一')
-  await tap('确定')
+  await tapButton('重复周一')
+  await tapButton('一')
+  await tapButton('确定')
   expect(document.body.textContent).toContain('请选择重复日期')
-  await tap('日')
-  await tap('二')
-  await tap('确定')
+  await tapButton('日')
+  await tapButton('二')
+  await tapButton('确定')
   await settled(1)
-  await tap('确定')
+  await tapButton('确定')
   expect(confirm).toHaveBeenCalledExactlyOnceWith([week(2, 7)])
 })
 
@@ -92,6 +92,6 @@ test.each([
 ])('automatic changes %s from "%s" ppm on: taken %s', async (enabled, tdsThreshold, isTaken) => {
   const settings = { enabled, tdsThreshold, waterAmount: '1/3', maxTds: 300 }
   const confirm = await open(TdsWaterSettings, { tdsSettings: settings })
-  await tap('确定')
+  await tapButton('确定')
   expect(confirm.mock.calls).toEqual(isTaken ? [[settings]] : [])
 })

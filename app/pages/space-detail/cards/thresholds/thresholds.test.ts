@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ThingProperty } from '../../../../data/devices/device'
-import { tap, unmountAll } from '../../../../testing/mount'
+import { tapButton, unmountAll } from '../../../../testing/mount'
 import { device, openCard, openHome } from '../../device-link/testing'
 import { choicesOf, labelOf, placeOf, thresholdsOf, type ThresholdItem } from './thresholds'
 
@@ -71,10 +71,10 @@ test('a product that says nothing of its limits has the usual eight', () => {
 
 const SENSOR = { low_tds_threshold: 50, high_tds_threshold: 500 }
 const pick = async (row: string, key: string) => {
-  await tap(row)
+  await tapButton(row)
   const wheel = [...document.querySelectorAll('[role=listbox]')].at(-1)!
   wheel.dispatchEvent(new KeyboardEvent('keydown', { key }))
-  await tap('确定')
+  await tapButton('确定')
   await vi.waitFor(() => expect(document.querySelectorAll('.sheet')).toHaveLength(1))
 }
 
@@ -82,24 +82,24 @@ test('only what was changed is written; what was refused is told, and can be sen
   const { answers, shows, writes } = await openCard('settings', SENSOR)
   const open = async () => {
     await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeNull())
-    await tap('阈值设置设置TDS、温度告警阈值')
+    await tapButton('阈值设置设置TDS、温度告警阈值')
     await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeTruthy())
   }
   await open()
-  await tap('确定')
+  await tapButton('确定')
   await shows('没有修改任何值')
   await pick('high_tds_threshold500', 'End')
-  await tap('确定')
+  await tapButton('确定')
   await shows('1个阈值设置成功')
   expect(writes()).toEqual([['a', 'high_tds_threshold', 1000]])
 
   answers['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
   await open()
   await pick('low_tds_threshold50', 'End')
-  await tap('确定')
+  await tapButton('确定')
   await shows('保存完成: 0成功, 1失败')
   answers['POST /app-api/iot/device/a/property/set'] = { code: 0 }
-  await tap('确定')
+  await tapButton('确定')
   await vi.waitFor(() => expect(writes()).toHaveLength(3))
 })
 
@@ -107,20 +107,20 @@ test('nothing is offered for a sensor that cannot be asked', async () => {
   const home = openHome()
   home.answers['GET /app-api/iot/device/instance/a/properties/latest'] = new Error('no network')
   const { shows } = await openCard('settings', SENSOR, home)
-  await tap('阈值设置设置TDS、温度告警阈值')
+  await tapButton('阈值设置设置TDS、温度告警阈值')
   await shows('加载阈值数据失败')
   expect(document.querySelector('.sheet')).toBeNull()
 })
 
 test('a device that does not say what can be set has the usual thresholds', async () => {
   await openCard('settings', SENSOR, openHome(), { properties: [] })
-  await tap('阈值设置设置TDS、温度告警阈值')
+  await tapButton('阈值设置设置TDS、温度告警阈值')
   await vi.waitFor(() => expect(document.querySelectorAll('.sheet .control')).toHaveLength(8))
 })
 
 test('what was chosen for one device is never sent to the next', async () => {
   const { link } = await openCard('settings', SENSOR, openHome([device('a'), device('b')]))
-  await tap('阈值设置设置TDS、温度告警阈值')
+  await tapButton('阈值设置设置TDS、温度告警阈值')
   await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeTruthy())
   // Somebody takes it out of the space.
   await link.takeDevices([link.findDevice('b')!])

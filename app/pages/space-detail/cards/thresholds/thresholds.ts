@@ -1,5 +1,5 @@
 import type { ThingProperty } from '../../../../data/devices/device'
-import { shownUnit } from '../../../../data/devices/scene-catalogue'
+import { formatUnit } from '../../../../data/devices/scene-catalogue'
 import { steps } from '../../device-link/product-model'
 
 /** A limit or interval that a sensor keeps: what it is about, and the values to choose from. */
@@ -148,7 +148,7 @@ const MINUTE = 60
 const isInSeconds = ({ unit }: ThresholdItem) => unit === '秒' || unit === 'seconds'
 /** Nobody counts half an hour in seconds. */
 const isInMinutes = (one: ThresholdItem) => isInSeconds(one) && one.min >= MINUTE
-const unitOf = ({ unit }: ThresholdItem) => (unit === 'celsiusDegrees' ? '℃' : shownUnit(unit))
+const unitOf = ({ unit }: ThresholdItem) => (unit === 'celsiusDegrees' ? '℃' : formatUnit(unit))
 
 /** A value as the user reads it. */
 export function labelOf(one: ThresholdItem, value: number): { text: string; unit: string } {
