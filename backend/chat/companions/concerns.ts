@@ -243,7 +243,7 @@ export function classifyMessage(
     return {
       helpTopic: temperature >= MIN_HOT_WATER ? 'hotWater' : temperature <= MAX_COLD_WATER ? 'coldWater' : 'warmth',
     }
-  // The messages before confirm that a person needs help.
+  // The earlier messages confirm that a person needs help.
   if (mayPersonBeInDanger(jointTopic) && ownTopic === 'worried') return { helpTopic: jointTopic }
   if (mayPersonBeInDanger(jointTopic) && isHelpUncertain(ownTopic)) return { helpTopic: 'worried' }
   // In the middle of small talk, frightening words are more likely to be a joke.

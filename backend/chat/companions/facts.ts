@@ -18,7 +18,10 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-/** Facts about a companion as texts, by the placeholders of its lines. Unknown facts are missing. */
+/**
+ * Facts about a companion, as texts. Each key is the name of a placeholder in the companions' lines. Unknown facts are
+ * missing.
+ */
 export type Facts = Partial<Record<string, string>>
 
 const getStartOfDay = (time: number) => new Date(time).setHours(0, 0, 0, 0)
