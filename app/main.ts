@@ -51,8 +51,8 @@ async function openFirstPage() {
   createApp(App).mount('#app')
   // Loads the routes of all other pages now, before the user opens one.
   await loadWithRetries(loadRemainingRoutes)
-  import('./shell/full-fields').catch(() => {})
-  import('./shell/storage-on-disk')
+  import('./shell/paste-limit').catch(() => {})
+  import('./shell/storage-backup')
     .then(({ startStorageBackup: keepStorageOnDisk }) => keepStorageOnDisk())
     .catch(() => {})
 }
@@ -74,7 +74,7 @@ const preloadSpacePage = () => import('./pages/space-detail/SpaceDetailPage.vue'
  */
 async function runDelayedTasks() {
   void import('./data/pets/photo-uploads').then(({ restoreUploads: resumeUploads }) => resumeUploads()).catch(() => {})
-  void import('./data/general/chosen-pictures')
+  void import('./data/general/pending-pictures')
     .then(({ resumePendingPictures: resumePictures }) => resumePictures())
     .catch(() => {})
   // Not at the first visit, because its thirty files would delay the page that the user opens next. The service worker

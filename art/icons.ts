@@ -1,4 +1,4 @@
-import { getLineIcons } from './sets'
+import { getLineIcons } from './icon-sets'
 
 const lineIcons = Object.entries(getLineIcons())
 

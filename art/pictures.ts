@@ -1,4 +1,4 @@
-import { colorVariants } from './coats'
+import { colorVariants } from './color-variants'
 import * as device from './devices'
 import {
   cropPicture,
@@ -18,10 +18,10 @@ import {
   type Picture,
 } from './draw'
 import { createAppIcon, createFullBleedIcon, signInPicture } from './logo'
-import { productPhotos, createProductPhoto } from './goods'
+import { productPhotos, createProductPhoto } from './product-photos'
 import { breedPortraits } from './species'
-import { guideCovers } from './species/at-home'
-import { samplePhotosAndIcons } from './moments'
+import { guideCovers } from './species/guide-covers'
+import { samplePhotosAndIcons } from './sample-photos'
 import { balcony } from './scenes/balcony'
 import { bloomingDay, meadow, quietMorning, springPond, summerPond } from './scenes/garden'
 import { emptyDevicesPicture, emptyHomePicture, emptyPetsPicture } from './scenes/first'

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
 import type { Picture } from './draw'
 import { sharedGradients } from './palette'
-import { findEmoji, getLineIcons } from './sets'
+import { findEmoji, getLineIcons } from './icon-sets'
 
 // One thread for each picture is enough, because many pictures are rendered at the same time.
 sharp.concurrency(1)

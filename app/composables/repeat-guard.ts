@@ -1,4 +1,4 @@
-import { DOUBLE_TAP_MS } from '../shell/useSecondTaps'
+import { DOUBLE_TAP_MS } from '../shell/useAccidentalTapBlocker'
 
 /** Creates a guard that accepts a tap and ignores all taps within the next `milliseconds`, such as a double tap. */
 export function createRepeatGuard(milliseconds = DOUBLE_TAP_MS) {

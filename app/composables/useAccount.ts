@@ -5,7 +5,7 @@ import { getUserInfo, isLoggedIn as isSignedIn, onSessionEnd, onUserInfoChange }
 import type { ResponseCache } from '../services/response-cache'
 import { storage } from '../shell/storage'
 import { useRecord } from './useRecord'
-import { useAutoRetry } from './useUpkeep'
+import { useAutoRetry } from './useAutoRefresh'
 
 const userCache = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as ResponseCache
 

@@ -7,7 +7,7 @@ import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
 import { closePage } from '../shell/page-stack'
 import { useRecord } from './useRecord'
-import { useAutoRefresh } from './useUpkeep'
+import { useAutoRefresh } from './useAutoRefresh'
 
 /**
  * Returns the name, members and settings of a chat, but not its messages: first from the cache, then from the backend.

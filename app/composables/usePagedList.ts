@@ -1,8 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { ApiResponse, PageQuery } from '../services/reply'
 import type { ResponseCache } from '../services/response-cache'
-import { createPageCounter } from './list-reach'
-import { createLatestLoader, requireData } from './newest-answer'
+import { createPageCounter } from './page-counter'
+import { createLatestLoader, requireData } from './latest-loader'
 
 type Identified = { id: string | number }
 

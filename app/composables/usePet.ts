@@ -3,7 +3,7 @@ import { getPet } from '../data/pets/pet'
 import { isInvited } from '../data/spaces/space'
 import { createResponseCache } from '../services/response-cache'
 import { useRecord } from './useRecord'
-import { useAutoRefresh } from './useUpkeep'
+import { useAutoRefresh } from './useAutoRefresh'
 
 /** Loads a pet and keeps it up to date, for pages that show the pet's records or pictures. */
 export function usePet(id: string) {

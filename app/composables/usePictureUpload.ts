@@ -5,7 +5,7 @@ import { getErrorMessage } from '../services/reply'
 import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../services/uploaded-files'
 import { showToast } from '../shell/overlays'
 import { saveChosenFile, releaseFile } from '../shell/files'
-import { getErrorOrOfflineMessage } from './attempt'
+import { getErrorOrOfflineMessage } from './send-or-show-error'
 
 /**
  * Lets the user choose a picture for a record, such as the photo of a pet. The picture is shown immediately and

@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import type { ApiResponse } from '../services/reply'
 import type { ResponseCache } from '../services/response-cache'
-import { createLatestLoader, requireData } from './newest-answer'
+import { createLatestLoader, requireData } from './latest-loader'
 
 interface RecordOptions {
   /** Returns the values that decide which record is loaded, such as its id. When they change, another one is loaded. */

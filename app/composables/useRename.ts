@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import type { ApiResponse } from '../services/reply'
 import { showToast } from '../shell/overlays'
-import { sendOrShowError } from './attempt'
+import { sendOrShowError } from './send-or-show-error'
 
 interface NamedItem {
   id: string | number

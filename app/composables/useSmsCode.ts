@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { sendSmsCode } from '../data/users/sign-in'
 import { hasSucceeded } from '../services/reply'
 import { overlays, showToast } from '../shell/overlays'
-import { getErrorOrOfflineMessage } from './attempt'
+import { getErrorOrOfflineMessage } from './send-or-show-error'
 import { useSmsCountdown } from './useSmsCountdown'
 
 const CODE_LENGTH = 4

@@ -3,7 +3,7 @@ import { onSpaceChange } from '../data/spaces/home-cards'
 import { isInvited, listSpaces, type SpaceKind, type SpaceRecord } from '../data/spaces/space'
 import type { ResponseCache } from '../services/response-cache'
 import { usePagedList } from './usePagedList'
-import { useIntervalWhileShown } from './useUpkeep'
+import { useIntervalWhileShown } from './useAutoRefresh'
 
 /** Milliseconds between two requests that find out whether other users still share their spaces. */
 const SHARE_CHECK_INTERVAL = 10_000

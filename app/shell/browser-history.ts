@@ -1,4 +1,4 @@
-import { leaveApp } from './frame'
+import { leaveApp } from './app-window'
 
 /**
  * An entry of the browser history. The history has one entry for each open page, so that the address bar shows the

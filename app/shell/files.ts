@@ -7,7 +7,7 @@ import {
   savedFilesPath,
   writeSavedFile,
 } from './saved-files'
-import * as fileDatabase from './set-aside'
+import * as fileDatabase from './file-database'
 import { simulatedPhone } from './simulated-phone'
 
 export { savedFilesPath } from './saved-files'

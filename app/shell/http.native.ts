@@ -1,6 +1,6 @@
 import { sendHttpRequest as sendFromBrowser, sendFile as uploadFromBrowser } from './http.ts'
 import type * as Browser from './http.ts'
-import { toAbsoluteSampleUrls, toRelativeSampleUrls } from './native/samples'
+import { toAbsoluteSampleUrls, toRelativeSampleUrls } from './native/sample-urls'
 
 export * from './http.ts'
 

@@ -1,6 +1,6 @@
 import { log } from './log'
 import { findNativeModule } from './native'
-import { toPromise, createStoreOpener } from './shelf'
+import { toPromise, createStoreOpener } from './indexed-db'
 
 /** Storage for passwords and tokens that cannot be read from outside the app. */
 interface SecretStore {

@@ -1,4 +1,4 @@
-import { toAbsoluteSampleUrls, toRelativeSampleUrls } from './native/samples'
+import { toAbsoluteSampleUrls, toRelativeSampleUrls } from './native/sample-urls'
 import { connectSocket as connectBrowserSocket } from './socket.ts'
 import type * as Browser from './socket.ts'
 

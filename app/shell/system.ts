@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { settings } from '../settings'
-import { setStatusBarColor, quitApp, setScreenOrientation, type Orientation } from './frame'
+import { setStatusBarColor, quitApp, setScreenOrientation, type Orientation } from './app-window'
 import { findNativeModule } from './native'
 import { simulatedPhone } from './simulated-phone'
 

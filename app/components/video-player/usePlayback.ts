@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, type ShallowRef } from 'vue'
-import { withRepeatGuard } from './guarded'
+import { withRepeatGuard } from './with-repeat-guard'
 import type { ObjectFit, VideoCommands, VideoEventArguments } from './protocol'
 
 const PLAY_FLASH_MS = 700

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { interceptBack } from '../../shell/page-stack'
 import { lockOrientation, screenSize, setFullScreen } from '../../shell/system'
-import { withRepeatGuard } from './guarded'
+import { withRepeatGuard } from './with-repeat-guard'
 import type { Playback } from './usePlayback'
 
 const CONTROLS_HIDE_DELAY_MS = 2000

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { formatCount, formatCommunityTime } from './labels'
-import { getPictureUrls } from './media'
+import { getPictureUrls } from './post-pictures'
 import { toArticleHtml } from './rich-content'
 
 const A = '/static/cat/1.png'

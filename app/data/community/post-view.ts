@@ -1,6 +1,6 @@
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import type { Time } from '../general/time-labels'
-import { getPictureUrls } from './media'
+import { getPictureUrls } from './post-pictures'
 import type { Id } from './person'
 import { getPost, type PostDetail, type PostRecord } from './post'
 import { countFavourites, getFavouriteStatus } from './reaction'

@@ -2,7 +2,7 @@ import { CONSUMABLE, CONSUMABLE_RECORD } from '../../services/endpoints/devices'
 import { fillPath } from '../../services/fill-path'
 import { request } from '../../services/request'
 import { MAINTENANCE } from '../general/codes'
-import { toBackendTime, rememberTimeZone, type WithTimeZone } from '../general/home-clock'
+import { toBackendTime, rememberTimeZone, type WithTimeZone } from '../general/backend-time-zone'
 import { formatTime, parseTime, type Time } from '../general/time-labels'
 
 /** A part of a device that must be replaced or cleaned regularly, such as a filter. */

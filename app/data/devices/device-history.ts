@@ -3,7 +3,7 @@ import { fillPath } from '../../services/fill-path'
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import { request } from '../../services/request'
 import { formatDate, formatTime, parseTime, getPeriodAround } from '../general/time-labels'
-import { rememberTimeZone, type WithTimeZone } from '../general/home-clock'
+import { rememberTimeZone, type WithTimeZone } from '../general/backend-time-zone'
 
 /** Loads what a device has measured and how often its functions were called in one day, week or month. */
 

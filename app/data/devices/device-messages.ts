@@ -1,6 +1,6 @@
 import type { DeviceLogRecord, ThingEvent } from './device'
 import { formatTime, parseTime } from '../general/time-labels'
-import { toBackendTime } from '../general/home-clock'
+import { toBackendTime } from '../general/backend-time-zone'
 
 /** Formats messages about devices: events that they report, and entries of their logs. */
 

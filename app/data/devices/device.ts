@@ -3,7 +3,7 @@ import { fillPath } from '../../services/fill-path'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { addDays, formatDate, type Time } from '../general/time-labels'
-import { rememberTimeZone, type WithTimeZone } from '../general/home-clock'
+import { rememberTimeZone, type WithTimeZone } from '../general/backend-time-zone'
 
 export type DeviceState = 'online' | 'offline' | 'notActive'
 

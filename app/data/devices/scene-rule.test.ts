@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ThingProperty } from './device'
-import type { FindThingModel } from './scene-catalogue'
+import type { FindThingModel } from './scene-options'
 import {
   convertConfigToTask,
   convertTaskToSceneRule,

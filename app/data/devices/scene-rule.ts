@@ -7,7 +7,7 @@ import {
   findProperty,
   toDeviceValue,
   type FindThingModel,
-} from './scene-catalogue'
+} from './scene-options'
 import {
   isEmpty,
   isPlaceholderDevice,

@@ -10,11 +10,11 @@ import {
 } from '../../services/reply'
 import { request } from '../../services/request'
 import { getUserInfo } from '../../services/session'
-import { createLatestOnlyQueue } from '../../services/latest-sender'
+import { createLatestOnlyQueue } from '../../services/latest-only-queue'
 import { BINDING, isYes, type BindingType } from '../general/codes'
 import type { BindableDevice, DeviceState } from '../devices/device'
 import { storage } from '../../shell/storage'
-import { rememberTimeZone, type WithTimeZone } from '../general/home-clock'
+import { rememberTimeZone, type WithTimeZone } from '../general/backend-time-zone'
 import { validatePageQuery } from '../general/page-query'
 
 /** Type of a space: 1 for animals, 2 for plants. */

@@ -1,5 +1,5 @@
-import { sendAndGetError } from '../../composables/attempt'
-import { createConsumableRecords } from '../../data/devices/device-care'
+import { sendAndGetError } from '../../composables/send-or-show-error'
+import { createConsumableRecords } from '../../data/devices/device-management'
 import { BINDING } from '../../data/general/codes'
 import { bindDeviceToAccount, type DeviceBindData } from '../../data/devices/new-device'
 import { bindToSpace } from '../../data/spaces/space'

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { sendOrShowError } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/send-or-show-error'
 import { useForm } from '../../composables/useForm'
 import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
 import { changeAddress, createAddress, type AddressFields, type AddressView } from '../../data/shop/address'

@@ -1,4 +1,4 @@
-import { sendOrShowError } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/send-or-show-error'
 import { isSameCartoonImage } from '../../data/ai/picture'
 import type { ApiResponse } from '../../services/reply'
 import { oneAtATime } from '../../services/one-at-a-time'

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { useIntervalWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import { getTaskPictureUrl, queryTaskStatus, type CartoonTaskStatus } from '../../data/ai/picture'
 import { isGoneError, hasSucceeded } from '../../services/reply'
 import { isConnected } from '../../shell/network'

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { useIntervalWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import { onShow } from '../../shell/page'
 
 /** A stage of the work: its text stands from this many percent on. */

@@ -1,4 +1,4 @@
-import { findEmojiPicture } from '../../components/figures'
+import { findEmojiPicture } from '../../components/emoji-picture'
 import { splitCharacters } from '../../data/general/characters'
 import type { DimensionItem, PersonalityResult } from './personality'
 

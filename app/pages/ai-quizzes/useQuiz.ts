@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { getErrorOrOfflineMessage } from '../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../composables/send-or-show-error'
 import { saveAnswer, type AnswersByQuestion, type SurveyQuestion } from '../../data/ai/survey'
 import { getErrorMessage, hasSucceeded, type ApiResponse } from '../../services/reply'
 import { showToast } from '../../shell/overlays'

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { sendAndGetError } from '../../composables/attempt'
+import { sendAndGetError } from '../../composables/send-or-show-error'
 import { createAlbum, deleteAlbum, updateAlbum, type PetAlbum } from '../../data/pets/album'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast, useAskUser } from '../../shell/overlays'

@@ -1,6 +1,6 @@
 import { computed, getCurrentScope, ref, shallowReactive, watch } from 'vue'
 import { usePagedList, type PagedList } from '../../composables/usePagedList'
-import { useAutoRetry } from '../../composables/useUpkeep'
+import { useAutoRetry } from '../../composables/useAutoRefresh'
 import { getCoverUrl, listAlbums, listPhotos, type PetAlbum, type PetPhoto } from '../../data/pets/album'
 import { createResponseCache } from '../../services/response-cache'
 import { onShow } from '../../shell/page'

@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { sendOrShowError } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/send-or-show-error'
 import { deletePhoto, movePhotos, updateAlbum, type PetAlbum, type PetPhoto } from '../../data/pets/album'
 import { hasSucceeded } from '../../services/reply'
 import { showToast, useAskUser } from '../../shell/overlays'

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
-import { getErrorOrOfflineMessage } from '../../composables/attempt'
-import { requireData } from '../../composables/newest-answer'
+import { getErrorOrOfflineMessage } from '../../composables/send-or-show-error'
+import { requireData } from '../../composables/latest-loader'
 import type { MessageRecord } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'

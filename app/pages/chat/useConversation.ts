@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
-import { useIntervalWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import { markConversationRead } from '../../data/chat/conversation'
 import { getMessagePage } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'

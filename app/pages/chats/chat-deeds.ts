@@ -1,4 +1,4 @@
-import { sendOrShowError } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/send-or-show-error'
 import { removeChatFromPhone } from '../../data/chat/chat-list'
 import {
   deleteConversation,

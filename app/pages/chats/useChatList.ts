@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { createLatestLoader, requireData } from '../../composables/newest-answer'
+import { createLatestLoader, requireData } from '../../composables/latest-loader'
 import { mergeServerChats, toChatListItem } from '../../data/chat/chat-list'
 import { listConversations } from '../../data/chat/conversation'
 import { getMessagePreview } from '../../data/chat/message'

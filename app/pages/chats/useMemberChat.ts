@@ -1,4 +1,4 @@
-import { getDataOrShowError, sendOrShowError } from '../../composables/attempt'
+import { getDataOrShowError, sendOrShowError } from '../../composables/send-or-show-error'
 import { findConversationWithPet, startConversation } from '../../data/chat/conversation'
 import { chatCache, type ChatMember } from '../../services/chat-cache'
 import { fillPath } from '../../services/fill-path'

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { getDataOrShowError } from '../../composables/attempt'
+import { getDataOrShowError } from '../../composables/send-or-show-error'
 import { putChatFirst, toChatListItem } from '../../data/chat/chat-list'
 import {
   getConversation,

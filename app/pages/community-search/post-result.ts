@@ -1,4 +1,4 @@
-import { getPictureUrls } from '../../data/community/media'
+import { getPictureUrls } from '../../data/community/post-pictures'
 import type { Id } from '../../data/community/person'
 import type { PostRecord } from '../../data/community/post'
 import { toPlainText } from '../../data/community/rich-content'

@@ -1,5 +1,5 @@
 import { computed, watch, type Ref } from 'vue'
-import type { LoadState } from '../../composables/useUpkeep'
+import type { LoadState } from '../../composables/useAutoRefresh'
 import { showToast } from '../../shell/overlays'
 
 /** Why nothing can be done to what is not real. */

@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import type { LoadState } from '../../composables/useUpkeep'
+import type { LoadState } from '../../composables/useAutoRefresh'
 
 /**
  * For `LoadedContent`: the list of the period before stays in sight, faded (`isEarlier`), until the new one can take

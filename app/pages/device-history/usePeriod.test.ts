@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { getReadings } from '../../data/devices/device-history'
-import { toBackendTime } from '../../data/general/home-clock'
+import { toBackendTime } from '../../data/general/backend-time-zone'
 import { formatHourMinute } from '../../data/general/time-labels'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'

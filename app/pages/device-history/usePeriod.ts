@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import { useIntervalWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import type { HistoryRange } from '../../data/devices/device-history'
-import { toBackendTime } from '../../data/general/home-clock'
+import { toBackendTime } from '../../data/general/backend-time-zone'
 import {
   addDays,
   addMonths,

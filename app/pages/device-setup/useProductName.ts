@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { getDevice } from '../../data/devices/device'
-import { getDeviceProduct } from '../../data/devices/device-care'
+import { getDeviceProduct } from '../../data/devices/device-management'
 import { hasSucceeded } from '../../services/reply'
 
 const UNNAMED = '智能设备'

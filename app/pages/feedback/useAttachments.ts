@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { useFileAdding } from '../../composables/useFileKeeping'
+import { useFileAdding } from '../../composables/useFileAdding'
 import { chooseImages, chooseVideo } from '../../services/media-choice'
 import { getUploadErrorMessage } from '../../services/reply'
 import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { listDevices } from '../../data/devices/device-care'
+import { listDevices } from '../../data/devices/device-management'
 import type { DictItem } from '../../data/general/dictionary'
 import { $getDict } from '../../services/dictionary'
 import { showToast } from '../../shell/overlays'

@@ -1,11 +1,11 @@
 import { computed, ref, watch } from 'vue'
-import { sendOrShowError } from '../../composables/attempt'
-import { requireData } from '../../composables/newest-answer'
-import { useFileAdding } from '../../composables/useFileKeeping'
+import { sendOrShowError } from '../../composables/send-or-show-error'
+import { requireData } from '../../composables/latest-loader'
+import { useFileAdding } from '../../composables/useFileAdding'
 import { useForm } from '../../composables/useForm'
 import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
 import { useRecord } from '../../composables/useRecord'
-import { useIntervalWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import {
   getGrowthRecord,
   listBehaviorTypes,

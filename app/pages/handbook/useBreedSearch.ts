@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { usePagedList } from '../../composables/usePagedList'
-import { useDebounced } from '../../composables/useSettled'
+import { useDebounced } from '../../composables/useDebounced'
 import { isBreedMatch } from '../../data/pets/breed'
 import { getPetVarietyPage } from '../../data/pets/pet'
 import { trackEventAsync } from '../../services/tracker'

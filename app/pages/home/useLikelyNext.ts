@@ -12,7 +12,7 @@ export function useLikelyNext(spaceInFront: () => number | undefined) {
   async function prepare(id: number) {
     prepared.add(id)
     try {
-      const { preloadSpace: prepareSpace } = await import('../../data/spaces/prepare-space')
+      const { preloadSpace: prepareSpace } = await import('../../data/spaces/preload-space')
       await prepareSpace(String(id))
     } catch (error) {
       prepared.delete(id)

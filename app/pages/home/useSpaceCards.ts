@@ -1,6 +1,6 @@
 import { nextTick, shallowRef, watch } from 'vue'
 import { useSpaces } from '../../composables/useSpaces'
-import { useAutoRetry } from '../../composables/useUpkeep'
+import { useAutoRetry } from '../../composables/useAutoRefresh'
 import { createHomeCardCache } from '../../data/spaces/home-cards'
 import { isFavorite, type SpaceRecord } from '../../data/spaces/space'
 import { globalDataStore } from '../../services/counters'

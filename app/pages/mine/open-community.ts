@@ -1,4 +1,4 @@
-import { withoutOfflineToasts } from '../../composables/useUpkeep'
+import { withoutOfflineToasts } from '../../composables/useAutoRefresh'
 import { hotWordsCache, listHotWords } from '../../data/community/post'
 import { goToPage } from '../../services/go-to-page'
 import { topPage } from '../../shell/page-stack'

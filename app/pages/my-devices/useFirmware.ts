@@ -1,10 +1,10 @@
-import { sendAndGetError } from '../../composables/attempt'
+import { sendAndGetError } from '../../composables/send-or-show-error'
 import {
   findFirmwareUpdate,
   startFirmwareUpdate,
   type FirmwareUpdate,
   type ListedDevice,
-} from '../../data/devices/device-care'
+} from '../../data/devices/device-management'
 import { hasSucceeded } from '../../services/reply'
 import { showLoading, showToast, useAskUser } from '../../shell/overlays'
 

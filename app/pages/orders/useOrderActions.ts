@@ -1,4 +1,4 @@
-import { sendOrShowError } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/send-or-show-error'
 import { getOrder } from '../../data/shop/order'
 import { showToast, useAskUser, type Question } from '../../shell/overlays'
 import { copyText } from '../../shell/system'

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { useAutoRetry } from '../../composables/useUpkeep'
+import { useAutoRetry } from '../../composables/useAutoRefresh'
 import { loadUser, type StoredUser } from '../../data/users/user'
 import { getUserInfo, onUserInfoChange, patchUserInfo } from '../../services/session'
 import type { ResponseCache } from '../../services/response-cache'

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { sendOrShowError } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/send-or-show-error'
 import { addPost, type NewPost } from '../../data/community/post'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast, useAskUser } from '../../shell/overlays'

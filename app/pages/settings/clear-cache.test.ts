@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { useTextDraft } from '../../composables/useKeptText'
+import { useTextDraft } from '../../composables/useTextDraft'
 import { chatCache } from '../../services/chat-cache'
 import { releaseFile, saveFile } from '../../shell/files'
 import { simulatedPhone } from '../../shell/simulated-phone'

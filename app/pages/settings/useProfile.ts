@@ -1,11 +1,11 @@
 import { reactive } from 'vue'
-import { sendOrShowError, sendAndGetError } from '../../composables/attempt'
+import { sendOrShowError, sendAndGetError } from '../../composables/send-or-show-error'
 import {
   pendingPictures,
   addPendingPicture,
   removePendingPicture,
   uploadPendingPicture,
-} from '../../data/general/chosen-pictures'
+} from '../../data/general/pending-pictures'
 import { SEX } from '../../data/general/codes'
 import { getDisplayFields, updateUser, type ProfileChange } from '../../data/users/user'
 import { chooseImages, askForMediaSource } from '../../services/media-choice'

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
-import { sendOrShowError } from '../../composables/attempt'
-import { requireData } from '../../composables/newest-answer'
+import { sendOrShowError } from '../../composables/send-or-show-error'
+import { requireData } from '../../composables/latest-loader'
 import { editShare, getExpiryTime, PERMANENT_DAYS, getSharedDevices, listShares } from '../../data/spaces/share'
 import { getSpaceDevices } from '../../data/spaces/space'
 import { formatExpiryText } from '../../data/general/time-labels'

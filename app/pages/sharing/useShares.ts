@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { useIntervalWhileShown } from '../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import {
   isPendingInvitation,
   listReceivedShares,

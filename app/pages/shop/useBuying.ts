@@ -1,5 +1,5 @@
-import { getDataOrShowError, sendOrShowError } from '../../composables/attempt'
-import { useOperations } from '../../composables/useDeeds'
+import { getDataOrShowError, sendOrShowError } from '../../composables/send-or-show-error'
+import { useOperations } from '../../composables/useOperations'
 import { addToCart as sendToCart } from '../../data/shop/cart'
 import { getProduct, formatVariantName, type SkuRecord, type SpuRecord } from '../../data/shop/product'
 import { goToPage } from '../../services/go-to-page'

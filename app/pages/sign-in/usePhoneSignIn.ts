@@ -1,5 +1,5 @@
 import { ref, shallowRef, type Ref } from 'vue'
-import { getErrorOrOfflineMessage } from '../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../composables/send-or-show-error'
 import { useSmsForm } from '../../composables/useSmsForm'
 import { countryList, type Country } from '../../data/users/phone-number'
 import { signInByPhone } from '../../data/users/sign-in'

@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { getErrorOrOfflineMessage } from '../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../composables/send-or-show-error'
 import { useSmsForm, type SmsForm } from '../../composables/useSmsForm'
 import { MAINLAND } from '../../data/users/phone-number'
 import { bindWechat, signInByPhone, signInByWechat, type WechatGrant } from '../../data/users/sign-in'

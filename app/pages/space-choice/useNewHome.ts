@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { sendOrShowError } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/send-or-show-error'
 import { useRecord } from '../../composables/useRecord'
 import { createSpace as createRecord, listSpaceTemplates } from '../../data/spaces/new-space'
 import { isInvited, listSpaces, movePetToSpace } from '../../data/spaces/space'

@@ -1,6 +1,6 @@
 import { ref, watch } from 'vue'
-import { sendOrShowError } from '../../composables/attempt'
-import { useOperations } from '../../composables/useDeeds'
+import { sendOrShowError } from '../../composables/send-or-show-error'
+import { useOperations } from '../../composables/useOperations'
 import { useRecord } from '../../composables/useRecord'
 import type { BindableDevice } from '../../data/devices/device'
 import { BINDING } from '../../data/general/codes'

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { withoutOfflineToasts, useIntervalWhileShown } from '../../composables/useUpkeep'
+import { withoutOfflineToasts, useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import { isOnline } from '../../data/devices/device'
 import { parseTime } from '../../data/general/time-labels'
 import { listNotices, type NoticeRecord } from '../../data/users/notice'

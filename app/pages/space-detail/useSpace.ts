@@ -1,6 +1,6 @@
 import { computed, reactive } from 'vue'
 import { useRecord } from '../../composables/useRecord'
-import { useAutoRefresh, useIntervalWhileShown } from '../../composables/useUpkeep'
+import { useAutoRefresh, useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import { getPet, type PetRecord } from '../../data/pets/pet'
 import { changeHomeCard, findHomeCard } from '../../data/spaces/home-cards'
 import { createSpaceContentsCache, getSpaceContents, type SpaceContents } from '../../data/spaces/space-contents'

@@ -1,5 +1,5 @@
-import { sendOrShowError } from '../../composables/attempt'
-import { useOperations } from '../../composables/useDeeds'
+import { sendOrShowError } from '../../composables/send-or-show-error'
+import { useOperations } from '../../composables/useOperations'
 import { changeHomeCard } from '../../data/spaces/home-cards'
 import { isFavorite, leaveSharedSpace, setSpaceFavorite } from '../../data/spaces/space'
 import type { SpacePet } from '../../data/spaces/space-contents'

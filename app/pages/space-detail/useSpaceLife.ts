@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, watch } from 'vue'
-import { withoutOfflineToasts } from '../../composables/useUpkeep'
+import { withoutOfflineToasts } from '../../composables/useAutoRefresh'
 import { on } from '../../services/events'
 import { showToast } from '../../shell/overlays'
 import { onHide, onShow } from '../../shell/page'

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { sendOrShowError } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/send-or-show-error'
 import { useRecord } from '../../composables/useRecord'
 import { listPetsInSpace, copyPetCartoonToSpace, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
 import { showToast } from '../../shell/overlays'

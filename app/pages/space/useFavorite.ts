@@ -1,4 +1,4 @@
-import { sendOrShowError } from '../../composables/attempt'
+import { sendOrShowError } from '../../composables/send-or-show-error'
 import { isFavorite, setSpaceFavorite, type SpaceRecord } from '../../data/spaces/space'
 import { showToast } from '../../shell/overlays'
 import type { SpaceList } from './useSpaceList'

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
-import { sendOrShowError } from '../../composables/attempt'
-import { addPendingPicture, pendingPictures, uploadPendingPicture } from '../../data/general/chosen-pictures'
+import { sendOrShowError } from '../../composables/send-or-show-error'
+import { addPendingPicture, pendingPictures, uploadPendingPicture } from '../../data/general/pending-pictures'
 import { updateSpaceCover, type SpaceRecord } from '../../data/spaces/space'
 import { chooseImages } from '../../services/media-choice'
 import { getErrorMessage } from '../../services/reply'

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useSpaces } from '../../composables/useSpaces'
-import { pendingPictures } from '../../data/general/chosen-pictures'
+import { pendingPictures } from '../../data/general/pending-pictures'
 import { changeHomeCard, createHomeCardCache } from '../../data/spaces/home-cards'
 import type { SpaceKind, SpaceRecord } from '../../data/spaces/space'
 import { on } from '../../services/events'

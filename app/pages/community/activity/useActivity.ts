@@ -1,4 +1,4 @@
-import { useOperations } from '../../../composables/useDeeds'
+import { useOperations } from '../../../composables/useOperations'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
 import {

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
-import { sendOrShowError } from '../../../composables/attempt'
-import type { useOperations } from '../../../composables/useDeeds'
-import { useTextDraft } from '../../../composables/useKeptText'
+import { sendOrShowError } from '../../../composables/send-or-show-error'
+import type { useOperations } from '../../../composables/useOperations'
+import { useTextDraft } from '../../../composables/useTextDraft'
 import { usePagedList } from '../../../composables/usePagedList'
 import {
   addComment,

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
-import { sendOrShowError } from '../../../composables/attempt'
-import { useOperations } from '../../../composables/useDeeds'
+import { sendOrShowError } from '../../../composables/send-or-show-error'
+import { useOperations } from '../../../composables/useOperations'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
 import { isMe, isSameId } from '../../../data/community/person'

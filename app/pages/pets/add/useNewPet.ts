@@ -1,4 +1,4 @@
-import { getErrorOrOfflineMessage } from '../../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../../composables/send-or-show-error'
 import { PICTURE_MISSING, type PictureUpload } from '../../../composables/usePictureUpload'
 import { createPet, getPet, type NewPet } from '../../../data/pets/pet'
 import { movePetToSpace } from '../../../data/spaces/space'

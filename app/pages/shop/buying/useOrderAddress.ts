@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
 import { useAddresses } from '../../../composables/useAddresses'
-import { useAutoRefresh } from '../../../composables/useUpkeep'
+import { useAutoRefresh } from '../../../composables/useAutoRefresh'
 import { takeSelectedAddressId } from '../../../data/shop/address'
 import { goToPage } from '../../../services/go-to-page'
 import { showToast } from '../../../shell/overlays'

@@ -1,6 +1,6 @@
 import { computed, type Ref } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
-import type { LoadState } from '../../../composables/useUpkeep'
+import type { LoadState } from '../../../composables/useAutoRefresh'
 import { cartCache, getCart } from '../../../data/shop/cart'
 import type { BuyNowItem } from '../../../data/shop/checkout'
 import {

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { useIntervalWhileShown } from '../../../composables/useUpkeep'
+import { useIntervalWhileShown } from '../../../composables/useAutoRefresh'
 import { formatDuration } from '../../../data/general/time-labels'
 import { createResponseCache } from '../../../services/response-cache'
 import { showToast } from '../../../shell/overlays'

@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { sendAndGetError } from '../../../composables/attempt'
+import { sendAndGetError } from '../../../composables/send-or-show-error'
 import { useRecord } from '../../../composables/useRecord'
 import {
   changeCartCount,

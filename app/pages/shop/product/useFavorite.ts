@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { sendOrShowError } from '../../../composables/attempt'
+import { sendOrShowError } from '../../../composables/send-or-show-error'
 import { isFavoriteProduct, addFavoriteProduct, removeFavoriteProduct } from '../../../data/shop/product'
 import { hasSucceeded } from '../../../services/reply'
 import { isLoggedIn, onSessionBegin, onSessionEnd } from '../../../services/session'

@@ -17,7 +17,7 @@ import {
   type RewardActivity,
   type RewardRule,
 } from '../../../data/shop/reward'
-import { sendOrShowError } from '../../../composables/attempt'
+import { sendOrShowError } from '../../../composables/send-or-show-error'
 import { hasSucceeded, type ApiResponse, type PageResult } from '../../../services/reply'
 import { isLoggedIn } from '../../../services/session'
 import { showToast } from '../../../shell/overlays'

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { getErrorOrOfflineMessage } from '../../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../../composables/send-or-show-error'
 import {
   isOnline,
   type callDeviceFunction,

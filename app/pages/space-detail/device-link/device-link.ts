@@ -1,4 +1,4 @@
-import { withoutOfflineToasts } from '../../../composables/useUpkeep'
+import { withoutOfflineToasts } from '../../../composables/useAutoRefresh'
 import type { DeviceRecord } from '../../../data/devices/device'
 import { getSessionNumber } from '../../../services/session'
 import { createCardDevices } from './card-devices'

@@ -1,6 +1,6 @@
 import { callDeviceFunction, isOnline, setDeviceProperty } from '../../../data/devices/device'
 import { isOutcomeUnknown, hasSucceeded } from '../../../services/reply'
-import { createLatestOnlyQueue } from '../../../services/latest-sender'
+import { createLatestOnlyQueue } from '../../../services/latest-only-queue'
 import type { DeviceReader } from './device-reader'
 import { isSame, type DeviceStore } from './device-store'
 import { createLampTurns } from './lamp-turns'

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import type { DeviceProperty } from '../../../data/devices/device'
-import { cacheDeviceValues, findCachedDeviceValues, toValuesById } from '../../../data/devices/kept-values'
+import { cacheDeviceValues, findCachedDeviceValues, toValuesById } from '../../../data/devices/device-value-cache'
 import { isKnownProperty, PROPERTIES } from './properties'
 
 type Values = Record<string, unknown>

@@ -6,7 +6,7 @@ import {
   findProperty,
   type ActionOption,
   type FindThingModel,
-} from '../../../data/devices/scene-catalogue'
+} from '../../../data/devices/scene-options'
 import {
   isEmpty,
   isPlaceholderDevice,

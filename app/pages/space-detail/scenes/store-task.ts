@@ -1,4 +1,4 @@
-import { getErrorOrOfflineMessage } from '../../../composables/attempt'
+import { getErrorOrOfflineMessage } from '../../../composables/send-or-show-error'
 import { bindSceneAction, createSceneAction, updateSceneAction, type SceneRecord } from '../../../data/devices/scene'
 import { convertConfigToTask, convertTaskToSceneRule } from '../../../data/devices/scene-rule'
 import type { SceneTaskRecord } from '../../../data/devices/scene-task'

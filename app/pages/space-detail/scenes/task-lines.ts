@@ -5,7 +5,7 @@ import {
   findProperty,
   getPropertyUnit,
   type FindThingModel,
-} from '../../../data/devices/scene-catalogue'
+} from '../../../data/devices/scene-options'
 import {
   isPlaceholderDevice,
   type SceneTaskRecord,

@@ -6,7 +6,7 @@ import {
   formatChosenValue,
   findActionOption,
   findProperty,
-} from '../../../data/devices/scene-catalogue'
+} from '../../../data/devices/scene-options'
 import {
   isPlaceholderDevice,
   createEmptyTask,
@@ -18,7 +18,7 @@ import {
 } from '../../../data/devices/scene-task'
 import { findCachedThingModel, loadThingModel, type ThingModel } from '../../../data/devices/thing-model'
 import { truncateText } from '../../../data/general/characters'
-import { toBackendTime } from '../../../data/general/home-clock'
+import { toBackendTime } from '../../../data/general/backend-time-zone'
 import { formatHourMinute } from '../../../data/general/time-labels'
 import { showLoading, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'

@@ -8,7 +8,7 @@ import {
   getConditionParamsFromMetadata,
   getOperatorChoices,
   type ActionOption,
-} from '../../../data/devices/scene-catalogue'
+} from '../../../data/devices/scene-options'
 import {
   replacePlaceholderDevices,
   EMPTY_ACTION,

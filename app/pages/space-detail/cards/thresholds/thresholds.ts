@@ -1,5 +1,5 @@
 import type { ThingProperty } from '../../../../data/devices/device'
-import { formatUnit } from '../../../../data/devices/scene-catalogue'
+import { formatUnit } from '../../../../data/devices/scene-options'
 import { steps } from '../../device-link/product-model'
 
 /** A limit or interval that a sensor keeps: what it is about, and the values to choose from. */

@@ -3,7 +3,7 @@ import { clearAuthData, getUserInfo, saveLoginData } from '../../services/sessio
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
 import { createPhotoFile } from '../../testing/photo'
-import { addPendingPicture, pendingPictures, uploadPendingPicture } from './chosen-pictures'
+import { addPendingPicture, pendingPictures, uploadPendingPicture } from './pending-pictures'
 
 afterEach(() => {
   simulatedPhone.network = null

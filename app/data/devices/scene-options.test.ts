@@ -11,7 +11,7 @@ import {
   getInputPlaceholder,
   toDeviceValue,
   getPropertyUnit,
-} from './scene-catalogue'
+} from './scene-options'
 import { createEmptyTask, type TaskAction } from './scene-task'
 import type { ThingModel } from './thing-model'
 

@@ -1,4 +1,4 @@
-import { toPromise, createStoreOpener } from './shelf'
+import { toPromise, createStoreOpener } from './indexed-db'
 
 /**
  * A chosen file that is stored in IndexedDB, because the browser has no service worker: on the first start of the app,

@@ -1,5 +1,5 @@
 import { reloadApp } from './offline'
-import { toPromise, createStoreOpener } from './shelf'
+import { toPromise, createStoreOpener } from './indexed-db'
 import { unsavedChanges, CACHE_PREFIX, storage } from './storage'
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { serviceHost } from '../../settings'
-import { toAbsoluteSampleUrls, toRelativeSampleUrls } from './samples'
+import { toAbsoluteSampleUrls, toRelativeSampleUrls } from './sample-urls'
 
 const toUrl = (path: string) => `${serviceHost}${path}`
 

@@ -1,6 +1,6 @@
 import { withoutErrorToasts } from '../../services/request'
 import { getLatestProperties, type DeviceRecord } from '../devices/device'
-import { cacheDeviceValues, toValuesById } from '../devices/kept-values'
+import { cacheDeviceValues, toValuesById } from '../devices/device-value-cache'
 import { loadThingModel } from '../devices/thing-model'
 import { createSpaceContentsCache, getSpaceContents } from './space-contents'
 

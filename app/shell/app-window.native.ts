@@ -1,7 +1,7 @@
-import type * as Browser from './frame.ts'
+import type * as Browser from './app-window.ts'
 import { isAndroid, plugins } from './native/capacitor'
 
-export type { Orientation } from './frame.ts'
+export type { Orientation } from './app-window.ts'
 
 export const setScreenOrientation: typeof Browser.setScreenOrientation = (to) =>
   to === 'any' ? plugins.ScreenOrientation.unlock() : plugins.ScreenOrientation.lock({ orientation: to })

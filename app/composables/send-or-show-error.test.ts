@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { overlays, hideToast, showToast } from '../shell/overlays'
-import { sendOrShowError, sendAndGetError } from './attempt'
+import { sendOrShowError, sendAndGetError } from './send-or-show-error'
 
 test('returns false after an error, and shows its message in a toast', async () => {
   hideToast()

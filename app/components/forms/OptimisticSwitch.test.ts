@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { mountComponent } from '../../testing/mount'
-import PromptSwitch from './PromptSwitch.vue'
+import PromptSwitch from './OptimisticSwitch.vue'
 
 test('moves immediately, sends the latest value, and moves back if the backend refuses it', async () => {
   const pendingReplies: ((isSaved: boolean) => void)[] = []

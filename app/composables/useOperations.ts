@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { requireLogin } from '../services/auth'
 import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
-import { DOUBLE_TAP_MS } from '../shell/useSecondTaps'
+import { DOUBLE_TAP_MS } from '../shell/useAccidentalTapBlocker'
 
 /**
  * Runs operations that need a signed-in user, such as likes, on pages that everybody can read. Otherwise opens the

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import './full-fields'
+import './paste-limit'
 import { hideToast, overlays } from './overlays'
 
 test.each([

@@ -2,7 +2,7 @@ import { getCurrentScope, onScopeDispose, watch } from 'vue'
 import { isGoneError, hasSucceeded, type ApiResponse } from '../services/reply'
 import { getSessionNumber, onSessionEnd } from '../services/session'
 import { TransportFailure } from '../shell/http'
-import { getErrorOrOfflineMessage } from './attempt'
+import { getErrorOrOfflineMessage } from './send-or-show-error'
 
 interface LoadResult<Data> {
   /** The loaded data, or undefined after an error. */

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { storage } from './storage'
 import { createResponseCache } from '../services/response-cache'
-import { startStorageBackup } from './storage-on-disk'
+import { startStorageBackup } from './storage-backup'
 
 const restart = vi.fn()
 /** Waits until the latest changes are backed up. */

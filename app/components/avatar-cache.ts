@@ -19,7 +19,7 @@ const isRecent = (entry?: CacheEntry) => Date.now() - (entry?.timestamp ?? 0) < 
 const isRemote = (address: string) => /^https?:/.test(address)
 
 function saveCache(cache: AvatarCache): void {
-  if (!storage.trySet(STORAGE_KEY, cache)) log('warn', 'components/avatar-record', '保存头像缓存失败:')
+  if (!storage.trySet(STORAGE_KEY, cache)) log('warn', 'components/avatar-cache', '保存头像缓存失败:')
 }
 
 /**
