@@ -99,11 +99,11 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
     let savedAnswers: SavedAnswer[] | undefined
     const saveModelAnswer = () =>
       (savedAnswers ??= saveAnswers(userMessage, [{ ...firstAnswer, content: modelText.trim() }, ...otherAnswers]))
-    const shouldContinue = () =>
+    const isAnswerNeeded = () =>
       !!savedAnswers || (!isClosed && !!findConversationToAnswer(userMessage)?.petIds.includes(firstAnswer.pet.id))
 
     const abortController = new AbortController()
-    const checkTimer = setInterval(() => shouldContinue() || abortController.abort(), CHECK_INTERVAL_MS)
+    const checkTimer = setInterval(() => isAnswerNeeded() || abortController.abort(), CHECK_INTERVAL_MS)
     finishByConversation.set(userMessage.conversationId, () => {
       if (!modelText) return
       saveModelAnswer()
@@ -121,13 +121,13 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
     )) {
       if (!modelText) stream.sendStart()
       modelText += sentence
-      await stream.sendWords(sentence, { shouldContinue })
+      await stream.sendWords(sentence, { shouldContinue: isAnswerNeeded })
     }
     clearInterval(checkTimer)
     finishByConversation.delete(userMessage.conversationId)
 
     if (!modelText || isClosed) return undefined
-    if (shouldContinue()) return store.runTransaction(saveModelAnswer)
+    if (isAnswerNeeded()) return store.runTransaction(saveModelAnswer)
     stream.sendEnd()
     return []
   }

@@ -61,10 +61,11 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
   })
   bus.on('control-clock', (at) => void sendEventMessages(at))
 
-  const findConversationsWith = (petId: number) => conversations.getAll().filter(({ petIds }) => petIds.includes(petId))
+  const findConversationsWithPet = (petId: number) =>
+    conversations.getAll().filter(({ petIds }) => petIds.includes(petId))
 
   bus.on('pet-changed', (petId) => {
-    for (const conversation of findConversationsWith(petId)) {
+    for (const conversation of findConversationsWithPet(petId)) {
       const { id: chatId, name, avatar } = conversations.toRecord(conversation)
       const groupMembers = conversations.getMembers(conversation).map(toMember)
       connections.send(conversation.owner, {
@@ -74,7 +75,7 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
     }
   })
   bus.on('pet-removed', (petId) => {
-    for (const conversation of findConversationsWith(petId)) {
+    for (const conversation of findConversationsWithPet(petId)) {
       const petIds = conversation.petIds.filter((id) => id !== petId)
       if (petIds.length) conversations.update(conversation.id, { petIds })
       else conversations.remove(conversation)

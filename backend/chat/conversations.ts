@@ -61,7 +61,7 @@ export function conversationsOf(store: Store) {
      * been removed before the conversation was added.
      */
     of: (userId: number) =>
-      conversationTable.where('owner', userId).filter((one) => conversations.getMembers(one).length),
+      conversationTable.where('owner', userId).filter((conversation) => conversations.getMembers(conversation).length),
     find: (id: number) => conversationTable.get(id),
     getAll: () => conversationTable.all(),
 
@@ -147,7 +147,7 @@ export function conversationsOf(store: Store) {
 
     /** Finds a message that the app has already sent with this `clientMessageId`. */
     findSentMessage: (conversation: Conversation, clientMessageId: string) =>
-      messages.where('clientMessageId', clientMessageId).find((one) => one.conversationId === conversation.id),
+      messages.where('clientMessageId', clientMessageId).find((message) => message.conversationId === conversation.id),
   }
   return conversations
 }

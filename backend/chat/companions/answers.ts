@@ -330,7 +330,7 @@ function mentionPreviousChat({ analysis: { previousTopics, facts }, linePicker }
   ])
 }
 
-function getGeneralLines(kind: CompanionKind): Pick<AnswerContext, 'fallbackLines' | 'factLines'> {
+function getFallbackAndFactLines(kind: CompanionKind): Pick<AnswerContext, 'fallbackLines' | 'factLines'> {
   if (!isPlant(kind)) return { fallbackLines: ANIMAL_FALLBACK_LINES, factLines: ANIMAL_FACTS }
   if (kind !== 'lotus') return { fallbackLines: LEAF_LINES, factLines: PLANT_FACTS }
   // Water plants don't use the lines of other plants about watering, because those recommend little water.
@@ -350,7 +350,7 @@ export function composeAnswer(
   const context = {
     analysis,
     kind,
-    ...getGeneralLines(kind),
+    ...getFallbackAndFactLines(kind),
     kindLines: LINES_BY_KIND[kind] as LinesByTopic,
     linePicker: createLinePicker(facts, previousTexts),
   }

@@ -20,14 +20,14 @@ function getPromptAfter(
   petIds: number[],
   ...sentMessages: [sender: number, content: string, messageType?: Message['messageType']][]
 ) {
-  const { create, say } = conversationsOf(store)
+  const { create, say: addMessage } = conversationsOf(store)
   const conversation = create(XIAOLIN, petIds, petIds.length > 1)
   const messages = sentMessages.map(([sender, content, messageType = 'TEXT']): Message => {
     const name = { [CAT]: '年糕', [FISH]: '泡泡', [DOG]: '可乐' }[sender]
     const senderFields = sender
       ? ({ senderType: 'PET', senderId: sender, senderName: name } as const)
       : ({ senderType: 'USER', senderId: XIAOLIN } as const)
-    return say(conversation, { content, messageType, ...senderFields })
+    return addMessage(conversation, { content, messageType, ...senderFields })
   })
   return createAnswers(store, conversation, messages.at(-1)!)[0]!.prompt
 }

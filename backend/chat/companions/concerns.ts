@@ -108,7 +108,7 @@ grief        8         6     8     15       6      20      20      0`
 const HARM_BY_RESPONSE = new Map(RESPONSE_ROWS.map(([answer, ...harms]) => [answer!, harms.map(Number)]))
 /** Factor for the probability of small talk, because it is more frequent in real messages than in the examples. */
 const SMALL_TALK_FACTOR = 2
-/** The same factor for messages after other small talk, which are even more likely to be small talk. */
+/** Factor for the probability of small talk after other small talk, because it is even more frequent there. */
 const SMALL_TALK_FACTOR_IN_CHAT = 6
 /**
  * Responses that contain no advice:
@@ -197,7 +197,10 @@ const mayPersonBeInDanger = (helpTopic: HelpTopic) =>
  * emergency that was described bit by bit.
  */
 const LAST_MESSAGE_WEIGHT = 0.45
-/** Maximum number of earlier messages for that. With more, a lot of small talk could hide an emergency. */
+/**
+ * Maximum number of earlier messages that are classified together with a message. With more, a lot of small talk could
+ * hide an emergency.
+ */
 const MAX_PREVIOUS_MESSAGES = 3
 
 /**

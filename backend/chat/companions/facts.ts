@@ -222,12 +222,12 @@ function getGrowthFacts(records: readonly KeptRecord[], now: number): Facts {
         String(stringValue),
       ]),
     )
-  const formatLatestTime = (code: string) => {
-    const time = parseTime(latestByType.get(code)?.occurredAt)
+  const formatLatestTime = (recordType: string) => {
+    const time = parseTime(latestByType.get(recordType)?.occurredAt)
     return time && time <= now ? formatTimeAgo(time, now) : undefined
   }
-  const formatLatestValue = (code: string, metric: string, unit = '') => {
-    const value = formatLatestTime(code) && getValues(latestByType.get(code))[metric]
+  const formatLatestValue = (recordType: string, metric: string, unit = '') => {
+    const value = formatLatestTime(recordType) && getValues(latestByType.get(recordType))[metric]
     return value ? value + unit : undefined
   }
 

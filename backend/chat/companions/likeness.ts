@@ -54,7 +54,7 @@ const shuffleExamples = <T extends readonly [string, string]>(examples: T[]): T[
     .map(({ example }) => example)
 
 /** Creates a function to call regularly during long work. It lets other waiting work run every `MAX_BLOCKING_MS`. */
-function createRegularPause() {
+function createEventLoopPause() {
   let startTime = performance.now()
   return async () => {
     if (performance.now() - startTime < MAX_BLOCKING_MS) return
@@ -72,7 +72,7 @@ export async function trainClassifier(
   synonymGroups: RegExp[],
 ): Promise<Classifier> {
   const examples = shuffleExamples(sortedExamples)
-  const pause = createRegularPause()
+  const pause = createEventLoopPause()
   const labels = [...new Set(examples.map(([label]) => label))]
   const labelCount = labels.length
   const getFeatureNames = (text: string) => [
