@@ -33,7 +33,10 @@ const DEFAULT_POINTS = 10
 
 type Id = string | number
 
-/** A frame from the backend about one chat. The first type is for answers that are generated bit by bit. */
+/**
+ * A frame about one chat, as the app accepts it. Most fields may be missing. `IncomingFrame` in `data/chat/frames.ts`
+ * describes what the local backend sends. The first type is for answers that are generated bit by bit.
+ */
 export type ChatSocketFrame =
   | { type: 'chat_start' | 'chat_delta' | 'chat_complete'; data: ServerMessage & { chatId: string; requestId: string } }
   | { type: 'chat_message'; data: ServerMessage & { chatId: string } }

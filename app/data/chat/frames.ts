@@ -30,7 +30,7 @@ interface ConversationChange {
 
 /**
  * A message that the backend sends over the WebSocket for chats. The frames of one answer arrive in this order:
- * `chat_start`, several `chat_delta`, `chat_message`, `chat_complete`.
+ * `chat_start`, several `chat_delta`, `chat_message`, `chat_complete`. The app also accepts frames with fewer fields.
  */
 export type IncomingFrame =
   | { type: 'points_update'; data: { points: number } }
