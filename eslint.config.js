@@ -47,7 +47,7 @@ export default ts.config(
       'vue/no-undef-components': 'error',
       'vue/require-default-prop': 'off',
       'vue/one-component-per-file': 'off',
-      // Prettier decides the following.
+      // These rules are off, because Prettier formats the code.
       'vue/max-attributes-per-line': 'off',
       'vue/singleline-html-element-content-newline': 'off',
       'vue/html-self-closing': 'off',

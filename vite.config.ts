@@ -36,7 +36,8 @@ export default defineConfig({
     assetsInlineLimit: 0,
     // The backend serves `public/` directly, because some of its files are created only after the build.
     copyPublicDir: false,
-    // In kB. The largest file is the complete icon set, which only the icon editor loads.
+    // Vite warns about files that are larger than this, in kB. The largest one is the complete icon set, which only the
+    // icon editor loads.
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
       external: /^\/static\//,

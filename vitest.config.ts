@@ -18,7 +18,7 @@ export default defineConfig({
         // running tests.
         optimizeDeps: {
           entries: ['app/main.ts', 'app/routes.ts', 'app/**/*.test.ts'],
-          // Vite doesn't find these two by itself, because only web workers import them.
+          // Vite doesn't find these two packages by itself, because only web workers import them.
           include: ['zxing-wasm/reader', '@breezystack/lamejs'],
         },
         test: {

@@ -10,7 +10,7 @@ import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 
-/** Level 11, the highest, takes three times as long and makes the files only 1 % smaller. */
+/** Level 10 of 11, because the highest level takes three times as long and makes the files only 1 % smaller. */
 const brotliOptions = { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }
 const compressors = { gz: promisify(gzip), br: (text) => promisify(brotliCompress)(text, brotliOptions) }
 const TEXT_FILE = /\.(js|css|html|json|svg|webmanifest)$/

@@ -37,7 +37,7 @@ export function addFileListToServiceWorker(root) {
   files.sort((one, other) => isOnFirstPage(other) - isOnFirstPage(one))
   const hash = createHash('sha256').update(JSON.stringify([files, madeFrom]))
   for (const name of ['dist/index.html', 'public/manifest.webmanifest']) hash.update(readText(name))
-  // The names of these files don't contain a hash either, so their content must be part of the version.
+  // The names of these files contain no hash, so the version must depend on their content.
   for (const name of readdirSync(join(root, 'dist/static'))) hash.update(readText(`dist/static/${name}`))
   const version = hash.digest('hex').slice(0, 12)
   const worker = `const APP_FILES = ${JSON.stringify(files)}, APP_VERSION = '${version}';\n${readText('dist/sw.js')}`

@@ -30,8 +30,8 @@ export const capacitorConfig = {
     Keyboard: { resizeOnFullScreen: true },
   },
   ios: {
-    // All plugins except two. The plugin for the keyboard would stop the browser of an iPhone from making room for the
-    // keyboard, and the one for the photo album is only needed on Android.
+    // The list contains all Capacitor plugins except two. The plugin for the keyboard would stop the browser of an
+    // iPhone from making room for the keyboard, and the one for the photo album is only needed on Android.
     includePlugins: [
       '@capacitor/app',
       '@capacitor/camera',

@@ -4,7 +4,7 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import type { Picture } from '../art/draw'
-import { androidPictures, iosPictures } from '../art/packages'
+import { androidPictures, iosPictures } from '../art/native-pictures'
 import { renderPicture } from '../art/render'
 import { buildPackagedApp } from '../scripts/prepare.mjs'
 import { androidFiles } from './android'
@@ -71,7 +71,7 @@ function updateXcodeProject(path: string, { appleTeam }: BuildOptions) {
     CODE_SIGN_ENTITLEMENTS: 'App/App.entitlements',
     // The browser of older iOS versions can't draw the app's pages.
     IPHONEOS_DEPLOYMENT_TARGET: '16.4',
-    // Without this option, a team that was chosen in Xcode stays.
+    // If the build options contain no team, the project keeps the one that was chosen in Xcode.
     ...(appleTeam && { DEVELOPMENT_TEAM: appleTeam }),
   }
   for (const [name, value] of Object.entries(settings)) xcodeProject.updateBuildProperty(name, value, null, 'App')

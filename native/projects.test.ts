@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { settings } from '../app/settings'
-import { androidPictures, iosPictures } from '../art/packages'
+import { androidPictures, iosPictures } from '../art/native-pictures'
 import { androidFiles } from './android'
 import { buildIosFiles } from './ios'
 

@@ -58,7 +58,7 @@ export const android: {
     // The two Bluetooth permissions that older versions of Android use in place of the three above.
     BLUETOOTH: { maxSdkVersion: 30 },
     BLUETOOTH_ADMIN: { maxSdkVersion: 30 },
-    // An app store may ask for the reason, because the app can open the photo album without this permission.
+    // An app store may ask why the app has this permission, because it can open the photo album without it.
     READ_MEDIA_IMAGES: {},
     // Older versions of Android use these two. Newer ones need no permission to save pictures.
     READ_EXTERNAL_STORAGE: { maxSdkVersion: 32 },

@@ -53,7 +53,8 @@ export function installPackages({ tools = false } = {}) {
 }
 
 /**
- * Folders with files that `art/` generates. They don't count as input, because some files are created after the build.
+ * Folders with files that `art/` generates. They don't count as input of the build, because some of them are created
+ * after it.
  */
 const GENERATED_FOLDERS = [join('public/static/'), join('art/.cache/')]
 

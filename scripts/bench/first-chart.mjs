@@ -18,7 +18,7 @@ const measureChartTime = () =>
  * Measures how long an old phone takes to draw the first chart of a device's history. That includes loading the chart
  * library.
  */
-export default async function ({ createPhone, signIn, reportResult }) {
+export default async function measureFirstChart({ createPhone, signIn, reportResult }) {
   const times = []
   for (let i = 0; i < RUNS; i++) {
     const { phone, page, cdp } = await createPhone()

@@ -2,7 +2,7 @@
  * Measures the size of the scripts that a browser must load before the user can use the home tab. More pages in the app
  * must not increase it.
  */
-export default async function ({ url, reportResult }) {
+export default async function measureScriptSize({ url, reportResult }) {
   const html = await (await fetch(url)).text()
   const scripts = [...html.matchAll(/(?:src|href)="(\/assets\/[^"]+\.js)"/g)].map(([, script]) => script)
   const sizes = await Promise.all(

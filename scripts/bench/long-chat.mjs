@@ -23,7 +23,7 @@ const measureChatOpening = () =>
 // -----------------------------------------------------------------------------------------------------------------
 
 /** Measures how long an old phone takes to open a chat with 5000 messages. */
-export default async function ({ createPhone, signIn, reportResult }) {
+export default async function measureLongChat({ createPhone, signIn, reportResult }) {
   const { phone, page, cdp } = await createPhone()
   await page.goto('/')
   await signIn(page)

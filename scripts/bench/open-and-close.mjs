@@ -2,7 +2,7 @@
  * Checks for leaks: opens and closes a page many times, and measures how much memory, how many event listeners and how
  * many running intervals remain.
  */
-export default async function ({ createPhone, reportResult }) {
+export default async function measureLeaks({ createPhone, reportResult }) {
   const { phone, page, cdp } = await createPhone()
   await page.addInitScript(() => {
     const runningIntervals = new Set()

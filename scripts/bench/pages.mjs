@@ -43,7 +43,7 @@ const COLLECTOR_PAGES = {
   ],
 }
 
-/** The page that must be open before another one, for pages that users can't open from the home tab. */
+/** Pages that users can't open from the home tab, each with the page from which they open it. */
 const PREVIOUS_PAGES = { [HISTORY]: SPACE }
 
 /** Time in ms for which a user looks at a page before the next tap. */
@@ -121,7 +121,7 @@ async function measurePages({ createPhone, signIn }, pages, login) {
 }
 
 /** Measures how long the most important pages take to open, and how smoothly they scroll. */
-export default async function (benchmark) {
+export default async function measureMainPages(benchmark) {
   const [normalRuns, collectorRuns] = [[], []]
   for (let i = 0; i < RUNS; i++) {
     normalRuns.push(await measurePages(benchmark, PAGES))

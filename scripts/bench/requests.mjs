@@ -1,5 +1,5 @@
 /** Measures how much slower the app's `request()` is than a plain `fetch()`. */
-export default async function ({ createPhone, reportResult }) {
+export default async function measureRequestOverhead({ createPhone, reportResult }) {
   const { phone, page } = await createPhone()
   await page.goto('/bench/requests.html')
   const { ours, bare } = await page.evaluate(() => window.compareRequestTimes())

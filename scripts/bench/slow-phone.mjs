@@ -112,7 +112,7 @@ async function measureOneRun({ createPhone, signIn }) {
 }
 
 /** Measures how fast the app starts and opens spaces on a slow phone. */
-export default async function (benchmark) {
+export default async function measureTypicalUse(benchmark) {
   const runs = []
   for (let i = 0; i < RUNS; i++) runs.push(await measureOneRun(benchmark))
   const getMedian = (name) => median(runs.map((times) => times[name]))
