@@ -5,7 +5,7 @@ const PICTURE_SIZE = 720
 /** Width of the white edge in pixels. */
 const RIM_WIDTH = 11
 
-const toFraction = (value: number) => Math.max(0, Math.min(1, value))
+const clampFraction = (value: number) => Math.max(0, Math.min(1, value))
 
 /**
  * Turns the middle of a photo into a cartoon with dark outlines, in a circle with a white edge. Returns a PNG. It
@@ -30,8 +30,8 @@ export async function drawCartoon(photo: Buffer, share = 1): Promise<Buffer> {
   const pixels = await sharp(reduced).removeAlpha().median(9).raw().toBuffer()
   // Finds outlines where the difference between two blurred copies is large.
   const greyscale = await sharp(smoothed).greyscale().png({ compressionLevel: 1 }).toBuffer()
-  const blurred = (radius: number) => sharp(greyscale).blur(radius).extractChannel(0).raw().toBuffer()
-  const [slightlyBlurred, stronglyBlurred] = await Promise.all([blurred(1.6), blurred(5)])
+  const blurGreyscale = (radius: number) => sharp(greyscale).blur(radius).extractChannel(0).raw().toBuffer()
+  const [slightlyBlurred, stronglyBlurred] = await Promise.all([blurGreyscale(1.6), blurGreyscale(5)])
 
   const result = Buffer.alloc(PICTURE_SIZE * PICTURE_SIZE * 4)
   for (let i = 0; i < PICTURE_SIZE * PICTURE_SIZE; i++) {
@@ -40,15 +40,15 @@ export async function drawCartoon(photo: Buffer, share = 1): Promise<Buffer> {
       1 -
       Math.hypot((i % PICTURE_SIZE) - PICTURE_SIZE / 2, Math.floor(i / PICTURE_SIZE) - PICTURE_SIZE / 2)
     const outlineShare = Math.max(
-      toFraction((stronglyBlurred[i]! - slightlyBlurred[i]! - 5) / 10) * 0.88,
-      toFraction(RIM_WIDTH + 7 - edgeDistance),
+      clampFraction((stronglyBlurred[i]! - slightlyBlurred[i]! - 5) / 10) * 0.88,
+      clampFraction(RIM_WIDTH + 7 - edgeDistance),
     )
-    const rimShare = toFraction(RIM_WIDTH - edgeDistance)
+    const rimShare = clampFraction(RIM_WIDTH - edgeDistance)
     for (let colour = 0; colour < 3; colour++)
       result[i * 4 + colour] =
         (pixels[i * 3 + colour]! * (1 - outlineShare) + OUTLINE_COLOUR[colour]! * outlineShare) * (1 - rimShare) +
         255 * rimShare
-    result[i * 4 + 3] = toFraction(edgeDistance) * 255
+    result[i * 4 + 3] = clampFraction(edgeDistance) * 255
   }
   return sharp(result, { raw: { width: PICTURE_SIZE, height: PICTURE_SIZE, channels: 4 } })
     .png()

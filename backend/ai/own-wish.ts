@@ -1,5 +1,5 @@
 import type { VarietyRecord } from '../../app/data/pets/pet'
-import { CALLED, kindOf } from '../chat/companions/kinds'
+import { KIND_PATTERNS, getCompanionKind } from '../chat/companions/kinds'
 import { getBreedsOfCategory } from '../pets/categories'
 
 /**
@@ -14,10 +14,11 @@ const REFUSAL_AFTER = new RegExp(`^${ANIMAL_LIST}毛?都?(?:过敏|除外)`)
  * Whether the text before an animal's name expresses a wish. "不要太吵的狗" ("no loud dog") is neither a refusal of
  * dogs nor a wish for one, but "不要太吵，想养狗" ("not too loud, I want a dog") is a wish.
  */
-const isWish = (textBefore: string) =>
+const hasWishAtEnd = (textBefore: string) =>
   !new RegExp(REFUSAL).test(textBefore.split(/[，。；！？,.;!?\s]|(?<!不)[想要]/).at(-1)!)
 
-const getCategoryPattern = ({ id, catatoryId }: VarietyRecord) => CALLED[kindOf({ varietyId: id, catatoryId })]
+const getCategoryPattern = ({ id, catatoryId }: VarietyRecord) =>
+  KIND_PATTERNS[getCompanionKind({ varietyId: id, catatoryId })]
 
 const getBreedNames = ({ name, alias }: VarietyRecord) => [name, ...(alias?.split('、') ?? [])]
 
@@ -36,7 +37,12 @@ export function findWishes(text: string, breed: VarietyRecord) {
     ({ 0: word, index }) => {
       const textBefore = text.slice(0, index)
       const isRefused = REFUSAL_BEFORE.test(textBefore) || REFUSAL_AFTER.test(text.slice(index + word.length))
-      return { word, isRefused, isWished: !isRefused && isWish(textBefore), isThisBreed: !otherNames.includes(word) }
+      return {
+        word,
+        isRefused,
+        isWished: !isRefused && hasWishAtEnd(textBefore),
+        isThisBreed: !otherNames.includes(word),
+      }
     },
   )
   return {

@@ -200,8 +200,8 @@ function explainMissingAnimals(impossible: Comparison[], possible: Comparison[])
 }
 
 /** Returns the best animals, but at first only two of each category. */
-function selectRecommendations<One extends Comparison>(ranking: One[]) {
-  const isOverLimit = ({ breed }: One, position: number) =>
+function selectRecommendations<Candidate extends Comparison>(ranking: Candidate[]) {
+  const isOverLimit = ({ breed }: Candidate, position: number) =>
     ranking.slice(0, position).filter((comparison) => comparison.breed.catatoryId === breed.catatoryId).length >=
     MAX_PER_CATEGORY
   const overLimit = ranking.filter(isOverLimit)

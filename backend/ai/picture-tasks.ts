@@ -36,7 +36,7 @@ export const pictureTasks: RouteModule = ({ api, store, bus, dataDir }) => {
   bus.on('control-pictures', (nextPlan) => (plan = nextPlan))
   bus.on('reset', () => (plan = {}))
 
-  async function drawPicture({ owner, photo }: PictureTask): Promise<Partial<PictureTask>> {
+  async function drawTaskPicture({ owner, photo }: PictureTask): Promise<Partial<PictureTask>> {
     try {
       if (plan.failure) return { status: 'FAIL', errorMessage: plan.failure }
       const draw = async () => drawCartoon(await readFile(buildFilePath(dataDir, photo)))
@@ -52,11 +52,11 @@ export const pictureTasks: RouteModule = ({ api, store, bus, dataDir }) => {
   api.addHook('onClose', async () => closing.abort())
 
   /**
-   * Draws the cartoon and saves the result when the drawing time is over. If the backend closes before, the task starts
-   * again after the next start.
+   * Draws the cartoon and saves the result when the drawing time is over. If the backend closes before that, it
+   * repeats the task after the next start.
    */
   async function finishTask(task: PictureTask) {
-    const changes = await drawPicture(task)
+    const changes = await drawTaskPicture(task)
     // Never waits longer than the drawing time, because the clock may have been wrong when the task began.
     const remainingTime = Math.min(Math.max(0, task.readyAt - Date.now()), plan.time ?? DRAWING_TIME_MS)
     await wait(remainingTime, undefined, { signal: closing.signal }).catch(() => {})

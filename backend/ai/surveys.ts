@@ -30,7 +30,7 @@ export const surveys: RouteModule = ({ api, store }) => {
    * Creates a route handler that also checks the token in the parameters. The real survey service is separate from the
    * backend and checks it again.
    */
-  const createHandler =
+  const createSurveyHandler =
     <Data>(getData: (request: FastifyRequest) => Data) =>
     async (request: FastifyRequest) => {
       const { user, input } = request
@@ -40,12 +40,12 @@ export const surveys: RouteModule = ({ api, store }) => {
 
   api.get(
     PET.LOAD_PROJECT,
-    createHandler(({ input }) => ({ survey: requireProject(input.text('projectId')).survey })),
+    createSurveyHandler(({ input }) => ({ survey: requireProject(input.text('projectId')).survey })),
   )
 
   api.get(
     PET.GET_MY_ANSWER,
-    createHandler(({ user, input }) => {
+    createSurveyHandler(({ user, input }) => {
       const userAnswers = answers
         .where('userId', user.id)
         .filter(({ projectId }) => input.matches('projectId', projectId))
@@ -55,7 +55,7 @@ export const surveys: RouteModule = ({ api, store }) => {
 
   api.post(
     PET.SAVE_ANSWER,
-    createHandler(({ user, input }) => {
+    createSurveyHandler(({ user, input }) => {
       const projectId = input.text('projectId')
       requireProject(projectId)
       const answer = input.fields.answer as AnswersByQuestion
@@ -66,7 +66,7 @@ export const surveys: RouteModule = ({ api, store }) => {
   )
 
   const createEvaluationHandler = (project: Questionnaire) =>
-    createHandler(({ user, input }) => {
+    createSurveyHandler(({ user, input }) => {
       const savedAnswer = answers.get(input.text('answerId'))
       const isOwnAnswer = savedAnswer?.userId === user.id && PROJECTS[savedAnswer.projectId] === project
       return isOwnAnswer ? project.evaluate(savedAnswer.answer) : refuse(NOT_POSSIBLE, '没有找到这份答案')

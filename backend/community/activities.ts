@@ -30,7 +30,7 @@ const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
 /** Returns the time at an hour of a day, a number of days from now. */
-const getDateFromNow = (days: number, hour: number) => new Date().setHours(0, 0, 0, 0) + days * DAY + hour * HOUR
+const getTimeFromToday = (days: number, hour: number) => new Date().setHours(0, 0, 0, 0) + days * DAY + hour * HOUR
 
 const SWAP_RULES = `带一盆养得好的，换一盆没养过的。每人最多三盆，请写上名字和浇水习惯；虫害植物请先留在家里。
 
@@ -52,8 +52,8 @@ const createSampleActivities: () => (Activity & { joined: number[] })[] = () => 
     organizer: '慢慢长大植物社',
     coverImage: '/static/sample/activity/plant-swap.jpg',
     location: '滨江公园 南门草坪',
-    startTime: getDateFromNow(6, 14),
-    endTime: getDateFromNow(6, 17),
+    startTime: getTimeFromToday(6, 14),
+    endTime: getTimeFromToday(6, 17),
     maxParticipants: 40,
     status: OPEN,
     isRecommended: true,
@@ -67,8 +67,8 @@ const createSampleActivities: () => (Activity & { joined: number[] })[] = () => 
     organizer: '青苔造景工作室',
     coverImage: '/static/sample/activity/aquarium-evening.jpg',
     location: '青苔造景工作室',
-    startTime: getDateFromNow(0, 0.5),
-    endTime: getDateFromNow(0, 23.5),
+    startTime: getTimeFromToday(0, 0.5),
+    endTime: getTimeFromToday(0, 23.5),
     maxParticipants: 20,
     status: OPEN,
     others: 17,
@@ -81,8 +81,8 @@ const createSampleActivities: () => (Activity & { joined: number[] })[] = () => 
     organizer: '春风里救助站',
     coverImage: '/static/sample/activity/adoption-day.jpg',
     location: '春风里广场',
-    startTime: getDateFromNow(-20, 10),
-    endTime: getDateFromNow(-20, 16),
+    startTime: getTimeFromToday(-20, 10),
+    endTime: getTimeFromToday(-20, 16),
     maxParticipants: 200,
     status: OPEN,
     isRecommended: true,
@@ -95,8 +95,8 @@ const createSampleActivities: () => (Activity & { joined: number[] })[] = () => 
     description: '因场地原因取消，报名的朋友会优先收到下一期通知。',
     organizer: '周医生看异宠',
     location: '线上',
-    startTime: getDateFromNow(-33, 20),
-    endTime: getDateFromNow(-33, 21),
+    startTime: getTimeFromToday(-33, 20),
+    endTime: getTimeFromToday(-33, 21),
     maxParticipants: 100,
     status: CANCELLED,
     others: 41,
@@ -111,8 +111,8 @@ const createSampleActivities: () => (Activity & { joined: number[] })[] = () => 
     organizer: '春风里广场',
     coverImage: '/static/sample/activity/adoption-day.jpg',
     location: '春风里广场 东侧草地',
-    startTime: getDateFromNow(9, 9),
-    endTime: getDateFromNow(9, 12),
+    startTime: getTimeFromToday(9, 9),
+    endTime: getTimeFromToday(9, 12),
     maxParticipants: 200,
     status: OPEN,
     isRecommended: true,
@@ -125,8 +125,8 @@ const createSampleActivities: () => (Activity & { joined: number[] })[] = () => 
     description: '八个人，一位老师，一条小溪。已经满员，有人退出会空出名额。',
     organizer: '周医生看异宠',
     location: '云栖竹径 入口',
-    startTime: getDateFromNow(3, 19),
-    endTime: getDateFromNow(3, 21),
+    startTime: getTimeFromToday(3, 19),
+    endTime: getTimeFromToday(3, 21),
     maxParticipants: 8,
     status: OPEN,
     others: 5,
@@ -138,8 +138,8 @@ const createSampleActivities: () => (Activity & { joined: number[] })[] = () => 
     description: '名额还没有定，先看看都要做些什么。',
     organizer: '慢慢长大植物社',
     location: '各小区',
-    startTime: getDateFromNow(30, 9),
-    endTime: getDateFromNow(60, 18),
+    startTime: getTimeFromToday(30, 9),
+    endTime: getTimeFromToday(60, 18),
     maxParticipants: 0,
     status: OPEN,
     others: 0,
@@ -209,7 +209,7 @@ const PORTRAITS = [
 ]
 
 /** Creates a participant who has registered with the organiser. */
-const createVisitor = (activity: Activity, index: number): ActivityParticipant => ({
+const createExternalParticipant = (activity: Activity, index: number): ActivityParticipant => ({
   id: `${activity.id}-${index + 1}`,
   userName: PET_NAMES[index % PET_NAMES.length]! + NAME_ENDINGS[index % NAME_ENDINGS.length]!,
   userAvatar: `/static/sample/person/${PORTRAITS[index % PORTRAITS.length]}.png`,
@@ -282,7 +282,7 @@ export const activities: RouteModule = ({ api, store }) => {
       // Only the organiser and the participant may see this.
       ...(isSameId(userId, reader?.id) && { contactInfo }),
     }))
-    const visitors = Array.from({ length: activity.others }, (_, index) => createVisitor(activity, index))
+    const visitors = Array.from({ length: activity.others }, (_, index) => createExternalParticipant(activity, index))
     return ok(paginate([...rows, ...visitors], request.input))
   })
 

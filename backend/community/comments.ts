@@ -34,7 +34,7 @@ export const comments: RouteModule = ({ api, store, bus }) => {
   }
 
   /** Returns a page of comments, sorted by time or by likes as the request asks. */
-  function createPageReply(request: FastifyRequest, comments: Comment[], newestFirst: boolean) {
+  function createCommentPageReply(request: FastifyRequest, comments: Comment[], newestFirst: boolean) {
     const { input } = request
     comments.sort((a, b) => (newestFirst ? b.createTime - a.createTime : a.createTime - b.createTime))
     if (input.number('sort') === SORT_BY_LIKES) comments.sort((a, b) => writings.countLikes(b) - writings.countLikes(a))
@@ -45,7 +45,7 @@ export const comments: RouteModule = ({ api, store, bus }) => {
 
   api.get(COMMUNITY.COMMENT_TOP_LEVEL_LIST, publicRoute, (request) => {
     const postComments = table.where('postId', request.input.text('postId'))
-    return createPageReply(
+    return createCommentPageReply(
       request,
       postComments.filter(({ threadId }) => !threadId),
       true,
@@ -54,7 +54,7 @@ export const comments: RouteModule = ({ api, store, bus }) => {
 
   // Replies to a comment are shown from the oldest to the newest, like a conversation.
   api.get(COMMUNITY.COMMENT_SUB_BY_TOP_LEVEL, publicRoute, (request) =>
-    createPageReply(request, table.where('threadId', request.input.text('topLevelId')), false),
+    createCommentPageReply(request, table.where('threadId', request.input.text('topLevelId')), false),
   )
 
   api.post(COMMUNITY.COMMENT_ADD, ({ user, input }) => {

@@ -69,11 +69,11 @@ export const people: RouteModule = ({ api, store, bus }) => {
   function getRecommendedUsers(reader?: UserInfo): UserInfo[] {
     const isFollowing = (follower?: UserInfo, followed?: UserInfo) =>
       !!followed && marks.has(follower?.id, 'follow', followed.id)
-    const isUnconnected = (account: UserInfo) =>
+    const hasNoConnection = (account: UserInfo) =>
       !isSameId(account.id, reader?.id) && !isFollowing(reader, account) && !isFollowing(account, reader)
     const countFollowers = ({ id }: UserInfo) => marks.countByTarget('follow', id)
     return accounts
-      .filter((account) => countFollowers(account) > 0 && isUnconnected(account))
+      .filter((account) => countFollowers(account) > 0 && hasNoConnection(account))
       .sort((a, b) => countFollowers(b) - countFollowers(a))
   }
 

@@ -81,7 +81,7 @@ export const posts: RouteModule = ({ api, store, bus }) => {
    * Returns a function that converts posts for a list and shortens long texts. Authors get the full text for a day,
    * because the app compares it with what it has sent.
    */
-  const createListConverter = (reader?: UserInfo) => (post: Post) => {
+  const createPostListConverter = (reader?: UserInfo) => (post: Post) => {
     const { content, creator, createTime } = post
     const isComplete = content.length <= MAX_LISTED_LENGTH || (creator === reader?.id && createTime > Date.now() - DAY)
     return toPostRecord(
@@ -124,14 +124,14 @@ export const posts: RouteModule = ({ api, store, bus }) => {
       writings.countLikes(post) + (input.has('recommend') ? 3 * writings.countFavourites(post) : 0)
     if (input.has('recommend') || input.has('sortingFields')) found.sort((a, b) => getPopularity(b) - getPopularity(a))
     const { list, total } = paginate(found, input)
-    return ok({ list: list.map(createListConverter(reader)), total })
+    return ok({ list: list.map(createPostListConverter(reader)), total })
   })
 
   api.get(COMMUNITY.USER_FAVOURITE_DETAILS, ({ user, input }) => {
     const favourites = marks.getByUser(user.id, 'favourite').flatMap(({ of: postId }) => table.get(postId) ?? [])
     const offset = input.number('offset') ?? 0
     const limit = Math.min(input.number('limit') ?? 10, 100)
-    return ok(favourites.slice(offset, offset + limit).map(createListConverter(user)))
+    return ok(favourites.slice(offset, offset + limit).map(createPostListConverter(user)))
   })
 
   api.get(COMMUNITY.SEARCH, publicRoute, (request) => {
@@ -139,14 +139,14 @@ export const posts: RouteModule = ({ api, store, bus }) => {
     // The keyword must be short, because a search for a long text in a long article can take a quarter of a second.
     const keyword = input.text('keyword', MAX_NAME_LENGTH).toLowerCase()
     if (!keyword) refuse(NOT_POSSIBLE, '请输入搜索关键词')
-    const isNameMatch = (userId: number) => !!writings.getAuthor(userId).username?.toLowerCase().includes(keyword)
-    const isMatch = (post: Post) =>
-      post.type !== POST_TYPE.QUESTION && (getSearchedText(post).includes(keyword) || isNameMatch(post.creator))
-    const found = sortNewestFirst(table.filter(isMatch))
+    const hasMatchingName = (userId: number) => !!writings.getAuthor(userId).username?.toLowerCase().includes(keyword)
+    const isMatchingPost = (post: Post) =>
+      post.type !== POST_TYPE.QUESTION && (getSearchedText(post).includes(keyword) || hasMatchingName(post.creator))
+    const found = sortNewestFirst(table.filter(isMatchingPost))
     const isFirstPage = (input.number('current') ?? input.number('pageNo') ?? 1) === 1
     const reader = findSignedInUser(request)
     if (found.length && isFirstPage) searchStatistics.countSearch(keyword, getClientId(request))
-    const rows = paginateUsersOrPosts(found, input).map(createListConverter(reader))
+    const rows = paginateUsersOrPosts(found, input).map(createPostListConverter(reader))
     const list = rows.map((row) => ({ ...row, likedStatus: marks.getStatus(reader?.id, 'like', row.id) }))
     return ok({ list, total: found.length })
   })

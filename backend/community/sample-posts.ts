@@ -7,7 +7,7 @@ const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
 const buildPhotoUrl = (name: string) => `/static/sample/${name.includes('/') ? name : `photo/${name}`}.jpg`
-const createMedia = (photos: string[]) =>
+const createMediaText = (photos: string[]) =>
   photos.length ? JSON.stringify(photos.map((name) => ({ type: 'image', url: buildPhotoUrl(name) }))) : ''
 
 type SamplePost = Partial<Post> &
@@ -15,7 +15,7 @@ type SamplePost = Partial<Post> &
 
 const createPost = ({ photos = [], ago, ...post }: SamplePost): Post => ({
   type: POST_TYPE.IDEA,
-  media: createMedia(photos),
+  media: createMediaText(photos),
   likes: 0,
   favourites: 0,
   views: 0,

@@ -29,8 +29,8 @@ const ARTICLE_CATEGORIES: CategoryNames = {
 }
 
 /** Creates the nodes of a category tree. The id of a node begins with the id of its parent: 1, 101, 10101. */
-const createTree = (type: number, firstId: number, branches: CategoryNames): CategoryNode[] =>
-  Object.entries(branches).map(([name, children], i) => {
+const createCategoryTree = (type: number, firstId: number, categoryNames: CategoryNames): CategoryNode[] =>
+  Object.entries(categoryNames).map(([name, children], i) => {
     const id = firstId + i
     return {
       id,
@@ -38,19 +38,24 @@ const createTree = (type: number, firstId: number, branches: CategoryNames): Cat
       type,
       children: Object.entries(children).map(([child, leaves], j) => {
         const childId = id * 100 + j + 1
-        const createLeaf = (leaf: string, k: number) => ({ id: childId * 100 + k + 1, name: leaf, type, children: [] })
-        return { id: childId, name: child, type, children: leaves.map(createLeaf) }
+        const createLeafNode = (leafName: string, index: number) => ({
+          id: childId * 100 + index + 1,
+          name: leafName,
+          type,
+          children: [],
+        })
+        return { id: childId, name: child, type, children: leaves.map(createLeafNode) }
       }),
     }
   })
 
 const CATEGORY_TREE = [
-  ...createTree(POST_TYPE.IDEA, 1, IDEA_CATEGORIES),
-  ...createTree(POST_TYPE.ARTICLE, 5, ARTICLE_CATEGORIES),
+  ...createCategoryTree(POST_TYPE.IDEA, 1, IDEA_CATEGORIES),
+  ...createCategoryTree(POST_TYPE.ARTICLE, 5, ARTICLE_CATEGORIES),
 ]
 
-const flattenNode = (node: CategoryNode): CategoryNode[] => [node, ...(node.children ?? []).flatMap(flattenNode)]
-const CATEGORIES = new Map(CATEGORY_TREE.flatMap(flattenNode).map((node) => [String(node.id), node]))
+const flattenTree = (node: CategoryNode): CategoryNode[] => [node, ...(node.children ?? []).flatMap(flattenTree)]
+const CATEGORIES = new Map(CATEGORY_TREE.flatMap(flattenTree).map((node) => [String(node.id), node]))
 export const findPostCategory = (id: Id) => CATEGORIES.get(String(id))
 
 /** Popular topics, with the number of posts that they have in addition to those in this backend. */

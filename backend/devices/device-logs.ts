@@ -33,7 +33,7 @@ const UNIT_SYMBOLS: Record<string, string> = {
   档: '档',
 }
 
-/** Returns the name and value of a property or function input for people, such as "亮度：80%". */
+/** Formats the name and value of a property or function input, such as "亮度：80%". */
 export function formatNamedValue(
   { id, name, valueType: { type, elements, unit = '', max } }: ThingInput,
   value: unknown,

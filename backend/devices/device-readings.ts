@@ -45,28 +45,28 @@ export function createReadingHistory(store: Store) {
 
   return {
     /** Call this after each change of a device. */
-    saveChange(previousDevice: Device, changedDevice: Device, now: number) {
+    saveChange(previousDevice: Device, changedDevice: Device, time: number) {
       const values = getBaseValues(changedDevice)
       if (JSON.stringify(values) === JSON.stringify(getBaseValues(previousDevice))) return
       const deviceId = changedDevice.id
       if (!table.where('deviceId', deviceId).length) {
         for (const { from, values } of getBaseReadings(previousDevice)) table.add({ deviceId, from, values })
       }
-      table.add({ deviceId, from: now, values })
+      table.add({ deviceId, from: time, values })
     },
 
     /**
      * Returns the readings for each hour of a day. Hours in the future and hours in which the device was offline have
      * none.
      */
-    getHourlyReadings(device: Device, day: Date, now: number) {
+    getHourlyReadings(device: Device, day: Date, currentTime: number) {
       const baseReadings = getBaseReadings(device)
       const firstIndex = baseReadings.findLastIndex(({ from }) => from <= day.getTime())
       const end = getNextDay(day).getTime()
       // Skips older records, because the history can cover years.
       const dayReadings = baseReadings.slice(Math.max(0, firstIndex)).filter(({ from }) => from < end)
       const getReadingsAt = (time: number) => {
-        const values = time <= now && dayReadings.findLast(({ from }) => from <= time)?.values
+        const values = time <= currentTime && dayReadings.findLast(({ from }) => from <= time)?.values
         return values ? [calculateReadings(values, time)] : []
       }
       return Array.from({ length: 24 }, (_, hour) =>
@@ -102,22 +102,22 @@ export const deviceReadings: RouteModule = ({ api, store }) => {
     const days = getDaysOfPeriod(input.text('reqType'), input.text('reqRang'))
     const hoursByDay = days.map((day) => readingHistory.getHourlyReadings(device, day, Date.now()))
     const isDay = days.length === 1
-    const readingGroups = isDay ? hoursByDay[0]! : hoursByDay.map((day) => day.flat())
-    const getGroupTime = (index: number) => (isDay ? new Date(days[0]!).setHours(index) : days[index]!)
+    const readingsByInterval = isDay ? hoursByDay[0]! : hoursByDay.map((day) => day.flat())
+    const getIntervalStart = (index: number) => (isDay ? new Date(days[0]!).setHours(index) : days[index]!)
     const columns = [...new Set([input.fields.columns ?? []].flat().map(String))].slice(0, MAX_COLUMNS)
     return ok({
       ...getTimeZone(),
-      xAxis: readingGroups.map((_, index) => new Date(getGroupTime(index)).toLocaleString('sv')),
+      xAxis: readingsByInterval.map((_, index) => new Date(getIntervalStart(index)).toLocaleString('sv')),
       series: Object.fromEntries(
         columns.flatMap((column) => {
-          const summaries = readingGroups.map((index) => summarizeReadings(index, column))
+          const summaries = readingsByInterval.map((index) => summarizeReadings(index, column))
           return (['avg', 'max', 'min'] as const).map((kind) => [
             `${column}_${kind}`,
             summaries.map((summary) => summary[kind]),
           ])
         }),
       ),
-      ...Object.fromEntries(columns.map((column) => [column, summarizeReadings(readingGroups.flat(), column)])),
+      ...Object.fromEntries(columns.map((column) => [column, summarizeReadings(readingsByInterval.flat(), column)])),
     })
   })
 }

@@ -55,19 +55,20 @@ export const READING_IDS = Object.keys(DRIFT)
 /** How far the water level varies by itself, in percent. */
 const WATER_LEVEL_FLUCTUATION = 3
 /** Returns how far a reading varies by itself. A smaller change means nothing. */
-export const getFluctuation = (id: string) => (id === 'liquid_level' ? WATER_LEVEL_FLUCTUATION : (DRIFT[id]?.size ?? 0))
+export const getFluctuation = (propertyId: string) =>
+  propertyId === 'liquid_level' ? WATER_LEVEL_FLUCTUATION : (DRIFT[propertyId]?.size ?? 0)
 const LAMP_PROPERTIES = ['light_on', 'light_brightness', 'light_color', 'favorite_color_index']
 const CUSTOM_COLOUR_INDEX = 255
 const LEVEL_PER_SECOND = 5
 const DRAINED_LEVEL = 30
 const FILLED_LEVEL = 90
 
-export function newDevice(productId: string, now: number, values: Values = {}): SimulatedDevice {
+export function newDevice(productId: string, time: number, values: Values = {}): SimulatedDevice {
   const defaults = productOf(productId)!.properties.map(({ id, defaultValue }) => [id, defaultValue])
   return {
     productId,
     state: 'online',
-    onlineTime: now,
+    onlineTime: time,
     offlineTime: 0,
     missedSince: 0,
     values: { ...Object.fromEntries(defaults), ...values },
@@ -76,17 +77,21 @@ export function newDevice(productId: string, now: number, values: Values = {}): 
 
 /** Returns all values that a device reports at a time. An offline device keeps its last ones. */
 export function valuesOf(device: SimulatedDevice, time: number): Values {
-  const now = device.state === 'online' ? time : device.offlineTime
-  const values = { ...device.values, ...getWaterValues(device, now), ...calculateReadings(device.values, now) }
+  const reportTime = device.state === 'online' ? time : device.offlineTime
+  const values = {
+    ...device.values,
+    ...getWaterValues(device, reportTime),
+    ...calculateReadings(device.values, reportTime),
+  }
   // Ignores an end that is too far in the future, because the clock must have been wrong when it was set.
-  const isRunning = (end = 0, maxDuration = Infinity) => now < end && end <= now + maxDuration
+  const isRunning = (end = 0, maxDuration = Infinity) => reportTime < end && end <= reportTime + maxDuration
   if (isRunning(device.restUntil, MAX_FEEDING_PAUSE_MS)) {
     for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
   }
   if ('fed_portions' in values) values.just_fed = isRunning(Number(device.fedAt) + JUST_FED_MS, JUST_FED_MS)
   if ('continuous_operation' in values) values.continuous_operation = isRunning(device.runsOnUntil, device.runsOnFor)
   // Counts in whole minutes and starts with 1, because users would not know what a 0 means.
-  values.run_time = Math.floor((now - device.onlineTime) / MINUTE + 1) * 60
+  values.run_time = Math.floor((reportTime - device.onlineTime) / MINUTE + 1) * 60
   return values
 }
 
@@ -111,16 +116,16 @@ const ALARMS = [
   { id: 'low_water', reading: 'liquid_level', limit: MIN_WATER_LEVEL, sign: -1 },
 ]
 
-export const isAlarmLimit = (id: string) => ALARMS.some(({ limit }) => limit === id)
+export const isAlarmLimit = (propertyId: string) => ALARMS.some(({ limit }) => limit === propertyId)
 
 /**
  * Returns the alarms that the current readings cause, each with its limit. An alarm ends only when the reading has
  * moved away from the limit by more than it varies by itself, or when the user has changed the limit. Otherwise a
  * reading near its limit would cause one alarm after the other.
  */
-export function getActiveAlarms(device: SimulatedDevice, now: number): Record<string, number> {
+export function getActiveAlarms(device: SimulatedDevice, time: number): Record<string, number> {
   const { alarms: activeAlarms = {} } = device
-  const values = valuesOf(device, now)
+  const values = valuesOf(device, time)
   const alarmsWithLimits = ALARMS.map(({ limit, ...alarm }) => ({
     ...alarm,
     limit: Number(typeof limit === 'string' ? values[limit] : limit),
@@ -138,21 +143,21 @@ export function getActiveAlarms(device: SimulatedDevice, now: number): Record<st
  * Whether users should get a notice that a device is offline. This takes 10 minutes, or an hour if there was a notice
  * about another outage within a day, because some routers lose the connection forty times a night.
  */
-export function shouldReportOffline({ state, offlineTime, missedSince }: SimulatedDevice, now: number) {
+export function shouldReportOffline({ state, offlineTime, missedSince }: SimulatedDevice, time: number) {
   const minOfflineTime = Math.abs(offlineTime - missedSince) < DAY ? 60 * MINUTE : 10 * MINUTE
-  return state === 'offline' && offlineTime !== missedSince && Math.abs(now - offlineTime) >= minOfflineTime
+  return state === 'offline' && offlineTime !== missedSince && Math.abs(time - offlineTime) >= minOfflineTime
 }
 
 /** Checks a property that a user wants to set, and converts the value to the type of the property. */
-export function parsePropertyValue({ productId }: SimulatedDevice, id: string, value: unknown) {
-  const property = productOf(productId)!.properties.find((candidate) => candidate.id === id)
+export function parsePropertyValue({ productId }: SimulatedDevice, propertyId: string, value: unknown) {
+  const property = productOf(productId)!.properties.find((candidate) => candidate.id === propertyId)
   if (!property?.expands?.type?.includes('write')) refuse(NOT_POSSIBLE, '设备不支持该设置')
   return { property, value: parseValue(property, value) }
 }
 
 /** Checks a function that a user wants to call, and converts its inputs to their types. */
-export function parseFunctionInputs({ productId }: SimulatedDevice, id: string, inputValues: Values) {
-  const task = productOf(productId)!.functions.find((candidate) => candidate.id === id)
+export function parseFunctionInputs({ productId }: SimulatedDevice, functionId: string, inputValues: Values) {
+  const task = productOf(productId)!.functions.find((candidate) => candidate.id === functionId)
   if (!task) refuse(NOT_POSSIBLE, '设备不支持该功能')
   return {
     task,
@@ -164,7 +169,12 @@ export function parseFunctionInputs({ productId }: SimulatedDevice, id: string, 
  * Returns the device after a property was set. Some properties change others too: a new light colour, for example,
  * deselects the favourite colour.
  */
-export function applyPropertyChange<D extends SimulatedDevice>(device: D, id: string, value: unknown, now: number): D {
+export function applyPropertyChange<D extends SimulatedDevice>(
+  device: D,
+  propertyId: string,
+  value: unknown,
+  time: number,
+): D {
   const { values } = device
   const withValues = (changes: Values, otherChanges: Partial<SimulatedDevice> = {}): D => ({
     ...device,
@@ -172,12 +182,12 @@ export function applyPropertyChange<D extends SimulatedDevice>(device: D, id: st
     values: { ...values, ...changes },
   })
 
-  switch (id) {
+  switch (propertyId) {
     case 'light_ctrl_sele_silent': {
       const currentLight = Object.fromEntries(LAMP_PROPERTIES.map((key) => [key, values[key]]))
       // In older records of some products no lamp is selected. That means number 0, all lamps.
-      const lamps = { ...device.lamps, [Number(values[id] ?? 0)]: currentLight }
-      return withValues({ ...lamps[Number(value)], [id]: value }, { lamps })
+      const lamps = { ...device.lamps, [Number(values[propertyId] ?? 0)]: currentLight }
+      return withValues({ ...lamps[Number(value)], [propertyId]: value }, { lamps })
     }
     case 'light_color':
       return withValues({ light_color: value, favorite_color_index: CUSTOM_COLOUR_INDEX })
@@ -186,15 +196,17 @@ export function applyPropertyChange<D extends SimulatedDevice>(device: D, id: st
       return withValues({ favorite_color_index: value, light_color: colour ?? values.light_color })
     }
     case 'manual_feed':
-      return value ? applyFeeding(device, 1, now) : device
+      return value ? applyFeeding(device, 1, time) : device
     case 'pump_on':
     case 'filter_on':
-      return withValues({ [id]: value }, { restUntil: 0 })
+      return withValues({ [propertyId]: value }, { restUntil: 0 })
     case 'liquid_level':
     case 'water_proc_running':
-      return withValues({ ...getWaterValues(device, now), [id]: value }, { water: undefined })
+      return withValues({ ...getWaterValues(device, time), [propertyId]: value }, { water: undefined })
     default:
-      return withValues({ [id]: id in DRIFT ? Number(value) - calculateDrift(id, now) : value })
+      return withValues({
+        [propertyId]: propertyId in DRIFT ? Number(value) - calculateDrift(propertyId, time) : value,
+      })
   }
 }
 
@@ -202,45 +214,51 @@ export function applyPropertyChange<D extends SimulatedDevice>(device: D, id: st
  * Returns the device after a change of the light of every lamp, not only of the selected one. `applyChange` is called
  * once for each lamp, so it must change nothing but the light.
  */
-export function applyToAllLamps<D extends SimulatedDevice>(device: D, applyChange: (device: D) => D, now: number): D {
+export function applyToAllLamps<D extends SimulatedDevice>(device: D, applyChange: (device: D) => D, time: number): D {
   const selectedLamp = Number(device.values.light_ctrl_sele_silent ?? 0)
   const storedLamps = Object.keys(device.lamps ?? {}).map(Number)
   return [...storedLamps.filter((lamp) => lamp !== selectedLamp), selectedLamp].reduce(
-    (changedDevice, lamp) => applyChange(applyPropertyChange(changedDevice, 'light_ctrl_sele_silent', lamp, now)),
+    (changedDevice, lamp) => applyChange(applyPropertyChange(changedDevice, 'light_ctrl_sele_silent', lamp, time)),
     device,
   )
 }
 /** Whether a property or function changes only the light of a lamp. */
-export const isLampCommand = (id: string) => [...LAMP_PROPERTIES, 'sunrise', 'sunset', 'dim_light'].includes(id)
+export const isLampCommand = (commandId: string) =>
+  [...LAMP_PROPERTIES, 'sunrise', 'sunset', 'dim_light'].includes(commandId)
 
 const FEEDING_COMMANDS = ['execute_feeding', 'manual_feed']
 /**
  * Whether a property or function feeds the animals or changes their water. Users do this by hand when a device fails,
  * so a device must not do it again much later.
  */
-export const isCareCommand = (id: string) =>
-  [...FEEDING_COMMANDS, 'start_water_change', 'start_drain', 'start_top_off'].includes(id)
+export const isCareCommand = (commandId: string) =>
+  [...FEEDING_COMMANDS, 'start_water_change', 'start_drain', 'start_top_off'].includes(commandId)
 /** Whether a command is for feeding and the device has already fed since the given time. */
-export const hasFedSince = ({ fedAt = 0 }: SimulatedDevice, id: string, since: number) =>
-  FEEDING_COMMANDS.includes(id) && fedAt >= since
+export const hasFedSince = ({ fedAt = 0 }: SimulatedDevice, commandId: string, since: number) =>
+  FEEDING_COMMANDS.includes(commandId) && fedAt >= since
 
 /** Returns the device after one of its functions was called. */
-export function applyFunctionCall<D extends SimulatedDevice>(device: D, id: string, inputs: Values, now: number): D {
-  const level = Number({ ...device.values, ...getWaterValues(device, now) }.liquid_level)
+export function applyFunctionCall<D extends SimulatedDevice>(
+  device: D,
+  functionId: string,
+  inputs: Values,
+  time: number,
+): D {
+  const level = Number({ ...device.values, ...getWaterValues(device, time) }.liquid_level)
   const startWaterProgram = (...levels: number[]): D => ({
     ...device,
-    water: { levels: [level, ...levels], since: now },
+    water: { levels: [level, ...levels], since: time },
   })
   const runsOnFor = Number(inputs.duration) * MINUTE
   const changeLight = (changes: Values) =>
     Object.entries(changes).reduce(
-      (changedDevice, [property, value]) => applyPropertyChange(changedDevice, property, value, now),
+      (changedDevice, [property, value]) => applyPropertyChange(changedDevice, property, value, time),
       device,
     )
 
-  switch (id) {
+  switch (functionId) {
     case 'execute_feeding':
-      return applyFeeding(device, Number(inputs.times), now)
+      return applyFeeding(device, Number(inputs.times), time)
     case 'start_water_change':
       return startWaterProgram(Math.min(level, DRAINED_LEVEL), level)
     case 'start_drain':
@@ -250,7 +268,7 @@ export function applyFunctionCall<D extends SimulatedDevice>(device: D, id: stri
     case 'interrupt_water_proc':
       return startWaterProgram()
     case 'entering_continuous_operation_state':
-      return { ...device, runsOnUntil: now + runsOnFor, runsOnFor }
+      return { ...device, runsOnUntil: time + runsOnFor, runsOnFor }
     case 'exit_continuous_operation_state':
       return { ...device, runsOnUntil: 0 }
     case 'sunrise':
@@ -260,26 +278,26 @@ export function applyFunctionCall<D extends SimulatedDevice>(device: D, id: stri
     case 'dim_light':
       return changeLight({ light_on: true, light_brightness: inputs.brightness })
     default:
-      throw new Error(`No behaviour for ${id}`)
+      throw new Error(`No behaviour for ${functionId}`)
   }
 }
 
-function applyFeeding<D extends SimulatedDevice>(device: D, portions: number, now: number): D {
+function applyFeeding<D extends SimulatedDevice>(device: D, portions: number, time: number): D {
   const { fed_portions, feeding_guard_minute, feeding_guard_since } = device.values
   const pauseMs = Number(feeding_guard_minute) * MINUTE
-  const isGuarded = Math.abs(now - Number(feeding_guard_since)) < pauseMs
+  const isGuarded = Math.abs(time - Number(feeding_guard_since)) < pauseMs
   const values = {
     ...device.values,
     fed_portions: Number(fed_portions) + portions,
-    feeding_guard_since: isGuarded ? feeding_guard_since : now,
+    feeding_guard_since: isGuarded ? feeding_guard_since : time,
   }
-  return { ...device, restUntil: now + pauseMs, fedAt: now, values }
+  return { ...device, restUntil: time + pauseMs, fedAt: time, values }
 }
 
-function getWaterValues({ water }: SimulatedDevice, now: number): Values {
+function getWaterValues({ water }: SimulatedDevice, time: number): Values {
   if (!water) return {}
   // The clock must have been wrong if the program began in the future. It counts as finished.
-  const runningMs = now < water.since ? Infinity : now - water.since
+  const runningMs = time < water.since ? Infinity : time - water.since
   let remainingWay = (runningMs / 1000) * LEVEL_PER_SECOND
   let level = water.levels[0]!
   for (const targetLevel of water.levels.slice(1)) {
@@ -300,13 +318,14 @@ function getWaterValues({ water }: SimulatedDevice, now: number): Values {
  * Returns how far a reading is from its base value. It follows a slow wave over the day and a small one over seven
  * minutes.
  */
-function calculateDrift(id: string, now: number) {
-  const { size, lag } = DRIFT[id]!
-  const getWave = (period: number) => Math.sin((now / period - lag) * 2 * Math.PI)
-  return size * (0.7 * getWave(DAY) + 0.3 * getWave(7 * MINUTE))
+function calculateDrift(readingId: string, time: number) {
+  const { size, lag } = DRIFT[readingId]!
+  const calculateWave = (period: number) => Math.sin((time / period - lag) * 2 * Math.PI)
+  return size * (0.7 * calculateWave(DAY) + 0.3 * calculateWave(7 * MINUTE))
 }
 
-const roundReading = (id: string, value: number) => (id === 'temp' ? Math.round(value * 10) / 10 : Math.round(value))
+const roundReading = (readingId: string, value: number) =>
+  readingId === 'temp' ? Math.round(value * 10) / 10 : Math.round(value)
 
 /**
  * Converts a value to the type of a property or function input, and refuses values outside its range. Requests may

@@ -70,19 +70,19 @@ export const devices: RouteModule = (backend) => {
     }
   }
 
-  function updateDevice(device: Device, changedDevice: Device, now: number) {
+  function updateDevice(device: Device, changedDevice: Device, time: number) {
     const updated = table.update(device.id, changedDevice)
-    readingHistory.saveChange(device, updated, now)
-    deviceSocket.sendChanges(updated, valuesOf(device, now), valuesOf(updated, now))
-    checkAlarms(updated, now)
+    readingHistory.saveChange(device, updated, time)
+    deviceSocket.sendChanges(updated, valuesOf(device, time), valuesOf(updated, time))
+    checkAlarms(updated, time)
     return updated
   }
 
-  function checkAlarms(device: Device, now: number) {
-    if (shouldReportOffline(device, now))
+  function checkAlarms(device: Device, time: number) {
+    if (shouldReportOffline(device, time))
       reportEvent(table.update(device.id, { missedSince: device.offlineTime }), 'device_offline')
     const { state, alarms: previousAlarms = {} } = device
-    const alarms = state === 'online' ? getActiveAlarms(device, now) : previousAlarms
+    const alarms = state === 'online' ? getActiveAlarms(device, time) : previousAlarms
     if (JSON.stringify(alarms) === JSON.stringify(previousAlarms)) return
     table.update(device.id, { alarms })
     for (const id of Object.keys(alarms)) if (!(id in previousAlarms)) reportEvent(device, id)
@@ -117,23 +117,33 @@ export const devices: RouteModule = (backend) => {
     return device.state === 'online' ? device : refuse(NOT_POSSIBLE, '设备离线，无法控制')
   }
 
-  const findGuestId = ({ owner }: Device, userId: number) => (owner === userId ? undefined : userId)
+  const getUserIdIfGuest = ({ owner }: Device, userId: number) => (owner === userId ? undefined : userId)
 
   /**
    * Changes a device. A command for the light changes only the selected lamp if a user sends it, and all lamps if a
    * scene does. Only commands of scenes have a `cause`.
    */
-  function applyChange(device: Device, id: string, change: (device: Device) => Device, cause: string, now: number) {
-    return updateDevice(device, cause && isLampCommand(id) ? applyToAllLamps(device, change, now) : change(device), now)
+  function applyChange(
+    device: Device,
+    commandId: string,
+    change: (device: Device) => Device,
+    cause: string,
+    time: number,
+  ) {
+    return updateDevice(
+      device,
+      cause && isLampCommand(commandId) ? applyToAllLamps(device, change, time) : change(device),
+      time,
+    )
   }
 
-  function writeProperty(device: Device, id: string, newValue: unknown, userId: number, cause = '') {
+  function writeProperty(device: Device, propertyId: string, newValue: unknown, userId: number, cause = '') {
     const now = Date.now()
-    const { property, value } = parsePropertyValue(device, id, newValue)
-    const guest = findGuestId(device, userId)
+    const { property, value } = parsePropertyValue(device, propertyId, newValue)
+    const guest = getUserIdIfGuest(device, userId)
     const updated = applyChange(
       device,
-      id,
+      propertyId,
       (target) => applyPropertyChange(target, property.id, value, now),
       cause,
       now,
@@ -152,11 +162,11 @@ export const devices: RouteModule = (backend) => {
     return valuesOf(updated, now)
   }
 
-  function callFunction(device: Device, id: string, inputValues: Values, userId: number, cause = '') {
+  function callFunction(device: Device, functionId: string, inputValues: Values, userId: number, cause = '') {
     const now = Date.now()
-    const { task, inputs } = parseFunctionInputs(device, id, inputValues)
-    const guest = findGuestId(device, userId)
-    applyChange(device, id, (target) => applyFunctionCall(target, task.id, inputs, now), cause, now)
+    const { task, inputs } = parseFunctionInputs(device, functionId, inputValues)
+    const guest = getUserIdIfGuest(device, userId)
+    applyChange(device, functionId, (target) => applyFunctionCall(target, task.id, inputs, now), cause, now)
     const content =
       cause +
       [

@@ -44,7 +44,7 @@ const PROPERTY_GROUPS = {
 }
 type PropertyGroup = keyof typeof PROPERTY_GROUPS
 
-function createSetting(
+function createWritableProperty(
   id: string,
   name: string,
   groupId: PropertyGroup,
@@ -55,18 +55,18 @@ function createSetting(
   return { id, name, defaultValue, valueType, expands }
 }
 
-function createReading(...settingArguments: Parameters<typeof createSetting>): ThingProperty {
-  const property = createSetting(...settingArguments)
+function createReadonlyProperty(...propertyArguments: Parameters<typeof createWritableProperty>): ThingProperty {
+  const property = createWritableProperty(...propertyArguments)
   return { ...property, expands: { ...property.expands, type: ['read', 'report'] } }
 }
 
-const createThreshold = (
+const createThresholdProperty = (
   id: string,
   name: string,
   description: string,
   defaultValue: number,
   valueType: ThingValueType,
-): ThingProperty => ({ ...createSetting(id, name, 'group_setting', defaultValue, valueType), description })
+): ThingProperty => ({ ...createWritableProperty(id, name, 'group_setting', defaultValue, valueType), description })
 
 const PERCENT = { type: 'int', unit: 'percent', min: 0, max: 100, step: 1 }
 const COLOUR = { type: 'int', min: 0, max: 0xffffff }
@@ -80,15 +80,18 @@ const createGearType = (count: number) => ({
   elements: Array.from({ length: count }, (_, i) => ({ value: i + 1, text: `${i + 1}档` })),
 })
 
-const lidProperty = createReading('gateway_active', '上盖', 'group_module', true)
-const runTimeProperty = createReading('run_time', '运行时间', 'group_module', 0, { type: 'int', unit: 'seconds' })
+const lidProperty = createReadonlyProperty('gateway_active', '上盖', 'group_module', true)
+const runTimeProperty = createReadonlyProperty('run_time', '运行时间', 'group_module', 0, {
+  type: 'int',
+  unit: 'seconds',
+})
 
 const lightProperties = [
-  createSetting('light_on', '照明', 'user_light', true),
-  createSetting('light_brightness', '亮度', 'user_light', 80, PERCENT),
-  createSetting('light_color', '灯光颜色', 'user_light', 0xffd700, COLOUR),
-  createSetting('light_ctrl_sele_silent', '灯光选择', 'group_light', 0, { type: 'int', min: 0, max: 2 }),
-  createSetting(
+  createWritableProperty('light_on', '照明', 'user_light', true),
+  createWritableProperty('light_brightness', '亮度', 'user_light', 80, PERCENT),
+  createWritableProperty('light_color', '灯光颜色', 'user_light', 0xffd700, COLOUR),
+  createWritableProperty('light_ctrl_sele_silent', '灯光选择', 'group_light', 0, { type: 'int', min: 0, max: 2 }),
+  createWritableProperty(
     'favorite_color_array',
     '收藏颜色列表',
     'group_light',
@@ -97,52 +100,57 @@ const lightProperties = [
       type: 'array',
     },
   ),
-  createSetting('favorite_color_index', '收藏颜色', 'user_light', 0, { type: 'int', min: 0, max: 255 }),
+  createWritableProperty('favorite_color_index', '收藏颜色', 'user_light', 0, { type: 'int', min: 0, max: 255 }),
 ]
 
 const feederProperties = [
-  createSetting('manual_feed', '手动喂食', 'group_feed', false),
-  createSetting('feeding_guard_minute', '喂食保护', 'user_feed', 0, { type: 'int', unit: 'minutes', min: 0, max: 60 }),
-  createReading('feeding_guard_since', '喂食保护开始时间', 'group_feed', 0, { type: 'long' }),
-  createReading('just_fed', '刚喂过', 'group_feed', false),
-  createReading('fed_portions', '累计投喂', 'user_feed', 0, { type: 'int' }),
+  createWritableProperty('manual_feed', '手动喂食', 'group_feed', false),
+  createWritableProperty('feeding_guard_minute', '喂食保护', 'user_feed', 0, {
+    type: 'int',
+    unit: 'minutes',
+    min: 0,
+    max: 60,
+  }),
+  createReadonlyProperty('feeding_guard_since', '喂食保护开始时间', 'group_feed', 0, { type: 'long' }),
+  createReadonlyProperty('just_fed', '刚喂过', 'group_feed', false),
+  createReadonlyProperty('fed_portions', '累计投喂', 'user_feed', 0, { type: 'int' }),
 ]
 
 const thresholds = [
-  createThreshold('low_tds_threshold', 'TDS过低阈值', '低于此值将触发告警', 50, {
+  createThresholdProperty('low_tds_threshold', 'TDS过低阈值', '低于此值将触发告警', 50, {
     type: 'int',
     unit: 'ppm',
     spec: { min: 10, max: 200, step: 10 },
   }),
-  createThreshold('high_tds_threshold', 'TDS过高阈值', '高于此值将触发告警', 500, {
+  createThresholdProperty('high_tds_threshold', 'TDS过高阈值', '高于此值将触发告警', 500, {
     type: 'int',
     unit: 'ppm',
     spec: { min: 100, max: 1000, step: 50 },
   }),
-  createThreshold('low_temp_threshold', '温度过低阈值', '低于此温度将触发告警', 18, {
+  createThresholdProperty('low_temp_threshold', '温度过低阈值', '低于此温度将触发告警', 18, {
     ...DEGREES,
     spec: { min: 0, max: 30, step: 0.5 },
   }),
-  createThreshold('high_temp_threshold', '温度过高阈值', '高于此温度将触发告警', 28, {
+  createThresholdProperty('high_temp_threshold', '温度过高阈值', '高于此温度将触发告警', 28, {
     ...DEGREES,
     spec: { min: 20, max: 50, step: 0.5 },
   }),
-  createThreshold('detection_interval', '检测间隔', '设备检测水质的时间间隔', 120, {
+  createThresholdProperty('detection_interval', '检测间隔', '设备检测水质的时间间隔', 120, {
     type: 'int',
     unit: 'seconds',
     spec: { min: 10, max: 600, step: 10 },
   }),
-  createThreshold('reporting_interval', '上报间隔', '设备上报数据的时间间隔', 900, {
+  createThresholdProperty('reporting_interval', '上报间隔', '设备上报数据的时间间隔', 900, {
     type: 'int',
     unit: 'seconds',
     spec: { min: 300, max: 1800, step: 60 },
   }),
-  createThreshold('tds_diff', 'TDS上报差值', 'TDS变化超过此值才上报', 10, {
+  createThresholdProperty('tds_diff', 'TDS上报差值', 'TDS变化超过此值才上报', 10, {
     type: 'int',
     unit: 'ppm',
     spec: { min: 5, max: 100, step: 5 },
   }),
-  createThreshold('temp_diff', '温度上报差值', '温度变化超过此值才上报', 0.5, {
+  createThresholdProperty('temp_diff', '温度上报差值', '温度变化超过此值才上报', 0.5, {
     ...DEGREES,
     spec: { min: 0.1, max: 5, step: 0.1 },
   }),
@@ -201,12 +209,12 @@ const PRODUCTS: Product[] = [
     name: '智能水族管家',
     photoUrl: '/static/sample/device/tank.png',
     properties: [
-      createReading('temp', '水温', 'user_reading', 26, DEGREES),
-      createReading('tds', 'TDS', 'user_reading', 180, { type: 'int', unit: 'ppm' }),
+      createReadonlyProperty('temp', '水温', 'user_reading', 26, DEGREES),
+      createReadonlyProperty('tds', 'TDS', 'user_reading', 180, { type: 'int', unit: 'ppm' }),
       runTimeProperty,
       lidProperty,
       ...lightProperties,
-      createSetting('lighting_effect', '灯光效果', 'user_light', 'warm_white', {
+      createWritableProperty('lighting_effect', '灯光效果', 'user_light', 'warm_white', {
         type: 'enum',
         elements: [
           { value: 'warm_white', text: '暖白光（柔和）' },
@@ -217,29 +225,37 @@ const PRODUCTS: Product[] = [
           { value: 'custom', text: '自定义' },
         ],
       }),
-      createReading('back_module_active', '背景板模块', 'group_module', true),
-      createSetting('back_light_on', '背景板', 'user_backlight', true),
-      createSetting('back_light_color', '背景板颜色', 'user_backlight', 0x5cc8ff, COLOUR),
-      createSetting('fan_on', '风扇', 'user_fan', false),
-      createSetting('fan_gear', '风扇档位', 'user_fan', 1, { type: 'int', unit: '档', min: 0, max: 3, step: 1 }),
-      createSetting('filter_on', '过滤', 'user_filter', true),
-      createSetting('filter_gear', '过滤档位', 'user_filter', 2, createGearType(5)),
-      createReading('wave_module_active', '造浪模块', 'group_module', true),
-      createSetting('wave_on', '造浪', 'user_wave', false),
-      addGearRange(createSetting('wave_gear', '造浪档位', 'user_wave', 1, { type: 'int', unit: '档', min: 0, max: 5 })),
-      createSetting('pump_on', '水泵', 'user_pump', true),
-      createSetting('pump_gear', '水泵档位', 'user_pump', 2, { type: 'int', unit: '档', min: 1, max: 3 }),
+      createReadonlyProperty('back_module_active', '背景板模块', 'group_module', true),
+      createWritableProperty('back_light_on', '背景板', 'user_backlight', true),
+      createWritableProperty('back_light_color', '背景板颜色', 'user_backlight', 0x5cc8ff, COLOUR),
+      createWritableProperty('fan_on', '风扇', 'user_fan', false),
+      createWritableProperty('fan_gear', '风扇档位', 'user_fan', 1, {
+        type: 'int',
+        unit: '档',
+        min: 0,
+        max: 3,
+        step: 1,
+      }),
+      createWritableProperty('filter_on', '过滤', 'user_filter', true),
+      createWritableProperty('filter_gear', '过滤档位', 'user_filter', 2, createGearType(5)),
+      createReadonlyProperty('wave_module_active', '造浪模块', 'group_module', true),
+      createWritableProperty('wave_on', '造浪', 'user_wave', false),
+      addGearRange(
+        createWritableProperty('wave_gear', '造浪档位', 'user_wave', 1, { type: 'int', unit: '档', min: 0, max: 5 }),
+      ),
+      createWritableProperty('pump_on', '水泵', 'user_pump', true),
+      createWritableProperty('pump_gear', '水泵档位', 'user_pump', 2, { type: 'int', unit: '档', min: 1, max: 3 }),
       ...feederProperties,
-      createReading('liquid_level', '水位', 'user_water', 60, PERCENT),
-      createReading('water_proc_running', '换水中', 'group_module', false),
-      createReading('top_off_available', '补水模块', 'group_module', true),
-      createReading('continuous_operation', '持续运行', 'group_module', false),
-      createSetting('valve_on', '电磁阀', 'user_switch', false),
-      createSetting('heater_on', '加热棒', 'user_switch', true),
-      createReading('oxygen_available', '氧气泵模块', 'group_module', true),
-      createSetting('oxygen_on', '氧气泵', 'user_switch', true),
-      createReading('usb_power_available', 'USB供电模块', 'group_module', true),
-      createSetting('usb_power_on', 'USB供电', 'user_switch', false),
+      createReadonlyProperty('liquid_level', '水位', 'user_water', 60, PERCENT),
+      createReadonlyProperty('water_proc_running', '换水中', 'group_module', false),
+      createReadonlyProperty('top_off_available', '补水模块', 'group_module', true),
+      createReadonlyProperty('continuous_operation', '持续运行', 'group_module', false),
+      createWritableProperty('valve_on', '电磁阀', 'user_switch', false),
+      createWritableProperty('heater_on', '加热棒', 'user_switch', true),
+      createReadonlyProperty('oxygen_available', '氧气泵模块', 'group_module', true),
+      createWritableProperty('oxygen_on', '氧气泵', 'user_switch', true),
+      createReadonlyProperty('usb_power_available', 'USB供电模块', 'group_module', true),
+      createWritableProperty('usb_power_on', 'USB供电', 'user_switch', false),
       ...thresholds,
     ],
     functions: [
@@ -277,8 +293,8 @@ const PRODUCTS: Product[] = [
     name: '智能生态灯',
     photoUrl: '/static/sample/device/light.png',
     properties: [
-      createReading('temp', '温度', 'user_reading', 25, DEGREES),
-      createReading('humidity', '湿度', 'user_reading', 60, { type: 'int', unit: 'percent' }),
+      createReadonlyProperty('temp', '温度', 'user_reading', 25, DEGREES),
+      createReadonlyProperty('humidity', '湿度', 'user_reading', 60, { type: 'int', unit: 'percent' }),
       runTimeProperty,
       lidProperty,
       ...lightProperties,

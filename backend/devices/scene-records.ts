@@ -17,7 +17,7 @@ export interface Scene extends Omit<SceneRecord, 'id' | 'isSystem' | 'spaceId'> 
 /** The result of the last check of a task's condition. Without `isMet`, the current rule has not been checked yet. */
 export interface ConditionState {
   isMet?: boolean
-  /** True when the condition was met and the reading has since gone back by no more than it varies by itself. */
+  /** True when the condition was met before and the reading has only gone back a little since then. */
   isNear?: boolean
 }
 

@@ -51,7 +51,7 @@ const getPropertyId = (column = '') => column.replace(/^properties\./, '').repla
 
 /**
  * Whether a reading fulfils one term of a condition. Limits may be numbers or text. With a `tolerance` of 1, the
- * reading may miss the limit by as much as it varies by itself. With -1, it must exceed the limit by as much.
+ * reading may miss the limit by as much as it varies by itself. With -1, it must exceed the limit by that amount.
  */
 export function isTermMet({ column, termType, value }: Term, values: Values, tolerance: -1 | 0 | 1 = 0): boolean {
   const id = getPropertyId(column)
@@ -83,7 +83,7 @@ export function evaluateCondition(terms: Term[], values: Values, { isMet, isNear
   return { isMet: isMetNow, isNear: !isMetNow && !!(isMet || isNear) && areTermsMet(1) }
 }
 
-/** Returns three lists that say for each minute, hour and weekday whether a timer runs then. Monday is 1. */
+/** Returns three lists, which contain for each minute, hour and weekday whether the timer runs then. Monday is 1. */
 const parseTimer = cachePerRecord(({ cron, once, when }: Timer) => {
   const [hour, minute] = (once?.time ?? '').split(':')
   const days = when?.map((day) => day || 7).join() || '?'
@@ -100,9 +100,9 @@ export function isDue(timer: Timer, time: Date): boolean {
   const [minutes, hours, days] = parseTimer(timer)
   if (!days || !minutes![time.getMinutes()] || !days[time.getDay() || 7]) return false
   const hour = time.getHours()
-  // On that day 02:30 doesn't exist, and `Date` converts it to 03:30.
-  const isAfterGap = () => new Date(time).setHours(hour - 1) === time.getTime()
-  return hours![hour]! || (!!hours![hour - 1] && isAfterGap())
+  // When summer time begins, 02:30 doesn't exist, and `Date` converts it to 03:30.
+  const isAfterSkippedHour = () => new Date(time).setHours(hour - 1) === time.getTime()
+  return hours![hour]! || (!!hours![hour - 1] && isAfterSkippedHour())
 }
 
 /** Whether a rule has the expected form and is short enough to be checked every second. */

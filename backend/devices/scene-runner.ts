@@ -161,7 +161,7 @@ export function startSceneRunner(backend: Backend) {
     return waitsForReadings || (action.isMet === false && terms.every((term) => isTermMet(term, values)))
   }
 
-  /** The minute to which the clock has jumped ahead, and the latest minute since then. */
+  /** The last jump of the clock: the minute to which it jumped, and the latest minute after that. */
   let clockJump = { to: 0, since: 0 }
   /**
    * Whether the clock has continued for a while after a jump. It may be wrong for a moment. Tasks that ran too early
@@ -174,8 +174,8 @@ export function startSceneRunner(backend: Backend) {
   }
 
   /** Returns the minutes since the last check, latest first. After a restart there can be many. */
-  function getMinutesToCheck(now: number): Date[] {
-    const minute = Math.floor(now / MINUTE)
+  function getMinutesToCheck(currentTime: number): Date[] {
+    const minute = Math.floor(currentTime / MINUTE)
     const lastMinute = timerProgress.get('timers')?.minute
     if (minute === lastMinute || (lastMinute && minute > lastMinute + MAX_DELAY_MINUTES && !isClockConfirmed(minute)))
       return []
@@ -229,10 +229,10 @@ export function startSceneRunner(backend: Backend) {
   function checkScenes() {
     const now = Date.now() + clockOffset
     const minutes = getMinutesToCheck(now)
-    const dueTasks: { action: SceneAction; time: number; deed: (action: SceneAction) => void }[] = []
+    const dueTasks: { action: SceneAction; time: number; run: (action: SceneAction) => void }[] = []
     for (const { scene, action } of getActiveTasks())
       runWithErrorLog(action, () => {
-        const addDueTask = (time: number, deed: (action: SceneAction) => void) => dueTasks.push({ action, time, deed })
+        const addDueTask = (time: number, run: (action: SceneAction) => void) => dueTasks.push({ action, time, run })
         const { type, timer } = action.sceneRule.trigger!
         const times = type === 'timer' ? minutes.filter((time) => isDue(timer!, time)) : []
         const tooLate = now - (MAX_DELAY_MINUTES + CLOCK_CONFIRMATION_MINUTES + 1) * MINUTE
@@ -242,9 +242,9 @@ export function startSceneRunner(backend: Backend) {
         if (type === 'device' && checkTrigger(scene, action))
           addDueTask(now, (currentAction) => runTask(scene, currentAction, now))
       })
-    // Runs the earliest task first. A light that should have gone on and off again is then off.
-    for (const { action, deed } of dueTasks.sort((a, b) => a.time - b.time))
-      runWithErrorLog(action, () => deed(actions.get(action.id)!))
+    // Runs the earliest task first, so that a light is off if it was due to go on and then off again.
+    for (const { action, run } of dueTasks.sort((a, b) => a.time - b.time))
+      runWithErrorLog(action, () => run(actions.get(action.id)!))
   }
 
   runPeriodically(CHECK_INTERVAL_MS, backend, checkScenes)

@@ -103,7 +103,7 @@ export const SYSTEM_SCENES = [
   ]),
   createSystemScene(3, HABITAT_LIGHT, '昼夜灯光', 'ri:contrast-2-line', '#f59e0b', [
     ...SUN_TASKS,
-    // The sunset only turns the light orange.
+    // The sunset task only changes the colour of the light, so another task switches it off.
     { name: '夜里关灯', cron: '0 00 21 * * ?', message: createWriteMessage('light_on', false) },
   ]),
   createSystemScene(4, SMART_FEEDER, '一日两餐', 'ri:restaurant-line', '#f97316', [

@@ -34,7 +34,7 @@ const getLastLog = async () => {
   return (await backend.call(path, { token: xiaolin, body })).data.list[0]?.content
 }
 
-const createWriteRule = (value: string, propertyId: string, newValue: unknown) => ({
+const createWriteRule = (deviceId: string, propertyId: string, newValue: unknown) => ({
   branches: [
     {
       then: [
@@ -43,8 +43,8 @@ const createWriteRule = (value: string, propertyId: string, newValue: unknown) =
           actions: [
             {
               device: {
-                selectorValues: [{ value }],
-                message: { messageType: 'WRITE_PROPERTY', properties: { [propertyId]: { deviceId: newValue } } },
+                selectorValues: [{ value: deviceId }],
+                message: { messageType: 'WRITE_PROPERTY', properties: { [propertyId]: { value: newValue } } },
               },
             },
           ],

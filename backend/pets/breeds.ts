@@ -285,8 +285,8 @@ const BREED_NAMES: Record<number, string> = {
 }
 
 /**
- * A breed after the 99th of its category gets a longer id, so that it can't be in the number range of the next
- * category.
+ * Returns the id of a breed. From the 100th breed of a category, ids are longer, because they would otherwise be the
+ * same as those of the next category.
  */
 const buildBreedId = (category: number, position: number) =>
   (position < 100 ? category * 100 : category * 10_000) + position

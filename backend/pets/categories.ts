@@ -191,11 +191,11 @@ export const getBreedsOfCategory = (categoryId: Id) =>
  * all its breeds.
  */
 export function searchBreeds(searchText: string) {
-  const normalize = (text = '') => text.toLowerCase().replaceAll(' ', '')
+  const normalizeText = (text = '') => text.toLowerCase().replaceAll(' ', '')
   return BREED_RECORDS.filter(
     ({ name, alias, enName, pinyin, py, catatoryName }) =>
-      normalize(catatoryName).startsWith(normalize(searchText)) ||
-      [name, alias, enName, pinyin, py].some((text) => normalize(text).includes(normalize(searchText))),
+      normalizeText(catatoryName).startsWith(normalizeText(searchText)) ||
+      [name, alias, enName, pinyin, py].some((text) => normalizeText(text).includes(normalizeText(searchText))),
   )
 }
 /**

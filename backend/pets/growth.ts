@@ -84,7 +84,7 @@ export const growth: RouteModule = ({ api, store, bus }) => {
     return record
   }
 
-  function readContent(input: Input, pet: Pet, previousRecord?: KeptRecord) {
+  function readRecordContent(input: Input, pet: Pet, previousRecord?: KeptRecord) {
     const { code, name } =
       findGrowthType(input.text('eventTypeCode'), pet.catatoryId) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
     const occurredAt = input.text('occurredAt')
@@ -118,14 +118,14 @@ export const growth: RouteModule = ({ api, store, bus }) => {
 
   api.post(PET.GROWTH_CREATE, ({ user, input }) => {
     const pet = access.requireOwnPet(user.id, input.text('petId'))
-    const { id, photoUrls } = table.add({ ...readContent(input, pet), petId: pet.id, createTime: Date.now() })
+    const { id, photoUrls } = table.add({ ...readRecordContent(input, pet), petId: pet.id, createTime: Date.now() })
     growthAlbums.updateRecordPhotos(pet.id, id, [], photoUrls)
     return ok(id)
   })
 
   api.put(PET.GROWTH_UPDATE, ({ user, input }) => {
     const previousRecord = requireOwnRecord(user.id, input.text('id'))
-    const content = readContent(input, access.requireOwnPet(user.id, previousRecord.petId), previousRecord)
+    const content = readRecordContent(input, access.requireOwnPet(user.id, previousRecord.petId), previousRecord)
     const hasSameVideos = content.videoUrls.join() === previousRecord.videoUrls.join()
     table.update(previousRecord.id, { ...content, isEarly: false, ...(!hasSameVideos && { posterUrls: undefined }) })
     growthAlbums.updateRecordPhotos(

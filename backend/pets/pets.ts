@@ -30,7 +30,7 @@ const MAX_PETS = 1000
  * Some answers are also saved as fields of the pet record, such as its weight. Returns which of them the form asks for,
  * and the factor for its unit of weight.
  */
-function getSharedQuestions(categoryId: unknown) {
+function getPetFieldQuestions(categoryId: unknown) {
   const isAsked = (code: string) => asksFor(categoryId, code)
   const isInGrams = getPetForm(String(categoryId)).some(
     ({ fieldCode, fieldConfig }) => fieldCode === 'weight' && fieldConfig?.includes('"g"'),
@@ -42,11 +42,11 @@ function getSharedQuestions(categoryId: unknown) {
  * Converts answers to the fields of the pet record. A field that the form asks for is removed if its answer is missing,
  * because the user has deleted it.
  */
-function toPetFields(fields: FormAnswers, categoryId: unknown): Partial<Pet> {
-  const { asks, unitsPerKilogram } = getSharedQuestions(categoryId)
-  const { birthday, sex, weight } = fields
+function toPetFields(answers: FormAnswers, categoryId: unknown): Partial<Pet> {
+  const { asks, unitsPerKilogram } = getPetFieldQuestions(categoryId)
+  const { birthday, sex, weight } = answers
   return {
-    fields,
+    fields: answers,
     ...(asks('birthday') && { birthday: birthday || undefined }),
     ...(asks('sex') && { sex: sex ? (sex === '母' ? SEX.FEMALE : SEX.MALE) : undefined }),
     ...(asks('weight') && { weight: Number(weight) / unitsPerKilogram || undefined }),
@@ -58,7 +58,7 @@ function toPetFields(fields: FormAnswers, categoryId: unknown): Partial<Pet> {
  * the form is saved for the first time.
  */
 function createFormAnswers({ birthday, sex, weight, catatoryId }: Pet): FormAnswers {
-  const { asks, unitsPerKilogram } = getSharedQuestions(catatoryId)
+  const { asks, unitsPerKilogram } = getPetFieldQuestions(catatoryId)
   return {
     ...(asks('birthday') && birthday && { birthday }),
     ...(asks('sex') && sex && { sex: sex === SEX.FEMALE ? '母' : '公' }),

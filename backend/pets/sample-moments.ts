@@ -22,7 +22,7 @@ const DAY = 24 * HOUR
 const buildMomentUrl = (name: string) => `/static/sample/moment/${name}.jpg`
 const buildPhotoUrl = (name: string) => `/static/sample/photo/${name}.jpg`
 
-const toTwoDigits = (part: number) => String(part).padStart(2, '0')
+const toTwoDigits = (value: number) => String(value).padStart(2, '0')
 function formatTime(time: number) {
   const date = new Date(time)
   const dayText = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(toTwoDigits).join('-')

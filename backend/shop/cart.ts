@@ -52,7 +52,7 @@ export const cart: RouteModule = ({ api, store }) => {
   }
 
   /** Refuses a count that is invalid or larger than the stock. */
-  function checkCount(skuId: number, count: number) {
+  function checkItemCount(skuId: number, count: number) {
     const { spu, sku } = findSku(store, skuId) ?? refuse(NOT_POSSIBLE, '商品已下架')
     if (spu.isOffSale) refuse(NOT_POSSIBLE, '商品已下架')
     if (!Number.isInteger(count) || count < 1) refuse(400, '参数 count 不正确')
@@ -61,17 +61,17 @@ export const cart: RouteModule = ({ api, store }) => {
 
   api.get(CART.LIST, ({ user }) => {
     const records = table.where('userId', user.id).reverse().map(toCartRecord)
-    const getRecords = (areValid: boolean) =>
+    const getCartRecords = (areValid: boolean) =>
       records.filter(({ isValid }) => isValid === areValid).map(({ isValid: _, ...record }) => record)
-    return ok({ validList: getRecords(true), invalidList: getRecords(false) })
+    return ok({ validList: getCartRecords(true), invalidList: getCartRecords(false) })
   })
 
   api.post(CART.ADD, ({ user, input }) => {
     const skuId = input.number('skuId') ?? refuse(400, '参数 skuId 不正确')
     const count = input.number('count') ?? 1
     const item = table.where('userId', user.id).find((item) => item.skuId === skuId)
-    checkCount(skuId, count)
-    checkCount(skuId, count + (item?.count ?? 0))
+    checkItemCount(skuId, count)
+    checkItemCount(skuId, count + (item?.count ?? 0))
     if (item) table.update(item.id, { count: item.count + count, selected: true })
     return ok((item ?? table.add({ userId: user.id, skuId, count, selected: true })).id)
   })
@@ -81,7 +81,7 @@ export const cart: RouteModule = ({ api, store }) => {
     const count = input.number('count') ?? 0
     if (!item) return refuse(NOT_POSSIBLE, '商品已不在购物车里')
     // A smaller count is always allowed, even if it is still larger than the stock.
-    if (count > item.count || count < 1) checkCount(item.skuId, count)
+    if (count > item.count || count < 1) checkItemCount(item.skuId, count)
     table.update(item.id, { count })
     return ok(true)
   })

@@ -15,8 +15,8 @@ const HOUR = 3_600_000
 const { UNPAID, UNSHIPPED, SHIPPING, ARRIVED, CANCELLED } = ORDER_STATUS
 
 /**
- * Reductions for a whole order, in fen. They are divided by the count of the first product, and the result must be
- * whole fen.
+ * Reductions for a whole order, in fen. They are divided equally among the pieces of the first product, so choose
+ * amounts without a remainder.
  */
 type OrderReductions = Partial<Pick<Order, 'discountPrice' | 'couponPrice' | 'pointPrice' | 'vipPrice'>>
 

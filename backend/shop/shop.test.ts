@@ -82,8 +82,8 @@ test('keeps only one default address', async () => {
   const { data: id } = await send('POST', ADDRESS.CREATE, address)
   const getDefaultIds = async () =>
     (await get(ADDRESS.LIST)).data
-      .filter((address: typeof address) => address.defaultStatus)
-      .map((address: { id: number }) => address.id)
+      .filter((entry: typeof address) => entry.defaultStatus)
+      .map((entry: { id: number }) => entry.id)
   expect(await getDefaultIds()).toEqual([id])
   await send('PUT', ADDRESS.UPDATE, { ...address, id: 1 })
   expect(await getDefaultIds()).toEqual([1])
