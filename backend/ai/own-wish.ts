@@ -3,8 +3,8 @@ import { KIND_PATTERNS, getCompanionKind } from '../chat/companions/kinds'
 import { getBreedsOfCategory } from '../pets/categories'
 
 /**
- * Matches the rest of a list such as "不要猫、狗和兔子" ("no cats, dogs and rabbits"), because a refusal is true for
- * all of it.
+ * Matches a list of animals, as in "不要猫、狗和兔子" ("no cats, dogs and rabbits"). Such a refusal applies to all
+ * animals in the list.
  */
 const ANIMAL_LIST = '[猫狗犬兔子仓鼠鸟鹦鹉鱼虾螺乌龟壁虎蜥蜴守宫老大小咪和跟与或及、]*'
 const REFUSAL = '(?<![不要想])(?:不(?:要|想|敢|能|让|喜欢)|别|怕|讨厌|除了)'

@@ -11,8 +11,8 @@ const questions = DIMENSIONS.map(({ title, choices }, index) =>
 const MIDDLE_SCORE = 6
 
 /**
- * Returns how similar two lists of scores are, from -1 to 1. Only the directions count: scores of 7 and 10 are both
- * high.
+ * Returns how similar two people are, from -1 to 1. A person with extreme scores and one with moderate scores are
+ * similar if they have the same preferences.
  */
 function calculateSimilarity(scores: number[], otherScores: number[]) {
   const toDeviations = (values: number[]) => values.map((score) => score - MIDDLE_SCORE)

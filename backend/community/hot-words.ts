@@ -8,7 +8,7 @@ interface SearchedWord {
   day?: string
 }
 
-/** Words that find sample posts. */
+/** Popular words of a new installation. Each of them finds sample posts. */
 const SEARCHED_WORDS = defineTable<SearchedWord>('searched-words', () =>
   ['晒太阳', '多肉', '冬天', '猫咪', '养鱼', '水草', '陆龟', '阳台'].map((id, index) => ({
     id,

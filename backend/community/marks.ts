@@ -11,7 +11,7 @@ interface Mark {
   kind: MarkKind
   /** Id of a user for "follow", else of a post, comment or answer. These three never have the same id. */
   of: Id
-  /** `kind` and `of` in one text, to find all marks of a kind quickly. */
+  /** `kind` and `of` in one text, to find all marks of one kind for the same target quickly. */
   place: string
   createTime: number
 }

@@ -63,8 +63,8 @@ export const people: RouteModule = ({ api, store, bus }) => {
   )
 
   /**
-   * Returns users with followers who don't follow the reader and whom the reader doesn't follow yet. Those with the
-   * most followers come first.
+   * Recommends users who have followers and no connection with the reader: neither of them follows the other. Those
+   * with the most followers come first.
    */
   function getRecommendedUsers(reader?: UserInfo): UserInfo[] {
     const isFollowing = (follower?: UserInfo, followed?: UserInfo) =>

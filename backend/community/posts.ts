@@ -26,7 +26,7 @@ import { type Post, findSignedInUser, createWritingAccess } from './writings'
 const MAX_LENGTHS = { title: 100, idea: 500, article: 200_000, media: 20_000 }
 /**
  * Matches what takes long to display: HTML tags, and text that is written from right to left. The longest normal
- * article contains 5,000 of them. With 100,000, a phone would be busy for minutes.
+ * article contains about 5,000 of them. With 100,000, a phone would be busy for minutes.
  */
 const SLOW_TO_RENDER = /<|[\u0590-\u08ff\u202a-\u202e]+/g
 const MAX_SLOW_PARTS = 10_000

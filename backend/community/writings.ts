@@ -38,7 +38,7 @@ export interface Comment extends Writing {
   postId: number
   /** Id of the comment to which this reply belongs. Only for replies. */
   threadId?: number
-  /** Id of the user to whom this reply answers, if it answers another reply. */
+  /** Id of the user whom this reply answers. Only for a reply to another reply. */
   toUserId?: number
 }
 

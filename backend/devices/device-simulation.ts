@@ -21,8 +21,8 @@ export interface SimulatedDevice {
    */
   values: Values
   /**
-   * Light settings of the lamps that are not selected, by their number. `light_ctrl_sele_silent` selects a lamp, and
-   * the settings of that one are in `values`.
+   * Light settings of the lamps that are not selected, by the number of the lamp. The property `light_ctrl_sele_silent`
+   * selects a lamp, whose settings are in `values`.
    */
   lamps?: Record<number, Values>
   /** The last water change, drain or refill: the water levels that it goes through, and when it began. */
@@ -44,7 +44,8 @@ const JUST_FED_MS = 10 * MINUTE
 const DAY = 24 * 60 * MINUTE
 
 /**
- * How far each reading varies up and down during a day. `lag` is the part of a day by which it follows the temperature.
+ * How much each reading varies during a day. `lag` is how much later than the temperature it does so, as a fraction of
+ * a day.
  */
 const DRIFT: Record<string, { size: number; lag: number }> = {
   temp: { size: 0.4, lag: 0 },
@@ -54,7 +55,7 @@ const DRIFT: Record<string, { size: number; lag: number }> = {
 export const READING_IDS = Object.keys(DRIFT)
 /** How far the water level varies by itself, in percent. */
 const WATER_LEVEL_FLUCTUATION = 3
-/** Returns how far a reading varies by itself. A smaller change means nothing. */
+/** Returns how far a reading varies by itself. Smaller changes are ignored. */
 export const getFluctuation = (propertyId: string) =>
   propertyId === 'liquid_level' ? WATER_LEVEL_FLUCTUATION : (DRIFT[propertyId]?.size ?? 0)
 const LAMP_PROPERTIES = ['light_on', 'light_brightness', 'light_color', 'favorite_color_index']
@@ -83,14 +84,15 @@ export function valuesOf(device: SimulatedDevice, time: number): Values {
     ...getWaterValues(device, reportTime),
     ...calculateReadings(device.values, reportTime),
   }
-  // Ignores an end that is too far in the future, because the clock must have been wrong when it was set.
+  // Whether something is still running. An end that is too far in the future is ignored, because the clock must have
+  // been wrong when it was set.
   const isRunning = (end = 0, maxDuration = Infinity) => reportTime < end && end <= reportTime + maxDuration
   if (isRunning(device.restUntil, MAX_FEEDING_PAUSE_MS)) {
     for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
   }
   if ('fed_portions' in values) values.just_fed = isRunning(Number(device.fedAt) + JUST_FED_MS, JUST_FED_MS)
   if ('continuous_operation' in values) values.continuous_operation = isRunning(device.runsOnUntil, device.runsOnFor)
-  // Counts in whole minutes and starts with 1, because users would not know what a 0 means.
+  // The running time begins with one minute and grows in whole minutes, because users would not know what a 0 means.
   values.run_time = Math.floor((reportTime - device.onlineTime) / MINUTE + 1) * 60
   return values
 }
@@ -140,8 +142,8 @@ export function getActiveAlarms(device: SimulatedDevice, time: number): Record<s
 }
 
 /**
- * Whether users should get a notice that a device is offline. This takes 10 minutes, or an hour if there was a notice
- * about another outage within a day, because some routers lose the connection forty times a night.
+ * Whether users should get a notice that a device is offline. True after 10 minutes, or after an hour if another outage
+ * was reported less than a day before, because some routers lose the connection forty times a night.
  */
 export function shouldReportOffline({ state, offlineTime, missedSince }: SimulatedDevice, time: number) {
   const minOfflineTime = Math.abs(offlineTime - missedSince) < DAY ? 60 * MINUTE : 10 * MINUTE
@@ -185,7 +187,7 @@ export function applyPropertyChange<D extends SimulatedDevice>(
   switch (propertyId) {
     case 'light_ctrl_sele_silent': {
       const currentLight = Object.fromEntries(LAMP_PROPERTIES.map((key) => [key, values[key]]))
-      // In older records of some products no lamp is selected. That means number 0, all lamps.
+      // Some older records have no selected lamp. This means 0, which stands for all lamps.
       const lamps = { ...device.lamps, [Number(values[propertyId] ?? 0)]: currentLight }
       return withValues({ ...lamps[Number(value)], [propertyId]: value }, { lamps })
     }
@@ -296,7 +298,7 @@ function applyFeeding<D extends SimulatedDevice>(device: D, portions: number, ti
 
 function getWaterValues({ water }: SimulatedDevice, time: number): Values {
   if (!water) return {}
-  // The clock must have been wrong if the program began in the future. It counts as finished.
+  // If the program seems to begin in the future, the clock was wrong when it was started. It counts as finished.
   const runningMs = time < water.since ? Infinity : time - water.since
   let remainingWay = (runningMs / 1000) * LEVEL_PER_SECOND
   let level = water.levels[0]!

@@ -3,7 +3,10 @@ import { cachePerRecord } from '../core/per-record'
 import { isCareCommand, getFluctuation, type Values } from './device-simulation'
 import type { ConditionState } from './scene-records'
 
-/* Reads from the rule of a task when it runs and which commands it sends. `scene-runner.ts` runs it. */
+/*
+ * Functions that read the rule of a task, to find out when it runs and which commands it sends. `scene-runner.ts` runs
+ * the tasks.
+ */
 
 type Term = NonNullable<SceneRule['terms']>[number]
 type Timer = NonNullable<NonNullable<SceneRule['trigger']>['timer']>
@@ -72,9 +75,10 @@ export function isTermMet({ column, termType, value }: Term, values: Values, tol
 }
 
 /**
- * Checks whether readings meet the condition of a task. A reading near its limit varies and could trigger the task all
- * day. So after the reading has gone back a little (`isNear`), it must exceed the limit clearly, or first move away
- * from it. This also works for two tasks such as "on above 28" and "off below 28".
+ * Checks whether readings meet the condition of a task. A reading near its limit varies a little and could trigger the
+ * task all day. So when the reading has gone back only a little (`isNear`), the condition is not met again until the
+ * reading exceeds the limit clearly, or has moved away from it before. This also works for two tasks such as "on above
+ * 28" and "off below 28".
  */
 export function evaluateCondition(terms: Term[], values: Values, { isMet, isNear }: ConditionState): ConditionState {
   const areTermsMet = (tolerance: -1 | 0 | 1) =>

@@ -96,8 +96,8 @@ export const scenes: RouteModule = (backend) => {
   }
 
   /**
-   * Resets the conditions of a scene that is being switched on. A scene that was already on doesn't repeat what it has
-   * done.
+   * Resets the conditions of a scene that is being switched on. Does nothing if it was already on, so that it doesn't
+   * repeat what it has done.
    */
   function resetConditions({ enabled, actionIds }: Scene) {
     if (!enabled) for (const { id } of getActions(actionIds)) actions.update(id, INITIAL_STATE)

@@ -23,7 +23,10 @@ export const PHOTOS = defineTable<Photo>('photos', createSamplePhotos)
 export const getUrlPath = (url: string) => url.replace(/^https?:\/\/[^/]+/, '')
 const getPhotoPath = ({ photoUrl }: Photo) => getUrlPath(photoUrl)
 
-/** Changes the album that the backend creates for each pet. It contains the photos of the pet's growth records. */
+/**
+ * Returns functions to change the album that the backend creates for each pet. This album contains the photos of the
+ * pet's growth records.
+ */
 export function createGrowthAlbums(store: Store) {
   const albums = store.open(ALBUMS)
   const photos = store.open(PHOTOS)

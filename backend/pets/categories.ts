@@ -187,8 +187,8 @@ export const varietyOf = (id: OptionalId) => BREED_RECORDS.find((breed) => isSam
 export const getBreedsOfCategory = (categoryId: Id) =>
   BREED_RECORDS.filter((breed) => isSameId(breed.catatoryId, categoryId))
 /**
- * Finds breeds by a part of one of their names or of its pinyin. A text with which the name of a category begins finds
- * all its breeds.
+ * Finds breeds with the text in one of their names or its pinyin, and all breeds of a category whose name begins with
+ * the text.
  */
 export function searchBreeds(searchText: string) {
   const normalizeText = (text = '') => text.toLowerCase().replaceAll(' ', '')

@@ -43,9 +43,9 @@ function toGrowthRecord({ createTime, isEarly, ...record }: KeptRecord): GrowthR
 }
 
 /**
- * Merges the photos or videos that a phone sends with those that are stored. The phone also sends the list that it had
- * loaded before. So files that another phone has added or removed since then stay added or removed. Without that list,
- * the sent files replace the stored ones.
+ * Merges the photos or videos that a phone sends with the stored ones. The phone also sends the list that it had before
+ * the user changed it. So only the changes of this user are applied, and those from other phones are kept. Without that
+ * list, the sent files replace the stored ones.
  */
 function mergeFileUrls(input: Input, name: 'photoUrls' | 'videoUrls', storedUrls: string[] = []): string[] {
   const sentUrls = input.texts(name)

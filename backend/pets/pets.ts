@@ -27,15 +27,15 @@ const MAX_LENGTHS: Record<string, number> = {
 const MAX_PETS = 1000
 
 /**
- * Some answers are also saved as fields of the pet record, such as its weight. Returns which of them the form asks for,
- * and the factor for its unit of weight.
+ * Some answers in the form, such as the weight, are also saved as fields of the pet. Returns a function that says
+ * whether the form has such a question, and the factor for its unit of weight.
  */
 function getPetFieldQuestions(categoryId: unknown) {
-  const isAsked = (code: string) => asksFor(categoryId, code)
+  const hasQuestion = (code: string) => asksFor(categoryId, code)
   const isInGrams = getPetForm(String(categoryId)).some(
     ({ fieldCode, fieldConfig }) => fieldCode === 'weight' && fieldConfig?.includes('"g"'),
   )
-  return { asks: isAsked, unitsPerKilogram: isInGrams ? 1000 : 1 }
+  return { hasQuestion, unitsPerKilogram: isInGrams ? 1000 : 1 }
 }
 
 /**
@@ -43,13 +43,13 @@ function getPetFieldQuestions(categoryId: unknown) {
  * because the user has deleted it.
  */
 function toPetFields(answers: FormAnswers, categoryId: unknown): Partial<Pet> {
-  const { asks, unitsPerKilogram } = getPetFieldQuestions(categoryId)
+  const { hasQuestion, unitsPerKilogram } = getPetFieldQuestions(categoryId)
   const { birthday, sex, weight } = answers
   return {
     fields: answers,
-    ...(asks('birthday') && { birthday: birthday || undefined }),
-    ...(asks('sex') && { sex: sex ? (sex === '母' ? SEX.FEMALE : SEX.MALE) : undefined }),
-    ...(asks('weight') && { weight: Number(weight) / unitsPerKilogram || undefined }),
+    ...(hasQuestion('birthday') && { birthday: birthday || undefined }),
+    ...(hasQuestion('sex') && { sex: sex ? (sex === '母' ? SEX.FEMALE : SEX.MALE) : undefined }),
+    ...(hasQuestion('weight') && { weight: Number(weight) / unitsPerKilogram || undefined }),
   }
 }
 
@@ -58,11 +58,11 @@ function toPetFields(answers: FormAnswers, categoryId: unknown): Partial<Pet> {
  * the form is saved for the first time.
  */
 function createFormAnswers({ birthday, sex, weight, catatoryId }: Pet): FormAnswers {
-  const { asks, unitsPerKilogram } = getPetFieldQuestions(catatoryId)
+  const { hasQuestion, unitsPerKilogram } = getPetFieldQuestions(catatoryId)
   return {
-    ...(asks('birthday') && birthday && { birthday }),
-    ...(asks('sex') && sex && { sex: sex === SEX.FEMALE ? '母' : '公' }),
-    ...(asks('weight') && weight && { weight: `${Number((Number(weight) * unitsPerKilogram).toFixed(2))}` }),
+    ...(hasQuestion('birthday') && birthday && { birthday }),
+    ...(hasQuestion('sex') && sex && { sex: sex === SEX.FEMALE ? '母' : '公' }),
+    ...(hasQuestion('weight') && weight && { weight: `${Number((Number(weight) * unitsPerKilogram).toFixed(2))}` }),
   }
 }
 
