@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { ACCOUNTS } from './users/accounts'
 import { publishAgreement } from './users/agreements'
 import { publishVersion } from './users/app-versions'
-import { type Backend, GONE, type Input, ok, type PicturePlan, refuse } from './core/area'
+import { type Backend, GONE, type Input, ok, type PicturePlan, refuse } from './core/routes'
 import { createSessions, TOKEN_PATTERN } from './users/sessions'
 import { SMS_CODES } from './core/sms'
 

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vit
 import WebSocket from 'ws'
 import { ACCOUNTS, XIAOLIN } from './users/accounts'
 import { buildServer } from './server'
-import { MAIN_TANK } from './spaces/sample-homes'
+import { MAIN_TANK } from './spaces/sample-spaces'
 import { Store } from './core/store'
 import { createClient, createDataDir, startBackend } from './testing'
 

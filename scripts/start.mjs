@@ -12,7 +12,7 @@ const loadBackendModule = (module) => import(pathToFileURL(`${root}/backend/${mo
 // Loads the code of the backend and draws the pictures while the app is built. Pictures that are not ready by then are
 // drawn in the background.
 const pictures = runScript('art/build.mjs')
-const allPicturesDrawn = Promise.all([loadBackendModule('core/made-files'), pictures]).then(([{ makeAhead }]) =>
+const allPicturesDrawn = Promise.all([loadBackendModule('core/generated-files'), pictures]).then(([{ makeAhead }]) =>
   makeAhead(),
 )
 await Promise.all([buildApp(pictures), loadBackendModule('server')])

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { ASSISTANT } from '../../app/services/endpoints/ai'
-import { type RouteModule, ok } from '../core/area'
+import { type RouteModule, ok } from '../core/routes'
 import { createToken } from '../users/sessions'
 
 /**

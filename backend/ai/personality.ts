@@ -1,5 +1,5 @@
 import type { AnswersByQuestion } from '../../app/data/ai/survey'
-import { DIMENSIONS } from './dimensions'
+import { DIMENSIONS } from './personality-questions'
 import { ANIMALS } from './personality-animals'
 import { createChoiceQuestion, type Questionnaire } from './questionnaire'
 

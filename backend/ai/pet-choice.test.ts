@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AnswersByQuestion, PetAdvice } from '../../app/data/ai/survey'
-import { varietyOf } from '../pets/categories'
+import { findBreed } from '../pets/categories'
 import { petChoice } from './pet-choice'
 
 const questions = petChoice.survey!.children!
@@ -21,7 +21,7 @@ async function getAdvice(...texts: string[]) {
   const { advice } = (await petChoice.evaluate(answers)) as { advice: PetAdvice[] }
   return advice.map((recommendation) => ({
     ...recommendation,
-    kind: varietyOf(recommendation.varietyId)!.catatoryName!,
+    kind: findBreed(recommendation.varietyId)!.catatoryName!,
   }))
 }
 

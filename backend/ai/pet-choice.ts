@@ -1,8 +1,8 @@
 import type { AnswersByQuestion, PetAdvice } from '../../app/data/ai/survey'
-import { varietyCalled } from '../pets/categories'
-import { GUIDES, guidesRead } from '../pets/guides'
+import { findBreedByName } from '../pets/categories'
+import { GUIDES, waitForGuides } from '../pets/guides'
 import type { Guide } from '../pets/guides/guide'
-import { findWishes } from './own-wish'
+import { findWishes } from './pet-wishes'
 import { createTextQuestion, createChoiceQuestion, type Questionnaire } from './questionnaire'
 
 /** The choices of the first four questions have values from 1 to 4. The needs of an animal have the same scale. */
@@ -93,7 +93,7 @@ const MAX_PER_CATEGORY = 2
 
 function findWishesFor({ name }: Guide, answers: AnswersByQuestion) {
   const [ownWish] = ownWords.getEnteredTexts(answers)
-  return findWishes(ownWish!.slice(0, MAX_WISH_LENGTH), varietyCalled(name)!)
+  return findWishes(ownWish!.slice(0, MAX_WISH_LENGTH), findBreedByName(name)!)
 }
 
 /** Compares an animal with the answers of a user. */
@@ -125,7 +125,7 @@ function compareWithAnswers(guide: Guide, answers: AnswersByQuestion) {
     : []
   const objections = [...refusals, ...concerns, ...resources.filter(({ surplus }) => surplus < 0)]
   return {
-    breed: varietyCalled(guide.name)!,
+    breed: findBreedByName(guide.name)!,
     about: guide.summary.split('。')[0],
     wish,
     sufficient: resources.filter(({ surplus }) => surplus >= 0).sort((a, b) => a.surplus - b.surplus),
@@ -214,7 +214,7 @@ function selectRecommendations<Candidate extends Comparison>(ranking: Candidate[
 
 async function createAdvice(answers: AnswersByQuestion): Promise<PetAdvice[]> {
   const [, petName] = ownWords.getEnteredTexts(answers)
-  await guidesRead()
+  await waitForGuides()
   const comparisons = GUIDES.filter((guide) => guide.choice).map((guide) => compareWithAnswers(guide, answers))
   const hasAnimalWish = comparisons.some(({ wish }) => wish.isCategoryWished)
   const possible = comparisons

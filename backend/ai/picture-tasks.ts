@@ -2,14 +2,14 @@ import { readFile, rm } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { CartoonTaskStatus } from '../../app/data/ai/picture'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type RouteModule, ok, type PicturePlan, refuse, toRoutePath, GONE } from '../core/area'
-import { runPeriodically } from '../core/every'
-import { getClientId } from '../core/door'
+import { type RouteModule, ok, type PicturePlan, refuse, toRoutePath, GONE } from '../core/routes'
+import { runPeriodically } from '../core/run-periodically'
+import { getClientId } from '../core/request-limits'
 import { buildFileUrl, saveGeneratedFile, buildFilePath } from '../core/files'
 import { runPictureWork } from '../core/pictures'
 import { defineTable } from '../core/store'
 import { drawCartoon } from './cartoon'
-import { createPhotoReceiver, normalizePhoto } from './photo'
+import { createPhotoReceiver, normalizePhoto } from './photo-upload'
 
 /** A task to draw a cartoon from a photo. */
 interface PictureTask {

@@ -1,10 +1,10 @@
 import type { FastifyRequest } from 'fastify'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type RouteModule, NOT_POSSIBLE, ok, type PicturePlan, refuse } from '../core/area'
-import { getClientId } from '../core/door'
+import { type RouteModule, NOT_POSSIBLE, ok, type PicturePlan, refuse } from '../core/routes'
+import { getClientId } from '../core/request-limits'
 import { buildFileUrl, saveGeneratedFile, saveFileOwner } from '../core/files'
 import { runPictureWork } from '../core/pictures'
-import { createPhotoReceiver, normalizePhoto } from './photo'
+import { createPhotoReceiver, normalizePhoto } from './photo-upload'
 import { createStickers, type Sticker } from './stickers'
 
 const MEGABYTE = 1024 * 1024

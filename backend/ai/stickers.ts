@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import sharp from '../core/pictures'
-import { findOrGenerateFile } from '../core/made-files'
+import { findOrGenerateFile } from '../core/generated-files'
 import { drawCartoon } from './cartoon'
 
 /** A picture that `art/stickers.ts` draws as two layers. The pets are placed between them. */

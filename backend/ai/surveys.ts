@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { AnswersByQuestion } from '../../app/data/ai/survey'
 import { PET } from '../../app/services/endpoints/pets'
-import { type RouteModule, NOT_POSSIBLE, ok, refuse } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, refuse } from '../core/routes'
 import { defineTable } from '../core/store'
 import { createSessions } from '../users/sessions'
 import { personality } from './personality'

@@ -3,7 +3,7 @@ import WebSocket from 'ws'
 import type { ConversationRecord } from '../../app/data/chat/conversation'
 import type { MessageRecord } from '../../app/data/chat/message'
 import { startBackend } from '../testing'
-import { learnConcerns } from './companions/concerns'
+import { trainTopicClassifiers } from './companions/help-topics'
 import { connectPhone } from './testing'
 
 const CONVERSATIONS = '/app-api/pet/chat/conversations'
@@ -14,7 +14,7 @@ let token: string
 beforeAll(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   backend = await startBackend()
-  await learnConcerns()
+  await trainTopicClassifiers()
 })
 beforeEach(async () => {
   await backend.control('reset', {})

@@ -1,12 +1,12 @@
 import { PET_CHAT } from '../../app/services/endpoints/chat'
-import { type RouteModule, type Input, NOT_POSSIBLE, ok, paginate, refuse, toRoutePath } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, paginate, refuse, toRoutePath } from '../core/routes'
 import { createSpaceAccess } from '../spaces/space-access'
-import { createAnswerService } from './answering'
-import { handleChatEvents } from './chat-news'
-import { addMessageRoutes } from './chat-socket'
+import { createAnswerService } from './answer-service'
+import { handleChatEvents } from './chat-events'
+import { addMessageRoutes } from './message-routes'
 import { createConnections } from './connections'
-import { conversationsOf, toMember, toMessageRecord } from './conversations'
-import { addSpeechRecognition } from './speech'
+import { createConversationAccess, toMember, toMessageRecord } from './conversations'
+import { addSpeechRecognition } from './speech-recognition'
 
 const GROUP_SIZE = { min: 2, max: 20 }
 /**
@@ -22,7 +22,7 @@ const MAX_TOTAL_MEMBERS = 2000
 export const chat: RouteModule = (backend) => {
   const { api, store } = backend
   const access = createSpaceAccess(store)
-  const conversations = conversationsOf(store)
+  const conversations = createConversationAccess(store)
   const connections = createConnections(store)
   const answerService = createAnswerService(backend, connections)
 
@@ -32,7 +32,7 @@ export const chat: RouteModule = (backend) => {
   api.get(PET_CHAT.CONVERSATIONS, ({ user }) =>
     ok(
       conversations
-        .of(user.id)
+        .getByUser(user.id)
         .map((conversation) => ({
           ...conversations.toRecord(conversation),
           participant: conversations.getMembers(conversation).map(toMember),
@@ -51,7 +51,7 @@ export const chat: RouteModule = (backend) => {
     if (selectedIds.length < min) refuse(NOT_POSSIBLE, `至少选择${min}个宠物`)
     if (selectedIds.length > max) refuse(NOT_POSSIBLE, `最多只能选择${max}个`)
     const petIds = selectedIds.map((id) => access.requireOwnPet(user.id, id).id)
-    if (conversations.of(user.id).flatMap((conversation) => conversation.petIds).length >= MAX_TOTAL_MEMBERS)
+    if (conversations.getByUser(user.id).flatMap((conversation) => conversation.petIds).length >= MAX_TOTAL_MEMBERS)
       refuse(NOT_POSSIBLE, `所有会话最多共有${MAX_TOTAL_MEMBERS}个成员，请先删除不再需要的`)
     return ok(conversations.create(user.id, petIds, true).id)
   })

@@ -1,10 +1,10 @@
 import type { ConversationMember, ConversationRecord } from '../../app/data/chat/conversation'
 import type { MessageRecord, MessageType } from '../../app/data/chat/message'
 import { MESSAGE_PREVIEWS } from '../../app/data/general/codes'
-import { refuse, isSameId, GONE } from '../core/area'
+import { refuse, isSameId, GONE } from '../core/routes'
 import { defineTable, type Id, type Store } from '../core/store'
-import { createSampleConversations, createSampleMessages } from './sample-talks'
-import { categoryOf, likenessOf } from '../pets/categories'
+import { createSampleConversations, createSampleMessages } from './sample-conversations'
+import { findPetCategory, getPortraitUrl } from '../pets/categories'
 import { type Pet, PETS } from '../spaces/space-access'
 
 export interface Conversation {
@@ -32,10 +32,10 @@ const MESSAGES = defineTable<Message>('chat-messages', createSampleMessages)
 /** Maximum number of pets that the name of a conversation lists completely. */
 const MAX_LISTED_NAMES = 3
 
-const getPetPicture = (pet: Pet) => pet.avatar || pet.cartoonImg || likenessOf(pet)
+const getPetPicture = (pet: Pet) => pet.avatar || pet.cartoonImg || getPortraitUrl(pet)
 
 /** Gives access to the saved conversations and their messages. */
-export function conversationsOf(store: Store) {
+export function createConversationAccess(store: Store) {
   const conversationTable = store.open(CONVERSATIONS)
   const messages = store.open(MESSAGES)
   const pets = store.open(PETS)
@@ -60,7 +60,7 @@ export function conversationsOf(store: Store) {
      * Returns the conversations of a user. Leaves out those without members: the pets of a sample conversation may have
      * been removed before the conversation was added.
      */
-    of: (userId: number) =>
+    getByUser: (userId: number) =>
       conversationTable.where('owner', userId).filter((conversation) => conversations.getMembers(conversation).length),
     find: (id: number) => conversationTable.get(id),
     getAll: () => conversationTable.all(),
@@ -125,7 +125,7 @@ export function conversationsOf(store: Store) {
     },
 
     /** Saves a message. Its time is always later than that of the message before it, even if the clock was set back. */
-    say(
+    addMessage(
       conversation: Conversation,
       message: Pick<Message, 'content' | 'messageType' | 'senderType' | 'senderId'> & Partial<Message>,
     ) {
@@ -166,7 +166,7 @@ export const toMember = (pet: Pet): ConversationMember => {
     avatar,
     avatarUrl: getPetPicture(pet),
     cartoonImg,
-    type: categoryOf(catatoryId)?.type,
+    type: findPetCategory(catatoryId)?.type,
     varietyId,
     catatoryId,
   }

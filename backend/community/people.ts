@@ -2,7 +2,7 @@ import type { CommunityUser } from '../../app/data/community/person'
 import { COMMUNITY, COMMUNITY_PATHS } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
 import { ACCOUNTS } from '../users/accounts'
-import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, refuse, isSameId } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, refuse, isSameId } from '../core/routes'
 import type { Id, Store } from '../core/store'
 import { addCommunityNotice } from '../users/notices'
 import { createPhoneBook } from '../users/phone-book'
@@ -10,7 +10,7 @@ import { createMarkAccess } from './marks'
 import { findSignedInUser, createWritingAccess } from './writings'
 
 /** Returns the numbers that are shown on the page of a user. */
-export function socialNumbersOf(store: Store, userId: Id) {
+export function getSocialCounts(store: Store, userId: Id) {
   const marks = createMarkAccess(store)
   const writings = createWritingAccess(store)
   const posts = writings.posts.where('creator', userId)

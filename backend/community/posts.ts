@@ -14,10 +14,10 @@ import {
   toRoutePath,
   isSameId,
   TOO_LONG_MESSAGE,
-} from '../core/area'
-import { getClientId } from '../core/door'
-import { cachePerRecord } from '../core/per-record'
-import { createSearchStatistics } from './hot-words'
+} from '../core/routes'
+import { getClientId } from '../core/request-limits'
+import { cachePerRecord } from '../core/cache-per-record'
+import { createSearchStatistics } from './search-statistics'
 import { createMarkAccess } from './marks'
 import { paginateUsersOrPosts } from './people'
 import { findPostCategory } from './topics'

@@ -2,7 +2,7 @@ import type { AnswerRecord, QuestionRecord } from '../../app/data/community/ques
 import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
 import type { UserInfo } from '../../app/data/users/user'
-import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, paginate, refuse, toRoutePath, GONE } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, paginate, refuse, toRoutePath, GONE } from '../core/routes'
 import type { Id } from '../core/store'
 import { addCommunityNotice } from '../users/notices'
 import { createMarkAccess } from './marks'

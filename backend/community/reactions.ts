@@ -1,7 +1,7 @@
 import { COMMUNITY, COMMUNITY_PATHS } from '../../app/services/endpoints/community'
 import { ENTITY } from '../../app/data/general/codes'
 import type { UserInfo } from '../../app/data/users/user'
-import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, refuse, GONE } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, refuse, GONE } from '../core/routes'
 import { defineTable } from '../core/store'
 import { getExcerpt, addCommunityNotice } from '../users/notices'
 import { createMarkAccess, type MarkKind } from './marks'

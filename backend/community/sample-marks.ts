@@ -1,4 +1,4 @@
-import { COLLECTOR, FRIEND, PERSON, XIAOLIN } from '../users/sample-people'
+import { COLLECTOR, FRIEND, PERSON, XIAOLIN } from '../users/sample-users'
 import type { Id } from '../core/store'
 import type { MarkKind } from './marks'
 

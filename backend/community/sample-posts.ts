@@ -1,5 +1,5 @@
 import { POST_TYPE } from '../../app/data/general/codes'
-import { COLLECTOR, FRIEND, PERSON, XIAOLIN } from '../users/sample-people'
+import { COLLECTOR, FRIEND, PERSON, XIAOLIN } from '../users/sample-users'
 import type { Answer, Comment, Post } from './writings'
 
 const MINUTE = 60_000

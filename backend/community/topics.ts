@@ -1,8 +1,8 @@
 import type { CategoryNode, TopicRecord } from '../../app/data/community/topic'
 import { POST_TYPE } from '../../app/data/general/codes'
 import { COMMUNITY } from '../../app/services/endpoints/community'
-import { type RouteModule, ok, publicRoute } from '../core/area'
-import { cachePerRecord } from '../core/per-record'
+import { type RouteModule, ok, publicRoute } from '../core/routes'
+import { cachePerRecord } from '../core/cache-per-record'
 import type { Id } from '../core/store'
 import { type Post, createWritingAccess } from './writings'
 

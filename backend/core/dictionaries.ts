@@ -1,7 +1,7 @@
 import { NOTICE } from '../../app/data/general/codes'
 import type { DictItem } from '../../app/data/general/dictionary'
 import { DICT } from '../../app/services/endpoints/general'
-import { type RouteModule, ok, publicRoute } from './area'
+import { type RouteModule, ok, publicRoute } from './routes'
 
 /** Creates an entry of a dictionary. `style` contains the colour and the icon with which the app shows it. */
 const createDictItem = (value: number, label: string, style?: Record<string, string>): DictItem => ({

@@ -7,7 +7,7 @@ import { expect, test, vi } from 'vitest'
 import { createDataDir, startBackend } from '../testing'
 import { saveGeneratedFile, buildFilePath } from './files'
 import { Store } from './store'
-import { defineDailyLimit } from './tries'
+import { defineDailyLimit } from './daily-limit'
 
 test('closes the backend during a stalled upload and removes its incomplete file', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})

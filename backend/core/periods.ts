@@ -1,4 +1,4 @@
-import { refuse } from './area'
+import { refuse } from './routes'
 
 /**
  * Returns the days of a period as dates at midnight: the week from Monday or the month that contains `date`, or only

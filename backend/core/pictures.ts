@@ -1,5 +1,5 @@
 import sharp, { type SharpInput, type SharpOptions } from 'sharp'
-import { createFairQueue } from './turns'
+import { createFairQueue } from './fair-queue'
 
 // Allows only the formats that users send. An SVG or AVIF file of a few kB could take minutes and use up the memory.
 sharp.block({ operation: ['VipsForeignLoad'] })

@@ -1,5 +1,5 @@
 import { PUSH_PATHS } from '../../app/services/endpoints/users'
-import { type RouteModule, type Input, ok, publicRoute, refuse } from './area'
+import { type RouteModule, type Input, ok, publicRoute, refuse } from './routes'
 import { defineTable } from './store'
 
 /** Maximum length of the id of an installation. */

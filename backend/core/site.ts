@@ -3,8 +3,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import fastifyStatic from '@fastify/static'
-import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from './area'
-import { findOrGenerateFile } from './made-files'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from './routes'
+import { findOrGenerateFile } from './generated-files'
 
 const buildProjectPath = (folder: string) => fileURLToPath(new URL(`../../${folder}`, import.meta.url))
 

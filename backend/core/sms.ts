@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
-import { NOT_POSSIBLE, refuse } from './area'
+import { NOT_POSSIBLE, refuse } from './routes'
 import { defineTable, type Store } from './store'
-import { defineDailyLimit, createDailyLimit } from './tries'
+import { defineDailyLimit, createDailyLimit } from './daily-limit'
 
 /** How long to wait before another code can be sent to the same number. */
 const MIN_INTERVAL_MS = 60_000

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import type { WebSocket } from '@fastify/websocket'
-import { createRateCounter } from './pace'
-import { createFairQueue } from './turns'
+import { createRateCounter } from './rate-counter'
+import { createFairQueue } from './fair-queue'
 
 /** Maximum number of open websockets of one user. */
 const MAX_SOCKETS = 10

@@ -1,8 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import type Database from 'libsql'
-import { Refusal } from './area'
-import { FileReferences } from './file-use'
-import { RecordIndex, type IndexKey } from './groups'
+import { Refusal } from './routes'
+import { FileReferences } from './file-references'
+import { RecordIndex, type IndexKey } from './record-index'
 import {
   closeDatabase,
   createTable,

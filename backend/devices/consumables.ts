@@ -1,11 +1,11 @@
 import type { ConsumableItem, ConsumableRecord } from '../../app/data/devices/consumable'
 import { MAINTENANCE } from '../../app/data/general/codes'
 import { CONSUMABLE, CONSUMABLE_RECORD } from '../../app/services/endpoints/devices'
-import { type RouteModule, ok, refuse, GONE } from '../core/area'
+import { type RouteModule, ok, refuse, GONE } from '../core/routes'
 import { getTimeZone } from '../core/periods'
 import { type Device, DEVICES, createSpaceAccess } from '../spaces/space-access'
 import { AQUARIUM_KEEPER, SMART_FEEDER } from './products'
-import { createSampleDevices } from '../spaces/sample-homes'
+import { createSampleDevices } from '../spaces/sample-spaces'
 import { defineTable } from '../core/store'
 
 const DAY = 24 * 3_600_000

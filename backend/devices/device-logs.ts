@@ -2,11 +2,11 @@ import type { DeviceLogRecord, ThingInput } from '../../app/data/devices/device'
 import type { FunctionCount } from '../../app/data/devices/device-history'
 import { DEVICE } from '../../app/services/endpoints/devices'
 import { ACCOUNTS } from '../users/accounts'
-import { type RouteModule, ok, paginate, toRoutePath } from '../core/area'
+import { type RouteModule, ok, paginate, toRoutePath } from '../core/routes'
 import { createSpaceAccess } from '../spaces/space-access'
 import { getNextDay, getDaysOfPeriod, getTimeZone } from '../core/periods'
-import { productOf } from './products'
-import { createSampleLogs } from '../spaces/sample-homes'
+import { findProduct } from './products'
+import { createSampleLogs } from '../spaces/sample-spaces'
 import { defineTable } from '../core/store'
 
 export interface DeviceLog extends DeviceLogRecord {
@@ -78,7 +78,7 @@ export const deviceLogs: RouteModule = ({ api, store }) => {
       .filter(({ type, createTime }) => type === 'INVOKE_FUNCTION' && createTime >= from && createTime < to)
     const counts = new Map<string, number>()
     for (const { item } of calls) counts.set(item, (counts.get(item) ?? 0) + 1)
-    const { functions } = productOf(device.productId)!
+    const { functions } = findProduct(device.productId)!
     const getFunctionName = (item: string) => functions.find(({ id }) => id === item)?.name ?? item
     return ok(
       [...counts]

@@ -1,24 +1,24 @@
 import { DEVICE } from '../../app/services/endpoints/devices'
-import { type RouteModule, ok, toRoutePath } from '../core/area'
-import { READING_IDS, calculateReadings, type Values } from './device-simulation'
+import { type RouteModule, ok, toRoutePath } from '../core/routes'
+import { READING_IDS, calculateReadings, type DeviceValues } from './device-simulation'
 import { type Device, createSpaceAccess } from '../spaces/space-access'
 import { getNextDay, getDaysOfPeriod, getTimeZone } from '../core/periods'
-import { createSampleReadings } from '../spaces/sample-homes'
+import { createSampleReadings } from '../spaces/sample-spaces'
 import { defineTable, type Store } from '../core/store'
 
 /** The values around which the readings of a device vary, from the time `from` until the next record of the device. */
-export interface Stretch {
+export interface BaseReadings {
   id: string | number
   deviceId: string
   from: number
   /** Null while the device was offline, because its readings are unknown then. */
-  values: Values | null
+  values: DeviceValues | null
 }
 
 /** Minutes of each hour at which a device reports its readings. */
 const REPORT_MINUTES = [0, 10, 20, 30, 40, 50]
 
-export const BASE_READINGS = defineTable<Stretch>('device-readings', createSampleReadings, {
+export const BASE_READINGS = defineTable<BaseReadings>('device-readings', createSampleReadings, {
   maxRecords: 5000,
   limitPer: 'deviceId',
 })
@@ -30,12 +30,12 @@ export const BASE_READINGS = defineTable<Stretch>('device-readings', createSampl
 export function createReadingHistory(store: Store) {
   const table = store.open(BASE_READINGS)
 
-  const getBaseValues = ({ state, values }: Device): Values | null =>
+  const getBaseValues = ({ state, values }: Device): DeviceValues | null =>
     state === 'online'
       ? Object.fromEntries(READING_IDS.filter((id) => id in values).map((id) => [id, values[id]]))
       : null
 
-  function getBaseReadings(device: Device): Pick<Stretch, 'from' | 'values'>[] {
+  function getBaseReadings(device: Device): Pick<BaseReadings, 'from' | 'values'>[] {
     const storedReadings = table.where('deviceId', device.id)
     if (storedReadings.length) return storedReadings
     const { state, values, createTime, offlineTime } = device
@@ -76,7 +76,7 @@ export function createReadingHistory(store: Store) {
   }
 }
 
-function summarizeReadings(readings: Values[], property: string) {
+function summarizeReadings(readings: DeviceValues[], property: string) {
   const numbers = readings.map((reading) => reading[property]).filter((value) => typeof value === 'number')
   if (!numbers.length) return { avg: null, max: null, min: null }
   const sum = numbers.reduce((total, number) => total + number, 0)

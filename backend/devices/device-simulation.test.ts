@@ -5,26 +5,27 @@ import {
   applyPropertyChange,
   parseFunctionInputs,
   shouldReportOffline,
-  newDevice,
+  createSimulatedDevice,
   parsePropertyValue,
-  type Values,
-  valuesOf,
+  type DeviceValues,
+  getDeviceValues,
 } from './device-simulation'
-import { AQUARIUM_KEEPER, HABITAT_LIGHT, productOf } from './products'
+import { AQUARIUM_KEEPER, HABITAT_LIGHT, findProduct } from './products'
 import { DEVICES } from '../spaces/space-access'
 
 const NOW = Date.UTC(2026, 4, 1, 12)
 const SECOND = 1000
 const MINUTE = 60 * SECOND
-const tank = newDevice(AQUARIUM_KEEPER, NOW)
-const setValues = (device: typeof tank, changes: Values) =>
+const tank = createSimulatedDevice(AQUARIUM_KEEPER, NOW)
+const setValues = (device: typeof tank, changes: DeviceValues) =>
   Object.entries(changes).reduce(
     (changedDevice, [id, value]) => applyPropertyChange(changedDevice, id, value, NOW),
     device,
   )
-const callFunction = (id: string, inputs: Values = {}, device = tank) => applyFunctionCall(device, id, inputs, NOW)
+const callFunction = (id: string, inputs: DeviceValues = {}, device = tank) =>
+  applyFunctionCall(device, id, inputs, NOW)
 
-test.each<[what: string, changes: Values, after: Values]>([
+test.each<[what: string, changes: DeviceValues, after: DeviceValues]>([
   ['a custom colour deselects the favourite colour', { light_color: 0x123456 }, { favorite_color_index: 255 }],
   [
     'a favourite colour changes the light colour',
@@ -34,7 +35,7 @@ test.each<[what: string, changes: Values, after: Values]>([
   ['switching off keeps the gear', { filter_gear: 4, filter_on: false }, { filter_gear: 4, filter_on: false }],
   ['manual feeding counts one portion', { manual_feed: true }, { fed_portions: 1, manual_feed: false }],
   ['a reading that a test has set is reported exactly', { temp: 31.5 }, { temp: 31.5 }],
-])('%s', (_, changes, expected) => expect(valuesOf(setValues(tank, changes), NOW)).toMatchObject(expected))
+])('%s', (_, changes, expected) => expect(getDeviceValues(setValues(tank, changes), NOW)).toMatchObject(expected))
 
 test('stores separate light settings for each lamp', () => {
   const leftLamp = setValues(tank, {
@@ -74,7 +75,7 @@ test.each<[id: string, given: unknown, kept: unknown]>([
 
 describe('water', () => {
   const water = (device: typeof tank, seconds: number) => {
-    const { liquid_level, water_proc_running } = valuesOf(device, NOW + seconds * SECOND)
+    const { liquid_level, water_proc_running } = getDeviceValues(device, NOW + seconds * SECOND)
     return [liquid_level, water_proc_running]
   }
 
@@ -114,10 +115,16 @@ describe('water', () => {
 
 test('switches pump and filter off after feeding, for as long as the user has set', () => {
   const fedDevice = callFunction('execute_feeding', { times: 2 }, setValues(tank, { feeding_guard_minute: 5 }))
-  expect(valuesOf(fedDevice, NOW + 4 * MINUTE)).toMatchObject({ fed_portions: 2, pump_on: false, filter_on: false })
-  expect(valuesOf(fedDevice, NOW + 5 * MINUTE)).toMatchObject({ pump_on: true, filter_on: true })
-  expect(valuesOf(setValues(fedDevice, { pump_on: true }), NOW)).toMatchObject({ pump_on: true })
-  expect(valuesOf(applyFunctionCall(fedDevice, 'execute_feeding', { times: 1 }, NOW + MINUTE), NOW)).toMatchObject({
+  expect(getDeviceValues(fedDevice, NOW + 4 * MINUTE)).toMatchObject({
+    fed_portions: 2,
+    pump_on: false,
+    filter_on: false,
+  })
+  expect(getDeviceValues(fedDevice, NOW + 5 * MINUTE)).toMatchObject({ pump_on: true, filter_on: true })
+  expect(getDeviceValues(setValues(fedDevice, { pump_on: true }), NOW)).toMatchObject({ pump_on: true })
+  expect(
+    getDeviceValues(applyFunctionCall(fedDevice, 'execute_feeding', { times: 1 }, NOW + MINUTE), NOW),
+  ).toMatchObject({
     feeding_guard_since: NOW,
   })
 })
@@ -125,25 +132,25 @@ test('switches pump and filter off after feeding, for as long as the user has se
 test('reports for ten minutes that it has just fed, also after feeding twice', () => {
   const fedDevice = callFunction('execute_feeding', { times: 1 }, setValues(tank, { feeding_guard_minute: 5 }))
   const fedTwice = applyPropertyChange(fedDevice, 'manual_feed', true, NOW + 4 * MINUTE)
-  const hasJustFed = (minutes: number) => valuesOf(fedTwice, NOW + minutes * MINUTE).just_fed
-  expect([valuesOf(tank, NOW).just_fed, hasJustFed(13.9), hasJustFed(14)]).toEqual([false, true, false])
+  const hasJustFed = (minutes: number) => getDeviceValues(fedTwice, NOW + minutes * MINUTE).just_fed
+  expect([getDeviceValues(tank, NOW).just_fed, hasJustFed(13.9), hasJustFed(14)]).toEqual([false, true, false])
 })
 
-test.each<[id: string, inputs: Values, after: Values]>([
+test.each<[id: string, inputs: DeviceValues, after: DeviceValues]>([
   ['execute_feeding', { times: 2 }, { pump_on: true, just_fed: false }],
   ['start_drain', {}, { liquid_level: 30, water_proc_running: false }],
   ['entering_continuous_operation_state', { duration: 30 }, { continuous_operation: false }],
 ])('%s counts as finished if the clock was a day ahead when it began', (id, inputs, expected) => {
-  expect(valuesOf(callFunction(id, inputs), NOW - 24 * 60 * MINUTE)).toMatchObject(expected)
+  expect(getDeviceValues(callFunction(id, inputs), NOW - 24 * 60 * MINUTE)).toMatchObject(expected)
 })
 
 test('varies readings a little, but not while the device is offline', () => {
-  const hours = Array.from({ length: 24 }, (_, hour) => Number(valuesOf(tank, NOW + hour * 60 * MINUTE).temp))
+  const hours = Array.from({ length: 24 }, (_, hour) => Number(getDeviceValues(tank, NOW + hour * 60 * MINUTE).temp))
   expect(new Set(hours).size).toBeGreaterThan(3)
   expect(Math.max(...hours.map((temp) => Math.abs(temp - 26)))).toBeLessThanOrEqual(0.4)
 
   const offline = { ...tank, state: 'offline' as const, offlineTime: NOW }
-  expect(valuesOf(offline, NOW + 600 * MINUTE)).toEqual(valuesOf(tank, NOW))
+  expect(getDeviceValues(offline, NOW + 600 * MINUTE)).toEqual(getDeviceValues(tank, NOW))
 })
 
 test('reports an alarm when a limit is passed, but only once for a reading near its limit', () => {
@@ -169,7 +176,7 @@ test('reports an alarm when a limit is passed, but only once for a reading near 
     'over_temperature',
     'over_tds',
   ])
-  expect(getActiveAlarms(newDevice(HABITAT_LIGHT, NOW), NOW)).toEqual({})
+  expect(getActiveAlarms(createSimulatedDevice(HABITAT_LIGHT, NOW), NOW)).toEqual({})
 })
 
 test('reports an alarm for low water, but not during a water change', () => {
@@ -220,8 +227,8 @@ test('reports a device that went offline just before an update, but not one that
 
 test('can simulate every function of every product', () => {
   for (const id of [AQUARIUM_KEEPER, HABITAT_LIGHT]) {
-    const device = newDevice(id, NOW)
-    for (const { id: functionId } of productOf(id)!.functions) {
+    const device = createSimulatedDevice(id, NOW)
+    for (const { id: functionId } of findProduct(id)!.functions) {
       const { inputs } = parseFunctionInputs(device, functionId, { times: 1, duration: 1.5, brightness: 20 })
       expect(applyFunctionCall(device, functionId, inputs, NOW)).not.toBe(device)
     }

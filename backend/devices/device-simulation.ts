@@ -1,8 +1,8 @@
 import type { DeviceState, ThingInput } from '../../app/data/devices/device'
-import { NOT_POSSIBLE, refuse } from '../core/area'
-import { productOf } from './products'
+import { NOT_POSSIBLE, refuse } from '../core/routes'
+import { findProduct } from './products'
 
-export type Values = Record<string, unknown>
+export type DeviceValues = Record<string, unknown>
 
 /**
  * The saved state of a simulated device. All values that it reports are calculated from this record and the time. So no
@@ -19,12 +19,12 @@ export interface SimulatedDevice {
    * The values that were set last. For a reading, such as the temperature, it is the value around which the reading
    * varies.
    */
-  values: Values
+  values: DeviceValues
   /**
    * Light settings of the lamps that are not selected, by the number of the lamp. The property `light_ctrl_sele_silent`
    * selects a lamp, whose settings are in `values`.
    */
-  lamps?: Record<number, Values>
+  lamps?: Record<number, DeviceValues>
   /** The last water change, drain or refill: the water levels that it goes through, and when it began. */
   water?: { levels: number[]; since: number }
   /** Time until which pump and filter stay off, so that the animals can eat. */
@@ -64,8 +64,8 @@ const LEVEL_PER_SECOND = 5
 const DRAINED_LEVEL = 30
 const FILLED_LEVEL = 90
 
-export function newDevice(productId: string, time: number, values: Values = {}): SimulatedDevice {
-  const defaults = productOf(productId)!.properties.map(({ id, defaultValue }) => [id, defaultValue])
+export function createSimulatedDevice(productId: string, time: number, values: DeviceValues = {}): SimulatedDevice {
+  const defaults = findProduct(productId)!.properties.map(({ id, defaultValue }) => [id, defaultValue])
   return {
     productId,
     state: 'online',
@@ -77,7 +77,7 @@ export function newDevice(productId: string, time: number, values: Values = {}):
 }
 
 /** Returns all values that a device reports at a time. An offline device keeps its last ones. */
-export function valuesOf(device: SimulatedDevice, time: number): Values {
+export function getDeviceValues(device: SimulatedDevice, time: number): DeviceValues {
   const reportTime = device.state === 'online' ? time : device.offlineTime
   const values = {
     ...device.values,
@@ -98,7 +98,7 @@ export function valuesOf(device: SimulatedDevice, time: number): Values {
 }
 
 /** Returns the readings at a time, which vary around the given base values. */
-export const calculateReadings = (baseValues: Values, time: number): Values =>
+export const calculateReadings = (baseValues: DeviceValues, time: number): DeviceValues =>
   Object.fromEntries(
     READING_IDS.filter((id) => id in baseValues).map((id) => [
       id,
@@ -127,7 +127,7 @@ export const isAlarmLimit = (propertyId: string) => ALARMS.some(({ limit }) => l
  */
 export function getActiveAlarms(device: SimulatedDevice, time: number): Record<string, number> {
   const { alarms: activeAlarms = {} } = device
-  const values = valuesOf(device, time)
+  const values = getDeviceValues(device, time)
   const alarmsWithLimits = ALARMS.map(({ limit, ...alarm }) => ({
     ...alarm,
     limit: Number(typeof limit === 'string' ? values[limit] : limit),
@@ -152,14 +152,14 @@ export function shouldReportOffline({ state, offlineTime, missedSince }: Simulat
 
 /** Checks a property that a user wants to set, and converts the value to the type of the property. */
 export function parsePropertyValue({ productId }: SimulatedDevice, propertyId: string, value: unknown) {
-  const property = productOf(productId)!.properties.find((candidate) => candidate.id === propertyId)
+  const property = findProduct(productId)!.properties.find((candidate) => candidate.id === propertyId)
   if (!property?.expands?.type?.includes('write')) refuse(NOT_POSSIBLE, '设备不支持该设置')
   return { property, value: parseValue(property, value) }
 }
 
 /** Checks a function that a user wants to call, and converts its inputs to their types. */
-export function parseFunctionInputs({ productId }: SimulatedDevice, functionId: string, inputValues: Values) {
-  const task = productOf(productId)!.functions.find((candidate) => candidate.id === functionId)
+export function parseFunctionInputs({ productId }: SimulatedDevice, functionId: string, inputValues: DeviceValues) {
+  const task = findProduct(productId)!.functions.find((candidate) => candidate.id === functionId)
   if (!task) refuse(NOT_POSSIBLE, '设备不支持该功能')
   return {
     task,
@@ -178,7 +178,7 @@ export function applyPropertyChange<D extends SimulatedDevice>(
   time: number,
 ): D {
   const { values } = device
-  const withValues = (changes: Values, otherChanges: Partial<SimulatedDevice> = {}): D => ({
+  const withValues = (changes: DeviceValues, otherChanges: Partial<SimulatedDevice> = {}): D => ({
     ...device,
     ...otherChanges,
     values: { ...values, ...changes },
@@ -243,7 +243,7 @@ export const hasFedSince = ({ fedAt = 0 }: SimulatedDevice, commandId: string, s
 export function applyFunctionCall<D extends SimulatedDevice>(
   device: D,
   functionId: string,
-  inputs: Values,
+  inputs: DeviceValues,
   time: number,
 ): D {
   const level = Number({ ...device.values, ...getWaterValues(device, time) }.liquid_level)
@@ -252,7 +252,7 @@ export function applyFunctionCall<D extends SimulatedDevice>(
     water: { levels: [level, ...levels], since: time },
   })
   const runsOnFor = Number(inputs.duration) * MINUTE
-  const changeLight = (changes: Values) =>
+  const changeLight = (changes: DeviceValues) =>
     Object.entries(changes).reduce(
       (changedDevice, [property, value]) => applyPropertyChange(changedDevice, property, value, time),
       device,
@@ -296,7 +296,7 @@ function applyFeeding<D extends SimulatedDevice>(device: D, portions: number, ti
   return { ...device, restUntil: time + pauseMs, fedAt: time, values }
 }
 
-function getWaterValues({ water }: SimulatedDevice, time: number): Values {
+function getWaterValues({ water }: SimulatedDevice, time: number): DeviceValues {
   if (!water) return {}
   // If the program seems to begin in the future, the clock was wrong when it was started. It counts as finished.
   const runningMs = time < water.since ? Infinity : time - water.since

@@ -1,12 +1,12 @@
 import type { WebSocket } from '@fastify/websocket'
 import { DEVICE } from '../../app/services/endpoints/devices'
-import { type Backend, ok, publicRoute } from '../core/area'
-import { type Values, valuesOf } from './device-simulation'
+import { type Backend, ok, publicRoute } from '../core/routes'
+import { type DeviceValues, getDeviceValues } from './device-simulation'
 import { type Device, DEVICES, createSpaceAccess } from '../spaces/space-access'
-import { readAccessToken } from '../core/door'
+import { readAccessToken } from '../core/request-limits'
 import { createSocketRegistry, sendFrame } from '../core/sockets'
 import { createToken, POLICY_VIOLATION, createSessions } from '../users/sessions'
-import { runPeriodically } from '../core/every'
+import { runPeriodically } from '../core/run-periodically'
 import { defineTable } from '../core/store'
 
 const TOKEN_LIFETIME_MS = 60_000
@@ -122,7 +122,7 @@ export function createDeviceSocket(backend: Backend) {
       ),
 
     /** Sends the values that have changed. Subscribers of a device's events receive its values too. */
-    sendChanges(device: Device, previousValues: Values, values: Values) {
+    sendChanges(device: Device, previousValues: DeviceValues, values: DeviceValues) {
       const changed = Object.entries(values).filter(([id, value]) => value !== previousValues[id])
       const topics = [buildTopic(device, 'properties/report'), buildTopic(device, 'message/event/')]
       if (changed.length) sendToSubscribers(device, { properties: Object.fromEntries(changed) }, ...topics)
@@ -135,7 +135,7 @@ export function createDeviceSocket(backend: Backend) {
     const now = Date.now()
     for (const id of subscribersByDevice.keys()) {
       const device = devices.get(id)
-      if (device) reports.sendChanges(device, valuesOf(device, lastUpdate), valuesOf(device, now))
+      if (device) reports.sendChanges(device, getDeviceValues(device, lastUpdate), getDeviceValues(device, now))
     }
     lastUpdate = now
   })

@@ -2,8 +2,8 @@ import type { DeviceProperty, DeviceRecord } from '../../app/data/devices/device
 import { BINDING } from '../../app/data/general/codes'
 import { DEVICE } from '../../app/services/endpoints/devices'
 import { ACCOUNTS } from '../users/accounts'
-import { runPeriodically } from '../core/every'
-import { type RouteModule, NOT_POSSIBLE, ok, refuse, toRoutePath, GONE } from '../core/area'
+import { runPeriodically } from '../core/run-periodically'
+import { type RouteModule, NOT_POSSIBLE, ok, refuse, toRoutePath, GONE } from '../core/routes'
 import { formatNamedValue, DEVICE_LOGS } from './device-logs'
 import { createReadingHistory } from './device-readings'
 import {
@@ -16,13 +16,13 @@ import {
   isLampCommand,
   applyToAllLamps,
   parsePropertyValue,
-  type Values,
-  valuesOf,
+  type DeviceValues,
+  getDeviceValues,
 } from './device-simulation'
 import { createDeviceSocket } from './device-socket'
 import { type Device, DEVICES, createSpaceAccess, buildSpacePagePath, SPACES } from '../spaces/space-access'
 import { addNotice } from '../users/notices'
-import { type Product, productOf } from './products'
+import { type Product, findProduct } from './products'
 import { getScenesTriggeredByReadings } from './scene-runner'
 
 const MINUTE = 60_000
@@ -51,7 +51,7 @@ export const devices: RouteModule = (backend) => {
     onlineTime,
     offlineTime,
   }: Device): DeviceRecord {
-    const { name: productName, photoUrl } = productOf(productId)!
+    const { name: productName, photoUrl } = findProduct(productId)!
     const spaceId = access.findSpaceId(BINDING.DEVICE, id)
     return {
       id,
@@ -73,7 +73,7 @@ export const devices: RouteModule = (backend) => {
   function updateDevice(device: Device, changedDevice: Device, time: number) {
     const updated = table.update(device.id, changedDevice)
     readingHistory.saveChange(device, updated, time)
-    deviceSocket.sendChanges(updated, valuesOf(device, time), valuesOf(updated, time))
+    deviceSocket.sendChanges(updated, getDeviceValues(device, time), getDeviceValues(updated, time))
     checkAlarms(updated, time)
     return updated
   }
@@ -96,7 +96,7 @@ export const devices: RouteModule = (backend) => {
    */
   function reportEvent(device: Device, eventId: string, data?: unknown) {
     deviceSocket.sendEvent(device, eventId, data)
-    const event = productOf(device.productId)!.events.find((candidate) => candidate.id === eventId)
+    const event = findProduct(device.productId)!.events.find((candidate) => candidate.id === eventId)
     if (event && event.level !== 'info') {
       const page = buildSpacePagePath(access.findSpaceId(BINDING.DEVICE, device.id))
       const title = `${device.name}：${event.name}`
@@ -159,10 +159,10 @@ export const devices: RouteModule = (backend) => {
         deed: `${device.id}/${property.id}`,
       })
     }
-    return valuesOf(updated, now)
+    return getDeviceValues(updated, now)
   }
 
-  function callFunction(device: Device, functionId: string, inputValues: Values, userId: number, cause = '') {
+  function callFunction(device: Device, functionId: string, inputValues: DeviceValues, userId: number, cause = '') {
     const now = Date.now()
     const { task, inputs } = parseFunctionInputs(device, functionId, inputValues)
     const guest = getUserIdIfGuest(device, userId)
@@ -211,13 +211,13 @@ export const devices: RouteModule = (backend) => {
   })
 
   api.get(toRoutePath(DEVICE.GET_PRODUCT), ({ input }) => {
-    const product = productOf(input.text('id')) ?? refuse(GONE, '产品不存在')
+    const product = findProduct(input.text('id')) ?? refuse(GONE, '产品不存在')
     const { id, name, photoUrl } = product
     return ok({ id, name, photoUrl, metadata: serializeThingModel(product) })
   })
 
   api.get(toRoutePath(DEVICE.PROPERTIES), ({ user, input }) => {
-    const values = valuesOf(access.requireDevice(user.id, input.text('deviceId')), Date.now())
+    const values = getDeviceValues(access.requireDevice(user.id, input.text('deviceId')), Date.now())
     return ok(Object.entries(values).map(([property, value]): DeviceProperty => ({ property, value })))
   })
 

@@ -1,9 +1,9 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { DEVICE } from '../../app/services/endpoints/devices'
-import { type RouteModule, NOT_POSSIBLE, ok, refuse } from '../core/area'
-import { newDevice } from './device-simulation'
+import { type RouteModule, NOT_POSSIBLE, ok, refuse } from '../core/routes'
+import { createSimulatedDevice } from './device-simulation'
 import { DEVICES, createSpaceAccess } from '../spaces/space-access'
-import { AQUARIUM_KEEPER, HABITAT_LIGHT, productOf, SMART_FEEDER } from './products'
+import { AQUARIUM_KEEPER, HABITAT_LIGHT, findProduct, SMART_FEEDER } from './products'
 import { defineTable } from '../core/store'
 
 /** Product ids by the model, which is part of a device's Bluetooth name. */
@@ -75,7 +75,7 @@ export const newDevices: RouteModule = ({ api, site, store }) => {
   api.get(DEVICE.MODEL_NAMES, () =>
     ok(
       Object.fromEntries(
-        Object.entries(PRODUCT_IDS_BY_MODEL).map(([model, productId]) => [model, productOf(productId)!.name]),
+        Object.entries(PRODUCT_IDS_BY_MODEL).map(([model, productId]) => [model, findProduct(productId)!.name]),
       ),
     ),
   )
@@ -97,10 +97,10 @@ export const newDevices: RouteModule = ({ api, site, store }) => {
     if (!joinedDevices.remove(id)) refuse(NOT_POSSIBLE, '设备尚未连接网络')
     const now = Date.now()
     devices.add({
-      ...newDevice(productId, now),
+      ...createSimulatedDevice(productId, now),
       id,
       owner: user.id,
-      name: productOf(productId)!.name,
+      name: findProduct(productId)!.name,
       createTime: now,
     })
     return ok(true)

@@ -1,6 +1,6 @@
 import productIds from '../../art/data/product-ids.json' with { type: 'json' }
 import propertyMapping from '../../art/data/product-property-mapping.json' with { type: 'json' }
-import type { RouteModule } from '../core/area'
+import type { RouteModule } from '../core/routes'
 import { PROBES } from '../core/site'
 
 const FILES: Record<string, unknown> = {

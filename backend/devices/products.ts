@@ -18,7 +18,7 @@ export interface Product {
   functions: ProductFunction[]
   events: ThingEvent[]
   /** Readings that are shown on the card of a space, with their units. */
-  shown: Record<string, string>
+  shownUnits: Record<string, string>
   /** Pet categories for whose spaces the product is made. */
   categories: number[]
 }
@@ -285,7 +285,7 @@ const PRODUCTS: Product[] = [
       createEvent('feeding_done', '喂食完成', 'info', ''),
       offlineEvent,
     ],
-    shown: { temp: '℃', tds: 'ppm', run_time: 's' },
+    shownUnits: { temp: '℃', tds: 'ppm', run_time: 's' },
     categories: [CATEGORY.FISH, CATEGORY.SHRIMPS, CATEGORY.TURTLES],
   },
   {
@@ -302,7 +302,7 @@ const PRODUCTS: Product[] = [
     ],
     functions: [sunriseFunction, sunsetFunction],
     events: [...temperatureAlarms, offlineEvent],
-    shown: { temp: '℃', humidity: '%', run_time: 's' },
+    shownUnits: { temp: '℃', humidity: '%', run_time: 's' },
     categories: [CATEGORY.LIZARDS, CATEGORY.FOLIAGE, CATEGORY.FLOWERS],
   },
   {
@@ -316,7 +316,7 @@ const PRODUCTS: Product[] = [
       createEvent('feeding_done', '喂食完成', 'info', ''),
       offlineEvent,
     ],
-    shown: { fed_portions: '份', run_time: 's' },
+    shownUnits: { fed_portions: '份', run_time: 's' },
     categories: [CATEGORY.CATS, CATEGORY.HAMSTERS, CATEGORY.BIRDS],
   },
 ]
@@ -328,13 +328,13 @@ function addGearRange(property: ThingProperty): ThingProperty {
   return { ...property, expands: { ...property.expands, metrics } }
 }
 
-export const productOf = (id: string) => PRODUCTS.find((product) => product.id === id)
+export const findProduct = (id: string) => PRODUCTS.find((product) => product.id === id)
 
 /**
  * Sorts devices so that those made for a pet category come first. A lamp above a tank, for example, measures the air
  * and not the water.
  */
-export function inOrderFor<D extends { productId: string }>(category: number, devices: D[]): D[] {
-  const isMadeForCategory = ({ productId }: D) => productOf(productId)!.categories.includes(category)
+export function sortForCategory<D extends { productId: string }>(category: number, devices: D[]): D[] {
+  const isMadeForCategory = ({ productId }: D) => findProduct(productId)!.categories.includes(category)
   return [...devices.filter(isMadeForCategory), ...devices.filter((device) => !isMadeForCategory(device))]
 }

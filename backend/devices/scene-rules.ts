@@ -1,6 +1,6 @@
 import type { SceneRule } from '../../app/data/devices/scene-rule'
-import { cachePerRecord } from '../core/per-record'
-import { isCareCommand, getFluctuation, type Values } from './device-simulation'
+import { cachePerRecord } from '../core/cache-per-record'
+import { isCareCommand, getFluctuation, type DeviceValues } from './device-simulation'
 import type { ConditionState } from './scene-records'
 
 /*
@@ -56,7 +56,7 @@ const getPropertyId = (column = '') => column.replace(/^properties\./, '').repla
  * Whether a reading fulfils one term of a condition. Limits may be numbers or text. With a `tolerance` of 1, the
  * reading may miss the limit by as much as it varies by itself. With -1, it must exceed the limit by that amount.
  */
-export function isTermMet({ column, termType, value }: Term, values: Values, tolerance: -1 | 0 | 1 = 0): boolean {
+export function isTermMet({ column, termType, value }: Term, values: DeviceValues, tolerance: -1 | 0 | 1 = 0): boolean {
   const id = getPropertyId(column)
   const reading = values[id]
   const limit = unwrapValue(value)
@@ -80,7 +80,11 @@ export function isTermMet({ column, termType, value }: Term, values: Values, tol
  * reading exceeds the limit clearly, or has moved away from it before. This also works for two tasks such as "on above
  * 28" and "off below 28".
  */
-export function evaluateCondition(terms: Term[], values: Values, { isMet, isNear }: ConditionState): ConditionState {
+export function evaluateCondition(
+  terms: Term[],
+  values: DeviceValues,
+  { isMet, isNear }: ConditionState,
+): ConditionState {
   const areTermsMet = (tolerance: -1 | 0 | 1) =>
     terms.length > 0 && terms.every((term) => isTermMet(term, values, tolerance))
   const isMetNow = areTermsMet(isNear ? -1 : 0)

@@ -1,10 +1,10 @@
 import { BINDING } from '../../app/data/general/codes'
-import { type Backend, NOT_POSSIBLE, Refusal, refuse } from '../core/area'
-import { runPeriodically } from '../core/every'
-import { createRateCounter } from '../core/pace'
-import { cachePerRecord } from '../core/per-record'
+import { type Backend, NOT_POSSIBLE, Refusal, refuse } from '../core/routes'
+import { runPeriodically } from '../core/run-periodically'
+import { createRateCounter } from '../core/rate-counter'
+import { cachePerRecord } from '../core/cache-per-record'
 import { defineTable, type Store } from '../core/store'
-import { hasFedSince, valuesOf } from './device-simulation'
+import { hasFedSince, getDeviceValues } from './device-simulation'
 import { createSpaceAccess, buildSpacePagePath, SPACES } from '../spaces/space-access'
 import { addNotice } from '../users/notices'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
@@ -150,7 +150,7 @@ export function startSceneRunner(backend: Backend) {
     const device = access.findDevice(scene.owner, deviceId)
     const waitsForReadings = mode === 'reportProperty'
     if (!device || (waitsForReadings && device.state !== 'online')) return false
-    const values = valuesOf(device, Date.now())
+    const values = getDeviceValues(device, Date.now())
     const nextState = waitsForReadings
       ? evaluateCondition(terms, values, action)
       : { isMet: device.state === mode, isNear: false }

@@ -2,7 +2,7 @@ import type { SceneAction as TemplateTask, SceneRecord } from '../../app/data/de
 import type { SceneRule } from '../../app/data/devices/scene-rule'
 import { XIAOLIN } from '../users/accounts'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
-import { MAIN_TANK, TANK } from '../spaces/sample-homes'
+import { MAIN_TANK, TANK } from '../spaces/sample-spaces'
 import type { Scene, SceneAction } from './scene-records'
 
 /*

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SceneRecord } from '../../app/data/devices/scene'
 import { Store } from '../core/store'
-import { newDevice, valuesOf } from './device-simulation'
+import { createSimulatedDevice, getDeviceValues } from './device-simulation'
 import { AQUARIUM_KEEPER } from './products'
 import { type ConditionState, SCENE_ACTIONS } from './scene-records'
 import { evaluateCondition, isTermMet, isDue } from './scene-rules'
@@ -152,11 +152,11 @@ test.each([
 test('runs a task at most twice a day when the temperature stays near its limit', () => {
   const start = Date.UTC(2027, 0, 1)
   for (const temp of [27.7, 28, 28.3]) {
-    const tank = newDevice(AQUARIUM_KEEPER, start, { temp })
+    const tank = createSimulatedDevice(AQUARIUM_KEEPER, start, { temp })
     let times = 0
     let last: ConditionState = {}
     for (let time = start; time < start + 24 * 3600_000; time += 10_000) {
-      const now = evaluateCondition([{ column: 'temp', termType: 'gt', value: 28 }], valuesOf(tank, time), last)
+      const now = evaluateCondition([{ column: 'temp', termType: 'gt', value: 28 }], getDeviceValues(tank, time), last)
       if (now.isMet && !last.isMet) times++
       last = now
     }

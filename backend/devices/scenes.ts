@@ -4,7 +4,16 @@ import type { SceneRule } from '../../app/data/devices/scene-rule'
 import { BINDING } from '../../app/data/general/codes'
 import { SCENE, SCENE_ACTION } from '../../app/services/endpoints/devices'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type RouteModule, type Input, NOT_POSSIBLE, ok, paginate, refuse, GONE, TOO_LONG_MESSAGE } from '../core/area'
+import {
+  type RouteModule,
+  type Input,
+  NOT_POSSIBLE,
+  ok,
+  paginate,
+  refuse,
+  GONE,
+  TOO_LONG_MESSAGE,
+} from '../core/routes'
 import type { Store } from '../core/store'
 import { DEVICES, createSpaceAccess, type Space } from '../spaces/space-access'
 import { addNotice } from '../users/notices'
@@ -25,7 +34,7 @@ const MAX_RULE_LENGTH = 20_000
 const INITIAL_STATE: Partial<SceneAction> = { isMet: undefined, isNear: undefined, owed: undefined }
 
 /** Disables the scenes of a deleted space. Their owners get a notice, so that they can feed the animals by hand. */
-export function endScenesIn(store: Store, { id }: Space) {
+export function stopScenesInSpace(store: Store, { id }: Space) {
   const scenes = store.open(SCENES)
   for (const scene of scenes.where('spaceId', id).filter((scene) => scene.enabled && scene.actionIds.length)) {
     scenes.update(scene.id, { enabled: 0 })

@@ -1,9 +1,9 @@
 import type { PetAlbum, PetPhoto } from '../../app/data/pets/album'
 import { PET_ALBUM, PET_PHOTO } from '../../app/services/endpoints/pets'
-import { type RouteModule, MAX_NAME_LENGTH, NOT_POSSIBLE, ok, paginate, refuse, isSameId, GONE } from '../core/area'
+import { type RouteModule, MAX_NAME_LENGTH, NOT_POSSIBLE, ok, paginate, refuse, isSameId, GONE } from '../core/routes'
 import { isFileAvailable } from '../core/files'
 import { createSpaceAccess } from '../spaces/space-access'
-import { createSampleAlbums, createSamplePhotos } from './sample-moments'
+import { createSampleAlbums, createSamplePhotos } from './sample-records'
 import { defineTable, type Id, type Store } from '../core/store'
 
 export type Album = Required<Pick<PetAlbum, 'id' | 'petId' | 'title' | 'description' | 'isAuto'>> & {

@@ -303,7 +303,7 @@ export const BREEDS = Object.entries(BREED_NAMES).flatMap(([key, lines]) =>
 )
 
 /** Returns the path of a breed's portrait. */
-export const portraitOf = (enName: string) => `sample/breed/${enName.toLowerCase().replace(/[^a-z]+/g, '-')}.png`
+export const buildPortraitPath = (enName: string) => `sample/breed/${enName.toLowerCase().replace(/[^a-z]+/g, '-')}.png`
 
 /** Returns the path of the wide picture above a breed's guide. It shows the breed in a typical home. */
-export const guideCoverOf = (enName: string) => portraitOf(enName).replace(/breed(.*)png$/, 'guide$1jpg')
+export const buildGuideCoverPath = (enName: string) => buildPortraitPath(enName).replace(/breed(.*)png$/, 'guide$1jpg')

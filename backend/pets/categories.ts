@@ -2,8 +2,8 @@ import { CATEGORY, LIFE } from '../../app/data/general/codes'
 import type { CategoryRecord, KnowledgeCategory, VarietyRecord } from '../../app/data/pets/pet'
 import type { SpaceTemplate } from '../../app/data/spaces/new-space'
 import { PET } from '../../app/services/endpoints/pets'
-import { type RouteModule, ok, paginate, isSameId } from '../core/area'
-import { BREEDS, portraitOf } from './breeds'
+import { type RouteModule, ok, paginate, isSameId } from '../core/routes'
+import { BREEDS, buildPortraitPath } from './breeds'
 import { getPetForm } from './pet-forms'
 import type { Id } from '../core/store'
 
@@ -177,13 +177,13 @@ const BREED_RECORDS: VarietyRecord[] = BREEDS.map(({ category, ...breed }) => ({
   py: breed.pinyin.replace(/(\w)\w* ?/g, '$1'),
   catatoryId: category,
   catatoryName: CATEGORIES.find(({ id }) => id === category)!.name,
-  imgUrl: `/static/${portraitOf(breed.enName)}`,
+  imgUrl: `/static/${buildPortraitPath(breed.enName)}`,
 }))
 const TEMPLATES = CATEGORIES.flatMap((category) => category.templates.map((template) => ({ ...template, category })))
 
 type OptionalId = Id | null | undefined
-export const categoryOf = (id: OptionalId) => CATEGORIES.find((category) => isSameId(category.id, id))
-export const varietyOf = (id: OptionalId) => BREED_RECORDS.find((breed) => isSameId(breed.id, id))
+export const findPetCategory = (id: OptionalId) => CATEGORIES.find((category) => isSameId(category.id, id))
+export const findBreed = (id: OptionalId) => BREED_RECORDS.find((breed) => isSameId(breed.id, id))
 export const getBreedsOfCategory = (categoryId: Id) =>
   BREED_RECORDS.filter((breed) => isSameId(breed.catatoryId, categoryId))
 /**
@@ -202,22 +202,24 @@ export function searchBreeds(searchText: string) {
  * Returns the portrait of a breed, or the picture of a category if there is no breed. It is shown for pets and plants
  * without a photo.
  */
-export const likenessOf = ({ varietyId, catatoryId }: { varietyId?: Id; catatoryId: Id }): string =>
-  varietyOf(varietyId)?.imgUrl ?? categoryOf(catatoryId)!.imgUrl
+export const getPortraitUrl = ({ varietyId, catatoryId }: { varietyId?: Id; catatoryId: Id }): string =>
+  findBreed(varietyId)?.imgUrl ?? findPetCategory(catatoryId)!.imgUrl
 /** If several categories have a breed with this name, returns the first one. */
-export const varietyCalled = (name: string) => BREED_RECORDS.find((breed) => breed.name === name)
+export const findBreedByName = (name: string) => BREED_RECORDS.find((breed) => breed.name === name)
 /** Returns a template together with its category. */
-export const templateOf = (id: OptionalId) => TEMPLATES.find((template) => isSameId(template.id, id))
+export const findSpaceTemplate = (id: OptionalId) => TEMPLATES.find((template) => isSameId(template.id, id))
 
-export const templatesFor = (categoryIds: Id[]): SpaceTemplate[] =>
+export const getSpaceTemplates = (categoryIds: Id[]): SpaceTemplate[] =>
   TEMPLATES.filter(({ category }) => categoryIds.some((id) => isSameId(id, category.id))).map(({ id, name }) => ({
     id,
     name,
   }))
 
 /** Whether a pet can live in a space that was made for another category. Without a pet category it returns true. */
-export function suits(spaceCategory: Id, petCategory: Id) {
-  return !petCategory || [petCategory, categoryOf(petCategory)?.livesWith].some((id) => isSameId(id, spaceCategory))
+export function isSpaceSuitable(spaceCategory: Id, petCategory: Id) {
+  return (
+    !petCategory || [petCategory, findPetCategory(petCategory)?.livesWith].some((id) => isSameId(id, spaceCategory))
+  )
 }
 
 /** Returns the name of the knowledge base that describes a category. */
@@ -229,16 +231,16 @@ const toCategoryRecord = ({ id, name, type, imgUrl }: Category): CategoryRecord 
 export const categories: RouteModule = ({ api }) => {
   api.get(PET.CATEGORY_PAGE, ({ input }) => {
     const templateId = input.text('spaceTemplateId')
-    const spaceCategory = templateOf(templateId)?.category
+    const spaceCategory = findSpaceTemplate(templateId)?.category
     const found = CATEGORIES.filter(
       (category) =>
         input.matches('type', category.type) &&
-        (!templateId || (spaceCategory && suits(spaceCategory.id, category.id))),
+        (!templateId || (spaceCategory && isSpaceSuitable(spaceCategory.id, category.id))),
     )
     return ok(paginate(found.map(toCategoryRecord), input))
   })
 
-  api.get(PET.CATEGORY_SPACE_TEMPLATES, ({ input }) => ok(templatesFor([input.text('petCategoryId')])))
+  api.get(PET.CATEGORY_SPACE_TEMPLATES, ({ input }) => ok(getSpaceTemplates([input.text('petCategoryId')])))
 
   api.get(PET.CATEGORY_WITH_KNOWLEDGE, () => {
     const groups: Record<number, KnowledgeCategory[]> = {}

@@ -1,5 +1,5 @@
 import type { GrowthChartOption } from '../../app/data/pets/growth'
-import type { KeptRecord } from './growth'
+import type { StoredGrowthRecord } from './growth'
 import { getDaysOfPeriod } from '../core/periods'
 
 const COLOURS = ['#51b459', '#f59e0b', '#3b82f6', '#a855f7', '#ec4899']
@@ -51,7 +51,7 @@ const groupBy = <T>(list: T[], getKey: (item: T) => string) => {
 }
 
 /** Creates a chart for each metric that was recorded in the day, week, month or year that contains `date`. */
-export function createCharts(records: KeptRecord[], period: string, date: string): GrowthChartOption[] {
+export function createCharts(records: StoredGrowthRecord[], period: string, date: string): GrowthChartOption[] {
   const { count, placeOf } = getChartAxis(period, date)
   const values = records.flatMap(({ occurredAt, eventTypeName, metricDataList }) =>
     metricDataList

@@ -1,15 +1,18 @@
 import type { GrowthRecord, SentGrowthRecord, SentMetricValue } from '../../app/data/pets/growth'
 import { PET } from '../../app/services/endpoints/pets'
 import { getUrlPath, createGrowthAlbums } from './albums'
-import { type RouteModule, type Input, NOT_POSSIBLE, ok, paginate, refuse, toRoutePath, GONE } from '../core/area'
-import { buildPosterPath } from '../core/film-posters'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, paginate, refuse, toRoutePath, GONE } from '../core/routes'
+import { buildPosterPath } from '../core/video-posters'
 import { createCharts } from './growth-charts'
 import { findGrowthType, getGrowthTypes, convertOldMetricValues } from './growth-types'
 import { createSpaceAccess, PETS, type Pet } from '../spaces/space-access'
-import { createSampleRecords } from './sample-moments'
+import { createSampleRecords } from './sample-records'
 import { defineTable } from '../core/store'
 
-export interface KeptRecord extends Omit<SentGrowthRecord, 'id' | 'petId' | 'photoUrlsBefore' | 'videoUrlsBefore'> {
+export interface StoredGrowthRecord extends Omit<
+  SentGrowthRecord,
+  'id' | 'petId' | 'photoUrlsBefore' | 'videoUrlsBefore'
+> {
   id: number
   petId: number
   createTime: number
@@ -25,12 +28,12 @@ export interface KeptRecord extends Omit<SentGrowthRecord, 'id' | 'petId' | 'pho
   isEarly?: boolean
 }
 
-export const RECORDS = defineTable<KeptRecord>('growth-records', createSampleRecords)
+export const GROWTH_RECORDS = defineTable<StoredGrowthRecord>('growth-records', createSampleRecords)
 
 const DATE_TIME_PATTERN = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
 const MAX_FILES = 9
 
-function toGrowthRecord({ createTime, isEarly, ...record }: KeptRecord): GrowthRecord {
+function toGrowthRecord({ createTime, isEarly, ...record }: StoredGrowthRecord): GrowthRecord {
   const { photoUrls, videoUrls, posterUrls = videoUrls.map(buildPosterPath) } = record
   const growthRecord = {
     ...record,
@@ -67,7 +70,7 @@ function mergeFileUrls(input: Input, name: 'photoUrls' | 'videoUrls', storedUrls
 
 /** Routes for growth records of a pet. Only its owner can use them. */
 export const growth: RouteModule = ({ api, store, bus }) => {
-  const table = store.open(RECORDS)
+  const table = store.open(GROWTH_RECORDS)
   const access = createSpaceAccess(store)
   const growthAlbums = createGrowthAlbums(store)
 
@@ -84,7 +87,7 @@ export const growth: RouteModule = ({ api, store, bus }) => {
     return record
   }
 
-  function readRecordContent(input: Input, pet: Pet, previousRecord?: KeptRecord) {
+  function readRecordContent(input: Input, pet: Pet, previousRecord?: StoredGrowthRecord) {
     const { code, name } =
       findGrowthType(input.text('eventTypeCode'), pet.catatoryId) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
     const occurredAt = input.text('occurredAt')

@@ -104,7 +104,7 @@ const FORMS: Record<string, Question[]> = {
  * Whether the form of a category contains a question. If it doesn't, ignore that field of a pet. The app saves a sex
  * for every new pet, for example, even for a snail.
  */
-export const asksFor = (categoryId: unknown, code: string): boolean =>
+export const hasFormQuestion = (categoryId: unknown, code: string): boolean =>
   !!FORMS[String(categoryId)]?.some(({ fieldCode }) => fieldCode === code)
 
 export const getPetForm = (categoryId: string): PetFieldDef[] =>

@@ -10,10 +10,10 @@ import {
   ok,
   paginate,
   refuse,
-} from '../core/area'
-import { categoryOf, likenessOf, varietyOf } from './categories'
+} from '../core/routes'
+import { findPetCategory, getPortraitUrl, findBreed } from './categories'
 import { DEVICES, createSpaceAccess, type Pet, PETS, SPACES } from '../spaces/space-access'
-import { asksFor, getPetForm } from './pet-forms'
+import { hasFormQuestion, getPetForm } from './pet-forms'
 
 type FormAnswers = Record<string, string>
 
@@ -31,7 +31,7 @@ const MAX_PETS = 1000
  * whether the form has such a question, and the factor for its unit of weight.
  */
 function getPetFieldQuestions(categoryId: unknown) {
-  const hasQuestion = (code: string) => asksFor(categoryId, code)
+  const hasQuestion = (code: string) => hasFormQuestion(categoryId, code)
   const isInGrams = getPetForm(String(categoryId)).some(
     ({ fieldCode, fieldConfig }) => fieldCode === 'weight' && fieldConfig?.includes('"g"'),
   )
@@ -75,17 +75,17 @@ export const pets: RouteModule = ({ api, store, bus }) => {
 
   /** Converts a pet to the record that a certain user may see. */
   function toPetRecord(userId: number, { owner, ...pet }: Pet): PetRecord {
-    const category = categoryOf(pet.catatoryId)!
+    const category = findPetCategory(pet.catatoryId)!
     const space = spaces.get(access.findSpaceId(BINDING.PET, pet.id))
     const visibleBindings = space ? access.getVisibleBindings(userId, space) : []
     return {
       ...pet,
-      avatarUrl: likenessOf(pet),
+      avatarUrl: getPortraitUrl(pet),
       fields: pet.fields ?? createFormAnswers({ owner, ...pet }),
-      sex: asksFor(pet.catatoryId, 'sex') ? pet.sex : undefined,
+      sex: hasFormQuestion(pet.catatoryId, 'sex') ? pet.sex : undefined,
       type: category.type,
       catatoryName: category.name,
-      varietyName: varietyOf(pet.varietyId)?.name,
+      varietyName: findBreed(pet.varietyId)?.name,
       spaceId: space?.id ?? null,
       spaceTemplateId: space?.spaceTemplateId,
       deviceIds: visibleBindings
@@ -102,7 +102,7 @@ export const pets: RouteModule = ({ api, store, bus }) => {
       .filter(
         (pet) =>
           pet.name.includes(input.text('name')) &&
-          input.matches('type', categoryOf(pet.catatoryId)?.type) &&
+          input.matches('type', findPetCategory(pet.catatoryId)?.type) &&
           input.matches('catatoryId', pet.catatoryId) &&
           input.matches('varietyId', pet.varietyId) &&
           input.matches('sex', pet.sex),
@@ -125,7 +125,7 @@ export const pets: RouteModule = ({ api, store, bus }) => {
       Object.assign(changes, toPetFields(fields, categoryId))
     }
     if (changes.name === '') refuse(NOT_POSSIBLE, '昵称不能为空')
-    if ('catatoryId' in changes && !categoryOf(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')
+    if ('catatoryId' in changes && !findPetCategory(changes.catatoryId as number)) refuse(NOT_POSSIBLE, '没有这个种类')
     return changes
   }
 
@@ -136,7 +136,7 @@ export const pets: RouteModule = ({ api, store, bus }) => {
   function finishCartoonLater(pet: Pet) {
     const finishCartoon = () => {
       if (table.get(pet.id)?.cartoonStatus !== CARTOON_STATUS.DRAWING) return
-      table.update(pet.id, { cartoonStatus: CARTOON_STATUS.DRAWN, cartoonImg: likenessOf(pet) })
+      table.update(pet.id, { cartoonStatus: CARTOON_STATUS.DRAWN, cartoonImg: getPortraitUrl(pet) })
     }
     setTimeout(finishCartoon, 6000).unref()
   }
@@ -198,7 +198,7 @@ export const pets: RouteModule = ({ api, store, bus }) => {
 
   api.get(PET.HOME_INFO, ({ user }) => {
     const countPets = (type: number) =>
-      table.where('owner', user.id).filter((pet) => categoryOf(pet.catatoryId)?.type === type).length
+      table.where('owner', user.id).filter((pet) => findPetCategory(pet.catatoryId)?.type === type).length
     return ok({
       devices: devices.where('owner', user.id).length,
       pets: countPets(LIFE.ANIMAL),

@@ -1,7 +1,7 @@
 import type { AddressFields, AddressRecord } from '../../app/data/shop/address'
 import { ADDRESS } from '../../app/services/endpoints/shop'
 import { XIAOLIN } from '../users/accounts'
-import { type RouteModule, type Input, NOT_POSSIBLE, ok, refuse, GONE } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, refuse, GONE } from '../core/routes'
 import { defineTable } from '../core/store'
 
 interface Address extends AddressRecord {

@@ -1,7 +1,7 @@
 import type { CartRecord } from '../../app/data/shop/cart'
 import { CART } from '../../app/services/endpoints/shop'
 import { COLLECTOR, XIAOLIN } from '../users/accounts'
-import { type RouteModule, type Input, NOT_POSSIBLE, ok, refuse } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, refuse } from '../core/routes'
 import { defineTable } from '../core/store'
 import { findSku } from './goods'
 

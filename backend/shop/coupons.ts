@@ -2,7 +2,7 @@ import { COUPON_SCOPE, COUPON_STATUS, DISCOUNT } from '../../app/data/general/co
 import type { CouponRecord } from '../../app/data/shop/coupon'
 import { COUPON, COUPON_TEMPLATE } from '../../app/services/endpoints/shop'
 import { FRIEND, XIAOLIN } from '../users/accounts'
-import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, paginate, refuse, GONE } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, paginate, refuse, GONE } from '../core/routes'
 import { defineTable } from '../core/store'
 
 interface Coupon extends CouponRecord {

@@ -1,7 +1,7 @@
 import type { FavoriteProduct, SkuRecord, SpuRecord } from '../../app/data/shop/product'
 import { FAVORITE, PRODUCT_SPU } from '../../app/services/endpoints/shop'
 import { COLLECTOR, XIAOLIN } from '../users/accounts'
-import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, paginate, refuse, GONE } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, paginate, refuse, GONE } from '../core/routes'
 import { defineTable, type Store } from '../core/store'
 import { getCategoryId, type Offer, OFFERS, getKeywords } from './catalogue'
 import { getAverageRating } from './reviews'

@@ -2,7 +2,7 @@ import { ORDER_STATUS } from '../../app/data/general/codes'
 import type { OrderDetailRecord } from '../../app/data/shop/order'
 import { TRADE_ORDER } from '../../app/services/endpoints/shop'
 import { COLLECTOR, XIAOLIN } from '../users/accounts'
-import { type RouteModule, ok, paginate, refuse, GONE } from '../core/area'
+import { type RouteModule, ok, paginate, refuse, GONE } from '../core/routes'
 import { defineTable } from '../core/store'
 import { GOODS } from './goods'
 

@@ -1,6 +1,6 @@
 import type { PayChannelRecord } from '../../app/data/shop/payment'
 import { PAY_CHANNEL } from '../../app/services/endpoints/shop'
-import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/routes'
 
 const CHANNELS: PayChannelRecord[] = [
   { id: 1, code: 'wx_app', appId: 1, status: 1, feeRate: 0.6 },

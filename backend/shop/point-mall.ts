@@ -1,7 +1,7 @@
 import { EXCHANGE_STATUS } from '../../app/data/general/codes'
 import type { PointActivityRecord } from '../../app/data/users/points'
 import { POINT_ACTIVITY } from '../../app/services/endpoints/shop'
-import { type RouteModule, ok, paginate, refuse, GONE } from '../core/area'
+import { type RouteModule, ok, paginate, refuse, GONE } from '../core/routes'
 import { GOODS } from './goods'
 import { defineTable } from '../core/store'
 

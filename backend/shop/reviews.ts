@@ -1,6 +1,6 @@
 import type { ReviewRecord } from '../../app/data/shop/review'
 import { PRODUCT_COMMENT } from '../../app/services/endpoints/shop'
-import { type RouteModule, ok, publicRoute, paginate } from '../core/area'
+import { type RouteModule, ok, publicRoute, paginate } from '../core/routes'
 import { defineTable, type Store } from '../core/store'
 import { type ProductCategory, OFFERS } from './catalogue'
 

@@ -1,7 +1,7 @@
 import { PROMOTION_SCOPE, PROMOTION_LIMIT } from '../../app/data/general/codes'
 import type { RewardActivity } from '../../app/data/shop/reward'
 import { REWARD_ACTIVITY } from '../../app/services/endpoints/shop'
-import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, paginate, refuse } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, paginate, refuse } from '../core/routes'
 import { defineTable } from '../core/store'
 import { OFFERS } from './catalogue'
 

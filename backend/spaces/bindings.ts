@@ -2,10 +2,10 @@ import type { BindableDevice } from '../../app/data/devices/device'
 import { BINDING } from '../../app/data/general/codes'
 import type { SpaceBinding } from '../../app/data/spaces/space'
 import { PET_SPACE } from '../../app/services/endpoints/spaces'
-import { type RouteModule, type Input, NOT_POSSIBLE, ok, refuse } from '../core/area'
-import { categoryOf, likenessOf, varietyOf } from '../pets/categories'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, refuse } from '../core/routes'
+import { findPetCategory, getPortraitUrl, findBreed } from '../pets/categories'
 import { type Binding, DEVICES, createSpaceAccess, PETS } from './space-access'
-import { productOf } from '../devices/products'
+import { findProduct } from '../devices/products'
 
 /** When the app gets this code for a pet, it calls `UPDATE_BIND` to move the pet from its other space. */
 const BOUND_ELSEWHERE = 400
@@ -19,7 +19,7 @@ export const bindings: RouteModule = ({ api, store }) => {
   function toSpaceBinding({ objectType, objectId }: Binding): SpaceBinding {
     if (objectType === BINDING.DEVICE) {
       const { id, name, productId, state } = devices.get(objectId)!
-      const objectIcon = productOf(productId)!.photoUrl
+      const objectIcon = findProduct(productId)!.photoUrl
       return { objectType, objectId: id, objectName: name, objectIcon, productId, status: state }
     }
     const pet = pets.get(objectId)!
@@ -29,12 +29,12 @@ export const bindings: RouteModule = ({ api, store }) => {
       objectId: id,
       objectName: name,
       avatar,
-      avatarUrl: likenessOf(pet),
+      avatarUrl: getPortraitUrl(pet),
       cartoonImg,
       sex,
       birthday,
-      catatoryName: categoryOf(catatoryId)!.name,
-      varietyName: varietyOf(varietyId)?.name,
+      catatoryName: findPetCategory(catatoryId)!.name,
+      varietyName: findBreed(varietyId)?.name,
     }
   }
 
@@ -77,7 +77,7 @@ export const bindings: RouteModule = ({ api, store }) => {
     const toBindableDevice = ({ id, name, productId, state }: (typeof unbound)[number]): BindableDevice => ({
       deviceId: id,
       deviceName: name,
-      productName: productOf(productId)!.name,
+      productName: findProduct(productId)!.name,
       state,
     })
     return ok(unbound.map(toBindableDevice))

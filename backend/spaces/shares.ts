@@ -2,7 +2,7 @@ import type { Invitation, ReceivedShare, ShareRecord } from '../../app/data/spac
 import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
 import { PET_SPACE_SHARE } from '../../app/services/endpoints/spaces'
 import { ACCOUNTS } from '../users/accounts'
-import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, refuse, isSameId, GONE } from '../core/area'
+import { type RouteModule, type Input, NOT_POSSIBLE, ok, publicRoute, refuse, isSameId, GONE } from '../core/routes'
 import {
   createSpaceAccess,
   isExpired,
@@ -16,7 +16,7 @@ import { addNotice } from '../users/notices'
 import { createToken } from '../users/sessions'
 import { createPhoneBook } from '../users/phone-book'
 import { defineTable } from '../core/store'
-import { defineDailyLimit, createDailyLimit } from '../core/tries'
+import { defineDailyLimit, createDailyLimit } from '../core/daily-limit'
 
 /** How many unanswered invitations one user may have sent to another user. */
 const MAX_PENDING_INVITATIONS = 20

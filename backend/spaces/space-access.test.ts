@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { SpaceRecord } from '../../app/data/spaces/space'
 import { startSharedBackend } from '../testing'
-import { MAIN_TANK } from './sample-homes'
+import { MAIN_TANK } from './sample-spaces'
 
 const TANK = 4
 const CAT_CORNER = 2

@@ -2,8 +2,8 @@ import type { PetRecord } from '../../app/data/pets/pet'
 import { BINDING, SHARE_STATUS } from '../../app/data/general/codes'
 import type { ExcludedItem, ShareType } from '../../app/data/spaces/share'
 import type { SpaceRecord } from '../../app/data/spaces/space'
-import { NOT_POSSIBLE, refuse, isSameId, GONE } from '../core/area'
-import { newDevice, type SimulatedDevice } from '../devices/device-simulation'
+import { NOT_POSSIBLE, refuse, isSameId, GONE } from '../core/routes'
+import { createSimulatedDevice, type SimulatedDevice } from '../devices/device-simulation'
 import { createToken } from '../users/sessions'
 import {
   createSampleBindings,
@@ -11,7 +11,7 @@ import {
   createSamplePets,
   createSampleShares,
   createSampleSpaces,
-} from './sample-homes'
+} from './sample-spaces'
 import { defineTable, type Id, type Store } from '../core/store'
 
 export type Space = Pick<SpaceRecord, 'id' | 'name' | 'description' | 'catatoryId' | 'spaceTemplateId'> & {
@@ -87,7 +87,7 @@ export const DEVICES = defineTable<Device>('devices', createSampleDevices, {
     // for more than a day, so it counts as reported.
     missedSince: device.missedSince ?? (Date.now() - device.offlineTime < DAY ? 0 : device.offlineTime),
     // Adds default values for properties that the product did not have when the device was saved.
-    values: { ...newDevice(device.productId, 0).values, ...device.values },
+    values: { ...createSimulatedDevice(device.productId, 0).values, ...device.values },
   }),
 })
 export const SHARES = defineTable<Share>('shares', createSampleShares, {

@@ -11,13 +11,19 @@ import {
   paginate,
   refuse,
   toRoutePath,
-} from '../core/area'
+} from '../core/routes'
 import { getTimeZone } from '../core/periods'
-import { categoryOf, likenessOf, suits, templateOf, templatesFor } from '../pets/categories'
-import { valuesOf } from '../devices/device-simulation'
+import {
+  findPetCategory,
+  getPortraitUrl,
+  isSpaceSuitable,
+  findSpaceTemplate,
+  getSpaceTemplates,
+} from '../pets/categories'
+import { getDeviceValues } from '../devices/device-simulation'
 import { type Binding, type Device, DEVICES, createSpaceAccess, PETS, type Space, SPACES } from './space-access'
-import { inOrderFor, productOf } from '../devices/products'
-import { endScenesIn } from '../devices/scenes'
+import { sortForCategory, findProduct } from '../devices/products'
+import { stopScenesInSpace } from '../devices/scenes'
 
 /** Maximum number of spaces of one user. There is a limit because some replies contain all of them, without pages. */
 const MAX_SPACES = 500
@@ -33,14 +39,14 @@ export const spaces: RouteModule = ({ api, store, bus }) => {
   /** Returns the picture of the first pet in a space. It is shown while the owner has chosen no cartoon picture. */
   function getFirstPetImage(bindings: Binding[]): string {
     const pet = pets.get(bindings.find((binding) => binding.objectType === BINDING.PET)?.objectId ?? '')
-    return pet ? pet.cartoonImg || likenessOf(pet) : ''
+    return pet ? pet.cartoonImg || getPortraitUrl(pet) : ''
   }
 
   /** Creates the reply for one user. Favourites, and the pets and devices that are visible, differ between users. */
   function toSpaceRecord(userId: number, space: Space): SpaceRecord {
     const { id, name, description, catatoryId, spaceTemplateId, createTime } = space
-    const category = categoryOf(catatoryId)!
-    const template = templateOf(spaceTemplateId)
+    const category = findPetCategory(catatoryId)!
+    const template = findSpaceTemplate(spaceTemplateId)
     const defaultSpaceImg = template?.cover ?? category.cover
     const bindings = access.getVisibleBindings(userId, space)
     const devicesInSpace = bindings
@@ -80,9 +86,9 @@ export const spaces: RouteModule = ({ api, store, bus }) => {
     }
     if (changes.name === '') refuse(NOT_POSSIBLE, '空间名称不能为空')
     if (input.has('spaceTemplateId')) changes.spaceTemplateId = input.number('spaceTemplateId')
-    if (changes.spaceTemplateId && !templateOf(changes.spaceTemplateId)) refuse(NOT_POSSIBLE, '没有这个模板')
-    if (input.text('catatoryId') && !categoryOf(input.text('catatoryId'))) refuse(NOT_POSSIBLE, '没有这个种类')
-    const category = categoryOf(input.text('catatoryId')) ?? templateOf(changes.spaceTemplateId)?.category
+    if (changes.spaceTemplateId && !findSpaceTemplate(changes.spaceTemplateId)) refuse(NOT_POSSIBLE, '没有这个模板')
+    if (input.text('catatoryId') && !findPetCategory(input.text('catatoryId'))) refuse(NOT_POSSIBLE, '没有这个种类')
+    const category = findPetCategory(input.text('catatoryId')) ?? findSpaceTemplate(changes.spaceTemplateId)?.category
     if (category) changes.catatoryId = category.id
     if (space && changes.spaceImag === toSpaceRecord(space.owner, space).defaultSpaceImg) changes.spaceImag = ''
     return changes
@@ -94,7 +100,7 @@ export const spaces: RouteModule = ({ api, store, bus }) => {
       .filter(
         (space) =>
           input.matches('catatoryId', space.catatoryId) &&
-          input.matches('catatoryType', categoryOf(space.catatoryId)?.type),
+          input.matches('catatoryType', findPetCategory(space.catatoryId)?.type),
       )
     const { list, total } = paginate(found, input)
     return ok({ list: list.map((space) => toSpaceRecord(user.id, space)), total })
@@ -105,7 +111,8 @@ export const spaces: RouteModule = ({ api, store, bus }) => {
       .getOwnSpaces(user.id)
       .filter(
         (space) =>
-          suits(space.catatoryId, input.text('catatoryId')) && input.matches('spaceTemplateId', space.spaceTemplateId),
+          isSpaceSuitable(space.catatoryId, input.text('catatoryId')) &&
+          input.matches('spaceTemplateId', space.spaceTemplateId),
       )
     return ok(paginate(found, input).list.map((space) => toSpaceRecord(user.id, space)))
   })
@@ -158,7 +165,7 @@ export const spaces: RouteModule = ({ api, store, bus }) => {
   api.delete(PET_SPACE.DELETE, ({ user, input }) => {
     const space = access.requireOwnSpace(user.id, input.text('id'))
     access.removeSpace(space)
-    endScenesIn(store, space)
+    stopScenesInSpace(store, space)
     return ok(true)
   })
 
@@ -177,7 +184,7 @@ export const spaces: RouteModule = ({ api, store, bus }) => {
   })
 
   api.get(PET.GET_TEMPLATES_BYDEVICE, ({ input }) =>
-    ok(templatesFor(productOf(input.text('productId'))?.categories ?? [])),
+    ok(getSpaceTemplates(findProduct(input.text('productId'))?.categories ?? [])),
   )
 }
 
@@ -187,10 +194,10 @@ export const spaces: RouteModule = ({ api, store, bus }) => {
  */
 function getShownReadings(devices: Device[], category: number): SpaceReading[] {
   const found = new Map<string, SpaceReading>()
-  for (const device of inOrderFor(category, devices)) {
+  for (const device of sortForCategory(category, devices)) {
     const { id: deviceId, state } = device
-    const { properties, shown } = productOf(device.productId)!
-    const values = valuesOf(device, Date.now())
+    const { properties, shownUnits: shown } = findProduct(device.productId)!
+    const values = getDeviceValues(device, Date.now())
     for (const [property, unit] of Object.entries(shown)) {
       if (found.has(property)) continue
       const { name: propertyName, valueType } = properties.find((item) => item.id === property)!

@@ -2,9 +2,9 @@ import { randomInt } from 'node:crypto'
 import type { UserInfo } from '../../app/data/users/user'
 import { SEX } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
-import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/area'
-import { readAccessToken } from '../core/door'
-import { COLLECTOR, FRIEND, COMMUNITY_USERS, XIAOLIN } from './sample-people'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/routes'
+import { readAccessToken } from '../core/request-limits'
+import { COLLECTOR, FRIEND, COMMUNITY_USERS, XIAOLIN } from './sample-users'
 import { defineTable, type Table } from '../core/store'
 
 export { XIAOLIN, COLLECTOR, FRIEND }

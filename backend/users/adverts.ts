@@ -1,7 +1,7 @@
 import { ADVERT_LINK } from '../../app/data/general/codes'
 import type { AdvertRecord } from '../../app/data/users/advert'
 import { AD } from '../../app/services/endpoints/users'
-import { type RouteModule, ok, publicRoute } from '../core/area'
+import { type RouteModule, ok, publicRoute } from '../core/routes'
 
 const currentAdverts: AdvertRecord[] = [
   {

@@ -1,7 +1,7 @@
 import type { AgreementRecord, AgreementType } from '../../app/data/users/agreement'
 import { AGREEMENT, CONSENT_PATHS } from '../../app/services/endpoints/users'
 import { PRIVACY_POLICY, USER_AGREEMENT } from './agreement-texts'
-import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/routes'
 import { defineTable, type Store } from '../core/store'
 
 const FIRST_VERSION_TIME = Date.parse('2026-01-01T00:00:00+08:00')

@@ -1,7 +1,7 @@
 import { PLATFORM } from '../../app/data/general/codes'
 import type { AppVersion } from '../../app/data/users/app-version'
 import { APP_VERSION } from '../../app/services/endpoints/users'
-import { type RouteModule, type Input, ok, publicRoute } from '../core/area'
+import { type RouteModule, type Input, ok, publicRoute } from '../core/routes'
 import { defineTable, type Store } from '../core/store'
 
 interface PublishedVersion extends AppVersion {

@@ -1,7 +1,7 @@
 import type { FeedbackRecord, NewFeedback } from '../../app/data/users/feedback'
 import { OPINION_FEEDBACK } from '../../app/services/endpoints/users'
 import { XIAOLIN } from './accounts'
-import { type RouteModule, NOT_POSSIBLE, ok, paginate, refuse, GONE } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, paginate, refuse, GONE } from '../core/routes'
 import { defineTable } from '../core/store'
 import { limitWriting } from './writing-limit'
 

@@ -1,7 +1,7 @@
 import { NOTICE } from '../../app/data/general/codes'
 import { NOTIFY_MESSAGE } from '../../app/services/endpoints/users'
 import { FRIEND, XIAOLIN } from './accounts'
-import { type RouteModule, Input, ok, paginate } from '../core/area'
+import { type RouteModule, Input, ok, paginate } from '../core/routes'
 import { defineTable, type Store } from '../core/store'
 
 /** A message from the system in the notice centre of a user. */

@@ -1,6 +1,6 @@
 import { ACCOUNTS } from './accounts'
 import type { Store } from '../core/store'
-import { defineDailyLimit, createDailyLimit } from '../core/tries'
+import { defineDailyLimit, createDailyLimit } from '../core/daily-limit'
 
 /**
  * How often each user has searched for an unknown mobile number today. There is a limit, because somebody could try

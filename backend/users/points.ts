@@ -1,7 +1,7 @@
 import type { PointRecord, SignInSummary } from '../../app/data/users/points'
 import { POINT_RECORD, SIGN_IN } from '../../app/services/endpoints/users'
 import { XIAOLIN } from './accounts'
-import { type RouteModule, NOT_POSSIBLE, ok, paginate, refuse } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, paginate, refuse } from '../core/routes'
 import { defineTable, type Store } from '../core/store'
 
 /** Points that a user has earned or spent. */

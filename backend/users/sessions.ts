@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { WebSocket } from '@fastify/websocket'
 import type { LoginData, UserInfo } from '../../app/data/users/user'
 import { ACCOUNTS } from './accounts'
-import { refuse } from '../core/area'
+import { refuse } from '../core/routes'
 import { defineTable, type Id, type Store } from '../core/store'
 
 const HOUR = 3_600_000

@@ -3,13 +3,13 @@ import type { FastifyReply, FastifyRequest } from 'fastify'
 import { SMS_SCENE } from '../../app/data/general/codes'
 import { AUTH } from '../../app/services/endpoints/users'
 import { ACCOUNTS, addAccount } from './accounts'
-import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/area'
-import { getClientAddress, readAccessToken } from '../core/door'
+import { type RouteModule, NOT_POSSIBLE, ok, publicRoute, refuse } from '../core/routes'
+import { getClientAddress, readAccessToken } from '../core/request-limits'
 import { PUSH_CLIENTS } from '../core/push'
 import { createSessions } from './sessions'
 import { createSmsCodes } from '../core/sms'
 import { defineTable } from '../core/store'
-import { defineDailyLimit, createDailyLimit } from '../core/tries'
+import { defineDailyLimit, createDailyLimit } from '../core/daily-limit'
 
 /** Links between WeChat accounts and users. The id is the open id of the WeChat account. */
 const WECHAT_LINKS = defineTable<{ id: string; userId: number }>('wechatLinks')

@@ -1,5 +1,5 @@
 import { USER_TRACK } from '../../app/services/endpoints/general'
-import { type RouteModule, ok, publicRoute } from '../core/area'
+import { type RouteModule, ok, publicRoute } from '../core/routes'
 
 /** Route for usage events. They are not saved. Tests can read them with `/control/requests`. */
 export const usage: RouteModule = ({ api }) => {

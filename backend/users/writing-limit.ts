@@ -1,6 +1,6 @@
-import { NOT_POSSIBLE, refuse } from '../core/area'
+import { NOT_POSSIBLE, refuse } from '../core/routes'
 import type { Store } from '../core/store'
-import { defineDailyLimit, createDailyLimit } from '../core/tries'
+import { defineDailyLimit, createDailyLimit } from '../core/daily-limit'
 
 /**
  * How many texts a user can write in a day. Nobody needs so many, and they can't fill the memory or another user's

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import serveFiles from '@fastify/static'
 import { chromium } from 'playwright-core'
 import { build } from 'vite'
-import { learnConcerns } from '../../backend/chat/companions/concerns.ts'
+import { trainTopicClassifiers } from '../../backend/chat/companions/help-topics.ts'
 import { buildServer } from '../../backend/server.ts'
 import { ensureChromium } from '../chromium.mjs'
 import { root } from '../prepare.mjs'
@@ -48,7 +48,7 @@ export async function createBenchmark() {
   await server.register(serveFiles, { root: join(folder, 'pages'), prefix: '/bench/', decorateReply: false })
   const url = await server.listen({ port: 0 })
   // The backend would otherwise do this after its first replies, which would slow down the first measurement.
-  await learnConcerns()
+  await trainTopicClassifiers()
   const browser = await chromium.launch({ executablePath: await ensureChromium(), args: ['--js-flags=--expose-gc'] })
 
   const benchmark = {

@@ -2,16 +2,16 @@ import type { SentMetricValue } from '../../../app/data/pets/growth'
 import { BINDING, SEX } from '../../../app/data/general/codes'
 import type { Store } from '../../core/store'
 import { DEVICE_LOGS } from '../../devices/device-logs'
-import { type Values, valuesOf } from '../../devices/device-simulation'
-import { inOrderFor } from '../../devices/products'
-import { varietyOf } from '../../pets/categories'
-import { type KeptRecord, RECORDS } from '../../pets/growth'
-import { guideTo, lineIn } from '../../pets/guides'
+import { type DeviceValues, getDeviceValues } from '../../devices/device-simulation'
+import { sortForCategory } from '../../devices/products'
+import { findBreed } from '../../pets/categories'
+import { type StoredGrowthRecord, GROWTH_RECORDS } from '../../pets/growth'
+import { findGuide, findGuideText } from '../../pets/guides'
 import type { Guide } from '../../pets/guides/guide'
-import { asksFor } from '../../pets/pet-forms'
+import { hasFormQuestion } from '../../pets/pet-forms'
 import { type Device, DEVICES, createSpaceAccess, type Pet, PETS } from '../../spaces/space-access'
 import { ACCOUNTS } from '../../users/accounts'
-import { kindOf } from './kinds'
+import { getCompanionKind } from './kinds'
 import { NEEDS_BY_KIND } from './needs'
 
 const MINUTE = 60_000
@@ -66,17 +66,17 @@ function formatPartOfDay(hour: number) {
 const formatWeight = (kilograms: number) =>
   kilograms < 0.5 ? `${Math.round(kilograms * 1000)}克` : `${Math.round(kilograms * 100) / 100}公斤`
 
-function getKilograms({ metricDataList }: KeptRecord): number {
+function getKilograms({ metricDataList }: StoredGrowthRecord): number {
   const { stringValue, unit } = metricDataList.find(({ metricCode }) => metricCode === 'weight') ?? {}
   return Number(stringValue) / (unit === 'g' ? 1000 : 1)
 }
 
 /** Collects all facts about a pet or plant at a time, from its records, its guide and the devices in its space. */
 export function getFacts(store: Store, pet: Pet, now = Date.now()): Facts {
-  const records = store.open(RECORDS).where('petId', pet.id)
+  const records = store.open(GROWTH_RECORDS).where('petId', pet.id)
   const growthFacts = getGrowthFacts(records, now)
   const facts: Facts = {
-    ...NEEDS_BY_KIND[kindOf(pet)],
+    ...NEEDS_BY_KIND[getCompanionKind(pet)],
     ...getBreedNeeds(pet),
     me: pet.name,
     owner: store.open(ACCOUNTS).get(pet.owner)?.nickname,
@@ -98,7 +98,7 @@ export function getFacts(store: Store, pet: Pet, now = Date.now()): Facts {
  * Returns the days since the last deworming or vaccination. The date can be in the pet's form or in a growth record.
  */
 function getDaysSinceTreatment(
-  records: readonly KeptRecord[],
+  records: readonly StoredGrowthRecord[],
   formDate: string | undefined,
   treatment: string,
   now: number,
@@ -149,7 +149,9 @@ function getProfileFacts(pet: Pet, now: number): Facts {
     birthdayToday: toBirthday === 0 && months ? String(Math.floor(months / 12)) : undefined,
     toBirthday: toBirthday ? String(toBirthday) : undefined,
     homeDays: homeTime ? String(countDaysBetween(homeTime, now)) : undefined,
-    sex: asksFor(pet.catatoryId, 'sex') ? { [SEX.MALE]: '男孩子', [SEX.FEMALE]: '女孩子' }[sex ?? 0] : undefined,
+    sex: hasFormQuestion(pet.catatoryId, 'sex')
+      ? { [SEX.MALE]: '男孩子', [SEX.FEMALE]: '女孩子' }[sex ?? 0]
+      : undefined,
     weight: weight ? formatWeight(Number(weight)) : undefined,
     neutered: fields.neutered === 'true' || neuteredDate ? '绝育过' : undefined,
     diet: foodBrand || formatList(fields.food),
@@ -170,9 +172,9 @@ const formatTemperature = ({ 热点, 适温, 水温 }: Guide['facts']) =>
 
 /** Returns facts from the guide to the breed. */
 function getBreedFacts({ varietyId }: Pet): Facts {
-  const { facts = {}, origin } = guideTo(varietyId) ?? {}
+  const { facts = {}, origin } = findGuide(varietyId) ?? {}
   return {
-    breed: varietyOf(varietyId)?.name,
+    breed: findBreed(varietyId)?.name,
     breedWarmth: formatTemperature(facts),
     breedHumidity: facts.湿度,
     breedWeight: facts.体重,
@@ -185,11 +187,11 @@ function getBreedFacts({ varietyId }: Pet): Facts {
 
 /** Returns the needs of the breed from its guide. They replace those of its kind in `NEEDS_BY_KIND`. */
 function getBreedNeeds({ varietyId }: Pet): Facts {
-  const guide = guideTo(varietyId)
+  const guide = findGuide(varietyId)
   if (!guide) return {}
   const { facts } = guide
   const { 毒性, 水体, 箱长, 围栏, 笼底, 笼宽 } = facts
-  const getGuideTexts = (...names: string[]) => names.flatMap((name) => lineIn(guide, name) ?? []).join('\n')
+  const getGuideTexts = (...names: string[]) => names.flatMap((name) => findGuideText(guide, name) ?? []).join('\n')
   const size = 水体 ?? 围栏 ?? 笼底 ?? (箱长 && `${箱长}长`) ?? (笼宽 && `${笼宽}宽`)
   const needs: Facts = {
     warmth: formatTemperature(facts),
@@ -197,8 +199,8 @@ function getBreedNeeds({ varietyId }: Pet): Facts {
     playTime: facts.玩耍,
     walks: facts.运动,
     watering: facts.浇水,
-    waterChange: lineIn(guide, '换水'),
-    newWater: lineIn(guide, '新水'),
+    waterChange: findGuideText(guide, '换水'),
+    newWater: findGuideText(guide, '新水'),
     waterDepth: getGuideTexts('水深') || getGuideTexts('水盆'),
     hibernation: getGuideTexts('冬眠', '想让它冬眠', '睡在哪里'),
     papers: getGuideTexts('能不能养', '来历', '证明', '办证'),
@@ -210,12 +212,12 @@ function getBreedNeeds({ varietyId }: Pet): Facts {
 }
 
 /** Returns facts from the growth records, which the user has written. */
-function getGrowthFacts(records: readonly KeptRecord[], now: number): Facts {
-  const latestByType = new Map<string, KeptRecord>()
+function getGrowthFacts(records: readonly StoredGrowthRecord[], now: number): Facts {
+  const latestByType = new Map<string, StoredGrowthRecord>()
   const sorted = [...records].sort((a, b) => Number(a.occurredAt > b.occurredAt) - Number(a.occurredAt < b.occurredAt))
   for (const record of sorted) latestByType.set(record.eventTypeCode, record)
 
-  const getValues = (record?: KeptRecord) =>
+  const getValues = (record?: StoredGrowthRecord) =>
     Object.fromEntries(
       (record?.metricDataList ?? []).map(({ metricCode, stringValue }: SentMetricValue) => [
         metricCode,
@@ -288,7 +290,7 @@ function getSpaceFacts(store: Store, pet: Pet, now: number): Facts {
   const neighbours = bindings
     .filter(({ objectType, objectId }) => objectType === BINDING.PET && objectId !== pet.id)
     .flatMap(({ objectId }) => store.open(PETS).get(objectId)?.name ?? [])
-  const devices = inOrderFor(
+  const devices = sortForCategory(
     space.catatoryId,
     bindings
       .filter(({ objectType }) => objectType === BINDING.DEVICE)
@@ -311,7 +313,7 @@ function getSpaceFacts(store: Store, pet: Pet, now: number): Facts {
 }
 
 function getDeviceFacts(devices: Device[], now: number): Facts {
-  const valuesByDevice = devices.map((device): [Device, Values] => [device, valuesOf(device, now)])
+  const valuesByDevice = devices.map((device): [Device, DeviceValues] => [device, getDeviceValues(device, now)])
   const findDeviceWith = (property: string) => valuesByDevice.find(([, values]) => values[property] !== undefined)
   const getNumber = (property: string) => findDeviceWith(property)?.[1][property] as number | undefined
   const getLimits = (reading: string) => {
@@ -360,7 +362,7 @@ function getFeedingFacts(store: Store, devices: Device[], now: number): Facts {
   )
   return {
     feeder: feeder.name,
-    portionsEver: String(valuesOf(feeder, now).fed_portions),
+    portionsEver: String(getDeviceValues(feeder, now).fed_portions),
     ...(lastFeeding && {
       fedAt: formatClock(lastFeeding.createTime),
       fedPortions: String(lastFeeding.portions),

@@ -1,7 +1,7 @@
 import { CATEGORY } from '../../../app/data/general/codes'
-import { varietyOf } from '../../pets/categories'
+import { findBreed } from '../../pets/categories'
 import type { Pet } from '../../spaces/space-access'
-import type { LinesByTopic } from './lines'
+import type { LinesByTopic } from './line-picker'
 import {
   BIRD_LINES,
   FISH_LINES,
@@ -10,7 +10,7 @@ import {
   SHRIMP_LINES,
   SNAIL_LINES,
   TURTLE_LINES,
-} from './texts/cool'
+} from './texts/other-animals'
 import { CAT_LINES, DOG_LINES, HAMSTER_LINES, RABBIT_LINES } from './texts/furry'
 import { FLOWER_LINES, HERB_LINES, LEAF_LINES, LOTUS_LINES, SUCCULENT_LINES } from './texts/plants'
 
@@ -62,15 +62,15 @@ const KIND_BY_CATEGORY: Record<number, CompanionKind> = {
 const PLANT_KINDS: CompanionKind[] = ['leaf', 'succulent', 'flower', 'herb', 'lotus']
 export const isPlant = (kind: CompanionKind) => PLANT_KINDS.includes(kind)
 
-export function kindOf({ catatoryId, varietyId }: Pick<Pet, 'catatoryId' | 'varietyId'>): CompanionKind {
+export function getCompanionKind({ catatoryId, varietyId }: Pick<Pet, 'catatoryId' | 'varietyId'>): CompanionKind {
   const kind = KIND_BY_CATEGORY[catatoryId] ?? 'cat'
-  const breed = varietyOf(varietyId)?.name ?? ''
+  const breed = findBreed(varietyId)?.name ?? ''
   if (kind === 'lizard' && breed.includes('守宫')) return 'gecko'
   return kind === 'shrimp' && breed.includes('螺') ? 'snail' : kind
 }
 
 /** Words with which users mention a companion without its name, by kind. */
-export const CALLED: Record<CompanionKind, RegExp> = {
+export const KIND_PATTERNS: Record<CompanionKind, RegExp> = {
   cat: /(?<![龙熊])猫(?!头鹰)|咪/,
   dog: /狗|犬|汪/,
   rabbit: /兔/,
@@ -94,7 +94,7 @@ export const CALLED: Record<CompanionKind, RegExp> = {
  * "it".
  */
 export const mentionsKind = (text: string, kinds: CompanionKind[]) =>
-  /[它＿]/.test(text) || kinds.some((kind) => CALLED[kind].test(text))
+  /[它＿]/.test(text) || kinds.some((kind) => KIND_PATTERNS[kind].test(text))
 
 const OTHER_ANIMAL_PATTERN =
   /(?:^|[我家里只条的，。 ])[小大老]?(猫|狗|兔|仓鼠|鸟|鹦鹉|乌龟|守宫|鱼|虾)(?!的?[粮砂窝笼盆片饼药头缸油刺钩罐毛])/
@@ -104,8 +104,8 @@ const OTHER_ANIMAL_PATTERN =
  */
 export function findOtherAnimal(text = '', kinds: CompanionKind[]): CompanionKind | undefined {
   const [, animal] = (!/[你＿咬抓挠扑追]/.test(text) && OTHER_ANIMAL_PATTERN.exec(text)) || []
-  if (!animal || kinds.some((kind) => CALLED[kind].test(animal))) return undefined
-  return (Object.keys(CALLED) as CompanionKind[]).find((kind) => CALLED[kind].test(animal))
+  if (!animal || kinds.some((kind) => KIND_PATTERNS[kind].test(animal))) return undefined
+  return (Object.keys(KIND_PATTERNS) as CompanionKind[]).find((kind) => KIND_PATTERNS[kind].test(animal))
 }
 
 const TANK_PATTERN = /鱼缸|水泵|气泵|过滤|滤[材棉]|加热棒|水草/

@@ -1,8 +1,8 @@
 import type { Pet } from '../../spaces/space-access'
-import { canAdvise } from './concerns'
-import { CALLED, type CompanionKind, kindOf } from './kinds'
-import type { MessageTopic } from './matters'
-import type { MessageAnalysis } from './understanding'
+import { canAdvise } from './help-topics'
+import { KIND_PATTERNS, type CompanionKind, getCompanionKind } from './kinds'
+import type { MessageTopic } from './message-topics'
+import type { MessageAnalysis } from './analyze-message'
 
 /** Kinds of companions that answer messages about a topic in a group, in order of preference. */
 const KINDS_BY_TOPIC: Partial<Record<MessageTopic, CompanionKind[]>> = {
@@ -56,10 +56,10 @@ export function chooseSpeakers(members: Pet[], text: string, analysis: MessageAn
     .filter(({ name }) => text.includes(name))
     .sort((a, b) => text.indexOf(a.name) - text.indexOf(b.name))
   if (namedMembers.length > 1) return namedMembers.slice(0, 2).map((pet) => ({ pet, isAddition: false }))
-  const membersOfNamedKind = members.filter((pet) => CALLED[kindOf(pet)].test(text))
+  const membersOfNamedKind = members.filter((pet) => KIND_PATTERNS[getCompanionKind(pet)].test(text))
   const kinds = topics.flatMap((topic) => KINDS_BY_TOPIC[topic] ?? [])
-  const interestedMembers = kinds.flatMap((kind) => members.filter((pet) => kindOf(pet) === kind))
-  const canAnswer = (pet: Pet) => !helpTopic || canAdvise(kindOf(pet), helpTopic)
+  const interestedMembers = kinds.flatMap((kind) => members.filter((pet) => getCompanionKind(pet) === kind))
+  const canAnswer = (pet: Pet) => !helpTopic || canAdvise(getCompanionKind(pet), helpTopic)
   const randomMember = members[Math.floor(Math.random() * members.length)]!
   const candidates = [
     ...namedMembers,

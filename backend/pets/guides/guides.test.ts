@@ -1,10 +1,10 @@
 import { beforeAll, expect, test } from 'vitest'
 import { BREEDS } from '../breeds'
-import { varietyCalled } from '../categories'
-import { GUIDES, guidesRead, guideTo } from '.'
+import { findBreedByName } from '../categories'
+import { GUIDES, waitForGuides, findGuide } from '.'
 import type { Guide } from './guide'
 
-beforeAll(guidesRead)
+beforeAll(waitForGuides)
 
 test('has one guide for every breed', () => {
   const breeds = new Set(BREEDS.map(({ name }) => name))
@@ -58,7 +58,7 @@ test.each<[rule: string, broken: (guide: Guide) => unknown[]]>([
 })
 
 test('returns facts as numbers, and prefers the texts of a breed to those of its kind', () => {
-  const findGuideByName = (name: string) => guideTo(varietyCalled(name)!.id)!
+  const findGuideByName = (name: string) => findGuide(findBreedByName(name)!.id)!
   expect(findGuideByName('孔雀鱼').figures.水温).toEqual([22, 28])
 
   const getHomeChapter = (name: string) => {

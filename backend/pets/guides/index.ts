@@ -1,5 +1,5 @@
 import type { Id } from '../../core/store'
-import { varietyOf } from '../categories'
+import { findBreed } from '../categories'
 import type { Guide } from './guide'
 
 const GUIDE_FILES = [
@@ -38,16 +38,16 @@ let loading: Promise<void> | undefined
  * Loads the guides, if that has not begun yet. The backend does this after its first reply, so that it starts faster.
  * Wait for this promise before you use guides.
  */
-export const guidesRead = () => (loading ??= loadGuides())
+export const waitForGuides = () => (loading ??= loadGuides())
 
 /** Finds the guide of a breed. A breed that belongs to two categories has only one guide. */
-export function guideTo(breedId: Id | null | undefined) {
-  const name = varietyOf(breedId)?.name
+export function findGuide(breedId: Id | null | undefined) {
+  const name = findBreed(breedId)?.name
   return GUIDES.find((guide) => guide.name === name)
 }
 
 /** Finds the text with a certain label in a guide, such as 换水. */
-export function lineIn({ document }: Guide, name: string) {
+export function findGuideText({ document }: Guide, name: string) {
   const lines = document.tabs!.flatMap(({ sections }) => sections?.[0]?.fields ?? [])
   const text = lines.find(({ label }) => label === name)?.value
   return typeof text === 'string' ? text : undefined

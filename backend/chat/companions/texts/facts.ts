@@ -1,4 +1,4 @@
-import { parseLines } from '../lines'
+import { parseLines } from '../line-picker'
 
 /** Lines with facts about an animal and its space, by topic. The most informative line of each topic is first. */
 export const ANIMAL_FACTS = parseLines(`

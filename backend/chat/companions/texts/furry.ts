@@ -1,4 +1,4 @@
-import { parseLines } from '../lines'
+import { parseLines } from '../line-picker'
 
 /** Lines of cats, which treat people as their staff and secretly love them. */
 export const CAT_LINES = parseLines(`

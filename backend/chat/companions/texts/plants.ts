@@ -1,4 +1,4 @@
-import { parseLines } from '../lines'
+import { parseLines } from '../line-picker'
 
 /** Lines of foliage plants, which are patient, observant and proud of each leaf. */
 export const LEAF_LINES = parseLines(`

@@ -1,4 +1,4 @@
-import { parseLines } from '../lines'
+import { parseLines } from '../line-picker'
 
 /** Lines that any companion can say, by topic. */
 export const COMMON_LINES = parseLines(`

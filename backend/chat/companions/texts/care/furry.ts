@@ -1,4 +1,4 @@
-import { parseLines } from '../../lines'
+import { parseLines } from '../../line-picker'
 
 /** Heading for a prolapse: part of the intestines hangs out. */
 export const PROLAPSE_HEADING =

@@ -1,5 +1,5 @@
-import { parseLines } from '../../lines'
-import { ELECTRIFIED_WATER_PATTERN } from '../../signs'
+import { parseLines } from '../../line-picker'
+import { ELECTRIFIED_WATER_PATTERN } from '../../word-patterns'
 
 /** Matches possible sources of toxic gas, which people mention before they know why they feel dizzy. */
 const GAS_PATTERN = '煤气|蜂窝煤|烧煤|燃气|天然气|一氧化碳|沼气|臭鸡蛋|漏气|气.{0,4}漏|炭|煤炉|炉子|火盆|热水器'

@@ -1,4 +1,4 @@
-import { parseLines } from '../../lines'
+import { parseLines } from '../../line-picker'
 import { PROLAPSE_HEADING, HEATSTROKE_HEADING, LAND_ANIMAL_ADVICE } from './furry'
 
 const REPTILE_ADVICE = {

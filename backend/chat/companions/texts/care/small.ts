@@ -1,4 +1,4 @@
-import { parseLines } from '../../lines'
+import { parseLines } from '../../line-picker'
 import { HEATSTROKE_HEADING, LAND_ANIMAL_ADVICE } from './furry'
 
 const SMALL_MAMMAL_ADVICE = parseLines(`

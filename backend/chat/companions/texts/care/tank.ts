@@ -1,4 +1,4 @@
-import { parseLines } from '../../lines'
+import { parseLines } from '../../line-picker'
 
 export const FISH_ADVICE = parseLines(`
 ## unclear

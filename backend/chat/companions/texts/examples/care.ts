@@ -1,4 +1,4 @@
-import { parseLines } from '../../lines'
+import { parseLines } from '../../line-picker'
 
 /** Training examples of common questions about the care of animals and plants, by help topic. */
 export const CARE_EXAMPLES = parseLines(`

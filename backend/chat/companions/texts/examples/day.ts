@@ -1,4 +1,4 @@
-import { parseLines } from '../../lines'
+import { parseLines } from '../../line-picker'
 
 /** Training examples of messages about the user's daily life, by topic. */
 export const DAILY_LIFE_EXAMPLES = parseLines(`

@@ -1,4 +1,4 @@
-import { parseLines } from '../../lines'
+import { parseLines } from '../../line-picker'
 
 /** Training examples of messages about ill or injured animals and plants, by help topic. */
 export const ILLNESS_EXAMPLES = parseLines(`

@@ -1,4 +1,4 @@
-import { parseLines } from '../../lines'
+import { parseLines } from '../../line-picker'
 
 /** Training examples of messages about people in need, by help topic. */
 export const PERSON_EXAMPLES = parseLines(`

@@ -1,4 +1,4 @@
-import { parseLines } from '../../lines'
+import { parseLines } from '../../line-picker'
 
 /** Training examples of messages without a problem: small talk, moods and questions to the companion, by topic. */
 export const SMALL_TALK_EXAMPLES = parseLines(`

@@ -1,6 +1,6 @@
 import { BINDING } from '../../app/data/general/codes'
 import { DEVICE } from '../../app/services/endpoints/devices'
-import { type RouteModule, NOT_POSSIBLE, ok, refuse, toRoutePath } from '../core/area'
+import { type RouteModule, NOT_POSSIBLE, ok, refuse, toRoutePath } from '../core/routes'
 import { DEVICE_CONSUMABLES } from './consumables'
 import { DEVICE_LOGS } from './device-logs'
 import { BASE_READINGS } from './device-readings'

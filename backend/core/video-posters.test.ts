@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
-import { createPoster } from './film-posters'
+import { createPoster } from './video-posters'
 
 /** The browser can't run as root, so tests as root need ffmpeg. */
 const canDraw = process.getuid?.() !== 0 || spawnSync('ffmpeg', ['-version']).status === 0

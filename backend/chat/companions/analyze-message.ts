@@ -11,12 +11,12 @@ import {
   isCareQuestion,
   isHelpUncertain,
   findOtherKind,
-} from './concerns'
+} from './help-topics'
 import type { Facts } from './facts'
 import { findPoisonEffect, mentionsFood } from './foods'
-import { mentionsKind, type CompanionKind, kindOf } from './kinds'
-import { type MessageTopic, findTopics } from './matters'
-import { isAboutOtherPerson } from './signs'
+import { mentionsKind, type CompanionKind, getCompanionKind } from './kinds'
+import { type MessageTopic, findTopics } from './message-topics'
+import { isAboutOtherPerson } from './word-patterns'
 import {
   updateProblem,
   isStillUrgent,
@@ -24,7 +24,7 @@ import {
   type OngoingProblem,
   type ProblemType,
   getProblemType,
-} from './serious'
+} from './ongoing-problem'
 
 const DAY = 24 * 3_600_000
 /** Number of days without messages after which a companion mentions the gap. */
@@ -187,7 +187,7 @@ export function analyzeMessage(
     ({ senderType, messageType }) => senderType === 'USER' && messageType === 'TEXT',
   )
   const toPlainText = (content: string) => moveRecipientFirst(replaceNames(content, members))
-  const kinds = members.map(kindOf)
+  const kinds = members.map(getCompanionKind)
   const previousTexts = userMessages.map(({ content }) => toPlainText(content.slice(0, MAX_PREVIOUS_LENGTH)))
   const previousResults: MessageTopics[] = []
   let problem: OngoingProblem | undefined

@@ -1,10 +1,10 @@
 import type { MessageRecord } from '../../app/data/chat/message'
 import { PET_CHAT } from '../../app/services/endpoints/chat'
-import { type Backend, NOT_POSSIBLE, ok, publicRoute, refuse, Refusal } from '../core/area'
+import { type Backend, NOT_POSSIBLE, ok, publicRoute, refuse, Refusal } from '../core/routes'
 import { POLICY_VIOLATION, createSessions } from '../users/sessions'
-import type { AnswerService } from './answering'
+import type { AnswerService } from './answer-service'
 import type { Connections } from './connections'
-import { type Conversation, conversationsOf, type Message, toMessageRecord } from './conversations'
+import { type Conversation, createConversationAccess, type Message, toMessageRecord } from './conversations'
 
 const MAX_TEXT_LENGTH = 5000
 const MEDIA_TYPES = ['IMAGE', 'LIVE_PHOTO']
@@ -15,7 +15,7 @@ const MEDIA_TYPES = ['IMAGE', 'LIVE_PHOTO']
  */
 export function addMessageRoutes({ api, store }: Backend, connections: Connections, answerService: AnswerService) {
   const sessions = createSessions(store)
-  const conversations = conversationsOf(store)
+  const conversations = createConversationAccess(store)
 
   /** Saves a message of a user. If it was sent before with the same `clientMessageId`, returns the saved one. */
   function saveUserMessage(
@@ -29,7 +29,7 @@ export function addMessageRoutes({ api, store }: Backend, connections: Connectio
     if (sent.messageType === 'TEXT' && answerService.getAvailablePoints(conversation.owner) <= 0)
       refuse(NOT_POSSIBLE, '积分不足，无法发送消息')
     answerService.finishModelAnswer(conversation)
-    const message = conversations.say(conversation, {
+    const message = conversations.addMessage(conversation, {
       ...sent,
       ...(clientMessageId && { clientMessageId }),
       senderType: 'USER',

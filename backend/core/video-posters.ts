@@ -3,7 +3,7 @@ import { link, rename, rm } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { findChromium } from '../../scripts/chromium.mjs'
-import { createFairQueue } from './turns'
+import { createFairQueue } from './fair-queue'
 
 const VIDEO_EXTENSION = /\.(mp4|mov|avi|wmv|flv|mkv)$/i
 /** Maximum width and height of a poster. */

@@ -1,8 +1,8 @@
 import Fastify from 'fastify'
 import { expect, test, vi } from 'vitest'
 import { createDataDir } from '../testing'
-import { refuse } from './area'
-import { handleIdempotencyKeys } from './repeats'
+import { refuse } from './routes'
+import { handleIdempotencyKeys } from './idempotency'
 import { defineTable, Store } from './store'
 
 const NOTES = defineTable<{ id: number; text: string }>('notes')

@@ -1,32 +1,33 @@
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { Store } from '../../core/store'
 import { createDataDir } from '../../testing'
-import { varietyCalled } from '../../pets/categories'
-import { RECORDS } from '../../pets/growth'
-import { guidesRead } from '../../pets/guides'
+import { findBreedByName } from '../../pets/categories'
+import { GROWTH_RECORDS } from '../../pets/growth'
+import { waitForGuides } from '../../pets/guides'
 import { PETS } from '../../spaces/space-access'
 import { XIAOLIN } from '../../users/accounts'
-import { type Conversation, conversationsOf } from '../conversations'
-import { createAnswers } from './companion'
-import { canAdvise, learnConcerns, toHelpTopic } from './concerns'
+import { type Conversation, createConversationAccess } from '../conversations'
+import { createAnswers } from './create-answers'
+import { canAdvise, trainTopicClassifiers, toHelpTopic } from './help-topics'
 import { LINES_BY_KIND } from './kinds'
 import { CARE_EXAMPLES } from './texts/examples/care'
 import { DAILY_LIFE_EXAMPLES } from './texts/examples/day'
 import { ILLNESS_EXAMPLES } from './texts/examples/illness'
 import { PERSON_EXAMPLES } from './texts/examples/people'
 import { COMMON_LINES } from './texts/talk'
-import { createEventMessage } from './unasked'
+import { createEventMessage } from './event-messages'
 
 const [MONEY_TREE, CAT, GECKO, ANGELFISH, DOG] = [1, 3, 4, 5, 7] as const
 
 let store: Store
-beforeAll(() => Promise.all([learnConcerns(), guidesRead()]))
+beforeAll(() => Promise.all([trainTopicClassifiers(), waitForGuides()]))
 beforeEach(() => void (store = new Store(createDataDir())))
 
-const startConversation = (...petIds: number[]) => conversationsOf(store).create(XIAOLIN, petIds, petIds.length > 1)
+const startConversation = (...petIds: number[]) =>
+  createConversationAccess(store).create(XIAOLIN, petIds, petIds.length > 1)
 
 function sendMessage(conversation: Conversation, content: string) {
-  const { say: addMessage } = conversationsOf(store)
+  const { addMessage } = createConversationAccess(store)
   const question = addMessage(conversation, { content, messageType: 'TEXT', senderType: 'USER', senderId: XIAOLIN })
   const answers = createAnswers(store, conversation, question)
   for (const { pet, content } of answers)
@@ -205,7 +206,7 @@ test.each([
   ['吊兰', '你有毒吗', /无毒/, /医院/],
   ['文鸟', '养你要许可证吗', /来源证明/, /谷子/],
 ])('for the breed %s, answers "%s" differently from other breeds', (breed, question, right, wrong) => {
-  const { id: varietyId, catatoryId } = varietyCalled(breed)!
+  const { id: varietyId, catatoryId } = findBreedByName(breed)!
   store.open(PETS).add({ ...store.open(PETS).get(CAT)!, id: 900, catatoryId, varietyId })
   const { content } = sendMessage(startConversation(900), question)[0]!
   expect(content).toMatch(right)
@@ -213,7 +214,7 @@ test.each([
 })
 
 test('advises to warm a stiff hamster, but mourns a stiff cat and a buried hamster', () => {
-  const { id: varietyId, catatoryId } = varietyCalled('布丁仓鼠')!
+  const { id: varietyId, catatoryId } = findBreedByName('布丁仓鼠')!
   store.open(PETS).add({ ...store.open(PETS).get(CAT)!, id: 900, catatoryId, varietyId })
   const answer = (petId: number, text: string) => sendMessage(startConversation(petId), text)[0]!.content
   for (const text of ['早上发现它又冷又硬', '我家仓鼠昨晚冻硬了']) expect(answer(900, text)).toMatch(/^先别当它不在了/)
@@ -245,7 +246,7 @@ test.each([
   ],
   ['a dog beside an empty packet of poison needs a vet', DOG, ['地上的老鼠药空了', '它在旁边舔嘴'], /动物医院/],
 ])('uses the earlier messages: %s', (_, petId, texts, answer) => {
-  const { id: varietyId, catatoryId } = varietyCalled('布丁仓鼠')!
+  const { id: varietyId, catatoryId } = findBreedByName('布丁仓鼠')!
   store.open(PETS).add({ ...store.open(PETS).get(CAT)!, id: 900, catatoryId, varietyId })
   const conversation = startConversation(petId)
   expect(texts.map((text) => sendMessage(conversation, text)[0]!.content).at(-1)).toMatch(answer)
@@ -296,7 +297,7 @@ test('a companion remembers a promised gift', () => {
 })
 
 test('companions write about events by themselves, once a day and never at night', () => {
-  const [cat] = conversationsOf(store).getMembers(startConversation(CAT))
+  const [cat] = createConversationAccess(store).getMembers(startConversation(CAT))
   const getEventMessageAt = (time: string) =>
     createEventMessage(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
   expect(getEventMessageAt('2027-05-18T03:00')).toBeUndefined()
@@ -306,16 +307,16 @@ test('companions write about events by themselves, once a day and never at night
 })
 
 test('a pet that has died sends no birthday message, unless a later record shows that it lives', () => {
-  const conversation = conversationsOf(store).findWithPet(XIAOLIN, CAT)!
-  const [cat] = conversationsOf(store).getMembers(conversation)
+  const conversation = createConversationAccess(store).findWithPet(XIAOLIN, CAT)!
+  const [cat] = createConversationAccess(store).getMembers(conversation)
   const getEventMessageAt = (time: string) =>
     createEventMessage(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
   sendMessage(conversation, '奶奶昨晚走了')
   expect(getEventMessageAt('2027-05-18T10:00')).toMatch(/生日/)
   sendMessage(conversation, '年糕去世了')
   expect(getEventMessageAt('2028-05-18T10:00')).toBeUndefined()
-  const [record] = store.open(RECORDS).where('petId', CAT)
-  store.open(RECORDS).add({ ...record!, id: 900, createTime: Date.now() + 1 })
+  const [record] = store.open(GROWTH_RECORDS).where('petId', CAT)
+  store.open(GROWTH_RECORDS).add({ ...record!, id: 900, createTime: Date.now() + 1 })
   expect(getEventMessageAt('2029-05-18T10:00')).toMatch(/生日/)
 })
 

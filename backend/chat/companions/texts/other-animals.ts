@@ -1,4 +1,4 @@
-import { parseLines } from '../lines'
+import { parseLines } from '../line-picker'
 
 /** Lines of fish, which are calm and forgetful, but strict about feeding times. */
 export const FISH_LINES = parseLines(`

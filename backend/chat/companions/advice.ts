@@ -1,5 +1,5 @@
 import type { CompanionKind } from './kinds'
-import type { LinesByTopic } from './lines'
+import type { LinesByTopic } from './line-picker'
 import { BIRD_ADVICE } from './texts/care/birds'
 import { CAT_ADVICE, DOG_ADVICE } from './texts/care/furry'
 import { PERSON_ADVICE } from './texts/care/people'

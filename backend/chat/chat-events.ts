@@ -1,13 +1,13 @@
 import { setImmediate } from 'node:timers/promises'
-import { type Backend, refuse, GONE } from '../core/area'
-import { runPeriodically } from '../core/every'
+import { type Backend, refuse, GONE } from '../core/routes'
+import { runPeriodically } from '../core/run-periodically'
 import { type Pet, PETS } from '../spaces/space-access'
-import type { AnswerService } from './answering'
+import type { AnswerService } from './answer-service'
 import { createChatPoints } from './chat-points'
-import { learnConcerns } from './companions/concerns'
-import { createEventMessage } from './companions/unasked'
+import { trainTopicClassifiers } from './companions/help-topics'
+import { createEventMessage } from './companions/event-messages'
 import type { Connections } from './connections'
-import { type Conversation, conversationsOf, toMember, toMessageRecord } from './conversations'
+import { type Conversation, createConversationAccess, toMember, toMessageRecord } from './conversations'
 
 /** Milliseconds between two checks for events that companions write about, such as a birthday. */
 const CHECK_INTERVAL_MS = 5 * 60_000
@@ -18,11 +18,11 @@ const CHECK_INTERVAL_MS = 5 * 60_000
  */
 export function handleChatEvents({ api, store, bus }: Backend, connections: Connections, answerService: AnswerService) {
   const pets = store.open(PETS)
-  const conversations = conversationsOf(store)
+  const conversations = createConversationAccess(store)
   const points = createChatPoints(store)
 
   function sendCompanionMessage(conversation: Conversation, pet: Pet, content: string) {
-    const message = conversations.say(conversation, {
+    const message = conversations.addMessage(conversation, {
       content,
       messageType: 'TEXT',
       senderType: 'PET',
@@ -34,7 +34,7 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
 
   /** Lets companions write about new events, at most one message for each user. */
   async function sendEventMessages(now = Date.now()) {
-    await learnConcerns()
+    await trainTopicClassifiers()
     for (const owner of new Set(conversations.getAll().map((conversation) => conversation.owner))) {
       store.runTransaction(() => sendEventMessage(owner, now))
       // Lets waiting requests run in between, because a user with many pets takes long.
@@ -42,7 +42,7 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
     }
   }
   function sendEventMessage(owner: number, now: number) {
-    const singleConversations = conversations.of(owner).filter(({ isGroup }) => !isGroup)
+    const singleConversations = conversations.getByUser(owner).filter(({ isGroup }) => !isGroup)
     const eventMessage = createEventMessage(store, owner, singleConversations.flatMap(conversations.getMembers), now)
     if (eventMessage)
       sendCompanionMessage(

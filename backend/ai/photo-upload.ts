@@ -1,9 +1,9 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import sharp, { isReadablePicture } from '../core/pictures'
-import { NOT_POSSIBLE, refuse } from '../core/area'
-import { getClientId } from '../core/door'
+import { NOT_POSSIBLE, refuse } from '../core/routes'
+import { getClientId } from '../core/request-limits'
 import type { Store } from '../core/store'
-import { defineDailyLimit, createDailyLimit } from '../core/tries'
+import { defineDailyLimit, createDailyLimit } from '../core/daily-limit'
 
 const MEGABYTE = 1024 * 1024
 /**

@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises'
 import { crc32 } from 'node:zlib'
-import { refuse } from './area'
+import { refuse } from './routes'
 
 /** Number of bytes that are read or written at a time, because whole videos don't fit into memory. */
 const BLOCK_SIZE = 64 * 1024

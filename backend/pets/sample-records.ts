@@ -1,6 +1,6 @@
 import type { SentMetricValue } from '../../app/data/pets/growth'
 import type { Album, Photo } from './albums'
-import type { KeptRecord } from './growth'
+import type { StoredGrowthRecord } from './growth'
 import { getGrowthTypes } from './growth-types'
 
 /*
@@ -44,8 +44,8 @@ function createRecord(
   time: number,
   code: string,
   values: Record<string, string | number | true>,
-  otherFields: Partial<KeptRecord> = {},
-): KeptRecord {
+  otherFields: Partial<StoredGrowthRecord> = {},
+): StoredGrowthRecord {
   const type = getGrowthTypes(CATEGORY_BY_PET[petId]).find((type) => type.code === code)!
   const metricDataList = type.metrics
     .filter(({ metricCode }) => metricCode in values)
@@ -96,7 +96,7 @@ const MOMENTS: SampleMoment[] = [
   [210, 221, 19, 'moment', { words: '四岁啦' }, 'birthday'],
 ]
 
-export const createSampleRecords = (): KeptRecord[] => [
+export const createSampleRecords = (): StoredGrowthRecord[] => [
   ...WEIGHTS.map((weight, index) =>
     createRecord(101 + index, NIANGAO, getPastTime((WEIGHTS.length - 1 - index) * 30 + 1, 9), 'weight', { weight }),
   ),

@@ -1,6 +1,6 @@
 import { existsSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { findOrGenerateFile } from './made-files'
+import { findOrGenerateFile } from './generated-files'
 
 test('generates a missing picture when it is first requested', async () => {
   const path = await findOrGenerateFile('sample/plant/tulip.png')

@@ -4,10 +4,10 @@ import { setImmediate } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { NOT_POSSIBLE, refuse, TOO_LONG_MESSAGE } from './area'
+import { NOT_POSSIBLE, refuse, TOO_LONG_MESSAGE } from './routes'
 import type { Store } from './store'
-import { defineDailyLimit, createDailyLimit } from './tries'
-import { createFairQueue } from './turns'
+import { defineDailyLimit, createDailyLimit } from './daily-limit'
+import { createFairQueue } from './fair-queue'
 
 /** Maximum size of a JSON body in bytes. Pictures and videos are uploaded as files, which may be larger. */
 export const MAX_BODY_SIZE = 256 * 1024

@@ -1,15 +1,15 @@
-import { hasAdvice } from './health'
+import { hasAdvice } from './advice'
 import { findOtherAnimal, type CompanionKind, findTankOrPlant } from './kinds'
-import { trainClassifier, type Classifier, type LabelProbabilities } from './likeness'
-import type { LinesByTopic } from './lines'
-import type { MessageTopic } from './matters'
-import { ELECTRIFIED_WATER_PATTERN, normalizeText, findWaterTemperature } from './signs'
+import { trainClassifier, type Classifier, type LabelProbabilities } from './text-classifier'
+import type { LinesByTopic } from './line-picker'
+import type { MessageTopic } from './message-topics'
+import { ELECTRIFIED_WATER_PATTERN, normalizeText, findWaterTemperature } from './word-patterns'
 import { CARE_EXAMPLES } from './texts/examples/care'
 import { DAILY_LIFE_EXAMPLES } from './texts/examples/day'
 import { ILLNESS_EXAMPLES } from './texts/examples/illness'
 import { PERSON_EXAMPLES } from './texts/examples/people'
 import { SMALL_TALK_EXAMPLES } from './texts/examples/talk'
-import { SYNONYM_GROUPS } from './texts/senses'
+import { SYNONYM_GROUPS } from './texts/synonyms'
 
 /**
  * The problem or question for which a message needs advice, such as `bleeding` or `feeding`. `crisis` means that the
@@ -35,7 +35,7 @@ let training: Promise<void> | undefined
  * Trains both classifiers, which takes two or three seconds the first time. Other work continues in between. Wait for
  * this before you classify messages.
  */
-export const learnConcerns = () => (training ??= trainBothClassifiers())
+export const trainTopicClassifiers = () => (training ??= trainBothClassifiers())
 
 async function trainBothClassifiers() {
   const smallTalk = [SMALL_TALK_EXAMPLES.talk!, ...Object.values(DAILY_LIFE_EXAMPLES)].flat() as string[]

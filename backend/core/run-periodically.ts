@@ -1,4 +1,4 @@
-import type { Backend } from './area'
+import type { Backend } from './routes'
 
 /**
  * Runs `work` every `intervalMs` milliseconds until the backend closes. If `work` fails, the error is logged and the

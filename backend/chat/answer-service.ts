@@ -1,14 +1,20 @@
 import { setImmediate, setTimeout as wait } from 'node:timers/promises'
-import type { AnswerPlan, Backend } from '../core/area'
+import type { AnswerPlan, Backend } from '../core/routes'
 import { defineTable } from '../core/store'
-import { createFairQueue } from '../core/turns'
-import { guidesRead } from '../pets/guides'
+import { createFairQueue } from '../core/fair-queue'
+import { waitForGuides } from '../pets/guides'
 import { createAnswerStream } from './answer-stream'
 import { createChatPoints } from './chat-points'
-import { createAnswers, type CompanionAnswer } from './companions/companion'
-import { learnConcerns } from './companions/concerns'
+import { createAnswers, type CompanionAnswer } from './companions/create-answers'
+import { trainTopicClassifiers } from './companions/help-topics'
 import type { Connections } from './connections'
-import { type Conversation, conversationsOf, type Message, buildRequestId, toMessageRecord } from './conversations'
+import {
+  type Conversation,
+  createConversationAccess,
+  type Message,
+  buildRequestId,
+  toMessageRecord,
+} from './conversations'
 import { createLanguageModel } from './language-model'
 
 /**
@@ -28,7 +34,7 @@ type SavedAnswer = Message & { requestId: string }
  * sent word by word. An answer from a language model is sent while it is being written, and saved at its end.
  */
 export function createAnswerService({ api, site, store, bus }: Backend, connections: Connections) {
-  const conversations = conversationsOf(store)
+  const conversations = createConversationAccess(store)
   const unansweredMessages = store.open(UNANSWERED_MESSAGES)
   const points = createChatPoints(store)
   const model = createLanguageModel()
@@ -42,7 +48,7 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
   const finishByConversation = new Map<number, () => void>()
   bus.on('reset', () => (plans = []))
   // Training keeps the processor busy, so it starts only after the first request was answered.
-  site.server.once('request', (_, response) => response.once('close', learnConcerns))
+  site.server.once('request', (_, response) => response.once('close', trainTopicClassifiers))
   let isClosed = false
   api.addHook('onClose', async () => void (isClosed = true))
 
@@ -74,7 +80,10 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
     return memberAnswers.map(({ pet, content }, index) => {
       const requestId = buildRequestId(userMessage.id, index)
       const sender = { senderType: 'PET', senderId: pet.id, senderName: pet.name } as const
-      return { ...conversations.say(conversation, { content, messageType: 'TEXT', ...sender, requestId }), requestId }
+      return {
+        ...conversations.addMessage(conversation, { content, messageType: 'TEXT', ...sender, requestId }),
+        requestId,
+      }
     })
   }
 
@@ -135,7 +144,11 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
   async function answerMessage(userMessage: Message) {
     const plan = plans.shift() ?? {}
     if (plan.never) return
-    await Promise.all([wait(plan.delay ?? THINKING_MS, undefined, { ref: false }), guidesRead(), learnConcerns()])
+    await Promise.all([
+      wait(plan.delay ?? THINKING_MS, undefined, { ref: false }),
+      waitForGuides(),
+      trainTopicClassifiers(),
+    ])
     await runInTurn(String(userMessage.owner), () => setImmediate())
     if (isClosed) return
     const answers = createPlannedAnswers(userMessage, plan)

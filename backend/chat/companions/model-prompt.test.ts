@@ -2,14 +2,14 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { Store } from '../../core/store'
 import { createDataDir } from '../../testing'
 import { XIAOLIN } from '../../users/accounts'
-import { conversationsOf, type Message } from '../conversations'
-import { createAnswers } from './companion'
-import { learnConcerns } from './concerns'
+import { createConversationAccess, type Message } from '../conversations'
+import { createAnswers } from './create-answers'
+import { trainTopicClassifiers } from './help-topics'
 
 const [CAT, FISH, DOG] = [3, 5, 7]
 
 let store: Store
-beforeAll(learnConcerns)
+beforeAll(trainTopicClassifiers)
 beforeEach(() => void (store = new Store(createDataDir())))
 
 /**
@@ -20,7 +20,7 @@ function getPromptAfter(
   petIds: number[],
   ...sentMessages: [sender: number, content: string, messageType?: Message['messageType']][]
 ) {
-  const { create, say: addMessage } = conversationsOf(store)
+  const { create, addMessage } = createConversationAccess(store)
   const conversation = create(XIAOLIN, petIds, petIds.length > 1)
   const messages = sentMessages.map(([sender, content, messageType = 'TEXT']): Message => {
     const name = { [CAT]: '年糕', [FISH]: '泡泡', [DOG]: '可乐' }[sender]

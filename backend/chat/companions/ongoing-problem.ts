@@ -6,11 +6,11 @@ import {
   isPersonTopic,
   isCareQuestion,
   isHelpUncertain,
-} from './concerns'
-import { findAdvice, hasSpecialAdvice } from './health'
+} from './help-topics'
+import { findAdvice, hasSpecialAdvice } from './advice'
 import type { CompanionKind } from './kinds'
-import type { MessageTopic } from './matters'
-import { DEATH_PATTERN, ELECTRIFIED_WATER_PATTERN, mentionsPerson } from './signs'
+import type { MessageTopic } from './message-topics'
+import { DEATH_PATTERN, ELECTRIFIED_WATER_PATTERN, mentionsPerson } from './word-patterns'
 
 /** The topics of a message, the most important first, and what it needs help with. */
 export interface MessageTopics {

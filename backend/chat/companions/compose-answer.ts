@@ -1,16 +1,16 @@
 import type { Facts } from './facts'
-import { type HelpTopic, findOtherKind } from './concerns'
+import { type HelpTopic, findOtherKind } from './help-topics'
 import { getFoodAdvice, findPoisonEffect } from './foods'
-import { findAdvice } from './health'
+import { findAdvice } from './advice'
 import { mentionsKind, isPlant, type CompanionKind, LINES_BY_KIND } from './kinds'
-import { fillPlaceholders, type LinesByTopic, createLinePicker } from './lines'
-import { FACTUAL_TOPICS, type MessageTopic } from './matters'
+import { fillPlaceholders, type LinesByTopic, createLinePicker } from './line-picker'
+import { FACTUAL_TOPICS, type MessageTopic } from './message-topics'
 import { NEEDS_BY_KIND } from './needs'
-import { GUILT_PATTERN, mentionsPerson } from './signs'
+import { GUILT_PATTERN, mentionsPerson } from './word-patterns'
 import { REPEATED_QUESTION_LINES, ANIMAL_FACTS, PLANT_FACTS, WATER_PLANT_FACTS } from './texts/facts'
 import { LEAF_LINES } from './texts/plants'
 import { ANIMAL_FALLBACK_LINES, COMMON_LINES } from './texts/talk'
-import type { MessageAnalysis } from './understanding'
+import type { MessageAnalysis } from './analyze-message'
 
 /** Topics to which an answer reacts first, before it answers the main topic of the message. */
 const OPENING_TOPICS: MessageTopic[] = [

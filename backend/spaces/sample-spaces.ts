@@ -1,9 +1,9 @@
 import { BINDING, SEX, SHARE_STATUS } from '../../app/data/general/codes'
 import { COLLECTOR, FRIEND, XIAOLIN } from '../users/accounts'
-import { templateOf, varietyOf } from '../pets/categories'
+import { findSpaceTemplate, findBreed } from '../pets/categories'
 import type { DeviceLog } from '../devices/device-logs'
-import type { Stretch } from '../devices/device-readings'
-import { newDevice, type SimulatedDevice, type Values } from '../devices/device-simulation'
+import type { BaseReadings } from '../devices/device-readings'
+import { createSimulatedDevice, type SimulatedDevice, type DeviceValues } from '../devices/device-simulation'
 import type { Binding, Device, Pet, BoundType, Share, Space } from './space-access'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from '../devices/products'
 import { createToken } from '../users/sessions'
@@ -40,7 +40,7 @@ function createSpace(
     id,
     owner,
     name,
-    catatoryId: templateOf(templateId)!.category.id,
+    catatoryId: findSpaceTemplate(templateId)!.category.id,
     spaceTemplateId: templateId,
     spaceImag: '',
     spaceCartoonImag: '',
@@ -102,7 +102,7 @@ function createPet(
   birthday: string,
   otherFields: Partial<Pet>,
 ): Pet {
-  const { catatoryId, imgUrl } = varietyOf(varietyId)!
+  const { catatoryId, imgUrl } = findBreed(varietyId)!
   return { id, owner, name, varietyId, catatoryId, birthday, avatar: imgUrl, cartoonImg: imgUrl, ...otherFields }
 }
 
@@ -211,14 +211,22 @@ function createDevice(
   name: string,
   productId: string,
   daysOld: number,
-  values: Values = {},
+  values: DeviceValues = {},
   otherFields: Partial<SimulatedDevice> = {},
 ): Device {
   const createTime = Date.now() - daysOld * DAY
   const startTime = Date.now() - Math.min(daysOld, 2.3 + (daysOld % 17)) * DAY
   // A sample device that is offline counts as reported, so that no notice about it is sent at the first start.
   const missedSince = otherFields.offlineTime ?? 0
-  return { ...newDevice(productId, startTime, values), id, owner, name, createTime, missedSince, ...otherFields }
+  return {
+    ...createSimulatedDevice(productId, startTime, values),
+    id,
+    owner,
+    name,
+    createTime,
+    missedSince,
+    ...otherFields,
+  }
 }
 
 export const createSampleDevices = (): Device[] => [
@@ -346,9 +354,9 @@ const OUTAGES = [
  * Creates readings of two months. The temperature changes a little each day, and `tds` drops once a week with a water
  * change.
  */
-export function createSampleReadings(): Stretch[] {
+export function createSampleReadings(): BaseReadings[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
-  const createStretches = ({ id: deviceId, values: { temp, tds, humidity } }: Device): Stretch[] => {
+  const createStretches = ({ id: deviceId, values: { temp, tds, humidity } }: Device): BaseReadings[] => {
     const getValuesOnDay = (daysAgo: number) => ({
       temp: Number(temp) + 0.9 * Math.sin(daysAgo / 3.3) + 0.3 * Math.sin(daysAgo * 1.7),
       ...(tds !== undefined && { tds: Number(tds) + ((700 - daysAgo) % 7) * 5 }),

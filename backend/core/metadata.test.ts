@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
-import { removeMetadata } from './hidden-data'
+import { removeMetadata } from './metadata'
 
 const folder = mkdtempSync(join(tmpdir(), 'hidden-data-'))
 afterAll(() => rmSync(folder, { recursive: true }))

@@ -1,13 +1,13 @@
 import { MESSAGE_PREVIEWS } from '../../../app/data/general/codes'
-import { categoryOf } from '../../pets/categories'
+import { findPetCategory } from '../../pets/categories'
 import type { Pet } from '../../spaces/space-access'
 import type { Message } from '../conversations'
 import type { ModelMessage } from '../language-model'
 import type { Facts } from './facts'
-import { kindOf, LINES_BY_KIND } from './kinds'
-import type { LinesByTopic } from './lines'
-import type { MessageTopic } from './matters'
-import type { MessageAnalysis } from './understanding'
+import { getCompanionKind, LINES_BY_KIND } from './kinds'
+import type { LinesByTopic } from './line-picker'
+import type { MessageTopic } from './message-topics'
+import type { MessageAnalysis } from './analyze-message'
 
 /** Maximum number of earlier messages in the prompt. */
 export const MAX_PROMPT_MESSAGES = 12
@@ -40,10 +40,10 @@ export const canModelAnswer = (
 const STYLE_TOPICS: MessageTopic[] = ['hello', 'doing', 'food', 'tired', 'glad', 'love', 'scold', 'other']
 
 const describeCharacter = (pet: Pet, { breed, character, feature }: Facts) => {
-  const kindLines: LinesByTopic = LINES_BY_KIND[kindOf(pet)]
+  const kindLines: LinesByTopic = LINES_BY_KIND[getCompanionKind(pet)]
   const sampleLines = STYLE_TOPICS.flatMap((topic) => kindLines[topic]?.find((line) => !line.includes('{')) ?? [])
   return [
-    `你是${pet.name}（${[categoryOf(pet.catatoryId)?.name, breed].filter(Boolean).join('，')}）。`,
+    `你是${pet.name}（${[findPetCategory(pet.catatoryId)?.name, breed].filter(Boolean).join('，')}）。`,
     character && `你的性格：${character}。`,
     feature && `家里人这样写你：${feature}。`,
     `你说话是这个样子，语气照着学，句子不要照抄：\n${sampleLines.join('\n')}`,

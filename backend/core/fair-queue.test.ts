@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createFairQueue } from './turns'
+import { createFairQueue } from './fair-queue'
 
 test('runs two jobs at a time and one of each client in turn, also after a failure', async () => {
   const inTurn = createFairQueue(2)

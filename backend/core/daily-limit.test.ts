@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createDataDir } from '../testing'
 import { Store } from './store'
-import { defineDailyLimit, createDailyLimit } from './tries'
+import { defineDailyLimit, createDailyLimit } from './daily-limit'
 
 afterEach(() => void vi.useRealTimers())
 

@@ -1,5 +1,5 @@
 import { CHAT } from '../../app/services/endpoints/chat'
-import { type Backend, NOT_POSSIBLE, ok, refuse } from '../core/area'
+import { type Backend, NOT_POSSIBLE, ok, refuse } from '../core/routes'
 
 /**
  * Address of the speech recognition service. It receives a recording as the field `file` of a form and replies with

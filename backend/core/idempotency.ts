@@ -1,7 +1,7 @@
 import { hash } from 'node:crypto'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Refusal } from './area'
-import { getClientId } from './door'
+import { Refusal } from './routes'
+import { getClientId } from './request-limits'
 import type { Store } from './store'
 
 /** The results of a client are removed after this time without requests. */

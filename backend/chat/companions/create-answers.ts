@@ -1,13 +1,13 @@
 import type { Store } from '../../core/store'
 import type { Pet } from '../../spaces/space-access'
-import { type Conversation, conversationsOf, type Message } from '../conversations'
+import { type Conversation, createConversationAccess, type Message } from '../conversations'
 import type { ModelMessage } from '../language-model'
-import { composeAddition, composeAnswer } from './answers'
-import { buildPrompt, canModelAnswer, MAX_PROMPT_MESSAGES } from './briefing'
+import { composeAddition, composeAnswer } from './compose-answer'
+import { buildPrompt, canModelAnswer, MAX_PROMPT_MESSAGES } from './model-prompt'
 import { getFacts } from './facts'
-import { kindOf } from './kinds'
+import { getCompanionKind } from './kinds'
 import { chooseSpeakers } from './speakers'
-import { analyzeMessage } from './understanding'
+import { analyzeMessage } from './analyze-message'
 
 /** An answer of a companion. A companion is a pet or plant that chats with its owner. */
 export interface CompanionAnswer {
@@ -27,7 +27,7 @@ const MAX_MESSAGES_WITHOUT_REPETITION = 120
 
 /** Creates the answers to a message. Usually one companion answers, in a group sometimes two. */
 export function createAnswers(store: Store, conversation: Conversation, userMessage: Message): CompanionAnswer[] {
-  const conversations = conversationsOf(store)
+  const conversations = createConversationAccess(store)
   const members = conversations.getMembers(conversation)
   // Includes answers that were sent after this message, while it was waiting.
   const previousMessages = conversations
@@ -46,8 +46,8 @@ export function createAnswers(store: Store, conversation: Conversation, userMess
     const previousTexts = [...previousAnswers, ...answers].map(({ content }) => content)
     const facts = { ...getFacts(store, pet), ...analysis.facts }
     const content = isAddition
-      ? composeAddition(kindOf(pet), analysis, { ...facts, other: answers[0]!.pet.name }, previousTexts)
-      : composeAnswer(kindOf(pet), analysis, facts, previousTexts)
+      ? composeAddition(getCompanionKind(pet), analysis, { ...facts, other: answers[0]!.pet.name }, previousTexts)
+      : composeAnswer(getCompanionKind(pet), analysis, facts, previousTexts)
     // If the user addresses two companions, both may give the same first aid. Then only one answers.
     const isRepetition = answers.some((answer) => content?.includes(answer.content))
     if (!content || isRepetition) continue

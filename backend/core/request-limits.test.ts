@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getClientAddress } from './door'
+import { getClientAddress } from './request-limits'
 
 test.each([
   ['10.0.0.7', '10.0.0.8', false],

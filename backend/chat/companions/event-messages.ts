@@ -1,15 +1,15 @@
 import { defineTable, type Store } from '../../core/store'
-import { RECORDS } from '../../pets/growth'
+import { GROWTH_RECORDS } from '../../pets/growth'
 import type { Pet } from '../../spaces/space-access'
-import { conversationsOf } from '../conversations'
-import { classifyMessage } from './concerns'
+import { createConversationAccess } from '../conversations'
+import { classifyMessage } from './help-topics'
 import { type Facts, getFacts } from './facts'
-import { kindOf, LINES_BY_KIND } from './kinds'
-import { type LinesByTopic, createLinePicker } from './lines'
-import type { MessageTopic } from './matters'
-import { DEATH_PATTERN, isAboutOtherPerson } from './signs'
+import { getCompanionKind, LINES_BY_KIND } from './kinds'
+import { type LinesByTopic, createLinePicker } from './line-picker'
+import type { MessageTopic } from './message-topics'
+import { DEATH_PATTERN, isAboutOtherPerson } from './word-patterns'
 import { COMMON_LINES } from './texts/talk'
-import { replaceNames } from './understanding'
+import { replaceNames } from './analyze-message'
 
 /**
  * Events about which a companion has already written, so that it writes only once about each. `day` is the day of the
@@ -59,7 +59,7 @@ function findEvents(facts: Facts, now: number): [eventName: string, topic: Messa
  * pet.
  */
 function hasDied(store: Store, pet: Pet): boolean {
-  const { findWithPet, getMessages } = conversationsOf(store)
+  const { findWithPet, getMessages } = createConversationAccess(store)
   const conversation = findWithPet(pet.owner, pet.id)
   const deathMessage =
     conversation &&
@@ -70,10 +70,12 @@ function hasDied(store: Store, pet: Pet): boolean {
         DEATH_PATTERN.test(content) &&
         !isAboutOtherPerson(replaceNames(content, [pet])) &&
         // `chilled` means that it was found cold and stiff. Some pets survive that.
-        ['grief', 'chilled'].includes(classifyMessage(replaceNames(content, [pet]), [kindOf(pet)]).helpTopic ?? ''),
+        ['grief', 'chilled'].includes(
+          classifyMessage(replaceNames(content, [pet]), [getCompanionKind(pet)]).helpTopic ?? '',
+        ),
     )
   if (!deathMessage) return false
-  const records = store.open(RECORDS).where('petId', pet.id)
+  const records = store.open(GROWTH_RECORDS).where('petId', pet.id)
   return !records.some((record) => record.createTime > deathMessage.sendTime && record.eventTypeCode !== 'moment')
 }
 
@@ -94,7 +96,7 @@ export function createEventMessage(
   if (mentionedEvents.where('owner', owner).some((event) => event.day === day)) return undefined
   for (const pet of pets) {
     const facts = getFacts(store, pet, now)
-    const kindLines: LinesByTopic = LINES_BY_KIND[kindOf(pet)]
+    const kindLines: LinesByTopic = LINES_BY_KIND[getCompanionKind(pet)]
     for (const [eventName, topic, occasion] of findEvents(facts, now)) {
       const id = `${pet.id}-${eventName}-${occasion}`
       const linePicker = createLinePicker(facts, [])
