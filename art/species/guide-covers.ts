@@ -1,5 +1,5 @@
 import { CATEGORY } from '../../app/data/general/codes'
-import { BREEDS, guideCoverOf, portraitOf } from '../../backend/pets/breeds'
+import { BREEDS, buildGuideCoverPath, buildPortraitPath } from '../../backend/pets/breeds'
 import { cropPicture, placePicture, addLayers, drawShadow, type Picture } from '../draw'
 import { balcony } from '../scenes/balcony'
 import { meadow, pondInTheMeadow } from '../scenes/garden'
@@ -66,6 +66,6 @@ function createGuideCover(portrait: Picture, { scene, size, x = scene.width / 2,
 export const guideCovers: Record<string, Picture> = Object.fromEntries(
   BREEDS.map(({ category, enName }) => {
     const setting = SETTINGS_OF_BREEDS[enName] ?? SETTINGS[category]!
-    return [guideCoverOf(enName), createGuideCover(breedPortraits[portraitOf(enName)]!, setting)]
+    return [buildGuideCoverPath(enName), createGuideCover(breedPortraits[buildPortraitPath(enName)]!, setting)]
   }),
 )

@@ -1,4 +1,4 @@
-import { portraitOf } from '../../backend/pets/breeds'
+import { buildPortraitPath } from '../../backend/pets/breeds'
 import type { Picture } from '../draw'
 import { birdPortraits } from './birds'
 import { catPortraits } from './cats'
@@ -18,5 +18,5 @@ export const breedPortraits: Record<string, Picture> = Object.fromEntries(
     ...smallPetPortraits,
     ...birdPortraits,
     ...plantPortraits,
-  }).map(([enName, portrait]) => [portraitOf(enName), portrait]),
+  }).map(([enName, portrait]) => [buildPortraitPath(enName), portrait]),
 )

@@ -1,10 +1,10 @@
 import { BINDING } from '../../app/data/general/codes'
 import { SCENES } from '../../backend/devices/scene-records'
-import { conversationsOf } from '../../backend/chat/conversations'
+import { createConversationAccess } from '../../backend/chat/conversations'
 import { Store } from '../../backend/core/store'
 import { ALBUMS, PHOTOS } from '../../backend/pets/albums'
 import { DEVICES, createSpaceAccess, SPACES } from '../../backend/spaces/space-access'
-import { BALCONY, MAIN_TANK } from '../../backend/spaces/sample-homes'
+import { BALCONY, MAIN_TANK } from '../../backend/spaces/sample-spaces'
 import { COLLECTOR, XIAOLIN } from '../../backend/users/accounts'
 import { createSessions } from '../../backend/users/sessions'
 
@@ -20,13 +20,13 @@ function addTankController(store: Store, owner: number, spaceId: number, number:
 
 /** Adds 5000 messages to the chat of 小林 with one of her companions. */
 function addLongChat(store: Store) {
-  const talk = conversationsOf(store)
-  const chat = talk.of(XIAOLIN)[0]!
+  const talk = createConversationAccess(store)
+  const chat = talk.getByUser(XIAOLIN)[0]!
   for (let i = 0; i < 2500; i++) {
     const message = { content: `第${i}次问你：今天过得怎么样？`, messageType: 'TEXT' as const }
-    talk.say(chat, { ...message, senderType: 'USER', senderId: XIAOLIN })
+    talk.addMessage(chat, { ...message, senderType: 'USER', senderId: XIAOLIN })
     const answerText = '在阳光里躺着，'.repeat(1 + (i % 6))
-    talk.say(chat, { ...message, content: answerText, senderType: 'PET', senderId: chat.petIds[0]! })
+    talk.addMessage(chat, { ...message, content: answerText, senderType: 'PET', senderId: chat.petIds[0]! })
   }
 }
 
