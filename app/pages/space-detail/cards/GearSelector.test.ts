@@ -7,9 +7,9 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const switchOf = (host: HTMLElement) => host.querySelector<HTMLElement>('[role=switch]')!
+const getSwitch = (host: HTMLElement) => host.querySelector<HTMLElement>('[role=switch]')!
 
-test('a fan is switched on, starts with its lowest gear, and each change is counted', async () => {
+test('switches a fan on, starts it in its lowest gear and tracks both operations', async () => {
   const fan = await openCard('fan', { fan_on: false, fan_gear: 0, gateway_active: true })
   const { host, shows, trackOperation, writes } = fan
   expect(host.querySelector<HTMLElement>('.gears')!.inert).toBe(true)
@@ -32,17 +32,17 @@ test('a fan is switched on, starts with its lowest gear, and each change is coun
 test.each([
   ['fan', { fan_on: true, fan_gear: 1, gateway_active: false }, '未接入上盖', 1],
   ['wave', { wave_on: true, wave_gear: 1, wave_module_active: 0 }, '需要购买造浪硬件设备后才能使用此功能', 0],
-])('a %s whose hardware is missing says so and rests', async (id, values, tip, written) => {
+])('disables a %s whose hardware is missing, and says what is missing', async (id, values, tip, writeCount) => {
   const { host, shows, writes } = await openCard(id, values)
   expect(host.textContent).toContain(tip)
   expect(host.querySelector<HTMLElement>('.body')!.inert).toBe(true)
-  expect(switchOf(host).ariaChecked).toBe('false')
-  switchOf(host).click()
-  await shows(written ? '风扇已关闭' : tip)
-  expect(writes()).toHaveLength(written)
+  expect(getSwitch(host).ariaChecked).toBe('false')
+  getSwitch(host).click()
+  await shows(writeCount ? '风扇已关闭' : tip)
+  expect(writes()).toHaveLength(writeCount)
 })
 
-test('a refused gear goes back', async () => {
+test('returns to the previous gear if the device rejects a new one', async () => {
   const { answers, host, shows } = await openCard('filter', { filter_on: true, filter_gear: 2 })
   answers['POST /app-api/iot/device/a/property/set'] = new Error('Failed to fetch')
   await tapButton('4档')
@@ -51,7 +51,7 @@ test('a refused gear goes back', async () => {
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('2档')
 })
 
-test('of two taps on a switch only the last is told', async () => {
+test('shows only the last result after two quick taps on a switch', async () => {
   const { answers, shows, toasts, writes } = await openCard('filter', { filter_on: true, filter_gear: 2 })
   const slow = delayed()
   answers['POST /app-api/iot/device/a/property/set'] = slow.answer

@@ -4,7 +4,7 @@ import { openCard } from '../device-link/testing'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test('the pump is switched and its gear changed; a refusal is told', async () => {
+test('switches the pump, changes its gear and shows the error if the device rejects a gear', async () => {
   const { answers, host, shows, trackOperation, writes } = await openCard('pump', { pump_on: false, pump_gear: 1 })
   await tapButton('水泵控制')
   await shows('水泵已开启')

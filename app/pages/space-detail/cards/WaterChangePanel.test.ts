@@ -7,31 +7,31 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const open = (values: Record<string, unknown>) =>
+const openWaterCard = (values: Record<string, unknown>) =>
   openCard('waterChange', values, openHome(), { functions: [{ id: 'start_drain', name: '排水' }] })
-const path = (id: string) => `POST /app-api/iot/device/instance/a/function/${id}`
-const titles = (host: HTMLElement) => [...host.querySelectorAll('.water b')].map((one) => one.textContent)
+const buildFunctionPath = (id: string) => `POST /app-api/iot/device/instance/a/function/${id}`
+const getTitles = (host: HTMLElement) => [...host.querySelectorAll('.water b')].map(({ textContent }) => textContent)
 
-test('a water change starts once it is confirmed, and can be broken off as soon as the device tells of it', async () => {
-  const water = await open({ liquid_level: 21, top_off_available: true, water_proc_running: false })
+test('starts a water change after a confirmation, and offers to stop it once the device reports it', async () => {
+  const water = await openWaterCard({ liquid_level: 21, top_off_available: true, water_proc_running: false })
   const { answers, calls, host, link, showConfirm, shows, trackOperation, values } = water
-  expect(titles(host)).toEqual(['自动换水', '补水', '排水'])
-  answers[path('start_water_change')] = { code: 0, data: [] }
+  expect(getTitles(host)).toEqual(['自动换水', '补水', '排水'])
+  answers[buildFunctionPath('start_water_change')] = { code: 0, data: [] }
   await tapButton('自动换水排水后补回')
   await shows('换水指令已发送')
-  expect(titles(host)).toHaveLength(3)
+  expect(getTitles(host)).toHaveLength(3)
   expect(trackOperation).toHaveBeenCalledExactlyOnceWith('water_system', 'water_change', { status: 'on' })
 
   values.a.water_proc_running = true
   link.refresh()
-  await vi.waitFor(() => expect(titles(host)).toEqual(['结束流程']))
+  await vi.waitFor(() => expect(getTitles(host)).toEqual(['结束流程']))
   showConfirm.mockResolvedValueOnce(false)
   await tapButton('结束流程打断当前换水/补水/排水流程')
   expect(calls.filter(({ method, path }) => method === 'POST' && path.includes('/function/'))).toHaveLength(1)
 })
 
-test('nobody is left on the dry', async () => {
-  const { showConfirm, shows } = await open({ liquid_level: 20, top_off_available: '1' })
+test('does not drain a tank whose water level is too low for the animals', async () => {
+  const { showConfirm, shows } = await openWaterCard({ liquid_level: 20, top_off_available: '1' })
   await tapButton('排水排至设定值')
   await shows('当前水位过低，请先补水')
   expect(showConfirm).not.toHaveBeenCalled()
@@ -40,18 +40,18 @@ test('nobody is left on the dry', async () => {
 })
 
 test.each([
-  ['the device has begun', true, '换水指令已发送'],
-  ['the device knows nothing of it', false, '设备没有收到指令，请重试'],
-])('a water change whose answer got lost is told as it is: %s', async (_, hasBegun, told) => {
-  const { answers, shows, values } = await open({
+  ['the device has started', true, '换水指令已发送'],
+  ['the device has not received the command', false, '设备没有收到指令，请重试'],
+])('finds out after a lost reply that %s', async (_, hasStarted, message) => {
+  const { answers, shows, values } = await openWaterCard({
     liquid_level: 60,
     top_off_available: true,
     water_proc_running: false,
   })
-  answers[path('start_water_change')] = () => {
-    values.a.water_proc_running = hasBegun
+  answers[buildFunctionPath('start_water_change')] = () => {
+    values.a.water_proc_running = hasStarted
     return new TypeError('Failed to fetch')
   }
   await tapButton('自动换水排水后补回')
-  await shows(told)
+  await shows(message)
 })

@@ -3,12 +3,12 @@ import type { CardDevice } from '../device-link/card-device'
 import type { Place } from '../device-link/choices'
 import type { DeviceLink } from '../device-link/device-link'
 
-/** What the space page lends to its cards, and to whatever stands on them. */
+/** What the space page provides to its cards and to the components inside them. */
 export interface CardHost {
   link: DeviceLink
-  /** The page's pet and space. */
+  /** Returns the ids of the page's pet and space. */
   place: () => Place
-  /** Counts a successful operation; space and kind of space are filled in. */
+  /** Records a successful operation in the usage statistics. The page adds the id and type of the space. */
   trackOperation(deviceType: string, operationType: string, details?: Record<string, unknown>): void
 }
 
@@ -18,15 +18,19 @@ const CARD_DEVICE: InjectionKey<CardDevice> = Symbol('device of a card')
 export const provideCardHost = (host: CardHost): void => provide(CARD_HOST, host)
 export const provideCardDevice = (device: CardDevice): void => provide(CARD_DEVICE, device)
 
-/** For components below the space page. */
+/** Returns what the space page provides. Works only in components inside that page. */
 export const useCardHost = (): CardHost => inject(CARD_HOST)!
 
-/** The device that this card works on; null only for what stands on no card of `cards/index.ts`. */
+/**
+ * Returns the device that the surrounding card controls. Outside the cards of `cards/index.ts` it returns null,
+ * although the type doesn't say so.
+ */
 export const useCardDevice = (): CardDevice => inject(CARD_DEVICE, null)!
 
 /**
- * Whether a dialog of a card is open. It closes when the card goes to another device, as it does when its own leaves
- * the space: what is chosen there was meant for that one.
+ * Returns whether a dialog of a card is open, as a ref that the card can change. The dialog closes when the card
+ * changes to another device, because the user's input was meant for the previous one. Cards also do that by themselves,
+ * when their device leaves the space.
  */
 export function useCardDialog(device: CardDevice): Ref<boolean> {
   const isOpen = ref(false)

@@ -2,74 +2,87 @@ import { h, type AsyncComponentLoader, type Component } from 'vue'
 import { EMPTY_THING_MODEL, type ThingModel } from '../../../data/devices/thing-model'
 import { defineLazyComponent } from '../../../shell/on-demand'
 import type { CardNeeds } from '../device-link/card-devices'
-import { canRunOn, functionsOf, switchesOf } from './controls/user-controls'
+import { canRunContinuously, getUserFunctions, getUserSwitches } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
-import { GEARS, type GearPart } from './gears'
+import { GEAR_PARTS, type GearPart } from './gears'
 import BackLightCard from './light/BackLightCard.vue'
 import LightCard from './light/LightCard.vue'
 import SettingsCard from './thresholds/SettingsCard.vue'
 import { THRESHOLD_IDS } from './thresholds/thresholds'
 
 /**
- * One kind of thing that devices do. The card stands where the space has a device that `fits`, and works on one of
- * those. Its component asks `useCardDevice()`, draws itself in a `CardFrame` and brings its own dialogs.
+ * A card of the space page, with the controls for one function of a device, such as feeding or light. The page shows it
+ * if the space has a device that `fits`. Its component gets that device from `useCardDevice()`, renders a `CardFrame`
+ * and contains its own dialogs.
  */
 export interface SpaceCard extends CardNeeds {
   component: Component
-  /** Waits until the first screen stands. Such a card is best loaded then, too (`secondary`). */
+  /**
+   * True for a card that appears a second after the others, so that the page opens faster. Use
+   * `defineSecondaryComponent` to load its code on demand.
+   */
   isSecondary?: boolean
 }
 
-const hasOneOf =
-  (...ids: string[]) =>
+const hasAnyProperty =
+  (...propertyIds: string[]) =>
   ({ properties }: ThingModel) =>
-    properties.some(({ id }) => ids.includes(id))
-const canDo =
+    properties.some(({ id }) => propertyIds.includes(id))
+const hasFunction =
   (functionId: string) =>
   ({ functions }: ThingModel) =>
     functions.some(({ id }) => id === functionId)
 
-/** A product that does not say what it can do may be a sensor. */
+/**
+ * Whether a product may have thresholds. True also if its thing model has no properties, because it may be a sensor.
+ */
 const hasThresholds = (model: ThingModel) =>
-  model.properties.length ? hasOneOf(...THRESHOLD_IDS)(model) : model !== EMPTY_THING_MODEL
+  model.properties.length ? hasAnyProperty(...THRESHOLD_IDS)(model) : model !== EMPTY_THING_MODEL
 
-const secondary = (load: AsyncComponentLoader) => ({ component: defineLazyComponent(load), isSecondary: true })
+const defineSecondaryComponent = (load: AsyncComponentLoader) => ({
+  component: defineLazyComponent(load),
+  isSecondary: true,
+})
 
-const gearCards = (Object.keys(GEARS) as GearPart[]).map((part) => ({
+const gearCards = (Object.keys(GEAR_PARTS) as GearPart[]).map((part) => ({
   id: part,
-  fits: hasOneOf(`${part}_gear`),
-  ...secondary(async () => {
+  fits: hasAnyProperty(`${part}_gear`),
+  ...defineSecondaryComponent(async () => {
     const { default: GearSelector } = await import('./GearSelector.vue')
     return () => h(GearSelector, { part })
   }),
 }))
 
-/** All cards, in the order in which they stand on the page. */
+/** All cards, in the order in which the page shows them. */
 export const cards: SpaceCard[] = [
   {
     id: 'feeding',
     component: FeedingCard,
-    fits: hasOneOf('manual_feed', 'feeding_guard_minute', 'feed_state'),
+    fits: hasAnyProperty('manual_feed', 'feeding_guard_minute', 'feed_state'),
   },
-  { id: 'light', component: LightCard, fits: hasOneOf('light_on') },
-  { id: 'backLight', component: BackLightCard, fits: hasOneOf('back_light_on') },
+  { id: 'light', component: LightCard, fits: hasAnyProperty('light_on') },
+  { id: 'backLight', component: BackLightCard, fits: hasAnyProperty('back_light_on') },
   ...gearCards,
-  { id: 'pump', fits: hasOneOf('pump_gear'), ...secondary(() => import('./PumpCard.vue')) },
-  { id: 'waterChange', fits: canDo('start_drain'), ...secondary(() => import('./WaterChangePanel.vue')) },
+  { id: 'pump', fits: hasAnyProperty('pump_gear'), ...defineSecondaryComponent(() => import('./PumpCard.vue')) },
+  {
+    id: 'waterChange',
+    fits: hasFunction('start_drain'),
+    ...defineSecondaryComponent(() => import('./WaterChangePanel.vue')),
+  },
   {
     id: 'temperature',
-    fits: hasOneOf('temp_max', 'temp_min', 'temp_control'),
-    ...secondary(() => import('./TemperatureCard.vue')),
+    fits: hasAnyProperty('temp_max', 'temp_min', 'temp_control'),
+    ...defineSecondaryComponent(() => import('./TemperatureCard.vue')),
   },
   {
     id: 'switch',
-    fits: (model) => switchesOf(model).length > 0,
-    ...secondary(() => import('./controls/SwitchControl.vue')),
+    fits: (model) => getUserSwitches(model).length > 0,
+    ...defineSecondaryComponent(() => import('./controls/SwitchControl.vue')),
   },
   {
     id: 'function',
-    fits: (model) => canRunOn(model) || functionsOf(model).length > 0,
-    ...secondary(() => import('./controls/FunctionControl.vue')),
+    fits: (model) => canRunContinuously(model) || getUserFunctions(model).length > 0,
+    ...defineSecondaryComponent(() => import('./controls/FunctionControl.vue')),
   },
   { id: 'settings', component: SettingsCard, fits: hasThresholds },
 ]

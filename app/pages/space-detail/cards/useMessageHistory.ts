@@ -6,52 +6,55 @@ import type { ApiResponse, PageQuery, PageResult } from '../../../services/reply
 import { storage } from '../../../shell/storage'
 import { askUser, showToast } from '../../../shell/overlays'
 
-/** Asks for one page of what was done with a device. */
-type AskForLogs = (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogRecord>>>
+/** Requests one page of a device's log. */
+type LoadLogPage = (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogRecord>>>
 
-/** What was done with a device, page by page, among what the phone has kept of a pet's messages; newest first. */
-export function useMessageHistory(askForLogs: AskForLogs) {
-  const logs = usePagedList(askForLogs, {
+/**
+ * Returns the log of a device, which is loaded page by page, merged with the messages of a pet that are stored on the
+ * phone. The newest entries come first.
+ */
+export function useMessageHistory(loadLogPage: LoadLogPage) {
+  const logs = usePagedList(loadLogPage, {
     pageSize: 20,
     toItems: (records) => records.map(toMessageEntry),
     failed: '加载日志失败',
   })
-  const kept = shallowRef<readonly MessageHistoryEntry[]>([])
+  const storedMessages = shallowRef<readonly MessageHistoryEntry[]>([])
 
   const messageHistory = computed(() =>
-    [...logs.items.value, ...kept.value].sort((one, other) => other.timestamp - one.timestamp),
+    [...logs.items.value, ...storedMessages.value].sort((a, b) => b.timestamp - a.timestamp),
   )
 
   function loadMessageHistory(petId: string): void {
     const stored = petId && storage.get<MessageHistoryEntry[]>(`message_history_pet_${petId}`)
-    kept.value = Array.isArray(stored) ? stored : []
+    storedMessages.value = Array.isArray(stored) ? stored : []
   }
 
-  const trouble = computed(() => logs.errorMessage.value || logs.loadMoreError.value)
+  const errorMessage = computed(() => logs.errorMessage.value || logs.loadMoreError.value)
 
-  async function load(page: () => Promise<boolean>): Promise<void> {
-    if (!(await page()) && trouble.value) showToast({ title: trouble.value, type: 'error', simple: true })
+  async function loadOrShowError(loadPage: () => Promise<boolean>): Promise<void> {
+    if (!(await loadPage()) && errorMessage.value) showToast({ title: errorMessage.value, type: 'error', simple: true })
   }
 
   function confirmClearMessageLog(): void {
     logs.clear()
-    kept.value = []
+    storedMessages.value = []
   }
 
   return {
     messageHistory,
-    unreadMessageCount: computed(() => kept.value.filter((one) => !one.read).length),
+    unreadMessageCount: computed(() => storedMessages.value.filter((message) => !message.read).length),
     deviceLogsHasMore: logs.hasMore,
     isLoadingDeviceLogs: computed(() => logs.isLoading.value || logs.isLoadingMore.value),
-    deviceLogsLoadFailed: computed(() => !!trouble.value),
+    deviceLogsLoadFailed: computed(() => !!errorMessage.value),
     loadMessageHistory,
 
-    /** From the first page, also for another device. */
+    /** Loads the log again from the first page. The device may have changed since the last time. */
     retryLoadDeviceLogs(): Promise<void> {
       logs.clear()
-      return load(logs.refresh)
+      return loadOrShowError(logs.refresh)
     },
-    loadMoreDeviceLogs: () => load(logs.loadMore),
+    loadMoreDeviceLogs: () => loadOrShowError(logs.loadMore),
     confirmClearMessageLog,
 
     showMessageDetail: (entry: MessageHistoryEntry) =>

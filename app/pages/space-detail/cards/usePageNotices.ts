@@ -6,93 +6,110 @@ import { playSound } from '../../../shell/system'
 import type { Place } from '../device-link/choices'
 import { isSameAlarm, type DeviceNotice } from '../device-link/frames'
 
+/** A notice from a device, as it is stored on the phone. */
 interface PopupMessage extends DeviceNotice {
   id: number
-  /** When it was raised, in milliseconds since the epoch. */
+  /** Time of the event in milliseconds since the epoch. */
   timestamp: number
-  /** It has lain on top, so that it could be read. */
+  /** True if the popup has been on top of the stack, where the user could read it. */
   wasOnTop?: boolean
   dismissed: boolean
   read: boolean
 }
 
-/** ms that a notice lies on top by itself. */
-const STAY = 6000
-/** ms. What is older stands in the notice centre alone. */
+/** A popup on top of the stack disappears after this time. */
+const POPUP_DURATION_MS = 6000
+/** Older notices don't pop up. Users can still read them in the notice centre. In milliseconds. */
 export const NEWS = 24 * 3_600_000
-/** Years of alarms would fill the phone. */
-const MOST_KEPT = 200
+/** Limits the stored messages, because years of alarms would fill the phone's storage. */
+const MAX_STORED_MESSAGES = 200
 
 const isEmergency = ({ type }: PopupMessage) => type === 'emergency'
 
 /**
- * What the space's devices have to report at once. Each notice pops up once, with a sound; the phone keeps them all.
+ * Returns the notices from the devices of a space, such as alarms. Each new notice pops up once, with a sound. All of
+ * them are stored on the phone for the message centre.
  */
-export function usePageNotices(place: () => Place) {
+export function usePageNotices(getPageIds: () => Place) {
   const page = usePage()
-  /** Newest first. */
+  /** All notices, the newest first. */
   const messageQueue = shallowRef<readonly PopupMessage[]>([])
-  /** The topmost first: an emergency, then the newest. What pops up while nobody looks waits. */
+  /**
+   * The popups, beginning with the top of the stack. Emergencies come first, then the newest notices. Empty while the
+   * page is hidden, so that popups wait until the user can see them.
+   */
   const activePopups = computed(() => {
     if (page?.isShown === false) return []
     const waiting = messageQueue.value.filter(({ dismissed, timestamp }) => !dismissed && Date.now() - timestamp < NEWS)
-    return waiting.sort((one, other) => Number(isEmergency(other)) - Number(isEmergency(one)))
+    return waiting.sort((a, b) => Number(isEmergency(b)) - Number(isEmergency(a)))
   })
   const unreadMessagesCount = computed(() => messageQueue.value.filter(({ read }) => !read).length)
-  /** The message centre is open; nothing until it was open once. */
+  /** Whether the message centre is open. Undefined until it is opened for the first time. */
   const showMessageLogModal = ref<boolean>()
   const messageIdCounter = ref(0)
 
-  const storageKey = () => `messageQueue_${place().spaceId}`
+  const getStorageKey = () => `messageQueue_${getPageIds().spaceId}`
 
   function setMessageQueue(queue: readonly PopupMessage[]): void {
-    let kept = queue.slice(0, MOST_KEPT)
-    // On a full phone the oldest go first.
-    while (!storage.trySet(storageKey(), kept) && kept.length) kept = kept.slice(0, Math.floor(kept.length * 0.8))
+    let storedQueue = queue.slice(0, MAX_STORED_MESSAGES)
+    // If the phone's storage is full, the oldest fifth is left out until the rest can be stored.
+    while (!storage.trySet(getStorageKey(), storedQueue) && storedQueue.length)
+      storedQueue = storedQueue.slice(0, Math.floor(storedQueue.length * 0.8))
     messageQueue.value = queue
   }
 
-  /** Only what nobody could read on earlier visits still pops up. Its id may be given again, so it gets another. */
-  function loadMessageQueue(key: string): void {
-    const stored = storage.get<PopupMessage[]>(key)
+  /**
+   * Loads the stored notices. Those that the user could read on an earlier visit don't pop up again. All of them get
+   * negative ids, because new notices are numbered from 1 again.
+   */
+  function loadMessageQueue(storageKey: string): void {
+    const stored = storage.get<PopupMessage[]>(storageKey)
     const queue = Array.isArray(stored) ? stored : []
-    messageQueue.value = queue.map((one, place) => ({ ...one, id: ~place, dismissed: one.dismissed || !!one.wasOnTop }))
+    messageQueue.value = queue.map((message, index) => ({
+      ...message,
+      id: ~index,
+      dismissed: message.dismissed || !!message.wasOnTop,
+    }))
   }
-  watch(storageKey, loadMessageQueue, { immediate: true })
+  watch(getStorageKey, loadMessageQueue, { immediate: true })
 
   function showMessagePopup(notice: DeviceNotice, timestamp = Date.now()): void {
-    // A device that goes on about the same has one card.
-    dismissPopups((one) => isSameAlarm(one, notice))
+    // If a device repeats an alarm, the new popup replaces the old one.
+    dismissPopups((popup) => isSameAlarm(popup, notice))
     const id = ++messageIdCounter.value
     setMessageQueue([{ ...notice, id, timestamp, dismissed: false, read: false }, ...messageQueue.value])
   }
 
-  // Several at once make one sound.
+  // The watcher runs only once for notices that arrive together, so they make only one sound.
   watch(messageIdCounter, () =>
     playSound('/static/music/tishiyin.mp3').catch((error) => log('warn', 'space-detail/notices', '提示音', error)),
   )
 
-  // Only the topmost can be read: those beneath have their time after it.
+  // Only the popup on top can be read, so the time of the others starts when they get there.
   watch(
     () => activePopups.value[0]?.id,
     (id, _, onCleanup) => {
       if (!id) return
-      setMessageQueue(messageQueue.value.map((one) => (one.id === id ? { ...one, wasOnTop: true } : one)))
-      const timer = setTimeout(dismissPopup, STAY, id)
+      setMessageQueue(
+        messageQueue.value.map((message) => (message.id === id ? { ...message, wasOnTop: true } : message)),
+      )
+      const timer = setTimeout(dismissPopup, POPUP_DURATION_MS, id)
       onCleanup(() => clearTimeout(timer))
     },
     { immediate: true, flush: 'sync' },
   )
 
-  function dismissPopups(isMeant: (popup: PopupMessage) => boolean): void {
-    const isOver = (one: PopupMessage) => !one.dismissed && isMeant(one)
-    if (!messageQueue.value.some(isOver)) return
-    setMessageQueue(messageQueue.value.map((one) => (isOver(one) ? { ...one, dismissed: true } : one)))
+  function dismissPopups(shouldDismiss: (popup: PopupMessage) => boolean): void {
+    const isAffected = (message: PopupMessage) => !message.dismissed && shouldDismiss(message)
+    if (!messageQueue.value.some(isAffected)) return
+    setMessageQueue(
+      messageQueue.value.map((message) => (isAffected(message) ? { ...message, dismissed: true } : message)),
+    )
   }
-  const dismissPopup = (id: number) => dismissPopups((one) => one.id === id)
+  const dismissPopup = (id: number) => dismissPopups((popup) => popup.id === id)
 
   function markMessagesAsRead(): void {
-    if (unreadMessagesCount.value) setMessageQueue(messageQueue.value.map((one) => ({ ...one, read: true })))
+    if (unreadMessagesCount.value) setMessageQueue(messageQueue.value.map((message) => ({ ...message, read: true })))
   }
 
   return {
@@ -106,7 +123,8 @@ export function usePageNotices(place: () => Place) {
     dismissPopup,
     dismissPopups,
     markMessagesAsRead,
-    dismissMessage: (message: PopupMessage) => setMessageQueue(messageQueue.value.filter((one) => one !== message)),
+    dismissMessage: (removedMessage: PopupMessage) =>
+      setMessageQueue(messageQueue.value.filter((message) => message !== removedMessage)),
     clearMessageQueue: () => setMessageQueue([]),
   }
 }

@@ -1,83 +1,89 @@
 import { computed, shallowRef, watch } from 'vue'
 import { storage } from '../../../../shell/storage'
 import type { CardDevice } from '../../device-link/card-device'
-import { END_RUN, START_RUN } from './user-controls'
+import { STOP_CONTINUOUS_RUN, START_CONTINUOUS_RUN } from './user-controls'
 import { showToast } from '../../../../shell/overlays'
 
-interface Run {
+interface ContinuousRun {
   minutes: number
-  /** Milliseconds since the epoch; 0 once it was stopped. */
+  /** Planned end in milliseconds since the epoch. 0 after the run was stopped. */
   until: number
 }
 
-/** Device → its last run that was started on this phone, so that it can be stopped on a later visit. */
-const RUNS = 'continuous_operation'
+/**
+ * Storage key of a record with the last continuous run of each device, by its id. It contains only runs that this phone
+ * has started. With it, users can stop a run on a later visit.
+ */
+const RUNS_STORAGE_KEY = 'continuous_operation'
 const MINUTE = 60_000
-const USUAL_MINUTES = 60
-const END = '已退出持续运行'
+const DEFAULT_MINUTES = 60
+const STOPPED_TEXT = '已退出持续运行'
 
-const recallRuns = () => storage.get<Record<string, Run | undefined> | null>(RUNS) ?? {}
+const readStoredRuns = () => storage.get<Record<string, ContinuousRun | undefined> | null>(RUNS_STORAGE_KEY) ?? {}
 
-/** A device that keeps running for some time, whatever its other settings say. */
+/** Starts and stops a continuous run: the device runs for a chosen time, whatever its other settings are. */
 export function useContinuousRun(device: CardDevice) {
-  const runs = shallowRef(recallRuns())
+  const runs = shallowRef(readStoredRuns())
   const lastRun = computed(() => runs.value[device.id])
-  const isUnderWay = computed(() => !!lastRun.value && lastRun.value.until > Date.now())
-  /** Some devices tell it themselves, whoever started them. */
+  const isLastRunActive = computed(() => !!lastRun.value && lastRun.value.until > Date.now())
+  /**
+   * Some devices report whether they run, even if another phone has started them. For others, the stored run counts.
+   */
   const isRunning = computed(() =>
-    device.has('continuous_operation') ? device.value('continuous_operation') : isUnderWay.value,
+    device.has('continuous_operation') ? device.value('continuous_operation') : isLastRunActive.value,
   )
   const status = computed(() => {
     if (!isRunning.value) return '已停止'
-    return isUnderWay.value ? `运行中 (${lastRun.value!.minutes}分钟)` : '运行中'
+    return isLastRunActive.value ? `运行中 (${lastRun.value!.minutes}分钟)` : '运行中'
   })
-  const continuousDuration = computed(() => lastRun.value?.minutes ?? USUAL_MINUTES)
+  const continuousDuration = computed(() => lastRun.value?.minutes ?? DEFAULT_MINUTES)
 
-  function remember(deviceId: string, run: Run): void {
-    runs.value = { ...recallRuns(), [deviceId]: run }
-    storage.trySet(RUNS, runs.value)
+  function saveRun(deviceId: string, run: ContinuousRun): void {
+    runs.value = { ...readStoredRuns(), [deviceId]: run }
+    storage.trySet(RUNS_STORAGE_KEY, runs.value)
   }
 
-  function rememberEnd(deviceId: string): void {
+  function saveRunEnd(deviceId: string): void {
     const run = runs.value[deviceId]
-    if (run) remember(deviceId, { ...run, until: 0 })
+    if (run) saveRun(deviceId, { ...run, until: 0 })
   }
-  // Whoever ended it: the next run may be somebody else's, and last for another time.
-  watch([() => device.id, () => device.told('continuous_operation')], ([id, isOn], [before, wasOn]) => {
-    if (id === before && wasOn && !isOn) rememberEnd(id)
+  // When a device reports the end of a run, the stored run ends too. Otherwise its duration would be shown for the next
+  // run, which another phone may start with another duration.
+  watch([() => device.id, () => device.told('continuous_operation')], ([id, isOn], [previousId, wasOn]) => {
+    if (id === previousId && wasOn && !isOn) saveRunEnd(id)
   })
 
   async function enterContinuousOperation(minutes: number): Promise<void> {
     const { id } = device
-    const rememberStart = () => remember(id, { minutes, until: Date.now() + minutes * MINUTE })
-    const isDone = await device.operate((it) => it.call(START_RUN, { duration: minutes }), {
+    const saveRunStart = () => saveRun(id, { minutes, until: Date.now() + minutes * MINUTE })
+    const isDone = await device.operate((commands) => commands.call(START_CONTINUOUS_RUN, { duration: minutes }), {
       success: '已进入持续运行',
       failure: (message) => message || '操作失败',
       unknown() {
-        // What may be running can be stopped.
-        rememberStart()
+        // The device may be running. Saving the run lets the user stop it.
+        saveRunStart()
         showToast({ title: '没有收到设备的回应，可能已开始运行', type: 'warning', simple: true, duration: 4000 })
       },
     })
-    if (isDone) rememberStart()
+    if (isDone) saveRunStart()
   }
 
-  /** The answer got lost: the device knows whether it still runs. */
-  async function tellEnd(): Promise<void> {
-    const isHeard = (await device.refresh()) && device.has('continuous_operation')
-    if (isHeard && !isRunning.value) showToast({ title: END, type: 'success', centered: true })
+  /** Asks the device whether it still runs, and shows the result. For a stop command whose reply got lost. */
+  async function showStopResult(): Promise<void> {
+    const hasReply = (await device.refresh()) && device.has('continuous_operation')
+    if (hasReply && !isRunning.value) showToast({ title: STOPPED_TEXT, type: 'success', centered: true })
     else showToast({ title: '没有收到设备的回应，可能仍在运行', type: 'warning', simple: true, duration: 4000 })
   }
 
   async function exitContinuousOperation(): Promise<void> {
     const { id } = device
-    const isDone = await device.operate((it) => it.call(END_RUN), {
+    const isDone = await device.operate((commands) => commands.call(STOP_CONTINUOUS_RUN), {
       ask: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
-      success: END,
+      success: STOPPED_TEXT,
       failure: (message) => message || '操作失败',
-      unknown: () => void tellEnd(),
+      unknown: () => void showStopResult(),
     })
-    if (isDone) rememberEnd(id)
+    if (isDone) saveRunEnd(id)
   }
 
   return { isRunning, status, continuousDuration, enterContinuousOperation, exitContinuousOperation }

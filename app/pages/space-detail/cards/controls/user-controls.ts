@@ -1,15 +1,14 @@
 import type { ThingFunction, ThingProperty } from '../../../../data/devices/device'
 import type { ThingModel } from '../../../../data/devices/thing-model'
-import { GEARS } from '../gears'
-
-/** What a product offers its users beside everything that has a card of its own. */
+import { GEAR_PARTS } from '../gears'
 
 const isForUsers = ({ expands }: ThingProperty | ThingFunction) => !!expands?.groupId?.includes('user')
 
-const WITH_OWN_CARD = [
+/** Switches and functions that have a card of their own, by the ids that products use for them. */
+const IDS_WITH_OWN_CARD = [
   'light_on',
   'back_light_on',
-  ...Object.keys(GEARS).map((part) => `${part}_on`),
+  ...Object.keys(GEAR_PARTS).map((part) => `${part}_on`),
   'top_off_on',
   'execute_feeding',
   'start_water_change',
@@ -22,24 +21,26 @@ const WITH_OWN_CARD = [
   'fan_toggle',
 ]
 
-export const switchesOf = ({ properties }: ThingModel): ThingProperty[] =>
+/** Returns the properties of a product that users can switch on and off, except those with a card of their own. */
+export const getUserSwitches = ({ properties }: ThingModel): ThingProperty[] =>
   properties.filter(
-    (one) =>
-      isForUsers(one) &&
-      !WITH_OWN_CARD.includes(one.id) &&
-      one.valueType?.type === 'boolean' &&
-      one.expands!.type?.includes('write'),
+    (property) =>
+      isForUsers(property) &&
+      !IDS_WITH_OWN_CARD.includes(property.id) &&
+      property.valueType?.type === 'boolean' &&
+      property.expands!.type?.includes('write'),
   )
 
-/** Two functions for one thing: running on for some time, and no longer. */
-export const START_RUN = 'entering_continuous_operation_state'
-export const END_RUN = 'exit_continuous_operation_state'
+// Ids of the functions that start and stop a continuous run. The app shows one switch for both.
+export const START_CONTINUOUS_RUN = 'entering_continuous_operation_state'
+export const STOP_CONTINUOUS_RUN = 'exit_continuous_operation_state'
 
-const userFunctions = ({ functions }: ThingModel) =>
-  functions.filter((one) => isForUsers(one) && !WITH_OWN_CARD.includes(one.id))
+const getAllUserFunctions = ({ functions }: ThingModel) =>
+  functions.filter((thingFunction) => isForUsers(thingFunction) && !IDS_WITH_OWN_CARD.includes(thingFunction.id))
 
-export const canRunOn = (model: ThingModel): boolean =>
-  userFunctions(model).some(({ id }) => id === START_RUN || id === END_RUN)
+export const canRunContinuously = (model: ThingModel): boolean =>
+  getAllUserFunctions(model).some(({ id }) => id === START_CONTINUOUS_RUN || id === STOP_CONTINUOUS_RUN)
 
-export const functionsOf = (model: ThingModel): ThingFunction[] =>
-  userFunctions(model).filter(({ id }) => id !== START_RUN && id !== END_RUN)
+/** Returns the functions that users can run, except those with a card of their own and those for continuous runs. */
+export const getUserFunctions = (model: ThingModel): ThingFunction[] =>
+  getAllUserFunctions(model).filter(({ id }) => id !== START_CONTINUOUS_RUN && id !== STOP_CONTINUOUS_RUN)

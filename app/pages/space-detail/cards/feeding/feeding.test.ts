@@ -12,10 +12,10 @@ const FEED = 'POST /app-api/iot/device/instance/a/function/execute_feeding'
 const MINUTE = 60_000
 
 const VALUES = { feeding_guard_minute: 5, gateway_active: true, pump_gear: 1, pump_on: false }
-const open = (id = 'feeding') => openCard(id, { ...VALUES })
+const openCardWithValues = (id = 'feeding') => openCard(id, { ...VALUES })
 
-test('three portions are fed once they are confirmed, and only once', async () => {
-  const { answers, calls, shows, showConfirm } = await open()
+test('feeds three portions after a confirmation, and ignores a second order while feeding', async () => {
+  const { answers, calls, shows, showConfirm } = await openCardWithValues()
   answers[FEED] = { code: 0, data: [] }
   await tapButton('减少')
   await tapButton('增加')
@@ -30,28 +30,28 @@ test('three portions are fed once they are confirmed, and only once', async () =
   expect(calls.filter(({ path }) => path.endsWith('execute_feeding')).map(({ body }) => body)).toEqual([{ times: 3 }])
 })
 
-test('the question names the feeder where there are several, and tells that another phone feeds meanwhile', async () => {
+test('names the feeder in the question if there are several, and warns if another phone has just fed', async () => {
   const { link, showConfirm } = await openCard('feeding', VALUES, openHome([device('a'), device('b')]))
-  const asked: unknown[] = []
+  const questions: unknown[] = []
   showConfirm.mockImplementationOnce(async (question) => {
-    asked.push(question.content)
+    questions.push(question.content)
     FakeSocket.newest.say('/device/tank/a/properties/report', { properties: { just_fed: true } })
-    asked.push(question.content)
+    questions.push(question.content)
     return false
   })
   link.resume()
   await vi.waitFor(() => FakeSocket.newest.open())
   await tapButton('立即喂食1份')
-  expect(asked).toEqual(['确定要用“设备a”喂食 1 份吗？', '刚刚喂过了，确定要用“设备a”喂食 1 份吗？'])
+  expect(questions).toEqual(['确定要用“设备a”喂食 1 份吗？', '刚刚喂过了，确定要用“设备a”喂食 1 份吗？'])
 })
 
 test.each<[string, unknown, { toast?: string; asks?: string }]>([
-  ['no answer', new TypeError('Failed to fetch'), { asks: '不确定是否已喂食' }],
-  ['a gateway that gave up', () => new Response('<html>', { status: 504 }), { asks: '不确定是否已喂食' }],
-  ['a refusal', { code: 1001, msg: '粮仓已空' }, { toast: '粮仓已空' }],
-])('a failed feed says what is known: %s', async (_, answer, { toast, asks }) => {
-  const { answers, shows, showConfirm } = await open()
-  answers[FEED] = answer
+  ['no reply', new TypeError('Failed to fetch'), { asks: '不确定是否已喂食' }],
+  ['a timeout of the gateway', () => new Response('<html>', { status: 504 }), { asks: '不确定是否已喂食' }],
+  ['an error of the feeder', { code: 1001, msg: '粮仓已空' }, { toast: '粮仓已空' }],
+])('shows what is known about a feed after %s', async (_, reply, { toast, asks }) => {
+  const { answers, shows, showConfirm } = await openCardWithValues()
+  answers[FEED] = reply
   showConfirm.mockImplementation(async () => showConfirm.mock.calls.length === 1)
   await tapButton('立即喂食1份')
   if (toast) await shows(toast)
@@ -59,8 +59,8 @@ test.each<[string, unknown, { toast?: string; asks?: string }]>([
   expect(showConfirm.mock.lastCall).toEqual([expect.objectContaining({ title: asks ?? '立即喂食' })])
 })
 
-test('the protection is a setting of the feeder', async () => {
-  const { answers, shows, writes } = await open()
+test('stores the duration of the feed protection on the feeder', async () => {
+  const { answers, shows, writes } = await openCardWithValues()
   await tapButton('喂食保护5分钟')
   await tapButton('10分钟')
   await tapButton('确定')
@@ -78,30 +78,35 @@ test('the protection is a setting of the feeder', async () => {
 })
 
 test.each<[string, number, unknown, string]>([
-  ['until it is over', 5.1, { code: 0, data: [] }, '喂食成功 1 份'],
-  ['no longer than that by a clock that was a day ahead', -24 * 60, { code: 0, data: [] }, '喂食成功 1 份'],
-  ['also when nobody knows whether they got anything', 5.1, new TypeError('Failed to fetch'), ''],
-])('animals are left to eat in peace, also when the page was closed meanwhile: %s', async (_, end, answer, told) => {
+  ['until the protection ends', 5.1, { code: 0, data: [] }, '喂食成功 1 份'],
+  [
+    'no longer than that if the clock was a day ahead during the feed',
+    -24 * 60,
+    { code: 0, data: [] },
+    '喂食成功 1 份',
+  ],
+  ['also if the reply of the feeder got lost', 5.1, new TypeError('Failed to fetch'), ''],
+])('keeps the pump off after a feed, even on the next visit: %s', async (_, endMinute, reply, toast) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const start = Date.now()
-  const feeder = await open()
-  feeder.answers[FEED] = answer
+  const feeder = await openCardWithValues()
+  feeder.answers[FEED] = reply
   feeder.showConfirm.mockResolvedValueOnce(true).mockResolvedValueOnce(false)
   await tapButton('立即喂食1份')
-  if (told) await feeder.shows(told)
+  if (toast) await feeder.shows(toast)
   else await vi.waitFor(() => expect(feeder.showConfirm).toHaveBeenCalledTimes(2))
   unmountAll()
 
   vi.setSystemTime(start + 2.5 * MINUTE)
-  const pump = await open('pump')
+  const pump = await openCardWithValues('pump')
   await tapButton('水泵控制')
   await pump.shows('喂食保护中，3分钟后可开启水泵')
-  vi.setSystemTime(start + end * MINUTE)
+  vi.setSystemTime(start + endMinute * MINUTE)
   await tapButton('水泵控制')
   await pump.shows('水泵已开启')
 })
 
-test('of two tanks only the pump of the fed one rests', async () => {
+test('keeps only the pump of the tank off in which the animals were fed', async () => {
   const home = openHome([device('a'), device('b')])
   home.values.b = { ...VALUES }
   const feeder = await openCard('feeding', VALUES, home)
@@ -120,9 +125,9 @@ test('of two tanks only the pump of the fed one rests', async () => {
 })
 
 test.each([
-  ['its card', 'pump', '水泵控制'],
-  ['the switches', 'switch', 'pump_on'],
-])('a pump rests also after what another phone has fed, on %s', async (_, card, button) => {
+  ['the pump card', 'pump', '水泵控制'],
+  ['the card with switches', 'switch', 'pump_on'],
+])('keeps the pump off after a feed by another phone, on %s', async (_, card, button) => {
   const properties = ['feeding_guard_minute', 'pump_gear', 'pump_on'].map((id) => ({
     id,
     name: id,

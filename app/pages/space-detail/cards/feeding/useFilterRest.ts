@@ -5,64 +5,65 @@ import { showToast } from '../../../../shell/overlays'
 
 const MINUTE = 60_000
 
-interface Needs {
-  /** The filter's card. */
+interface FilterPauseOptions {
+  /** The device that the filter card controls. */
   filter: CardDevice
-  /** How long the protection after a feed lasts, in minutes; 0 for none. */
+  /** Returns how many minutes the filter stays off after a feed. 0 means that it isn't turned off. */
   feedProtectionTime: () => number
 }
 
 /**
- * Stops a filter while the animals eat, for feeders that do not see to it themselves. No card offers it yet.
+ * Turns a filter off while the animals eat, for feeders that don't do this themselves. No card uses it yet.
  *
- * Only this page would start the filter again, so it does that no later than when it is left or the phone put away.
+ * Only this page can turn the filter on again. So it does that at the latest when the user leaves the page or the app.
  */
-export function useFilterRest({ filter, feedProtectionTime }: Needs) {
-  let restart: (() => Promise<void>) | undefined
+export function useFilterPause({ filter, feedProtectionTime }: FilterPauseOptions) {
+  /** Sends the commands that turn the filter on again. Undefined unless this page has turned it off. */
+  let sendRestart: (() => Promise<void>) | undefined
   let filterProtectionTimer: ReturnType<typeof setTimeout> | undefined
 
-  async function endRest(): Promise<void> {
+  async function restartFilter(): Promise<void> {
     clearTimeout(filterProtectionTimer)
-    const start = restart
-    restart = undefined
-    await start?.().catch(() =>
+    const sendCommands = sendRestart
+    sendRestart = undefined
+    await sendCommands?.().catch(() =>
       showToast({ title: '过滤器没有重新开启，请手动打开', type: 'error', simple: true, duration: 4000 }),
     )
   }
 
   function startFilterProtectionTimer(): void {
     clearTimeout(filterProtectionTimer)
-    if (restart) filterProtectionTimer = setTimeout(endRest, feedProtectionTime() * MINUTE)
+    if (sendRestart) filterProtectionTimer = setTimeout(restartFilter, feedProtectionTime() * MINUTE)
   }
   watch(feedProtectionTime, startFilterProtectionTimer)
-  onHide(endRest)
-  onScopeDispose(endRest)
+  onHide(restartFilter)
+  onScopeDispose(restartFilter)
 
   async function closePumpForFeeding(): Promise<void> {
     const minutes = feedProtectionTime()
     if (!minutes || !filter.value('filter_on')) return
     const { id } = filter
     const previousFilterGear = filter.value('filter_gear')
-    const isClosed = await filter.operate(
-      (it) => {
-        restart = async () => {
-          // Somebody was faster.
+    const isStopped = await filter.operate(
+      (commands) => {
+        sendRestart = async () => {
+          // Somebody else has already turned it on.
           if (filter.id === id && filter.value('filter_on')) return
-          await it.set('filter_on', true)
-          if (previousFilterGear) await it.set('filter_gear', previousFilterGear)
+          await commands.set('filter_on', true)
+          if (previousFilterGear) await commands.set('filter_gear', previousFilterGear)
         }
-        return it.set('filter_on', false)
+        return commands.set('filter_on', false)
       },
       {
         success: { title: `过滤器已关闭${minutes}分钟`, type: 'info', simple: true },
         unknown: startFilterProtectionTimer,
         failure(message) {
-          restart = undefined
+          sendRestart = undefined
           return message || '关闭过滤器失败'
         },
       },
     )
-    if (isClosed) startFilterProtectionTimer()
+    if (isStopped) startFilterProtectionTimer()
   }
 
   return { closePumpForFeeding, startFilterProtectionTimer }

@@ -4,12 +4,12 @@ import { rgbToNumber } from '../../../../data/general/colours'
 import { storage } from '../../../../shell/storage'
 import { tapButton, unmountAll } from '../../../../testing/mount'
 import { delayed, device, openCard, openHome } from '../../device-link/testing'
-import { forPanel } from './useBackLight'
+import { toPanelColor } from './useBackLight'
 import { useLight } from './useLight'
 
 const SET_A = 'POST /app-api/iot/device/a/property/set'
 const REFUSED = { code: 1001, msg: '设备忙' }
-const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
+const advanceTime = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -31,17 +31,18 @@ const LIT = {
   gateway_active: true,
 }
 
-async function open(id = 'light', values: Record<string, unknown> = {}) {
+async function openLightCard(id = 'light', values: Record<string, unknown> = {}) {
   const card = await openCard(id, { ...LIT, ...values }, openHome([device('a'), device('b')]))
   Object.assign(card.values.b, LIT, { light_brightness: 60 })
   const find = <Type extends HTMLElement>(selector: string) => card.host.querySelector<Type>(selector)!
   return {
     ...card,
     isOn: () => find('[role=switch]').ariaChecked === 'true',
-    brightness: () => find('.number').textContent,
-    pressed: () => [...card.host.querySelectorAll('[aria-pressed=true]')].map((one) => one.textContent!.trim()),
-    /** Puts a finger on the slider, and takes it off unless told otherwise. */
-    async slide(percent: number, isReleased = true) {
+    getBrightness: () => find('.number').textContent,
+    getPressedButtons: () =>
+      [...card.host.querySelectorAll('[aria-pressed=true]')].map(({ textContent }) => textContent!.trim()),
+    /** Moves the brightness slider, and releases it if `isReleased` is true. */
+    async moveSlider(percent: number, isReleased = true) {
       const input = find<HTMLInputElement>('input[type=range]')
       input.valueAsNumber = percent
       input.dispatchEvent(new Event('input'))
@@ -51,80 +52,80 @@ async function open(id = 'light', values: Record<string, unknown> = {}) {
   }
 }
 
-test('a dragged slider sends once, when the finger leaves, and stays where it was put', async () => {
-  const { slide, brightness, writes, values, link } = await open()
-  for (const percent of [40, 55, 70]) await slide(percent, false)
-  expect([brightness(), writes()]).toEqual(['亮度：70%', []])
-  await slide(70)
+test('sends the brightness once when the slider is released, and keeps it on the screen for a while', async () => {
+  const { moveSlider, getBrightness, writes, values, link } = await openLightCard()
+  for (const percent of [40, 55, 70]) await moveSlider(percent, false)
+  expect([getBrightness(), writes()]).toEqual(['亮度：70%', []])
+  await moveSlider(70)
   expect(writes()).toEqual([['a', 'light_brightness', 70]])
-  await pass(1000)
+  await advanceTime(1000)
   values.a.light_brightness = 50
   link.refresh()
-  await pass(8000)
-  expect(brightness()).toBe('亮度：70%')
-  await pass(1000)
-  expect(brightness()).toBe('亮度：50%')
+  await advanceTime(8000)
+  expect(getBrightness()).toBe('亮度：70%')
+  await advanceTime(1000)
+  expect(getBrightness()).toBe('亮度：50%')
   expect(writes()).toHaveLength(1)
 })
 
-test('a device that keeps saying something else is told five more times', async () => {
-  const { slide, answers, writes } = await open()
+test('sends the brightness five more times if the device keeps reporting another one', async () => {
+  const { moveSlider, answers, writes } = await openLightCard()
   answers[SET_A] = { code: 0 }
-  await slide(70)
-  await pass(5000)
+  await moveSlider(70)
+  await advanceTime(5000)
   expect(writes()).toHaveLength(6)
 })
 
-test('a device that cannot be reached is tried three more times, without a word', async () => {
-  const { slide, brightness, answers, writes, toasts } = await open()
+test('tries three more times without an error message if the device cannot be reached', async () => {
+  const { moveSlider, getBrightness, answers, writes, toasts } = await openLightCard()
   answers[SET_A] = REFUSED
-  await slide(70)
-  await pass(9000)
+  await moveSlider(70)
+  await advanceTime(9000)
   expect(writes()).toHaveLength(4)
-  expect([brightness(), toasts]).toEqual(['亮度：70%', []])
+  expect([getBrightness(), toasts]).toEqual(['亮度：70%', []])
 })
 
-test.each<[string, (card: Awaited<ReturnType<typeof open>>) => unknown, unknown[][]]>([
-  ['a newer release', ({ slide }) => slide(20), [['a', 'light_brightness', 20]]],
+test.each<[string, (card: Awaited<ReturnType<typeof openLightCard>>) => unknown, unknown[][]]>([
+  ['a newer brightness', ({ moveSlider }) => moveSlider(20), [['a', 'light_brightness', 20]]],
   ['another device', () => tapButton('设备b在线'), []],
   ['another lamp', () => tapButton('左灯'), [['a', 'light_ctrl_sele_silent', 1]]],
   ['leaving the page', unmountAll, []],
-])('%s ends the tries with an old brightness', async (_, act, later) => {
-  const card = await open()
-  const works = card.answers[SET_A]
+])('stops sending an old brightness after %s', async (_, act, laterWrites) => {
+  const card = await openLightCard()
+  const successReply = card.answers[SET_A]
   card.answers[SET_A] = REFUSED
-  await card.slide(70)
-  await pass(500)
-  card.answers[SET_A] = works
+  await card.moveSlider(70)
+  await advanceTime(500)
+  card.answers[SET_A] = successReply
   void act(card)
-  await pass(5000)
-  expect(card.writes()).toEqual([['a', 'light_brightness', 70], ...later])
+  await advanceTime(5000)
+  expect(card.writes()).toEqual([['a', 'light_brightness', 70], ...laterWrites])
 })
 
-test('the switch moves with the tap, and goes back when the device refuses', async () => {
-  const { isOn, answers, writes, toasts } = await open()
+test('moves the switch immediately, and moves it back if the device rejects the command', async () => {
+  const { isOn, answers, writes, toasts } = await openLightCard()
   await tapButton('灯光控制')
   expect([isOn(), writes()]).toEqual([false, [['a', 'light_on', false]]])
-  await pass(2000)
+  await advanceTime(2000)
   expect(toasts.at(-1)).toEqual({ type: 'light', switchState: false })
   answers[SET_A] = REFUSED
   await tapButton('灯光控制')
   expect(isOn()).toBe(true)
-  await pass(0)
+  await advanceTime(0)
   expect([isOn(), toasts.at(-1)]).toEqual([false, { title: '设备忙', type: 'error', simple: true }])
 })
 
-test('another lamp brings its own light, and its own switch', async () => {
-  const { answers, pressed, brightness, isOn, writes } = await open()
+test('shows the state of the selected lamp, and switches each lamp separately', async () => {
+  const { answers, getPressedButtons, getBrightness, isOn, writes } = await openLightCard()
   await tapButton('灯光控制')
   const slow = delayed()
   answers[SET_A] = slow.answer
   await tapButton('左灯')
-  expect(pressed()).toContain('左灯')
-  await pass(0)
+  expect(getPressedButtons()).toContain('左灯')
+  await advanceTime(0)
   slow.reply(0, { code: 0, data: [{ light_on: true, light_brightness: 40, favorite_color_index: 1 }] })
-  await pass(0)
-  expect([brightness(), isOn(), pressed()]).toEqual(['亮度：40%', true, ['设备a在线', '左灯', '收藏2']])
+  await advanceTime(0)
+  expect([getBrightness(), isOn(), getPressedButtons()]).toEqual(['亮度：40%', true, ['设备a在线', '左灯', '收藏2']])
   await tapButton('左灯')
   await tapButton('灯光控制')
   expect(writes().slice(1)).toEqual([
@@ -133,23 +134,23 @@ test('another lamp brings its own light, and its own switch', async () => {
   ])
 })
 
-test('a favourite is lit, marked and counted, whichever it is', async () => {
-  const { answers, pressed, toasts, trackOperation, writes } = await open()
+test('sets a favourite colour, marks it and tracks it, but not if the device rejects it', async () => {
+  const { answers, getPressedButtons, toasts, trackOperation, writes } = await openLightCard()
   await tapButton('收藏2')
-  await pass(0)
-  expect([writes(), pressed()]).toEqual([[['a', 'favorite_color_index', 1]], ['设备a在线', '全部', '收藏2']])
+  await advanceTime(0)
+  expect([writes(), getPressedButtons()]).toEqual([[['a', 'favorite_color_index', 1]], ['设备a在线', '全部', '收藏2']])
   expect(toasts.at(-1)).toMatchObject({ title: '设置成功', duration: 1000, centered: true })
   expect(trackOperation).toHaveBeenCalledExactlyOnceWith('light', 'preset', { preset_id: 1, preset_name: '收藏2' })
 
   answers[SET_A] = REFUSED
   await tapButton('收藏1')
-  await pass(0)
-  expect(pressed()).toContain('收藏2')
+  await advanceTime(0)
+  expect(getPressedButtons()).toContain('收藏2')
   expect(toasts.at(-1)).toMatchObject({ title: '设置失败' })
   expect(trackOperation).toHaveBeenCalledOnce()
 })
 
-test('any favourite can be given another colour; the device gets all of them', async () => {
+test('replaces one favourite colour by sending the whole list', async () => {
   const home = openHome()
   home.values.a = LIT
   const link = home.openLink()
@@ -166,38 +167,38 @@ test('any favourite can be given another colour; the device gets all of them', a
   expect(favorites.value).toEqual(['#FF0000', '#00FF00'])
 })
 
-test('the light follows the colour sheet in order, without a word unless it fails', async () => {
-  const { answers, pressed, toasts, writes } = await open('light', { favorite_color_index: 0 })
+test('sends colours from the colour sheet in order, and shows only errors', async () => {
+  const { answers, getPressedButtons, toasts, writes } = await openLightCard('light', { favorite_color_index: 0 })
   await tapButton('自定义颜色')
   const slow = delayed()
   answers[SET_A] = slow.answer
   for (const color of ['#FF0000', '#FFFF00', '#00FF00']) {
     await tapButton(color)
-    await pass(500)
+    await advanceTime(500)
   }
   slow.reply(0, { code: 0 })
-  await pass(0)
+  await advanceTime(0)
   slow.reply(1, { code: 0 })
-  await pass(0)
+  await advanceTime(0)
   expect(writes().map(([, , value]) => value)).toEqual([0xff0000, 0x00ff00])
-  expect([pressed(), toasts]).toEqual([['设备a在线', '全部'], []])
+  expect([getPressedButtons(), toasts]).toEqual([['设备a在线', '全部'], []])
   expect(storage.get('pet_recent_colors')).toHaveLength(3)
   answers[SET_A] = REFUSED
   await tapButton('#0000FF')
-  await pass(500)
+  await advanceTime(500)
   expect(toasts).toEqual([{ title: '颜色设置失败', type: 'error', simple: true, duration: 1500 }])
 })
 
-test('the back light takes a favourite as a colour, and marks it as long as it shines in it', async () => {
-  const { pressed, writes, values, link } = await open('backLight')
+test('sets the back light to a favourite colour, and marks it until the device reports another one', async () => {
+  const { getPressedButtons, writes, values, link } = await openLightCard('backLight')
   await tapButton('收藏1')
-  await pass(0)
-  expect([writes(), pressed()]).toEqual([[['a', 'back_light_color', 0xffed00]], ['设备a在线', '收藏1']])
+  await advanceTime(0)
+  expect([writes(), getPressedButtons()]).toEqual([[['a', 'back_light_color', 0xffed00]], ['设备a在线', '收藏1']])
   values.a.back_light_color = 0x123456
-  await pass(10_000)
+  await advanceTime(10_000)
   link.refresh()
-  await pass(0)
-  expect(pressed()).toEqual(['设备a在线'])
+  await advanceTime(0)
+  expect(getPressedButtons()).toEqual(['设备a在线'])
 })
 
 test.each([
@@ -205,4 +206,4 @@ test.each([
   ['FFD700', 0xffed00],
   ['#FAFA3B', 0xffff3b],
   ['', 0],
-])('the back light shows "%s" as %i', (hex, value) => expect(rgbToNumber(forPanel(hex))).toBe(value))
+])('converts "%s" to %i for the back light', (hex, value) => expect(rgbToNumber(toPanelColor(hex))).toBe(value))

@@ -2,20 +2,25 @@ import { computed } from 'vue'
 import { hexToRgb, rgbToHex, rgbToNumber, type Rgb } from '../../../../data/general/colours'
 import type { CardDevice } from '../../device-link/card-device'
 
-/** A colour as the back light's own lamps need it: they show yellow too dark. */
-export function forPanel(hex: string): Rgb {
+/**
+ * Converts a colour for the back light. Yellow is made brighter, because the LEDs of the back light show it too dark.
+ */
+export function toPanelColor(hex: string): Rgb {
   const { r, g, b } = hexToRgb(hex) ?? { r: 0, g: 0, b: 0 }
   const isYellow = r > 180 && g > 180 && b < 60
   return isYellow ? { r: r * 1.1, g: g * 1.1, b } : { r, g, b }
 }
 
-/** The coloured panel behind a tank: its switch, and the main light's favourite colours on it. */
+/**
+ * Returns the state and the operations of the back light, a coloured panel behind a tank. It has the same favourite
+ * colours as the main light.
+ */
 export function useBackLight(device: CardDevice) {
   const favorites = computed(() => device.value('favorite_color_array'))
 
   function toggleBackLight() {
     const isOn = !device.value('back_light_on')
-    return device.operate((it) => it.set('back_light_on', isOn), {
+    return device.operate((commands) => commands.set('back_light_on', isOn), {
       refusals: [
         [!device.isOnline, '设备离线，无法操作'],
         [!device.has('back_light_on'), '设备不支持背景板控制'],
@@ -27,23 +32,28 @@ export function useBackLight(device: CardDevice) {
   }
 
   function selectBackLightFavoriteColor(index: number) {
-    return device.operate((it) => it.set('back_light_color', rgbToNumber(forPanel(favorites.value[index]))), {
-      refusals: [
-        [!device.id, '请先选中设备'],
-        [!device.value('back_light_on'), '请先开启背景板'],
-      ],
-      success: { title: '设置成功', duration: 1000 },
-      failure: (message) => message || '设置失败',
-    })
+    return device.operate(
+      (commands) => commands.set('back_light_color', rgbToNumber(toPanelColor(favorites.value[index]))),
+      {
+        refusals: [
+          [!device.id, '请先选中设备'],
+          [!device.value('back_light_on'), '请先开启背景板'],
+        ],
+        success: { title: '设置成功', duration: 1000 },
+        failure: (message) => message || '设置失败',
+      },
+    )
   }
 
-  /** The favourite in which the panel shines: the panel itself only tells a colour. */
-  const favorite = computed(() => {
-    const shown = device.value('back_light_color') ?? ''
-    const index = favorites.value.findIndex((one) => [one, rgbToHex(forPanel(one))].includes(shown))
+  /** Index of the favourite colour that the panel shows, or null. The device only reports the colour itself. */
+  const favoriteIndex = computed(() => {
+    const currentColor = device.value('back_light_color') ?? ''
+    const index = favorites.value.findIndex((hex) => [hex, rgbToHex(toPanelColor(hex))].includes(currentColor))
     return index < 0 ? null : index
   })
-  const color = computed(() => favorites.value[favorite.value ?? -1] ?? device.value('back_light_color') ?? '#FFFFFF')
+  const color = computed(
+    () => favorites.value[favoriteIndex.value ?? -1] ?? device.value('back_light_color') ?? '#FFFFFF',
+  )
 
-  return { favorites, favorite, color, toggleBackLight, selectBackLightFavoriteColor }
+  return { favorites, favoriteIndex, color, toggleBackLight, selectBackLightFavoriteColor }
 }

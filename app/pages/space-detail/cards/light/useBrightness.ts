@@ -1,29 +1,31 @@
 import { onScopeDispose, watch } from 'vue'
 import type { CardDevice } from '../../device-link/card-device'
 
-/** A device that took the value may still report another one; it is then told again. */
-const FIRST_CHECK = 50
-const NEXT_CHECK = 200
-const MOST_RESENDS = 5
-/** For a device that could not be reached. */
-const RETRY = 1000
-const MOST_RETRIES = 3
+// A device may accept a new brightness and still report the old one. After these delays, the app checks what the device
+// reports, and sends the brightness again if necessary.
+const FIRST_CHECK_MS = 50
+const NEXT_CHECK_MS = 200
+const MAX_RESENDS = 5
+// If the device can't be reached, the app tries again after this delay.
+const RETRY_DELAY_MS = 1000
+const MAX_RETRIES = 3
 
 /**
- * The brightness of the main light. The slider belongs to the finger; its value is sent when the finger leaves, and
- * watched over without a word: the user's choice stays on the screen for a while whatever the device says.
+ * Returns the handlers of a slider for the brightness of the main light. The brightness is sent when the user releases
+ * the slider, and sent again until the device reports it. No errors are shown. The slider keeps its position for a
+ * while, whatever the device reports.
  */
 export function useBrightness(device: CardDevice) {
-  /** Counts what makes an earlier value unwanted. */
-  let newest = 0
+  /** Number of the latest change. It increases whenever an earlier brightness must not be sent any more. */
+  let latestChange = 0
   let timer: ReturnType<typeof setTimeout> | undefined
-  const pause = (ms: number) => new Promise((resolve) => (timer = setTimeout(resolve, ms)))
+  const wait = (ms: number) => new Promise((resolve) => (timer = setTimeout(resolve, ms)))
 
   function stopBrightnessValidation(): void {
-    newest++
+    latestChange++
     clearTimeout(timer)
   }
-  // Another device has a brightness of its own, and so has another lamp.
+  // Stops when the user selects another device or another lamp, because each has its own brightness.
   watch(() => [device.id, device.value('light_ctrl_sele_silent')], stopBrightnessValidation, { flush: 'sync' })
   onScopeDispose(stopBrightnessValidation)
 
@@ -33,21 +35,21 @@ export function useBrightness(device: CardDevice) {
     const value = Math.round(detail.value)
     device.show('light_brightness', value)
     stopBrightnessValidation()
-    const number = newest
-    const isWanted = () => number === newest && device.value('light_on') && device.has('light_brightness')
+    const ownChange = latestChange
+    const isCurrent = () => ownChange === latestChange && device.value('light_on') && device.has('light_brightness')
     let resends = 0
     let retries = 0
-    while (isWanted()) {
-      const isTaken = await device.set('light_brightness', value).then(
+    while (isCurrent()) {
+      const isAccepted = await device.set('light_brightness', value).then(
         () => true,
         () => false,
       )
-      if (isTaken) {
-        await pause(resends ? NEXT_CHECK : FIRST_CHECK)
-        if (device.told('light_brightness') === value || resends++ === MOST_RESENDS) return
+      if (isAccepted) {
+        await wait(resends ? NEXT_CHECK_MS : FIRST_CHECK_MS)
+        if (device.told('light_brightness') === value || resends++ === MAX_RESENDS) return
       } else {
-        if (retries++ === MOST_RETRIES) return
-        await pause(RETRY)
+        if (retries++ === MAX_RETRIES) return
+        await wait(RETRY_DELAY_MS)
       }
     }
   }

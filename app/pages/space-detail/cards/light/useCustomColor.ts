@@ -3,22 +3,26 @@ import type { CardDevice } from '../../device-link/card-device'
 import { useCardDialog } from '../host'
 import { showToast } from '../../../../shell/overlays'
 
-/** None of the favourites. */
-const CUSTOM_COLOUR = 255
+/** Value of `favorite_color_index` while the light has a colour that isn't one of the favourites. */
+const NO_FAVORITE_INDEX = 255
 
-const LIGHTS = {
+/** The properties of a device's two lights. `sideEffects` are properties that change together with the colour. */
+const LIGHT_PROPERTIES = {
   light: {
     on: 'light_on',
     color: 'light_color',
-    follows: { favorite_color_index: CUSTOM_COLOUR },
+    sideEffects: { favorite_color_index: NO_FAVORITE_INDEX },
     offText: '请先开启灯光',
   },
-  backLight: { on: 'back_light_on', color: 'back_light_color', follows: {}, offText: '请先开启背景板' },
+  backLight: { on: 'back_light_on', color: 'back_light_color', sideEffects: {}, offText: '请先开启背景板' },
 } as const
 
-/** Any colour on one of a device's two lights: it follows the sheet in which the user is choosing. */
-export function useCustomColor(device: CardDevice, light: keyof typeof LIGHTS) {
-  const { on, color, follows, offText } = LIGHTS[light]
+/**
+ * Opens a sheet in which the user can choose any colour for one of a device's two lights. The light changes while the
+ * user is choosing.
+ */
+export function useCustomColor(device: CardDevice, light: keyof typeof LIGHT_PROPERTIES) {
+  const { on, color, sideEffects, offText } = LIGHT_PROPERTIES[light]
   const { addRecentColor } = useRecentColors('pet_recent_colors')
 
   const showLightSettings = useCardDialog(device)
@@ -30,7 +34,7 @@ export function useCustomColor(device: CardDevice, light: keyof typeof LIGHTS) {
   const closeLightSettings = () => (showLightSettings.value = false)
 
   async function handleColorPickerChange({ hex, rgbw }: { hex: string; rgbw: number }): Promise<void> {
-    const isDone = await device.operate((it) => it.set(color, rgbw, follows), {
+    const isDone = await device.operate((commands) => commands.set(color, rgbw, sideEffects), {
       refusals: [[!device.value(on) || !device.isOnline]],
       quiet: true,
       failure: () => ({ title: '颜色设置失败', duration: 1500 }),

@@ -10,7 +10,7 @@ import WaterSchedule from './WaterSchedule.vue'
 
 afterEach(unmountAll)
 
-const plan = (changes: Partial<WaterPlan>): WaterPlan => ({
+const createPlan = (changes: Partial<WaterPlan>): WaterPlan => ({
   time: '08:00',
   ratio: '1/2',
   repeatType: 'month',
@@ -19,37 +19,37 @@ const plan = (changes: Partial<WaterPlan>): WaterPlan => ({
   enabled: true,
   ...changes,
 })
-const week = (...weekdays: number[]) => plan({ repeatType: 'week', weekdays, monthdays: [5] })
+const createWeeklyPlan = (...weekdays: number[]) => createPlan({ repeatType: 'week', weekdays, monthdays: [5] })
 
 test.each([
-  [week(1, 3), '周一 周三'],
-  [week(1, 2, 3, 4, 5, 6, 7), '每天'],
-  [week(), ''],
-  [plan({}), '未设置'],
-  [plan({ monthdays: [1, 15] }), '每月1,15号'],
-  [plan({ monthdays: [1, 2, 3, 4] }), '每月4天'],
-])('%o reads "%s"', (given, text) => expect(getRepeatText(given)).toBe(text))
+  [createWeeklyPlan(1, 3), '周一 周三'],
+  [createWeeklyPlan(1, 2, 3, 4, 5, 6, 7), '每天'],
+  [createWeeklyPlan(), ''],
+  [createPlan({}), '未设置'],
+  [createPlan({ monthdays: [1, 15] }), '每月1,15号'],
+  [createPlan({ monthdays: [1, 2, 3, 4] }), '每月4天'],
+])('formats the days of %o as "%s"', (plan, text) => expect(getRepeatText(plan)).toBe(text))
 
-/** An editor on a page; what it hands back goes to `confirm`. */
-async function open(editor: Component, props: Record<string, unknown> = {}) {
+/** Renders an open sheet on a page. Returns the mock that handles its `confirm` event. */
+async function openSheet(editor: Component, props: Record<string, unknown> = {}) {
   const confirm = vi.fn()
   mountPage({ render: () => h(editor, { visible: true, ...props, onConfirm: confirm }) })
-  await settled(1)
+  await waitForOverlays(1)
   return confirm
 }
-const sheets = () => document.querySelectorAll('.sheet, .dialog').length
-const settled = (count: number) => vi.waitFor(() => expect(sheets()).toBe(count))
+const countOverlays = () => document.querySelectorAll('.sheet, .dialog').length
+const waitForOverlays = (count: number) => vi.waitFor(() => expect(countOverlays()).toBe(count))
 
-test('a feeder begins with two plans; one is added, one goes after a question', async () => {
-  const confirm = await open(FeedingSchedule)
+test('begins with two feeding times, adds one, and deletes one after a question', async () => {
+  const confirm = await openSheet(FeedingSchedule)
   await tapButton('添加定时喂食')
   await tapButton('确定')
-  await settled(1)
+  await waitForOverlays(1)
   document.querySelector<HTMLElement>('[aria-label=删除]')!.click()
-  await settled(2)
+  await waitForOverlays(2)
   expect(document.body.textContent).toContain('确定要删除 08:00 的喂食计划吗？')
   await tapButton('删除')
-  await settled(1)
+  await waitForOverlays(1)
   await tapButton('确定')
   expect(confirm).toHaveBeenCalledExactlyOnceWith([
     { time: '18:00', amount: 50, enabled: true },
@@ -57,13 +57,13 @@ test('a feeder begins with two plans; one is added, one goes after a question', 
   ])
 })
 
-test('a timer is switched off and another added', async () => {
-  const confirm = await open(LightTimer, { timers: [{ time: '22:00', action: 'off', enabled: true }] })
+test('turns one light timer off and adds another', async () => {
+  const confirm = await openSheet(LightTimer, { timers: [{ time: '22:00', action: 'off', enabled: true }] })
   document.querySelector<HTMLElement>('.switch')!.click()
   await tapButton('添加定时开关')
   await tapButton('关灯')
   await tapButton('确定')
-  await settled(1)
+  await waitForOverlays(1)
   await tapButton('确定')
   expect(confirm).toHaveBeenCalledExactlyOnceWith([
     { time: '22:00', action: 'off', enabled: false },
@@ -71,8 +71,8 @@ test('a timer is switched off and another added', async () => {
   ])
 })
 
-test('a water change needs its days, each kind of repetition its own', async () => {
-  const confirm = await open(WaterSchedule, { schedules: [week(1)] })
+test('requires days of the selected repeat type for a water change', async () => {
+  const confirm = await openSheet(WaterSchedule, { schedules: [createWeeklyPlan(1)] })
   await tapButton('重复周一')
   await tapButton('一')
   await tapButton('确定')
@@ -80,18 +80,18 @@ test('a water change needs its days, each kind of repetition its own', async () 
   await tapButton('日')
   await tapButton('二')
   await tapButton('确定')
-  await settled(1)
+  await waitForOverlays(1)
   await tapButton('确定')
-  expect(confirm).toHaveBeenCalledExactlyOnceWith([week(2, 7)])
+  expect(confirm).toHaveBeenCalledExactlyOnceWith([createWeeklyPlan(2, 7)])
 })
 
 test.each([
   [false, '', true],
   [true, '0', false],
   [true, '250', true],
-])('automatic changes %s from "%s" ppm on: taken %s', async (enabled, tdsThreshold, isTaken) => {
+])('with automatic changes %s and threshold "%s", accepts the settings: %s', async (enabled, tdsThreshold, isValid) => {
   const settings = { enabled, tdsThreshold, waterAmount: '1/3', maxTds: 300 }
-  const confirm = await open(TdsWaterSettings, { tdsSettings: settings })
+  const confirm = await openSheet(TdsWaterSettings, { tdsSettings: settings })
   await tapButton('确定')
-  expect(confirm.mock.calls).toEqual(isTaken ? [[settings]] : [])
+  expect(confirm.mock.calls).toEqual(isValid ? [[settings]] : [])
 })

@@ -1,11 +1,14 @@
-/** When water is changed, and how much. Both lists of days stay, whichever counts. */
+/**
+ * When a tank changes its water, and how much of it. The plan keeps its weekdays and its days of the month, but only
+ * those that match `repeatType` are used.
+ */
 export interface WaterPlan {
   /** HH:mm */
   time: string
-  /** Part of the water. */
+  /** How much of the water is changed, such as "1/2". */
   ratio: string
   repeatType: 'week' | 'month'
-  /** 1 is Monday. */
+  /** From 1 for Monday to 7 for Sunday. */
   weekdays: number[]
   monthdays: number[]
   enabled: boolean
@@ -13,13 +16,14 @@ export interface WaterPlan {
 
 export const weekDays = [...'一二三四五六日'].map((text, index) => ({ value: index + 1, text }))
 
-const daysOf = ({ repeatType, weekdays, monthdays }: WaterPlan) => (repeatType === 'week' ? weekdays : monthdays)
+const getSelectedDays = ({ repeatType, weekdays, monthdays }: WaterPlan) =>
+  repeatType === 'week' ? weekdays : monthdays
 
-export const isRepeated = (plan: WaterPlan): boolean => daysOf(plan).length > 0
+export const hasSelectedDays = (plan: WaterPlan): boolean => getSelectedDays(plan).length > 0
 
-/** "周一 周三", "每月1,15号" */
+/** Formats the days of a plan, for example as "周一 周三" or "每月1,15号". */
 export function getRepeatText(plan: WaterPlan): string {
-  const days = daysOf(plan)
+  const days = getSelectedDays(plan)
   if (plan.repeatType === 'week') {
     return days.length === 7 ? '每天' : days.map((day) => `周${weekDays[day - 1].text}`).join(' ')
   }
