@@ -4,7 +4,7 @@ import type { Place } from '../device-link/choices'
 import type { DeviceLink } from '../device-link/device-link'
 
 /** What the space page provides to its cards and to the components inside them. */
-export interface CardHost {
+export interface CardContext {
   link: DeviceLink
   /** Returns the ids of the page's pet and space. */
   place: () => Place
@@ -12,14 +12,14 @@ export interface CardHost {
   trackOperation(deviceType: string, operationType: string, details?: Record<string, unknown>): void
 }
 
-const CARD_HOST: InjectionKey<CardHost> = Symbol('space page')
+const CARD_CONTEXT: InjectionKey<CardContext> = Symbol('space page')
 const CARD_DEVICE: InjectionKey<CardDevice> = Symbol('device of a card')
 
-export const provideCardHost = (host: CardHost): void => provide(CARD_HOST, host)
+export const provideCardHost = (context: CardContext): void => provide(CARD_CONTEXT, context)
 export const provideCardDevice = (device: CardDevice): void => provide(CARD_DEVICE, device)
 
-/** Returns what the space page provides. Works only in components inside that page. */
-export const useCardHost = (): CardHost => inject(CARD_HOST)!
+/** Returns what the space page provides to its cards. Works only in components inside that page. */
+export const useCardContext = (): CardContext => inject(CARD_CONTEXT)!
 
 /**
  * Returns the device that the surrounding card controls. Outside the cards of `cards/index.ts` it returns null,
@@ -29,8 +29,8 @@ export const useCardDevice = (): CardDevice => inject(CARD_DEVICE, null)!
 
 /**
  * Returns whether a dialog of a card is open, as a ref that the card can change. The dialog closes when the card
- * changes to another device, because the user's input was meant for the previous one. Cards also do that by themselves,
- * when their device leaves the space.
+ * changes to another device, because the user's input was meant for the previous one. That can also happen without the
+ * user, when the device leaves the space.
  */
 export function useCardDialog(device: CardDevice): Ref<boolean> {
   const isOpen = ref(false)

@@ -17,7 +17,7 @@ interface PopupMessage extends DeviceNotice {
   read: boolean
 }
 
-/** A popup on top of the stack disappears after this time. */
+/** A popup disappears after it has been on top of the stack for this time. */
 const POPUP_DURATION_MS = 6000
 /** Older notices don't pop up. Users can still read them in the notice centre. In milliseconds. */
 export const NEWS = 24 * 3_600_000
@@ -52,7 +52,7 @@ export function usePageNotices(getPageIds: () => Place) {
 
   function setMessageQueue(queue: readonly PopupMessage[]): void {
     let storedQueue = queue.slice(0, MAX_STORED_MESSAGES)
-    // If the phone's storage is full, the oldest fifth is left out until the rest can be stored.
+    // If the phone's storage is full, tries again without the oldest fifth.
     while (!storage.trySet(getStorageKey(), storedQueue) && storedQueue.length)
       storedQueue = storedQueue.slice(0, Math.floor(storedQueue.length * 0.8))
     messageQueue.value = queue

@@ -27,7 +27,8 @@ export function useContinuousRun(device: CardDevice) {
   const lastRun = computed(() => runs.value[device.id])
   const isLastRunActive = computed(() => !!lastRun.value && lastRun.value.until > Date.now())
   /**
-   * Some devices report whether they run, even if another phone has started them. For others, the stored run counts.
+   * Some devices report whether a continuous run is active, also if another phone has started it. For other devices,
+   * the app relies on the run that this phone has stored.
    */
   const isRunning = computed(() =>
     device.has('continuous_operation') ? device.value('continuous_operation') : isLastRunActive.value,
@@ -68,7 +69,7 @@ export function useContinuousRun(device: CardDevice) {
     if (isDone) saveRunStart()
   }
 
-  /** Asks the device whether it still runs, and shows the result. For a stop command whose reply got lost. */
+  /** Handles a stop command whose reply got lost: asks the device whether it still runs, and shows the result. */
   async function showStopResult(): Promise<void> {
     const hasReply = (await device.refresh()) && device.has('continuous_operation')
     if (hasReply && !isRunning.value) showToast({ title: STOPPED_TEXT, type: 'success', centered: true })

@@ -1,18 +1,18 @@
 import { storage } from '../../../../shell/storage'
 import type { Refusal } from '../../device-link/card-device'
 import { PROPERTIES } from '../../device-link/properties'
-import { useCardHost } from '../host'
+import { useCardContext } from '../host'
 
 const MINUTE = 60_000
 const buildStorageKey = (feederId: string) => `feed_protection_${feederId}`
 
 /**
  * Keeps pumps off for some minutes after a feed, so that the animals can eat. The feeder stores the number of minutes.
- * If a device can feed, only its own feeds stop its pump. For other devices, those of the feeder on the feeding card
- * count.
+ * A device that can feed turns its pump off after its own feeds. Any other device does so after the feeds of the feeder
+ * that is selected on the feeding card.
  */
 export function useFeedProtection() {
-  const { link } = useCardHost()
+  const { link } = useCardContext()
 
   /** Returns the id of the feeder whose feeds stop the pump of a device, or an empty text if there is none. */
   function getFeederId(deviceId: string): string {
@@ -23,13 +23,15 @@ export function useFeedProtection() {
   /** Returns for how many whole minutes the pump of a device must stay off. 0 means that it may run. */
   function getFeedProtectionRemainingTime(deviceId: string): number {
     const feederId = getFeederId(deviceId)
-    const readLatest = (property: 'feeding_guard_minute' | 'feeding_guard_since') =>
+    const getReportedValue = (property: 'feeding_guard_minute' | 'feeding_guard_since') =>
       PROPERTIES[property].read(link.latest(feederId, property))
     const { lastFeedTime = 0 } = storage.get<{ lastFeedTime?: number } | null>(buildStorageKey(feederId)) ?? {}
-    // This phone knows only its own feeds. The feeder also reports those of other phones and of scenes. A time may be
-    // in the future, if the clock was wrong when it was saved. `Math.abs` then prevents an endless protection.
-    const elapsedTimes = [lastFeedTime, readLatest('feeding_guard_since')].map((time) => Math.abs(Date.now() - time))
-    return Math.ceil(Math.max(0, readLatest('feeding_guard_minute') - Math.min(...elapsedTimes) / MINUTE))
+    // This phone knows only its own feeds. The feeder also reports those of other phones and of scenes. If a time is in
+    // the future because a clock was wrong, `Math.abs` treats it as past, so that the pump isn't blocked for too long.
+    const elapsedTimes = [lastFeedTime, getReportedValue('feeding_guard_since')].map((time) =>
+      Math.abs(Date.now() - time),
+    )
+    return Math.ceil(Math.max(0, getReportedValue('feeding_guard_minute') - Math.min(...elapsedTimes) / MINUTE))
   }
 
   /** Returns the reason why a pump must not start now. Use it in the `refusals` of each operation that starts one. */
@@ -38,7 +40,7 @@ export function useFeedProtection() {
     return [minutes > 0, `喂食保护中，${minutes}分钟后可开启水泵`]
   }
 
-  /** Saves that a device has just fed. A feed while the pump is already off doesn't keep it off for longer. */
+  /** Saves the time of a feed. A second feed while the pump is still off is ignored, so it doesn't extend the pause. */
   function saveFeedTime(feederId: string): void {
     if (!getFeedProtectionRemainingTime(feederId))
       storage.trySet(buildStorageKey(feederId), { lastFeedTime: Date.now() })

@@ -8,7 +8,7 @@ const MINUTE = 60_000
 interface FilterPauseOptions {
   /** The device that the filter card controls. */
   filter: CardDevice
-  /** Returns how many minutes the filter stays off after a feed. 0 means that it isn't turned off. */
+  /** Returns how many minutes the filter stays off after a feed. 0 means that it keeps running. */
   feedProtectionTime: () => number
 }
 
@@ -47,7 +47,7 @@ export function useFilterPause({ filter, feedProtectionTime }: FilterPauseOption
     const isStopped = await filter.operate(
       (commands) => {
         sendRestart = async () => {
-          // Somebody else has already turned it on.
+          // Somebody else has already turned the filter on.
           if (filter.id === id && filter.value('filter_on')) return
           await commands.set('filter_on', true)
           if (previousFilterGear) await commands.set('filter_gear', previousFilterGear)

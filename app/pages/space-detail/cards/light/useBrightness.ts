@@ -25,7 +25,7 @@ export function useBrightness(device: CardDevice) {
     latestChange++
     clearTimeout(timer)
   }
-  // Stops when the user selects another device or another lamp, because each has its own brightness.
+  // Stops sending the brightness when the user selects another device or lamp, because each has its own brightness.
   watch(() => [device.id, device.value('light_ctrl_sele_silent')], stopBrightnessValidation, { flush: 'sync' })
   onScopeDispose(stopBrightnessValidation)
 
@@ -36,10 +36,11 @@ export function useBrightness(device: CardDevice) {
     device.show('light_brightness', value)
     stopBrightnessValidation()
     const ownChange = latestChange
-    const isCurrent = () => ownChange === latestChange && device.value('light_on') && device.has('light_brightness')
+    const isLatestChange = () =>
+      ownChange === latestChange && device.value('light_on') && device.has('light_brightness')
     let resends = 0
     let retries = 0
-    while (isCurrent()) {
+    while (isLatestChange()) {
       const isAccepted = await device.set('light_brightness', value).then(
         () => true,
         () => false,

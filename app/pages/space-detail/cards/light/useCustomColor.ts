@@ -6,7 +6,7 @@ import { showToast } from '../../../../shell/overlays'
 /** Value of `favorite_color_index` while the light has a colour that isn't one of the favourites. */
 const NO_FAVORITE_INDEX = 255
 
-/** The properties of a device's two lights. `sideEffects` are properties that change together with the colour. */
+/** Property names for a device's two lights. `sideEffects` are properties that change together with the colour. */
 const LIGHT_PROPERTIES = {
   light: {
     on: 'light_on',

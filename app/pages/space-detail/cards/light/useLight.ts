@@ -1,15 +1,15 @@
 import { computed } from 'vue'
 import { hexToRgb, rgbToNumber } from '../../../../data/general/colours'
 import type { CardDevice, Refusal } from '../../device-link/card-device'
-import type { CardHost } from '../host'
+import type { CardContext } from '../host'
 
-interface LightOptions extends Pick<CardHost, 'trackOperation'> {
+interface LightOptions extends Pick<CardContext, 'trackOperation'> {
   openCustomColor: () => void
 }
 
 const hexToNumber = (hex: string) => rgbToNumber(hexToRgb(hex)!)
 
-/** Returns the state and the operations of the main light. It consists of a left and a right lamp. */
+/** Returns the state and the operations of a device's main light, which has a left and a right lamp. */
 export function useLight(device: CardDevice, { trackOperation, openCustomColor }: LightOptions) {
   const getOfflineRefusal = (): Refusal => [!device.isOnline, '设备离线，无法操作']
   const lamp = computed(() => device.value('light_ctrl_sele_silent'))
@@ -20,7 +20,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
     const isOn = !device.value('light_on')
     return device.operate((commands) => commands.set('light_on', isOn), {
       refusals: [getOfflineRefusal(), [!device.has('light_on'), '设备不支持灯光控制']],
-      // Each lamp can be switched by itself, so each has its own lock.
+      // Each lamp can be switched separately, so each has its own lock.
       lock: { name: `light_on ${lamp.value}`, release: 2000 },
       success: { type: 'light', switchState: isOn },
       failure: (message) => message || '操作失败',

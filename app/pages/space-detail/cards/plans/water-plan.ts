@@ -3,7 +3,7 @@
  * those that match `repeatType` are used.
  */
 export interface WaterPlan {
-  /** HH:mm */
+  /** Time of day as HH:mm. */
   time: string
   /** How much of the water is changed, such as "1/2". */
   ratio: string

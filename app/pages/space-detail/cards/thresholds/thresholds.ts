@@ -28,7 +28,7 @@ export interface ThresholdChoice {
   value: number
 }
 
-const createItem = (
+const createThresholdItem = (
   id: string,
   name: string,
   description: string,
@@ -42,7 +42,7 @@ const createItem = (
 
 /** The thresholds of sensors whose thing model doesn't list any. */
 const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
-  createItem(
+  createThresholdItem(
     'low_tds_threshold',
     'TDS过低阈值',
     '低于此值将触发告警',
@@ -50,7 +50,7 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
     ['ri:water-flash-line', '#3b82f6'],
     [10, 200, 10, 50],
   ),
-  createItem(
+  createThresholdItem(
     'high_tds_threshold',
     'TDS过高阈值',
     '高于此值将触发告警',
@@ -58,7 +58,7 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
     ['ri:water-flash-line', '#ef4444'],
     [100, 1000, 50, 500],
   ),
-  createItem(
+  createThresholdItem(
     'low_temp_threshold',
     '温度过低阈值',
     '低于此温度将触发告警',
@@ -66,7 +66,7 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
     ['ri:temp-cold-line', '#3b82f6'],
     [0, 30, 0.5, 18],
   ),
-  createItem(
+  createThresholdItem(
     'high_temp_threshold',
     '温度过高阈值',
     '高于此温度将触发告警',
@@ -74,7 +74,7 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
     ['ri:temp-hot-line', '#ef4444'],
     [20, 50, 0.5, 28],
   ),
-  createItem(
+  createThresholdItem(
     'detection_interval',
     '检测间隔',
     '设备检测水质的时间间隔',
@@ -82,7 +82,7 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
     ['ri:timer-line', '#8b5cf6'],
     [10, 600, 10, 120],
   ),
-  createItem(
+  createThresholdItem(
     'reporting_interval',
     '上报间隔',
     '设备上报数据的时间间隔',
@@ -90,8 +90,15 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
     ['ri:upload-cloud-line', '#8b5cf6'],
     [300, 1800, 60, 900],
   ),
-  createItem('tds_diff', 'TDS上报差值', 'TDS变化超过此值才上报', 'ppm', ['ri:pulse-line', '#10b981'], [5, 100, 5, 10]),
-  createItem(
+  createThresholdItem(
+    'tds_diff',
+    'TDS上报差值',
+    'TDS变化超过此值才上报',
+    'ppm',
+    ['ri:pulse-line', '#10b981'],
+    [5, 100, 5, 10],
+  ),
+  createThresholdItem(
     'temp_diff',
     '温度上报差值',
     '温度变化超过此值才上报',
@@ -102,9 +109,7 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
 ]
 export const THRESHOLD_IDS = DEFAULT_THRESHOLDS.map(({ id }) => id)
 
-/**
- * For thresholds that a thing model lists without their range. Only `temp_diff` differs from the default thresholds.
- */
+/** Used if a thing model lists a threshold without its range. Only `temp_diff` differs from `DEFAULT_THRESHOLDS`. */
 const FALLBACKS_BY_ID: Record<string, ThresholdItem> = Object.fromEntries(
   DEFAULT_THRESHOLDS.map((item) => [item.id, item]),
 )
